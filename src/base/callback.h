@@ -1,0 +1,160 @@
+#pragma once
+#include <functional>
+#include <memory>
+#include <type_traits>
+#include <utility>
+
+// Callbacks that can be compared. A listener is an object and a method, `on<&T::method>(object)`, so that adding it twice
+// counts once and the same expression removes it again. A closure is equal only to copies of itself.
+//
+// A callback never reaches an object that is gone, and its object stays alive until the callback returns, wherever the
+// object is held by shared pointers. Objects held otherwise (the members of a context) must outlive their callbacks.
+namespace base {
+
+template <class Signature>
+class Callback;
+
+template <class>
+struct MemberFunction;
+template <class R, class T, class... A>
+struct MemberFunction<R (T::*)(A...)> {
+    using Owner = T;
+};
+template <class R, class T, class... A>
+struct MemberFunction<R (T::*)(A...) const> {
+    using Owner = const T;
+};
+
+// An object and one of its methods, before it is known what the callback is called with.
+template <auto method, class T>
+struct Bound {
+    T* object;
+};
+
+template <auto method, class T>
+Bound<method, T> on(T* object) {
+    return {object};
+}
+template <auto method, class T>
+Bound<method, T> on(const std::shared_ptr<T>& object) {
+    return {object.get()};
+}
+
+// A closure that is skipped once `owner` is gone. Give it an object that shared pointers hold.
+template <class F>
+struct Guarded {
+    std::weak_ptr<const void> owner;
+    F function;
+};
+
+template <class T, class F>
+Guarded<std::decay_t<F>> guarded(const T* owner, F&& function) {
+    return {owner->weak_from_this(), std::forward<F>(function)};
+}
+
+namespace detail {
+
+// One address for each method, the virtual ones too, whose pointers can't be compared.
+template <auto method>
+inline constexpr char methodTag = 0;
+
+template <class T>
+std::weak_ptr<const void> lifeOf(T* object) {
+    if constexpr (requires { object->weak_from_this(); })
+        return object->weak_from_this();
+    else
+        return {};
+}
+
+inline bool hasOwner(const std::weak_ptr<const void>& life) {
+    const std::weak_ptr<const void> none;
+    return life.owner_before(none) || none.owner_before(life);
+}
+
+// Calls with as many of the arguments as the function takes: a listener that doesn't look at the event needs no parameter.
+template <class R, class F, class... A>
+R callWithPrefix(F& function, A&&... arguments) {
+    if constexpr (std::is_invocable_v<F&, A...>)
+        return static_cast<R>(std::invoke(function, std::forward<A>(arguments)...));
+    else if constexpr (sizeof...(A) > 0)
+        return [&]<std::size_t... I>(std::index_sequence<I...>, auto&& all) -> R {
+            return callWithPrefix<R>(function, std::get<I>(std::forward<decltype(all)>(all))...);
+        }(std::make_index_sequence<sizeof...(A) - 1>(), std::forward_as_tuple(std::forward<A>(arguments)...));
+    else
+        static_assert(std::is_invocable_v<F&>, "the function takes other arguments than the callback is called with");
+}
+
+}  // namespace detail
+
+template <class R, class... A>
+class Callback<R(A...)> {
+public:
+    Callback() = default;
+    Callback(std::nullptr_t) {}
+
+    template <auto method, class T>
+    Callback(Bound<method, T> bound)
+        : call_([object = bound.object](A... arguments) -> R {
+              auto function = [object](auto&&... taken) -> decltype((object->*method)(std::forward<decltype(taken)>(taken)...)) {
+                  return (object->*method)(std::forward<decltype(taken)>(taken)...);
+              };
+              return detail::callWithPrefix<R>(function, std::forward<A>(arguments)...);
+          }),
+          owner_(bound.object), tag_(&detail::methodTag<method>), life_(detail::lifeOf(bound.object)), tracked_(detail::hasOwner(life_)) {}
+
+    template <class F>
+    Callback(Guarded<F> guarded) : Callback(std::move(guarded.function)) {
+        life_ = std::move(guarded.owner);
+        tracked_ = true;
+    }
+
+    template <class F>
+        requires(!std::is_same_v<std::remove_cvref_t<F>, Callback> && !std::is_same_v<std::remove_cvref_t<F>, std::nullptr_t>)
+    Callback(F&& closure) {
+        auto shared = std::make_shared<std::decay_t<F>>(std::forward<F>(closure));
+        owner_ = shared.get();
+        call_ = [shared](A... arguments) -> R { return detail::callWithPrefix<R>(*shared, std::forward<A>(arguments)...); };
+    }
+
+    explicit operator bool() const { return static_cast<bool>(call_); }
+
+    // False once the object is gone: the callback will never do anything again.
+    bool alive() const { return call_ && (!tracked_ || !life_.expired()); }
+    const void* owner() const { return owner_; }
+
+    R operator()(A... arguments) const {
+        const std::shared_ptr<const void> hold = life_.lock();
+        if (!call_ || (tracked_ && !hold)) return R();
+        return call_(std::forward<A>(arguments)...);
+    }
+
+    friend bool operator==(const Callback& a, const Callback& b) { return a.owner_ == b.owner_ && a.tag_ == b.tag_; }
+
+private:
+    std::function<R(A...)> call_;
+    const void* owner_ = nullptr;
+    const void* tag_ = nullptr;
+    std::weak_ptr<const void> life_;
+    bool tracked_ = false;
+};
+
+// A callback for one answer: it is taken out before it is called, so that the call may store the next one.
+template <class... A>
+class Once {
+public:
+    Once& operator=(Callback<void(A...)> callback) {
+        callback_ = std::move(callback);
+        return *this;
+    }
+    explicit operator bool() const { return static_cast<bool>(callback_); }
+    void clear() { callback_ = nullptr; }
+    void operator()(A... arguments) {
+        const auto callback = std::exchange(callback_, nullptr);
+        if (callback) callback(std::forward<A>(arguments)...);
+    }
+
+private:
+    Callback<void(A...)> callback_;
+};
+
+}  // namespace base

@@ -1,0 +1,247 @@
+#include "base/encoding.h"
+
+#include <openssl/evp.h>
+#include <openssl/hmac.h>
+#include <openssl/rand.h>
+#include <simdjson.h>
+#include <zlib.h>
+
+#include <cmath>
+
+#include "base/numbers.h"
+
+namespace base {
+namespace {
+
+Value fromElement(simdjson::dom::element element) {
+    using Type = simdjson::dom::element_type;
+    switch (element.type()) {
+        case Type::ARRAY: {
+            Value::List list;
+            for (const auto item : simdjson::dom::array(element)) list.push_back(fromElement(item));
+            return list;
+        }
+        case Type::OBJECT: {
+            Value::Record record;
+            for (const auto [key, entry] : simdjson::dom::object(element)) record[key] = fromElement(entry);
+            return record;
+        }
+        case Type::INT64: return std::int64_t(element);
+        case Type::UINT64:
+        case Type::DOUBLE: return double(element);
+        case Type::STRING: return std::string_view(element);
+        case Type::BOOL: return bool(element);
+        default: return {};
+    }
+}
+
+void writeText(std::string& out, std::string_view text) {
+    out += '"';
+    for (const char c : text) {
+        switch (c) {
+            case '"': out += "\\\""; break;
+            case '\\': out += "\\\\"; break;
+            case '\n': out += "\\n"; break;
+            case '\r': out += "\\r"; break;
+            case '\t': out += "\\t"; break;
+            default:
+                if (static_cast<unsigned char>(c) < 0x20)
+                    out.append("\\u00").append(hexEncode(std::string_view(&c, 1)));
+                else
+                    out += c;
+        }
+    }
+    out += '"';
+}
+
+// `indent` below 0 writes everything on one line.
+void write(std::string& out, const Value& value, int indent) {
+    const auto newLine = [&](int depth) {
+        if (indent >= 0) out.append("\n").append(static_cast<std::size_t>(depth) * 2, ' ');
+    };
+    const int inner = indent < 0 ? indent : indent + 1;
+    bool first = true;
+    const auto separate = [&] {
+        if (!first) out += ',';
+        first = false;
+        newLine(inner);
+    };
+    switch (value.kind()) {
+        case Value::Kind::list:
+            out += '[';
+            for (const Value& item : value.items()) {
+                separate();
+                write(out, item, inner);
+            }
+            if (!first) newLine(indent);
+            out += ']';
+            break;
+        case Value::Kind::record:
+            out += '{';
+            for (const auto& [key, entry] : value.entries()) {
+                separate();
+                writeText(out, key);
+                out += indent < 0 ? ":" : ": ";
+                write(out, entry, inner);
+            }
+            if (!first) newLine(indent);
+            out += '}';
+            break;
+        case Value::Kind::text: writeText(out, value.text()); break;
+        case Value::Kind::real: out += std::isfinite(value.number()) ? value.text() : "null"; break;
+        case Value::Kind::flag:
+        case Value::Kind::integer: out += value.text(); break;
+        default: out += "null";
+    }
+}
+
+constexpr const char* hexDigits = "0123456789ABCDEF";
+
+std::string percentEncode(std::string_view text, std::string_view kept) {
+    std::string result;
+    for (const char c : text) {
+        const bool plain = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || kept.find(c) != std::string_view::npos;
+        if (plain) {
+            result += c;
+        } else {
+            const auto byte = static_cast<unsigned char>(c);
+            result += {'%', hexDigits[byte >> 4], hexDigits[byte & 15]};
+        }
+    }
+    return result;
+}
+
+std::string digest(const EVP_MD* kind, std::string_view bytes) {
+    unsigned char result[EVP_MAX_MD_SIZE];
+    unsigned size = 0;
+    if (EVP_Digest(bytes.data(), bytes.size(), result, &size, kind, nullptr) != 1) throw std::runtime_error("A digest failed.");
+    return std::string(reinterpret_cast<char*>(result), size);
+}
+
+}  // namespace
+
+Value parseJson(std::string_view text) {
+    if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
+    simdjson::dom::parser parser;
+    simdjson::dom::element root;
+    const auto error = parser.parse(text.data(), text.size()).get(root);
+    if (error) throw ParseError("This is no valid JSON: " + std::string(simdjson::error_message(error)));
+    return fromElement(root);
+}
+
+std::string writeJson(const Value& value) {
+    std::string out;
+    write(out, value, -1);
+    return out;
+}
+
+std::string writeJsonLines(const Value& value) {
+    std::string out;
+    write(out, value, 0);
+    return out + "\n";
+}
+
+std::string uriEncode(std::string_view text) { return percentEncode(text, "-_.!~*'()"); }
+std::string uriEncodeWhole(std::string_view address) { return percentEncode(address, "-_.!~*'();/?:@&=+$,#"); }
+
+std::optional<std::string> uriDecode(std::string_view text) {
+    std::string result;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        if (text[i] != '%') {
+            result += text[i];
+            continue;
+        }
+        const std::string_view digits = text.substr(i + 1, 2);
+        if (digits.size() < 2 || digits.find_first_not_of("0123456789abcdefABCDEF") != std::string_view::npos) return std::nullopt;
+        result += static_cast<char>(hexadecimal(digits));
+        i += 2;
+    }
+    return result;
+}
+
+std::string base64Encode(std::string_view bytes) {
+    std::string result((bytes.size() + 2) / 3 * 4 + 1, '\0');
+    const int size = EVP_EncodeBlock(reinterpret_cast<unsigned char*>(result.data()), reinterpret_cast<const unsigned char*>(bytes.data()),
+                                     static_cast<int>(bytes.size()));
+    result.resize(static_cast<std::size_t>(size));
+    return result;
+}
+
+std::optional<std::string> base64Decode(std::string_view text) {
+    std::string plain;
+    for (const char c : text)
+        if (c != '\n' && c != '\r' && c != ' ' && c != '\t') plain += c;
+    const std::size_t end = plain.find_last_not_of('=');
+    const std::size_t padding = end == std::string::npos ? plain.size() : plain.size() - end - 1;
+    if (padding > 2 || plain.size() % 4 != 0) return std::nullopt;
+    std::string result(plain.size() / 4 * 3, '\0');
+    const int size = EVP_DecodeBlock(reinterpret_cast<unsigned char*>(result.data()), reinterpret_cast<const unsigned char*>(plain.data()),
+                                     static_cast<int>(plain.size()));
+    if (size < 0) return std::nullopt;
+    result.resize(static_cast<std::size_t>(size) - padding);
+    return result;
+}
+
+std::string hexEncode(std::string_view bytes) {
+    std::string result;
+    for (const char c : bytes) {
+        const auto byte = static_cast<unsigned char>(c);
+        result += {"0123456789abcdef"[byte >> 4], "0123456789abcdef"[byte & 15]};
+    }
+    return result;
+}
+
+std::string md5(std::string_view bytes) { return digest(EVP_md5(), bytes); }
+std::string sha1(std::string_view bytes) { return digest(EVP_sha1(), bytes); }
+std::string sha256(std::string_view bytes) { return digest(EVP_sha256(), bytes); }
+
+std::string hmacSha256(std::string_view key, std::string_view bytes) {
+    unsigned char result[EVP_MAX_MD_SIZE];
+    unsigned size = 0;
+    if (!HMAC(EVP_sha256(), key.data(), static_cast<int>(key.size()), reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size(), result,
+              &size))
+        throw std::runtime_error("A signature failed.");
+    return std::string(reinterpret_cast<char*>(result), size);
+}
+
+std::string secureRandomBytes(std::size_t count) {
+    std::string result(count, '\0');
+    if (RAND_bytes(reinterpret_cast<unsigned char*>(result.data()), static_cast<int>(count)) != 1)
+        throw std::runtime_error("The machine gives no random bytes.");
+    return result;
+}
+
+std::optional<std::string> gunzip(std::string_view bytes, std::size_t limit) {
+    z_stream stream{};
+    if (inflateInit2(&stream, 15 + 16) != Z_OK) return std::nullopt;  // 16: with the header of gzip
+    stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(bytes.data()));
+    stream.avail_in = static_cast<uInt>(bytes.size());
+    std::string result;
+    char part[65536];
+    int state = Z_OK;
+    while (state == Z_OK && result.size() <= limit) {
+        stream.next_out = reinterpret_cast<Bytef*>(part);
+        stream.avail_out = sizeof part;
+        state = inflate(&stream, Z_NO_FLUSH);
+        result.append(part, sizeof part - stream.avail_out);
+    }
+    inflateEnd(&stream);
+    return state == Z_STREAM_END && result.size() <= limit ? std::optional(std::move(result)) : std::nullopt;
+}
+
+std::string gzip(std::string_view bytes) {
+    z_stream stream{};
+    if (deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, 15 + 16, 8, Z_DEFAULT_STRATEGY) != Z_OK)
+        throw std::runtime_error("Compression failed.");
+    std::string result(deflateBound(&stream, static_cast<uLong>(bytes.size())), '\0');
+    stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(bytes.data()));
+    stream.avail_in = static_cast<uInt>(bytes.size());
+    stream.next_out = reinterpret_cast<Bytef*>(result.data());
+    stream.avail_out = static_cast<uInt>(result.size());
+    deflate(&stream, Z_FINISH);
+    result.resize(stream.total_out);
+    deflateEnd(&stream);
+    return result;
+}
+
+}  // namespace base

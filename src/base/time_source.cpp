@@ -1,0 +1,86 @@
+#include "base/time_source.h"
+
+#include <chrono>
+#include <ctime>
+
+#include "base/numbers.h"
+#include "base/text.h"
+
+namespace base {
+namespace {
+
+std::int64_t steady() {
+    using namespace std::chrono;
+    return duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count();
+}
+
+Date fromTm(const std::tm& fields) {
+    return {fields.tm_year + 1900, fields.tm_mon + 1, fields.tm_mday, fields.tm_hour, fields.tm_min, fields.tm_sec, fields.tm_wday};
+}
+
+std::time_t wholeSeconds(std::int64_t milliseconds) {
+    return static_cast<std::time_t>(milliseconds / 1000 - (milliseconds % 1000 < 0 ? 1 : 0));
+}
+
+// Exactly `count` numbers between separators, or none.
+std::optional<std::vector<int>> numbers(std::string_view text, char separator) {
+    std::vector<int> result;
+    for (const std::string& part : split(text, std::string_view(&separator, 1))) {
+        if (part.empty() || part.size() > 4 || part.find_first_not_of("0123456789") != std::string::npos) return std::nullopt;
+        result.push_back(parseInt(part));
+    }
+    return result;
+}
+
+}  // namespace
+
+RealTime::RealTime() : start_(steady() - 1) {}
+
+std::int64_t RealTime::sinceStart() const { return steady() - start_; }
+
+std::int64_t RealTime::sinceEpoch() const {
+    using namespace std::chrono;
+    return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
+}
+
+Date Date::utc(std::int64_t sinceEpoch) {
+    const std::time_t seconds = wholeSeconds(sinceEpoch);
+    std::tm fields{};
+    gmtime_r(&seconds, &fields);
+    return fromTm(fields);
+}
+
+Date Date::local(std::int64_t sinceEpoch) {
+    const std::time_t seconds = wholeSeconds(sinceEpoch);
+    std::tm fields{};
+    localtime_r(&seconds, &fields);
+    return fromTm(fields);
+}
+
+std::int64_t Date::sinceEpochAsUtc() const {
+    std::tm fields{};
+    fields.tm_year = year - 1900;
+    fields.tm_mon = month - 1;
+    fields.tm_mday = day;
+    fields.tm_hour = hour;
+    fields.tm_min = minute;
+    fields.tm_sec = second;
+    return static_cast<std::int64_t>(timegm(&fields)) * 1000;
+}
+
+std::optional<std::int64_t> parseMoment(std::string_view text) {
+    const std::vector<std::string> halves = split(trim(text), " ");
+    if (halves.empty() || halves.size() > 2) return std::nullopt;
+    const auto day = numbers(halves[0], '/');
+    const auto time = halves.size() == 2 ? numbers(halves[1], ':') : std::vector<int>{0, 0, 0};
+    if (!day || day->size() != 3 || !time || time->size() < 2 || time->size() > 3) return std::nullopt;
+    const bool yearFirst = halves[0].find('/') == 4;
+    const Date date = yearFirst ? Date{(*day)[0], (*day)[1], (*day)[2], (*time)[0], (*time)[1], time->size() == 3 ? (*time)[2] : 0}
+                                : Date{(*day)[2], (*day)[0], (*day)[1], (*time)[0], (*time)[1], time->size() == 3 ? (*time)[2] : 0};
+    const bool possible = date.year >= 1970 && date.month >= 1 && date.month <= 12 && date.day >= 1 && date.day <= 31 && date.hour < 24 &&
+                          date.minute < 60 && date.second < 60;
+    const std::int64_t moment = date.sinceEpochAsUtc();
+    return possible && Date::utc(moment).day == date.day ? std::optional(moment) : std::nullopt;  // there is no February 30
+}
+
+}  // namespace base

@@ -1,0 +1,54 @@
+#pragma once
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace base {
+
+// The one source of time for frames, timers, dates and the server inside the program. Tests and headless runs step it, so
+// that a level of 90 seconds takes a fraction of one.
+class TimeSource {
+public:
+    virtual ~TimeSource() = default;
+    virtual std::int64_t sinceStart() const = 0;  // milliseconds, from 1 on: 0 is free to mean "not yet"
+    virtual std::int64_t sinceEpoch() const = 0;  // milliseconds since 1970, UTC
+};
+
+class RealTime : public TimeSource {
+public:
+    RealTime();
+    std::int64_t sinceStart() const override;
+    std::int64_t sinceEpoch() const override;
+
+private:
+    std::int64_t start_;
+};
+
+class SteppedTime : public TimeSource {
+public:
+    explicit SteppedTime(std::int64_t sinceEpoch = 1893456000000) : epochAtStart_(sinceEpoch) {}
+    std::int64_t sinceStart() const override { return now_; }
+    std::int64_t sinceEpoch() const override { return epochAtStart_ + now_; }
+    void step(std::int64_t milliseconds) { now_ += milliseconds; }
+
+private:
+    std::int64_t epochAtStart_;
+    std::int64_t now_ = 1;
+};
+
+// A moment as calendar fields.
+struct Date {
+    int year = 1970, month = 1, day = 1;  // month and day from 1
+    int hour = 0, minute = 0, second = 0;
+    int weekday = 4;  // Sunday is 0
+
+    static Date utc(std::int64_t sinceEpoch);
+    static Date local(std::int64_t sinceEpoch);  // in the machine's time zone
+    std::int64_t sinceEpochAsUtc() const;
+};
+
+// A moment in content: "2030/01/31 12:00:00" or "01/31/2030 12:00:00", seconds and the whole time may be missing. Always UTC.
+std::optional<std::int64_t> parseMoment(std::string_view text);
+
+}  // namespace base

@@ -1,0 +1,44 @@
+#pragma once
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace platform {
+
+// What the game knows about the machine it runs on. `--device` picks one; the same build plays all of them.
+struct DeviceProfile {
+    std::string name = "desktop";            // desktop, android, ios, web
+    std::string manufacturer = "Linux";      // "iOS" or "Android" in it name a phone's platform
+    std::string operatingSystem = "Linux";
+    std::string processor = "x86";
+    std::string language = "en";             // two letters
+    std::string localeId = "en-US";          // language and region
+    std::string runtimeVersion = "1.0";
+    std::string appId = "com.tessel.zestoria";
+    std::string appVersion = "1.0.0";
+    double screenWidth = 2048, screenHeight = 1536, dotsPerInch = 160;  // of the window, in units of the stage
+    bool mobileVersion = true, mobileSim = false, webVersion = false;
+
+    static std::optional<DeviceProfile> named(std::string_view name);
+};
+
+struct NetworkInterface {
+    std::string name, address;
+    int mtu = 1500;
+    bool active = false;
+};
+
+// Real interfaces, or what a test forces. The loopback counts only while the configured server is on this machine.
+class Network {
+public:
+    std::vector<NetworkInterface> interfaces() const;
+    void force(std::optional<bool> up) { forced_ = up; }
+    void setServerIsLocal(bool local) { serverIsLocal_ = local; }
+
+private:
+    std::optional<bool> forced_;
+    bool serverIsLocal_ = true;
+};
+
+}  // namespace platform

@@ -1,0 +1,27 @@
+#pragma once
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/callback.h"
+
+namespace platform {
+
+struct Dialog {
+    std::string title, text;
+    std::vector<std::string> buttons;  // the first one is the plain way out
+    base::Callback<void(int button)> answered;
+};
+
+// A box over everything else that needs no art, no library and no content: it can say that those are missing. One shows at a
+// time, the others wait. Answers come between frames.
+class Dialogs {
+public:
+    virtual ~Dialogs() = default;
+    virtual void show(Dialog dialog) = 0;
+    virtual const Dialog* current() const = 0;
+    virtual bool press(std::string_view button) = 0;  // by its words; for scripts. False when there is no such button
+};
+
+}  // namespace platform

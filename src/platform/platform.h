@@ -1,0 +1,44 @@
+#pragma once
+#include <memory>
+
+#include "base/random.h"
+#include "base/time_source.h"
+#include "platform/application.h"
+#include "platform/device.h"
+#include "platform/dialog.h"
+#include "platform/extensions.h"
+#include "platform/files.h"
+#include "platform/http.h"
+#include "platform/sound.h"
+#include "platform/stores.h"
+#include "platform/timers.h"
+#include "stage/stage.h"
+
+// Everything that touches the operating system, behind small interfaces. Each has a twin that needs no display, no sound device
+// and no network.
+namespace platform {
+
+struct Platform {
+    std::unique_ptr<base::TimeSource> time;
+    std::unique_ptr<base::Random> random;
+    std::unique_ptr<Application> application;
+    std::unique_ptr<Timers> timers;
+    std::unique_ptr<Http> http;
+    std::unique_ptr<Files> files;
+    std::unique_ptr<Stores> stores;
+    std::unique_ptr<Sound> sound;
+    std::unique_ptr<Dialogs> dialogs;
+    Extensions extensions;
+    std::unique_ptr<HostPage> page = std::make_unique<HostPage>();
+    DeviceProfile device;
+    Network network;
+    std::shared_ptr<stage::Stage> stage;
+
+    // Without window, sound or disk, in stepped time: for tests.
+    static std::unique_ptr<Platform> headless(std::uint64_t seed = 1);
+    // Lets time pass in stepped runs, frame by frame as the real loop does: timers, answers, input, frame listeners.
+    void step(std::int64_t milliseconds);
+    void turn(double milliseconds);  // one turn of the loop, for a frame that lasts so long
+};
+
+}  // namespace platform

@@ -1,0 +1,47 @@
+#pragma once
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "base/time_source.h"
+
+namespace platform {
+
+// A decoded or streamed sound; shared by all channels that play it.
+class SoundData {
+public:
+    virtual ~SoundData() = default;
+    virtual double length() const = 0;  // milliseconds
+};
+
+// One sound that is playing. It plays on when nobody holds the channel.
+class SoundChannel {
+public:
+    virtual ~SoundChannel() = default;
+    virtual void stop() = 0;
+    virtual bool playing() const = 0;
+    virtual double position() const = 0;  // milliseconds from the sound's start, within its current round
+    virtual void setVolume(double volume) = 0;  // 0 to 1
+    virtual void setPan(double pan) = 0;        // -1 left, 1 right
+};
+
+class Sound {
+public:
+    virtual ~Sound() = default;
+
+    // Reads a sound by its content, whatever the file is called. Null, with one line in the log, when it is damaged. Music is
+    // decoded while it plays.
+    virtual std::shared_ptr<SoundData> load(std::string bytes, std::string_view name, bool stream = false) = 0;
+    // Null when all voices are busy, or this sound already has as many as it may have.
+    virtual std::shared_ptr<SoundChannel> play(const std::shared_ptr<SoundData>& sound, double fromMilliseconds = 0, int rounds = 1,
+                                               double volume = 1, double pan = 0) = 0;
+    virtual void setVolume(double volume) = 0;  // of everything
+    virtual void stopAll() = 0;
+    virtual void pause(bool paused) = 0;
+
+    static std::unique_ptr<Sound> device();  // silent, with one line in the log, where there is no sound device
+    static std::unique_ptr<Sound> silent(const base::TimeSource& time);  // channels keep their time and make no noise
+};
+
+}  // namespace platform

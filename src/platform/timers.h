@@ -1,0 +1,45 @@
+#pragma once
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "base/callback.h"
+#include "base/time_source.h"
+
+namespace platform {
+
+// Timers that run beside the frames, on the main thread and between frames: time-outs, retries, the rhythm of the server
+// queue. They go on while the game's animations are paused.
+class Timers {
+public:
+    // Ends its timer when it goes away.
+    class Timer {
+    public:
+        Timer() = default;
+        ~Timer() { stop(); }
+        Timer(Timer&&) noexcept = default;
+        Timer& operator=(Timer&& other) noexcept;
+        void stop();
+        bool running() const;
+
+    private:
+        friend class Timers;
+        struct Entry;
+        std::shared_ptr<Entry> entry_;
+    };
+
+    explicit Timers(const base::TimeSource& time) : time_(time) {}
+
+    [[nodiscard]] Timer after(std::int64_t milliseconds, base::Callback<void()> callback);
+    // `times` 0: until stopped. After a long frame it fires once, not once for each interval that was missed.
+    [[nodiscard]] Timer every(std::int64_t milliseconds, base::Callback<void()> callback, int times = 0);
+
+    void run();  // calls whatever is due, in the order in which it was due
+    std::size_t count() const;
+
+private:
+    const base::TimeSource& time_;
+    std::vector<std::shared_ptr<Timer::Entry>> entries_;
+};
+
+}  // namespace platform

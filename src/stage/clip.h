@@ -1,0 +1,60 @@
+#pragma once
+#include <map>
+#include <memory>
+#include <string_view>
+#include <vector>
+
+#include "stage/container.h"
+#include "stage/symbol.h"
+
+namespace stage {
+
+// A container whose children come from the timeline of a symbol. After a jump the children of the new frame are there at once.
+//
+// A child that code has moved, scaled, turned or faded is left alone by the timeline from then on; children that code adds stay
+// whatever the frame, and a child that code has removed does not come back.
+class Clip : public Container {
+public:
+    static std::shared_ptr<Clip> make(std::shared_ptr<const Symbol> symbol);
+
+    const Symbol& symbol() const { return *symbol_; }
+    int currentFrame() const { return frame_; }  // from 1
+    int totalFrames() const { return symbol_->frames; }
+    std::string_view currentLabel() const;  // the last one at or before this frame, else empty
+    const std::vector<Label>& labels() const { return symbol_->labels; }
+    bool hasLabel(std::string_view label) const { return symbol_->frameOf(label) > 0; }
+
+    // Frames beyond the ends are taken as the first or the last one. False, and nothing happens, when there is no such label.
+    void gotoAndStop(int frame);
+    void gotoAndPlay(int frame);
+    bool gotoAndStop(std::string_view label);
+    bool gotoAndPlay(std::string_view label);
+    void play() { playing_ = totalFrames() > 1; }
+    void stop() { playing_ = false; }
+    bool playing() const { return playing_; }
+
+    // Lets time pass: a playing clip goes on by whole frames and starts again after its last one. The stage does this for
+    // every clip in its tree.
+    void advance(double milliseconds);
+
+protected:
+    explicit Clip(std::shared_ptr<const Symbol> symbol);
+
+private:
+    // A placed child and the pose that the timeline gave it last: another pose now means that code took over.
+    struct Placed {
+        std::shared_ptr<DisplayObject> object;
+        Pose given;
+        bool takenOver = false;
+        bool removedByCode = false;
+    };
+    void showFrame(int frame);
+
+    std::shared_ptr<const Symbol> symbol_;
+    std::vector<Placed> placed_;  // beside symbol_->placements
+    int frame_ = 0;
+    bool playing_ = false;
+    double sinceFrame_ = 0;
+};
+
+}  // namespace stage

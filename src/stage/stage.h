@@ -1,0 +1,54 @@
+#pragma once
+#include <memory>
+#include <vector>
+
+#include "stage/container.h"
+#include "stage/text_field.h"
+
+namespace stage {
+
+// The top of the tree. The platform layer tells it what people do and lets time pass; it finds out whom that concerns.
+class Stage : public Container {
+public:
+    static constexpr double standardWidth = 2048;
+    // The height follows the window's shape when the game starts and stays: 1152 (16:9) to 1536 (4:3).
+    static std::shared_ptr<Stage> make(double width = standardWidth, double height = 1536);
+
+    double stageWidth() const { return stageWidth_; }
+    double stageHeight() const { return stageHeight_; }
+    double dotsPerInch = 160;  // in units of the stage
+    double frameRate = 60;
+
+    // Pointer, in units of the stage. A press clears what hovering left behind, so that a mouse behaves as a finger does.
+    void pointerMoved(Point position);
+    void pointerPressed(Point position);
+    void pointerReleased(Point position);
+    void wheelTurned(Point position, int delta);
+    Point pointer() const { return pointer_; }
+    bool pointerDown() const { return pointerDown_; }
+    bool handCursor() const;  // whether a hand should show there
+
+    // Keys go to the object that has the focus, else to the stage. False when a listener prevented the default.
+    bool keyPressed(int keyCode, char32_t character, bool ctrl = false, bool shift = false, bool alt = false);
+    bool keyReleased(int keyCode, char32_t character, bool ctrl = false, bool shift = false, bool alt = false);
+    void textTyped(std::string_view text);
+    void setFocus(std::shared_ptr<DisplayObject> object);
+    std::shared_ptr<DisplayObject> focus() const { return focus_.lock(); }
+
+    // The topmost object that takes the mouse here, by what is drawn; null for none.
+    std::shared_ptr<DisplayObject> objectAt(Point position);
+
+    // One frame: playing clips go on, then everybody who listens hears "enterFrame".
+    void advance(double milliseconds);
+
+private:
+    friend class DisplayObject;
+    Stage() = default;
+
+    double stageWidth_ = standardWidth, stageHeight_ = 1536;
+    Point pointer_;
+    bool pointerDown_ = false;
+    std::weak_ptr<DisplayObject> pressed_, hovered_, focus_;
+};
+
+}  // namespace stage
