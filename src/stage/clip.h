@@ -37,6 +37,8 @@ public:
     // every clip in its tree.
     void advance(double milliseconds);
 
+    void paint(Painter& painter) const override;
+
 protected:
     explicit Clip(std::shared_ptr<const Symbol> symbol);
 

@@ -14,7 +14,7 @@ class Drawing {
 public:
     void rectangle(Rect area, Argb rgb, double opacity = 1, double cornerRadius = 0);
     void ellipse(Rect box, Argb rgb, double opacity = 1);
-    void border(Rect area, Argb rgb, double thickness, double opacity = 1, double cornerRadius = 0);
+    void border(Rect area, Argb rgb, double thickness, double opacity = 1, double cornerRadius = 0);  // lies inside its area
     void picture(const Picture& picture, Rect area, const Matrix& matrix = {}, bool tiled = false, bool smoothing = true);
     void hole(Rect area, double cornerRadius = 0);  // cut out of all that was drawn before, for taps too
     void clear();
@@ -23,6 +23,8 @@ public:
     Rect bounds() const;
     bool hit(Point local) const;
     void paint(Painter& painter) const;
+    std::size_t pieceCount() const { return pieces_.size(); }
+    std::optional<Rect> plainRectangle() const;  // where one opaque rectangle with sharp corners is all there is
 
     std::optional<Argb> colour() const;  // of the first shape, without its opacity
     void recolour(Argb rgb);

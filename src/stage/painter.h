@@ -1,64 +1,90 @@
 #pragma once
+#include <array>
 #include <cstdint>
 #include <memory>
 #include <span>
+#include <vector>
 
+#include "stage/derived_pixels.h"
 #include "stage/display_object.h"
 #include "stage/geometry.h"
+#include "stage/mesh.h"
 #include "stage/picture.h"
 
 namespace stage {
 
-// A corner of a triangle. `u` and `v` count in pixels of the picture data; the colour is premultiplied and multiplies the
-// picture's.
-struct Vertex {
-    float x, y;
-    float u, v;
-    float red, green, blue, alpha;
-};
+// Where things stretch and where they keep their size: four lines each way, and where these come to lie.
+struct StretchGrid {
+    std::array<double, 4> x, y, toX, toY;
 
-// What a group goes through after it has been drawn as one picture.
-struct GroupLook {
-    double alpha = 1;
-    BlendMode blendMode = BlendMode::normal;
-    ColourTransform colour;
-    std::span<const Filter> filters;
-    const DisplayObject* mask = nullptr;
+    // `whole` becomes `target`; only what lies inside `centre` stretches, unless the target is too small for the rest.
+    static StretchGrid make(const Rect& whole, const Rect& centre, const Rect& target);
 };
 
 // Takes what the walk over the tree draws. Two of them exist: one draws into picture data in main memory, the other with the
 // graphics card. Both know only triangles and groups, so that they show the same.
 //
-// `paintTree` does the walk: it keeps the matrix, the opacity and the colour of the branch, leaves out what lies outside the
-// clip, and opens a group only where a branch can't be drawn piece by piece.
+// The walk keeps the matrix, the clip, the opacity and the colour of the branch. It opens a group only where a branch can't be
+// drawn piece by piece: opacity over children that overlap, masks, blur and glow.
 class Painter {
 public:
     virtual ~Painter() = default;
 
-    void paintTree(const DisplayObject& root, const Matrix& toTarget);
+    // The object's own place and visibility don't count, the rest of its look does.
+    void paintTree(const DisplayObject& root, const Matrix& toTarget, BlendMode blendMode = BlendMode::normal);
 
     // For `paint` of display objects, in their own coordinates.
-    void picture(const Picture& picture, Rect area, bool smoothing = true);
-    void stretchedPicture(const Picture& picture, Rect area, Rect centre);
-    void triangles(const Pixels* pixels, std::span<const Vertex> vertices, std::span<const std::uint16_t> indices, bool smoothing = true);
-    const Matrix& matrix() const { return matrix_; }
-    double scale() const;  // target pixels for one unit here: text is drawn at this size
+    void child(const DisplayObject& child, const StretchGrid* grid = nullptr);
+    void picture(const Picture& picture, const Rect& area, bool smoothing = true);
+    // Its corners keep their size, what lies between stretches. `centre` counts in units of the picture.
+    void stretchedPicture(const Picture& picture, const Rect& area, const Rect& centre);
+    // A picture made for exactly this size on the target: it is put on whole pixels and stays sharp.
+    void sharpPicture(const Picture& picture, Point corner);
+    void triangles(const Pixels* pixels, const Mesh& mesh, bool smoothing = true);
+
+    const Matrix& matrix() const { return state_.matrix; }
+    double scale() const;               // target pixels for one unit here: text is drawn at this size
+    bool sees(const Rect& area) const;  // whether any of it lies inside the clip
+    Mesh& scratch();                    // an empty mesh, good until the next call
 
 protected:
-    // In target coordinates.
-    virtual void drawTriangles(const Pixels* pixels, std::span<const Vertex> vertices, std::span<const std::uint16_t> indices,
-                               BlendMode blendMode, bool smoothing) = 0;
-    virtual void setClip(const Rect& clip) = 0;
+    struct Tint {
+        float red = 1, green = 1, blue = 1, alpha = 1;
+        friend bool operator==(const Tint&, const Tint&) = default;
+    };
+
+    // All of these count in pixels of the target.
+    virtual Rect targetArea() const = 0;
+    virtual void drawTriangles(const Pixels* pixels, const Mesh& mesh, BlendMode blendMode, bool smoothing) = 0;
+    // Groups lie on a stack: from here on everything goes onto an empty picture of this area.
     virtual void beginGroup(const Rect& area) = 0;
-    virtual void endGroup(const GroupLook& look, const Matrix& matrix) = 0;
+    virtual void maskGroup() = 0;  // takes the top one away, and from the one below all that it doesn't cover
+    virtual void blurGroup(double x, double y) = 0;
+    virtual void glowGroup(Argb colour, double x, double y, double strength) = 0;
+    virtual void endGroup(const Rect& shown, const Tint& tint, BlendMode blendMode) = 0;
 
 private:
+    struct State {
+        Matrix matrix;
+        Rect clip;
+        Tint tint;
+        const ColourMatrix* colours = nullptr;  // for what a tint can't do; comes before it
+        BlendMode blendMode = BlendMode::normal;
+        const StretchGrid* grid = nullptr;
+    };
     void branch(const DisplayObject& object);
+    void group(const DisplayObject& object, const DisplayObject* mask);
+    void content(const DisplayObject& object);
+    bool cutByPlainMask(const DisplayObject& mask);
+    void cutTo(const Rect& local);
+    void gatherMasks(const DisplayObject& object);
+    void stretched(const Picture& picture, const Rect& area, const StretchGrid& grid, bool smoothing);
 
-    Matrix matrix_;
-    Rect clip_;
-    ColourTransform colour_;
-    BlendMode blendMode_ = BlendMode::normal;
+    State state_;
+    Matrix topToTarget_;
+    std::vector<const DisplayObject*> masks_;
+    Mesh scratch_, placed_, cut_;
+    DerivedPixels derived_;
 };
 
 // Draws an object and all below it into picture data, with its own look, its origin at `matrix`'s. Needs no window.

@@ -86,6 +86,8 @@ private:
     };
     struct Layout;
     const Layout& layout() const;
+    void drawLetters(double density) const;
+    static Fonts& fonts();
 
     std::string text_;
     std::vector<Run> runs_;

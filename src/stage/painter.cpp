@@ -1,0 +1,369 @@
+#include "stage/painter.h"
+
+#include "stage/bitmap.h"
+#include "stage/container.h"
+#include "stage/pixel_math.h"
+#include "stage/software_painter.h"
+
+namespace stage {
+namespace {
+
+constexpr double outlineRoom = 16;  // letters and soft edges reach so many units beyond the bounds of their object
+
+bool upright(const Matrix& matrix) { return std::abs(matrix.b) + std::abs(matrix.c) < 1e-9; }
+
+Rect wholePixels(const Rect& rect) {
+    const double left = std::round(rect.x), top = std::round(rect.y);
+    return {left, top, std::max(0.0, std::round(rect.right()) - left), std::max(0.0, std::round(rect.bottom()) - top)};
+}
+
+Rect grown(const Rect& rect, double x, double y) { return {rect.x - x, rect.y - y, rect.width + 2 * x, rect.height + 2 * y}; }
+
+ColourMatrix matrixOf(const ColourTransform& colour) {
+    const auto part = [](double value) { return static_cast<float>(value); };
+    return {part(colour.red),
+            0,
+            0,
+            0,
+            part(colour.redOffset / 255),
+            0,
+            part(colour.green),
+            0,
+            0,
+            part(colour.greenOffset / 255),
+            0,
+            0,
+            part(colour.blue),
+            0,
+            part(colour.blueOffset / 255),
+            0,
+            0,
+            0,
+            part(colour.alpha),
+            part(colour.alphaOffset / 255)};
+}
+
+std::optional<ColourMatrix> matrixOf(const Filter& filter) {
+    if (filter.kind != Filter::Kind::colourMatrix || filter.matrix.size() != 20) return std::nullopt;
+    ColourMatrix result;
+    for (std::size_t i = 0; i < result.size(); ++i) result[i] = static_cast<float>(i % 5 == 4 ? filter.matrix[i] / 255 : filter.matrix[i]);
+    return result;
+}
+
+ColourMatrix then(const ColourMatrix& first, const ColourMatrix& second) {
+    ColourMatrix result{};
+    for (std::size_t row = 0; row < 20; row += 5)
+        for (std::size_t column = 0; column < 5; ++column) {
+            for (std::size_t i = 0; i < 4; ++i) result[row + column] += second[row + i] * first[5 * i + column];
+            if (column == 4) result[row + column] += second[row + 4];
+        }
+    return result;
+}
+
+// What a tint can do: darken each channel.
+bool isTint(const ColourTransform& colour) {
+    const auto part = [](double value) { return value >= 0 && value <= 1; };
+    return part(colour.red) && part(colour.green) && part(colour.blue) && part(colour.alpha) && colour.redOffset == 0 &&
+           colour.greenOffset == 0 && colour.blueOffset == 0 && colour.alphaOffset == 0;
+}
+
+// Whether lower pieces would shine through upper ones if the object faded piece by piece.
+bool overlaps(const DisplayObject& object) {
+    if (const auto* shape = dynamic_cast<const Shape*>(&object)) return shape->drawing.pieceCount() > 1;
+    const auto* container = dynamic_cast<const Container*>(&object);
+    if (!container) return false;
+    constexpr std::size_t manyChildren = 12;  // looking for a gap would cost more than the group
+    if (container->childCount() > manyChildren || container->drawing.pieceCount() > 1) return true;
+    std::array<Rect, manyChildren + 1> boxes;
+    std::size_t count = 0;
+    const auto meetsOther = [&](const Rect& box) {
+        if (box.empty()) return false;
+        for (std::size_t i = 0; i < count; ++i)
+            if (!boxes[i].common(box).empty()) return true;
+        boxes[count++] = box;
+        return false;
+    };
+    meetsOther(container->drawing.bounds());
+    return std::any_of(container->children().begin(), container->children().end(), [&](const auto& child) {
+        return child->visible && child->alpha > 0 && meetsOther(child->matrix().box(child->localBounds()));
+    });
+}
+
+// A rectangle without colour of its own to show: such masks are only a clip, and need no group.
+std::optional<Rect> plainRectangle(const DisplayObject& mask) {
+    if (!mask.filters.empty() || mask.scrollRect || mask.mask) return std::nullopt;
+    if (const auto* shape = dynamic_cast<const Shape*>(&mask)) return shape->drawing.plainRectangle();
+    const auto* container = dynamic_cast<const Container*>(&mask);
+    return container && container->childCount() == 0 ? container->drawing.plainRectangle() : std::nullopt;
+}
+
+// One axis of a stretch grid.
+void stretchAxis(double from, double size, double centreFrom, double centreTo, double to, double newSize, std::array<double, 4>& lines,
+                 std::array<double, 4>& places) {
+    const double start = std::clamp(centreFrom, from, from + size), end = std::clamp(centreTo, start, from + size);
+    const double fixed = size - (end - start);
+    const double shrink = fixed > newSize && fixed > 0 ? newSize / fixed : 1;
+    lines = {from, start, end, from + size};
+    places = {to, to + (start - from) * shrink, to + newSize - (from + size - end) * shrink, to + newSize};
+}
+
+double along(double value, const std::array<double, 4>& lines, const std::array<double, 4>& places) {
+    const std::size_t i = value < lines[1] ? 0 : value < lines[2] ? 1 : 2;
+    const double size = lines[i + 1] - lines[i];
+    return size > 0 ? places[i] + (value - lines[i]) * (places[i + 1] - places[i]) / size : places[i];
+}
+
+// Where a picture has to be cut so that each slice lies between two lines.
+struct Slices {
+    std::array<double, 4> at;
+    std::size_t count = 0;
+
+    Slices(double from, double to, const std::array<double, 4>& lines) {
+        at[count++] = from;
+        for (const double line : {lines[1], lines[2]})
+            if (line > at[count - 1] + 1e-6 && line < to - 1e-6) at[count++] = line;
+        at[count++] = to;
+    }
+};
+
+}  // namespace
+
+StretchGrid StretchGrid::make(const Rect& whole, const Rect& centre, const Rect& target) {
+    StretchGrid grid;
+    stretchAxis(whole.x, whole.width, centre.x, centre.right(), target.x, target.width, grid.x, grid.toX);
+    stretchAxis(whole.y, whole.height, centre.y, centre.bottom(), target.y, target.height, grid.y, grid.toY);
+    return grid;
+}
+
+void Painter::paintTree(const DisplayObject& root, const Matrix& toTarget, BlendMode blendMode) {
+    derived_.nextFrame();
+    masks_.clear();
+    gatherMasks(root);
+    topToTarget_ = toTarget * root.globalMatrix().inverted();
+    state_ = {toTarget, targetArea()};
+    state_.blendMode = blendMode;
+    branch(root);
+}
+
+void Painter::gatherMasks(const DisplayObject& object) {
+    if (object.mask) masks_.push_back(object.mask.get());
+    if (const auto* container = dynamic_cast<const Container*>(&object))
+        for (const auto& child : container->children()) gatherMasks(*child);
+}
+
+void Painter::child(const DisplayObject& child, const StretchGrid* grid) {
+    if (!child.visible || std::find(masks_.begin(), masks_.end(), &child) != masks_.end()) return;
+    const State outer = state_;
+    state_.matrix = outer.matrix * child.matrix();
+    state_.grid = grid;
+    branch(child);
+    state_ = outer;
+}
+
+void Painter::branch(const DisplayObject& object) {
+    ColourMatrix colours;  // this branch draws with it until we return
+    bool recolours = !isTint(object.colour) || (state_.colours && object.colour != ColourTransform());
+    bool spreads = false;
+    for (const Filter& filter : object.filters) (filter.kind == Filter::Kind::colourMatrix ? recolours : spreads) = true;
+
+    if (recolours) {
+        colours = matrixOf(ColourTransform());
+        for (const Filter& filter : object.filters)
+            if (const auto matrix = matrixOf(filter)) colours = then(colours, *matrix);
+        colours = then(colours, matrixOf(object.colour));
+        if (state_.colours) colours = then(colours, *state_.colours);
+        state_.colours = &colours;
+    } else if (!state_.colours) {
+        state_.tint.red *= static_cast<float>(object.colour.red);
+        state_.tint.green *= static_cast<float>(object.colour.green);
+        state_.tint.blue *= static_cast<float>(object.colour.blue);
+        state_.tint.alpha *= static_cast<float>(object.colour.alpha);
+    }
+    state_.tint.alpha *= static_cast<float>(std::clamp(object.alpha, 0.0, 1.0));
+    if (!(state_.tint.alpha > 0)) return;
+    if (object.blendMode != BlendMode::normal) state_.blendMode = object.blendMode;
+
+    const DisplayObject* mask = object.mask.get();
+    if (mask && cutByPlainMask(*mask)) mask = nullptr;
+    if (state_.clip.empty()) return;
+    const bool mixes = state_.tint.alpha < 1 || state_.blendMode != BlendMode::normal;
+    if (mask || spreads || (mixes && overlaps(object)))
+        group(object, mask);
+    else
+        content(object);
+}
+
+bool Painter::cutByPlainMask(const DisplayObject& mask) {
+    const std::optional<Rect> rectangle = plainRectangle(mask);
+    if (!rectangle) return false;
+    const Matrix toTarget = topToTarget_ * mask.globalMatrix();
+    if (!upright(toTarget)) return false;
+    state_.clip = state_.clip.common(wholePixels(toTarget.box(*rectangle)));
+    return true;
+}
+
+void Painter::group(const DisplayObject& object, const DisplayObject* mask) {
+    const State outer = state_;
+    const double scale = this->scale();
+    double reachX = 0, reachY = 0;
+    for (const Filter& filter : object.filters) {
+        reachX += filter.blurX * scale;
+        reachY += filter.blurY * scale;
+    }
+    // What lies beyond the clip still blurs into it.
+    const double room = outlineRoom * scale;
+    const Rect box = grown(state_.matrix.box(object.localBounds()), room + reachX, room + reachY);
+    const Rect area = wholePixels(grown(box.common(grown(outer.clip, reachX, reachY)), 1, 1)).common(targetArea());
+    if (area.common(outer.clip).empty()) return;
+
+    const auto insideGroup = [&] {
+        state_.clip = area;
+        state_.tint = {};
+        state_.blendMode = BlendMode::normal;
+        beginGroup(area);
+    };
+    insideGroup();
+    content(object);
+    for (const Filter& filter : object.filters) {
+        if (filter.kind == Filter::Kind::blur) blurGroup(filter.blurX * scale, filter.blurY * scale);
+        if (filter.kind == Filter::Kind::glow) glowGroup(filter.colour, filter.blurX * scale, filter.blurY * scale, filter.strength);
+    }
+    if (mask) {
+        insideGroup();
+        state_.matrix = topToTarget_ * mask->globalMatrix();
+        state_.colours = nullptr;
+        state_.grid = nullptr;
+        content(*mask);
+        maskGroup();
+    }
+    state_ = outer;
+    endGroup(area.common(outer.clip), outer.tint, outer.blendMode);
+}
+
+void Painter::content(const DisplayObject& object) {
+    if (object.scrollRect) {
+        const Rect& view = *object.scrollRect;
+        state_.clip = state_.clip.common(wholePixels(state_.matrix.box({0, 0, view.width, view.height})));
+        if (state_.clip.empty()) return;
+        state_.matrix = state_.matrix * Matrix::translation(-view.x, -view.y);
+    }
+    object.paint(*this);
+}
+
+double Painter::scale() const { return std::sqrt(std::abs(state_.matrix.determinant())); }
+
+bool Painter::sees(const Rect& area) const { return !state_.matrix.box(area).common(state_.clip).empty(); }
+
+Mesh& Painter::scratch() {
+    scratch_.clear();
+    return scratch_;
+}
+
+void Painter::picture(const Picture& picture, const Rect& area, bool smoothing) {
+    if (!picture) return;
+    if (state_.grid) return stretched(picture, area, *state_.grid, smoothing);
+    const auto left = static_cast<float>(area.x), top = static_cast<float>(area.y);
+    const auto right = static_cast<float>(area.right()), bottom = static_cast<float>(area.bottom());
+    const auto u = static_cast<float>(picture.x), v = static_cast<float>(picture.y);
+    const float endU = u + static_cast<float>(picture.columns), endV = v + static_cast<float>(picture.rows);
+    Mesh& mesh = scratch();
+    mesh.polygon({{left, top, u, v}, {right, top, endU, v}, {right, bottom, endU, endV}, {left, bottom, u, endV}});
+    triangles(picture.pixels.get(), mesh, smoothing);
+}
+
+void Painter::stretchedPicture(const Picture& picture, const Rect& area, const Rect& centre) {
+    if (!picture) return;
+    const Rect natural{0, 0, picture.width(), picture.height()};
+    stretched(picture, natural, StretchGrid::make(natural, centre, area), true);
+}
+
+void Painter::stretched(const Picture& picture, const Rect& area, const StretchGrid& grid, bool smoothing) {
+    const Slices columns(area.x, area.right(), grid.x), rows(area.y, area.bottom(), grid.y);
+    const auto corner = [&](std::size_t column, std::size_t row) -> Vertex {
+        const double x = columns.at[column], y = rows.at[row];
+        return {static_cast<float>(along(x, grid.x, grid.toX)), static_cast<float>(along(y, grid.y, grid.toY)),
+                static_cast<float>(picture.x + (x - area.x) * picture.columns / area.width),
+                static_cast<float>(picture.y + (y - area.y) * picture.rows / area.height)};
+    };
+    Mesh& mesh = scratch();
+    for (std::size_t row = 0; row + 1 < rows.count; ++row)
+        for (std::size_t column = 0; column + 1 < columns.count; ++column)
+            mesh.polygon({corner(column, row), corner(column + 1, row), corner(column + 1, row + 1), corner(column, row + 1)});
+    triangles(picture.pixels.get(), mesh, smoothing);
+}
+
+void Painter::sharpPicture(const Picture& picture, Point corner) {
+    const State outer = state_;
+    Matrix& m = state_.matrix;
+    if (upright(m) && std::abs(m.a / picture.density - 1) < 1e-3 && std::abs(m.d / picture.density - 1) < 1e-3) {
+        const Point place = m * corner;
+        m.tx += std::round(place.x) - place.x;
+        m.ty += std::round(place.y) - place.y;
+    }
+    state_.grid = nullptr;
+    this->picture(picture, {corner.x, corner.y, picture.width(), picture.height()});
+    state_ = outer;
+}
+
+void Painter::triangles(const Pixels* pixels, const Mesh& mesh, bool smoothing) {
+    if (mesh.indices.empty() || (pixels && pixels->disposed())) return;
+    const Matrix& m = state_.matrix;
+    const Tint& tint = state_.tint;
+    placed_.indices.assign(mesh.indices.begin(), mesh.indices.end());
+    placed_.vertices.clear();
+    float left = 1e9f, top = 1e9f, right = -1e9f, bottom = -1e9f;
+    float fromU = 1e9f, fromV = 1e9f, toU = 0, toV = 0;
+    for (Vertex vertex : mesh.vertices) {
+        const Point place = m * Point{vertex.x, vertex.y};
+        vertex.x = static_cast<float>(place.x);
+        vertex.y = static_cast<float>(place.y);
+        if (state_.colours && !pixels) {
+            const Channels colour = recolour({vertex.red, vertex.green, vertex.blue, vertex.alpha}, *state_.colours);
+            vertex = {vertex.x, vertex.y, 0, 0, colour.red, colour.green, colour.blue, colour.alpha};
+        }
+        vertex.red *= tint.red * tint.alpha;
+        vertex.green *= tint.green * tint.alpha;
+        vertex.blue *= tint.blue * tint.alpha;
+        vertex.alpha *= tint.alpha;
+        left = std::min(left, vertex.x), right = std::max(right, vertex.x);
+        top = std::min(top, vertex.y), bottom = std::max(bottom, vertex.y);
+        fromU = std::min(fromU, vertex.u), toU = std::max(toU, vertex.u);
+        fromV = std::min(fromV, vertex.v), toV = std::max(toV, vertex.v);
+        placed_.vertices.push_back(vertex);
+    }
+    const Rect& clip = state_.clip;
+    if (left >= clip.right() || top >= clip.bottom() || right <= clip.x || bottom <= clip.y) return;
+
+    if (pixels && state_.colours) {
+        const int x = std::max(0, static_cast<int>(std::floor(fromU))), y = std::max(0, static_cast<int>(std::floor(fromV)));
+        const int endX = std::min(pixels->width(), static_cast<int>(std::ceil(toU)));
+        const int endY = std::min(pixels->height(), static_cast<int>(std::ceil(toV)));
+        if (x >= endX || y >= endY) return;
+        pixels = &derived_.recoloured(*pixels, {x, y, endX - x, endY - y}, *state_.colours);
+        for (Vertex& vertex : placed_.vertices) vertex.u -= static_cast<float>(x), vertex.v -= static_cast<float>(y);
+    }
+    // Bilinear sampling looks at two pixels each way: of pictures that are drawn smaller than half it needs a smaller copy.
+    if (pixels && smoothing && right > left && bottom > top) {
+        const Vertex &a = placed_.vertices[placed_.indices[0]], &b = placed_.vertices[placed_.indices[1]],
+                     &c = placed_.vertices[placed_.indices[2]];
+        const float source = std::abs((b.u - a.u) * (c.v - a.v) - (c.u - a.u) * (b.v - a.v));
+        const float target = std::abs((b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y));
+        float perPixel = source / std::max(target, 1e-6f);
+        int halvings = 0;
+        for (; perPixel > 4.2f && halvings < 4; perPixel /= 4) ++halvings;
+        if (halvings > 0) {
+            pixels = &derived_.halved(*pixels, halvings);
+            const float part = 1 / static_cast<float>(1 << halvings);
+            for (Vertex& vertex : placed_.vertices) vertex.u *= part, vertex.v *= part;
+        }
+    }
+    const bool inside = left >= clip.x && top >= clip.y && right <= clip.right() && bottom <= clip.bottom();
+    if (!inside) cutToRect(placed_, clip, cut_);
+    drawTriangles(pixels, inside ? placed_ : cut_, state_.blendMode, smoothing);
+}
+
+void drawInto(Pixels& target, const DisplayObject& object, const Matrix& matrix, BlendMode blendMode) {
+    SoftwarePainter(target).paintTree(object, matrix, blendMode);
+}
+
+}  // namespace stage

@@ -1,0 +1,248 @@
+// What each kind of display object draws.
+#include <array>
+
+#include "stage/bitmap.h"
+#include "stage/clip.h"
+#include "stage/painter.h"
+#include "stage/text_field.h"
+#include "stage/text_layout.h"
+
+namespace stage {
+namespace {
+
+constexpr std::size_t quarterSteps = 32;
+
+// Points on a quarter of a circle, from left to top.
+const std::array<Point, quarterSteps + 1>& quarterCircle() {
+    static const auto points = [] {
+        std::array<Point, quarterSteps + 1> result;
+        for (std::size_t i = 0; i <= quarterSteps; ++i) {
+            const double angle = M_PI / 2 * static_cast<double>(i) / quarterSteps;
+            result[i] = {1 - std::cos(angle), 1 - std::sin(angle)};
+        }
+        return result;
+    }();
+    return points;
+}
+
+struct Size {
+    double x, y;
+};
+
+// The edge of a rectangle with round corners, clockwise. Measured in pixels of the target, given out in units of the object.
+struct Outline {
+    std::array<Point, 4 * (quarterSteps + 1)> points;
+    std::size_t count = 0;
+
+    // `inset` pixels inside the true edge. Outlines of one shape have the same number of points.
+    Outline(const Rect& area, Size radius, Size scale, double inset) {
+        const double width = area.width * scale.x, height = area.height * scale.y;
+        const double insetX = std::min(inset, width / 2), insetY = std::min(inset, height / 2);
+        const Rect box{area.x * scale.x + insetX, area.y * scale.y + insetY, width - 2 * insetX, height - 2 * insetY};
+        const double fullX = std::min(radius.x * scale.x, width / 2), fullY = std::min(radius.y * scale.y, height / 2);
+        const double radiusX = fullX > 0 ? std::clamp(fullX - insetX, 0.0, box.width / 2) : 0;
+        const double radiusY = fullY > 0 ? std::clamp(fullY - insetY, 0.0, box.height / 2) : 0;
+        std::size_t step = quarterSteps;
+        while (step > 1 && static_cast<double>(quarterSteps / step) < 1.5 * std::sqrt(std::max(fullX, fullY))) step /= 2;
+        if (!(fullX > 0 && fullY > 0)) step = 2 * quarterSteps;  // one point a corner
+        for (int corner = 0; corner < 4; ++corner)
+            for (std::size_t i = 0; i <= quarterSteps; i += step) {
+                const Point bend = quarterCircle()[corner % 2 ? quarterSteps - i : i];
+                const double x = bend.x * radiusX, y = bend.y * radiusY;
+                points[count++] = {(corner == 0 || corner == 3 ? box.x + x : box.right() - x) / scale.x,
+                                   (corner < 2 ? box.y + y : box.bottom() - y) / scale.y};
+            }
+    }
+    std::span<const Point> all() const { return {points.data(), count}; }
+};
+
+Vertex corner(Point point, Argb colour, double strength) {
+    const auto alpha = static_cast<float>((colour >> 24) / 255.0 * strength);
+    const auto part = [&](int shift) { return static_cast<float>(colour >> shift & 255) / 255 * alpha; };
+    return {static_cast<float>(point.x), static_cast<float>(point.y), 0, 0, part(16), part(8), part(0), alpha};
+}
+
+void addRing(Mesh& mesh, const Outline& outer, double outerStrength, const Outline& inner, double innerStrength, Argb colour) {
+    for (std::size_t i = 0; i < outer.count; ++i) {
+        const std::size_t j = (i + 1) % outer.count;
+        mesh.polygon({corner(outer.points[i], colour, outerStrength), corner(outer.points[j], colour, outerStrength),
+                      corner(inner.points[j], colour, innerStrength), corner(inner.points[i], colour, innerStrength)});
+    }
+}
+
+// Edges are a pixel wide and fade: half of it lies outside, half inside.
+void addFill(Mesh& mesh, const Rect& area, Size radius, Size scale, Argb colour) {
+    const double strength = std::min(1.0, area.width * scale.x) * std::min(1.0, area.height * scale.y);
+    const Outline outer(area, radius, scale, -0.5), inner(area, radius, scale, 0.5);
+    addRing(mesh, outer, 0, inner, strength, colour);
+    std::array<Vertex, std::tuple_size_v<decltype(inner.points)>> corners;
+    for (std::size_t i = 0; i < inner.count; ++i) corners[i] = corner(inner.points[i], colour, strength);
+    mesh.polygon({corners.data(), inner.count});
+}
+
+void addBorder(Mesh& mesh, const Rect& area, Size radius, Size scale, double thickness, Argb colour) {
+    const double width = thickness * std::sqrt(scale.x * scale.y);
+    if (2 * width >= std::min(area.width * scale.x, area.height * scale.y)) return addFill(mesh, area, radius, scale, colour);
+    const double soft = std::min(0.5, width / 2), strength = std::min(1.0, width);
+    const Outline a(area, radius, scale, -0.5), b(area, radius, scale, soft), c(area, radius, scale, width - soft),
+        d(area, radius, scale, width + 0.5);
+    addRing(mesh, a, 0, b, strength, colour);
+    addRing(mesh, b, strength, c, strength, colour);
+    addRing(mesh, c, strength, d, 0, colour);
+}
+
+void addPicture(Mesh& mesh, const Picture& picture, const Rect& area, const Matrix& matrix, bool tiled) {
+    const double width = picture.width(), height = picture.height();
+    if (!(width > 0 && height > 0) || matrix.determinant() == 0) return;
+    int left = 0, top = 0, right = 1, bottom = 1;  // the tiles that meet the area
+    if (tiled) {
+        const Rect box = matrix.inverted().box(area);
+        left = static_cast<int>(std::floor(box.x / width)), right = static_cast<int>(std::ceil(box.right() / width));
+        top = static_cast<int>(std::floor(box.y / height)), bottom = static_cast<int>(std::ceil(box.bottom() / height));
+    }
+    Mesh tiles;
+    const auto place = [&](int column, int row, int u, int v) -> Vertex {
+        const Point point = matrix * Point{(column + u) * width, (row + v) * height};
+        return {static_cast<float>(point.x), static_cast<float>(point.y), static_cast<float>(picture.x + u * picture.columns),
+                static_cast<float>(picture.y + v * picture.rows)};
+    };
+    for (int row = top; row < bottom; ++row)
+        for (int column = left; column < right; ++column)
+            tiles.polygon({place(column, row, 0, 0), place(column, row, 1, 0), place(column, row, 1, 1), place(column, row, 0, 1)});
+    cutToRect(tiles, area, mesh);
+}
+
+bool nearly(double a, double b) { return std::abs(a - b) <= 1e-4 * std::abs(b); }
+
+}  // namespace
+
+void Drawing::paint(Painter& painter) const {
+    const Matrix& m = painter.matrix();
+    const Size scale{std::hypot(m.a, m.b), std::hypot(m.c, m.d)};
+    if (!(scale.x > 0 && scale.y > 0)) return;
+    for (std::size_t i = 0; i < pieces_.size(); ++i) {
+        const Piece& piece = pieces_[i];
+        if (piece.kind == Piece::Kind::hole || (piece.kind != Piece::Kind::picture && piece.colour >> 24 == 0)) continue;
+        if (piece.area.empty() || !painter.sees(piece.area)) continue;
+        Mesh& mesh = painter.scratch();
+        const Size radius{piece.radius, piece.radius};
+        switch (piece.kind) {
+            case Piece::Kind::rectangle:
+                addFill(mesh, piece.area, radius, scale, piece.colour);
+                break;
+            case Piece::Kind::ellipse:
+                addFill(mesh, piece.area, {piece.area.width / 2, piece.area.height / 2}, scale, piece.colour);
+                break;
+            case Piece::Kind::border:
+                addBorder(mesh, piece.area, radius, scale, piece.thickness, piece.colour);
+                break;
+            case Piece::Kind::picture:
+                if (piece.picture) addPicture(mesh, piece.picture, piece.area, piece.matrix, piece.tiled);
+                break;
+            case Piece::Kind::hole:
+                break;
+        }
+        for (std::size_t j = i + 1; j < pieces_.size(); ++j) {
+            const Piece& hole = pieces_[j];
+            if (hole.kind != Piece::Kind::hole || hole.area.empty()) continue;
+            const Size bend{hole.radius, hole.radius};
+            const Outline inner(hole.area, bend, scale, 0.5), outer(hole.area, bend, scale, -0.5);
+            Mesh rest;
+            cutHole(mesh, inner.all(), outer.all(), rest);
+            std::swap(mesh, rest);
+        }
+        painter.triangles(piece.kind == Piece::Kind::picture ? piece.picture.pixels.get() : nullptr, mesh, piece.smoothing);
+    }
+}
+
+std::optional<Rect> Drawing::plainRectangle() const {
+    const bool plain =
+        pieces_.size() == 1 && pieces_[0].kind == Piece::Kind::rectangle && pieces_[0].radius == 0 && pieces_[0].colour >> 24 == 255;
+    return plain ? std::optional(pieces_[0].area) : std::nullopt;
+}
+
+void Bitmap::paint(Painter& painter) const { painter.picture(picture, {corner.x, corner.y, picture.width(), picture.height()}, smoothing); }
+
+void Container::paint(Painter& painter) const {
+    drawing.paint(painter);
+    for (const auto& child : children_) painter.child(*child);
+}
+
+void Clip::paint(Painter& painter) const {
+    const double acrossScale = std::abs(scaleX), downScale = std::abs(scaleY);
+    if (!symbol_->stretch || (acrossScale == 1 && downScale == 1) || acrossScale * downScale == 0) return Container::paint(painter);
+    const auto isPlainPicture = [](const DisplayObject& child) {
+        return dynamic_cast<const Bitmap*>(&child) && child.scaleX == 1 && child.scaleY == 1 && child.rotation == 0;
+    };
+    Rect whole;
+    for (const auto& child : children())
+        if (isPlainPicture(*child)) whole = whole.united(child->matrix().box(child->ownBounds()));
+    // The grid counts in units of the parent, where corners keep their size; the scale is taken out again, since the matrix has it.
+    const Rect target{whole.x * acrossScale, whole.y * downScale, whole.width * acrossScale, whole.height * downScale};
+    const StretchGrid grid = StretchGrid::make(whole, *symbol_->stretch, target);
+    drawing.paint(painter);
+    for (const auto& child : children()) {
+        if (!isPlainPicture(*child)) {
+            painter.child(*child);
+            continue;
+        }
+        StretchGrid ofChild = grid;
+        for (std::size_t i = 0; i < 4; ++i) {
+            ofChild.x[i] -= child->x, ofChild.toX[i] = grid.toX[i] / acrossScale - child->x;
+            ofChild.y[i] -= child->y, ofChild.toY[i] = grid.toY[i] / downScale - child->y;
+        }
+        painter.child(*child, &ofChild);
+    }
+}
+
+void TextField::paint(Painter& painter) const {
+    if (background || border) {
+        Drawing plate;
+        if (background) plate.rectangle(field_, *background);
+        if (border) plate.border(field_, *border, 1);
+        plate.paint(painter);
+    }
+    const Layout& layout = this->layout();
+    const double room = largestSize() / 4;  // outlines and tails reach out of the box
+    if (text_.empty() || !painter.sees({field_.x - room, field_.y - room, field_.width + 2 * room, field_.height + 2 * room})) return;
+
+    // While the field grows or shrinks the letters that are there will do; as soon as its size is steady they are drawn anew.
+    const double density = painter.scale();
+    const bool steady = nearly(density, layout.askedDensity),
+               near = density < 1.5 * layout.drawn.density && density > 0.6 * layout.drawn.density;
+    layout.askedDensity = density;
+    if (!layout.drawn || layout.firstLine != scrollLine_ || (!nearly(density, layout.drawn.density) && (steady || !near)))
+        drawLetters(density);
+    painter.sharpPicture(layout.drawn, layout.corner);
+}
+
+void TextField::drawLetters(double density) const {
+    const Layout& layout = this->layout();
+    const auto& lines = layout.lines;
+    layout.drawn = {};
+    layout.firstLine = scrollLine_;
+    if (scrollLine_ >= lines.size()) return;
+    const double scrolled = lines[scrollLine_].top - lines[0].top;
+    std::size_t end = scrollLine_;
+    double left = 1e9, right = -1e9, bottom = 0;
+    for (; end < lines.size() && (end == scrollLine_ || lines[end].top + lines[end].height - scrolled <= field_.bottom() + 1); ++end) {
+        left = std::min(left, lines[end].x);
+        right = std::max(right, lines[end].x + lines[end].width);
+        bottom = lines[end].top + lines[end].height - scrolled;
+    }
+    constexpr double widest = 4096;  // what every graphics card takes
+    const double room = std::ceil(largestSize() / 4), top = lines[0].top;
+    density = std::min(density, widest / (std::max(right - left, bottom - top) + 2 * room));
+    layout.corner = {left - room, top - room};
+    const auto pixels = std::make_shared<Pixels>(static_cast<int>(std::ceil((right - left + 2 * room) * density)),
+                                                 static_cast<int>(std::ceil((bottom - top + 2 * room) * density)));
+    for (std::size_t i = scrollLine_; i < end; ++i)
+        for (const Layout::Piece& piece : lines[i].pieces) {
+            const Point baseline{piece.x - layout.corner.x, lines[i].top + lines[i].ascent - scrolled - layout.corner.y};
+            fonts().draw(*pixels, {baseline.x * density, baseline.y * density}, density, piece.text, piece.format);
+        }
+    pixels->changed();
+    layout.drawn = Picture::whole(pixels, density);
+}
+
+}  // namespace stage

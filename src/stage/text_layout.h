@@ -1,0 +1,33 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "stage/picture.h"
+#include "stage/text_field.h"
+
+namespace stage {
+
+// Where the letters of a text field stand. Measured once, dropped by every change of text, format or box.
+struct TextField::Layout {
+    struct Piece {  // letters of one format on one line
+        std::string text;
+        TextFormat format;
+        double x = 0, width = 0;  // from the left edge of the object
+    };
+    struct Line {
+        std::size_t from = 0, end = 0;  // in bytes of the whole text, without the line break
+        double x = 0, width = 0;
+        double top = 0, ascent = 0, height = 0;  // from the upper edge of the object, as long as nothing is scrolled
+        std::vector<Piece> pieces;
+    };
+    std::vector<Line> lines;
+    double textWidth = 0, textHeight = 0;
+
+    // The letters as they were drawn last, with this many pixels for each unit.
+    mutable Picture drawn{};
+    mutable Point corner{};
+    mutable double askedDensity = 0;
+    mutable std::size_t firstLine = 0;
+};
+
+}  // namespace stage
