@@ -20,11 +20,12 @@ public:
         Timer(Timer&&) noexcept = default;
         Timer& operator=(Timer&& other) noexcept;
         void stop();
-        bool running() const;
+        bool running() const;  // false from the start of the last call on
 
     private:
         friend class Timers;
         struct Entry;
+        explicit Timer(std::shared_ptr<Entry> entry) : entry_(std::move(entry)) {}
         std::shared_ptr<Entry> entry_;
     };
 
@@ -34,7 +35,8 @@ public:
     // `times` 0: until stopped. After a long frame it fires once, not once for each interval that was missed.
     [[nodiscard]] Timer every(std::int64_t milliseconds, base::Callback<void()> callback, int times = 0);
 
-    void run();  // calls whatever is due, in the order in which it was due
+    // Calls whatever is due, in the order in which it was due. What is started meanwhile waits for the next run.
+    void run();
     std::size_t count() const;
 
 private:
