@@ -1,0 +1,256 @@
+#include "platform/fonts.h"
+
+#include <SDL_ttf.h>
+
+#include <array>
+
+#include "base/text.h"
+#include "stage/pixel_math.h"
+
+namespace platform {
+namespace {
+
+using stage::TextFormat;
+
+struct Closer {
+    void operator()(TTF_Font* font) const { TTF_CloseFont(font); }
+    void operator()(SDL_Surface* surface) const { SDL_FreeSurface(surface); }
+};
+using OpenFont = std::unique_ptr<TTF_Font, Closer>;
+using Surface = std::unique_ptr<SDL_Surface, Closer>;
+
+// Letters are looked for in the files of a face one after the other: names need "ł", "ß" and "ğ" together.
+enum class Face { title, words, boldWords };
+using FaceFiles = std::array<const char*, 5>;
+constexpr const char* lastResort = "DejaVuSans-Bold.ttf";
+constexpr std::array<FaceFiles, 3> faceFiles{{
+    {"lilita-one-latin-400-normal.woff", "lilita-one-latin-ext-400-normal.woff", "nunito-latin-ext-900-normal.woff",
+     "nunito-cyrillic-900-normal.woff", lastResort},
+    {"fredoka-latin-500-normal.woff", "fredoka-latin-ext-500-normal.woff", "nunito-latin-ext-700-normal.woff",
+     "nunito-cyrillic-700-normal.woff", lastResort},
+    {"fredoka-latin-700-normal.woff", "fredoka-latin-ext-700-normal.woff", "nunito-latin-ext-900-normal.woff",
+     "nunito-cyrillic-900-normal.woff", lastResort},
+}};
+
+// The families that content speaks of. All others are words.
+constexpr std::pair<std::string_view, Face> families[] = {
+    {"Game Title", Face::title},
+    {"Game Hudson", Face::title},
+    {"Game Flash Regular", Face::title},
+    {"Game MyriadPro Black", Face::title},
+    {"Game MyriadPro Black Cond", Face::title},
+    {"Game MyriadPro Bold", Face::boldWords},
+    {"Game MyriadPro BoldCond", Face::boldWords},
+    {"Game MyriadPro Semibold", Face::boldWords},
+};
+
+Face faceOf(const TextFormat& format) {
+    for (const auto& [name, face] : families)
+        if (name == format.font) return face;
+    return format.bold ? Face::boldWords : Face::words;
+}
+
+// Widths for each unit of size differ by up to a sixth with the size of the letters: all are measured at this one.
+constexpr int measuredSize = 256;
+
+// Letters are drawn at one of few sizes, at least twice as large as they will be, and made smaller with all their edges: the
+// strokes of each letter are worked out only once for each of these sizes, and letters can stand between pixels.
+int drawnSize(double size) {
+    for (const int candidate : {48, 96, 192, 384})
+        if (2 * size <= candidate) return candidate;
+    return static_cast<int>(std::ceil(std::min(size, 1024.0)));
+}
+
+std::uint32_t* row(const SDL_Surface& surface, int y) {
+    return reinterpret_cast<std::uint32_t*>(static_cast<char*>(surface.pixels) + std::ptrdiff_t(y) * surface.pitch);
+}
+
+// How much of each target pixel a picture of letters covers when it is made `scale` times as large, at most 1.
+class Coverage {
+public:
+    Coverage(const SDL_Surface& letters, double scale, double left, double top, int targetWidth, int targetHeight) {
+        x_ = std::clamp(static_cast<int>(std::floor(left)), 0, targetWidth);
+        y_ = std::clamp(static_cast<int>(std::floor(top)), 0, targetHeight);
+        width_ = std::clamp(static_cast<int>(std::ceil(left + letters.w * scale)), x_, targetWidth) - x_;
+        height_ = std::clamp(static_cast<int>(std::ceil(top + letters.h * scale)), y_, targetHeight) - y_;
+        covered_.resize(static_cast<std::size_t>(width_) * static_cast<std::size_t>(height_));
+        std::vector<float> sums(static_cast<std::size_t>(letters.w) + 1), row(static_cast<std::size_t>(width_));
+        for (int sourceY = 0; sourceY < letters.h; ++sourceY) {
+            const auto* pixels =
+                reinterpret_cast<const std::uint32_t*>(static_cast<const char*>(letters.pixels) + std::ptrdiff_t(sourceY) * letters.pitch);
+            for (std::size_t x = 0; x + 1 < sums.size(); ++x) sums[x + 1] = sums[x] + static_cast<float>(pixels[x] >> 24) / 255;
+            const auto sumUpTo = [&](double at) {
+                const double place = std::clamp(at, 0.0, static_cast<double>(letters.w));
+                const auto whole = std::min(static_cast<std::size_t>(place), sums.size() - 2);
+                return sums[whole] + (sums[whole + 1] - sums[whole]) * static_cast<float>(place - static_cast<double>(whole));
+            };
+            float before = sumUpTo((x_ - left) / scale);
+            for (int x = 0; x < width_; ++x) {
+                const float upToHere = sumUpTo((x_ + x + 1 - left) / scale);
+                row[static_cast<std::size_t>(x)] = (upToHere - before) * static_cast<float>(scale);
+                before = upToHere;
+            }
+            addRow(row, top + sourceY * scale, top + (sourceY + 1) * scale);
+        }
+    }
+
+    void paint(stage::Pixels& target, stage::Argb colour) const {
+        const auto part = [colour](int shift) { return static_cast<float>(colour >> shift & 255) / 255; };
+        const std::uint32_t full = stage::pack({part(16), part(8), part(0), 1});
+        for (int y = 0; y < height_; ++y) {
+            std::uint32_t* pixel = target.data() + std::ptrdiff_t(y_ + y) * target.width() + x_;
+            const float* covered = &covered_[static_cast<std::size_t>(y) * static_cast<std::size_t>(width_)];
+            for (int x = 0; x < width_; ++x, ++pixel)
+                *pixel = stage::over(stage::scaled(full, static_cast<std::uint32_t>(std::min(covered[x], 1.0f) * 255 + 0.5f)), *pixel);
+        }
+    }
+
+private:
+    void addRow(const std::vector<float>& row, double top, double bottom) {
+        for (int y = std::max(0, static_cast<int>(std::floor(top)) - y_); y < height_ && y_ + y < bottom; ++y) {
+            const auto share = static_cast<float>(std::min(bottom, y_ + y + 1.0) - std::max(top, static_cast<double>(y_ + y)));
+            float* covered = &covered_[static_cast<std::size_t>(y) * static_cast<std::size_t>(width_)];
+            for (std::size_t x = 0; x < row.size(); ++x) covered[x] += row[x] * share;
+        }
+    }
+
+    int x_, y_, width_, height_;
+    std::vector<float> covered_;
+};
+
+// The outline that SDL_ttf draws leaves holes inside small letters such as "e". Whatever lies between two strokes that are close
+// enough belongs to it.
+void closeGaps(SDL_Surface& outline, const SDL_Surface& letters, int border) {
+    for (int y = 0; y < letters.h && y + border < outline.h; ++y) {
+        const std::uint32_t* inside = row(letters, y);
+        std::uint32_t* around = row(outline, y + border) + border;
+        int last = -4 * border;
+        for (int x = 0; x < std::min(letters.w, outline.w - border); ++x) {
+            if (inside[x] >> 24 < 128) continue;
+            if (x - last - 1 <= 2 * border) std::fill(around + last + 1, around + x, 0xffffffff);
+            last = x;
+        }
+    }
+}
+
+class GameFonts final : public stage::Fonts {
+public:
+    explicit GameFonts(const Files& files) {
+        if (TTF_Init() != 0) throw std::runtime_error(std::string("Letters can't be drawn: ") + TTF_GetError());
+        for (const FaceFiles& face : faceFiles)
+            for (const char* name : face) {
+                if (files_.count(name)) continue;
+                std::optional<std::string> bytes = files.read(Folder::package, std::string("fonts/") + name);
+                if (!bytes) throw std::runtime_error(std::string("The font file fonts/") + name + " is missing.");
+                files_[name] = std::move(*bytes);
+                open(name, measuredSize, 0);
+            }
+    }
+    ~GameFonts() override {
+        opened_.clear();
+        TTF_Quit();
+    }
+
+    stage::LineHeight height(const TextFormat& format) override {
+        TTF_Font* font = open(faceFiles[static_cast<std::size_t>(faceOf(format))][0], measuredSize, 0);
+        const double scale = format.size / measuredSize;
+        return {TTF_FontAscent(font) * scale, -TTF_FontDescent(font) * scale};
+    }
+
+    double width(std::string_view text, const TextFormat& format) override {
+        double width = 0;
+        for (const Run& run : runs(text, format)) width += advance(run, format);
+        return width;
+    }
+
+    void draw(stage::Pixels& target, stage::Point baseline, double scale, std::string_view text, const TextFormat& format) override {
+        const double size = format.size * scale;
+        if (!(size > 0.5)) return;
+        const std::vector<Run> runs = this->runs(text, format);
+        for (const bool outline : {true, false}) {
+            if (outline && !(format.outline > 0)) continue;
+            double x = baseline.x;
+            for (const Run& run : runs) {
+                drawRun(target, {x, baseline.y}, size, run, outline ? format.outline : 0, outline ? format.outlineColour : format.colour);
+                x += advance(run, format) * scale;
+            }
+        }
+    }
+
+private:
+    struct Run {  // letters from one file, without extra space between them
+        const char* file;
+        std::string text;
+    };
+
+    TTF_Font* open(const char* file, int size, int outline) {
+        OpenFont& font = opened_[{file, size, outline}];
+        if (!font) {
+            const std::string& bytes = files_.at(file);
+            font.reset(TTF_OpenFontRW(SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size())), 1, size));
+            if (!font) throw std::runtime_error(std::string("The font file fonts/") + file + " is damaged: " + TTF_GetError());
+            TTF_SetFontHinting(font.get(), TTF_HINTING_NONE);
+            TTF_SetFontOutline(font.get(), outline);
+        }
+        return font.get();
+    }
+
+    static Surface render(TTF_Font* font, const std::string& text) {
+        return Surface(TTF_RenderUTF8_Blended(font, text.c_str(), {255, 255, 255, 255}));
+    }
+
+    const char* fileWith(char32_t letter, const FaceFiles& files) {
+        for (const char* file : files)
+            if (TTF_GlyphIsProvided32(open(file, measuredSize, 0), letter)) return file;
+        return files.back();
+    }
+
+    std::vector<Run> runs(std::string_view text, const TextFormat& format) {
+        const FaceFiles& files = faceFiles[static_cast<std::size_t>(faceOf(format))];
+        std::vector<Run> result;
+        for (const char32_t letter : base::toCodePoints(text)) {
+            if (letter < 32) continue;
+            const char* file = letter == ' ' && !result.empty() ? result.back().file : fileWith(letter, files);
+            if (result.empty() || result.back().file != file || format.letterSpacing != 0) result.push_back({file, {}});
+            result.back().text += base::fromCodePoint(letter);
+        }
+        return result;
+    }
+
+    double advance(const Run& run, const TextFormat& format) {
+        int width = 0;
+        TTF_SizeUTF8(open(run.file, measuredSize, 0), run.text.c_str(), &width, nullptr);
+        return width * format.size / measuredSize + format.letterSpacing;
+    }
+
+    void drawRun(stage::Pixels& target, stage::Point baseline, double size, const Run& run, double outline, stage::Argb colour) {
+        const int large = drawnSize(size);
+        const int border = static_cast<int>(outline * large + 0.5);
+        TTF_Font* plain = open(run.file, large, 0);
+        Surface letters = render(plain, run.text);
+        if (border > 0 && letters) {
+            Surface outlined = render(open(run.file, large, border), run.text);
+            if (outlined) closeGaps(*outlined, *letters, border);
+            letters = std::move(outlined);
+        }
+        if (!letters) return;
+        // Tall accents push the baseline of the picture down.
+        int ascent = TTF_FontAscent(plain);
+        for (const char32_t letter : base::toCodePoints(run.text)) {
+            int top = 0;
+            if (TTF_GlyphMetrics32(plain, letter, nullptr, nullptr, nullptr, &top, nullptr) == 0) ascent = std::max(ascent, top);
+        }
+        const double scale = size / large;
+        Coverage(*letters, scale, baseline.x - border * scale, baseline.y - (ascent + border) * scale, target.width(), target.height())
+            .paint(target, colour);
+    }
+
+    std::map<std::string, std::string, std::less<>> files_;
+    std::map<std::tuple<std::string_view, int, int>, OpenFont> opened_;
+};
+
+}  // namespace
+
+std::shared_ptr<stage::Fonts> openFonts(const Files& files) { return std::make_shared<GameFonts>(files); }
+
+}  // namespace platform

@@ -1,0 +1,63 @@
+#pragma once
+#include <cstdint>
+#include <memory>
+#include <unordered_map>
+#include <vector>
+
+#include "stage/painter.h"
+
+struct SDL_Renderer;
+struct SDL_Texture;
+
+namespace platform {
+
+// Draws with the graphics card. Whatever follows one another with the same picture data and blend mode goes out in one call.
+class SdlPainter final : public stage::Painter {
+public:
+    explicit SdlPainter(SDL_Renderer* renderer);
+    ~SdlPainter() override;
+
+    // Draws a tree into this part of the output; nothing reaches beyond it.
+    void frame(const stage::DisplayObject& root, const stage::Matrix& toTarget, const stage::Rect& area);
+    void deviceLost();  // all textures are gone and will be made again
+
+protected:
+    stage::Rect targetArea() const override { return area_; }
+    void drawTriangles(const stage::Pixels* pixels, const stage::Mesh& mesh, stage::BlendMode blendMode, bool smoothing) override;
+    void beginGroup(const stage::Rect& area) override;
+    void maskGroup() override;
+    void blurGroup(double x, double y) override;
+    void glowGroup(stage::Argb colour, double x, double y, double strength) override;
+    void endGroup(const stage::Rect& shown, const Tint& tint, stage::BlendMode blendMode) override;
+
+private:
+    struct Free {
+        void operator()(SDL_Texture* texture) const;
+    };
+    using TexturePointer = std::unique_ptr<SDL_Texture, Free>;
+    struct Texture {
+        TexturePointer texture;
+        std::weak_ptr<const base::Object> source;
+        std::uint64_t version = 0;
+        int width = 0, height = 0, lastUsed = 0;
+    };
+    struct Batch;
+
+    Texture* textureOf(const stage::Pixels& pixels, bool smoothing);
+    void flush();
+    SDL_Texture* group(std::size_t level);  // as large as the output; contents are whatever was there
+    void drawOn(SDL_Texture* target);
+    void fill(const stage::Rect& area, std::uint8_t white);
+    void copy(SDL_Texture* from, const stage::Rect& area, int blendMode, const Tint& tint = {});
+    void blurPass(SDL_Texture* from, SDL_Texture* to, bool across, double size);
+
+    SDL_Renderer* renderer_;
+    std::unique_ptr<Batch> batch_;
+    std::unordered_map<const stage::Pixels*, Texture> textures_[2];  // with and without smoothing
+    std::vector<TexturePointer> groups_;
+    std::vector<stage::Rect> open_;  // areas of the groups that are being drawn
+    stage::Rect area_;
+    int width_ = 0, height_ = 0, frame_ = 0;
+};
+
+}  // namespace platform
