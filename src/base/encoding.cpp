@@ -9,6 +9,7 @@
 #include <cmath>
 
 #include "base/numbers.h"
+#include "base/text.h"
 
 namespace base {
 namespace {
@@ -26,24 +27,44 @@ Value fromElement(simdjson::dom::element element) {
             for (const auto [key, entry] : simdjson::dom::object(element)) record[key] = fromElement(entry);
             return record;
         }
-        case Type::INT64: return std::int64_t(element);
+        case Type::INT64:
+            return std::int64_t(element);
         case Type::UINT64:
-        case Type::DOUBLE: return double(element);
-        case Type::STRING: return std::string_view(element);
-        case Type::BOOL: return bool(element);
-        default: return {};
+        case Type::DOUBLE:
+            return double(element);
+        case Type::STRING:
+            return std::string_view(element);
+        case Type::BOOL:
+            return bool(element);
+        default:
+            return {};
     }
 }
 
 void writeText(std::string& out, std::string_view text) {
+    if (!simdjson::validate_utf8(text.data(), text.size())) {  // no reader would take the whole text for one broken byte
+        std::string mended;
+        for (const char32_t character : toCodePoints(text)) mended += fromCodePoint(character);
+        return writeText(out, mended);
+    }
     out += '"';
     for (const char c : text) {
         switch (c) {
-            case '"': out += "\\\""; break;
-            case '\\': out += "\\\\"; break;
-            case '\n': out += "\\n"; break;
-            case '\r': out += "\\r"; break;
-            case '\t': out += "\\t"; break;
+            case '"':
+                out += "\\\"";
+                break;
+            case '\\':
+                out += "\\\\";
+                break;
+            case '\n':
+                out += "\\n";
+                break;
+            case '\r':
+                out += "\\r";
+                break;
+            case '\t':
+                out += "\\t";
+                break;
             default:
                 if (static_cast<unsigned char>(c) < 0x20)
                     out.append("\\u00").append(hexEncode(std::string_view(&c, 1)));
@@ -87,11 +108,18 @@ void write(std::string& out, const Value& value, int indent) {
             if (!first) newLine(indent);
             out += '}';
             break;
-        case Value::Kind::text: writeText(out, value.text()); break;
-        case Value::Kind::real: out += std::isfinite(value.number()) ? value.text() : "null"; break;
+        case Value::Kind::text:
+            writeText(out, value.text());
+            break;
+        case Value::Kind::real:
+            out += std::isfinite(value.number()) ? value.text() : "null";
+            break;
         case Value::Kind::flag:
-        case Value::Kind::integer: out += value.text(); break;
-        default: out += "null";
+        case Value::Kind::integer:
+            out += value.text();
+            break;
+        default:
+            out += "null";
     }
 }
 
@@ -100,7 +128,8 @@ constexpr const char* hexDigits = "0123456789ABCDEF";
 std::string percentEncode(std::string_view text, std::string_view kept) {
     std::string result;
     for (const char c : text) {
-        const bool plain = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || kept.find(c) != std::string_view::npos;
+        const bool plain =
+            (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || kept.find(c) != std::string_view::npos;
         if (plain) {
             result += c;
         } else {
@@ -198,8 +227,8 @@ std::string sha256(std::string_view bytes) { return digest(EVP_sha256(), bytes);
 std::string hmacSha256(std::string_view key, std::string_view bytes) {
     unsigned char result[EVP_MAX_MD_SIZE];
     unsigned size = 0;
-    if (!HMAC(EVP_sha256(), key.data(), static_cast<int>(key.size()), reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size(), result,
-              &size))
+    if (!HMAC(EVP_sha256(), key.data(), static_cast<int>(key.size()), reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size(),
+              result, &size))
         throw std::runtime_error("A signature failed.");
     return std::string(reinterpret_cast<char*>(result), size);
 }

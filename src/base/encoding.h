@@ -16,7 +16,7 @@ struct ParseError : std::runtime_error {
 };
 
 Value parseJson(std::string_view text);  // throws ParseError; integers that fit 64 bits stay exact
-// Compact, in insertion order; objects, NaN and the infinities become null.
+// Compact, in insertion order; objects, NaN and the infinities become null, broken bytes of a text U+FFFD.
 std::string writeJson(const Value& value);
 std::string writeJsonLines(const Value& value);  // indented, for files that people read
 

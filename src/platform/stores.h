@@ -1,5 +1,6 @@
 #pragma once
 #include <filesystem>
+#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -8,30 +9,59 @@
 
 namespace platform {
 
+class Database;
+
 // A named table of values that outlives the program, such as "QuillMobile". Each change is on disk, whole, when the call
-// returns; after a crash at any moment the old value is there or the new one.
+// returns; after a crash at any moment the old value is there or the new one. Changes that could not be kept (one line in the
+// log tells why) hold for this run all the same, and each later change tries to keep them too.
 class Store {
 public:
-    virtual ~Store() = default;
-    virtual base::Value get(std::string_view key) const = 0;  // the empty value when missing
-    virtual bool has(std::string_view key) const = 0;
-    // False when it could not be kept; the value holds for this run all the same.
-    virtual bool set(std::string_view key, const base::Value& value) = 0;
-    virtual void erase(std::string_view key) = 0;
-    virtual void clear() = 0;
-    virtual base::Value all() const = 0;  // a record
-    // Several changes that count together or not at all.
-    virtual bool setAll(const base::Value& record) = 0;
+    Store(std::string name, std::shared_ptr<Database> database);  // without a database nothing is kept
+    ~Store();
+    Store(const Store&) = delete;
+    Store& operator=(const Store&) = delete;
+
+    base::Value get(std::string_view key) const;  // the empty value when missing
+    bool has(std::string_view key) const { return values_.contains(key); }
+    base::Value all() const;  // a record
+
+    // These answer false when the change could not be kept.
+    bool set(std::string_view key, const base::Value& value);
+    bool setAll(const base::Value& record);  // several changes that count together or not at all
+    bool erase(std::string_view key);
+    bool clear();
+
+private:
+    void load();
+    bool keep();
+
+    std::string name_;
+    std::shared_ptr<Database> database_;
+    base::Value::Record values_;
+    base::OrderedMap<bool> changed_;  // what the database doesn't know yet
+    bool reported_ = false;
 };
 
 class Stores {
 public:
-    virtual ~Stores() = default;
-    // The same object for the same name. A secret store lies in a file that only its owner can read.
-    virtual Store& open(std::string_view name, bool secret = false) = 0;
-
     static std::unique_ptr<Stores> onDisk(std::filesystem::path folder);
     static std::unique_ptr<Stores> inMemory();
+
+    // The same object for the same name. A secret store lies in a file that only its owner can read.
+    Store& open(std::string_view name, bool secret = false);
+
+private:
+    struct Shelf {
+        std::string file;
+        bool secret;
+        bool opened = false;
+        std::shared_ptr<Database> database;
+    };
+    std::shared_ptr<Database> database(Shelf& shelf);
+
+    std::filesystem::path folder_;  // empty: in memory
+    Shelf plain_{"stores.db", false}, secrets_{"secrets.db", true};
+    std::map<std::string, std::unique_ptr<Store>, std::less<>> stores_;
 };
 
 }  // namespace platform

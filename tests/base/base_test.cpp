@@ -62,6 +62,7 @@ TEST(Json, KeepsOrderIntegersAndTheKindsOfNothing) {
     const char* const text = R"({"b":9007199254740993,"a":[0,"0",false,null,[],""],"c":{"deep":-1.5},"t":"ü\"\n"})";
     const Value value = parseJson(text);
     EXPECT_EQ(writeJson(value), text);
+    EXPECT_EQ(parseJson(writeJson("cut \xC3\xC0\xA2"))[""].text(), "");
     EXPECT_TRUE(value["a"][3].isNone());
     EXPECT_EQ(value["nowhere"]["at"][7].text(), "");
     for (const char* broken : {"", "{", "{\"a\":}", "[1,]", "nul"}) EXPECT_THROW(parseJson(broken), ParseError) << broken;

@@ -1,0 +1,111 @@
+#include "platform/stores.h"
+
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <fstream>
+
+#include "base/log.h"
+#include "platform/files.h"
+
+namespace platform {
+namespace {
+
+using base::Value;
+
+struct StoresTest : testing::Test {
+    StoresTest() {
+        base::Trace::to([this](base::LogLevel, std::string_view line) { lines.emplace_back(line); });
+    }
+    ~StoresTest() override { base::Trace::to({}); }
+
+    std::vector<std::string> lines;
+    std::unique_ptr<Files> files = Files::forThisRun({});
+    std::filesystem::path folder = *files->path(Folder::storage, "stores");
+};
+
+TEST_F(StoresTest, KeepExactValuesInTheirOrder) {
+    const Value values =
+        Value::record({{"z", 9007199254740993}, {"a", Value::list({1.5, "ü", true, Value()})}, {"m", Value::record({{"x", 0}})}});
+    for (const bool secret : {false, true}) {
+        auto stores = Stores::onDisk(folder);
+        Store& store = stores->open("corvane.player.data", secret);
+        EXPECT_TRUE(store.setAll(values));
+        EXPECT_TRUE(store.set("gone", 1));
+        EXPECT_TRUE(store.erase("gone"));
+        store.get("a").push("a copy changes nothing");
+        EXPECT_TRUE(stores->open("other", secret).all().entries().empty());
+
+        stores = Stores::onDisk(folder);
+        EXPECT_EQ(stores->open("corvane.player.data", secret).all(), values);
+        EXPECT_EQ(stores->open("corvane.player.data", secret).all().entries().at(0).first, "z");
+        EXPECT_TRUE(stores->open("corvane.player.data", secret).clear());
+        EXPECT_EQ(Stores::onDisk(folder)->open("corvane.player.data", secret).all().size(), 0u);
+    }
+    EXPECT_TRUE(Stores::inMemory()->open("any").set("key", 1));
+    EXPECT_EQ(static_cast<int>(std::filesystem::status(folder / "secrets.db").permissions()), 0600);
+    EXPECT_TRUE(lines.empty()) << lines.front();
+}
+
+// A child writes pairs of equal numbers and tells each one that is kept; it is killed somewhere on its way.
+TEST_F(StoresTest, SurviveBeingKilledAtAnyMoment) {
+    std::int64_t told = 0;
+    for (int round = 0; round < 5; ++round) {
+        int ends[2];
+        ASSERT_EQ(pipe(ends), 0);
+        const pid_t child = fork();
+        if (child == 0) {
+            const auto stores = Stores::onDisk(folder);
+            for (std::int64_t i = told + 1;; ++i) {
+                const bool kept =
+                    stores->open("player").setAll(Value::record({{"coins", i}, {"padding", std::string(9000, 'x')}, {"twin", i}}));
+                if (!kept || write(ends[1], &i, sizeof i) != sizeof i) _exit(1);
+            }
+        }
+        close(ends[1]);
+        for (int i = 0; i < 20 + 7 * round; ++i) ASSERT_EQ(read(ends[0], &told, sizeof told), static_cast<ssize_t>(sizeof told));
+        kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+        while (read(ends[0], &told, sizeof told) > 0) {
+        }
+        close(ends[0]);
+        const Value left = Stores::onDisk(folder)->open("player").all();
+        EXPECT_EQ(left["coins"], left["twin"]);
+        EXPECT_GE(left["coins"].toInt64(), told);
+        told = left["coins"].toInt64();
+    }
+    EXPECT_TRUE(lines.empty()) << lines.front();
+}
+
+TEST_F(StoresTest, PutADamagedDatabaseAside) {
+    for (const std::streamoff place : {0, 5000}) {  // its head; a page in it
+        {
+            const auto stores = Stores::onDisk(folder);
+            for (int i = 0; i < 50; ++i) stores->open("player").set("key" + std::to_string(i), std::string(300, 'x'));
+        }
+        std::fstream file(folder / "stores.db", std::ios::in | std::ios::out | std::ios::binary);
+        file.seekp(place) << std::string(9000, '?');
+        file.close();
+        lines.clear();
+        const auto stores = Stores::onDisk(folder);
+        EXPECT_EQ(stores->open("player").all().size(), 0u);
+        EXPECT_TRUE(stores->open("player").set("key", "fresh"));
+        EXPECT_EQ(lines.size(), 1u);
+        EXPECT_TRUE(std::filesystem::exists(folder / "stores.db.damaged"));
+        std::filesystem::remove(folder / "stores.db.damaged");
+    }
+}
+
+TEST_F(StoresTest, PlayOnWhereNothingCanBeKept) {
+    ASSERT_TRUE(files->write(Folder::storage, "stores", "a file in the folder's place"));
+    const auto stores = Stores::onDisk(folder);
+    EXPECT_FALSE(stores->open("player").set("coins", 5));
+    EXPECT_FALSE(stores->open("player").set("coins", 6));
+    EXPECT_EQ(stores->open("player").get("coins"), 6);
+    EXPECT_EQ(lines.size(), 1u);
+}
+
+}  // namespace
+}  // namespace platform
