@@ -15,21 +15,23 @@ namespace platform {
 struct HttpRequest {
     std::string address;
     enum class Method { get, post } method = Method::get;
-    std::vector<std::pair<std::string, std::string>> form;  // fields of a post
+    std::vector<std::pair<std::string, std::string>> form{};      // fields of a post
     std::int64_t connectTimeout = 10000, silenceTimeout = 20000;  // milliseconds; silence: no byte for so long
+
+    std::string field(std::string_view name) const;  // of the form; "" when missing
 };
 
 struct HttpAnswer {
     enum class Failure { none, unreachable, timedOut, cutShort, badAddress, status };
     Failure failure = Failure::none;
     int status = 0;  // 400 and above is a failure
-    std::string body;
-    std::string error;  // one sentence for the log, without the query of the address: keys travel there
+    std::string body{};
+    std::string error{};  // one sentence for the log, without the query of the address: keys travel there
     explicit operator bool() const { return failure == Failure::none; }
 };
 
 struct HttpProgress {
-    std::string_view received;  // new bytes, for whoever reads a stream
+    std::string_view received;            // new bytes, for whoever reads a stream
     std::uint64_t loaded = 0, total = 0;  // total 0: not known
 };
 
@@ -50,7 +52,7 @@ public:
     [[nodiscard]] std::shared_ptr<Request> send(HttpRequest request, Done done, Progress progress = {});
 
     // Addresses that begin with `prefix` are answered inside the program by this function, on the game's own time: under
-    // the same rules as all others, time-outs included. An answer may take its time or never come.
+    // the same rules as all others, time-outs included. An answer may take its time or never come. The latest binding wins.
     struct LocalAnswer {
         HttpAnswer answer;
         std::int64_t delay = 0;
@@ -63,7 +65,10 @@ public:
     bool idle() const;
 
 private:
+    struct Call;
     struct Work;
+    static void deliver(Call& call);
+
     std::unique_ptr<Work> work_;
 };
 
