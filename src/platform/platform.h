@@ -18,6 +18,8 @@
 // and no network.
 namespace platform {
 
+class Window;
+
 struct Platform {
     std::unique_ptr<base::TimeSource> time;
     std::unique_ptr<base::Random> random;
@@ -33,6 +35,7 @@ struct Platform {
     DeviceProfile device;
     Network network;
     std::shared_ptr<stage::Stage> stage;
+    std::shared_ptr<Window> window;  // null in headless runs; each turn it takes the input between answers and frame listeners
 
     // Without window, sound or disk, in stepped time: for tests.
     static std::unique_ptr<Platform> headless(std::uint64_t seed = 1);

@@ -1,0 +1,316 @@
+#include "platform/window.h"
+
+#include <SDL.h>
+#include <SDL_image.h>
+
+#include <chrono>
+#include <random>
+#include <thread>
+
+#include "base/log.h"
+#include "platform/dialogs.h"
+#include "platform/fonts.h"
+#include "platform/sdl_painter.h"
+
+namespace platform {
+namespace {
+
+struct Closer {
+    void operator()(SDL_Window* window) const { SDL_DestroyWindow(window); }
+    void operator()(SDL_Renderer* renderer) const { SDL_DestroyRenderer(renderer); }
+    void operator()(SDL_Surface* surface) const { SDL_FreeSurface(surface); }
+    void operator()(SDL_Cursor* cursor) const { SDL_FreeCursor(cursor); }
+};
+template <class T>
+using Held = std::unique_ptr<T, Closer>;
+
+[[noreturn]] void refuse(const std::string& sentence) { throw std::runtime_error(sentence); }
+
+// Begins and ends SDL's part in it.
+struct Video {
+    explicit Video(bool visible) {
+        if (!visible) SDL_setenv("SDL_VIDEODRIVER", "offscreen", 1);
+        SDL_SetHint(SDL_HINT_RENDER_BATCHING, "1");
+        SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
+        if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) refuse(std::string("The window can't be opened: ") + SDL_GetError() + ".");
+        // SDL takes this driver by itself where it finds no display, and nobody would see the game.
+        if (visible && !SDL_getenv("SDL_VIDEODRIVER") && std::string_view(SDL_GetCurrentVideoDriver()) == "offscreen") {
+            SDL_QuitSubSystem(SDL_INIT_VIDEO);
+            refuse("There is no display to open a window on.");
+        }
+    }
+    ~Video() { SDL_QuitSubSystem(SDL_INIT_VIDEO); }
+};
+
+// Keys are numbered as in browsers: by what is printed on them, letters and digits as their capital characters.
+int keyCodeOf(SDL_Keycode key) {
+    if (key >= 'a' && key <= 'z') return key - 'a' + 'A';
+    if (key >= SDLK_F1 && key <= SDLK_F12) return key - SDLK_F1 + 112;
+    static constexpr std::pair<SDL_Keycode, int> codes[] = {{SDLK_LEFT, stage::keys::left},
+                                                            {SDLK_UP, stage::keys::up},
+                                                            {SDLK_RIGHT, stage::keys::right},
+                                                            {SDLK_DOWN, stage::keys::down},
+                                                            {SDLK_HOME, stage::keys::home},
+                                                            {SDLK_END, stage::keys::end},
+                                                            {SDLK_DELETE, stage::keys::del},
+                                                            {SDLK_KP_ENTER, stage::keys::enter},
+                                                            {SDLK_AC_BACK, stage::keys::back},
+                                                            {SDLK_PAGEUP, 33},
+                                                            {SDLK_PAGEDOWN, 34},
+                                                            {SDLK_LSHIFT, 16},
+                                                            {SDLK_RSHIFT, 16},
+                                                            {SDLK_LCTRL, 17},
+                                                            {SDLK_RCTRL, 17},
+                                                            {SDLK_LALT, 18},
+                                                            {SDLK_RALT, 18},
+                                                            {SDLK_BACKQUOTE, 192},
+                                                            {SDLK_MINUS, 189},
+                                                            {SDLK_EQUALS, 187},
+                                                            {SDLK_COMMA, 188},
+                                                            {SDLK_PERIOD, 190},
+                                                            {SDLK_SLASH, 191},
+                                                            {SDLK_SEMICOLON, 186}};
+    for (const auto& [sdl, code] : codes)
+        if (sdl == key) return code;
+    return key < 128 ? key : 0;
+}
+
+char32_t characterOf(const SDL_Keysym& key) {
+    if (key.sym <= 0 || key.sym >= 0x10000) return 0;
+    const bool capital = ((key.mod & KMOD_SHIFT) != 0) != ((key.mod & KMOD_CAPS) != 0);
+    return static_cast<char32_t>(capital && key.sym >= 'a' && key.sym <= 'z' ? key.sym - 'a' + 'A' : key.sym);
+}
+
+// How the stage lies in so many pixels: as large as it fits, in the middle.
+struct Fit {
+    double scale;
+    stage::Rect area;
+
+    Fit(const stage::Stage& stage, int width, int height) : scale(std::min(width / stage.stageWidth(), height / stage.stageHeight())) {
+        const double wide = std::round(stage.stageWidth() * scale), high = std::round(stage.stageHeight() * scale);
+        area = {std::floor((width - wide) / 2), std::floor((height - high) / 2), wide, high};
+    }
+    stage::Matrix matrix() const { return stage::Matrix::translation(area.x, area.y) * stage::Matrix::scaling(scale, scale); }
+};
+
+}  // namespace
+
+struct Window::Work {
+    Work(Platform& platform, const WindowOptions& options);
+
+    void event(const SDL_Event& event);
+    void key(const SDL_KeyboardEvent& event);
+    void windowChanged();
+    stage::Stage& listening();  // the dialog, as long as one shows
+    stage::Point onStage(int x, int y) const;
+    void paint();
+
+    Platform& platform;
+    Video video;
+    Held<SDL_Window> window;
+    Held<SDL_Renderer> renderer;
+    std::unique_ptr<SdlPainter> painter;
+    std::unique_ptr<DialogView> dialogs;
+    Held<SDL_Cursor> arrow{SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_ARROW)}, hand{SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_HAND)};
+    bool showsHand = false, typing = false;
+};
+
+Window::Work::Work(Platform& platform, const WindowOptions& options) : platform(platform), video(options.visible) {
+    SDL_Rect screen{0, 0, options.width, options.height};
+    if (options.visible) SDL_GetDisplayUsableBounds(0, &screen);
+    const double fits = std::min({1.0, double(screen.w) / options.width, double(screen.h) / options.height});
+    window.reset(SDL_CreateWindow("Zestoria", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, static_cast<int>(options.width * fits),
+                                  static_cast<int>(options.height * fits), SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI));
+    if (!window) refuse(std::string("The window can't be opened: ") + SDL_GetError() + ".");
+    renderer.reset(SDL_CreateRenderer(window.get(), -1, SDL_RENDERER_ACCELERATED | SDL_RENDERER_TARGETTEXTURE));
+    SDL_RendererInfo info{};
+    if (!renderer || SDL_GetRendererInfo(renderer.get(), &info) != 0 || std::string_view(info.name) == "software")
+        refuse("The game needs a graphics driver: install libegl1, libgles2 and libgl1-mesa-dri.");
+    painter = std::make_unique<SdlPainter>(renderer.get());
+
+    int width = 0, height = 0;
+    SDL_GetRendererOutputSize(renderer.get(), &width, &height);
+    const double stageHeight = std::round(std::clamp(stage::Stage::standardWidth * height / std::max(width, 1), 1152.0, 1536.0));
+    platform.stage = stage::Stage::make(stage::Stage::standardWidth, stageHeight);
+    float dots = 0;
+    if (SDL_GetDisplayDPI(0, &dots, nullptr, nullptr) == 0 && dots > 0)
+        platform.stage->dotsPerInch = dots / Fit(*platform.stage, width, height).scale;
+    dialogs = std::make_unique<DialogView>(*platform.dialogs, stage::Stage::standardWidth, stageHeight);
+    SDL_StopTextInput();
+}
+
+stage::Stage& Window::Work::listening() {
+    stage::Stage* dialog = dialogs->stage();
+    if (!dialog) return *platform.stage;
+    if (platform.stage->pointerDown()) platform.stage->pointerReleased({-1, -1});  // a drag ends when a dialog comes up
+    return *dialog;
+}
+
+stage::Point Window::Work::onStage(int x, int y) const {
+    int width = 1, height = 1, pixels = 1, lines = 1;
+    SDL_GetWindowSize(window.get(), &width, &height);
+    SDL_GetRendererOutputSize(renderer.get(), &pixels, &lines);
+    const Fit fit(*platform.stage, pixels, lines);
+    return {(double(x) * pixels / width - fit.area.x) / fit.scale, (double(y) * lines / height - fit.area.y) / fit.scale};
+}
+
+void Window::Work::key(const SDL_KeyboardEvent& event) {
+    const SDL_Keysym& key = event.keysym;
+    const int code = keyCodeOf(key.sym);
+    const char32_t character = characterOf(key);
+    const bool ctrl = key.mod & KMOD_CTRL, shift = key.mod & KMOD_SHIFT, alt = key.mod & KMOD_ALT;
+    if (dialogs->stage()) {
+        if (event.state == SDL_PRESSED && !event.repeat) dialogs->keyPressed(code);
+        return;
+    }
+    stage::Stage& stage = *platform.stage;
+    if (event.state == SDL_RELEASED) {
+        stage.keyReleased(code, character, ctrl, shift, alt);
+        return;
+    }
+    // Escape is the back key too, unless somebody has taken it as Escape.
+    if (stage.keyPressed(code, character, ctrl, shift, alt) && code == stage::keys::escape && !event.repeat)
+        stage.keyPressed(stage::keys::back, 0, ctrl, shift, alt);
+}
+
+void Window::Work::windowChanged() {
+    const Uint32 flags = SDL_GetWindowFlags(window.get());
+    platform.application->focusChanged((flags & SDL_WINDOW_INPUT_FOCUS) && !(flags & (SDL_WINDOW_MINIMIZED | SDL_WINDOW_HIDDEN)));
+}
+
+void Window::Work::event(const SDL_Event& event) {
+    switch (event.type) {
+        case SDL_QUIT:
+            platform.application->quit();
+            break;
+        case SDL_MOUSEMOTION:
+            listening().pointerMoved(onStage(event.motion.x, event.motion.y));
+            break;
+        case SDL_MOUSEBUTTONDOWN:
+            if (event.button.button == SDL_BUTTON_LEFT) listening().pointerPressed(onStage(event.button.x, event.button.y));
+            break;
+        case SDL_MOUSEBUTTONUP:
+            if (event.button.button == SDL_BUTTON_LEFT) listening().pointerReleased(onStage(event.button.x, event.button.y));
+            break;
+        case SDL_MOUSEWHEEL:
+            listening().wheelTurned(onStage(event.wheel.mouseX, event.wheel.mouseY), event.wheel.y);
+            break;
+        case SDL_KEYDOWN:
+        case SDL_KEYUP:
+            key(event.key);
+            break;
+        case SDL_TEXTINPUT:
+            listening().textTyped(event.text.text);
+            break;
+        case SDL_APP_WILLENTERBACKGROUND:
+            platform.application->focusChanged(false);
+            break;
+        case SDL_APP_DIDENTERFOREGROUND:
+            platform.application->focusChanged(true);
+            break;
+        case SDL_RENDER_DEVICE_RESET:
+            painter->deviceLost();
+            break;
+        case SDL_WINDOWEVENT:
+            if (event.window.event == SDL_WINDOWEVENT_LEAVE) listening().pointerMoved({-1, -1});
+            switch (event.window.event) {
+                case SDL_WINDOWEVENT_FOCUS_GAINED:
+                case SDL_WINDOWEVENT_FOCUS_LOST:
+                case SDL_WINDOWEVENT_MINIMIZED:
+                case SDL_WINDOWEVENT_RESTORED:
+                case SDL_WINDOWEVENT_HIDDEN:
+                case SDL_WINDOWEVENT_SHOWN:
+                    windowChanged();
+            }
+            break;
+    }
+}
+
+void Window::Work::paint() {
+    SDL_SetRenderDrawColor(renderer.get(), 0, 0, 0, 255);
+    SDL_RenderClear(renderer.get());
+    int width = 0, height = 0;
+    SDL_GetRendererOutputSize(renderer.get(), &width, &height);
+    const Fit fit(*platform.stage, width, height);
+    painter->frame(*platform.stage, fit.matrix(), fit.area);
+    if (const stage::Stage* dialog = dialogs->stage()) painter->frame(*dialog, fit.matrix(), fit.area);
+}
+
+Window::Window(Platform& platform, const WindowOptions& options) : work_(std::make_unique<Work>(platform, options)) {}
+
+Window::~Window() = default;
+
+void Window::takeInput() {
+    SDL_Event event;
+    while (SDL_PollEvent(&event)) base::guard("input", [&] { work_->event(event); });
+
+    const stage::Stage& stage = work_->listening();
+    if (stage.handCursor() != work_->showsHand) {
+        work_->showsHand = !work_->showsHand;
+        SDL_SetCursor((work_->showsHand ? work_->hand : work_->arrow).get());
+    }
+    const auto* field = dynamic_cast<const stage::TextField*>(stage.focus().get());
+    const bool typing = field && field->input;
+    if (typing != work_->typing) {
+        work_->typing = typing;
+        typing ? SDL_StartTextInput() : SDL_StopTextInput();
+    }
+}
+
+void Window::draw() {
+    if (SDL_GetWindowFlags(work_->window.get()) & (SDL_WINDOW_MINIMIZED | SDL_WINDOW_HIDDEN)) return;
+    work_->paint();
+    SDL_RenderPresent(work_->renderer.get());
+}
+
+std::shared_ptr<stage::Pixels> Window::picture() {
+    work_->paint();
+    int width = 0, height = 0;
+    SDL_GetRendererOutputSize(work_->renderer.get(), &width, &height);
+    auto pixels = std::make_shared<stage::Pixels>(width, height);
+    if (SDL_RenderReadPixels(work_->renderer.get(), nullptr, SDL_PIXELFORMAT_RGBA32, pixels->data(), width * 4) != 0) return nullptr;
+    return pixels;
+}
+
+bool savePicture(Platform& platform, const std::filesystem::path& file) {
+    std::shared_ptr<stage::Pixels> pixels;
+    if (platform.window) {
+        pixels = platform.window->picture();
+    } else {
+        const stage::Stage& stage = *platform.stage;
+        const int width = 1280, height = static_cast<int>(std::round(width * stage.stageHeight() / stage.stageWidth()));
+        const stage::Matrix matrix = stage::Matrix::scaling(width / stage.stageWidth(), width / stage.stageWidth());
+        pixels = std::make_shared<stage::Pixels>(width, height, 0xff000000);
+        stage::drawInto(*pixels, stage, matrix);
+        DialogView dialogs(*platform.dialogs, stage.stageWidth(), stage.stageHeight());
+        if (const stage::Stage* dialog = dialogs.stage()) stage::drawInto(*pixels, *dialog, matrix);
+    }
+    const Held<SDL_Surface> surface(!pixels ? nullptr
+                                            : SDL_CreateRGBSurfaceWithFormatFrom(pixels->data(), pixels->width(), pixels->height(), 32,
+                                                                                 pixels->width() * 4, SDL_PIXELFORMAT_RGBA32));
+    if (surface && IMG_SavePNG(surface.get(), file.c_str()) == 0) return true;
+    base::Trace::write(base::LogLevel::error, "The picture " + file.string() + " can't be written: " + SDL_GetError());
+    return false;
+}
+
+int run(Platform& platform, const std::function<void()>& onFrame) {
+    using Clock = std::chrono::steady_clock;
+    constexpr std::chrono::nanoseconds turn(1'000'000'000 / 60);
+    constexpr std::chrono::seconds longestGoodbye(2);
+    Clock::time_point last = Clock::now(), next = last, quitSince{};
+    for (;;) {
+        const Clock::time_point now = Clock::now();
+        platform.turn(std::chrono::duration<double, std::milli>(now - last).count());
+        last = now;
+        if (onFrame) base::guard("frame", onFrame);
+        if (platform.application->quitAsked()) {
+            if (quitSince == Clock::time_point{}) quitSince = now;
+            if (platform.http->idle() || now - quitSince > longestGoodbye) return platform.application->exitCode();
+        }
+        if (platform.window) platform.window->draw();
+        next = std::max(next + turn, Clock::now() - turn);  // after a long turn it doesn't hurry to catch up
+        std::this_thread::sleep_until(next);
+    }
+}
+
+}  // namespace platform
