@@ -1,38 +1,69 @@
 #pragma once
+#include <cstdint>
+#include <memory>
 #include <string>
 #include <string_view>
 
 #include "base/listener_list.h"
+#include "base/time_source.h"
 
 namespace platform {
+
+// Keeps a program that was asked to quit running: hold one while a last message is on its way.
+using QuitHold = std::shared_ptr<const void>;
 
 // The program as the operating system sees it. Foreground and background events come strictly in turn, whatever the window
 // system sends.
 class Application {
 public:
+    explicit Application(const base::TimeSource& time) : time_(time) {}
     virtual ~Application() = default;
 
     base::ListenerList<void()> activated, deactivated;
-    base::ListenerList<void()> quitting;  // the last moment to save and send; the loop runs on until `holdQuit` objects are gone
+    base::ListenerList<void()> quitting;  // the last moment to save and send
 
     void focusChanged(bool inForeground);
     bool inForeground() const { return foreground_; }
 
-    // Quits in two steps: `quitting` is raised, then the loop goes on for at most two seconds while somebody still sends.
+    // Quits in two steps: `quitting` is raised, then the loop goes on until `ended`, for at most two seconds while somebody
+    // still holds it.
     void quit(int exitCode = 0);
-    bool quitAsked() const { return quitAsked_; }
+    bool quitAsked() const { return quitAskedAt_ != 0; }
+    [[nodiscard]] QuitHold holdQuit() const { return hold_; }
+    bool ended() const;
     int exitCode() const { return exitCode_; }
 
-    // Opens http, https, mailto and store addresses outside the game, as one argument and never through a shell. False for others.
-    virtual bool openAddress(std::string_view address) = 0;
+    // Opens http, https, mailto and store addresses outside the game. False for others, and when nothing here can open them.
+    bool openAddress(std::string_view address);
     virtual void setClipboard(std::string_view text) = 0;
     virtual std::string clipboard() const = 0;
 
-    static bool mayOpen(std::string_view address);
+protected:
+    virtual bool launch(const std::string& address) = 0;
+    static bool launchOnDesktop(const std::string& address);  // as one argument of its opener, never through a shell
 
 private:
-    bool foreground_ = true, quitAsked_ = false;
+    const base::TimeSource& time_;
+    const QuitHold hold_ = std::make_shared<int>();
+    std::int64_t quitAskedAt_ = 0;
     int exitCode_ = 0;
+    bool foreground_ = true;
+};
+
+// Without a window: remembers what it was asked for.
+class HeadlessApplication : public Application {
+public:
+    using Application::Application;
+    void setClipboard(std::string_view text) override { clipboard_ = text; }
+    std::string clipboard() const override { return clipboard_; }
+    std::string opened;  // the last address
+
+private:
+    bool launch(const std::string& address) override {
+        opened = address;
+        return true;
+    }
+    std::string clipboard_;
 };
 
 }  // namespace platform

@@ -8,12 +8,12 @@ namespace platform {
 
 // What the game knows about the machine it runs on. `--device` picks one; the same build plays all of them.
 struct DeviceProfile {
-    std::string name = "desktop";            // desktop, android, ios, web
-    std::string manufacturer = "Linux";      // "iOS" or "Android" in it name a phone's platform
+    std::string name = "desktop";        // desktop, android, ios, web
+    std::string manufacturer = "Linux";  // "iOS" or "Android" in it name a phone's platform
     std::string operatingSystem = "Linux";
-    std::string processor = "x86";
-    std::string language = "en";             // two letters
-    std::string localeId = "en-US";          // language and region
+    std::string processor = "x86";   // of every desktop, whatever is in it: the game tells desktops by it
+    std::string language = "en";     // two letters
+    std::string localeId = "en-US";  // language and region
     std::string runtimeVersion = "1.0";
     std::string appId = "com.tessel.zestoria";
     std::string appVersion = "1.0.0";
@@ -21,10 +21,12 @@ struct DeviceProfile {
     bool mobileVersion = true, mobileSim = false, webVersion = false;
 
     static std::optional<DeviceProfile> named(std::string_view name);
+    // From "de", "de_AT.UTF-8" or "pt-BR"; anything else changes nothing.
+    void speak(std::string_view locale);
 };
 
 struct NetworkInterface {
-    std::string name, address;
+    std::string name, address;  // the hardware's address
     int mtu = 1500;
     bool active = false;
 };

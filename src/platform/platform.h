@@ -1,4 +1,5 @@
 #pragma once
+#include <filesystem>
 #include <memory>
 
 #include "base/random.h"
@@ -37,11 +38,13 @@ struct Platform {
     std::shared_ptr<stage::Stage> stage;
     std::shared_ptr<Window> window;  // null in headless runs; each turn it takes the input between answers and frame listeners
 
-    // Without window, sound or disk, in stepped time: for tests.
-    static std::unique_ptr<Platform> headless(std::uint64_t seed = 1);
-    // Lets time pass in stepped runs, frame by frame as the real loop does: timers, answers, input, frame listeners.
+    // Without window, sound device or disk, in stepped time: for tests, and for runs that nobody watches.
+    static std::unique_ptr<Platform> headless(std::uint64_t seed = 1, std::filesystem::path package = "package");
+
+    // One turn of the loop, after its clock has moved on by so many milliseconds: timers, answers, input, frame listeners.
+    void turn(double milliseconds);
+    // Lets stepped time pass, frame by frame as the real loop does. A whole second has 60 turns.
     void step(std::int64_t milliseconds);
-    void turn(double milliseconds);  // one turn of the loop, for a frame that lasts so long
 };
 
 }  // namespace platform

@@ -296,17 +296,13 @@ bool savePicture(Platform& platform, const std::filesystem::path& file) {
 int run(Platform& platform, const std::function<void()>& onFrame) {
     using Clock = std::chrono::steady_clock;
     constexpr std::chrono::nanoseconds turn(1'000'000'000 / 60);
-    constexpr std::chrono::seconds longestGoodbye(2);
-    Clock::time_point last = Clock::now(), next = last, quitSince{};
+    Clock::time_point last = Clock::now(), next = last;
     for (;;) {
         const Clock::time_point now = Clock::now();
         platform.turn(std::chrono::duration<double, std::milli>(now - last).count());
         last = now;
         if (onFrame) base::guard("frame", onFrame);
-        if (platform.application->quitAsked()) {
-            if (quitSince == Clock::time_point{}) quitSince = now;
-            if (platform.http->idle() || now - quitSince > longestGoodbye) return platform.application->exitCode();
-        }
+        if (platform.application->ended()) return platform.application->exitCode();
         if (platform.window) platform.window->draw();
         next = std::max(next + turn, Clock::now() - turn);  // after a long turn it doesn't hurry to catch up
         std::this_thread::sleep_until(next);

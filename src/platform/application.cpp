@@ -1,0 +1,61 @@
+#include "platform/application.h"
+
+#include <spawn.h>
+#include <sys/wait.h>
+
+#include <algorithm>
+#include <thread>
+
+#include "base/encoding.h"
+#include "base/log.h"
+#include "base/text.h"
+
+extern char** environ;
+
+namespace platform {
+
+void Application::focusChanged(bool inForeground) {
+    if (foreground_ == inForeground) return;
+    foreground_ = inForeground;
+    base::guard(inForeground ? "activated" : "deactivated", [&] { (inForeground ? activated : deactivated).call(); });
+}
+
+void Application::quit(int exitCode) {
+    if (quitAsked()) return;
+    exitCode_ = exitCode;
+    quitAskedAt_ = time_.sinceStart();
+    base::guard("quitting", [&] { quitting.call(); });
+}
+
+bool Application::ended() const {
+    constexpr std::int64_t patience = 2000;
+    return quitAsked() && (hold_.use_count() == 1 || time_.sinceStart() - quitAskedAt_ >= patience);
+}
+
+bool Application::openAddress(std::string_view address) {
+    constexpr std::string_view allowed[] = {"http://", "https://", "mailto:", "market://", "itms-apps://", "amzn://"};
+    const std::string start = base::lowerCase(address.substr(0, 16));
+    if (std::none_of(std::begin(allowed), std::end(allowed), [&](std::string_view scheme) { return base::startsWith(start, scheme); })) {
+        base::Trace::write(base::LogLevel::warning, "This address is not opened: " + std::string(address.substr(0, address.find('?'))));
+        return false;
+    }
+    std::string written;  // a mail's text comes with its line ends and letters as they are
+    for (const char c : address)
+        written += c > ' ' && c < 0x7f && c != '"' && c != '<' && c != '>' ? std::string(1, c) : base::uriEncode({&c, 1});
+    return launch(written);
+}
+
+bool Application::launchOnDesktop(const std::string& address) {
+    std::string program = "xdg-open", argument = address;
+    char* const arguments[] = {program.data(), argument.data(), nullptr};
+    posix_spawnattr_t ownSession;  // the browser lives on when the game ends
+    posix_spawnattr_init(&ownSession);
+    posix_spawnattr_setflags(&ownSession, POSIX_SPAWN_SETSID);
+    pid_t child = 0;
+    const bool started = posix_spawnp(&child, program.c_str(), nullptr, &ownSession, arguments, environ) == 0;
+    posix_spawnattr_destroy(&ownSession);
+    if (started) std::thread([child] { waitpid(child, nullptr, 0); }).detach();  // it may stay as long as the browser does
+    return started;
+}
+
+}  // namespace platform

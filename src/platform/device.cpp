@@ -1,0 +1,53 @@
+#include "platform/device.h"
+
+#include <ifaddrs.h>
+#include <net/if.h>
+#include <netpacket/packet.h>
+
+#include <fstream>
+#include <memory>
+
+#include "base/encoding.h"
+#include "base/text.h"
+
+namespace platform {
+
+std::optional<DeviceProfile> DeviceProfile::named(std::string_view name) {
+    const DeviceProfile profiles[] = {
+        {},
+        {.name = "android", .manufacturer = "Android", .operatingSystem = "Android 9", .processor = "ARM"},
+        {.name = "ios", .manufacturer = "iOS", .operatingSystem = "iPhone OS 9.3.1 iPad4,1", .processor = "ARM"},
+        {.name = "web", .mobileVersion = false, .webVersion = true},
+    };
+    for (const DeviceProfile& profile : profiles)
+        if (profile.name == name) return profile;
+    return std::nullopt;
+}
+
+void DeviceProfile::speak(std::string_view locale) {
+    const std::string id = base::replaceAll(locale.substr(0, locale.find_first_of(".@")), "_", "-");
+    const std::string code = id.substr(0, id.find('-'));
+    if (code.size() != 2 || code.find_first_not_of("abcdefghijklmnopqrstuvwxyz") != std::string::npos) return;
+    language = code;
+    localeId = id;
+}
+
+std::vector<NetworkInterface> Network::interfaces() const {
+    if (forced_) return {{.name = "forced", .active = *forced_}};
+    ifaddrs* first = nullptr;
+    if (getifaddrs(&first) != 0) return {};
+    const std::unique_ptr<ifaddrs, void (*)(ifaddrs*)> all(first, freeifaddrs);
+    std::vector<NetworkInterface> result;
+    for (const ifaddrs* entry = first; entry; entry = entry->ifa_next) {
+        if (!entry->ifa_addr || entry->ifa_addr->sa_family != AF_PACKET) continue;  // each interface has exactly one of these
+        const auto& hardware = *reinterpret_cast<const sockaddr_ll*>(entry->ifa_addr);
+        const bool running = (entry->ifa_flags & IFF_UP) && (entry->ifa_flags & IFF_RUNNING);
+        NetworkInterface found{.name = entry->ifa_name, .active = running && (serverIsLocal_ || !(entry->ifa_flags & IFF_LOOPBACK))};
+        found.address = base::hexEncode({reinterpret_cast<const char*>(hardware.sll_addr), std::min<std::size_t>(hardware.sll_halen, 8)});
+        std::ifstream("/sys/class/net/" + found.name + "/mtu") >> found.mtu;
+        result.push_back(std::move(found));
+    }
+    return result;
+}
+
+}  // namespace platform
