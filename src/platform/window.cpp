@@ -81,6 +81,19 @@ char32_t characterOf(const SDL_Keysym& key) {
     return static_cast<char32_t>(capital && key.sym >= 'a' && key.sym <= 'z' ? key.sym - 'a' + 'A' : key.sym);
 }
 
+class DesktopApplication final : public Application {
+public:
+    using Application::Application;
+    void setClipboard(std::string_view text) override { SDL_SetClipboardText(std::string(text).c_str()); }
+    std::string clipboard() const override {
+        const std::unique_ptr<char, decltype(&SDL_free)> text(SDL_GetClipboardText(), &SDL_free);
+        return text ? text.get() : "";
+    }
+
+private:
+    bool launch(const std::string& address) override { return launchOnDesktop(address); }
+};
+
 // How the stage lies in so many pixels: as large as it fits, in the middle.
 struct Fit {
     double scale;
@@ -293,20 +306,44 @@ bool savePicture(Platform& platform, const std::filesystem::path& file) {
     return false;
 }
 
+std::unique_ptr<Platform> open(const WindowOptions& options) {
+    const auto usual = [](char* folder) {
+        const std::unique_ptr<char, decltype(&SDL_free)> held(folder, &SDL_free);
+        return std::filesystem::path(folder ? folder : ".");
+    };
+    const std::filesystem::path package = options.package.empty() ? usual(SDL_GetBasePath()) / "../package" : options.package;
+    const std::filesystem::path own = options.own.empty() ? usual(SDL_GetPrefPath("", "zestoria")) : options.own;
+    auto platform = std::make_unique<Platform>();
+    platform->time = std::make_unique<base::RealTime>();
+    const base::TimeSource& time = *platform->time;
+    platform->random = std::make_unique<base::Random>(std::random_device()());
+    platform->application = std::make_unique<DesktopApplication>(time);
+    platform->timers = std::make_unique<Timers>(time);
+    platform->http = std::make_unique<Http>(time);
+    platform->files = std::make_unique<Files>(package, own);
+    platform->stores = Stores::onDisk(own / "stores");
+    platform->sound = Sound::device();
+    platform->dialogs = std::make_unique<DialogQueue>(*platform->timers);
+    platform->device = options.device;
+    stage::TextField::useFonts(openFonts(*platform->files));
+    platform->window = std::make_shared<Window>(*platform, options);
+    return platform;
+}
+
 int run(Platform& platform, const std::function<void()>& onFrame) {
     using Clock = std::chrono::steady_clock;
     constexpr std::chrono::nanoseconds turn(1'000'000'000 / 60);
     Clock::time_point last = Clock::now(), next = last;
-    for (;;) {
+    while (!platform.application->ended()) {
         const Clock::time_point now = Clock::now();
         platform.turn(std::chrono::duration<double, std::milli>(now - last).count());
         last = now;
         if (onFrame) base::guard("frame", onFrame);
-        if (platform.application->ended()) return platform.application->exitCode();
         if (platform.window) platform.window->draw();
         next = std::max(next + turn, Clock::now() - turn);  // after a long turn it doesn't hurry to catch up
         std::this_thread::sleep_until(next);
     }
+    return platform.application->exitCode();
 }
 
 }  // namespace platform

@@ -364,6 +364,7 @@ void Painter::triangles(const Pixels* pixels, const Mesh& mesh, bool smoothing) 
 
 void drawInto(Pixels& target, const DisplayObject& object, const Matrix& matrix, BlendMode blendMode) {
     SoftwarePainter(target).paintTree(object, matrix, blendMode);
+    target.changed();
 }
 
 }  // namespace stage

@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "stage/blur.h"
 #include "stage/pixel_math.h"
 
 namespace stage {
@@ -31,6 +32,7 @@ std::uint32_t blended(std::uint32_t upper, std::uint32_t lower, BlendMode mode) 
 
 std::uint32_t tinted(std::uint32_t pixel, std::uint32_t tint) {
     if (tint == 0xffffffff) return pixel;
+    if (tint == (tint >> 24) * 0x01010101) return scaled(pixel, tint >> 24);
     std::uint32_t result = 0;
     for (int shift = 0; shift < 32; shift += 8) result |= ((pixel >> shift & 255) * (tint >> shift & 255) + 127) / 255 << shift;
     return result;
@@ -94,46 +96,6 @@ struct Triangle {
 };
 
 int firstMiddle(double position) { return static_cast<int>(std::ceil(position - 0.5)); }
-
-// A running mean over `size` pixels of each row, twice for a soft fall-off. Writes rows as columns: doing it again blurs the
-// other way and turns the picture back.
-void blurRows(std::vector<std::uint32_t>& pixels, int width, int height, double size) {
-    std::vector<std::uint32_t> turned(pixels.size()), line(static_cast<std::size_t>(width));
-    const double half = std::max(0.0, (size - 1) / 2);
-    const int reach = static_cast<int>(half);
-    const int edge = static_cast<int>((half - reach) * 256), total = (2 * reach + 1) * 256 + 2 * edge;
-    const auto mean = [&](const std::uint32_t* from, auto write) {
-        std::array<int, 4> sum{};
-        const auto at = [&](int x) { return from[std::clamp(x, 0, width - 1)]; };
-        const auto add = [&](std::uint32_t pixel, int times) {
-            for (int i = 0; i < 4; ++i) sum[static_cast<std::size_t>(i)] += static_cast<int>(pixel >> 8 * i & 255) * times;
-        };
-        for (int x = -reach; x <= reach; ++x) add(at(x), 256);
-        for (int x = 0; x < width; ++x) {
-            const std::uint32_t before = at(x - reach - 1), after = at(x + reach + 1);
-            std::uint32_t result = 0;
-            for (int i = 0; i < 4; ++i) {
-                const int edges = static_cast<int>((before >> 8 * i & 255) + (after >> 8 * i & 255)) * edge;
-                result |= static_cast<std::uint32_t>((sum[static_cast<std::size_t>(i)] + edges + total / 2) / total) << 8 * i;
-            }
-            write(x, result);
-            add(after, 256);
-            add(at(x - reach), -256);
-        }
-    };
-    for (int y = 0; y < height; ++y) {
-        mean(pixels.data() + std::ptrdiff_t(y) * width, [&](int x, std::uint32_t pixel) { line[static_cast<std::size_t>(x)] = pixel; });
-        mean(line.data(), [&](int x, std::uint32_t pixel) {
-            turned[static_cast<std::size_t>(x) * static_cast<std::size_t>(height) + static_cast<std::size_t>(y)] = pixel;
-        });
-    }
-    pixels.swap(turned);
-}
-
-void blur(std::vector<std::uint32_t>& pixels, int width, int height, double x, double y) {
-    blurRows(pixels, width, height, x);
-    blurRows(pixels, height, width, y);
-}
 
 }  // namespace
 
