@@ -60,7 +60,7 @@ std::string Value::text() const {
 
 std::string Value::textOr(std::string_view fallback) const { return isNone() ? std::string(fallback) : text(); }
 
-const Value& Value::operator[](std::string_view key) const {
+const Value& Value::operator[](std::string_view key) const& {
     const Value* const found = entries().find(key);
     return found ? *found : nothing;
 }
@@ -83,12 +83,12 @@ Value& Value::push(Value value) {
     return *this;
 }
 
-const Value::List& Value::items() const {
+const Value::List& Value::items() const& {
     static const List none;
     return isList() ? *std::get<std::shared_ptr<List>>(data_) : none;
 }
 
-const Value::Record& Value::entries() const {
+const Value::Record& Value::entries() const& {
     static const Record none;
     return isRecord() ? *std::get<std::shared_ptr<Record>>(data_) : none;
 }

@@ -59,12 +59,17 @@ public:
     std::string textOr(std::string_view fallback) const;  // the fallback for none
 
     // Entries of a record and items of a list. The empty value where there is none, also in values that are neither.
-    const Value& operator[](std::string_view key) const;
-    const Value& operator[](const char* key) const { return (*this)[std::string_view(key)]; }
+    const Value& operator[](std::string_view key) const&;
+    const Value& operator[](const char* key) const& { return (*this)[std::string_view(key)]; }
     template <class T>
         requires(std::is_integral_v<T>)
-    const Value& operator[](T index) const {
+    const Value& operator[](T index) const& {
         return item(static_cast<std::size_t>(index));
+    }
+    // What a function has just returned gives copies, so that `for (const Value& item : answer()["list"].items())` is safe.
+    template <class T>
+    Value operator[](const T& keyOrIndex) && {
+        return std::as_const(*this)[keyOrIndex];
     }
     bool has(std::string_view key) const;
     std::size_t size() const;  // of a list or record, else 0
@@ -75,8 +80,10 @@ public:
     Value& push(Value value);
 
     // For walks: `for (const Value& item : value.items())`, `for (const auto& [key, entry] : value.entries())`.
-    const List& items() const;       // empty unless this is a list
-    const Record& entries() const;   // empty unless this is a record
+    const List& items() const&;       // empty unless this is a list
+    const Record& entries() const&;   // empty unless this is a record
+    List items() && { return std::as_const(*this).items(); }
+    Record entries() && { return std::as_const(*this).entries(); }
     List& mutableItems();
     Record& mutableEntries();
 

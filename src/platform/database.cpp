@@ -111,18 +111,19 @@ std::vector<Database::Row> Database::run(const std::string& statement, std::init
     return rows;
 }
 
-Database::Transaction::Transaction(Database& database) : database_(database) { database_.run("BEGIN IMMEDIATE"); }
+Database::Transaction::Transaction(Database& database) : database_(database) { database_.run("SAVEPOINT part"); }
 
 Database::Transaction::~Transaction() {
     if (!open_) return;
     try {
-        database_.run("ROLLBACK");
+        database_.run("ROLLBACK TO part");
+        database_.run("RELEASE part");
     } catch (const DatabaseError&) {  // some failures have rolled it back already
     }
 }
 
 void Database::Transaction::commit() {
-    database_.run("COMMIT");
+    database_.run("RELEASE part");
     open_ = false;
 }
 

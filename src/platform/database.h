@@ -31,7 +31,7 @@ public:
     // One statement, with a value for each of its question marks. Lists and records don't fit into a column.
     std::vector<Row> run(const std::string& statement, std::initializer_list<base::Value> arguments = {});
 
-    // The changes in its life count together; without `commit` none of them.
+    // The changes in its life count together; without `commit` none of them. One may lie within another.
     class Transaction {
     public:
         explicit Transaction(Database& database);

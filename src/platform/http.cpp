@@ -91,6 +91,7 @@ struct Http::Call {
     // On the real road.
     CURL* transfer = nullptr;
     std::string form{};
+    std::unique_ptr<curl_slist, void (*)(curl_slist*)> headers{nullptr, curl_slist_free_all};
     curl_off_t moved = 0;
     // Inside the program.
     const Local* local = nullptr;
@@ -159,6 +160,8 @@ void Http::Work::start(Call& call) {
         call.form = formText(call.request);
         curl_easy_setopt(transfer, CURLOPT_POSTFIELDS, call.form.c_str());
         curl_easy_setopt(transfer, CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(call.form.size()));
+        call.headers.reset(curl_slist_append(nullptr, ("Content-Type: " + call.request.contentType).c_str()));
+        curl_easy_setopt(transfer, CURLOPT_HTTPHEADER, call.headers.get());
     }
     curl_multi_add_handle(line, transfer);
 }
@@ -180,6 +183,7 @@ void Http::Work::transfer() {
         long status = 0;
         curl_easy_getinfo(call->transfer, CURLINFO_RESPONSE_CODE, &status);
         call->answer.status = static_cast<int>(status);
+        call->total = call->answer.body.size();
         call->finish(failureOf(code), code == CURLE_OK ? "" : curl_easy_strerror(code));
         hangUp(*call);
     }

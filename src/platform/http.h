@@ -15,8 +15,9 @@ namespace platform {
 struct HttpRequest {
     std::string address;
     enum class Method { get, post } method = Method::get;
-    std::vector<std::pair<std::string, std::string>> form{};      // fields of a post
-    std::int64_t connectTimeout = 10000, silenceTimeout = 20000;  // milliseconds; silence: no byte for so long
+    std::vector<std::pair<std::string, std::string>> form{};        // fields of a post
+    std::string contentType = "application/x-www-form-urlencoded";  // what a post says that it carries
+    std::int64_t connectTimeout = 10000, silenceTimeout = 20000;    // milliseconds; silence: no byte for so long
 
     std::string field(std::string_view name) const;  // of the form; "" when missing
 };

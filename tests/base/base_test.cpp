@@ -74,6 +74,10 @@ TEST(Values, AreSharedUntilCopied) {
     settings.set("server", "b");
     EXPECT_EQ(seen["server"].text(), "b");
     EXPECT_EQ(own["server"].text(), "a");
+    const auto answer = [] { return parseJson(R"({"list": [[1, 2], [3]]})"); };
+    int sum = 0;
+    for (const Value& item : answer()["list"][0].items()) sum += item.toInt();
+    EXPECT_EQ(sum, 3);
     EXPECT_TRUE(Value::looselyEqual("5", 5));
     EXPECT_TRUE(Value::looselyEqual(Value::list({""}), ""));
     EXPECT_FALSE(Value("5") == Value(5));

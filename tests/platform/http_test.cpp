@@ -118,7 +118,7 @@ TEST_F(HttpRoadTest, CarriesFormsStreamsRedirectsAndFailures) {
     server.Get("/moved", [&](const httplib::Request&, httplib::Response& response) { response.set_redirect("/large"); });
     server.Get("/lured", [&](const httplib::Request&, httplib::Response& response) { response.set_redirect("file:///etc/passwd"); });
     server.Post("/form", [&](const httplib::Request& request, httplib::Response& response) {
-        response.set_content(request.get_param_value("batch"), "text/plain");
+        response.set_content(request.get_header_value("Content-Type") + ": " + request.get_param_value("batch"), "text/plain");
     });
 
     std::size_t streamed = 0;
@@ -137,7 +137,7 @@ TEST_F(HttpRoadTest, CarriesFormsStreamsRedirectsAndFailures) {
     const auto form =
         http.send({.address = address("/form"), .method = HttpRequest::Method::post, .form = {{"batch", text}}}, hear("form"));
     finish();
-    EXPECT_EQ(last.body, text);
+    EXPECT_EQ(last.body, "application/x-www-form-urlencoded: " + text);
 
     for (const auto& [path, failure] : {std::pair{"/lured", Failure::badAddress}, {"/missing", Failure::status}}) {
         const auto request = http.send({.address = address(path)}, hear(path));

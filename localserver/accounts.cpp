@@ -1,0 +1,120 @@
+#include <openssl/crypto.h>
+
+#include "base/encoding.h"
+#include "base/numbers.h"
+#include "localserver/commands.h"
+
+namespace localserver {
+namespace {
+
+// A token is the Base64 text of a signature, a dot, and the JSON that was signed with the player's secret.
+void checkToken(const Asked& asked, const std::string& player, const std::string& secret) {
+    const std::string token = base::base64Decode(asked.text("requestToken")).value_or("");
+    const std::size_t dot = token.find('.');
+    const std::string signature = token.substr(0, dot), signedText = dot == std::string::npos ? "" : token.substr(dot + 1);
+    const std::string expected = base::hexEncode(base::hmacSha256(secret, signedText));
+    const bool genuine =
+        !secret.empty() && signature.size() == expected.size() && CRYPTO_memcmp(signature.data(), expected.data(), expected.size()) == 0;
+    if (!genuine) throw Refusal(mismatchStatus, "The request token is not signed by this player.");
+    const base::Value claim = base::parseJson(signedText);
+    if (claim["userId"].text() != player || claim["expires"].toInt64() <= asked.now)
+        throw Refusal(mismatchStatus, "The request token is for somebody else or too old.");
+}
+
+// What a new player owns.
+base::Value starterValues(std::int64_t seconds) {
+    return base::Value::record({
+        {"xp", 0},
+        {"softCash", 0},
+        {"highest_level", "1"},
+        {"curr_lev", "land001_lev_01"},
+        {"max_lev", "land001_lev_01"},
+        {"land001_lev_01", "2"},
+        {"client_count", "4"},
+        {"ps_supplies", "70"},
+        {"ps_supplies_update", base::numberToText(seconds)},
+        {"ps_coin", "0"},
+        {"ps_tips", "0"},
+        {"ps_coins_plus_tips", "0"},
+        {"typ_pickup", "app_pickup"},
+        {"typ_shelf", "stor_shelf"},
+        {"typ_skillet", "app_skillet"},
+        {"typ_trash", "app_trash"},
+        {"typ_fridge", "stor_fridge"},
+        {"pi_milk", "3"},
+        {"pi_onion", "3"},
+        {"pi_lettuce", "3"},
+        {"pi_burger_patty", "3"},
+        {"pi_spud", "3"},
+        {"pi_egg", "3"},
+    });
+}
+
+}  // namespace
+
+base::Value serverTime(Asked& asked) { return base::numberToText(asked.seconds()); }
+
+base::Value registerPlayer(Asked& asked) {
+    const std::string player = asked.text("playerId"), secret = asked.text("secret");
+    if (player.empty()) throw Refusal(mismatchStatus, "A player needs an id.");
+    checkToken(asked, player, secret);
+    if (asked.records.add(player, secret)) {
+        for (const auto& [key, value] : starterValues(asked.seconds()).entries()) asked.records.keep(player, key, value);
+    } else if (asked.records.secretOf(player) != secret) {  // the same one again: the first answer was lost
+        throw Refusal(mismatchStatus, "This player is registered with another secret.");
+    }
+    return asked.records.keyOf(player);
+}
+
+base::Value authToken(Asked& asked) {
+    const std::string player = asked.text("playerId");
+    checkToken(asked, player, asked.records.secretOf(player));
+    return asked.records.keyOf(player);
+}
+
+// A device asks for the secret of the social account that somebody signed in to on it, and proves itself with its own.
+base::Value playerSecret(Asked& asked) {
+    const std::string account = asked.text("playerId");
+    checkToken(asked, account, asked.records.secretOf(asked.text("deviceId")));
+    return asked.records.secretOf(account);
+}
+
+// The device's player goes on as the social account. A fresh account takes over what was played on the device.
+base::Value joinAccounts(Asked& asked) {
+    const std::string device = asked.text("playerId");
+    if (asked.player.empty()) throw Refusal(mismatchStatus, "Nobody has this key.");
+    const bool sameOwner = asked.records.secretOf(device) == asked.records.secretOf(asked.player);
+    if (device != asked.player && sameOwner && asked.records.note(asked.player, "session").isNone())
+        asked.records.copyValues(device, asked.player);
+    return base::Value::record();
+}
+
+base::Value login(Asked& asked) {
+    const std::int64_t now = asked.seconds(), today = now / 86400;
+    const base::Value before = asked.records.note(asked.player, "session");
+    const std::int64_t lastDay = before["lastLoginTime"].toInt64() / 86400, days = before["consecutiveLiveDays"].toInt64();
+    const base::Value session = base::Value::record({
+        {"lastLoginTime", now},
+        {"loginsForToday", lastDay == today ? before["loginsForToday"].toInt64() + 1 : 1},
+        {"lastCommandTime", asked.records.note(asked.player, "lastCommandTime").toInt64()},
+        {"sessionId", before["sessionId"].toInt64() + 1},
+        {"keepAliveTime", now},
+        {"consecutiveLiveDays", lastDay == today       ? days
+                                : lastDay == today - 1 ? days + 1
+                                                       : 1},
+    });
+    asked.records.setNote(asked.player, "session", session);
+    asked.records.setNote(asked.player, "device", asked.text("deviceId"));
+    return base::Value::record({
+        {"scalars", asked.records.values(asked.player)},
+        {"liveness", session},
+        {"playerId", asked.player},
+        {"locale", "en_US"},
+        {"abTests", base::Value::record()},
+        {"clientPrefs", nullptr},
+        {"protocolVersion", 1},
+        {"keepsValues", true},
+    });
+}
+
+}  // namespace localserver

@@ -1,0 +1,61 @@
+#pragma once
+#include <cstdint>
+#include <functional>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/random.h"
+#include "base/value.h"
+#include "localserver/records.h"
+
+namespace localserver {
+
+// What the server reads of the game's content.
+struct Content {
+    std::vector<std::string> patches = {"patches/base.json"};  // the files that make it up
+    // The rows of a sheet by uid, with lists as lists; the empty value without such a sheet.
+    std::function<base::Value(std::string_view sheet)> sheet = [](std::string_view) { return base::Value(); };
+};
+
+// One command while it is answered.
+struct Asked {
+    Records& records;
+    const Content& content;
+    const std::string& player;  // who asks, proved by the key that came along; "" before the login
+    const base::Value& arguments;
+    std::int64_t now;  // milliseconds since 1970
+    base::Random random{static_cast<std::uint64_t>(now)};
+
+    std::string text(std::string_view name) const { return arguments[name].text(); }
+    std::int64_t seconds() const { return now / 1000; }
+};
+
+// Thrown by an answer: the command fails with this status, and nothing that it changed counts.
+struct Refusal : std::runtime_error {
+    Refusal(int status, const std::string& reason) : std::runtime_error(reason), status(status) {}
+    int status;
+};
+
+// Statuses that the game treats in a special way.
+constexpr int retryStatus = 914, mismatchStatus = 917, warningStatus = 922;
+
+struct Command {
+    std::string_view name;
+    base::Value (*answer)(Asked& asked);  // gives the result
+    std::string_view amounts = {};        // arguments that are amounts: never negative, never absurd
+    enum class From { player, anybody } from = From::player;
+};
+
+const Command* findCommand(std::string_view name);
+
+// Before the game runs: accounts and logins.
+base::Value serverTime(Asked& asked);
+base::Value registerPlayer(Asked& asked);
+base::Value authToken(Asked& asked);
+base::Value playerSecret(Asked& asked);
+base::Value joinAccounts(Asked& asked);
+base::Value login(Asked& asked);
+
+}  // namespace localserver

@@ -1,0 +1,91 @@
+// The game server as a program of its own, for games that are started with --server.
+#include <httplib.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <mutex>
+
+#include "base/encoding.h"
+#include "base/numbers.h"
+#include "base/text.h"
+#include "base/time_source.h"
+#include "localserver/server.h"
+
+namespace {
+
+struct Options {
+    std::string host = "127.0.0.1", database = "localserver.db";
+    int port = 8080;
+};
+
+constexpr const char* help =
+    "localserver [--port 8080] [--host 127.0.0.1] [--database localserver.db]\n"
+    "Keeps the players of games that are started with --server http://HOST:PORT/. Use --host 0.0.0.0 for devices in your network.\n";
+
+Options read(int count, char** words) {
+    Options options;
+    for (int i = 1; i < count; ++i) {
+        const std::string_view name = words[i];
+        const char* const value = i + 1 < count ? words[++i] : nullptr;
+        if (value && name == "--port")
+            options.port = base::parseInt(value);
+        else if (value && name == "--host")
+            options.host = value;
+        else if (value && name == "--database")
+            options.database = value;
+        else {
+            std::fputs(help, name == "--help" ? stdout : stderr);
+            std::exit(name == "--help" ? 0 : 2);
+        }
+    }
+    return options;
+}
+
+// By hand, since the library takes no forms above 8 KB, and the commands of a long level are more.
+std::vector<std::pair<std::string, std::string>> form(std::string_view body) {
+    std::vector<std::pair<std::string, std::string>> fields;
+    for (const std::string& field : base::split(base::replaceAll(body, "+", " "), "&")) {
+        const std::size_t equals = std::min(field.find('='), field.size() - 1);
+        fields.emplace_back(field.substr(0, equals), base::uriDecode(field.substr(equals + 1)).value_or(""));
+    }
+    return fields;
+}
+
+}  // namespace
+
+int main(int count, char** words) try {
+    const Options options = read(count, words);
+    localserver::Server server(options.database);
+    const base::RealTime time;
+    std::mutex oneAtATime;
+    const auto answer = [&](const platform::HttpRequest& request, httplib::Response& response) {
+        const std::lock_guard lock(oneAtATime);
+        const platform::HttpAnswer given = server.answer(request, time.sinceEpoch()).answer;
+        response.status = given.status;
+        response.set_content(given.body, "application/json;charset=UTF-8");
+    };
+
+    httplib::Server front;
+    front.set_tcp_nodelay(true);
+    front.Get(".*", [&](const httplib::Request& request, httplib::Response& response) { answer({.address = request.target}, response); });
+    front.Post(".*", [&](const httplib::Request& request, httplib::Response& response, const httplib::ContentReader& read) {
+        constexpr std::size_t most = 16u << 20;
+        std::string body;
+        if (request.has_header("Content-Length"))  // else it waits for one
+            read([&](const char* bytes, std::size_t size) {
+                body.append(bytes, size);
+                return body.size() <= most;
+            });
+        answer({.address = request.target, .method = platform::HttpRequest::Method::post, .form = form(body)}, response);
+    });
+    if (!front.bind_to_port(options.host, options.port)) {
+        std::fprintf(stderr, "Port %d is taken. Choose another one with --port.\n", options.port);
+        return 1;
+    }
+    std::printf("The game server listens at http://%s:%d/.\n", options.host.c_str(), options.port);
+    std::fflush(stdout);
+    return front.listen_after_bind() ? 0 : 1;
+} catch (const std::exception& error) {
+    std::fprintf(stderr, "%s\n", error.what());
+    return 1;
+}

@@ -1,0 +1,99 @@
+#include "localserver/records.h"
+
+#include "base/encoding.h"
+
+namespace localserver {
+namespace {
+
+constexpr const char* schema = R"(
+    CREATE TABLE IF NOT EXISTS player (id TEXT PRIMARY KEY, secret TEXT, key TEXT UNIQUE);
+    CREATE TABLE IF NOT EXISTS kept (player TEXT, key TEXT, value, changed INTEGER, UNIQUE (player, key));
+    CREATE TABLE IF NOT EXISTS note (player TEXT, name TEXT, value TEXT, UNIQUE (player, name));
+    CREATE TABLE IF NOT EXISTS message (player TEXT, type TEXT, message TEXT, withLogin INTEGER);
+    CREATE TABLE IF NOT EXISTS answer (player TEXT, token TEXT, answer TEXT, time INTEGER, UNIQUE (player, token));
+    CREATE INDEX IF NOT EXISTS answerTime ON answer (time);
+)";
+
+base::Value first(const std::vector<platform::Database::Row>& rows) { return rows.empty() ? base::Value() : rows[0][0]; }
+base::Value parsed(const base::Value& text) { return text.isNone() ? text : base::parseJson(text.text()); }
+
+}  // namespace
+
+Records::Records(const std::filesystem::path& file) : database(file, schema, !file.empty()) {}
+
+bool Records::add(const std::string& player, const std::string& secret) {
+    if (!secretOf(player).empty()) return false;
+    database.run("INSERT INTO player VALUES (?, ?, ?)", {player, secret, base::hexEncode(base::secureRandomBytes(16))});
+    return true;
+}
+
+std::string Records::secretOf(const std::string& player) {
+    return first(database.run("SELECT secret FROM player WHERE id = ?", {player})).text();
+}
+std::string Records::keyOf(const std::string& player) {
+    return first(database.run("SELECT key FROM player WHERE id = ?", {player})).text();
+}
+std::string Records::playerOf(const std::string& key) { return first(database.run("SELECT id FROM player WHERE key = ?", {key})).text(); }
+
+base::Value Records::value(const std::string& player, const std::string& key) {
+    return first(database.run("SELECT value FROM kept WHERE player = ? AND key = ?", {player, key}));
+}
+
+base::Value Records::values(const std::string& player) {
+    base::Value::Record values;
+    for (const auto& row : database.run("SELECT key, value FROM kept WHERE player = ? ORDER BY rowid", {player}))
+        values[row[0].text()] = row[1];
+    return values;
+}
+
+void Records::keep(const std::string& player, const std::string& key, const base::Value& value, std::int64_t changed) {
+    database.run(
+        "INSERT INTO kept VALUES (?, ?, ?, ?) ON CONFLICT DO UPDATE SET value = excluded.value, changed = excluded.changed "
+        "WHERE excluded.changed > kept.changed OR kept.changed = 0",
+        {player, key, value, changed});
+}
+
+void Records::credit(const std::string& player, const std::string& key, std::int64_t amount) {
+    const std::int64_t sum = value(player, key).toInt64() + amount;
+    database.run("INSERT INTO kept VALUES (?, ?, ?, 0) ON CONFLICT DO UPDATE SET value = excluded.value", {player, key, sum});
+}
+
+void Records::copyValues(const std::string& from, const std::string& to) {
+    database.run("INSERT OR REPLACE INTO kept SELECT ?, key, value, changed FROM kept WHERE player = ? ORDER BY rowid", {to, from});
+}
+
+base::Value Records::note(const std::string& player, const std::string& name) {
+    return parsed(first(database.run("SELECT value FROM note WHERE player = ? AND name = ?", {player, name})));
+}
+
+void Records::setNote(const std::string& player, const std::string& name, const base::Value& value) {
+    database.run("INSERT OR REPLACE INTO note VALUES (?, ?, ?)", {player, name, base::writeJson(value)});
+}
+
+void Records::post(const std::string& player, const std::string& type, const base::Value& message) {
+    database.run("INSERT INTO message VALUES (?, ?, ?, 0)", {player, type, base::writeJson(message)});
+}
+
+base::Value Records::takeMessages(const std::string& player, bool login) {
+    if (!login) database.run("DELETE FROM message WHERE player = ? AND withLogin", {player});
+    base::Value messages = base::Value::record();
+    for (const auto& row : database.run("SELECT type, message FROM message WHERE player = ? ORDER BY rowid", {player})) {
+        base::Value& list = messages.mutableEntries()[row[0].text()];
+        list.push(base::Value::record({{"message", parsed(row[1])}}));
+    }
+    if (messages.size() == 0) return messages;
+    database.run(login ? "UPDATE message SET withLogin = 1 WHERE player = ?" : "DELETE FROM message WHERE player = ?", {player});
+    return messages;
+}
+
+base::Value Records::answer(const std::string& player, const std::string& token) {
+    return parsed(first(database.run("SELECT answer FROM answer WHERE player = ? AND token = ?", {player, token})));
+}
+
+void Records::rememberAnswer(const std::string& player, const std::string& token, const base::Value& answer, std::int64_t now) {
+    constexpr std::int64_t week = 7 * 24 * 3600 * 1000;
+    database.run("DELETE FROM answer WHERE time < ?", {now - week});
+    database.run("INSERT INTO answer VALUES (?, ?, ?, ?)", {player, token, base::writeJson(answer), now});
+}
+
+}  // namespace localserver

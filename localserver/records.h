@@ -1,0 +1,47 @@
+#pragma once
+#include <cstdint>
+#include <filesystem>
+#include <string>
+#include <string_view>
+
+#include "base/value.h"
+#include "platform/database.h"
+
+namespace localserver {
+
+// What the server keeps: who its players are, the values of their game, and notes of its own about them.
+class Records {
+public:
+    explicit Records(const std::filesystem::path& file);  // an empty path: in memory
+
+    // Players. Each has a secret that signs its tokens, and a key that its commands carry.
+    bool add(const std::string& player, const std::string& secret);  // false when there is one with this name
+    std::string secretOf(const std::string& player);                 // "" when there is no such player
+    std::string keyOf(const std::string& player);
+    std::string playerOf(const std::string& key);
+
+    // Values of the game: numbers and texts. `changed` tells when the player's device changed a value, in milliseconds; an older
+    // change, or the same one again, changes nothing. Without it only those are written that no device has reported.
+    base::Value value(const std::string& player, const std::string& key);
+    base::Value values(const std::string& player);
+    void keep(const std::string& player, const std::string& key, const base::Value& value, std::int64_t changed = 0);
+    void credit(const std::string& player, const std::string& key, std::int64_t amount);
+    void copyValues(const std::string& from, const std::string& to);
+
+    // Whatever else the server remembers. Notes of nobody ("") are the server's own.
+    base::Value note(const std::string& player, const std::string& name);
+    void setNote(const std::string& player, const std::string& name, const base::Value& value);
+
+    // Messages that a player gets with the next answer: type to list, as answers carry them. Those that go out with a login stay
+    // until the session's first command shows that it arrived.
+    void post(const std::string& player, const std::string& type, const base::Value& message);
+    base::Value takeMessages(const std::string& player, bool login);
+
+    // Answers that were given, so that a command that comes again gets the same one and doesn't count twice.
+    base::Value answer(const std::string& player, const std::string& token);
+    void rememberAnswer(const std::string& player, const std::string& token, const base::Value& answer, std::int64_t now);
+
+    platform::Database database;
+};
+
+}  // namespace localserver

@@ -1,0 +1,161 @@
+#include "localserver/server.h"
+
+#include <fmt/format.h>
+
+#include "base/encoding.h"
+#include "base/log.h"
+#include "base/text.h"
+
+namespace localserver {
+namespace {
+
+using platform::HttpAnswer;
+using Local = platform::Http::LocalAnswer;
+
+// The batch of a request: a field of its form, or all that follows in the query, where "&", "=" and "+" may stand as they are.
+std::string batchText(const platform::HttpRequest& request) {
+    constexpr std::string_view mark = "?batch=";
+    const std::size_t at = request.address.find(mark);
+    return at == std::string::npos ? request.field("batch") : base::uriDecode(request.address.substr(at + mark.size())).value_or("");
+}
+
+std::string timeText(std::int64_t now) {
+    const base::Date date = base::Date::utc(now);
+    return fmt::format("{:04}-{:02}-{:02} {:02}:{:02}:{:02},{:03}", date.year, date.month, date.day, date.hour, date.minute, date.second,
+                       now % 1000);
+}
+
+base::Value entry(int status, const base::Value& result, const std::string& reason = {}) {
+    base::Value made = base::Value::record({{"status", status}, {"result", result}, {"messages", base::Value::record()}});
+    if (!reason.empty()) made.set("reason", reason);
+    return made;
+}
+
+void report(const std::string& line) { base::Trace::write(base::LogLevel::warning, "Game server: " + line); }
+
+// Amounts are whole or broken numbers that a game can reach.
+bool plausible(const base::Value& amount) {
+    constexpr double most = 1e12;
+    return amount.isNone() || (amount.number() >= 0 && amount.number() <= most);
+}
+
+// Another device has logged in since: this one plays on with old values.
+bool overtaken(Records& records, const std::string& player, const base::Value& batch) {
+    const std::string device = batch["commands"][0]["args"]["deviceId"].text();
+    return !device.empty() && batch.has("lastLoginTime") && device != records.note(player, "device").text() &&
+           batch["lastLoginTime"].toInt64() < records.note(player, "session")["lastLoginTime"].toInt64();
+}
+
+}  // namespace
+
+Server::Server(const std::filesystem::path& database, Content content) : records(database), content_(std::move(content)) {}
+
+Local Server::answer(const platform::HttpRequest& request, std::int64_t now) {
+    const Trouble now_ = trouble.requests > 0 ? trouble : Trouble{};
+    if (trouble.requests > 0) --trouble.requests;
+    Local result{.delay = now_.delay};
+    if (now_.kind == Trouble::Kind::refuse) result.answer.failure = HttpAnswer::Failure::unreachable;
+    if (now_.kind == Trouble::Kind::silent) result.silent = true;
+    result.answer.status = now_.httpStatus;
+    if (now_.kind == Trouble::Kind::refuse || result.silent || now_.httpStatus != 0) return result;
+
+    if (request.method == platform::HttpRequest::Method::get) {  // whether somebody is here
+        result.answer = {.status = 200, .body = "OK"};
+        return result;
+    }
+    base::Value batch;
+    try {
+        batch = base::parseJson(batchText(request));
+    } catch (const base::ParseError&) {
+        result.answer.status = 400;
+        return result;
+    }
+    try {
+        result.answer = {.status = 200, .body = base::writeJson(answerBatch(batch, now, now_))};
+    } catch (const platform::DatabaseError& error) {  // nothing of it counts; the game will send it again
+        report(error.what());
+        result.answer.status = 503;
+    }
+    if (now_.kind == Trouble::Kind::dieAfterCommit) result.answer.body.clear();
+    if (now_.kind == Trouble::Kind::cutShort) result.answer.body.resize(result.answer.body.size() / 2);
+    if (now_.kind != Trouble::Kind::none) result.answer.failure = HttpAnswer::Failure::cutShort;
+    return result;
+}
+
+base::Value Server::answerBatch(const base::Value& batch, std::int64_t now, const Trouble& trouble) {
+    platform::Database::Transaction changes(records.database);
+    const std::string player = records.playerOf(batch["authKey"].text());
+    const bool old = !player.empty() && overtaken(records, player, batch);
+    if (!player.empty() && !old) keepValues(player, batch["values"], now);
+
+    base::Value data = base::Value::list();
+    for (const base::Value& command : batch["commands"].items()) {
+        const bool troubled = trouble.status != 0 && (trouble.action.empty() || trouble.action == command["action"].text());
+        data.push(troubled ? entry(trouble.status, {}, "This status was asked for.")
+                  : old    ? entry(mismatchStatus, {}, "Another device has logged in.")
+                           : answerOnce(batch, command, player, now));
+    }
+    changes.commit();
+    return base::Value::record({{"protocolVersion", 1}, {"serverTimestamp", now / 1000}, {"serverTime", timeText(now)}, {"data", data}});
+}
+
+void Server::keepValues(const std::string& player, const base::Value& values, std::int64_t now) {
+    for (const auto& [key, change] : values.entries()) {
+        const base::Value& value = change[0];
+        // A device whose clock runs ahead must not keep others from changing the value later.
+        if (value.isNumber() || value.isText())
+            records.keep(player, key, value, std::clamp<std::int64_t>(change[1].toInt64(), 1, now));
+        else
+            report("the value " + key + " is neither a number nor a text.");
+    }
+}
+
+base::Value Server::answerOnce(const base::Value& batch, const base::Value& command, const std::string& player, std::int64_t now) {
+    const std::string token = player.empty() ? "" : command["token"].text();
+    if (!token.empty())
+        if (const base::Value given = records.answer(player, token); !given.isNone()) return given;
+
+    base::Value answer = carryOut(command, player, now);
+    const bool login = command["action"].text() == "player.login";
+    if (!player.empty() && (login || batch["pickupMessages"].truthy())) answer.set("messages", records.takeMessages(player, login));
+    if (!token.empty()) {
+        records.rememberAnswer(player, token, answer, now);
+        records.setNote(player, "lastCommandTime", now / 1000);
+    }
+    return answer;
+}
+
+base::Value Server::carryOut(const base::Value& command, const std::string& player, std::int64_t now) {
+    const std::string name = command["action"].text();
+    const base::Value& arguments = command["args"];
+    const Command* const known = findCommand(name);
+    if (!known) {
+        report("there is no command " + name + ".");
+        return entry(warningStatus, {}, "There is no such command.");
+    }
+    const std::string sender = arguments["playerId"].text();
+    const bool allowed = known->from == Command::From::anybody || (!player.empty() && (sender.empty() || sender == player));
+    if (!allowed) return entry(mismatchStatus, {}, "The key belongs to another player.");
+
+    try {
+        platform::Database::Transaction changes(records.database);
+        Asked asked{records, content_, player, arguments, now};
+        const base::Value result = known->answer(asked);
+        changes.commit();
+        for (const std::string& amount : base::split(known->amounts, " ")) {
+            if (plausible(arguments[amount])) continue;
+            report(name + " came with " + amount + " = " + arguments[amount].text() + ".");
+            return entry(warningStatus, result, "This amount looks wrong: " + amount + ".");
+        }
+        return entry(0, result);
+    } catch (const Refusal& refusal) {
+        return entry(refusal.status, {}, refusal.what());
+    } catch (const platform::DatabaseError&) {
+        throw;
+    } catch (const std::exception& error) {
+        report(name + " failed: " + error.what());
+        return entry(warningStatus, {}, error.what());
+    }
+}
+
+}  // namespace localserver

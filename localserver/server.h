@@ -1,0 +1,54 @@
+#pragma once
+#include <cstdint>
+#include <filesystem>
+#include <string>
+
+#include "localserver/commands.h"
+#include "platform/http.h"
+
+// The small game server. It keeps what players have earned and answers where the game needs an answer; the game itself is played
+// on the device.
+namespace localserver {
+
+// What tests and developers let the server suffer.
+struct Trouble {
+    enum class Kind {
+        none,
+        refuse,          // the connection
+        silent,          // takes the request and never answers; nothing was done
+        cutShort,        // everything is done, but the answer breaks off
+        dieAfterCommit,  // everything is done, and no answer comes
+    } kind = Kind::none;
+    std::int64_t delay = 0;   // of the answer, in milliseconds
+    int httpStatus = 0;       // answers this, and does nothing
+    int status = 0;           // commands get this one and are not carried out:
+    std::string action = {};  // those of this name, or all
+    int requests = 1;         // so many requests from now on
+};
+
+// A function of a request and the present time: no thread, no clock. Posts carry a field "batch", in the form or in the query:
+//
+//   {"commands": [{"action", "args", "token", …}], "authKey", "pickupMessages", "lastLoginTime", "deviceInfo", "values"}
+//
+// "values" is there for players whose login answer says "keepsValues": {"ps_coin": [120, 1893456000123], …} tells the present
+// amount of each value that has changed since the last answered post, and when the device changed it (milliseconds of server
+// time, growing with each change). They count before the commands; a post with values and no commands is fine.
+class Server {
+public:
+    explicit Server(const std::filesystem::path& database, Content content = {});  // an empty path: in memory
+
+    platform::Http::LocalAnswer answer(const platform::HttpRequest& request, std::int64_t now);
+
+    Trouble trouble{.requests = 0};
+    Records records;
+
+private:
+    base::Value answerBatch(const base::Value& batch, std::int64_t now, const Trouble& trouble);
+    void keepValues(const std::string& player, const base::Value& values, std::int64_t now);
+    base::Value answerOnce(const base::Value& batch, const base::Value& command, const std::string& player, std::int64_t now);
+    base::Value carryOut(const base::Value& command, const std::string& player, std::int64_t now);
+
+    const Content content_;
+};
+
+}  // namespace localserver

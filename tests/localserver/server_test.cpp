@@ -1,0 +1,204 @@
+#include "localserver/server.h"
+
+#include <gtest/gtest.h>
+
+#include "base/encoding.h"
+#include "base/log.h"
+#include "base/numbers.h"
+
+namespace localserver {
+namespace {
+
+using base::Value;
+using platform::HttpAnswer;
+using platform::HttpRequest;
+
+const std::int64_t start = 1893456000000;
+
+struct ServerTest : testing::Test {
+    ServerTest() {
+        base::Trace::to([this](base::LogLevel, std::string_view line) { lines.emplace_back(line); });
+    }
+    ~ServerTest() override { base::Trace::to({}); }
+
+    // As the game sends its batches, and as it speaks before it has logged in.
+    platform::Http::LocalAnswer post(const Value& batch) {
+        return server.answer({.address = "https://game/", .method = HttpRequest::Method::post, .form = {{"batch", base::writeJson(batch)}}},
+                             now);
+    }
+    Value ask(const Value& batch) { return base::parseJson(post(batch).answer.body); }
+    Value preload(const std::string& action, const Value& arguments, const std::string& key = "") {
+        const Value batch =
+            Value::record({{"commands", Value::list({Value::record({{"args", arguments}, {"action", action}})})}, {"authKey", key}});
+        const auto answer = server.answer(
+            {.address = "https://game/?batch=" + base::uriEncodeWhole(base::writeJson(batch)), .method = HttpRequest::Method::post}, now);
+        return base::parseJson(answer.answer.body)["data"][0];
+    }
+
+    std::string token(const std::string& player, const std::string& secret) const {
+        const std::string claim = base::writeJson(Value::record({{"userId", player}, {"expires", start + 86400000}}));
+        return base::base64Encode(base::hexEncode(base::hmacSha256(secret, claim)) + "." + claim);
+    }
+    Value enter(const std::string& player, const std::string& secret) {
+        return preload("auth.preauth.registerPlayerAndGetAuthToken",
+                       Value::record({{"playerId", player}, {"secret", secret}, {"requestToken", token(player, secret)}}));
+    }
+    std::string join(const std::string& player) { return enter(player, "secret of " + player)["result"].text(); }
+    Value login(const std::string& player, const std::string& key, const std::string& device = "") {
+        return preload("player.login", Value::record({{"playerId", player}, {"deviceId", device}}), key)["result"];
+    }
+    Value command(const std::string& action, const Value& arguments = Value::record(), const std::string& token = "") {
+        return Value::record({{"action", action}, {"args", arguments}, {"token", token}});
+    }
+    Value batch(const std::string& key, std::initializer_list<Value> commands, const Value& values = {}) {
+        Value result = Value::record({{"commands", Value::list(commands)}, {"authKey", key}, {"pickupMessages", true}});
+        if (!values.isNone()) result.set("values", values);
+        return result;
+    }
+
+    std::vector<std::string> lines;
+    std::int64_t now = start;
+    Content content{.sheet = [](std::string_view sheet) {
+        return sheet != "Redeem" ? Value()
+                                 : Value::record({{"offer", Value::record({{"sender_rewards", Value::list({"20*ps_hardCash"})},
+                                                                           {"receiver_rewards", Value::list({"40*ps_hardCash"})}})}});
+    }};
+    Server server{{}, content};
+};
+
+TEST_F(ServerTest, KnowsPlayersByTheirSecretsAndKeys) {
+    EXPECT_EQ(preload("auth.preauth.getServerTime", Value::record())["result"].text(), "1893456000");
+    const std::string key = join("ann"), other = join("bob");
+    EXPECT_EQ(join("ann"), key);  // the first answer was lost
+    EXPECT_NE(enter("ann", "another secret")["status"], 0);
+    const auto tokenFor = [&](const std::string& player, const std::string& token) {
+        return preload("auth.getAuthToken", Value::record({{"playerId", player}, {"requestToken", token}}))["result"].text();
+    };
+    EXPECT_EQ(tokenFor("ann", token("ann", "secret of ann")), key);
+    for (const std::string& bad : {token("ann", "secret of bob"), token("bob", "secret of ann"), std::string(), std::string("rubbish")})
+        EXPECT_EQ(tokenFor("ann", bad), "") << bad;
+    EXPECT_EQ(tokenFor("nobody", token("nobody", "")), "");
+    now += 2 * 86400000;
+    EXPECT_EQ(tokenFor("ann", token("ann", "secret of ann")), "");  // too old
+
+    EXPECT_EQ(login("ann", key)["scalars"]["ps_supplies"].text(), "70");
+    EXPECT_EQ(preload("player.login", Value::record({{"playerId", "ann"}}), other)["status"], mismatchStatus);
+    EXPECT_EQ(preload("player.login", Value::record({{"playerId", "ann"}}), "")["status"], mismatchStatus);
+}
+
+TEST_F(ServerTest, KeepsValuesBeforeCommandsAndTheLatestChangeOnly) {
+    const std::string key = join("ann");
+    const auto coins = [&] { return login("ann", key)["scalars"]["ps_coin"]; };
+    const Value answer =
+        ask(batch(key, {command("player.setStrings", Value::record({{"kvPairs", "ps_coin='7' note='it's' a='b c' x='1'"}}))},
+                  Value::record({{"ps_coin", Value::list({120, start - 50})}})));
+    EXPECT_EQ(answer["protocolVersion"], 1);
+    EXPECT_EQ(answer["serverTimestamp"], start / 1000);
+    EXPECT_EQ(answer["data"][0]["status"], 0);
+    EXPECT_EQ(coins(), 120);
+    const Value scalars = login("ann", key)["scalars"];
+    EXPECT_EQ(scalars["note"], "it's");
+    EXPECT_EQ(scalars["a"], "b c");
+    EXPECT_EQ(scalars["x"], "1");
+
+    server.records.credit("ann", "ps_coin", 30);
+    ask(batch(key, {}, Value::record({{"ps_coin", Value::list({120, start - 50})}})));  // the same change again
+    EXPECT_EQ(coins(), 150);
+    now += 1000;
+    ask(batch(key, {}, Value::record({{"ps_coin", Value::list({90, now + 99999999})}})));  // a clock that runs ahead
+    now += 1000;
+    ask(batch(key, {}, Value::record({{"ps_coin", Value::list({95, now})}})));
+    EXPECT_EQ(coins(), 95);
+    ask(batch("wrong key", {}, Value::record({{"ps_coin", Value::list({1, now + 5000})}})));
+    EXPECT_EQ(coins(), 95);
+}
+
+TEST_F(ServerTest, CountsACommandOnceHoweverOftenItComes) {
+    const std::string ann = join("ann"), bob = join("bob");
+    const std::string code =
+        ask(batch(ann, {command("player.redeem.create", Value::record({{"redeemUid", "offer"}}))}))["data"][0]["result"]["_id"].text();
+    const Value claim = batch(bob, {command("player.redeem.claim", Value::record({{"redeemCode", code}}), "token_1")});
+
+    server.trouble = {.kind = Trouble::Kind::dieAfterCommit};
+    const HttpAnswer lost = post(claim).answer;
+    EXPECT_EQ(lost.failure, HttpAnswer::Failure::cutShort);
+    EXPECT_EQ(lost.body, "");
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(ask(claim)["data"][0]["result"]["scalar"], "40*ps_hardCash");
+    EXPECT_EQ(login("bob", bob)["scalars"]["ps_hardCash"], 40);
+    EXPECT_EQ(ask(batch(bob, {command("player.redeem.claim", Value::record({{"redeemCode", code}}), "token_2")}))["data"][0]["status"],
+              6006);
+
+    // The owner hears of it, again and again until the session has begun.
+    const auto told = [&](const Value& entry) { return entry["messages"]["codeRedeemChannel"][0]["message"]["receiverId"].text(); };
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(told(preload("player.login", Value::record({{"playerId", "ann"}}), ann)), "bob");
+    EXPECT_EQ(told(ask(batch(ann, {command("player.startLevel")}))["data"][0]), "");
+    EXPECT_EQ(login("ann", ann)["scalars"]["ps_hardCash"], 20);
+}
+
+TEST_F(ServerTest, WarnsOfWhatLooksWrongAndGoesOn) {
+    const std::string key = join("ann");
+    const Value data =
+        ask(batch(key, {command("player.purchaseScalar", Value::record({{"addAmount", 1}, {"subAmount", -5}})),
+                        command("player.endLevel", Value::record({{"stars", 3}, {"softCashEarned", "lots"}})), command("player.dance"),
+                        command("player.setStrings", Value::record({{"kvPairs", "no pairs"}})), command("player.startLevel")}))["data"];
+    EXPECT_EQ(lines.size(), 4u);
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(data[i]["status"], warningStatus) << i;
+    EXPECT_EQ(data[4]["status"], 0);
+}
+
+TEST_F(ServerTest, TellsADeviceThatAnotherOneHasLoggedIn) {
+    const std::string key = join("ann");
+    login("ann", key, "phone");
+    const auto play = [&](const std::string& device, std::int64_t lastLogin) {
+        Value post = batch(key, {command("player.startLevel", Value::record({{"deviceId", device}}))},
+                           Value::record({{"ps_coin", Value::list({5, now})}}));
+        return ask(post.set("lastLoginTime", lastLogin))["data"][0]["status"];
+    };
+    EXPECT_EQ(play("phone", start / 1000), 0);
+    now += 5000;
+    login("ann", key, "tablet");
+    EXPECT_EQ(play("tablet", now / 1000), 0);
+    EXPECT_EQ(play("phone", start / 1000), mismatchStatus);
+}
+
+TEST_F(ServerTest, LetsAFreshSocialAccountTakeOverWhatWasPlayedOnTheDevice) {
+    const std::string device = enter("device", "secret")["result"].text();
+    ask(batch(device, {}, Value::record({{"ps_coin", Value::list({500, now})}})));
+    const auto secretOf = [&](const std::string& deviceId, const std::string& secret) {
+        return preload("auth.preauth.getPlayerSecret",
+                       Value::record({{"playerId", "social"}, {"deviceId", deviceId}, {"requestToken", token("social", secret)}}));
+    };
+    EXPECT_EQ(secretOf("device", "secret")["result"].text(), "");
+    EXPECT_NE(secretOf("device", "guess")["status"], 0);
+    const std::string social = enter("social", "secret")["result"].text();
+    EXPECT_EQ(secretOf("device", "secret")["result"].text(), "secret");
+    preload("player.mobile.facebookInit", Value::record({{"playerId", "device"}}), social);
+    EXPECT_EQ(login("social", social)["scalars"]["ps_coin"], 500);
+    const std::string stranger = join("stranger");
+    preload("player.mobile.facebookInit", Value::record({{"playerId", "device"}}), stranger);
+    EXPECT_EQ(login("stranger", stranger)["scalars"]["ps_coin"], "0");
+}
+
+TEST_F(ServerTest, SuffersWhatItIsTold) {
+    const std::string key = join("ann");
+    const Value any = batch(key, {command("player.startLevel"), command("player.endLevel")});
+    server.trouble = {.kind = Trouble::Kind::refuse, .requests = 2};
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(post(any).answer.failure, HttpAnswer::Failure::unreachable);
+    EXPECT_EQ(post(any).answer.status, 200);
+    server.trouble = {.kind = Trouble::Kind::silent};
+    EXPECT_TRUE(post(any).silent);
+    server.trouble = {.kind = Trouble::Kind::cutShort};
+    EXPECT_EQ(post(any).answer.failure, HttpAnswer::Failure::cutShort);
+    server.trouble = {.delay = 700, .httpStatus = 500};
+    const auto late = post(any);
+    EXPECT_EQ(late.delay, 700);
+    EXPECT_EQ(late.answer.status, 500);
+    server.trouble = {.status = retryStatus, .action = "player.endLevel"};
+    const Value data = ask(any)["data"];
+    EXPECT_EQ(data[0]["status"], 0);
+    EXPECT_EQ(data[1]["status"], retryStatus);
+    EXPECT_EQ(server.answer({.address = "https://game/", .method = HttpRequest::Method::post}, now).answer.status, 400);
+}
+
+}  // namespace
+}  // namespace localserver
