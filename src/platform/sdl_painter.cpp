@@ -3,6 +3,7 @@
 #include <SDL.h>
 
 #include "base/log.h"
+#include "stage/pixel_math.h"
 
 namespace platform {
 namespace {
@@ -242,8 +243,32 @@ void SdlPainter::glowGroup(stage::Argb colour, double x, double y, double streng
 
 void SdlPainter::endGroup(const Rect& shown, const Tint& tint, BlendMode blendMode) {
     open_.pop_back();
-    drawOn(open_.empty() ? nullptr : group(open_.size() - 1));
+    SDL_Texture* const below = open_.empty() ? nullptr : group(open_.size() - 1);
+    if (blendMode > BlendMode::screen) return blendInMemory(shown, tint, blendMode, below);
+    drawOn(below);
     copy(group(open_.size()), shown, sdlMode(blendMode), tint);
+}
+
+// For the rare modes that the card doesn't know.
+void SdlPainter::blendInMemory(const Rect& shown, const Tint& tint, BlendMode blendMode, SDL_Texture* below) {
+    const SDL_Rect rect = toSdl(shown);
+    stage::Pixels upper(rect.w, rect.h), lower(rect.w, rect.h);
+    const auto read = [&](stage::Pixels& pixels) {
+        SDL_RenderReadPixels(renderer_, &rect, SDL_PIXELFORMAT_RGBA32, pixels.data(), rect.w * 4);
+    };
+    flush();
+    read(upper);
+    drawOn(below);
+    read(lower);
+    const std::uint32_t colour = stage::pack({tint.red * tint.alpha, tint.green * tint.alpha, tint.blue * tint.alpha, tint.alpha});
+    std::transform(upper.data(), upper.data() + std::ptrdiff_t(rect.w) * rect.h, lower.data(), lower.data(), [&](auto over, auto under) {
+        return stage::blended(stage::tinted(over, colour), below ? under : under | 0xff000000, blendMode);
+    });
+    const TexturePointer result(SDL_CreateTexture(renderer_, SDL_PIXELFORMAT_RGBA32, SDL_TEXTUREACCESS_STATIC, rect.w, rect.h));
+    if (!result) return;
+    SDL_UpdateTexture(result.get(), nullptr, lower.data(), rect.w * 4);
+    SDL_SetTextureBlendMode(result.get(), SDL_BLENDMODE_NONE);
+    SDL_RenderCopy(renderer_, result.get(), nullptr, &rect);
 }
 
 }  // namespace platform

@@ -12,7 +12,7 @@ struct WindowOptions {
     int width = 1280, height = 960;      // in points of the screen; smaller where the screen is
     bool visible = true;                 // false: draws as always, but needs no display
     DeviceProfile device;                // its screen is filled in from the window
-    std::filesystem::path package, own;  // what ships with the game, and where it may write
+    std::filesystem::path package, own;  // what ships with the game, where it may write; empty: the usual places
 };
 
 // The platform with a window, sound and everything. Throws std::runtime_error with a sentence for people when there is no

@@ -17,7 +17,7 @@ class Container;
 class Painter;
 class Stage;
 
-enum class BlendMode { normal, add, multiply, screen };
+enum class BlendMode { normal, add, multiply, screen, darken, lighten, difference, subtract, invert, overlay, hardlight };
 
 // New channel = old * multiplier + offset; offsets count in 255ths.
 struct ColourTransform {

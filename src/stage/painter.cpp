@@ -187,7 +187,8 @@ void Painter::branch(const DisplayObject& object) {
     if (mask && cutByPlainMask(*mask)) mask = nullptr;
     if (state_.clip.empty()) return;
     const bool mixes = state_.tint.alpha < 1 || state_.blendMode != BlendMode::normal;
-    if (mask || spreads || (mixes && overlaps(object)))
+    const bool compares = state_.blendMode > BlendMode::screen;  // graphics cards can't do that with single triangles
+    if (mask || spreads || compares || (mixes && overlaps(object)))
         group(object, mask);
     else
         content(object);

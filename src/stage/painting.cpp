@@ -4,6 +4,7 @@
 #include "stage/bitmap.h"
 #include "stage/clip.h"
 #include "stage/painter.h"
+#include "stage/stage.h"
 #include "stage/text_field.h"
 #include "stage/text_layout.h"
 
@@ -112,6 +113,13 @@ void addPicture(Mesh& mesh, const Picture& picture, const Rect& area, const Matr
     cutToRect(tiles, area, mesh);
 }
 
+bool hasFocus(const DisplayObject& object) {
+    const DisplayObject* top = &object;
+    while (top->parent()) top = top->parent();
+    const auto* stage = dynamic_cast<const Stage*>(top);
+    return stage && stage->focus().get() == &object;
+}
+
 bool nearly(double a, double b) { return std::abs(a - b) <= 1e-4 * std::abs(b); }
 
 }  // namespace
@@ -203,6 +211,14 @@ void TextField::paint(Painter& painter) const {
         plate.paint(painter);
     }
     const Layout& layout = this->layout();
+    if (input && hasFocus(*this)) {
+        const Layout::Line* last = layout.lines.empty() ? nullptr : &layout.lines.back();
+        Drawing caret;
+        caret.rectangle(last ? Rect{last->x + last->width + 2, last->top, 3, last->height}
+                             : Rect{field_.x + margin, field_.y + margin, 3, defaultFormat_.size * 1.2},
+                        defaultFormat_.colour);
+        caret.paint(painter);
+    }
     const double room = largestSize() / 4;  // outlines and tails reach out of the box
     if (text_.empty() || !painter.sees({field_.x - room, field_.y - room, field_.width + 2 * room, field_.height + 2 * room})) return;
 

@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "stage/derived_pixels.h"
+#include "stage/display_object.h"
 
 // Arithmetic on premultiplied pixels, four channels at a time. For drawing code.
 namespace stage {
@@ -61,5 +62,17 @@ inline std::uint32_t over(std::uint32_t upper, std::uint32_t lower) {
     const std::uint32_t alpha = upper >> 24;
     return alpha == 255 ? upper : alpha == 0 && upper == 0 ? lower : upper + scaled(lower, 255 - alpha);
 }
+
+// Each channel times the same one of the tint.
+inline std::uint32_t tinted(std::uint32_t pixel, std::uint32_t tint) {
+    if (tint == 0xffffffff) return pixel;
+    if (tint == (tint >> 24) * 0x01010101) return scaled(pixel, tint >> 24);
+    std::uint32_t result = 0;
+    for (int shift = 0; shift < 32; shift += 8) result |= ((pixel >> shift & 255) * (tint >> shift & 255) + 127) / 255 << shift;
+    return result;
+}
+
+// Lays one pixel over another in any blend mode.
+std::uint32_t blended(std::uint32_t upper, std::uint32_t lower, BlendMode mode);
 
 }  // namespace stage

@@ -8,36 +8,6 @@
 namespace stage {
 namespace {
 
-std::uint32_t blendEach(std::uint32_t upper, std::uint32_t lower, std::uint32_t (*blend)(std::uint32_t, std::uint32_t, std::uint32_t)) {
-    std::uint32_t result = 0;
-    for (int shift = 0; shift < 32; shift += 8)
-        result |= std::min(255u, blend(upper >> shift & 255, lower >> shift & 255, upper >> 24)) << shift;
-    return result;
-}
-
-std::uint32_t blended(std::uint32_t upper, std::uint32_t lower, BlendMode mode) {
-    if (upper == 0) return lower;
-    switch (mode) {
-        case BlendMode::normal:
-            return over(upper, lower);
-        case BlendMode::add:
-            return blendEach(upper, lower, [](auto a, auto b, auto) { return a + b; });
-        case BlendMode::multiply:
-            return blendEach(upper, lower, [](auto a, auto b, auto alpha) { return (b * (a + 255 - alpha) + 127) / 255; });
-        case BlendMode::screen:
-            return blendEach(upper, lower, [](auto a, auto b, auto) { return a + (b * (255 - a) + 127) / 255; });
-    }
-    return lower;
-}
-
-std::uint32_t tinted(std::uint32_t pixel, std::uint32_t tint) {
-    if (tint == 0xffffffff) return pixel;
-    if (tint == (tint >> 24) * 0x01010101) return scaled(pixel, tint >> 24);
-    std::uint32_t result = 0;
-    for (int shift = 0; shift < 32; shift += 8) result |= ((pixel >> shift & 255) * (tint >> shift & 255) + 127) / 255 << shift;
-    return result;
-}
-
 // Looks up pixels between pixels. Positions are in 65536ths, so that steps along a line are whole numbers.
 struct Sampler {
     const std::uint32_t* data;
@@ -138,7 +108,8 @@ void SoftwarePainter::drawTriangles(const Pixels* pixels, const Mesh& mesh, Blen
             const auto stepU = static_cast<std::int64_t>(u.perX * 65536), stepV = static_cast<std::int64_t>(v.perX * 65536);
             for (int x = left; x < right; ++x, ++target, atU += stepU, atV += stepV) {
                 const std::uint32_t tint = flat ? colour : colourAt(x + 0.5, middleY);
-                *target = blended(pixels ? tinted(sample(atU, atV), tint) : tint, *target, blendMode);
+                const std::uint32_t source = pixels ? tinted(sample(atU, atV), tint) : tint;
+                *target = blendMode == BlendMode::normal ? over(source, *target) : blended(source, *target, blendMode);
             }
         }
     }
