@@ -183,7 +183,7 @@ void Painter::branch(const DisplayObject& object) {
     if (!(state_.tint.alpha > 0)) return;
     if (object.blendMode != BlendMode::normal) state_.blendMode = object.blendMode;
 
-    const DisplayObject* mask = object.mask.get();
+    const DisplayObject* mask = state_.isMask ? nullptr : object.mask.get();
     if (mask && cutByPlainMask(*mask)) mask = nullptr;
     if (state_.clip.empty()) return;
     const bool mixes = state_.tint.alpha < 1 || state_.blendMode != BlendMode::normal;
@@ -234,6 +234,7 @@ void Painter::group(const DisplayObject& object, const DisplayObject* mask) {
         state_.matrix = topToTarget_ * mask->globalMatrix();
         state_.colours = nullptr;
         state_.grid = nullptr;
+        state_.isMask = true;
         content(*mask);
         maskGroup();
     }

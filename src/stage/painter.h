@@ -71,6 +71,7 @@ private:
         const ColourMatrix* colours = nullptr;  // for what a tint can't do; comes before it
         BlendMode blendMode = BlendMode::normal;
         const StretchGrid* grid = nullptr;
+        bool isMask = false;  // masks inside masks don't count, so that no two can wait for each other
     };
     void branch(const DisplayObject& object);
     void group(const DisplayObject& object, const DisplayObject* mask);
