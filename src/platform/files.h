@@ -15,6 +15,8 @@ enum class Folder {
     temporary,
 };
 
+std::filesystem::path packageFolder();  // of this program: beside the folder that it lies in
+
 class Files {
 public:
     // `own` holds the three folders that the game writes to; they are made when they are needed.

@@ -307,12 +307,11 @@ bool savePicture(Platform& platform, const std::filesystem::path& file) {
 }
 
 std::unique_ptr<Platform> open(const WindowOptions& options) {
-    const auto usual = [](char* folder) {
-        const std::unique_ptr<char, decltype(&SDL_free)> held(folder, &SDL_free);
-        return std::filesystem::path(folder ? folder : ".");
-    };
-    const std::filesystem::path package = options.package.empty() ? usual(SDL_GetBasePath()) / "../package" : options.package;
-    const std::filesystem::path own = options.own.empty() ? usual(SDL_GetPrefPath("", "zestoria")) : options.own;
+    std::filesystem::path own = options.own;
+    if (own.empty()) {
+        const std::unique_ptr<char, decltype(&SDL_free)> usual(SDL_GetPrefPath("", "zestoria"), &SDL_free);
+        own = usual ? usual.get() : ".";
+    }
     auto platform = std::make_unique<Platform>();
     platform->time = std::make_unique<base::RealTime>();
     const base::TimeSource& time = *platform->time;
@@ -320,7 +319,7 @@ std::unique_ptr<Platform> open(const WindowOptions& options) {
     platform->application = std::make_unique<DesktopApplication>(time);
     platform->timers = std::make_unique<Timers>(time);
     platform->http = std::make_unique<Http>(time);
-    platform->files = std::make_unique<Files>(package, own);
+    platform->files = std::make_unique<Files>(options.package.empty() ? packageFolder() : options.package, own);
     platform->stores = Stores::onDisk(own / "stores");
     platform->sound = Sound::device();
     platform->dialogs = std::make_unique<DialogQueue>(*platform->timers);
