@@ -51,13 +51,13 @@ bool overtaken(Records& records, const std::string& player, const base::Value& b
 Server::Server(const std::filesystem::path& database, Content content) : records(database), content_(std::move(content)) {}
 
 Local Server::answer(const platform::HttpRequest& request, std::int64_t now) {
-    const Trouble now_ = trouble.requests > 0 ? trouble : Trouble{};
+    const Trouble suffered = trouble.requests > 0 ? trouble : Trouble{};
     if (trouble.requests > 0) --trouble.requests;
-    Local result{.delay = now_.delay};
-    if (now_.kind == Trouble::Kind::refuse) result.answer.failure = HttpAnswer::Failure::unreachable;
-    if (now_.kind == Trouble::Kind::silent) result.silent = true;
-    result.answer.status = now_.httpStatus;
-    if (now_.kind == Trouble::Kind::refuse || result.silent || now_.httpStatus != 0) return result;
+    Local result{.delay = suffered.delay};
+    if (suffered.kind == Trouble::Kind::refuse) result.answer.failure = HttpAnswer::Failure::unreachable;
+    if (suffered.kind == Trouble::Kind::silent) result.silent = true;
+    result.answer.status = suffered.httpStatus;
+    if (suffered.kind == Trouble::Kind::refuse || result.silent || suffered.httpStatus != 0) return result;
 
     if (request.method == platform::HttpRequest::Method::get) {  // whether somebody is here
         result.answer = {.status = 200, .body = "OK"};
@@ -71,14 +71,15 @@ Local Server::answer(const platform::HttpRequest& request, std::int64_t now) {
         return result;
     }
     try {
-        result.answer = {.status = 200, .body = base::writeJson(answerBatch(batch, now, now_))};
-    } catch (const platform::DatabaseError& error) {  // nothing of it counts; the game will send it again
+        result.answer = {.status = 200, .body = base::writeJson(answerBatch(batch, now, suffered))};
+    } catch (const platform::DatabaseError& error) {  // nothing of it counts: as good as no server, until there is room again
         report(error.what());
-        result.answer.status = 503;
+        result.answer = {.failure = HttpAnswer::Failure::unreachable, .status = 503};
+        return result;
     }
-    if (now_.kind == Trouble::Kind::dieAfterCommit) result.answer.body.clear();
-    if (now_.kind == Trouble::Kind::cutShort) result.answer.body.resize(result.answer.body.size() / 2);
-    if (now_.kind != Trouble::Kind::none) result.answer.failure = HttpAnswer::Failure::cutShort;
+    if (suffered.kind == Trouble::Kind::dieAfterCommit) result.answer.body.clear();
+    if (suffered.kind == Trouble::Kind::cutShort) result.answer.body.resize(result.answer.body.size() / 2);
+    if (suffered.kind != Trouble::Kind::none) result.answer.failure = HttpAnswer::Failure::cutShort;
     return result;
 }
 

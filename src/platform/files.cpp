@@ -1,6 +1,7 @@
 #include "platform/files.h"
 
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -48,6 +49,14 @@ std::unique_ptr<Files> Files::forThisRun(fs::path package) {
         fs::remove_all(name, ignored);
     });
     return files;
+}
+
+bool Files::claim() {
+    const auto file = target(Folder::temporary, "running");
+    const int lock = file ? open(file->c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0666) : -1;
+    if (lock < 0) return true;  // where nothing can be written, nobody gets in the other's way
+    claim_ = std::shared_ptr<void>(nullptr, [lock](void*) { close(lock); });
+    return flock(lock, LOCK_EX | LOCK_NB) == 0;
 }
 
 fs::path Files::root(Folder folder) const {

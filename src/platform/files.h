@@ -24,6 +24,9 @@ public:
     // The headless twin: a fresh folder of its own, which ends with it.
     static std::unique_ptr<Files> forThisRun(std::filesystem::path package);
 
+    // Keeps other copies of the game away from these folders until this one ends. False when one is there already.
+    bool claim();
+
     std::optional<std::string> read(Folder folder, std::string_view name) const;
     bool exists(Folder folder, std::string_view name) const;  // a file or a folder
     // These report a failure once in the log (a full disk, a read-only folder) and answer false; the game plays on. A file is
@@ -43,7 +46,7 @@ private:
     bool succeeded(int error, const std::filesystem::path& path);
 
     std::filesystem::path package_, own_;
-    std::shared_ptr<void> end_;
+    std::shared_ptr<void> claim_, end_;
     int reported_ = 0;  // the last failure in the log, so that a full disk doesn't fill it
 };
 

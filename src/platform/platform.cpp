@@ -5,21 +5,33 @@
 #include "platform/window.h"
 
 namespace platform {
+namespace {
 
-std::unique_ptr<Platform> Platform::headless(std::uint64_t seed, std::filesystem::path package) {
+std::unique_ptr<Platform> assemble(std::unique_ptr<base::TimeSource> time, std::uint64_t seed, std::unique_ptr<Files> files,
+                                   std::unique_ptr<Stores> stores) {
     auto platform = std::make_unique<Platform>();
-    platform->time = std::make_unique<base::SteppedTime>();
-    const base::TimeSource& time = *platform->time;
     platform->random = std::make_unique<base::Random>(seed);
-    platform->application = std::make_unique<HeadlessApplication>(time);
-    platform->timers = std::make_unique<Timers>(time);
-    platform->http = std::make_unique<Http>(time);
-    platform->files = Files::forThisRun(std::move(package));
-    platform->stores = Stores::inMemory();
-    platform->sound = Sound::silent(time);
+    platform->application = std::make_unique<HeadlessApplication>(*time);
+    platform->timers = std::make_unique<Timers>(*time);
+    platform->http = std::make_unique<Http>(*time);
+    platform->files = std::move(files);
+    platform->stores = std::move(stores);
+    platform->sound = Sound::silent(*time);
     platform->dialogs = std::make_unique<DialogQueue>(*platform->timers);
     platform->stage = stage::Stage::make();
+    platform->time = std::move(time);
     return platform;
+}
+
+}  // namespace
+
+std::unique_ptr<Platform> Platform::headless(std::uint64_t seed, std::filesystem::path package) {
+    return assemble(std::make_unique<base::SteppedTime>(), seed, Files::forThisRun(std::move(package)), Stores::inMemory());
+}
+
+std::unique_ptr<Platform> Platform::headlessAgain(std::unique_ptr<Platform> before, std::uint64_t seed) {
+    auto time = std::make_unique<base::SteppedTime>(before->time->sinceEpoch() + 1000);
+    return assemble(std::move(time), seed, std::move(before->files), std::move(before->stores));
 }
 
 void Platform::turn(double milliseconds) {

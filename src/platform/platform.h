@@ -39,7 +39,9 @@ struct Platform {
     std::shared_ptr<Window> window;  // null in headless runs; each turn it takes the input between answers and frame listeners
 
     // Without window, sound device or disk, in stepped time: for tests, and for runs that nobody watches.
-    static std::unique_ptr<Platform> headless(std::uint64_t seed = 1, std::filesystem::path package = "package");
+    static std::unique_ptr<Platform> headless(std::uint64_t seed = 1, std::filesystem::path package = packageFolder());
+    // The next start of the program that ran on `before`: what it had kept is there, and time has gone on.
+    static std::unique_ptr<Platform> headlessAgain(std::unique_ptr<Platform> before, std::uint64_t seed = 2);
 
     // One turn of the loop, after its clock has moved on by so many milliseconds: timers, answers, input, frame listeners.
     void turn(double milliseconds);

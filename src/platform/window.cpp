@@ -320,6 +320,7 @@ std::unique_ptr<Platform> open(const WindowOptions& options) {
     platform->timers = std::make_unique<Timers>(time);
     platform->http = std::make_unique<Http>(time);
     platform->files = std::make_unique<Files>(options.package.empty() ? packageFolder() : options.package, own);
+    if (!platform->files->claim()) refuse("The game is running already.");
     platform->stores = Stores::onDisk(own / "stores");
     platform->sound = Sound::device();
     platform->dialogs = std::make_unique<DialogQueue>(*platform->timers);

@@ -54,6 +54,16 @@ TEST_F(FilesTest, NeverLeaveTheirFolder) {
     EXPECT_FALSE(files->write(Folder::package, "kept", "x"));
 }
 
+TEST_F(FilesTest, BelongToOneCopyOfTheGame) {
+    const std::filesystem::path own = *files->path(Folder::storage, "own");
+    auto first = std::make_unique<Files>("nowhere", own);
+    Files second("nowhere", own);
+    EXPECT_TRUE(first->claim());
+    EXPECT_FALSE(second.claim());
+    first.reset();
+    EXPECT_TRUE(second.claim());
+}
+
 TEST_F(FilesTest, WithSecretsAreTheirOwnersAlone) {
     ASSERT_TRUE(files->write(Folder::storage, "key", "public"));
     ASSERT_TRUE(files->write(Folder::storage, "key", "secret", true));
