@@ -85,7 +85,7 @@ Value scalars(Asked& asked) { return asked.records.values(asked.player); }
 // Purchases with real money. Only the mock store's can be checked here; it is always open.
 Value verifyReceipt(Asked& asked) {
     if (asked.text("vendorKey") != "mockStore" || asked.text("receipt") != "validReceipt")
-        throw Refusal(warningStatus + 2, "The store doesn't know this receipt.");
+        throw Refusal(refusedStatus, "The store doesn't know this receipt.");
     const std::string product = base::parseJson(asked.text("extraParams"))["productId"].text();
     const Value rows = asked.content.sheet("InAppPurchase"), bundles = asked.content.sheet("MobileBundles");
     for (const auto& [uid, row] : rows.entries()) {
@@ -102,7 +102,7 @@ Value verifyReceipt(Asked& asked) {
         asked.records.setNote(asked.player, "purchases", spent);
         return Value::record();
     }
-    throw Refusal(warningStatus + 2, "There is no product " + product + ".");
+    throw Refusal(refusedStatus, "There is no product " + product + ".");
 }
 
 // Dates are written 2030-01-31; both days count.
@@ -163,7 +163,7 @@ Value makeCode(Asked& asked) {
     Value codes = asked.records.note(asked.player, "codes");
     if (!codes.has(offer)) {
         std::string code;
-        while (code.size() < 12) code += "ABCDEFGHJKLMNPQRSTUVWXYZ23456789"[asked.random.index(32)];
+        for (const char byte : base::secureRandomBytes(12)) code += "ABCDEFGHJKLMNPQRSTUVWXYZ23456789"[byte & 31];
         codes.set(offer, code);
         asked.records.setNote(asked.player, "codes", codes);
         asked.records.setNote("", "code " + code, Value::record({{"owner", asked.player}, {"offer", offer}, {"claimed", Value::record()}}));
@@ -213,7 +213,7 @@ Value gachaReward(Asked& asked) {
     static const Value rewards = Value::list({"40|5*ps_supplies", "30|50*ps_softCash", "20|150*ps_softCash", "10|3*ps_hardCash"});
     const Value state = gachaState(asked);
     if (state["turnUID"].isNone() || state["turnNumber"] != asked.arguments["turnNumber"])
-        throw Refusal(warningStatus + 2, "It is not this turn's time.");
+        throw Refusal(refusedStatus, "It is not this turn's time.");
     asked.records.setNote(asked.player, "gacha",
                           Value::record({{"day", asked.seconds() / 86400}, {"turn", state["turnNumber"].toInt64() + 1}}));
     const Reward reward(draw(asked, rewards));

@@ -38,8 +38,8 @@ struct Refusal : std::runtime_error {
     int status;
 };
 
-// Statuses that the game treats in a special way.
-constexpr int retryStatus = 914, mismatchStatus = 917, warningStatus = 922;
+// The game sends a command again, logs in again, only logs a line, or starts anew.
+constexpr int retryStatus = 914, mismatchStatus = 917, warningStatus = 922, refusedStatus = 924;
 
 struct Command {
     std::string_view name;

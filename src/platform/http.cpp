@@ -269,7 +269,7 @@ void Http::run() {
 }
 
 bool Http::idle() const {
-    return std::none_of(work_->calls.begin(), work_->calls.end(), [](const auto& call) { return !call->cancelled; });
+    return std::none_of(work_->calls.begin(), work_->calls.end(), [](const auto& call) { return !call->cancelled && !call->delivered; });
 }
 
 }  // namespace platform

@@ -58,11 +58,15 @@ struct ServerTest : testing::Test {
 
     std::vector<std::string> lines;
     std::int64_t now = start;
-    Content content{.sheet = [](std::string_view sheet) {
-        return sheet != "Redeem" ? Value()
-                                 : Value::record({{"offer", Value::record({{"sender_rewards", Value::list({"20*ps_hardCash"})},
-                                                                           {"receiver_rewards", Value::list({"40*ps_hardCash"})}})}});
-    }};
+    const Value sheets = base::parseJson(R"({
+        "Redeem": {"offer": {"sender_rewards": ["20*ps_hardCash"], "receiver_rewards": ["40*ps_hardCash"]}},
+        "InAppPurchase": {"iap_1": {"product_id": "gems", "reward": ["16*ps_hardCash", "1*feast"], "premium_price": "4.99"}},
+        "MobileBundles": {"feast": {"reward": ["2*pu_glove", "7*ps_supplies"]}},
+        "IncentiveAdPrizeTable": {"pt_energy": {"rewardTiers": ["0|never", "3|tier"]}},
+        "IncentiveAdPrizeTableTier": {"tier": {"rewards": ["1|5*ps_supplies"]}},
+        "GachaTurn": {"free": {}, "paid": {}}
+    })");
+    Content content{.sheet = [this](std::string_view sheet) { return sheets[sheet]; }};
     Server server{{}, content};
 };
 
@@ -133,6 +137,39 @@ TEST_F(ServerTest, CountsACommandOnceHoweverOftenItComes) {
     for (int i = 0; i < 2; ++i) EXPECT_EQ(told(preload("player.login", Value::record({{"playerId", "ann"}}), ann)), "bob");
     EXPECT_EQ(told(ask(batch(ann, {command("player.startLevel")}))["data"][0]), "");
     EXPECT_EQ(login("ann", ann)["scalars"]["ps_hardCash"], 20);
+}
+
+TEST_F(ServerTest, DrawsAndSellsWhatTheContentHas) {
+    const std::string key = join("ann");
+    const auto answer = [&](const std::string& action, const Value& arguments) {
+        return ask(batch(key, {command(action, arguments)}))["data"][0];
+    };
+    const auto buy = [&](const std::string& receipt) {
+        return answer("player.moneyReceipt.verify",
+                      Value::record({{"vendorKey", "mockStore"}, {"receipt", receipt}, {"extraParams", R"({"productId": "gems"})"}}));
+    };
+    const Value bought = buy("validReceipt");
+    EXPECT_EQ(base::writeJson(bought["messages"]), R"({"transactions":[{"message":{"ps_hardCash":16}},{"message":{"feast":1}}]})");
+    EXPECT_EQ(buy("invalidReceiptId")["status"], refusedStatus);
+    const Value days = Value::record({{"startDate", "2029-12-01"}, {"endDate", "2030-01-01"}});
+    EXPECT_EQ(answer("player.money.spent", days)["result"]["spent"], 4.99);
+
+    EXPECT_EQ(
+        answer("player.incentiveAds.reward", Value::record({{"incentiveAdPrizeTableUID", "pt_energy"}}))["result"]["incentiveAdReward"],
+        "5*ps_supplies");
+    const Value scalars = login("ann", key)["scalars"];
+    EXPECT_EQ(scalars["ps_hardCash"], 16);
+    EXPECT_EQ(scalars["pu_glove"], 2);
+    EXPECT_EQ(scalars["ps_supplies"], 70 + 7 + 5);
+
+    EXPECT_EQ(answer("player.gachaMachine.turn.get", {})["result"]["gachaTurn"]["turnUID"], "free");
+    const auto turn = [&](int number) { return answer("player.gachaMachine.rewards.get", Value::record({{"turnNumber", number}})); };
+    EXPECT_EQ(turn(0)["result"]["gachaRewards"]["turnUID"], "paid");
+    EXPECT_EQ(turn(0)["status"], refusedStatus);  // it has been played
+    EXPECT_TRUE(turn(1)["result"]["gachaRewards"]["turnUID"].isNone());
+    EXPECT_EQ(turn(2)["status"], refusedStatus);
+    now += 86400000;
+    EXPECT_EQ(answer("player.gachaMachine.turn.get", {})["result"]["gachaTurn"]["turnUID"], "free");
 }
 
 TEST_F(ServerTest, WarnsOfWhatLooksWrongAndGoesOn) {
