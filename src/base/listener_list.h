@@ -63,27 +63,30 @@ public:
     }
     bool empty() const { return size() == 0; }
 
-    // Calls everybody as long as `goOn()` says so, which is asked before each call. An exception goes to the caller and leaves
-    // the list usable.
-    template <class GoOn, class... A>
-    void callWhile(GoOn goOn, A&&... arguments) {
+    // Hands everybody to `visit`, which calls them and tells whether to go on. An exception goes to the caller and leaves the
+    // list usable.
+    template <class Visit>
+    void visitWhile(Visit visit) {
         if (!state_) return;
         const Pass pass(state_);
         const auto& entries = pass.state->entries;
         const std::size_t count = entries.size();
-        for (std::size_t i = 0; i < (firstCall == FirstCall::now ? entries.size() : count) && goOn(); ++i) {
+        for (std::size_t i = 0; i < (firstCall == FirstCall::now ? entries.size() : count); ++i) {
             const std::shared_ptr<Entry> entry = entries[i];
             if (!entry->present) continue;
-            if (entry->listener.alive())
-                entry->listener(arguments...);
-            else
+            if (!entry->listener.alive())
                 entry->present = false;
+            else if (!visit(entry->listener))
+                break;
         }
     }
 
     template <class... A>
     void call(A&&... arguments) {
-        callWhile([] { return true; }, arguments...);
+        visitWhile([&](const Listener& listener) {
+            listener(arguments...);
+            return true;
+        });
     }
 
 private:

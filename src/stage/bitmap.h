@@ -11,8 +11,8 @@ class Bitmap : public DisplayObject {
 public:
     static std::shared_ptr<Bitmap> make(Picture picture = {}, Point corner = {});
 
-    Picture picture;         // exchange it while it shows
-    Point corner;            // where its upper left corner lies
+    Picture picture;  // exchange it while it shows
+    Point corner;     // where its upper left corner lies
     bool smoothing = true;
     bool tapsByPixel = false;
 
@@ -22,7 +22,7 @@ public:
     int ownAlpha(Point local) const override;
 
 protected:
-    Bitmap() = default;
+    Bitmap() { mouseEnabled = false; }
 };
 
 // Only a drawing.
@@ -39,7 +39,7 @@ public:
     bool setProperty(std::string_view name, double value) override;
 
 protected:
-    Shape() = default;
+    Shape() { mouseEnabled = false; }
 };
 
 }  // namespace stage

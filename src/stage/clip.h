@@ -1,5 +1,4 @@
 #pragma once
-#include <map>
 #include <memory>
 #include <string_view>
 #include <vector>
@@ -33,24 +32,29 @@ public:
     void stop() { playing_ = false; }
     bool playing() const { return playing_; }
 
-    // Lets time pass: a playing clip goes on by whole frames and starts again after its last one. The stage does this for
-    // every clip in its tree.
+    // Lets time pass: a playing clip goes on by whole frames, tells each one it shows ("frameShown"), and starts again after the
+    // last one. The stage does this for every clip in its tree.
     void advance(double milliseconds);
 
     void paint(Painter& painter) const override;
 
 protected:
     explicit Clip(std::shared_ptr<const Symbol> symbol);
+    bool hears(std::string_view type) const override;
 
 private:
     // A placed child and the pose that the timeline gave it last: another pose now means that code took over.
     struct Placed {
-        std::shared_ptr<DisplayObject> object;
+        std::shared_ptr<DisplayObject> object;  // made when it first shows
         Pose given;
-        bool takenOver = false;
-        bool removedByCode = false;
+        bool shown = false;  // the timeline has put it here
+        bool movedByCode = false, removedByCode = false;
     };
     void showFrame(int frame);
+    void makeChild(std::size_t index);
+    void place(std::size_t index);
+    void pose(std::size_t index);
+    std::size_t depthOf(std::size_t index) const;
 
     std::shared_ptr<const Symbol> symbol_;
     std::vector<Placed> placed_;  // beside symbol_->placements

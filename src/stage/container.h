@@ -28,7 +28,7 @@ public:
 
     std::size_t childCount() const { return children_.size(); }
     const std::vector<std::shared_ptr<DisplayObject>>& children() const { return children_; }
-    DisplayObject* childAt(std::size_t index) const;  // null beyond the end
+    DisplayObject* childAt(std::size_t index) const;           // null beyond the end
     std::size_t childIndex(const DisplayObject& child) const;  // childCount() when it is not one
     DisplayObject* childByName(std::string_view name) const;   // the lowest one of this name
     template <class T>
@@ -37,19 +37,23 @@ public:
     }
     bool contains(const DisplayObject& object) const;  // at any depth, itself too
 
-    Rect ownBounds() const override;
+    Rect ownBounds() const override { return drawing.bounds(); }
+    bool ownHit(Point local) const override { return drawing.hit(local); }
     void paint(Painter& painter) const override;
-    bool ownHit(Point local) const override;
     std::optional<double> property(std::string_view name) const override;  // `color` of its drawing
     bool setProperty(std::string_view name, double value) override;
 
 protected:
     Container() = default;
     Rect contentBounds(const Matrix& toSpace) const override;
-    bool covers(Point global, const Matrix& toGlobal, bool drawn) const override;
-    int alphaAt(const Matrix& toLocal, Point global) const override;
+    bool contentHit(Point local) const override;
+    bool contentPixel(Point local, int leastAlpha) const override;
+    Touch contentTouch(Point local, Point global) override;
+    void gather(std::string_view type, std::vector<std::shared_ptr<DisplayObject>>& found) override;
 
 private:
+    std::shared_ptr<DisplayObject> take(DisplayObject& child);
+
     std::vector<std::shared_ptr<DisplayObject>> children_;
 };
 

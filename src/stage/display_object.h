@@ -34,7 +34,7 @@ struct Filter {
     double blurX = 0, blurY = 0;  // in units of the stage
     Argb colour = 0xffffffff;     // of a glow
     double strength = 1;
-    std::vector<double> matrix;   // 20 numbers, four rows of red, green, blue, alpha, offset
+    std::vector<double> matrix;  // 20 numbers, four rows of red, green, blue, alpha, offset
 
     static Filter blur(double x, double y);
     static Filter glow(Argb colour, double x, double y, double strength);
@@ -60,15 +60,21 @@ public:
     BlendMode blendMode = BlendMode::normal;
     ColourTransform colour;
     std::vector<Filter> filters;
-    std::optional<Rect> scrollRect;      // clips to this rectangle and moves its corner to the object's origin
-    std::shared_ptr<DisplayObject> mask;  // shows only where the mask has colour; the mask itself isn't drawn
-    bool mouseEnabled = true;            // false: taps go to what lies below; the children of a container still take theirs
-    bool buttonMode = false;             // a hand under the mouse
+    std::optional<Rect> scrollRect;  // shows only this rectangle of its own coordinates, with the corner at `x`, `y`
+    // False: taps go to what lies below, at last to the container; the children of a container still take theirs. Pictures,
+    // shapes and texts start like this: they are a part of their container.
+    bool mouseEnabled = true;
+    bool buttonMode = false;  // a hand under the mouse
 
     Container* parent() const { return parent_; }
-    Stage* stage();  // null unless it hangs in the tree of one
+    Stage* stage() const;                                            // null unless it hangs in the tree of one
     const std::string& linkageName() const { return linkageName_; }  // the symbol it was made from, else empty
-    void removeFromParent();  // harmless without one
+    void removeFromParent();                                         // harmless without one
+
+    // Shows only where the mask has colour, and takes taps only there. The mask itself isn't drawn as long as it is one.
+    void setMask(std::shared_ptr<DisplayObject> mask);
+    const std::shared_ptr<DisplayObject>& mask() const { return mask_; }
+    bool isMask() const { return masked_ > 0; }
 
     // Size. `width` may be redefined by a component that has a size of its own; `displayWidth` always tells what is drawn.
     virtual double width() const { return displayWidth(); }
@@ -108,14 +114,27 @@ public:
     // What the object itself draws and covers, without its children; coordinates are local.
     virtual Rect ownBounds() const { return {}; }
     virtual void paint(Painter&) const {}
-    virtual bool ownHit(Point local) const;              // by what is drawn; the box unless redefined
-    virtual int ownAlpha(Point) const { return 0; }      // of its pixels, 0 to 255
+    virtual bool ownHit(Point local) const;          // by what is drawn; the box unless redefined
+    virtual int ownAlpha(Point) const { return 0; }  // of its pixels, 0 to 255
 
 protected:
-    DisplayObject() = default;
-    virtual Rect contentBounds(const Matrix& toSpace) const;  // own drawing and children, before the scroll rectangle
-    virtual bool covers(Point global, const Matrix& toGlobal, bool drawn) const;
-    virtual int alphaAt(const Matrix& toLocal, Point global) const;
+    DisplayObject();
+
+    // The walks over the tree. Points are local, and lie inside the scroll rectangle.
+    virtual Rect contentBounds(const Matrix& toSpace) const;
+    virtual bool contentHit(Point local) const;
+    virtual bool contentPixel(Point local, int leastAlpha) const;
+    struct Touch {
+        DisplayObject* target = nullptr;
+        bool met = false;  // something is there, though nobody wants the tap
+    };
+    virtual Touch contentTouch(Point local, Point global);
+    virtual bool takesTaps() const { return mouseEnabled; }
+    virtual bool hears(std::string_view type) const { return hasEventListener(type); }
+    virtual void gather(std::string_view type, std::vector<std::shared_ptr<DisplayObject>>& found);  // who hears it, in order
+
+    // For what the stage itself tells: an exception is reported, and everybody else still hears the event.
+    bool send(Event event);
 
 private:
     friend class Container;
@@ -123,8 +142,19 @@ private:
     friend class Stage;
     struct Listeners;  // only objects that have any pay for them
 
+    void resize(double size, bool across);
+    Rect boundsIn(const Matrix& toSpace) const;
+    std::optional<Point> inside(const Matrix& toSpace, Point point) const;  // local; none outside the scroll rectangle
+    Touch touch(Point inParent, Point global);
+
+    bool deliver(Event& event, bool guarded);
+    void hear(Event& event, Phase phase, bool guarded);
+    void sendToTree(const char* type);
+
     Container* parent_ = nullptr;
     std::string linkageName_;
+    std::shared_ptr<DisplayObject> mask_;
+    int masked_ = 0;  // by how many objects it is used as a mask
     std::unique_ptr<Listeners> listeners_;
 };
 

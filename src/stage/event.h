@@ -18,12 +18,12 @@ struct Event {
     base::Value value{};  // what a sender wants to tell beside the type
 
     // Pointer events
-    Point position{};         // on the stage
+    Point position{};  // on the stage
     bool buttonDown = false;
-    int delta = 0;            // wheel: up is positive
+    int delta = 0;  // wheel: up is positive
     // Key events
-    int keyCode = 0;          // the key, see `keys`
-    char32_t character = 0;   // what it writes
+    int keyCode = 0;         // the key, see `keys`
+    char32_t character = 0;  // what it writes
     bool ctrl = false, shift = false, alt = false;
 
     // Set by the dispatch
@@ -31,7 +31,7 @@ struct Event {
     DisplayObject* currentTarget = nullptr;  // whose listener is being called
     Phase phase = Phase::target;
 
-    void stopPropagation() { stopped = true; }                        // the other listeners of this object still hear it
+    void stopPropagation() { stopped = true; }  // the other listeners of this object still hear it
     void stopImmediatePropagation() { stopped = stoppedAtOnce = true; }
     void preventDefault() { defaultPrevented = true; }
     bool stopped = false, stoppedAtOnce = false, defaultPrevented = false;
@@ -56,7 +56,8 @@ inline constexpr const char* added = "added";
 inline constexpr const char* removed = "removed";
 inline constexpr const char* addedToStage = "addedToStage";
 inline constexpr const char* removedFromStage = "removedFromStage";
-inline constexpr const char* enterFrame = "enterFrame";  // at every object that listens, whether it is on the stage or not
+inline constexpr const char* enterFrame = "enterFrame";  // at every object on the stage that listens
+inline constexpr const char* frameShown = "frameShown";  // at a clip, for each frame that it plays
 inline constexpr const char* resize = "resize";
 inline constexpr const char* activate = "activate";
 inline constexpr const char* deactivate = "deactivate";

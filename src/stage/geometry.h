@@ -37,10 +37,11 @@ struct Matrix {
     Point operator*(Point p) const { return {a * p.x + c * p.y + tx, b * p.x + d * p.y + ty}; }
     // The right one applies first.
     Matrix operator*(const Matrix& m) const {
-        return {a * m.a + c * m.b, b * m.a + d * m.b, a * m.c + c * m.d, b * m.c + d * m.d, a * m.tx + c * m.ty + tx, b * m.tx + d * m.ty + ty};
+        return {a * m.a + c * m.b, b * m.a + d * m.b,        a * m.c + c * m.d,
+                b * m.c + d * m.d, a * m.tx + c * m.ty + tx, b * m.tx + d * m.ty + ty};
     }
     double determinant() const { return a * d - b * c; }
-    Matrix inverted() const;  // of something scaled to nothing: all zeros
+    Matrix inverted() const;        // of something scaled to nothing: all zeros
     Rect box(const Rect& r) const;  // the upright box around the turned rectangle; empty for an empty one
     static Matrix translation(double x, double y) { return {1, 0, 0, 1, x, y}; }
     static Matrix scaling(double x, double y) { return {x, 0, 0, y, 0, 0}; }

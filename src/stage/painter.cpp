@@ -91,7 +91,7 @@ bool overlaps(const DisplayObject& object) {
 
 // A rectangle without colour of its own to show: such masks are only a clip, and need no group.
 std::optional<Rect> plainRectangle(const DisplayObject& mask) {
-    if (!mask.filters.empty() || mask.scrollRect || mask.mask) return std::nullopt;
+    if (!mask.filters.empty() || mask.scrollRect || mask.mask()) return std::nullopt;
     if (const auto* shape = dynamic_cast<const Shape*>(&mask)) return shape->drawing.plainRectangle();
     const auto* container = dynamic_cast<const Container*>(&mask);
     return container && container->childCount() == 0 ? container->drawing.plainRectangle() : std::nullopt;
@@ -137,22 +137,15 @@ StretchGrid StretchGrid::make(const Rect& whole, const Rect& centre, const Rect&
 
 void Painter::paintTree(const DisplayObject& root, const Matrix& toTarget, BlendMode blendMode) {
     derived_.nextFrame();
-    masks_.clear();
-    gatherMasks(root);
-    topToTarget_ = toTarget * root.globalMatrix().inverted();
-    state_ = {toTarget, targetArea()};
+    const Matrix start = root.scrollRect ? toTarget * Matrix::translation(-root.scrollRect->x, -root.scrollRect->y) : toTarget;
+    topToTarget_ = start * root.globalMatrix().inverted();
+    state_ = {start, targetArea()};
     state_.blendMode = blendMode;
     branch(root);
 }
 
-void Painter::gatherMasks(const DisplayObject& object) {
-    if (object.mask) masks_.push_back(object.mask.get());
-    if (const auto* container = dynamic_cast<const Container*>(&object))
-        for (const auto& child : container->children()) gatherMasks(*child);
-}
-
 void Painter::child(const DisplayObject& child, const StretchGrid* grid) {
-    if (!child.visible || std::find(masks_.begin(), masks_.end(), &child) != masks_.end()) return;
+    if (!child.visible || child.isMask()) return;
     const State outer = state_;
     state_.matrix = outer.matrix * child.matrix();
     state_.grid = grid;
@@ -183,7 +176,7 @@ void Painter::branch(const DisplayObject& object) {
     if (!(state_.tint.alpha > 0)) return;
     if (object.blendMode != BlendMode::normal) state_.blendMode = object.blendMode;
 
-    const DisplayObject* mask = state_.isMask ? nullptr : object.mask.get();
+    const DisplayObject* mask = state_.isMask ? nullptr : object.mask().get();
     if (mask && cutByPlainMask(*mask)) mask = nullptr;
     if (state_.clip.empty()) return;
     const bool mixes = state_.tint.alpha < 1 || state_.blendMode != BlendMode::normal;
@@ -243,12 +236,8 @@ void Painter::group(const DisplayObject& object, const DisplayObject* mask) {
 }
 
 void Painter::content(const DisplayObject& object) {
-    if (object.scrollRect) {
-        const Rect& view = *object.scrollRect;
-        state_.clip = state_.clip.common(wholePixels(state_.matrix.box({0, 0, view.width, view.height})));
-        if (state_.clip.empty()) return;
-        state_.matrix = state_.matrix * Matrix::translation(-view.x, -view.y);
-    }
+    if (object.scrollRect) state_.clip = state_.clip.common(wholePixels(state_.matrix.box(*object.scrollRect)));
+    if (state_.clip.empty()) return;
     object.paint(*this);
 }
 

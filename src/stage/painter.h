@@ -78,12 +78,10 @@ private:
     void content(const DisplayObject& object);
     bool cutByPlainMask(const DisplayObject& mask);
     void cutTo(const Rect& local);
-    void gatherMasks(const DisplayObject& object);
     void stretched(const Picture& picture, const Rect& area, const StretchGrid& grid, bool smoothing);
 
     State state_;
     Matrix topToTarget_;
-    std::vector<const DisplayObject*> masks_;
     Mesh scratch_, placed_, cut_;
     DerivedPixels derived_;
 };

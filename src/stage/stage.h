@@ -26,14 +26,14 @@ public:
     void wheelTurned(Point position, int delta);
     Point pointer() const { return pointer_; }
     bool pointerDown() const { return pointerDown_; }
-    bool handCursor() const;  // whether a hand should show there
+    bool handCursor() const { return handCursor_; }  // whether a hand should show there
 
     // Keys go to the object that has the focus, else to the stage. False when a listener prevented the default.
     bool keyPressed(int keyCode, char32_t character, bool ctrl = false, bool shift = false, bool alt = false);
     bool keyReleased(int keyCode, char32_t character, bool ctrl = false, bool shift = false, bool alt = false);
     void textTyped(std::string_view text);
     void setFocus(std::shared_ptr<DisplayObject> object);
-    std::shared_ptr<DisplayObject> focus() const { return focus_.lock(); }
+    std::shared_ptr<DisplayObject> focus() const;
 
     // The topmost object that takes the mouse here, by what is drawn; null for none.
     std::shared_ptr<DisplayObject> objectAt(Point position);
@@ -42,13 +42,18 @@ public:
     void advance(double milliseconds);
 
 private:
-    friend class DisplayObject;
     Stage() = default;
+
+    void sendPointer(DisplayObject& target, std::string_view type, int delta = 0);
+    void hover(std::shared_ptr<DisplayObject> object);
+    bool sendKey(std::string_view type, int keyCode, char32_t character, bool ctrl, bool shift, bool alt);
 
     double stageWidth_ = standardWidth, stageHeight_ = 1536;
     Point pointer_;
     bool pointerDown_ = false;
     std::weak_ptr<DisplayObject> pressed_, hovered_, focus_;
+    bool handCursor_ = false;
+    std::vector<std::shared_ptr<DisplayObject>> awake_;  // kept, so that a frame needs no memory
 };
 
 }  // namespace stage

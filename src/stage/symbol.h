@@ -55,8 +55,8 @@ struct Symbol {
     std::string linkageName;  // empty for a group inside another symbol
     int frames = 1;
     double framesPerSecond = 15;
-    bool plays = false;  // from the moment it is made; all others wait to be told
-    std::vector<Label> labels;  // by frame
+    bool plays = false;                 // from the moment it is made; all others wait to be told
+    std::vector<Label> labels;          // by frame
     std::vector<Placement> placements;  // the lowest first
     // When the clip is scaled, its pictures stretch only inside this rectangle, and their corners keep their shape and size.
     std::optional<Rect> stretch;

@@ -17,7 +17,7 @@ class TextField : public DisplayObject {
 public:
     static constexpr double margin = 2;
     static std::shared_ptr<TextField> make(std::string_view text = {}, const TextFormat& format = {});
-    static void useFonts(std::shared_ptr<Fonts> fonts);  // for all fields; without it every letter is a box of half its size
+    static void useFonts(std::shared_ptr<Fonts> fonts);  // for all fields; without it every letter is a box half as wide as high
 
     const std::string& text() const { return text_; }
     void setText(std::string_view text);  // in the default format
@@ -47,55 +47,62 @@ public:
     double textHeight() const;
     std::size_t lineCount() const;
     std::string lineText(std::size_t line) const;
-    double fieldWidth() const;
-    double fieldHeight() const;
+    double fieldWidth() const { return field_.width; }
+    double fieldHeight() const { return field_.height; }
     void setField(Rect field);  // position inside the object, and size
-    const Rect& field() const;
-    void setWidth(double width) override;    // writing the size of a field changes its box, not its scale
+    const Rect& field() const { return field_; }
+    void setWidth(double width) override;  // writing the size of a field changes its box, not its scale
     void setHeight(double height) override;
     void setAutoSize(AutoSize autoSize);
     AutoSize autoSize() const { return autoSize_; }
     void setWordWrap(bool wordWrap);
     bool wordWrap() const { return wordWrap_; }
-    void setMultiline(bool multiline);
+    void setMultiline(bool multiline);  // false: line breaks don't count
 
     // Long texts
     std::size_t scrollLine() const { return scrollLine_; }  // the first visible line, from 0
     void setScrollLine(std::size_t line);
     std::size_t maxScrollLine() const;
 
-    // Typing
-    bool input = false;
-    std::size_t maxCharacters = 0;  // 0: no limit
-    std::string allowedCharacters;  // empty: all
+    // Typing. The stage tells the field that has the focus what people do.
+    bool input = false;                             // people can type into it; it takes taps then
+    std::size_t maxCharacters = 0;                  // 0: no limit
+    std::string allowedCharacters;                  // empty: all
+    void type(std::string_view text);               // where the cursor stands, as far as it is allowed
+    void pressKey(int keyCode);                     // moves the cursor or deletes
+    std::size_t cursor() const { return cursor_; }  // in bytes
 
     std::optional<Argb> background, border;
 
-    Rect ownBounds() const override;
+    Rect ownBounds() const override { return field_; }
     void paint(Painter& painter) const override;
     std::optional<double> property(std::string_view name) const override;
     bool setProperty(std::string_view name, double value) override;
 
 protected:
-    TextField() = default;
+    TextField() { mouseEnabled = false; }
+    bool takesTaps() const override { return mouseEnabled || input; }
 
 private:
-    struct Run {
+    struct Run {          // letters of one format
         std::size_t end;  // in bytes
         TextFormat format;
     };
     struct Layout;
+    class LineBreaker;
     const Layout& layout() const;
+    void changed();
+    void replace(std::size_t from, std::size_t end, std::string_view text);
     void drawLetters(double density) const;
     static Fonts& fonts();
 
     std::string text_;
-    std::vector<Run> runs_;
+    std::vector<Run> runs_;  // all of the text, in order
     TextFormat defaultFormat_;
     Rect field_{0, 0, 100, 100};
     AutoSize autoSize_ = AutoSize::none;
     bool wordWrap_ = false, multiline_ = true;
-    std::size_t scrollLine_ = 0;
+    std::size_t scrollLine_ = 0, cursor_ = 0;
     mutable std::shared_ptr<Layout> layout_;  // made when asked for, dropped by every change
 };
 

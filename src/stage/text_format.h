@@ -17,9 +17,9 @@ struct TextFormat {
     Argb colour = 0x4a1f0d;  // without opacity
     bool bold = false;
     Align align = Align::left;
-    double leading = 0;        // more space between lines
+    double leading = 0;  // more space between lines
     double letterSpacing = 0;
-    double outline = 0;        // width around the letters, as a part of the size
+    double outline = 0;  // width around the letters, as a part of the size
     Argb outlineColour = 0x4a1f0d;
 
     friend bool operator==(const TextFormat&, const TextFormat&) = default;

@@ -18,10 +18,14 @@ struct TextField::Layout {
         std::size_t from = 0, end = 0;  // in bytes of the whole text, without the line break
         double x = 0, width = 0;
         double top = 0, ascent = 0, height = 0;  // from the upper edge of the object, as long as nothing is scrolled
+        Align align = Align::left;
         std::vector<Piece> pieces;
     };
     std::vector<Line> lines;
     double textWidth = 0, textHeight = 0;
+
+    explicit Layout(const TextField& field);
+    void place(const Rect& field);  // puts the lines where their alignment wants them
 
     // The letters as they were drawn last, with this many pixels for each unit.
     mutable Picture drawn{};

@@ -1,0 +1,129 @@
+#include "stage/stage.h"
+
+#include "stage/clip.h"
+
+namespace stage {
+namespace {
+
+std::vector<std::shared_ptr<DisplayObject>> ancestry(std::shared_ptr<DisplayObject> object) {
+    std::vector<std::shared_ptr<DisplayObject>> result;
+    while (object) {
+        result.push_back(object);
+        object = object->parent() ? std::static_pointer_cast<DisplayObject>(object->parent()->shared_from_this()) : nullptr;
+    }
+    return result;
+}
+
+bool has(const std::vector<std::shared_ptr<DisplayObject>>& objects, const std::shared_ptr<DisplayObject>& object) {
+    return std::find(objects.begin(), objects.end(), object) != objects.end();
+}
+
+}  // namespace
+
+std::shared_ptr<Stage> Stage::make(double width, double height) {
+    const std::shared_ptr<Stage> stage(new Stage);
+    stage->stageWidth_ = width;
+    stage->stageHeight_ = height;
+    return stage;
+}
+
+std::shared_ptr<DisplayObject> Stage::objectAt(Point position) {
+    DisplayObject* target = touch(position, position).target;
+    return target && target != this ? std::static_pointer_cast<DisplayObject>(target->shared_from_this()) : nullptr;
+}
+
+void Stage::sendPointer(DisplayObject& target, std::string_view type, int delta) {
+    const bool bubbles = type != events::rollOver && type != events::rollOut;
+    target.send({.type = std::string(type), .bubbles = bubbles, .position = pointer_, .buttonDown = pointerDown_, .delta = delta});
+}
+
+void Stage::hover(std::shared_ptr<DisplayObject> object) {
+    const std::shared_ptr<DisplayObject> left = hovered_.lock();
+    if (object == left) return;
+    hovered_ = object;
+    const auto before = ancestry(left), after = ancestry(object);
+    if (left) sendPointer(*left, events::mouseOut);
+    for (const auto& one : before)
+        if (!has(after, one)) sendPointer(*one, events::rollOut);
+    if (object) sendPointer(*object, events::mouseOver);
+    for (std::size_t i = after.size(); i-- > 0;)
+        if (!has(before, after[i])) sendPointer(*after[i], events::rollOver);
+}
+
+void Stage::pointerMoved(Point position) {
+    pointer_ = position;
+    const std::shared_ptr<DisplayObject> object = objectAt(position);
+    handCursor_ = false;
+    for (const DisplayObject* above = object.get(); above && !handCursor_; above = above->parent()) handCursor_ = above->buttonMode;
+    if (!pointerDown_) hover(object);
+    sendPointer(object ? *object : *this, events::mouseMove);
+}
+
+void Stage::pointerPressed(Point position) {
+    pointer_ = position;
+    hover(nullptr);
+    const std::shared_ptr<DisplayObject> object = objectAt(position);
+    pointerDown_ = true;
+    pressed_ = object;
+    setFocus(object);
+    sendPointer(object ? *object : *this, events::mouseDown);
+}
+
+void Stage::pointerReleased(Point position) {
+    if (!pointerDown_) return;
+    pointer_ = position;
+    pointerDown_ = false;
+    // Decided before anybody hears of it: whoever removes what was pressed doesn't click on what lies below.
+    const std::shared_ptr<DisplayObject> object = objectAt(position), pressed = pressed_.lock();
+    pressed_.reset();
+    DisplayObject& target = object ? *object : *this;
+    sendPointer(target, events::mouseUp);
+    if (object == pressed) sendPointer(target, events::click);
+}
+
+void Stage::wheelTurned(Point position, int delta) {
+    pointer_ = position;
+    const std::shared_ptr<DisplayObject> object = objectAt(position);
+    sendPointer(object ? *object : *this, events::mouseWheel, delta);
+}
+
+void Stage::setFocus(std::shared_ptr<DisplayObject> object) { focus_ = object; }
+
+std::shared_ptr<DisplayObject> Stage::focus() const {
+    std::shared_ptr<DisplayObject> object = focus_.lock();
+    return object && object->stage() == this ? object : nullptr;
+}
+
+bool Stage::sendKey(std::string_view type, int keyCode, char32_t character, bool ctrl, bool shift, bool alt) {
+    const std::shared_ptr<DisplayObject> focus = this->focus();
+    DisplayObject& target = focus ? *focus : *this;
+    return target.send(
+        {.type = std::string(type), .bubbles = true, .keyCode = keyCode, .character = character, .ctrl = ctrl, .shift = shift, .alt = alt});
+}
+
+bool Stage::keyPressed(int keyCode, char32_t character, bool ctrl, bool shift, bool alt) {
+    const bool goesOn = sendKey(events::keyDown, keyCode, character, ctrl, shift, alt);
+    if (const auto field = std::dynamic_pointer_cast<TextField>(focus()); goesOn && field && field->input) field->pressKey(keyCode);
+    return goesOn;
+}
+
+bool Stage::keyReleased(int keyCode, char32_t character, bool ctrl, bool shift, bool alt) {
+    return sendKey(events::keyUp, keyCode, character, ctrl, shift, alt);
+}
+
+void Stage::textTyped(std::string_view text) {
+    if (const auto field = std::dynamic_pointer_cast<TextField>(focus()); field && field->input) field->type(text);
+}
+
+void Stage::advance(double milliseconds) {
+    std::vector<std::shared_ptr<DisplayObject>> awake = std::move(awake_);
+    gather(events::enterFrame, awake);
+    for (const auto& object : awake)
+        if (const auto clip = std::dynamic_pointer_cast<Clip>(object); clip && clip->stage() == this) clip->advance(milliseconds);
+    for (const auto& object : awake)
+        if (object->stage() == this) object->send({events::enterFrame});
+    awake.clear();
+    awake_ = std::move(awake);
+}
+
+}  // namespace stage

@@ -1,0 +1,274 @@
+#include "stage/text_field.h"
+
+#include "base/numbers.h"
+#include "base/text.h"
+#include "stage/html_text.h"
+#include "stage/text_layout.h"
+
+namespace stage {
+namespace {
+
+// Stands in for real letters, so that texts have a size everywhere.
+class LetterBoxes final : public Fonts {
+public:
+    LineHeight height(const TextFormat& format) override { return {format.size, format.size / 5}; }
+    double width(std::string_view text, const TextFormat& format) override {
+        return static_cast<double>(base::characterCount(text)) * (format.size / 2 + format.letterSpacing);
+    }
+    void draw(Pixels& target, Point baseline, double scale, std::string_view text, const TextFormat& format) override {
+        const double height = format.size * scale * 0.7, step = (format.size / 2 + format.letterSpacing) * scale;
+        for (const char32_t letter : base::toCodePoints(text)) {
+            if (letter != ' ') target.fill({baseline.x, baseline.y - height, step * 0.8, height}, format.colour | 0xff000000);
+            baseline.x += step;
+        }
+    }
+};
+
+std::shared_ptr<Fonts>& currentFonts() {
+    static std::shared_ptr<Fonts> current = std::make_shared<LetterBoxes>();
+    return current;
+}
+
+// In bytes, after so many characters.
+std::size_t offsetOf(std::string_view text, std::size_t characters) { return base::characters(text, 0, characters).size(); }
+
+std::size_t characterBefore(std::string_view text, std::size_t at) {
+    while (at > 0 && (text[--at] & 0xC0) == 0x80) {
+    }
+    return at;
+}
+
+std::size_t characterAfter(std::string_view text, std::size_t at) { return at + base::characters(text.substr(at), 0, 1).size(); }
+
+}  // namespace
+
+std::shared_ptr<TextField> TextField::make(std::string_view text, const TextFormat& format) {
+    const std::shared_ptr<TextField> field(new TextField);
+    field->defaultFormat_ = format;
+    field->setText(text);
+    return field;
+}
+
+void TextField::useFonts(std::shared_ptr<Fonts> fonts) { currentFonts() = fonts ? std::move(fonts) : std::make_shared<LetterBoxes>(); }
+Fonts& TextField::fonts() { return *currentFonts(); }
+
+void TextField::setText(std::string_view text) {
+    std::string copy(text);  // it may be a part of the old one
+    runs_.clear();
+    if (!copy.empty()) runs_.push_back({copy.size(), defaultFormat_});
+    text_ = std::move(copy);
+    cursor_ = text_.size();
+    changed();
+}
+
+void TextField::setHtmlText(std::string_view html) {
+    const std::vector<FormattedText> parts = readHtml(html, defaultFormat_);
+    text_.clear();
+    runs_.clear();
+    for (const FormattedText& part : parts) {
+        text_ += part.text;
+        runs_.push_back({text_.size(), part.format});
+    }
+    cursor_ = text_.size();
+    changed();
+}
+
+void TextField::appendText(std::string_view text) {
+    text_ += text;
+    if (!runs_.empty() && runs_.back().format == defaultFormat_)
+        runs_.back().end = text_.size();
+    else if (!text.empty())
+        runs_.push_back({text_.size(), defaultFormat_});
+    cursor_ = text_.size();
+    changed();
+}
+
+void TextField::setDefaultFormat(const TextFormat& format) {
+    defaultFormat_ = format;
+    if (text_.empty()) changed();
+}
+
+void TextField::setFormat(const TextFormat& format) {
+    runs_.clear();
+    if (!text_.empty()) runs_.push_back({text_.size(), format});
+    changed();
+}
+
+void TextField::setFormat(const TextFormat& format, std::size_t from, std::size_t to) {
+    const std::size_t start = offsetOf(text_, from), end = offsetOf(text_, std::max(from, to));
+    if (start == end) return;
+    std::vector<Run> runs;
+    std::size_t runStart = 0;
+    for (const Run& run : runs_) {
+        if (runStart < start) runs.push_back({std::min(run.end, start), run.format});
+        if (runStart < end && run.end >= end) runs.push_back({end, format});
+        if (run.end > end) runs.push_back(run);
+        runStart = run.end;
+    }
+    runs_ = std::move(runs);
+    changed();
+}
+
+TextField::CommonFormat TextField::format() const {
+    const TextFormat& first = runs_.empty() ? defaultFormat_ : runs_.front().format;
+    CommonFormat common{first.font, first.size, first.colour, first.align};
+    for (const Run& run : runs_) {
+        if (run.format.font != first.font) common.font.reset();
+        if (run.format.size != first.size) common.size.reset();
+        if (run.format.colour != first.colour) common.colour.reset();
+        if (run.format.align != first.align) common.align.reset();
+    }
+    return common;
+}
+
+double TextField::largestSize() const {
+    double largest = runs_.empty() ? defaultFormat_.size : 0;
+    for (const Run& run : runs_) largest = std::max(largest, run.format.size);
+    return largest;
+}
+
+void TextField::setTextColour(Argb rgb) {
+    defaultFormat_.colour = rgb & 0xffffff;
+    for (Run& run : runs_) run.format.colour = rgb & 0xffffff;
+    changed();
+}
+
+const TextField::Layout& TextField::layout() const {
+    if (!layout_) layout_ = std::make_shared<Layout>(*this);
+    return *layout_;
+}
+
+void TextField::changed() {
+    layout_.reset();
+    scrollLine_ = scrollLine_ > 0 ? std::min(scrollLine_, maxScrollLine()) : 0;
+    if (autoSize_ == AutoSize::none) return;
+    const double width = wordWrap_ ? field_.width : textWidth() + 2 * margin;
+    const double grown = width - field_.width;
+    const double left = autoSize_ == AutoSize::left ? 0 : autoSize_ == AutoSize::right ? grown : grown / 2;
+    const Matrix m = matrix();
+    x -= m.a * left, y -= m.b * left;
+    field_ = {field_.x, field_.y, width, textHeight() + 2 * margin};
+    layout_->place(field_);
+}
+
+double TextField::textWidth() const { return layout().textWidth; }
+double TextField::textHeight() const { return layout().textHeight; }
+std::size_t TextField::lineCount() const { return layout().lines.size(); }
+
+std::string TextField::lineText(std::size_t line) const {
+    if (line >= lineCount()) return {};
+    const Layout::Line& found = layout().lines[line];
+    return text_.substr(found.from, found.end - found.from);
+}
+
+void TextField::setField(Rect field) {
+    field_ = field;
+    changed();
+}
+
+void TextField::setWidth(double width) {
+    if (scaleX != 0) setField({field_.x, field_.y, width / std::abs(scaleX), field_.height});
+}
+
+void TextField::setHeight(double height) {
+    if (scaleY != 0) setField({field_.x, field_.y, field_.width, height / std::abs(scaleY)});
+}
+
+void TextField::setAutoSize(AutoSize autoSize) {
+    autoSize_ = autoSize;
+    changed();
+}
+
+void TextField::setWordWrap(bool wordWrap) {
+    wordWrap_ = wordWrap;
+    changed();
+}
+
+void TextField::setMultiline(bool multiline) {
+    multiline_ = multiline;
+    changed();
+}
+
+void TextField::setScrollLine(std::size_t line) {
+    line = std::min(line, maxScrollLine());
+    if (line == scrollLine_) return;
+    scrollLine_ = line;
+    send({events::change});
+}
+
+std::size_t TextField::maxScrollLine() const {
+    const auto& lines = layout().lines;
+    const double end = lines.back().top + lines.back().height, room = field_.height - 2 * margin;
+    std::size_t first = lines.size() - 1;
+    while (first > 0 && end - lines[first - 1].top <= room) --first;
+    return first;
+}
+
+void TextField::type(std::string_view text) {
+    std::string allowed;
+    std::size_t free = maxCharacters == 0 ? text.size() : maxCharacters - std::min(maxCharacters, base::characterCount(text_));
+    for (std::size_t at = 0, next; at < text.size() && free > 0; at = next) {
+        next = characterAfter(text, at);
+        const std::string_view character = text.substr(at, next - at);
+        if (static_cast<unsigned char>(character[0]) < ' ') continue;
+        if (!allowedCharacters.empty() && !base::contains(allowedCharacters, character)) continue;
+        allowed += character;
+        --free;
+    }
+    if (!allowed.empty()) replace(cursor_, cursor_, allowed);
+}
+
+void TextField::pressKey(int keyCode) {
+    const std::size_t before = characterBefore(text_, cursor_), after = characterAfter(text_, cursor_);
+    switch (keyCode) {
+        case keys::left:
+            cursor_ = before;
+            break;
+        case keys::right:
+            cursor_ = after;
+            break;
+        case keys::home:
+            cursor_ = 0;
+            break;
+        case keys::end:
+            cursor_ = text_.size();
+            break;
+        case keys::backspace:
+            replace(before, cursor_, {});
+            break;
+        case keys::del:
+            replace(cursor_, after, {});
+            break;
+        default:
+            break;
+    }
+}
+
+void TextField::replace(std::size_t from, std::size_t end, std::string_view text) {
+    if (from == end && text.empty()) return;
+    text_.replace(from, end - from, text);
+    // New letters look like the ones before them.
+    std::vector<Run> runs;
+    for (Run& run : runs_) {
+        if (run.end >= from) run.end = std::max(run.end, end) - (end - from) + text.size();
+        if (run.end > (runs.empty() ? 0 : runs.back().end)) runs.push_back(std::move(run));
+    }
+    if (runs.empty() && !text_.empty()) runs.push_back({text_.size(), defaultFormat_});
+    runs_ = std::move(runs);
+    cursor_ = from + text.size();
+    changed();
+    send({events::change});
+}
+
+std::optional<double> TextField::property(std::string_view name) const {
+    if (name == "color") return runs_.empty() ? defaultFormat_.colour : runs_.front().format.colour;
+    return DisplayObject::property(name);
+}
+
+bool TextField::setProperty(std::string_view name, double value) {
+    if (name != "color") return DisplayObject::setProperty(name, value);
+    setTextColour(static_cast<Argb>(base::toInt64(value)));
+    return true;
+}
+
+}  // namespace stage

@@ -1,0 +1,137 @@
+#include "stage/text_layout.h"
+
+namespace stage {
+namespace {
+
+bool isBreak(char c) { return c == '\n' || c == '\r'; }
+
+std::size_t nextCharacter(std::string_view text, std::size_t at) {
+    do ++at;
+    while (at < text.size() && (text[at] & 0xC0) == 0x80);
+    return at;
+}
+
+}  // namespace
+
+// Cuts the text of a field into lines.
+class TextField::LineBreaker {
+public:
+    LineBreaker(const TextField& field, std::vector<Layout::Line>& lines)
+        : field_(field), text_(field.text_), lines_(lines), room_(field.field_.width - 2 * margin) {}
+
+    void run() {
+        for (std::size_t from = 0;;) {
+            std::size_t end = from;
+            while (end < text_.size() && !(field_.multiline_ && isBreak(text_[end]))) ++end;
+            paragraph(from, end);
+            if (end == text_.size()) break;
+            from = end + (text_.substr(end, 2) == "\r\n" ? 2 : 1);
+        }
+    }
+
+private:
+    void paragraph(std::size_t from, std::size_t end) {
+        double width = 0;
+        for (std::size_t at = from; field_.wordWrap_ && at < end;) {
+            const std::size_t wordEnd = std::min(text_.find(' ', at), end);
+            const double word = measure(at, wordEnd);
+            if (width + word <= room_) {
+                const std::size_t next = std::min(text_.find_first_not_of(' ', wordEnd), end);
+                width += word + measure(wordEnd, next);
+                at = next;
+                continue;
+            }
+            // A word that is too long for any line is cut where it has to be.
+            const std::size_t cut = at > from ? at : whatFits(at, wordEnd);
+            addLine(from, cut, text_.find_last_not_of(' ', cut - 1) + 1);
+            from = at = cut;
+            width = 0;
+        }
+        addLine(from, end, end);
+    }
+
+    std::size_t whatFits(std::size_t from, std::size_t end) const {
+        std::size_t at = nextCharacter(text_, from);
+        double width = measure(from, at);
+        while (at < end) {
+            const std::size_t next = nextCharacter(text_, at);
+            width += measure(at, next);
+            if (width > room_) break;
+            at = next;
+        }
+        return at;
+    }
+
+    template <class F>
+    void forEachRun(std::size_t from, std::size_t end, F&& piece) const {
+        for (const Run& run : field_.runs_) {
+            if (run.end <= from) continue;
+            if (from >= end) break;
+            const std::size_t to = std::min(run.end, end);
+            piece(text_.substr(from, to - from), run.format);
+            from = to;
+        }
+    }
+
+    double measure(std::size_t from, std::size_t end) const {
+        double width = 0;
+        forEachRun(from, end, [&](std::string_view text, const TextFormat& format) { width += fonts().width(text, format); });
+        return width;
+    }
+
+    // Blanks from `visibleEnd` on belong to the line but take no room.
+    void addLine(std::size_t from, std::size_t end, std::size_t visibleEnd) {
+        Layout::Line line{.from = from, .end = end};
+        forEachRun(from, std::max(from, visibleEnd), [&](std::string_view text, const TextFormat& format) {
+            const double width = fonts().width(text, format);
+            line.pieces.push_back({std::string(text), format, line.width, width});
+            line.width += width;
+        });
+        const TextFormat& first = line.pieces.empty() ? formatAt(from) : line.pieces.front().format;
+        line.align = first.align;
+        LineHeight height = fonts().height(first);
+        double leading = first.leading;
+        for (const Layout::Piece& piece : line.pieces) {
+            const LineHeight other = fonts().height(piece.format);
+            height = {std::max(height.ascent, other.ascent), std::max(height.descent, other.descent)};
+            leading = std::max(leading, piece.format.leading);
+        }
+        line.ascent = height.ascent;
+        line.height = height.ascent + height.descent;
+        line.top = nextTop_;
+        nextTop_ += line.height + leading;
+        lines_.push_back(std::move(line));
+    }
+
+    const TextFormat& formatAt(std::size_t at) const {
+        for (const Run& run : field_.runs_)
+            if (run.end > at) return run.format;
+        return field_.runs_.empty() ? field_.defaultFormat_ : field_.runs_.back().format;
+    }
+
+    const TextField& field_;
+    const std::string_view text_;
+    std::vector<Layout::Line>& lines_;
+    const double room_;
+    double nextTop_ = 0;
+};
+
+TextField::Layout::Layout(const TextField& field) {
+    LineBreaker(field, lines).run();
+    for (const Line& line : lines) textWidth = std::max(textWidth, line.width);
+    textHeight = lines.back().top + lines.back().height;
+    place(field.field_);
+}
+
+void TextField::Layout::place(const Rect& field) {
+    const double down = field.y + margin - lines.front().top;
+    for (Line& line : lines) {
+        const double free = field.width - 2 * margin - line.width;
+        const double start = field.x + margin + (line.align == Align::left ? 0 : line.align == Align::right ? free : free / 2);
+        for (Piece& piece : line.pieces) piece.x += start - line.x;
+        line.x = start;
+        line.top += down;
+    }
+}
+
+}  // namespace stage
