@@ -174,31 +174,42 @@ void SdlPainter::maskGroup() {
     copy(group(open_.size()), area, maskMode());
 }
 
+// Adds a picture to the batch, moved along one axis and only as visible as `weight` says. Where it ends, its last line of pixels
+// goes on.
+void SdlPainter::addMoved(const Rect& area, bool across, double move, std::uint8_t weight) {
+    const double start = across ? area.x : area.y, end = across ? area.right() : area.bottom();
+    const double last = move > 0 ? end - 0.5 : start + 0.5, seam = std::clamp(last - move, start, end);
+    const int first = static_cast<int>(batch_->vertices.size());
+    for (const auto& [place, source] :
+         {std::pair{start, move > 0 ? start + move : last}, {seam, last}, {end, move > 0 ? last : end + move}})
+        for (const double side : {across ? area.y : area.x, across ? area.bottom() : area.right()}) {
+            const SDL_FPoint to{static_cast<float>(across ? place : side), static_cast<float>(across ? side : place)};
+            const SDL_FPoint at{static_cast<float>((across ? source : side) / width_),
+                                static_cast<float>((across ? side : source) / height_)};
+            batch_->vertices.push_back({to, {weight, weight, weight, weight}, at});
+        }
+    for (const int corner : {0, 1, 3, 0, 3, 2, 2, 3, 5, 2, 5, 4}) batch_->indices.push_back(first + corner);
+}
+
 // The mean over a line of pixels: the picture is laid over itself several times, each time moved a little and a little visible.
 void SdlPainter::blurPass(SDL_Texture* from, SDL_Texture* to, bool across, double size) {
     const Rect& area = open_.back();
     drawOn(to);
     fill(area, 0);
-    const double start = across ? area.x : area.y, end = across ? area.right() : area.bottom();
-    const int steps = std::clamp(static_cast<int>(std::ceil(size / 2)), 1, 64);  // sampling between pixels takes two at a time
-    for (int i = 0; i < steps; ++i) {
-        const double move = ((i + 0.5) / steps - 0.5) * size;
-        const auto weight = static_cast<Uint8>(255 * (i + 1) / steps - 255 * i / steps);
-        // Where the moved picture ends, its last line of pixels goes on.
-        const double seam = std::clamp(move > 0 ? end - move : start - move, start, end);
-        const int first = static_cast<int>(batch_->vertices.size());
-        for (const double place : {start, seam, end})
-            for (const double side : {across ? area.y : area.x, across ? area.bottom() : area.right()}) {
-                const double source = std::clamp(place + move, start + 0.5, end - 0.5);
-                const SDL_FPoint to{static_cast<float>(across ? place : side), static_cast<float>(across ? side : place)};
-                const SDL_FPoint at{static_cast<float>((across ? source : side) / width_),
-                                    static_cast<float>((across ? side : source) / height_)};
-                batch_->vertices.push_back({to, {weight, weight, weight, weight}, at});
-            }
-        for (const int corner : {0, 1, 3, 0, 3, 2, 2, 3, 5, 2, 5, 4}) batch_->indices.push_back(first + corner);
+    // Sampling between two pixels takes both, each in part. Bytes would lose too much over more than a dozen samples, so for a
+    // strong blur these lie farther apart.
+    constexpr double mostPixels = 24;
+    const double stretch = std::max(1.0, size / mostPixels), pixels = size / stretch, half = (pixels - 1) / 2;
+    const int reach = static_cast<int>(half);
+    const auto shareOf = [&](int pixel) { return std::clamp(half + 1 - std::abs(pixel), 0.0, 1.0) / pixels; };
+    double seen = 0;
+    for (int pixel = -reach - 1; pixel <= reach + 1; pixel += 2) {
+        const double share = shareOf(pixel) + shareOf(pixel + 1);
+        if (share <= 0) continue;
+        const auto weight = static_cast<std::uint8_t>(std::lround(255 * (seen + share)) - std::lround(255 * seen));
+        addMoved(area, across, (pixel + shareOf(pixel + 1) / share) * stretch, weight);
+        seen += share;
     }
-    SDL_SetTextureColorMod(from, 255, 255, 255);
-    SDL_SetTextureAlphaMod(from, 255);
     batch_->texture = from;
     batch_->blendMode = sdlMode(BlendMode::add);
     flush();

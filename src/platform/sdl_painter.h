@@ -50,6 +50,7 @@ private:
     void fill(const stage::Rect& area, std::uint8_t white);
     void copy(SDL_Texture* from, const stage::Rect& area, int blendMode, const Tint& tint = {});
     void blendInMemory(const stage::Rect& shown, const Tint& tint, stage::BlendMode blendMode, SDL_Texture* below);
+    void addMoved(const stage::Rect& area, bool across, double move, std::uint8_t weight);
     void blurPass(SDL_Texture* from, SDL_Texture* to, bool across, double size);
 
     SDL_Renderer* renderer_;
