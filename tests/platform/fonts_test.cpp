@@ -1,0 +1,62 @@
+#include "platform/fonts.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+namespace platform {
+namespace {
+
+struct FontsTest : testing::Test {
+    std::unique_ptr<Files> files = Files::forThisRun(packageFolder());
+    std::shared_ptr<stage::Fonts> fonts = openFonts(*files);
+
+    // The letters as they are drawn, without the empty room around them.
+    std::vector<std::uint32_t> drawn(std::string_view text, const stage::TextFormat& format) {
+        stage::Pixels pixels(120, 80);
+        fonts->draw(pixels, {20, 50}, 1, text, format);
+        return {pixels.data(), pixels.data() + 120 * 80};
+    }
+};
+
+TEST_F(FontsTest, MeasureEverySizeAlike) {
+    for (const char* font : {"Game Title", "Game Words", "Game MyriadPro Bold", "a name that nobody knows"}) {
+        const double width = fonts->width("Serve 24 burgers", {.font = font, .size = 100});
+        EXPECT_GT(width, 600) << font;
+        EXPECT_NEAR(fonts->width("Serve 24 burgers", {.font = font, .size = 9}), width * 0.09, 1e-6) << font;
+    }
+    const stage::TextFormat spaced{.size = 20, .letterSpacing = 10};
+    EXPECT_NEAR(fonts->width("abc", spaced), fonts->width("abc", {.size = 20}) + 30, 1);
+}
+
+TEST_F(FontsTest, HaveTheLettersOfManyNames) {
+    const stage::TextFormat format{.font = "Game Title", .size = 40};
+    const auto missing = drawn("\uE000", format);
+    for (const char* letter : {"a", "ł", "ß", "ğ", "ő", "Ж", "λ"}) {
+        EXPECT_NE(drawn(letter, format), missing) << letter;
+        EXPECT_THAT(drawn(letter, format), testing::Contains(testing::Ge(0xff000000))) << letter;
+    }
+}
+
+TEST_F(FontsTest, DrawAnOutlineWithoutHoles) {
+    const stage::TextFormat format{.font = "Game Title", .size = 60, .colour = 0xffffff, .outline = 0.085, .outlineColour = 0};
+    const auto pixels = drawn("e", format);
+    for (std::size_t row = 0; row < 80; ++row) {  // between the first and the last full pixel of a row nothing shines through
+        const auto begin = pixels.begin() + static_cast<std::ptrdiff_t>(row * 120), end = begin + 120;
+        const auto full = [](std::uint32_t pixel) { return pixel >> 24 == 255; };
+        const auto first = std::find_if(begin, end, full);
+        const auto last = std::find_if(std::reverse_iterator(end), std::reverse_iterator(first), full).base();
+        EXPECT_TRUE(std::all_of(first, std::max(first, last), [](std::uint32_t pixel) { return pixel >> 24 > 240; })) << row;
+    }
+}
+
+TEST_F(FontsTest, RefuseADamagedFileByItsName) {
+    const std::filesystem::path package = *files->path(Folder::temporary, "package");
+    std::filesystem::create_directories(package / "fonts");
+    std::filesystem::copy(packageFolder() / "fonts", package / "fonts");
+    std::filesystem::resize_file(package / "fonts/fredoka-latin-500-normal.woff", 2000);
+    const auto damaged = [&] { openFonts(Files(package, package)); };
+    EXPECT_THAT(damaged, testing::ThrowsMessage<std::runtime_error>(testing::HasSubstr("fredoka-latin-500-normal.woff is damaged")));
+}
+
+}  // namespace
+}  // namespace platform
