@@ -35,6 +35,7 @@ std::unique_ptr<Platform> Platform::headlessAgain(std::unique_ptr<Platform> befo
 }
 
 void Platform::turn(double milliseconds) {
+    sound->run();
     timers->run();
     http->run();
     if (window) window->takeInput();

@@ -1,5 +1,4 @@
 #pragma once
-#include <cstdint>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -21,7 +20,7 @@ public:
     virtual ~SoundChannel() = default;
     virtual void stop() = 0;
     virtual bool playing() const = 0;
-    virtual double position() const = 0;  // milliseconds from the sound's start, within its current round
+    virtual double position() const = 0;        // milliseconds from the sound's start, within its current round
     virtual void setVolume(double volume) = 0;  // 0 to 1
     virtual void setPan(double pan) = 0;        // -1 left, 1 right
 };
@@ -37,11 +36,14 @@ public:
     virtual std::shared_ptr<SoundChannel> play(const std::shared_ptr<SoundData>& sound, double fromMilliseconds = 0, int rounds = 1,
                                                double volume = 1, double pan = 0) = 0;
     virtual void setVolume(double volume) = 0;  // of everything
+    virtual void setPan(double pan) = 0;        // of everything
     virtual void stopAll() = 0;
     virtual void pause(bool paused) = 0;
+    virtual void run() = 0;  // once each turn
 
-    static std::unique_ptr<Sound> device();  // silent, with one line in the log, where there is no sound device
-    static std::unique_ptr<Sound> silent(const base::TimeSource& time);  // channels keep their time and make no noise
+    // The second where there is no sound device, with one line in the log.
+    static std::unique_ptr<Sound> device(const base::TimeSource& time);
+    static std::unique_ptr<Sound> silent(const base::TimeSource& time);  // channels keep the game's time and make no noise
 };
 
 }  // namespace platform

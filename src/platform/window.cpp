@@ -322,7 +322,7 @@ std::unique_ptr<Platform> open(const WindowOptions& options) {
     platform->files = std::make_unique<Files>(options.package.empty() ? packageFolder() : options.package, own);
     if (!platform->files->claim()) refuse("The game is running already.");
     platform->stores = Stores::onDisk(own / "stores");
-    platform->sound = Sound::device();
+    platform->sound = Sound::device(time);
     platform->dialogs = std::make_unique<DialogQueue>(*platform->timers);
     platform->device = options.device;
     stage::TextField::useFonts(openFonts(*platform->files));
