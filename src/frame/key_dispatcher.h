@@ -1,0 +1,50 @@
+#pragma once
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/callback.h"
+#include "base/value.h"
+
+namespace frame {
+
+// The bus through which the rooms of the game talk without knowing each other.
+// Raising a key calls everybody who listens to it at once, in the order in
+// which they came, before the call returns.
+class KeyDispatcher {
+public:
+  using Listener =
+      base::Callback<void(const std::string &key, const base::Value &value)>;
+
+  explicit KeyDispatcher(std::string name = "noname") : name(std::move(name)) {}
+
+  void addKeyListener(std::string_view key, Listener listener);
+  void removeKeyListener(std::string_view key, const Listener &listener);
+  void dispatchKeyEvent(std::string_view key, const base::Value &value = {});
+
+  std::size_t listenerCount() const;
+
+  const std::string name;
+  // Hears every key, also those that nobody listens to: the driver of scripted
+  // runs waits with it.
+  std::function<void(std::string_view key)> witness;
+
+private:
+  // The outermost delivery on any key ends all removals, so the lists share one
+  // depth.
+  struct Entry {
+    Listener listener;
+    bool present = true;
+  };
+  void sweep();
+
+  std::map<std::string, std::vector<std::shared_ptr<Entry>>, std::less<>>
+      lists_;
+  int depth_ = 0;
+  bool removed_ = false;
+};
+
+} // namespace frame
