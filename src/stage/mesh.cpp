@@ -5,6 +5,20 @@
 namespace stage {
 namespace {
 
+// A vertex while it is being cut. Neighbours that are cut apart must meet again in the same pixel, which takes more digits.
+struct Corner {
+    std::array<double, 8> values;
+
+    Corner() = default;
+    Corner(const Vertex& v) : values{v.x, v.y, v.u, v.v, v.red, v.green, v.blue, v.alpha} {}
+    operator Vertex() const {
+        const auto at = [this](std::size_t i) { return static_cast<float>(values[i]); };
+        return {at(0), at(1), at(2), at(3), at(4), at(5), at(6), at(7)};
+    }
+    double x() const { return values[0]; }
+    double y() const { return values[1]; }
+};
+
 // The half of the plane on the right of the way from one point to another, seen on a screen, where y grows downward.
 struct Side {
     double x, y, normalX, normalY;
@@ -13,43 +27,45 @@ struct Side {
         const double length = std::max(std::hypot(to.x - from.x, to.y - from.y), 1e-9);
         return {from.x, from.y, -(to.y - from.y) / length, (to.x - from.x) / length};
     }
-    double distance(const Vertex& vertex) const { return (vertex.x - x) * normalX + (vertex.y - y) * normalY; }
+    double distance(double atX, double atY) const { return (atX - x) * normalX + (atY - y) * normalY; }
+    double distance(const Corner& corner) const { return distance(corner.x(), corner.y()); }
     Side turned() const { return {x, y, -normalX, -normalY}; }
 };
 
-// Few corners without asking for memory: a triangle that is cut by the four sides of a rectangle has at most seven.
-struct FewCorners {
-    std::array<Vertex, 8> corners;
+// A triangle that is cut by at most five lines, without asking for memory.
+struct Polygon {
+    std::array<Corner, 8> corners;
     std::size_t count = 0;
 
-    void clear() { count = 0; }
-    void push_back(const Vertex& vertex) { corners[count++] = vertex; }
-    std::size_t size() const { return count; }
-    const Vertex* data() const { return corners.data(); }
-    const Vertex& operator[](std::size_t index) const { return corners[index]; }
-};
+    Polygon() = default;
+    Polygon(const Vertex& a, const Vertex& b, const Vertex& c) : corners{a, b, c}, count(3) {}
 
-Vertex between(const Vertex& a, const Vertex& b, double part) {
-    const auto mix = [part](float from, float to) { return static_cast<float>(from + (to - from) * part); };
-    return {mix(a.x, b.x),     mix(a.y, b.y),         mix(a.u, b.u),       mix(a.v, b.v),
-            mix(a.red, b.red), mix(a.green, b.green), mix(a.blue, b.blue), mix(a.alpha, b.alpha)};
-}
-
-template <class Corners>
-void keepSide(const Corners& from, const Side& side, Corners& to) {
-    to.clear();
-    for (std::size_t i = 0; i < from.size(); ++i) {
-        const Vertex &a = from[i], &b = from[(i + 1) % from.size()];
-        const double atA = side.distance(a), atB = side.distance(b);
-        if (atA >= 0) to.push_back(a);
-        if ((atA > 0 && atB < 0) || (atA < 0 && atB > 0)) to.push_back(between(a, b, atA / (atA - atB)));
+    Polygon cut(const Side& side) const {
+        Polygon kept;
+        for (std::size_t i = 0; i < count; ++i) {
+            const Corner &a = corners[i], &b = corners[(i + 1) % count];
+            const double atA = side.distance(a), atB = side.distance(b);
+            if (atA >= 0) kept.corners[kept.count++] = a;
+            if ((atA > 0 && atB < 0) || (atA < 0 && atB > 0)) {
+                Corner& between = kept.corners[kept.count++];
+                for (std::size_t j = 0; j < between.values.size(); ++j)
+                    between.values[j] = a.values[j] + (b.values[j] - a.values[j]) * (atA / (atA - atB));
+            }
+        }
+        return kept;
     }
-}
+
+    void addTo(Mesh& mesh) const {
+        std::array<Vertex, 8> vertices;
+        std::copy_n(corners.begin(), count, vertices.begin());
+        mesh.polygon({vertices.data(), count});
+    }
+};
 
 template <class Use>
 void eachTriangle(const Mesh& mesh, Use use) {
     for (std::size_t i = 0; i + 2 < mesh.indices.size(); i += 3)
-        use(mesh.vertices[mesh.indices[i]], mesh.vertices[mesh.indices[i + 1]], mesh.vertices[mesh.indices[i + 2]]);
+        use(Polygon(mesh.vertices[mesh.indices[i]], mesh.vertices[mesh.indices[i + 1]], mesh.vertices[mesh.indices[i + 2]]));
 }
 
 }  // namespace
@@ -68,50 +84,31 @@ void Mesh::polygon(std::span<const Vertex> corners) {
 }
 
 void cutToRect(const Mesh& mesh, const Rect& rect, Mesh& result) {
-    const std::array<Side, 4> sides{Side{rect.x, 0, 1, 0}, Side{rect.right(), 0, -1, 0}, Side{0, rect.y, 0, 1},
-                                    Side{0, rect.bottom(), 0, -1}};
     result.clear();
-    eachTriangle(mesh, [&](const Vertex& a, const Vertex& b, const Vertex& c) {
-        FewCorners left, next;
-        for (const Vertex& vertex : {a, b, c}) left.push_back(vertex);
-        for (const Side& side : sides) {
-            keepSide(left, side, next);
-            std::swap(left, next);
-        }
-        result.polygon({left.data(), left.size()});
+    eachTriangle(mesh, [&](const Polygon& triangle) {
+        triangle.cut({rect.x, 0, 1, 0}).cut({rect.right(), 0, -1, 0}).cut({0, rect.y, 0, 1}).cut({0, rect.bottom(), 0, -1}).addTo(result);
     });
 }
 
 void cutHole(const Mesh& mesh, std::span<const Point> inner, std::span<const Point> outer, Mesh& result) {
-    std::vector<Vertex> left, part, next;
-    const std::size_t count = inner.size();
     result.clear();
-    eachTriangle(mesh, [&](const Vertex& a, const Vertex& b, const Vertex& c) {
-        left = {a, b, c};
-        for (std::size_t i = 0; i < count && !left.empty(); ++i) {
-            const Side inside = Side::of(outer[i], outer[(i + 1) % count]);
-            keepSide(left, inside.turned(), part);
-            result.polygon(part);
-            keepSide(left, inside, next);
-            std::swap(left, next);
-        }
-        // What is left lies in the hole or in its soft edge: a ring of four-sided pieces, one along each side.
-        for (std::size_t i = 0; i < count && !left.empty(); ++i) {
-            const std::size_t j = (i + 1) % count;
-            const Side edge = Side::of(inner[i], inner[j]).turned();
-            const double width = std::max(edge.distance({static_cast<float>(outer[i].x), static_cast<float>(outer[i].y)}), 1e-9);
-            part = left;
-            for (const Side& side : {edge, Side::of(inner[i], outer[i]), Side::of(outer[j], inner[j])}) {
-                keepSide(part, side, next);
-                std::swap(part, next);
+    // Rays from the corners of the hole divide what lies around it. Neighbours share whole sides, so that no gap shows between.
+    for (std::size_t i = 0; i < inner.size(); ++i) {
+        const std::size_t j = (i + 1) % inner.size();
+        const Side ray = Side::of(inner[i], outer[i]), nextRay = Side::of(inner[j], outer[j]).turned();
+        const Side hole = Side::of(inner[i], inner[j]).turned(), edge = Side::of(outer[i], outer[j]).turned();
+        const double width = std::max(hole.distance(outer[i].x, outer[i].y), 1e-9);
+        eachTriangle(mesh, [&](const Polygon& triangle) {
+            const Polygon wedge = triangle.cut(ray).cut(nextRay).cut(hole);
+            wedge.cut(edge).addTo(result);
+            Polygon soft = wedge.cut(edge.turned());
+            for (std::size_t corner = 0; corner < soft.count; ++corner) {
+                const double strength = std::clamp(hole.distance(soft.corners[corner]) / width, 0.0, 1.0);
+                for (std::size_t channel = 4; channel < 8; ++channel) soft.corners[corner].values[channel] *= strength;
             }
-            for (Vertex& vertex : part) {
-                const auto strength = static_cast<float>(std::clamp(edge.distance(vertex) / width, 0.0, 1.0));
-                for (float* channel : {&vertex.red, &vertex.green, &vertex.blue, &vertex.alpha}) *channel *= strength;
-            }
-            result.polygon(part);
-        }
-    });
+            soft.addTo(result);
+        });
+    }
 }
 
 }  // namespace stage
