@@ -92,6 +92,11 @@ bool Clip::gotoAndPlay(std::string_view label) {
     return frame > 0;
 }
 
+void Clip::play() {
+    if (!playing_) sinceFrame_ = 0;
+    playing_ = totalFrames() > 1;
+}
+
 void Clip::advance(double milliseconds) {
     if (!playing_ || !(symbol_->framesPerSecond > 0)) return;
     const double frameLength = 1000 / symbol_->framesPerSecond;
@@ -100,7 +105,7 @@ void Clip::advance(double milliseconds) {
     while (playing_ && sinceFrame_ >= frameLength) {
         sinceFrame_ -= frameLength;
         showFrame(frame_ < totalFrames() ? frame_ + 1 : 1);
-        send({events::frameShown});
+        tell(events::frameShown);
     }
 }
 
@@ -162,6 +167,29 @@ std::size_t Clip::depthOf(std::size_t index) const {
     while (index-- > 0)
         if (placed_[index].object && placed_[index].object->parent() == this) return childIndex(*placed_[index].object) + 1;
     return 0;
+}
+
+bool Clip::stretches(const DisplayObject& child) {
+    return dynamic_cast<const Bitmap*>(&child) && child.scaleX == 1 && child.scaleY == 1 && child.rotation == 0;
+}
+
+std::optional<StretchGrid> Clip::stretch(Point scale, Point parentScale) const {
+    if (!symbol_->stretch || scale.x * scale.y == 0) return std::nullopt;
+    // A popup that grows as a whole takes its corners with it; growing in one direction leaves them alone.
+    const double corner = std::min(parentScale.x, parentScale.y);
+    const Point corners{corner / scale.x, corner / scale.y};
+    if (std::abs(corners.x - 1) + std::abs(corners.y - 1) < 1e-9) return std::nullopt;
+    Rect whole;
+    for (const auto& child : children())
+        if (stretches(*child)) whole = whole.united(child->matrix().box(child->ownBounds()));
+    return StretchGrid::make(whole, *symbol_->stretch, whole, corners);
+}
+
+Point Clip::pointFor(const DisplayObject& child, Point local) const {
+    if (!symbol_->stretch || !stretches(child)) return local;
+    const Matrix above = parent() ? parent()->globalMatrix() : Matrix();
+    const auto grid = stretch((above * matrix()).scale(), above.scale());
+    return grid ? grid->natural(local) : local;
 }
 
 }  // namespace stage

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "stage/container.h"
+#include "stage/stretch_grid.h"
 #include "stage/symbol.h"
 
 namespace stage {
@@ -28,7 +29,7 @@ public:
     void gotoAndPlay(int frame);
     bool gotoAndStop(std::string_view label);
     bool gotoAndPlay(std::string_view label);
-    void play() { playing_ = totalFrames() > 1; }
+    void play();
     void stop() { playing_ = false; }
     bool playing() const { return playing_; }
 
@@ -41,6 +42,7 @@ public:
 protected:
     explicit Clip(std::shared_ptr<const Symbol> symbol);
     bool hears(std::string_view type) const override;
+    Point pointFor(const DisplayObject& child, Point local) const override;
 
 private:
     // A placed child and the pose that the timeline gave it last: another pose now means that code took over.
@@ -55,6 +57,9 @@ private:
     void place(std::size_t index);
     void pose(std::size_t index);
     std::size_t depthOf(std::size_t index) const;
+    // How its pictures are stretched when a unit of the clip, and one of its parent, is so long each way. None: not at all.
+    std::optional<StretchGrid> stretch(Point scale, Point parentScale) const;
+    static bool stretches(const DisplayObject& child);  // pictures that stand upright in their own size
 
     std::shared_ptr<const Symbol> symbol_;
     std::vector<Placed> placed_;  // beside symbol_->placements

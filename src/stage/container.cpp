@@ -29,8 +29,8 @@ void Container::addChildAt(std::shared_ptr<DisplayObject> child, std::size_t ind
     if (child->parent_) return;  // somebody who heard of the removal has put it elsewhere
     children_.insert(children_.begin() + static_cast<std::ptrdiff_t>(std::min(index, children_.size())), child);
     child->parent_ = this;
-    child->send({.type = events::added, .bubbles = true});
-    if (child->parent_ == this && stage()) child->sendToTree(events::addedToStage);
+    child->tell(events::added);
+    if (child->parent_ == this && stage()) child->tellTree(events::addedToStage);
 }
 
 void Container::removeChild(DisplayObject& child) { take(child); }
@@ -46,8 +46,8 @@ void Container::removeChildren() {
 std::shared_ptr<DisplayObject> Container::take(DisplayObject& child) {
     if (child.parent_ != this) return nullptr;
     const std::shared_ptr<DisplayObject> taken = children_[childIndex(child)];
-    child.send({.type = events::removed, .bubbles = true});
-    if (stage()) child.sendToTree(events::removedFromStage);
+    child.tell(events::removed);
+    if (stage()) child.tellTree(events::removedFromStage);
     if (child.parent_ == this) {  // unless somebody who heard of it was quicker
         children_.erase(children_.begin() + static_cast<std::ptrdiff_t>(childIndex(child)));
         child.parent_ = nullptr;
@@ -92,14 +92,14 @@ Rect Container::contentBounds(const Matrix& toSpace) const {
 
 bool Container::contentHit(Point local) const {
     return ownHit(local) || std::any_of(children_.begin(), children_.end(), [&](const auto& child) {
-               const auto point = child->inside(child->matrix(), local);
+               const auto point = child->inside(child->matrix(), pointFor(*child, local));
                return point && child->contentHit(*point);
            });
 }
 
 bool Container::contentPixel(Point local, int leastAlpha) const {
     return std::any_of(children_.begin(), children_.end(), [&](const auto& child) {
-        const auto point = child->inside(child->matrix(), local);
+        const auto point = child->inside(child->matrix(), pointFor(*child, local));
         return point && child->contentPixel(*point, leastAlpha);
     });
 }
@@ -107,7 +107,7 @@ bool Container::contentPixel(Point local, int leastAlpha) const {
 DisplayObject::Touch Container::contentTouch(Point local, Point global) {
     bool met = false;
     for (std::size_t i = children_.size(); i-- > 0 && (mouseChildren || !met);) {
-        const Touch touch = children_[i]->touch(local, global);
+        const Touch touch = children_[i]->touch(pointFor(*children_[i], local), global);
         if (touch.target && mouseChildren) return touch;
         met = met || touch.met;
     }

@@ -49,6 +49,8 @@ protected:
     bool contentHit(Point local) const override;
     bool contentPixel(Point local, int leastAlpha) const override;
     Touch contentTouch(Point local, Point global) override;
+    // Where a point of the container lies for a child, still in the container's coordinates.
+    virtual Point pointFor(const DisplayObject&, Point local) const { return local; }
     void gather(std::string_view type, std::vector<std::shared_ptr<DisplayObject>>& found) override;
 
 private:

@@ -42,6 +42,8 @@ Stage* DisplayObject::stage() const {
     return dynamic_cast<Stage*>(top);
 }
 
+std::shared_ptr<DisplayObject> DisplayObject::shared() { return std::static_pointer_cast<DisplayObject>(weak_from_this().lock()); }
+
 void DisplayObject::removeFromParent() {
     if (parent_) parent_->removeChild(*this);
 }

@@ -66,6 +66,7 @@ public:
     bool mouseEnabled = true;
     bool buttonMode = false;  // a hand under the mouse
 
+    std::shared_ptr<DisplayObject> shared();  // null while it is being made or destroyed
     Container* parent() const { return parent_; }
     Stage* stage() const;                                            // null unless it hangs in the tree of one
     const std::string& linkageName() const { return linkageName_; }  // the symbol it was made from, else empty
@@ -133,8 +134,10 @@ protected:
     virtual bool hears(std::string_view type) const { return hasEventListener(type); }
     virtual void gather(std::string_view type, std::vector<std::shared_ptr<DisplayObject>>& found);  // who hears it, in order
 
-    // For what the stage itself tells: an exception is reported, and everybody else still hears the event.
+    // For what the stage itself tells: an exception is reported, and everybody else still hears the event. `tell` reaches only
+    // the listeners of this object.
     bool send(Event event);
+    void tell(std::string_view type);
 
 private:
     friend class Container;
@@ -149,7 +152,7 @@ private:
 
     bool deliver(Event& event, bool guarded);
     void hear(Event& event, Phase phase, bool guarded);
-    void sendToTree(const char* type);
+    void tellTree(std::string_view type);
 
     Container* parent_ = nullptr;
     std::string linkageName_;

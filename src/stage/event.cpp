@@ -48,15 +48,23 @@ bool DisplayObject::hasEventListener(std::string_view type) const {
 bool DisplayObject::dispatchEvent(Event event) { return deliver(event, false); }
 bool DisplayObject::send(Event event) { return deliver(event, true); }
 
+void DisplayObject::tell(std::string_view type) {
+    if (!listeners_) return;
+    Event event{.type = std::string(type), .target = this};
+    const std::shared_ptr<DisplayObject> hold = shared();
+    hear(event, Phase::target, true);
+}
+
 bool DisplayObject::deliver(Event& event, bool guarded) {
     // Listeners may take the tree apart: whoever is on the way stays alive and in place until the event is through.
-    std::vector<std::shared_ptr<DisplayObject>> path;
-    for (DisplayObject* object = this; object; object = object->parent_)
-        path.push_back(std::static_pointer_cast<DisplayObject>(object->shared_from_this()));
+    const std::shared_ptr<DisplayObject> hold = shared();
+    std::vector<std::shared_ptr<DisplayObject>> above;
+    for (Container* container = parent_; container; container = container->parent_)
+        if (auto held = container->shared()) above.push_back(std::move(held));
     event.target = this;
-    for (std::size_t i = path.size(); i-- > 1 && !event.stopped;) path[i]->hear(event, Phase::capture, guarded);
+    for (std::size_t i = above.size(); i-- > 0 && !event.stopped;) above[i]->hear(event, Phase::capture, guarded);
     if (!event.stopped) hear(event, Phase::target, guarded);
-    for (std::size_t i = 1; i < path.size() && event.bubbles && !event.stopped; ++i) path[i]->hear(event, Phase::bubble, guarded);
+    for (std::size_t i = 0; i < above.size() && event.bubbles && !event.stopped; ++i) above[i]->hear(event, Phase::bubble, guarded);
     return !event.defaultPrevented;
 }
 
@@ -75,13 +83,14 @@ void DisplayObject::hear(Event& event, Phase phase, bool guarded) {
 }
 
 void DisplayObject::gather(std::string_view type, std::vector<std::shared_ptr<DisplayObject>>& found) {
-    if (hears(type)) found.push_back(std::static_pointer_cast<DisplayObject>(shared_from_this()));
+    if (!hears(type)) return;
+    if (auto held = shared()) found.push_back(std::move(held));
 }
 
-void DisplayObject::sendToTree(const char* type) {
+void DisplayObject::tellTree(std::string_view type) {
     std::vector<std::shared_ptr<DisplayObject>> listening;
     gather(type, listening);
-    for (const auto& object : listening) object->send({type});
+    for (const auto& object : listening) object->tell(type);
 }
 
 }  // namespace stage

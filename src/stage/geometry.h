@@ -41,6 +41,7 @@ struct Matrix {
                 b * m.c + d * m.d, a * m.tx + c * m.ty + tx, b * m.tx + d * m.ty + ty};
     }
     double determinant() const { return a * d - b * c; }
+    Point scale() const { return {std::hypot(a, b), std::hypot(c, d)}; }  // how long a unit of each axis becomes
     Matrix inverted() const;        // of something scaled to nothing: all zeros
     Rect box(const Rect& r) const;  // the upright box around the turned rectangle; empty for an empty one
     static Matrix translation(double x, double y) { return {1, 0, 0, 1, x, y}; }

@@ -97,22 +97,6 @@ std::optional<Rect> plainRectangle(const DisplayObject& mask) {
     return container && container->childCount() == 0 ? container->drawing.plainRectangle() : std::nullopt;
 }
 
-// One axis of a stretch grid.
-void stretchAxis(double from, double size, double centreFrom, double centreTo, double to, double newSize, std::array<double, 4>& lines,
-                 std::array<double, 4>& places) {
-    const double start = std::clamp(centreFrom, from, from + size), end = std::clamp(centreTo, start, from + size);
-    const double fixed = size - (end - start);
-    const double shrink = fixed > newSize && fixed > 0 ? newSize / fixed : 1;
-    lines = {from, start, end, from + size};
-    places = {to, to + (start - from) * shrink, to + newSize - (from + size - end) * shrink, to + newSize};
-}
-
-double along(double value, const std::array<double, 4>& lines, const std::array<double, 4>& places) {
-    const std::size_t i = value < lines[1] ? 0 : value < lines[2] ? 1 : 2;
-    const double size = lines[i + 1] - lines[i];
-    return size > 0 ? places[i] + (value - lines[i]) * (places[i + 1] - places[i]) / size : places[i];
-}
-
 // Where a picture has to be cut so that each slice lies between two lines.
 struct Slices {
     std::array<double, 4> at;
@@ -128,18 +112,11 @@ struct Slices {
 
 }  // namespace
 
-StretchGrid StretchGrid::make(const Rect& whole, const Rect& centre, const Rect& target) {
-    StretchGrid grid;
-    stretchAxis(whole.x, whole.width, centre.x, centre.right(), target.x, target.width, grid.x, grid.toX);
-    stretchAxis(whole.y, whole.height, centre.y, centre.bottom(), target.y, target.height, grid.y, grid.toY);
-    return grid;
-}
-
 void Painter::paintTree(const DisplayObject& root, const Matrix& toTarget, BlendMode blendMode) {
     derived_.nextFrame();
     const Matrix start = root.scrollRect ? toTarget * Matrix::translation(-root.scrollRect->x, -root.scrollRect->y) : toTarget;
     topToTarget_ = start * root.globalMatrix().inverted();
-    state_ = {start, targetArea()};
+    state_ = {start, targetArea(), start.scale()};
     state_.blendMode = blendMode;
     branch(root);
 }
@@ -148,6 +125,7 @@ void Painter::child(const DisplayObject& child, const StretchGrid* grid) {
     if (!child.visible || child.isMask()) return;
     const State outer = state_;
     state_.matrix = outer.matrix * child.matrix();
+    state_.parentScale = outer.matrix.scale();
     state_.grid = grid;
     branch(child);
     state_ = outer;
@@ -272,7 +250,8 @@ void Painter::stretched(const Picture& picture, const Rect& area, const StretchG
     const Slices columns(area.x, area.right(), grid.x), rows(area.y, area.bottom(), grid.y);
     const auto corner = [&](std::size_t column, std::size_t row) -> Vertex {
         const double x = columns.at[column], y = rows.at[row];
-        return {static_cast<float>(along(x, grid.x, grid.toX)), static_cast<float>(along(y, grid.y, grid.toY)),
+        const Point place = grid.placed({x, y});
+        return {static_cast<float>(place.x), static_cast<float>(place.y),
                 static_cast<float>(picture.x + (x - area.x) * picture.columns / area.width),
                 static_cast<float>(picture.y + (y - area.y) * picture.rows / area.height)};
     };

@@ -10,16 +10,9 @@
 #include "stage/geometry.h"
 #include "stage/mesh.h"
 #include "stage/picture.h"
+#include "stage/stretch_grid.h"
 
 namespace stage {
-
-// Where things stretch and where they keep their size: four lines each way, and where these come to lie.
-struct StretchGrid {
-    std::array<double, 4> x, y, toX, toY;
-
-    // `whole` becomes `target`; only what lies inside `centre` stretches, unless the target is too small for the rest.
-    static StretchGrid make(const Rect& whole, const Rect& centre, const Rect& target);
-};
 
 // Takes what the walk over the tree draws. Two of them exist: one draws into picture data in main memory, the other with the
 // graphics card. Both know only triangles and groups, so that they show the same.
@@ -43,9 +36,10 @@ public:
     void triangles(const Pixels* pixels, const Mesh& mesh, bool smoothing = true);
 
     const Matrix& matrix() const { return state_.matrix; }
-    double scale() const;               // target pixels for one unit here: text is drawn at this size
-    bool sees(const Rect& area) const;  // whether any of it lies inside the clip
-    Mesh& scratch();                    // an empty mesh, good until the next call
+    double scale() const;                                     // target pixels for one unit here: text is drawn at this size
+    Point parentScale() const { return state_.parentScale; }  // the same for each axis of the parent
+    bool sees(const Rect& area) const;                        // whether any of it lies inside the clip
+    Mesh& scratch();                                          // an empty mesh, good until the next call
 
 protected:
     struct Tint {
@@ -67,6 +61,7 @@ private:
     struct State {
         Matrix matrix;
         Rect clip;
+        Point parentScale;
         Tint tint;
         const ColourMatrix* colours = nullptr;  // for what a tint can't do; comes before it
         BlendMode blendMode = BlendMode::normal;

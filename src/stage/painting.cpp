@@ -26,17 +26,13 @@ const std::array<Point, quarterSteps + 1>& quarterCircle() {
     return points;
 }
 
-struct Size {
-    double x, y;
-};
-
 // The edge of a rectangle with round corners, clockwise. Measured in pixels of the target, given out in units of the object.
 struct Outline {
     std::array<Point, 4 * (quarterSteps + 1)> points;
     std::size_t count = 0;
 
     // `inset` pixels inside the true edge. Outlines of one shape have the same number of points.
-    Outline(const Rect& area, Size radius, Size scale, double inset) {
+    Outline(const Rect& area, Point radius, Point scale, double inset) {
         const double width = area.width * scale.x, height = area.height * scale.y;
         const double insetX = std::min(inset, width / 2), insetY = std::min(inset, height / 2);
         const Rect box{area.x * scale.x + insetX, area.y * scale.y + insetY, width - 2 * insetX, height - 2 * insetY};
@@ -72,7 +68,7 @@ void addRing(Mesh& mesh, const Outline& outer, double outerStrength, const Outli
 }
 
 // Edges are a pixel wide and fade: half of it lies outside, half inside.
-void addFill(Mesh& mesh, const Rect& area, Size radius, Size scale, Argb colour) {
+void addFill(Mesh& mesh, const Rect& area, Point radius, Point scale, Argb colour) {
     const double strength = std::min(1.0, area.width * scale.x) * std::min(1.0, area.height * scale.y);
     const Outline outer(area, radius, scale, -0.5), inner(area, radius, scale, 0.5);
     addRing(mesh, outer, 0, inner, strength, colour);
@@ -81,7 +77,7 @@ void addFill(Mesh& mesh, const Rect& area, Size radius, Size scale, Argb colour)
     mesh.polygon({corners.data(), inner.count});
 }
 
-void addBorder(Mesh& mesh, const Rect& area, Size radius, Size scale, double thickness, Argb colour) {
+void addBorder(Mesh& mesh, const Rect& area, Point radius, Point scale, double thickness, Argb colour) {
     const double width = thickness * std::sqrt(scale.x * scale.y);
     if (2 * width >= std::min(area.width * scale.x, area.height * scale.y)) return addFill(mesh, area, radius, scale, colour);
     const double soft = std::min(0.5, width / 2), strength = std::min(1.0, width);
@@ -113,27 +109,19 @@ void addPicture(Mesh& mesh, const Picture& picture, const Rect& area, const Matr
     cutToRect(tiles, area, mesh);
 }
 
-bool hasFocus(const DisplayObject& object) {
-    const DisplayObject* top = &object;
-    while (top->parent()) top = top->parent();
-    const auto* stage = dynamic_cast<const Stage*>(top);
-    return stage && stage->focus().get() == &object;
-}
-
 bool nearly(double a, double b) { return std::abs(a - b) <= 1e-4 * std::abs(b); }
 
 }  // namespace
 
 void Drawing::paint(Painter& painter) const {
-    const Matrix& m = painter.matrix();
-    const Size scale{std::hypot(m.a, m.b), std::hypot(m.c, m.d)};
+    const Point scale = painter.matrix().scale();
     if (!(scale.x > 0 && scale.y > 0)) return;
     for (std::size_t i = 0; i < pieces_.size(); ++i) {
         const Piece& piece = pieces_[i];
         if (piece.kind == Piece::Kind::hole || (piece.kind != Piece::Kind::picture && piece.colour >> 24 == 0)) continue;
         if (piece.area.empty() || !painter.sees(piece.area)) continue;
         Mesh& mesh = painter.scratch();
-        const Size radius{piece.radius, piece.radius};
+        const Point radius{piece.radius, piece.radius};
         switch (piece.kind) {
             case Piece::Kind::rectangle:
                 addFill(mesh, piece.area, radius, scale, piece.colour);
@@ -153,7 +141,7 @@ void Drawing::paint(Painter& painter) const {
         for (std::size_t j = i + 1; j < pieces_.size(); ++j) {
             const Piece& hole = pieces_[j];
             if (hole.kind != Piece::Kind::hole || hole.area.empty()) continue;
-            const Size bend{hole.radius, hole.radius};
+            const Point bend{hole.radius, hole.radius};
             const Outline inner(hole.area, bend, scale, 0.5), outer(hole.area, bend, scale, -0.5);
             Mesh rest;
             cutHole(mesh, inner.all(), outer.all(), rest);
@@ -177,29 +165,12 @@ void Container::paint(Painter& painter) const {
 }
 
 void Clip::paint(Painter& painter) const {
-    const double acrossScale = std::abs(scaleX), downScale = std::abs(scaleY);
-    if (!symbol_->stretch || (acrossScale == 1 && downScale == 1) || acrossScale * downScale == 0) return Container::paint(painter);
-    const auto isPlainPicture = [](const DisplayObject& child) {
-        return dynamic_cast<const Bitmap*>(&child) && child.scaleX == 1 && child.scaleY == 1 && child.rotation == 0;
-    };
-    Rect whole;
-    for (const auto& child : children())
-        if (isPlainPicture(*child)) whole = whole.united(child->matrix().box(child->ownBounds()));
-    // The grid counts in units of the parent, where corners keep their size; the scale is taken out again, since the matrix has it.
-    const Rect target{whole.x * acrossScale, whole.y * downScale, whole.width * acrossScale, whole.height * downScale};
-    const StretchGrid grid = StretchGrid::make(whole, *symbol_->stretch, target);
+    const auto grid = stretch(painter.matrix().scale(), painter.parentScale());
+    if (!grid) return Container::paint(painter);
     drawing.paint(painter);
     for (const auto& child : children()) {
-        if (!isPlainPicture(*child)) {
-            painter.child(*child);
-            continue;
-        }
-        StretchGrid ofChild = grid;
-        for (std::size_t i = 0; i < 4; ++i) {
-            ofChild.x[i] -= child->x, ofChild.toX[i] = grid.toX[i] / acrossScale - child->x;
-            ofChild.y[i] -= child->y, ofChild.toY[i] = grid.toY[i] / downScale - child->y;
-        }
-        painter.child(*child, &ofChild);
+        const StretchGrid ofChild = grid->seenFrom({child->x, child->y});
+        painter.child(*child, stretches(*child) ? &ofChild : nullptr);
     }
 }
 
@@ -211,13 +182,10 @@ void TextField::paint(Painter& painter) const {
         plate.paint(painter);
     }
     const Layout& layout = this->layout();
-    if (input && hasFocus(*this)) {
-        const Layout::Line* last = layout.lines.empty() ? nullptr : &layout.lines.back();
-        Drawing caret;
-        caret.rectangle(last ? Rect{last->x + last->width + 2, last->top, 3, last->height}
-                             : Rect{field_.x + margin, field_.y + margin, 3, defaultFormat_.size * 1.2},
-                        defaultFormat_.colour);
-        caret.paint(painter);
+    if (const Stage* top = input ? stage() : nullptr; top && top->focus().get() == this) {
+        Drawing cursor;
+        cursor.rectangle(layout.cursorAt(cursor_), defaultFormat_.colour);
+        cursor.paint(painter);
     }
     const double room = largestSize() / 4;  // outlines and tails reach out of the box
     if (text_.empty() || !painter.sees({field_.x - room, field_.y - room, field_.width + 2 * room, field_.height + 2 * room})) return;

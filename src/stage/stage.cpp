@@ -5,12 +5,9 @@
 namespace stage {
 namespace {
 
-std::vector<std::shared_ptr<DisplayObject>> ancestry(std::shared_ptr<DisplayObject> object) {
+std::vector<std::shared_ptr<DisplayObject>> withContainers(DisplayObject* object) {
     std::vector<std::shared_ptr<DisplayObject>> result;
-    while (object) {
-        result.push_back(object);
-        object = object->parent() ? std::static_pointer_cast<DisplayObject>(object->parent()->shared_from_this()) : nullptr;
-    }
+    for (; object; object = object->parent()) result.push_back(object->shared());
     return result;
 }
 
@@ -28,8 +25,14 @@ std::shared_ptr<Stage> Stage::make(double width, double height) {
 }
 
 std::shared_ptr<DisplayObject> Stage::objectAt(Point position) {
+    if (!Rect{0, 0, stageWidth_, stageHeight_}.contains(position)) return nullptr;
     DisplayObject* target = touch(position, position).target;
-    return target && target != this ? std::static_pointer_cast<DisplayObject>(target->shared_from_this()) : nullptr;
+    return target && target != this ? target->shared() : nullptr;
+}
+
+std::shared_ptr<DisplayObject> Stage::targetAt(Point position) {
+    const std::shared_ptr<DisplayObject> object = objectAt(position);
+    return object ? object : shared();
 }
 
 void Stage::sendPointer(DisplayObject& target, std::string_view type, int delta) {
@@ -41,7 +44,7 @@ void Stage::hover(std::shared_ptr<DisplayObject> object) {
     const std::shared_ptr<DisplayObject> left = hovered_.lock();
     if (object == left) return;
     hovered_ = object;
-    const auto before = ancestry(left), after = ancestry(object);
+    const auto before = withContainers(left.get()), after = withContainers(object.get());
     if (left) sendPointer(*left, events::mouseOut);
     for (const auto& one : before)
         if (!has(after, one)) sendPointer(*one, events::rollOut);
@@ -52,21 +55,21 @@ void Stage::hover(std::shared_ptr<DisplayObject> object) {
 
 void Stage::pointerMoved(Point position) {
     pointer_ = position;
-    const std::shared_ptr<DisplayObject> object = objectAt(position);
+    const std::shared_ptr<DisplayObject> target = targetAt(position);
     handCursor_ = false;
-    for (const DisplayObject* above = object.get(); above && !handCursor_; above = above->parent()) handCursor_ = above->buttonMode;
-    if (!pointerDown_) hover(object);
-    sendPointer(object ? *object : *this, events::mouseMove);
+    for (const DisplayObject* above = target.get(); above && !handCursor_; above = above->parent()) handCursor_ = above->buttonMode;
+    if (!pointerDown_) hover(target);
+    sendPointer(*target, events::mouseMove);
 }
 
 void Stage::pointerPressed(Point position) {
     pointer_ = position;
     hover(nullptr);
-    const std::shared_ptr<DisplayObject> object = objectAt(position);
+    const std::shared_ptr<DisplayObject> target = targetAt(position);
     pointerDown_ = true;
-    pressed_ = object;
-    setFocus(object);
-    sendPointer(object ? *object : *this, events::mouseDown);
+    pressed_ = target;
+    setFocus(target);
+    sendPointer(*target, events::mouseDown);
 }
 
 void Stage::pointerReleased(Point position) {
@@ -74,17 +77,15 @@ void Stage::pointerReleased(Point position) {
     pointer_ = position;
     pointerDown_ = false;
     // Decided before anybody hears of it: whoever removes what was pressed doesn't click on what lies below.
-    const std::shared_ptr<DisplayObject> object = objectAt(position), pressed = pressed_.lock();
-    pressed_.reset();
-    DisplayObject& target = object ? *object : *this;
-    sendPointer(target, events::mouseUp);
-    if (object == pressed) sendPointer(target, events::click);
+    const std::shared_ptr<DisplayObject> target = targetAt(position);
+    const bool clicked = target == pressed_.lock();
+    sendPointer(*target, events::mouseUp);
+    if (clicked) sendPointer(*target, events::click);
 }
 
 void Stage::wheelTurned(Point position, int delta) {
     pointer_ = position;
-    const std::shared_ptr<DisplayObject> object = objectAt(position);
-    sendPointer(object ? *object : *this, events::mouseWheel, delta);
+    sendPointer(*targetAt(position), events::mouseWheel, delta);
 }
 
 void Stage::setFocus(std::shared_ptr<DisplayObject> object) { focus_ = object; }
@@ -121,7 +122,7 @@ void Stage::advance(double milliseconds) {
     for (const auto& object : awake)
         if (const auto clip = std::dynamic_pointer_cast<Clip>(object); clip && clip->stage() == this) clip->advance(milliseconds);
     for (const auto& object : awake)
-        if (object->stage() == this) object->send({events::enterFrame});
+        if (object->stage() == this) object->tell(events::enterFrame);
     awake.clear();
     awake_ = std::move(awake);
 }

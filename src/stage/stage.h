@@ -44,6 +44,7 @@ public:
 private:
     Stage() = default;
 
+    std::shared_ptr<DisplayObject> targetAt(Point position);  // the stage itself where there is nobody
     void sendPointer(DisplayObject& target, std::string_view type, int delta = 0);
     void hover(std::shared_ptr<DisplayObject> object);
     bool sendKey(std::string_view type, int keyCode, char32_t character, bool ctrl, bool shift, bool alt);

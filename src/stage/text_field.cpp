@@ -29,6 +29,8 @@ std::shared_ptr<Fonts>& currentFonts() {
     return current;
 }
 
+std::string withPlainBreaks(std::string_view text) { return base::replaceAll(base::replaceAll(text, "\r\n", "\n"), "\r", "\n"); }
+
 // In bytes, after so many characters.
 std::size_t offsetOf(std::string_view text, std::size_t characters) { return base::characters(text, 0, characters).size(); }
 
@@ -53,7 +55,7 @@ void TextField::useFonts(std::shared_ptr<Fonts> fonts) { currentFonts() = fonts 
 Fonts& TextField::fonts() { return *currentFonts(); }
 
 void TextField::setText(std::string_view text) {
-    std::string copy(text);  // it may be a part of the old one
+    std::string copy = withPlainBreaks(text);
     runs_.clear();
     if (!copy.empty()) runs_.push_back({copy.size(), defaultFormat_});
     text_ = std::move(copy);
@@ -66,7 +68,7 @@ void TextField::setHtmlText(std::string_view html) {
     text_.clear();
     runs_.clear();
     for (const FormattedText& part : parts) {
-        text_ += part.text;
+        text_ += withPlainBreaks(part.text);
         runs_.push_back({text_.size(), part.format});
     }
     cursor_ = text_.size();
@@ -74,13 +76,17 @@ void TextField::setHtmlText(std::string_view html) {
 }
 
 void TextField::appendText(std::string_view text) {
-    text_ += text;
+    const std::size_t lastParagraph = multiline_ ? text_.rfind('\n') + 1 : 0;
+    text_ += withPlainBreaks(text);
     if (!runs_.empty() && runs_.back().format == defaultFormat_)
         runs_.back().end = text_.size();
     else if (!text.empty())
         runs_.push_back({text_.size(), defaultFormat_});
     cursor_ = text_.size();
-    changed();
+    if (layout_ && autoSize_ == AutoSize::none)
+        layout_->update(*this, lastParagraph);
+    else
+        changed();
 }
 
 void TextField::setDefaultFormat(const TextFormat& format) {
@@ -134,7 +140,10 @@ void TextField::setTextColour(Argb rgb) {
 }
 
 const TextField::Layout& TextField::layout() const {
-    if (!layout_) layout_ = std::make_shared<Layout>(*this);
+    if (!layout_) {
+        layout_ = std::make_shared<Layout>();
+        layout_->update(*this, 0);
+    }
     return *layout_;
 }
 
@@ -193,7 +202,7 @@ void TextField::setScrollLine(std::size_t line) {
     line = std::min(line, maxScrollLine());
     if (line == scrollLine_) return;
     scrollLine_ = line;
-    send({events::change});
+    tell(events::change);
 }
 
 std::size_t TextField::maxScrollLine() const {
@@ -257,7 +266,7 @@ void TextField::replace(std::size_t from, std::size_t end, std::string_view text
     runs_ = std::move(runs);
     cursor_ = from + text.size();
     changed();
-    send({events::change});
+    tell(events::change);
 }
 
 std::optional<double> TextField::property(std::string_view name) const {

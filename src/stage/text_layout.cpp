@@ -3,8 +3,6 @@
 namespace stage {
 namespace {
 
-bool isBreak(char c) { return c == '\n' || c == '\r'; }
-
 std::size_t nextCharacter(std::string_view text, std::size_t at) {
     do ++at;
     while (at < text.size() && (text[at] & 0xC0) == 0x80);
@@ -19,35 +17,36 @@ public:
     LineBreaker(const TextField& field, std::vector<Layout::Line>& lines)
         : field_(field), text_(field.text_), lines_(lines), room_(field.field_.width - 2 * margin) {}
 
-    void run() {
-        for (std::size_t from = 0;;) {
-            std::size_t end = from;
-            while (end < text_.size() && !(field_.multiline_ && isBreak(text_[end]))) ++end;
+    void run(std::size_t from) {
+        for (;;) {
+            const std::size_t end = field_.multiline_ ? std::min(text_.find('\n', from), text_.size()) : text_.size();
             paragraph(from, end);
             if (end == text_.size()) break;
-            from = end + (text_.substr(end, 2) == "\r\n" ? 2 : 1);
+            from = end + 1;
         }
     }
 
 private:
-    void paragraph(std::size_t from, std::size_t end) {
+    void paragraph(const std::size_t start, const std::size_t end) {
+        const std::string_view text = text_.substr(0, end);
+        std::size_t from = start;
         double width = 0;
         for (std::size_t at = from; field_.wordWrap_ && at < end;) {
-            const std::size_t wordEnd = std::min(text_.find(' ', at), end);
+            const std::size_t wordEnd = std::min(text.find(' ', at), end);
             const double word = measure(at, wordEnd);
             if (width + word <= room_) {
-                const std::size_t next = std::min(text_.find_first_not_of(' ', wordEnd), end);
+                const std::size_t next = std::min(text.find_first_not_of(' ', wordEnd), end);
                 width += word + measure(wordEnd, next);
                 at = next;
                 continue;
             }
             // A word that is too long for any line is cut where it has to be.
             const std::size_t cut = at > from ? at : whatFits(at, wordEnd);
-            addLine(from, cut, text_.find_last_not_of(' ', cut - 1) + 1);
+            addLine(from, cut, text.find_last_not_of(' ', cut - 1) + 1);
             from = at = cut;
             width = 0;
         }
-        addLine(from, end, end);
+        if (from == start || from < end) addLine(from, end, end);
     }
 
     std::size_t whatFits(std::size_t from, std::size_t end) const {
@@ -90,16 +89,15 @@ private:
         const TextFormat& first = line.pieces.empty() ? formatAt(from) : line.pieces.front().format;
         line.align = first.align;
         LineHeight height = fonts().height(first);
-        double leading = first.leading;
+        line.leading = first.leading;
         for (const Layout::Piece& piece : line.pieces) {
             const LineHeight other = fonts().height(piece.format);
             height = {std::max(height.ascent, other.ascent), std::max(height.descent, other.descent)};
-            leading = std::max(leading, piece.format.leading);
+            line.leading = std::max(line.leading, piece.format.leading);
         }
         line.ascent = height.ascent;
         line.height = height.ascent + height.descent;
-        line.top = nextTop_;
-        nextTop_ += line.height + leading;
+        if (!lines_.empty()) line.top = lines_.back().top + lines_.back().height + lines_.back().leading;
         lines_.push_back(std::move(line));
     }
 
@@ -113,14 +111,16 @@ private:
     const std::string_view text_;
     std::vector<Layout::Line>& lines_;
     const double room_;
-    double nextTop_ = 0;
 };
 
-TextField::Layout::Layout(const TextField& field) {
-    LineBreaker(field, lines).run();
+void TextField::Layout::update(const TextField& field, std::size_t from) {
+    while (!lines.empty() && lines.back().from >= from) lines.pop_back();
+    LineBreaker(field, lines).run(from);
+    textWidth = 0;
     for (const Line& line : lines) textWidth = std::max(textWidth, line.width);
-    textHeight = lines.back().top + lines.back().height;
+    textHeight = lines.back().top + lines.back().height - lines.front().top;
     place(field.field_);
+    drawn = {};
 }
 
 void TextField::Layout::place(const Rect& field) {
@@ -132,6 +132,20 @@ void TextField::Layout::place(const Rect& field) {
         line.x = start;
         line.top += down;
     }
+}
+
+Rect TextField::Layout::cursorAt(std::size_t byte) const {
+    constexpr double thickness = 3;
+    std::size_t number = 0;
+    while (number + 1 < lines.size() && lines[number + 1].from <= byte) ++number;
+    const Line& line = lines[number];
+    double x = line.x;
+    std::size_t at = line.from;
+    for (const Piece& piece : line.pieces) {
+        if (byte > at) x += fonts().width(std::string_view(piece.text).substr(0, byte - at), piece.format);
+        at += piece.text.size();
+    }
+    return {x, line.top, thickness, line.height};
 }
 
 }  // namespace stage

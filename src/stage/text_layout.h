@@ -7,7 +7,8 @@
 
 namespace stage {
 
-// Where the letters of a text field stand. Measured once, dropped by every change of text, format or box.
+// Where the letters of a text field stand. Measured once, dropped by every change of text, format or box; where text is only
+// added, as in a log, what stands above stays.
 struct TextField::Layout {
     struct Piece {  // letters of one format on one line
         std::string text;
@@ -18,13 +19,15 @@ struct TextField::Layout {
         std::size_t from = 0, end = 0;  // in bytes of the whole text, without the line break
         double x = 0, width = 0;
         double top = 0, ascent = 0, height = 0;  // from the upper edge of the object, as long as nothing is scrolled
+        double leading = 0;                      // between this line and the next
         Align align = Align::left;
         std::vector<Piece> pieces;
     };
     std::vector<Line> lines;
     double textWidth = 0, textHeight = 0;
 
-    explicit Layout(const TextField& field);
+    void update(const TextField& field, std::size_t from);  // breaks lines anew from this paragraph on
+    Rect cursorAt(std::size_t byte) const;
     void place(const Rect& field);  // puts the lines where their alignment wants them
 
     // The letters as they were drawn last, with this many pixels for each unit.
