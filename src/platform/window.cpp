@@ -30,14 +30,13 @@ using Held = std::unique_ptr<T, Closer>;
 struct Video {
     explicit Video(bool visible) {
         if (!visible) SDL_setenv("SDL_VIDEODRIVER", "offscreen", 1);
+        // Where Linux names no display, SDL would draw where nobody looks.
+        if (std::string_view(SDL_GetPlatform()) == "Linux" && !SDL_getenv("DISPLAY") && !SDL_getenv("WAYLAND_DISPLAY") &&
+            !SDL_getenv("SDL_VIDEODRIVER"))
+            refuse("There is no display to open a window on.");
         SDL_SetHint(SDL_HINT_RENDER_BATCHING, "1");
         SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
         if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) refuse(std::string("The window can't be opened: ") + SDL_GetError() + ".");
-        // SDL takes this driver by itself where it finds no display, and nobody would see the game.
-        if (visible && !SDL_getenv("SDL_VIDEODRIVER") && std::string_view(SDL_GetCurrentVideoDriver()) == "offscreen") {
-            SDL_QuitSubSystem(SDL_INIT_VIDEO);
-            refuse("There is no display to open a window on.");
-        }
     }
     ~Video() { SDL_QuitSubSystem(SDL_INIT_VIDEO); }
 };

@@ -1,0 +1,124 @@
+#include "platform/window.h"
+
+#include <SDL.h>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "platform/dialogs.h"
+#include "stage/painter.h"
+
+// These run in a window that nobody sees. They need a graphics driver, which the game's own set-up installs.
+namespace platform {
+namespace {
+
+struct WindowTest : testing::Test {
+    std::unique_ptr<Platform> platform = Platform::headless();
+    std::vector<std::string> heard;
+
+    // The driver stays loaded until the program ends: it keeps memory, and would look as if it leaked once it is gone.
+    static void SetUpTestSuite() {
+        SDL_setenv("SDL_VIDEODRIVER", "offscreen", 1);
+        SDL_InitSubSystem(SDL_INIT_VIDEO);
+        SDL_GL_LoadLibrary(nullptr);
+    }
+
+    void open(int width, int height) {
+        try {
+            platform->window = std::make_shared<Window>(*platform, WindowOptions{.width = width, .height = height, .visible = false});
+        } catch (const std::runtime_error& error) {
+            GTEST_SKIP() << error.what();
+        }
+        for (const char* type : {"mouseDown", "mouseUp", "keyDown"})
+            platform->stage->addEventListener(type, [this](stage::Event& event) {
+                const bool key = event.type == "keyDown";
+                heard.push_back(
+                    event.type + " " +
+                    (key ? std::to_string(event.keyCode)
+                         : std::to_string(std::lround(event.position.x)) + "," + std::to_string(std::lround(event.position.y))));
+            });
+    }
+    void press(int x, int y) {
+        for (const auto type : {SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP}) {
+            SDL_Event event{};
+            event.type = type;
+            event.button.button = SDL_BUTTON_LEFT;
+            event.button.x = x;
+            event.button.y = y;
+            SDL_PushEvent(&event);
+        }
+        platform->step(17);
+    }
+    void type(SDL_Keycode key) {
+        SDL_Event event{};
+        event.type = SDL_KEYDOWN;
+        event.key.state = SDL_PRESSED;
+        event.key.keysym.sym = key;
+        SDL_PushEvent(&event);
+        platform->step(17);
+    }
+};
+
+// A window that is wider than the stage may be: bars stand at the sides.
+TEST_F(WindowTest, TellsTheStageWhatPeopleDoInItsOwnUnits) {
+    open(600, 288);
+    if (IsSkipped()) return;
+    EXPECT_EQ(platform->stage->stageHeight(), 1152);
+    press(44 + 256, 144);
+    press(44, 0);
+    type(SDLK_a);
+    type(SDLK_ESCAPE);
+    EXPECT_THAT(heard, testing::ElementsAre("mouseDown 1024,576", "mouseUp 1024,576", "mouseDown 0,0", "mouseUp 0,0", "keyDown 65",
+                                            "keyDown 27", "keyDown 16777238"));
+}
+
+TEST_F(WindowTest, KeepsTheStageStillWhileADialogShows) {
+    open(512, 384);
+    if (IsSkipped()) return;
+    platform->dialogs->show({"Connection lost", "Try again?", {"Quit", "Retry"}, {}});
+    press(256, 192);
+    type(SDLK_RETURN);
+    EXPECT_EQ(platform->dialogs->current(), nullptr);
+    EXPECT_THAT(heard, testing::IsEmpty());
+}
+
+// The graphics card and the painter in main memory must show the same.
+TEST_F(WindowTest, LooksLikeAPictureMadeWithoutIt) {
+    open(256, 192);
+    if (IsSkipped()) return;
+    stage::Stage& stage = *platform->stage;
+    stage.drawing.rectangle({0, 0, 2048, 1536}, 0x3fb9fa);
+    const auto plate = [&](double x, double y, stage::Argb rgb) {
+        auto group = stage::Container::make();
+        group->drawing.rectangle({0, 0, 400, 300}, 0x4a1f0d, 1, 90);
+        group->drawing.rectangle({40, 40, 320, 220}, rgb, 1, 60);
+        group->x = x;
+        group->y = y;
+        stage.addChild(group);
+        return group;
+    };
+    plate(100, 100, 0x7fd52b)->alpha = 0.5;
+    plate(600, 100, 0xf9574a)->filters = {stage::Filter::blur(60, 30)};
+    plate(1100, 100, 0xffc42e)->filters = {stage::Filter::glow(0xff00ffff, 50, 50, 3)};
+    plate(1600, 100, 0xfff7e6)->rotation = 20;
+    plate(100, 600, 0x7fd52b)->blendMode = stage::BlendMode::multiply;
+    plate(600, 600, 0x7fd52b)->blendMode = stage::BlendMode::difference;
+    plate(1100, 600, 0xf9574a)->colour = stage::ColourTransform::paint(0xffffff);
+    auto masked = plate(1500, 600, 0x7fd52b), mask = plate(1600, 700, 0);
+    masked->setMask(mask);
+
+    const auto window = platform->window->picture();
+    stage::Pixels memory(256, 192, 0xff000000);
+    stage::drawInto(memory, stage, stage::Matrix::scaling(0.125, 0.125));
+    int different = 0;
+    for (int y = 0; y < 192; ++y)
+        for (int x = 0; x < 256; ++x)
+            for (const int shift : {0, 8, 16})
+                if (std::abs(static_cast<int>(window->get(x, y) >> shift & 255) - static_cast<int>(memory.get(x, y) >> shift & 255)) > 16) {
+                    ++different;
+                    break;
+                }
+    EXPECT_LT(different, 256 * 192 / 200);
+}
+
+}  // namespace
+}  // namespace platform
