@@ -11,26 +11,26 @@ namespace commands {
 // proves too fast.
 class ServerClock {
 public:
-  static constexpr std::int64_t minimumClientTimeDelay = 3;
+    static constexpr std::int64_t minimumClientTimeDelay = 3;
 
-  explicit ServerClock(const base::TimeSource &time) : time_(time) {}
+    explicit ServerClock(const base::TimeSource& time) : time_(time) {}
 
-  void reset(std::int64_t serverSeconds);
-  std::int64_t curServerTime() const;
-  std::int64_t curServerTimeMS() const { return curServerTime() * 1000; }
-  std::int64_t startupServerTime() const { return base_; }
+    void reset(std::int64_t serverSeconds);
+    std::int64_t curServerTime() const;
+    std::int64_t curServerTimeMS() const { return curServerTime() * 1000; }
+    std::int64_t startupServerTime() const { return base_; }
 
-  // A reply told the server's time for a call that was made at `callSeconds`.
-  // True when the clock stands still because of it.
-  bool answered(std::int64_t callSeconds, std::int64_t serverSeconds);
-  // Ends a pause that has lasted long enough; called with every tick of the
-  // queue. True when one ended.
-  bool tick();
+    // A reply told the server's time for a call that was made at `callSeconds`.
+    // True when the clock stands still because of it.
+    bool answered(std::int64_t callSeconds, std::int64_t serverSeconds);
+    // Ends a pause that has lasted long enough; called with every tick of the
+    // queue. True when one ended.
+    bool tick();
 
 private:
-  const base::TimeSource &time_;
-  std::int64_t floor_ = 0, base_ = 0, setAt_ = 0;
-  std::int64_t pausedAt_ = -1, pauseSeconds_ = -1;
+    const base::TimeSource& time_;
+    std::int64_t floor_ = 0, base_ = 0, setAt_ = 0;
+    std::int64_t pausedAt_ = -1, pauseSeconds_ = -1;
 };
 
-} // namespace commands
+}  // namespace commands
