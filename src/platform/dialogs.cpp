@@ -14,7 +14,6 @@ std::shared_ptr<stage::TextField> words(std::string_view text, const stage::Text
     auto result = stage::TextField::make(text, format);
     result->setWordWrap(true);
     result->setField(field);
-    result->mouseEnabled = false;
     return result;
 }
 
@@ -31,7 +30,6 @@ std::shared_ptr<stage::Container> button(std::string_view label, const Paint& pa
     auto text = stage::TextField::make(label, format);
     const double width = std::max(280.0, text->textWidth() + 110);
     text->setField({0, (buttonHeight - 16 - text->textHeight()) / 2 - stage::TextField::margin, width, text->textHeight() + 8});
-    text->mouseEnabled = false;
 
     auto result = stage::Container::make(label);
     plate(result->drawing, {0, 0, width, buttonHeight}, paint.face, paint.side, 16, 50);

@@ -101,7 +101,7 @@ void Clip::advance(double milliseconds) {
     if (!playing_ || !(symbol_->framesPerSecond > 0)) return;
     const double frameLength = 1000 / symbol_->framesPerSecond;
     // After a long pause one round is enough.
-    sinceFrame_ = std::min(sinceFrame_ + milliseconds, frameLength * (totalFrames() + 1));
+    sinceFrame_ = std::min(sinceFrame_ + milliseconds, frameLength * totalFrames());
     while (playing_ && sinceFrame_ >= frameLength) {
         sinceFrame_ -= frameLength;
         showFrame(frame_ < totalFrames() ? frame_ + 1 : 1);
@@ -109,6 +109,7 @@ void Clip::advance(double milliseconds) {
     }
 }
 
+// Each frame concerns a playing clip, too.
 bool Clip::hears(std::string_view type) const { return (playing_ && type == events::enterFrame) || Container::hears(type); }
 
 void Clip::showFrame(int frame) {
@@ -190,6 +191,12 @@ Point Clip::pointFor(const DisplayObject& child, Point local) const {
     const Matrix above = parent() ? parent()->globalMatrix() : Matrix();
     const auto grid = stretch((above * matrix()).scale(), above.scale());
     return grid ? grid->natural(local) : local;
+}
+
+std::shared_ptr<Clip> stretchedPicture(Picture picture, const Rect& centre) {
+    Symbol symbol{.stretch = centre};
+    symbol.placements.push_back({.content = PicturePart{std::move(picture)}});
+    return Clip::make(std::make_shared<const Symbol>(std::move(symbol)));
 }
 
 }  // namespace stage

@@ -68,4 +68,7 @@ private:
     double sinceFrame_ = 0;
 };
 
+// A plate from one picture: whatever size is written, only what lies inside `centre` stretches.
+std::shared_ptr<Clip> stretchedPicture(Picture picture, const Rect& centre);
+
 }  // namespace stage

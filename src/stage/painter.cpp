@@ -240,12 +240,6 @@ void Painter::picture(const Picture& picture, const Rect& area, bool smoothing) 
     triangles(picture.pixels.get(), mesh, smoothing);
 }
 
-void Painter::stretchedPicture(const Picture& picture, const Rect& area, const Rect& centre) {
-    if (!picture) return;
-    const Rect natural{0, 0, picture.width(), picture.height()};
-    stretched(picture, natural, StretchGrid::make(natural, centre, area), true);
-}
-
 void Painter::stretched(const Picture& picture, const Rect& area, const StretchGrid& grid, bool smoothing) {
     const Slices columns(area.x, area.right(), grid.x), rows(area.y, area.bottom(), grid.y);
     const auto corner = [&](std::size_t column, std::size_t row) -> Vertex {

@@ -29,8 +29,6 @@ public:
     // For `paint` of display objects, in their own coordinates.
     void child(const DisplayObject& child, const StretchGrid* grid = nullptr);
     void picture(const Picture& picture, const Rect& area, bool smoothing = true);
-    // Its corners keep their size, what lies between stretches. `centre` counts in units of the picture.
-    void stretchedPicture(const Picture& picture, const Rect& area, const Rect& centre);
     // A picture made for exactly this size on the target: it is put on whole pixels and stays sharp.
     void sharpPicture(const Picture& picture, Point corner);
     void triangles(const Pixels* pixels, const Mesh& mesh, bool smoothing = true);

@@ -109,9 +109,7 @@ std::shared_ptr<Clip> plate() {
     const auto pixels = std::make_shared<Pixels>(30, 30, 0xff00ff00);
     for (const double x : {0, 25})
         for (const double y : {0, 25}) pixels->fill({x, y, 5, 5}, 0);
-    Symbol symbol{.stretch = Rect{10, 10, 10, 10}};
-    symbol.placements.push_back({.name = "plate", .content = PicturePart{Picture::whole(pixels), {0, 0}}});
-    return Clip::make(std::make_shared<const Symbol>(std::move(symbol)));
+    return stretchedPicture(Picture::whole(pixels), {10, 10, 10, 10});
 }
 
 TEST(StretchedClips, KeepTheirCornersForTheEyeAndForTaps) {

@@ -75,5 +75,44 @@ TEST_F(Input, SwitchesForTheMouse) {
     EXPECT_EQ(nameAt({300, 300}), "");
 }
 
+TEST_F(Input, PicturesAndTextsArePartsOfTheirContainer) {
+    const auto layer = Container::make("layer"), button = plate("button", {0, 0, 50, 50});
+    top->addChild(layer);
+    layer->addChild(button);
+    layer->addChild(Bitmap::make(Picture::whole(std::make_shared<Pixels>(100, 100, 0xffffffff))));
+    layer->addChild(TextField::make("New!"));
+    EXPECT_EQ(nameAt({10, 10}), "button") << "a badge doesn't hide it";
+    EXPECT_EQ(nameAt({60, 60}), "layer");
+}
+
+TEST_F(Input, AMaskedListTakesTapsOnlyWhereItShows) {
+    const auto list = plate("list", {0, 0, 100, 100}), window = plate("window", {0, 0, 100, 30});
+    EXPECT_EQ(nameAt({10, 10}), "window");
+    list->setMask(window);
+    EXPECT_EQ(nameAt({10, 10}), "list");
+    EXPECT_EQ(nameAt({10, 50}), "");
+    list->setMask(nullptr);
+    EXPECT_EQ(nameAt({10, 10}), "window");
+}
+
+TEST_F(Input, HoveringShowsAHandAndAPressClearsIt) {
+    const auto button = plate("button", {0, 0, 100, 100}), label = plate("label", {0, 0, 50, 50});
+    button->addChild(label);
+    button->buttonMode = true;
+    top->pointerMoved({10, 10});
+    EXPECT_TRUE(top->handCursor());
+    top->pointerMoved({70, 70});  // from the label to its button: still inside
+    EXPECT_EQ(heard, "button:rollOver label:rollOver label:rollOut ");
+    heard.clear();
+    top->pointerPressed({70, 70});
+    top->pointerMoved({10, 10});
+    EXPECT_EQ(heard, "button:rollOut button:mouseDown ");
+    top->pointerReleased({10, 10});
+    heard.clear();
+    top->pointerMoved({300, 300});
+    EXPECT_EQ(heard, "");
+    EXPECT_FALSE(top->handCursor());
+}
+
 }  // namespace
 }  // namespace stage
