@@ -34,13 +34,14 @@ std::optional<std::vector<int>> numbers(std::string_view text, char separator) {
 
 }  // namespace
 
-RealTime::RealTime() : start_(steady() - 1) {}
+RealTime::RealTime(double speed) : speed_(speed), start_(steady()) {}
 
-std::int64_t RealTime::sinceStart() const { return steady() - start_; }
+std::int64_t RealTime::sinceStart() const { return 1 + toInt64(static_cast<double>(steady() - start_) * speed_); }
 
 std::int64_t RealTime::sinceEpoch() const {
     using namespace std::chrono;
-    return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
+    const std::int64_t ahead = speed_ == 1 ? 0 : sinceStart() - 1 - (steady() - start_);
+    return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count() + ahead;
 }
 
 Date Date::utc(std::int64_t sinceEpoch) {

@@ -17,12 +17,13 @@ public:
 
 class RealTime : public TimeSource {
 public:
-    RealTime();
+    explicit RealTime(double speed = 1);  // 2: everything happens twice as fast
     std::int64_t sinceStart() const override;
     std::int64_t sinceEpoch() const override;
 
 private:
-    std::int64_t start_;
+    const double speed_;
+    const std::int64_t start_;
 };
 
 class SteppedTime : public TimeSource {

@@ -33,7 +33,7 @@ struct Video {
         // Where Linux names no display, SDL would draw where nobody looks.
         if (std::string_view(SDL_GetPlatform()) == "Linux" && !SDL_getenv("DISPLAY") && !SDL_getenv("WAYLAND_DISPLAY") &&
             !SDL_getenv("SDL_VIDEODRIVER"))
-            refuse("There is no display to open a window on.");
+            refuse("There is no display to open a window on. Try --headless with a --script or a --shot.");
         SDL_SetHint(SDL_HINT_RENDER_BATCHING, "1");
         SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
         if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) refuse(std::string("The window can't be opened: ") + SDL_GetError() + ".");
@@ -142,7 +142,7 @@ Window::Work::Work(Platform& platform, const WindowOptions& options) : platform(
 
     int width = 0, height = 0;
     SDL_GetRendererOutputSize(renderer.get(), &width, &height);
-    const double stageHeight = std::round(std::clamp(stage::Stage::standardWidth * height / std::max(width, 1), 1152.0, 1536.0));
+    const double stageHeight = stageHeightFor(width, height);
     platform.stage = stage::Stage::make(stage::Stage::standardWidth, stageHeight);
     float dots = 0;
     if (SDL_GetDisplayDPI(0, &dots, nullptr, nullptr) == 0 && dots > 0)
@@ -305,6 +305,10 @@ bool savePicture(Platform& platform, const std::filesystem::path& file) {
     return false;
 }
 
+double stageHeightFor(int width, int height) {
+    return std::round(std::clamp(stage::Stage::standardWidth * height / std::max(width, 1), 1152.0, 1536.0));
+}
+
 std::unique_ptr<Platform> open(const WindowOptions& options) {
     std::filesystem::path own = options.own;
     if (own.empty()) {
@@ -312,7 +316,7 @@ std::unique_ptr<Platform> open(const WindowOptions& options) {
         own = usual ? usual.get() : ".";
     }
     auto platform = std::make_unique<Platform>();
-    platform->time = std::make_unique<base::RealTime>();
+    platform->time = std::make_unique<base::RealTime>(options.speed);
     const base::TimeSource& time = *platform->time;
     platform->random = std::make_unique<base::Random>(std::random_device()());
     platform->application = std::make_unique<DesktopApplication>(time);
@@ -320,23 +324,25 @@ std::unique_ptr<Platform> open(const WindowOptions& options) {
     platform->http = std::make_unique<Http>(time);
     platform->files = std::make_unique<Files>(options.package.empty() ? packageFolder() : options.package, own);
     if (!platform->files->claim()) refuse("The game is running already.");
+    if (options.fresh)
+        for (const char* folder : {"storage", "cache", "stores"}) std::filesystem::remove_all(own / folder);
     platform->stores = Stores::onDisk(own / "stores");
-    platform->sound = Sound::device(time);
     platform->dialogs = std::make_unique<DialogQueue>(*platform->timers);
     platform->device = options.device;
     stage::TextField::useFonts(openFonts(*platform->files));
     platform->window = std::make_shared<Window>(*platform, options);
+    platform->sound = Sound::device(time);
     return platform;
 }
 
 int run(Platform& platform, const std::function<void()>& onFrame) {
     using Clock = std::chrono::steady_clock;
     constexpr std::chrono::nanoseconds turn(1'000'000'000 / 60);
-    Clock::time_point last = Clock::now(), next = last;
+    Clock::time_point next = Clock::now();
+    std::int64_t last = platform.time->sinceStart();
     while (!platform.application->ended()) {
-        const Clock::time_point now = Clock::now();
-        platform.turn(std::chrono::duration<double, std::milli>(now - last).count());
-        last = now;
+        const std::int64_t now = platform.time->sinceStart();
+        platform.turn(static_cast<double>(now - std::exchange(last, now)));
         if (onFrame) base::guard("frame", onFrame);
         if (platform.window) platform.window->draw();
         next = std::max(next + turn, Clock::now() - turn);  // after a long turn it doesn't hurry to catch up

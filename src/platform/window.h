@@ -13,11 +13,16 @@ struct WindowOptions {
     bool visible = true;                 // false: draws as always, but needs no display
     DeviceProfile device;                // its screen is filled in from the window
     std::filesystem::path package, own;  // what ships with the game, where it may write; empty: the usual places
+    bool fresh = false;                  // forgets all that was kept
+    double speed = 1;                    // of time
 };
 
 // The platform with a window, sound and everything. Throws std::runtime_error with a sentence for people when there is no
 // display, no graphics driver or no font.
 std::unique_ptr<Platform> open(const WindowOptions& options);
+
+// The stage is always 2048 wide; its height follows the shape of the window.
+double stageHeightFor(int width, int height);
 
 // Turns the loop 60 times a second, whatever the monitor does, until the game has quit. `onFrame` is called before each drawing.
 // Gives the exit code.

@@ -1,0 +1,99 @@
+#include "debug/command_line.h"
+
+#include <cmath>
+#include <stdexcept>
+
+#include "base/numbers.h"
+#include "base/text.h"
+
+namespace debug {
+namespace {
+
+[[noreturn]] void refuse(const std::string& sentence) { throw std::runtime_error(sentence + " Try --help."); }
+
+struct Option {
+    const char* name;
+    const char* value;  // what follows it; empty for a switch
+    const char* help;
+    void (*take)(Options&, const std::string& value);
+};
+
+const Option table[] = {
+    {"--device", "desktop|android|ios|web", "play as this kind of device",
+     [](Options& options, const std::string& value) {
+         const auto profile = platform::DeviceProfile::named(value);
+         if (!profile) refuse("There is no device \"" + value + "\".");
+         const platform::DeviceProfile before = std::exchange(options.device, *profile);
+         options.device.language = before.language;
+         options.device.localeId = before.localeId;
+     }},
+    {"--language", "de", "play in this language",
+     [](Options& options, const std::string& value) {
+         options.device.speak(value);
+         if (options.device.language != value.substr(0, 2)) refuse("\"" + value + "\" is no language like \"de\" or \"en_US\".");
+     }},
+    {"--server", "URL", "use the game server at this address instead of the one inside the program",
+     [](Options& options, const std::string& value) {
+         if (!value.starts_with("http://") && !value.starts_with("https://")) refuse("A server's address begins with http:// or https://.");
+         options.server = value;
+     }},
+    {"--headless", "", "run without window and sound, as fast as it goes",
+     [](Options& options, const std::string&) { options.headless = true; }},
+    {"--shot", "FILE.png", "take a picture of the first screen and end",
+     [](Options& options, const std::string& value) { options.shot = value; }},
+    {"--script", "FILE", "do what this file says: taps, waits, pictures",
+     [](Options& options, const std::string& value) { options.script = value; }},
+    {"--speed", "N", "let time pass N times as fast",
+     [](Options& options, const std::string& value) {
+         options.speed = base::wholeNumber(value);
+         if (!(options.speed >= 0.1 && options.speed <= 100)) refuse("The speed is a number from 0.1 to 100.");
+     }},
+    {"--fresh", "", "begin as a new player; what was reached before is gone",
+     [](Options& options, const std::string&) { options.fresh = true; }},
+    {"--size", "1280x960", "size of the window",
+     [](Options& options, const std::string& value) {
+         const std::vector<std::string> sides = base::split(value, "x");
+         if (sides.size() == 2) {
+             options.width = base::parseInt(sides[0]);
+             options.height = base::parseInt(sides[1]);
+         }
+         if (sides.size() != 2 || options.width < 320 || options.height < 200 || options.width > 8192 || options.height > 8192)
+             refuse("A size looks like 1280x960.");
+     }},
+    {"--help", "", "say all this", [](Options& options, const std::string&) { options.help = true; }},
+};
+
+}  // namespace
+
+Options readCommandLine(const std::vector<std::string>& arguments) {
+    Options options;
+    for (std::size_t i = 0; i < arguments.size(); ++i) {
+        const std::string name = arguments[i].substr(0, arguments[i].find('='));
+        const Option* option = nullptr;
+        for (const Option& candidate : table)
+            if (candidate.name == name) option = &candidate;
+        if (!option) refuse("There is no option \"" + arguments[i] + "\".");
+        std::string value;
+        if (*option->value) {
+            if (name.size() < arguments[i].size())
+                value = arguments[i].substr(name.size() + 1);
+            else if (i + 1 < arguments.size())
+                value = arguments[++i];
+            if (value.empty()) refuse(name + " needs a value: " + option->value + ".");
+        }
+        option->take(options, value);
+    }
+    return options;
+}
+
+std::string helpText() {
+    std::string text = "Zestoria: cook against the clock.\n\n";
+    for (const Option& option : table) {
+        std::string line = std::string("  ") + option.name + (*option.value ? " " : "") + option.value;
+        line.resize(std::max<std::size_t>(line.size() + 2, 36), ' ');
+        text += line + option.help + "\n";
+    }
+    return text;
+}
+
+}  // namespace debug

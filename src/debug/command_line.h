@@ -1,0 +1,24 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "platform/device.h"
+
+namespace debug {
+
+// What the program was asked for.
+struct Options {
+    platform::DeviceProfile device;
+    int width = 1280, height = 960;
+    std::string server;  // address of a game server; empty: the one inside the program
+    std::string script;  // a file with instructions for the driver
+    std::string shot;    // a picture of the first screen, then the program ends
+    double speed = 1;
+    bool headless = false, fresh = false, help = false;
+};
+
+// Throws std::runtime_error with a sentence that names what is wrong.
+Options readCommandLine(const std::vector<std::string>& arguments);
+std::string helpText();
+
+}  // namespace debug

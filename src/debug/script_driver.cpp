@@ -1,0 +1,213 @@
+#include "debug/script_driver.h"
+
+#include <cstdio>
+#include <stdexcept>
+
+#include "base/numbers.h"
+#include "base/text.h"
+#include "debug/tree.h"
+#include "platform/window.h"
+#include "stage/clip.h"
+#include "stage/text_field.h"
+
+namespace debug {
+namespace {
+
+constexpr std::int64_t patience = 10000, patienceForObjects = 3000;  // milliseconds
+
+bool isNumber(std::string_view text) { return !text.empty() && text.find_first_not_of("0123456789") == std::string_view::npos; }
+
+stage::Point pointOf(const std::vector<std::string>& words, std::size_t at) {
+    return {base::wholeNumber(words[at]), base::wholeNumber(words[at + 1])};
+}
+
+// What lies on top at the middle of the object, if taps there don't reach it; null if they do.
+std::shared_ptr<stage::DisplayObject> coverOf(stage::Stage& stage, stage::DisplayObject& object, stage::Point point) {
+    const auto hit = stage.objectAt(point);
+    if (!hit) return stage.shared_from_this() ? std::static_pointer_cast<stage::DisplayObject>(stage.shared_from_this()) : nullptr;
+    const auto holds = [](const stage::DisplayObject& outer, const stage::DisplayObject& inner) {
+        const auto* container = dynamic_cast<const stage::Container*>(&outer);
+        return &outer == &inner || (container && container->contains(inner));
+    };
+    return holds(object, *hit) || holds(*hit, object) ? nullptr : hit;
+}
+
+std::string propertyOf(const stage::DisplayObject& object, const std::string& name) {
+    if (name == "text")
+        if (const auto* field = dynamic_cast<const stage::TextField*>(&object)) return field->text();
+    if (name == "frame")
+        if (const auto* clip = dynamic_cast<const stage::Clip*>(&object)) {
+            const std::string label(clip->currentLabel());
+            return label.empty() ? base::numberToText(std::int64_t(clip->currentFrame())) : label;
+        }
+    const auto value = object.property(name);
+    return value ? base::numberToText(*value) : "(none)";
+}
+
+}  // namespace
+
+const std::map<std::string, ScriptDriver::Verb, std::less<>>& ScriptDriver::verbs() {
+    static const std::map<std::string, Verb, std::less<>> table = {
+        {"wait", {&ScriptDriver::wait, 1, 2}},     {"tap", {&ScriptDriver::tap, 1, 1}},   {"tapat", {&ScriptDriver::tapat, 2, 2}},
+        {"drag", {&ScriptDriver::drag, 4, 4}},     {"key", {&ScriptDriver::key, 1, 1}},   {"type", {&ScriptDriver::type, 1, 99}},
+        {"shot", {&ScriptDriver::shot, 1, 1}},     {"tree", {&ScriptDriver::tree, 0, 1}}, {"expect", {&ScriptDriver::expect, 3, 99}},
+        {"dialog", {&ScriptDriver::dialog, 1, 9}}, {"quit", {&ScriptDriver::quit, 0, 0}},
+    };
+    return table;
+}
+
+ScriptDriver::ScriptDriver(platform::Platform& platform, std::string_view script, std::string name)
+    : platform_(platform), name_(std::move(name)) {
+    int line = 0;
+    for (const std::string& text : base::split(script, "\n")) {
+        ++line;
+        std::vector<std::string> words;
+        for (std::string& word : base::split(base::trim(text.substr(0, text.find('#'))), " "))
+            if (!word.empty()) words.push_back(std::move(word));
+        if (words.empty()) continue;
+        const auto verb = verbs().find(words[0]);
+        if (verb == verbs().end() || words.size() - 1 < verb->second.least || words.size() - 1 > verb->second.most)
+            throw std::runtime_error(name_ + ", line " + std::to_string(line) + ": \"" + text + "\" is no instruction.");
+        script_.push_back({line, std::move(words)});
+    }
+}
+
+void ScriptDriver::heard(std::string_view key) { heard_.emplace_back(key); }
+
+std::int64_t ScriptDriver::passed() const { return platform_.time->sinceStart() - since_; }
+
+void ScriptDriver::frame() {
+    while (next_ < script_.size()) {
+        const Instruction& instruction = script_[next_];
+        if (since_ < 0) since_ = platform_.time->sinceStart();
+        try {
+            if ((this->*verbs().find(instruction.words[0])->second.perform)(instruction.words) == Result::goesOn) return;
+        } catch (const Failure& failure) {
+            std::fprintf(stderr, "%s, line %d: \"%s\": %s\n", name_.c_str(), instruction.line, base::join(instruction.words, " ").c_str(),
+                         failure.why.c_str());
+            next_ = script_.size();
+            platform_.application->quit(1);
+            return;
+        }
+        ++next_;
+        since_ = -1;
+        step_ = 0;
+    }
+}
+
+ScriptDriver::Result ScriptDriver::wait(const std::vector<std::string>& words) {
+    if (isNumber(words[1])) return passed() < base::parseInt(words[1]) ? Result::goesOn : Result::done;
+    for (std::size_t i = consumed_; i < heard_.size(); ++i)
+        if (heard_[i] == words[1]) {
+            consumed_ = i + 1;
+            return Result::done;
+        }
+    const std::int64_t most = words.size() > 2 ? base::parseInt(words[2]) : patience;
+    if (passed() > most) throw Failure{"it didn't come within " + std::to_string(most) + " ms"};
+    return Result::goesOn;
+}
+
+// Down in one frame and up two frames later, as a quick finger does.
+ScriptDriver::Result ScriptDriver::press(stage::Point point) {
+    stage::Stage& stage = *platform_.stage;
+    switch (step_++) {
+        case 0:
+            stage.pointerMoved(point);
+            return Result::goesOn;
+        case 1:
+            stage.pointerPressed(point);
+            return Result::goesOn;
+        case 2:
+            return Result::goesOn;
+        default:
+            stage.pointerReleased(point);
+            return Result::done;
+    }
+}
+
+ScriptDriver::Result ScriptDriver::tap(const std::vector<std::string>& words) {
+    if (step_ > 0) return press(platform_.stage->pointer());
+    const auto object = findVisible(*platform_.stage, words[1]);
+    const bool late = passed() > patienceForObjects;
+    if (!object && late) throw Failure{"it is not to be seen"};
+    if (!object) return Result::goesOn;
+    const stage::Rect box = object->bounds(*platform_.stage);
+    const stage::Point middle{box.x + box.width / 2, box.y + box.height / 2};
+    const auto cover = coverOf(*platform_.stage, *object, middle);
+    if (cover && late) throw Failure{"taps don't reach it, they meet \"" + pathOf(*cover) + "\""};
+    return cover ? Result::goesOn : press(middle);
+}
+
+ScriptDriver::Result ScriptDriver::tapat(const std::vector<std::string>& words) { return press(pointOf(words, 1)); }
+
+ScriptDriver::Result ScriptDriver::drag(const std::vector<std::string>& words) {
+    constexpr int frames = 12;
+    const stage::Point from = pointOf(words, 1), to = pointOf(words, 3);
+    const double part = std::min(1.0, static_cast<double>(step_) / frames);
+    const stage::Point here{from.x + (to.x - from.x) * part, from.y + (to.y - from.y) * part};
+    if (step_ == 0) platform_.stage->pointerPressed(from);
+    platform_.stage->pointerMoved(here);
+    if (step_++ < frames) return Result::goesOn;
+    platform_.stage->pointerReleased(to);
+    return Result::done;
+}
+
+ScriptDriver::Result ScriptDriver::key(const std::vector<std::string>& words) {
+    static const std::map<std::string, int, std::less<>> named = {
+        {"escape", stage::keys::escape}, {"enter", stage::keys::enter}, {"back", stage::keys::back},          {"left", stage::keys::left},
+        {"right", stage::keys::right},   {"up", stage::keys::up},       {"down", stage::keys::down},          {"space", stage::keys::space},
+        {"delete", stage::keys::del},    {"tab", stage::keys::tab},     {"backspace", stage::keys::backspace}};
+    const auto found = named.find(words[1]);
+    const std::u32string characters = base::toCodePoints(words[1]);
+    if (found == named.end() && characters.size() != 1) throw Failure{"there is no such key"};
+    const int code = found != named.end()
+                         ? found->second
+                         : static_cast<int>(characters[0] >= 'a' && characters[0] <= 'z' ? characters[0] - 32 : characters[0]);
+    const char32_t character = found == named.end() ? characters[0] : 0;
+    const bool free = platform_.stage->keyPressed(code, character);
+    if (free && code == stage::keys::escape) platform_.stage->keyPressed(stage::keys::back, 0);
+    platform_.stage->keyReleased(code, character);
+    return Result::done;
+}
+
+ScriptDriver::Result ScriptDriver::type(const std::vector<std::string>& words) {
+    platform_.stage->textTyped(base::join({words.begin() + 1, words.end()}, " "));
+    return Result::done;
+}
+
+ScriptDriver::Result ScriptDriver::shot(const std::vector<std::string>& words) {
+    if (!platform::savePicture(platform_, words[1])) throw Failure{"the picture can't be written"};
+    return Result::done;
+}
+
+ScriptDriver::Result ScriptDriver::tree(const std::vector<std::string>& words) {
+    const auto object = words.size() > 1 ? findVisible(*platform_.stage, words[1]) : platform_.stage;
+    if (!object) throw Failure{"it is not to be seen"};
+    std::fputs(treeText(*object).c_str(), stdout);
+    return Result::done;
+}
+
+ScriptDriver::Result ScriptDriver::expect(const std::vector<std::string>& words) {
+    const auto object = findVisible(*platform_.stage, words[1]);
+    const std::string wanted = base::join({words.begin() + 3, words.end()}, " ");
+    const std::string found = words[2] == "exists" ? (object ? "true" : "false")
+                              : object             ? propertyOf(*object, words[2])
+                                                   : "(not to be seen)";
+    if (found != wanted) throw Failure{"it is \"" + found + "\""};
+    return Result::done;
+}
+
+ScriptDriver::Result ScriptDriver::dialog(const std::vector<std::string>& words) {
+    const std::string button = base::join({words.begin() + 1, words.end()}, " ");
+    if (platform_.dialogs->press(button)) return Result::done;
+    if (passed() > patience) throw Failure{platform_.dialogs->current() ? "the dialog has no such button" : "no dialog shows"};
+    return Result::goesOn;
+}
+
+ScriptDriver::Result ScriptDriver::quit(const std::vector<std::string>&) {
+    platform_.application->quit(0);
+    next_ = script_.size();
+    return Result::goesOn;
+}
+
+}  // namespace debug

@@ -1,0 +1,80 @@
+#pragma once
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/platform.h"
+
+namespace debug {
+
+// Plays the game from a text file, one instruction a line; "#" begins a comment.
+//
+//   wait EVENT [MS]      until this event is raised on the game's bus, 10 seconds at most unless told otherwise; an event that
+//                        came since the last wait counts
+//   wait MS              so long
+//   tap NAME             presses the deepest visible object of this name, given as a path where needed (popup_settings/btn_close);
+//                        it may take three seconds to appear
+//   tapat X Y            in units of the stage
+//   drag X Y X2 Y2
+//   key K                escape, enter, back, left, … or a character
+//   type TEXT
+//   shot FILE.png
+//   tree [NAME]          prints the display tree
+//   expect NAME PROPERTY VALUE     text, frame, visible, exists, x, y, width, height, alpha, …
+//   dialog BUTTON        presses a button of the dialog that shows, or comes within ten seconds
+//   quit
+//
+// The first instruction that fails ends the program with status 1 and one line that names it.
+class ScriptDriver {
+public:
+    // Throws std::runtime_error when the script has an unknown or incomplete instruction.
+    ScriptDriver(platform::Platform& platform, std::string_view script, std::string name);
+
+    void heard(std::string_view key);  // connect the game's bus
+    void frame();                      // call it once a frame
+
+private:
+    struct Instruction {
+        int line;
+        std::vector<std::string> words;
+    };
+    enum class Result { done, goesOn };
+    struct Failure {
+        std::string why;
+    };
+    using Perform = Result (ScriptDriver::*)(const std::vector<std::string>&);
+    struct Verb {
+        Perform perform;
+        std::size_t least, most;  // words after the verb
+    };
+    static const std::map<std::string, Verb, std::less<>>& verbs();
+
+    Result wait(const std::vector<std::string>& words);
+    Result tap(const std::vector<std::string>& words);
+    Result tapat(const std::vector<std::string>& words);
+    Result drag(const std::vector<std::string>& words);
+    Result key(const std::vector<std::string>& words);
+    Result type(const std::vector<std::string>& words);
+    Result shot(const std::vector<std::string>& words);
+    Result tree(const std::vector<std::string>& words);
+    Result expect(const std::vector<std::string>& words);
+    Result dialog(const std::vector<std::string>& words);
+    Result quit(const std::vector<std::string>& words);
+
+    Result press(stage::Point point);
+    std::int64_t passed() const;  // since this instruction began
+
+    platform::Platform& platform_;
+    const std::string name_;
+    std::vector<Instruction> script_;
+    std::size_t next_ = 0;
+    std::int64_t since_ = -1;
+    int step_ = 0;  // within a tap or drag
+    std::vector<std::string> heard_;
+    std::size_t consumed_ = 0;
+};
+
+}  // namespace debug
