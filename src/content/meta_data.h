@@ -1,0 +1,84 @@
+#pragma once
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <typeindex>
+#include <unordered_map>
+#include <vector>
+
+#include "base/ordered_map.h"
+#include "base/value.h"
+#include "content/row_data.h"
+
+namespace frame {
+class ILog;
+}
+
+namespace content {
+
+// What the designers write: levels, dishes, customers, prices, texts and the constants that tune the game, as typed rows by uid.
+//
+//   if (const LevelsVO* level = metaData.find<LevelsVO>("land001_lvl0003")) …
+//   const double factor = metaData.get<ScaleVO>("scale_machinePendingProduct").factor;
+//   for (const LandVO* land : metaData.all<LandVO>()) …
+//   const double angry = metaData.getConstantsNumber("c_angry_percent", 30);
+//
+// No reading fails: a uid that isn't there gives null, a row of defaults, or the default of the call. Rows can't be changed. They
+// stay valid as long as this index, also when newer content has taken their place; key events carry them as shared pointers
+// (`row->shared_from_this()`).
+class MetaData {
+public:
+    explicit MetaData(frame::ILog& log);
+    ~MetaData();
+
+    template <class Row>
+    const Row* find(std::string_view uid) const {
+        return static_cast<const Row*>(find(typeid(Row), uid));
+    }
+    template <class Row>
+    const Row& get(std::string_view uid) const {
+        static const auto defaults = std::make_shared<const Row>();
+        const Row* row = find<Row>(uid);
+        return row ? *row : *defaults;
+    }
+    // All rows of a sheet in the order of the files; a row that a later file changes keeps its place. The list is the caller's own.
+    template <class Row>
+    std::vector<const Row*> all() const {
+        std::vector<const Row*> rows;
+        if (const Rows* table = findTable(typeid(Row)))
+            for (const auto& entry : *table) rows.push_back(static_cast<const Row*>(entry.second.get()));
+        return rows;
+    }
+
+    // Where the type isn't known: the row that was read last under this uid, of any sheet.
+    const BaseVO* find(std::string_view uid) const;
+    std::vector<const BaseVO*> getAllDataByName(std::string_view sheet) const;
+
+    // Texts for people, and the tuning constants. Both sheets write every value as a JSON text.
+    std::string getStringValue(std::string_view uid, std::string_view fallback = "") const;
+    std::string getConstantsString(std::string_view uid, std::string_view fallback = "") const;
+    double getConstantsNumber(std::string_view uid, double fallback = 0) const;
+    bool getConstantsBoolean(std::string_view uid, bool fallback = false) const;  // only "true" is
+
+    // Reads patch files in their order: a later one changes only the columns that it names.
+    struct Patch {
+        std::string file;  // for messages
+        base::Value json;  // {"content": {"objects": {"Levels": [{"uid": …}, …], …}}}
+    };
+    void read(const std::vector<Patch>& patches);
+    void clearData();
+
+private:
+    using Rows = base::OrderedMap<std::shared_ptr<const BaseVO>>;
+
+    const Rows* findTable(std::type_index type) const;
+    const BaseVO* find(std::type_index type, std::string_view uid) const;
+
+    frame::ILog& log_;
+    std::unordered_map<std::type_index, Rows> tables_;
+    std::unordered_map<std::string_view, const BaseVO*> byUid_;
+    std::vector<std::shared_ptr<const BaseVO>> replaced_;  // for whoever still looks at them
+};
+
+}  // namespace content

@@ -1,0 +1,186 @@
+#include "content/row_data.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/numbers.h"
+#include "base/text.h"
+
+namespace content {
+namespace {
+
+// What compares equal to the empty text.
+bool isEmptyCell(const base::Value& cell) {
+    if (cell.isList()) return cell.size() == 0 || (cell.size() == 1 && (cell[0].isNone() || cell[0] == base::Value("")));
+    return !cell.isRecord() && !cell.truthy();
+}
+
+base::Value asList(const base::Value& cell) {
+    if (isEmptyCell(cell)) return base::Value::list();
+    if (cell.isList()) return cell;
+    base::Value list = base::Value::list();
+    for (const std::string& part : base::split(cell.text(), " ")) list.push(part);
+    return list;
+}
+
+}  // namespace
+
+void RowData::store(std::string_view header, const base::Value& cell, const Strings& strings) {
+    if (base::startsWith(header, "--")) return;
+    const bool isList = base::startsWith(header, "[") || cell.isList();
+    if (base::startsWith(header, "[")) header = header.substr(1, std::max<std::size_t>(header.size(), 2) - 2);
+
+    std::optional<std::string> sheet;
+    if (const std::size_t at = header.find('@'); at != std::string_view::npos) {
+        header = header.substr(0, at);
+        sheet = "Strings";
+    }
+    base::Value content = cell;
+    if (cell.isText()) {
+        const std::string text = cell.text();
+        const std::size_t at = text.find('@');
+        if (at != std::string::npos && at >= 2 && text[at - 1] != '/') {
+            sheet = text.substr(at + 1);
+            content = text.substr(0, at);
+        }
+    }
+
+    if (isList)
+        values.set(header, asList(content));
+    else if (isEmptyCell(content))
+        return;
+    else if (!sheet)
+        values.set(header, content);
+    else if (*sheet == "Strings") {
+        const std::string text = strings(content.text());
+        values.set(header, text.empty() ? content : base::Value(text));
+    } else
+        complain(header, "refers to the sheet \"" + *sheet + "\": only texts can be referred to, and the cell is left out");
+}
+
+void RowData::merge(const RowData& later) {
+    for (const auto& [column, cell] : later.values.entries()) {
+        if (cell == base::Value("EMPTY"))
+            values.erase(column);
+        else
+            values.set(column, cell);
+    }
+}
+
+const base::Value* RowData::find(std::string_view column) const { return values.entries().find(column); }
+
+const base::Value::List* RowData::findList(std::string_view column) const {
+    const base::Value* cell = find(column);
+    if (!cell) return nullptr;
+    if (!cell->isList()) complain(column, "must be a list: write the column as \"[" + std::string(column) + "]\"");
+    return &cell->items();
+}
+
+void RowData::complain(std::string_view column, const std::string& what) const {
+    if (complaint) (*complaint)(column, what);
+}
+
+void RowData::read(std::string_view column, std::string& field) const {
+    const base::Value* cell = find(column);
+    if (!cell) return;
+    if (!cell->isText()) complain(column, "must be a text: put it in quotes");
+    field = cell->isText() ? cell->text() : "";
+}
+
+void RowData::read(std::string_view column, std::vector<std::string>& field) const {
+    const base::Value::List* list = findList(column);
+    if (!list) return;
+    field.clear();
+    for (const base::Value& item : *list) field.push_back(item.text());
+}
+
+void RowData::readListOrText(std::string_view column, std::vector<std::string>& field) const {
+    const base::Value* cell = find(column);
+    if (cell && cell->isText())
+        field = {cell->text()};
+    else
+        read(column, field);
+}
+
+void RowData::read(std::string_view column, bool& field) const {
+    const base::Value* cell = find(column);
+    if (!cell) return;
+    const std::string text = cell->text();
+    field = text == "1" || text == "true";
+    if (!field && text != "0" && text != "false") complain(column, "must be \"true\" or \"false\"");
+}
+
+double RowData::number(std::string_view column, const base::Value& cell) const {
+    const double number = cell.isList() ? base::wholeNumber(cell.text()) : cell.number();
+    if (std::isnan(number)) complain(column, "\"" + cell.text() + "\" is no number");
+    return number;
+}
+
+void RowData::read(std::string_view column, std::int32_t& field) const {
+    if (const base::Value* cell = find(column)) field = base::toInt32(number(column, *cell));
+}
+
+void RowData::read(std::string_view column, double& field) const {
+    if (const base::Value* cell = find(column)) field = number(column, *cell);
+}
+
+std::optional<stage::Point> RowData::point(std::string_view column, const std::string& text) const {
+    const std::vector<std::string> parts = base::split(text, "|");
+    if (parts.size() == 2) return stage::Point{number(column, parts[0]), number(column, parts[1])};
+    complain(column, "\"" + text + "\" must be two numbers with a bar between them");
+    return {};
+}
+
+void RowData::read(std::string_view column, stage::Point& field) const {
+    if (const base::Value* cell = find(column)) field = point(column, cell->text()).value_or(field);
+}
+
+void RowData::read(std::string_view column, std::optional<stage::Point>& field) const {
+    if (const base::Value* cell = find(column)) field = point(column, cell->text());
+}
+
+void RowData::read(std::string_view column, std::vector<stage::Point>& field) const {
+    std::vector<std::string> entries;
+    readListOrText(column, entries);
+    for (const std::string& entry : entries)
+        if (const auto place = point(column, entry)) field.push_back(*place);
+}
+
+void RowData::read(std::string_view column, std::vector<double>& field) const {
+    const base::Value* cell = find(column);
+    if (!cell) return;
+    field.clear();
+    for (const std::string& part : base::split(cell->text(), "|")) field.push_back(number(column, part));
+}
+
+void RowData::read(std::string_view column, std::vector<WeightedUid>& field) const {
+    std::vector<std::string> entries;
+    read(column, entries);
+    for (const std::string& entry : entries) {
+        const std::vector<std::string> parts = base::split(entry, "|");
+        if (parts.size() == 2)
+            field.push_back({parts[0], number(column, parts[1])});
+        else {
+            field.push_back({entry});
+            complain(column, "\"" + entry + "\" needs a uid and a weight with a bar between them");
+        }
+    }
+}
+
+void RowData::read(std::string_view column, std::vector<NumberStringValue>& field) const {
+    std::vector<std::string> entries;
+    read(column, entries);
+    for (const std::string& entry : entries) {
+        const std::vector<std::string> parts = base::split(entry, "|");
+        if (parts.size() == 2)
+            field.push_back({number(column, parts[0]), parts[1]});
+        else {
+            field.emplace_back();
+            complain(column, "\"" + entry + "\" needs a number and a text with a bar between them");
+        }
+    }
+}
+
+bool BaseVO::hasTag(std::string_view tag) const { return std::find(tags.begin(), tags.end(), tag) != tags.end(); }
+
+}  // namespace content

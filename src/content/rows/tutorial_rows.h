@@ -1,0 +1,91 @@
+#pragma once
+#include "content/row_data.h"
+
+namespace content {
+
+// The player's values of these uids tell how far a sequence, a step and a goal have come.
+
+struct TutorialSequenceVO : BaseVO {
+    std::vector<std::string> step;
+    std::string trigger;                  // starts when this requirement comes to hold; "": only at the start of the game
+    std::vector<std::string> unlockCost;  // requirements beside it
+
+    void init(const RowData& row) override {
+        row.read("step", step);
+        row.read("trigger", trigger);
+        row.read("unlock_cost", unlockCost);
+    }
+};
+
+struct TutorialStepVO : BaseVO {
+    // The hole in the dark scrim
+    std::string highlightObject;
+    stage::Point highlightScale = {1, 1}, highlightOffset;
+    double alpha = 0.5;
+    std::string clickObject;  // nothing else takes taps
+
+    std::string arrowImage, arrowAlignment;
+    stage::Point arrowOffset;
+
+    std::string speechText;  // a Strings uid, or the text itself
+    std::string speechCharacterImage, speechAlignment, speechDirection;
+    stage::Point speechOffset;
+    std::string nextBtn;  // the label of the bubble's button; "": no button
+
+    std::vector<std::string> startReward, endReward;
+    double delay = 0, autoCompleteTime = 0;  // seconds
+
+    void init(const RowData& row) override {
+        row.read("highlight_object", highlightObject);
+        row.read("highlight_scale", highlightScale);
+        row.read("highlight_offset", highlightOffset);
+        row.read("alpha", alpha);
+        row.read("click_object", clickObject);
+        row.read("arrow_image", arrowImage);
+        row.read("arrow_alignment", arrowAlignment);
+        row.read("arrow_offset", arrowOffset);
+        row.read("speech_text", speechText);
+        row.read("speech_character_image", speechCharacterImage);
+        row.read("speech_alignment", speechAlignment);
+        row.read("speech_direction", speechDirection);
+        row.read("speech_offset", speechOffset);
+        row.read("next_btn", nextBtn);
+        row.read("start_reward", startReward);
+        row.read("end_reward", endReward);
+        row.read("delay", delay);
+        row.read("auto_complete_time", autoCompleteTime);
+    }
+};
+
+// When collecting something may start a tutorial: "tut_doober_collected_ps_softCash".
+struct TutorialTriggerFlagVO : BaseVO {
+    std::vector<std::string> levelExeceptionsInfo;  // not in these levels
+    double levelCondition = 0;                      // from the level with this number on
+    std::string tutorialSequenceId;                 // until this sequence is done
+
+    void init(const RowData& row) override {
+        row.read("level_exceptions", levelExeceptionsInfo);
+        row.read("level_condition", levelCondition);
+        row.read("tutorial_sequence_id", tutorialSequenceId);
+    }
+};
+
+// A side goal of a land.
+struct GrindableGoalVO : BaseVO {
+    std::string goalType;
+    std::vector<std::string> goalParam;  // "amount=10"
+    std::string unlockRequirement;
+    std::vector<std::string> completeReward;
+    std::string title, desc;
+
+    void init(const RowData& row) override {
+        row.read("goal_type", goalType);
+        row.read("goal_param", goalParam);
+        row.read("unlock_requirement", unlockRequirement);
+        row.read("complete_reward", completeReward);
+        row.read("title", title);
+        row.read("desc", desc);
+    }
+};
+
+}  // namespace content
