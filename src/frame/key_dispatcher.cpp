@@ -5,75 +5,60 @@
 namespace frame {
 
 void KeyDispatcher::addKeyListener(std::string_view key, Listener listener) {
-  if (!listener)
-    return;
-  auto &list = lists_.try_emplace(std::string(key)).first->second;
-  // One that was removed during this delivery counts as there, and is gone
-  // afterwards.
-  if (std::any_of(list.begin(), list.end(), [&](const auto &entry) {
-        return entry->listener == listener;
-      }))
-    return;
-  list.push_back(std::make_shared<Entry>(Entry{std::move(listener)}));
+    if (!listener) return;
+    auto& list = lists_.try_emplace(std::string(key)).first->second;
+    // One that was removed during this delivery counts as there, and is gone
+    // afterwards.
+    if (std::any_of(list.begin(), list.end(), [&](const auto& entry) { return entry->listener == listener; })) return;
+    list.push_back(std::make_shared<Entry>(Entry{std::move(listener)}));
 }
 
-void KeyDispatcher::removeKeyListener(std::string_view key,
-                                      const Listener &listener) {
-  const auto found = lists_.find(key);
-  if (found == lists_.end())
-    return;
-  for (const auto &entry : found->second)
-    if (entry->listener == listener)
-      entry->present = false, removed_ = true;
-  sweep();
+void KeyDispatcher::removeKeyListener(std::string_view key, const Listener& listener) {
+    const auto found = lists_.find(key);
+    if (found == lists_.end()) return;
+    for (const auto& entry : found->second)
+        if (entry->listener == listener) entry->present = false, removed_ = true;
+    sweep();
 }
 
-void KeyDispatcher::dispatchKeyEvent(std::string_view key,
-                                     const base::Value &value) {
-  if (key.empty())
-    return;
-  if (witness)
-    witness(key);
-  const auto found = lists_.find(key);
-  if (found == lists_.end())
-    return;
+void KeyDispatcher::dispatchKeyEvent(std::string_view key, const base::Value& value) {
+    if (key.empty()) return;
+    if (witness) witness(key);
+    const auto found = lists_.find(key);
+    if (found == lists_.end()) return;
 
-  struct Delivery {
-    explicit Delivery(KeyDispatcher &bus) : bus(bus) { ++bus.depth_; }
-    ~Delivery() {
-      --bus.depth_;
-      bus.sweep();
+    struct Delivery {
+        explicit Delivery(KeyDispatcher& bus) : bus(bus) { ++bus.depth_; }
+        ~Delivery() {
+            --bus.depth_;
+            bus.sweep();
+        }
+        KeyDispatcher& bus;
+    } delivery(*this);
+    const std::string name(key);  // the caller's text may end with a listener
+    auto& list = found->second;   // stays where it is: lists go only in `sweep`
+    for (std::size_t i = 0; i < list.size(); ++i) {
+        const std::shared_ptr<Entry> entry = list[i];
+        if (entry->present && entry->listener.alive())
+            entry->listener(name, value);
+        else
+            entry->present = false, removed_ = true;
     }
-    KeyDispatcher &bus;
-  } delivery(*this);
-  const std::string name(key); // the caller's text may end with a listener
-  auto &list = found->second;  // stays where it is: lists go only in `sweep`
-  for (std::size_t i = 0; i < list.size(); ++i) {
-    const std::shared_ptr<Entry> entry = list[i];
-    if (entry->present && entry->listener.alive())
-      entry->listener(name, value);
-    else
-      entry->present = false, removed_ = true;
-  }
 }
 
 std::size_t KeyDispatcher::listenerCount() const {
-  std::size_t count = 0;
-  for (const auto &[key, list] : lists_)
-    count += static_cast<std::size_t>(
-        std::count_if(list.begin(), list.end(), [](const auto &entry) {
-          return entry->present && entry->listener.alive();
-        }));
-  return count;
+    std::size_t count = 0;
+    for (const auto& [key, list] : lists_)
+        count += static_cast<std::size_t>(
+            std::count_if(list.begin(), list.end(), [](const auto& entry) { return entry->present && entry->listener.alive(); }));
+    return count;
 }
 
 void KeyDispatcher::sweep() {
-  if (depth_ > 0 || !removed_)
-    return;
-  removed_ = false;
-  for (auto &[key, list] : lists_)
-    std::erase_if(list, [](const auto &entry) { return !entry->present; });
-  std::erase_if(lists_, [](const auto &entry) { return entry.second.empty(); });
+    if (depth_ > 0 || !removed_) return;
+    removed_ = false;
+    for (auto& [key, list] : lists_) std::erase_if(list, [](const auto& entry) { return !entry->present; });
+    std::erase_if(lists_, [](const auto& entry) { return entry.second.empty(); });
 }
 
-} // namespace frame
+}  // namespace frame

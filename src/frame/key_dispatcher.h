@@ -16,35 +16,33 @@ namespace frame {
 // which they came, before the call returns.
 class KeyDispatcher {
 public:
-  using Listener =
-      base::Callback<void(const std::string &key, const base::Value &value)>;
+    using Listener = base::Callback<void(const std::string& key, const base::Value& value)>;
 
-  explicit KeyDispatcher(std::string name = "noname") : name(std::move(name)) {}
+    explicit KeyDispatcher(std::string name = "noname") : name(std::move(name)) {}
 
-  void addKeyListener(std::string_view key, Listener listener);
-  void removeKeyListener(std::string_view key, const Listener &listener);
-  void dispatchKeyEvent(std::string_view key, const base::Value &value = {});
+    void addKeyListener(std::string_view key, Listener listener);
+    void removeKeyListener(std::string_view key, const Listener& listener);
+    void dispatchKeyEvent(std::string_view key, const base::Value& value = {});
 
-  std::size_t listenerCount() const;
+    std::size_t listenerCount() const;
 
-  const std::string name;
-  // Hears every key, also those that nobody listens to: the driver of scripted
-  // runs waits with it.
-  std::function<void(std::string_view key)> witness;
+    const std::string name;
+    // Hears every key, also those that nobody listens to: the driver of scripted
+    // runs waits with it.
+    std::function<void(std::string_view key)> witness;
 
 private:
-  // The outermost delivery on any key ends all removals, so the lists share one
-  // depth.
-  struct Entry {
-    Listener listener;
-    bool present = true;
-  };
-  void sweep();
+    // The outermost delivery on any key ends all removals, so the lists share one
+    // depth.
+    struct Entry {
+        Listener listener;
+        bool present = true;
+    };
+    void sweep();
 
-  std::map<std::string, std::vector<std::shared_ptr<Entry>>, std::less<>>
-      lists_;
-  int depth_ = 0;
-  bool removed_ = false;
+    std::map<std::string, std::vector<std::shared_ptr<Entry>>, std::less<>> lists_;
+    int depth_ = 0;
+    bool removed_ = false;
 };
 
-} // namespace frame
+}  // namespace frame

@@ -25,12 +25,12 @@ class IBundleManifestLoader;
 class LoaderQueue;
 class SimpleAssets;
 class UiFactory;
-} // namespace assets
+}  // namespace assets
 namespace debug {
 class DebugConsole;
 class DebugCommandProcessor;
 class MetadataVisualizer;
-} // namespace debug
+}  // namespace debug
 namespace game {
 class CorvaneContext;
 }
@@ -39,7 +39,7 @@ class AnimControl;
 class AnimList;
 class AnimParser;
 class SimpleDemoManager;
-} // namespace reel
+}  // namespace reel
 namespace shell {
 class INativeShell;
 }
@@ -50,130 +50,118 @@ class Clock;
 class EnterFrameDispatcher;
 class GTimerManager;
 class Hashtable;
-class INetworkInfo;
 class MobileContext;
 class SoundControl;
 class StartupSequence;
 class SubscribableHashtable;
 class TaskSequence;
 
-// What the whole game reaches through its contexts: made once at start-up, in
-// the order of the fields, and kept for the run. Plain pointers, null until
-// their turn has come. The game's own context takes a copy, so only what never
-// changes stands here.
+// What the whole game reaches through its contexts: made once at start-up and kept for the run. The context makes the layers, the
+// log, the buses, clocks, timers and tables itself; what later rooms build is null until their turn in the start-up has come. The
+// game's own context takes a copy, so only what never changes stands here.
 struct Services {
-  platform::Platform *platform = nullptr;
-  ILog *log = nullptr;
-  KeyDispatcher *dispatcher = nullptr;
+    platform::Platform* platform = nullptr;
+    ILog* log = nullptr;
+    KeyDispatcher* dispatcher = nullptr;
 
-  std::shared_ptr<stage::Stage> stage;
-  // Bottom to top. `playfieldLayer` is the one named "objLayer".
-  std::shared_ptr<stage::Container> topLayer, bgLayer, playfieldLayer, fxLayer,
-      hudLayer, popupLayer, tutLayer, tutCtrlLayer, introLayer, spinnerLayer,
-      introStoryLayer, importantPopupLayer, debugLayer;
+    std::shared_ptr<stage::Stage> stage;
+    // Bottom to top. `playfieldLayer` is the one named "objLayer".
+    std::shared_ptr<stage::Container> topLayer, bgLayer, playfieldLayer, fxLayer, hudLayer, popupLayer, tutLayer, tutCtrlLayer, introLayer,
+        spinnerLayer, introStoryLayer, importantPopupLayer, debugLayer;
 
-  shell::INativeShell *nativeShell = nullptr;
-  INetworkInfo *networkInfo = nullptr;
-  EnterFrameDispatcher *enterFrameDispatcher = nullptr;
-  Clock *clock = nullptr;
-  reel::AnimControl *animControl =
-      nullptr; // nearly everything that moves; pausing it freezes a kitchen
-               // level
-  reel::AnimControl *pauseAnimControl = nullptr; // what goes on meanwhile
-  reel::AnimParser *animParser = nullptr;
-  Hashtable *animVars = nullptr; // variables of scene scripts
-  Hashtable *config = nullptr;
-  SubscribableHashtable *gameState = nullptr;
-  assets::SimpleAssets *assetHash =
-      nullptr; // pictures, frames of sprite sheets and sounds by key
-  assets::AssetLoader *assetLoader = nullptr;
-  assets::DisplayObjectFactory *dobFactory = nullptr;
-  assets::UiFactory *uiFactory = nullptr;
-  SoundControl *audio = nullptr;
-  GTimerManager *gtimerManager = nullptr;
-  reel::SimpleDemoManager *demoMgr = nullptr;
-  debug::DebugConsole *dcon = nullptr;
-  debug::DebugCommandProcessor *debugCommandProcessor = nullptr;
-  debug::MetadataVisualizer *mv = nullptr;
-  platform::Store *sharedObject = nullptr; // "QuillMobile"
-  StartupSequence *startupSeq = nullptr;
+    shell::INativeShell* nativeShell = nullptr;
+    platform::Network* networkInfo = nullptr;
+    EnterFrameDispatcher* enterFrameDispatcher = nullptr;
+    Clock* clock = nullptr;
+    reel::AnimControl* animControl = nullptr;       // nearly everything that moves; pausing it freezes a kitchen level
+    reel::AnimControl* pauseAnimControl = nullptr;  // what goes on meanwhile
+    reel::AnimParser* animParser = nullptr;
+    Hashtable* animVars = nullptr;  // variables of scene scripts
+    Hashtable* config = nullptr;
+    SubscribableHashtable* gameState = nullptr;
+    assets::SimpleAssets* assetHash = nullptr;  // pictures, frames of sprite sheets and sounds by key
+    assets::AssetLoader* assetLoader = nullptr;
+    assets::DisplayObjectFactory* dobFactory = nullptr;
+    assets::UiFactory* uiFactory = nullptr;
+    SoundControl* audio = nullptr;
+    GTimerManager* gtimerManager = nullptr;
+    reel::SimpleDemoManager* demoMgr = nullptr;
+    debug::DebugConsole* dcon = nullptr;
+    debug::DebugCommandProcessor* debugCommandProcessor = nullptr;
+    debug::MetadataVisualizer* mv = nullptr;
+    platform::Store* sharedObject = nullptr;  // "QuillMobile"
+    StartupSequence* startupSeq = nullptr;
 
-  // The build and the screen, fixed on the first frame.
-  bool webVersion = false, mobileVersion = false, desktopVersion = false,
-       mobileSim = false;
-  std::string mobileDeployPath; // art folder by screen size
-  int assetTargetWidth = 0, assetTargetHeight = 0;
-  double screenResolutionX = 0,
-         screenResolutionY = 0; // longer and shorter side
-  int gamePlayableWidth = 2048, gamePlayableHeight = 1536;
+    // The build and the screen, fixed on the first frame.
+    bool webVersion = false, mobileVersion = false, desktopVersion = false, mobileSim = false;
+    std::string mobileDeployPath;  // art folder by screen size
+    int assetTargetWidth = 0, assetTargetHeight = 0;
+    double screenResolutionX = 0, screenResolutionY = 0;  // longer and shorter side
+    int gamePlayableWidth = 2048, gamePlayableHeight = 1536;
 };
 
-// The one context of the program: everything that lives as long as a run, and
-// what the session learns on its way. Whoever needs it gets it from its maker.
+// The one context of the program: everything that lives as long as a run, and what the session learns on its way. Whoever needs it
+// gets it from its maker.
 class SystemContext : public Services, public base::Object {
 public:
-  static constexpr const char *GAME_RELOGIN_EVENT = "RELOGIN_EVENT";
-  static constexpr const char *GAME_REFRESH_EVENT = "REFRESH_EVENT";
+    static constexpr const char* GAME_RELOGIN_EVENT = "RELOGIN_EVENT";
+    static constexpr const char* GAME_REFRESH_EVENT = "REFRESH_EVENT";
 
-  explicit SystemContext(platform::Platform &platform);
-  ~SystemContext() override; // releases what it owns, the newest first
+    explicit SystemContext(platform::Platform& platform);
+    ~SystemContext() override;  // releases what it owns, the newest first
 
-  // Keeps a service until the run ends: `context.audio =
-  // context.own(std::make_unique<SoundControl>(context));`
-  template <class T> T *own(std::unique_ptr<T> service) {
-    T *const plain = service.get();
-    owned_.push_back(std::shared_ptr<void>(std::move(service)));
-    return plain;
-  }
+    // Keeps a service until the run ends: `context.audio = context.own(std::make_unique<SoundControl>(context));`
+    template <class T>
+    T* own(std::unique_ptr<T> service) {
+        T* const plain = service.get();
+        owned_.push_back(std::shared_ptr<void>(std::move(service)));
+        return plain;
+    }
 
-  MobileContext *mobileContext = nullptr;
-  game::CorvaneContext *gameContext = nullptr; // null until the game frame
-  analytics::BITrack *tracker = nullptr;
-  std::shared_ptr<TaskSequence>
-      startupTasks; // the running list of start-up or restart
+    MobileContext* mobileContext = nullptr;
+    game::CorvaneContext* gameContext = nullptr;  // null until the game frame
+    analytics::BITrack* tracker = nullptr;
+    std::shared_ptr<TaskSequence> startupTasks;  // the running list of start-up or restart
 
-  // What the session learns
-  std::string language, privacyURL, appVersion, urlPrefix;
-  std::string authKey, playerId, deviceId;
-  std::string network = "f"; // store network code
-  int playerAge = -1;        // not known
-  bool isAndroid = false, isPreviousGPGSLoggedIn = false,
-       isSomaGameRelogin = false;
-  bool localDev = false, useRealServer = false;
-  bool showResourceLoading = false, showGroupLoading = false;
-  bool musicMuted = false, soundsMuted = false;
-  int loadPercent = 0;
-  static constexpr int dayInSeconds = 86400;
-  bool isPlayerAgeQualified() const { return true; }
+    // What the session learns
+    std::string language, privacyURL, appVersion, urlPrefix;
+    std::string authKey, playerId, deviceId;
+    std::string network = "f";  // store network code
+    int playerAge = -1;         // not known
+    bool isAndroid = false, isPreviousGPGSLoggedIn = false, isSomaGameRelogin = false;
+    bool localDev = false, useRealServer = false;
+    bool showResourceLoading = false, showGroupLoading = false;
+    bool musicMuted = false, soundsMuted = false;
+    int loadPercent = 0;
+    static constexpr int dayInSeconds = 86400;
+    bool isPlayerAgeQualified() const { return true; }
 
-  base::Value parameters; // the start parameters: the same record as
-                          // "parameters" of `loaderInfo`
-  base::Value loaderInfo; // "config-app.json"
+    base::Value loaderInfo = base::Value::record();  // "config-app.json"
+    base::Value parameters = base::Value::record();  // the start parameters: the same record as "parameters" of `loaderInfo`
 
-  // Shared with the game context, which reads and writes them here.
-  std::shared_ptr<stage::Container>
-      tempLayer; // where script steps put what they make
-  std::shared_ptr<reel::AnimList> tempAlist;
-  std::shared_ptr<stage::Bitmap> logo;
-  std::shared_ptr<stage::Clip> loaderMc;
-  assets::AssetGroups *assetGroups = nullptr;
-  assets::LoaderQueue *loaderQueue = nullptr;
-  assets::IBundleManifestLoader *bundleManifestLoader = nullptr;
-  base::Callback<void(double percent)> progressListener;
-  std::function<void(std::string_view message, std::string_view details)>
-      errorHandler;
+    // Shared with the game context, which reads and writes them here.
+    std::shared_ptr<stage::Container> tempLayer;  // where script steps put what they make
+    std::shared_ptr<reel::AnimList> tempAlist;
+    std::shared_ptr<stage::Bitmap> logo;
+    std::shared_ptr<stage::Clip> loaderMc;
+    assets::AssetGroups* assetGroups = nullptr;
+    assets::LoaderQueue* loaderQueue = nullptr;
+    assets::IBundleManifestLoader* bundleManifestLoader = nullptr;
+    base::Callback<void(double percent)> progressListener;
+    std::function<void(std::string_view message, std::string_view details)> errorHandler;
 
-  std::string getReelPath(std::string_view name) const;
-  // Starts a refresh or a relogin of the session in place; `finished` is called
-  // when all of it is done.
-  void refreshApp(bool isSomaGameRelogin = false,
-                  base::Callback<void()> finished = {});
-  void refreshFinish();
-  void resizeDisplay();
+    std::string getReelPath(std::string_view name) const;  // of a scene script; empty when the name leads out of its folder
+
+    // Starts a refresh or a relogin of the session in place; `finished` is called when all of it is done.
+    void refreshApp(bool isSomaGameRelogin = false, base::Callback<void()> finished = {});
+    void refreshFinish();
+    base::Callback<void()> beforeRefresh;  // the game ends what can't go on: a tutorial, a pause
+
+    void resizeDisplay();  // lays out the start-up picture and the load bar
 
 private:
-  std::vector<base::Callback<void()>> refreshCallbacks_;
-  std::vector<std::shared_ptr<void>> owned_;
+    std::vector<base::Callback<void()>> refreshCallbacks_;
+    std::vector<std::shared_ptr<void>> owned_;
 };
 
-} // namespace frame
+}  // namespace frame

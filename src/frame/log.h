@@ -1,0 +1,63 @@
+#pragma once
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "frame/ilog.h"
+#include "platform/platform.h"
+#include "stage/text_field.h"
+
+namespace frame {
+
+// Numbers each line, puts the time before it, and writes it to "QZ.log" in the game's storage folder, to the debug console and to
+// the developer's trace. Until the console is there the last lines are kept for it. The rooms below report here, too.
+class Log : public ILog, public base::Object {
+public:
+    // `maxSize`: how long the console's text may grow. `name` stands in the first line.
+    Log(platform::Platform& platform, std::size_t maxSize, std::string_view name);
+    ~Log() override;
+
+    // The console's texts: the long one, and one line that shows the latest. Either may be missing.
+    struct Console {
+        std::shared_ptr<stage::TextField> textArea, singleLine;
+    };
+    // Shows what was kept, and every line from now on. Only the first call counts.
+    void init(bool showTime, bool showLineNumbers, bool echo, Console console, bool mobile);
+
+    void info(std::string_view message, const Caller& caller = {}, std::string_view tag = {}) override;
+    void warning(std::string_view message, const Caller& caller = {}, std::string_view tag = {}) override;
+    void error(std::string_view message, const Caller& caller = {}, std::string_view tag = {}) override;
+
+    std::string logFilter;                                 // hides ordinary lines without this text
+    std::function<void(std::string_view line)> developer;  // sees every line as well: standard error, a test
+
+private:
+    struct Line {
+        std::string message, caller;
+        int number;
+        std::int64_t time;
+    };
+    std::optional<std::string> format(const Line& line) const;  // none when the filter hides it
+    void show(const std::string& line);
+    void urgent(const std::string& message, const Caller& caller);
+    void toFile(std::string_view line);
+    void write();
+    void writeEnded();
+
+    platform::Platform& platform_;
+    const std::size_t maxSize_;
+    Console console_;
+    std::string separator_;  // before the next line of the console: empty before the first one
+    bool showTime_ = true, showLineNumbers_ = true, echo_ = true, configured_ = false;
+    int lineCount_ = 0;
+    std::vector<Line> early_;
+
+    bool fileOpen_ = false, writing_ = false;
+    std::string pending_;
+    platform::Timers::Timer rhythm_;
+};
+
+}  // namespace frame

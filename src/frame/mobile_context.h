@@ -1,0 +1,20 @@
+#pragma once
+#include <string>
+
+#include "base/value.h"
+
+namespace commands {
+class AuthenticationManager;
+}
+
+namespace frame {
+
+// What is known before the game itself exists: the configuration, who plays, and what time it is on the server.
+struct MobileContext {
+    base::Value config = base::Value::record();  // "config-app.json"; all holders see what is changed in it
+    std::string serverTime;                      // seconds since 1970, as the last handshake told them; empty before the first one
+    commands::AuthenticationManager* authenticationManager = nullptr;
+    bool isNewUser = false;  // nobody had played on this device before this start
+};
+
+}  // namespace frame

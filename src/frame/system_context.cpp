@@ -1,0 +1,113 @@
+#include "frame/system_context.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "base/text.h"
+#include "frame/clock.h"
+#include "frame/enter_frame_dispatcher.h"
+#include "frame/gtimer_manager.h"
+#include "frame/hashtable.h"
+#include "frame/log.h"
+#include "frame/mobile_context.h"
+#include "frame/task_sequence.h"
+
+namespace frame {
+namespace {
+
+constexpr std::size_t longestConsoleText = 2000000;
+
+}  // namespace
+
+SystemContext::SystemContext(platform::Platform& system) {
+    platform = &system;
+    networkInfo = &system.network;
+    log = own(std::make_unique<Log>(system, longestConsoleText, "Zestoria"));
+    dispatcher = own(std::make_unique<KeyDispatcher>());
+    mobileContext = own(std::make_unique<MobileContext>());
+    startupTasks = TaskSequence::make();
+
+    stage = system.stage;
+    topLayer = stage::Container::make("topLayer");
+    stage->addChild(topLayer);
+    for (const auto& [layer, name] : {std::pair{&bgLayer, "bgLayer"},
+                                      {&playfieldLayer, "objLayer"},
+                                      {&fxLayer, "fxLayer"},
+                                      {&hudLayer, "hudLayer"},
+                                      {&popupLayer, "popupLayer"},
+                                      {&tutLayer, "tutLayer"},
+                                      {&tutCtrlLayer, "tutCtrlLayer"},
+                                      {&introLayer, "introLayer"},
+                                      {&spinnerLayer, "spinnerLayer"},
+                                      {&introStoryLayer, "introStoryLayer"},
+                                      {&importantPopupLayer, "importantPopupLayer"},
+                                      {&debugLayer, "debugLayer"}}) {
+        *layer = stage::Container::make(name);
+        topLayer->addChild(*layer);
+    }
+    fxLayer->mouseEnabled = fxLayer->mouseChildren = false;
+
+    enterFrameDispatcher = own(std::make_unique<EnterFrameDispatcher>(stage));
+    clock = own(std::make_unique<Clock>(*system.time));
+    clock->init(*enterFrameDispatcher);
+    gtimerManager = own(std::make_unique<GTimerManager>(*system.time, *dispatcher, *enterFrameDispatcher));
+    config = own(std::make_unique<Hashtable>());
+    animVars = own(std::make_unique<Hashtable>());
+    animVars->setString("artPath", "art/");
+    gameState = own(std::make_unique<SubscribableHashtable>());
+
+    webVersion = system.device.webVersion;
+    mobileVersion = system.device.mobileVersion;
+    mobileSim = system.device.mobileSim;
+}
+
+SystemContext::~SystemContext() {
+    startupTasks->destroy();
+    topLayer->removeFromParent();
+    while (!owned_.empty()) owned_.pop_back();
+}
+
+std::string SystemContext::getReelPath(std::string_view name) const {
+    const auto plain = [](char c) { return std::isalnum(static_cast<unsigned char>(c)) || c == '_' || c == '-' || c == '/' || c == '.'; };
+    if (name.empty() || base::contains(name, "..") || !std::all_of(name.begin(), name.end(), plain)) {
+        log->warning(".getReelPath: no script has the name " + std::string(name), this);
+        return {};
+    }
+    return urlPrefix + "reel/" + std::string(name) + ".xml";
+}
+
+void SystemContext::refreshApp(bool relogin, base::Callback<void()> finished) {
+    if (finished) refreshCallbacks_.push_back(std::move(finished));
+    if (platform->page->available()) {
+        log->info(".refreshApp: refreshing the browser...", this);
+        platform->page->call("startover", {});
+    } else if (mobileVersion) {
+        if (beforeRefresh) beforeRefresh();
+        startupTasks->destroy();
+        startupTasks = TaskSequence::make();
+        stage->dispatchEvent(relogin ? GAME_RELOGIN_EVENT : GAME_REFRESH_EVENT);
+    } else {
+        log->info(".refreshApp: no external interface.", this);
+    }
+}
+
+void SystemContext::refreshFinish() {
+    for (const auto& finished : std::exchange(refreshCallbacks_, {})) finished();
+}
+
+void SystemContext::resizeDisplay() {
+    const double width = stage->stageWidth(), height = stage->stageHeight();
+    if (logo) {
+        logo->scaleX = logo->scaleY = 1;
+        logo->scaleX = logo->scaleY = std::max(gamePlayableWidth / logo->width(), gamePlayableHeight / logo->height());
+        logo->x = (width - logo->width()) / 2;
+        logo->y = (height - logo->height()) / 2;
+    }
+    if (loaderMc) {
+        loaderMc->scaleX = loaderMc->scaleY = 1;
+        loaderMc->x = width / 2;
+        loaderMc->y = height / 2;
+    }
+}
+
+}  // namespace frame
