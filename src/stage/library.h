@@ -3,6 +3,7 @@
 #include <stdexcept>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/ordered_map.h"
 #include "stage/clip.h"
@@ -17,17 +18,33 @@ struct ArtError : std::runtime_error {
 
 // A compiled art library: symbols by linkage name, and the pictures they are cut from. Data only. Every length and offset is
 // checked, so that a damaged file gives an ArtError and nothing else.
+//
+// The symbols of one screen share one atlas. It is unpacked when the first of them is asked for, so that popups that nobody
+// opens cost no memory.
 class Library {
 public:
-    static std::shared_ptr<const Library> read(std::string_view bytes, std::string_view fileName);
+    static std::shared_ptr<const Library> read(std::string bytes, std::string_view fileName);
 
     std::shared_ptr<const Symbol> find(std::string_view linkageName) const;  // null when there is none
     std::shared_ptr<Clip> instance(std::string_view linkageName) const;      // a new one; null when there is none
-    const base::OrderedMap<std::shared_ptr<const Symbol>>& symbols() const { return symbols_; }
+    std::vector<std::string> names() const;
 
 private:
-    base::OrderedMap<std::shared_ptr<const Symbol>> symbols_;
+    struct Screen {
+        std::string_view packed;
+        std::vector<std::shared_ptr<const Symbol>> symbols;  // once unpacked
+    };
+    struct Place {
+        std::size_t screen = 0, symbol = 0;
+    };
+    std::string bytes_, fileName_;
+    mutable std::vector<Screen> screens_;
+    base::OrderedMap<Place> places_;
 };
+
+// For the art compiler: the symbols of one screen, whose pictures all lie in this atlas; and a library made of such screens.
+std::string packScreen(const std::vector<std::shared_ptr<const Symbol>>& symbols, const Pixels& atlas);
+std::string packLibrary(const std::vector<std::string>& screens);
 
 // A PNG or JPEG file as picture data. Throws ArtError.
 std::shared_ptr<Pixels> readImage(std::string_view bytes, std::string_view fileName);

@@ -1,0 +1,327 @@
+#include "stage/library.h"
+
+#include <SDL_image.h>
+#include <fmt/format.h>
+#include <zlib.h>
+
+#include <bit>
+#include <cstring>
+
+#include "base/encoding.h"
+
+namespace stage {
+namespace {
+
+// A library: mark, version, checksum of the rest; the number of screens, and each screen with its length. A screen is the names
+// of its symbols and a packed block: the symbols, then the atlas.
+constexpr std::string_view mark = "ZestArt\n";
+constexpr std::uint32_t version = 1;
+constexpr std::size_t headSize = mark.size() + 8;
+
+constexpr int deepest = 64;  // symbols inside symbols
+constexpr int mostFrames = 100'000;
+constexpr int widestAtlas = 16'384;  // pixels
+
+static_assert(std::endian::native == std::endian::little);
+
+// Writer and reader have the same functions, so that one description of the format serves both.
+struct Writer {
+    static constexpr bool reads = false;
+    std::string bytes;
+
+    template <class T>
+    requires(std::is_arithmetic_v<T> || std::is_enum_v<T>) void value(const T& value) {
+        bytes.append(reinterpret_cast<const char*>(&value), sizeof value);
+    }
+    void text(const std::string& text) {
+        value(static_cast<std::uint32_t>(text.size()));
+        bytes += text;
+    }
+    template <class T, class Each>
+    void list(const std::vector<T>& items, Each each) {
+        value(static_cast<std::uint32_t>(items.size()));
+        for (const T& item : items) each(const_cast<T&>(item));
+    }
+    void need(bool, const char*) const {}
+};
+
+struct Reader {
+    static constexpr bool reads = true;
+    std::string_view bytes;
+    int depth = 0;
+    std::shared_ptr<Pixels> atlas{};
+
+    void need(bool condition, const char* what) const {
+        if (!condition) throw ArtError(what);
+    }
+    std::string_view take(std::size_t count) {
+        need(count <= bytes.size(), "it is cut short");
+        const std::string_view taken = bytes.substr(0, count);
+        bytes.remove_prefix(count);
+        return taken;
+    }
+    template <class T>
+    requires(std::is_arithmetic_v<T> || std::is_enum_v<T>) void value(T& value) {
+        const std::string_view taken = take(sizeof value);
+        if constexpr (std::is_same_v<T, bool>)
+            value = taken[0] != 0;
+        else
+            std::memcpy(&value, taken.data(), sizeof value);
+        if constexpr (std::is_floating_point_v<T>) need(std::isfinite(value) && std::abs(value) < 1e9, "a number is out of range");
+    }
+    void text(std::string& text) {
+        std::uint32_t size = 0;
+        value(size);
+        text = take(size);
+    }
+    template <class T, class Each>
+    void list(std::vector<T>& items, Each each) {
+        std::uint32_t count = 0;
+        value(count);
+        need(count <= bytes.size(), "a list is longer than the file");
+        for (std::uint32_t i = 0; i < count; ++i) each(items.emplace_back());
+    }
+};
+
+template <class Stream, class... Values>
+void values(Stream& stream, Values&... all) {
+    (stream.value(all), ...);
+}
+
+template <class Stream>
+void rect(Stream& stream, Rect& rect) {
+    values(stream, rect.x, rect.y, rect.width, rect.height);
+}
+
+template <class Stream>
+void part(Stream& stream, PicturePart& part) {
+    Picture& picture = part.picture;
+    values(stream, picture.x, picture.y, picture.columns, picture.rows, picture.density, part.corner.x, part.corner.y);
+    stream.need(picture.x >= 0 && picture.y >= 0 && picture.columns >= 0 && picture.rows >= 0 && picture.columns <= widestAtlas &&
+                    picture.rows <= widestAtlas && picture.density > 0,
+                "a picture has no sound size");
+    if constexpr (Stream::reads) {
+        picture.pixels = stream.atlas;
+        stream.need(picture.x <= stream.atlas->width() - picture.columns && picture.y <= stream.atlas->height() - picture.rows,
+                    "a picture lies outside the atlas");
+    }
+}
+
+template <class Stream>
+void part(Stream& stream, TextPart& part) {
+    stream.text(part.text);
+    rect(stream, part.field);
+    TextFormat& format = part.format;
+    stream.text(format.font);
+    values(stream, format.size, format.colour, format.bold, format.align, format.leading, format.letterSpacing, format.outline,
+           format.outlineColour, part.wordWrap, part.input);
+    stream.need(format.align >= Align::left && format.align <= Align::right, "a text has an unknown alignment");
+}
+
+template <class Stream>
+void symbol(Stream& stream, Symbol& symbol);
+
+template <class Stream>
+void part(Stream& stream, SymbolPart& part) {
+    if constexpr (Stream::reads) {
+        stream.need(++stream.depth < deepest, "its symbols are nested too deeply");
+        const auto read = std::make_shared<Symbol>();
+        symbol(stream, *read);
+        part = read;
+        --stream.depth;
+    } else {
+        symbol(stream, const_cast<Symbol&>(*part));
+    }
+}
+
+template <std::size_t kind = 0, class Stream, class Content>
+void content(Stream& stream, Content& any, std::size_t wanted) {
+    if constexpr (kind < std::variant_size_v<Content>) {
+        if (wanted != kind) return content<kind + 1>(stream, any, wanted);
+        if constexpr (Stream::reads) any.template emplace<kind>();
+        part(stream, std::get<kind>(any));
+    } else {
+        stream.need(false, "it holds something unknown");
+    }
+}
+
+template <class Stream>
+void symbol(Stream& stream, Symbol& symbol) {
+    stream.text(symbol.linkageName);
+    values(stream, symbol.frames, symbol.framesPerSecond, symbol.plays);
+    stream.need(symbol.frames >= 1 && symbol.frames <= mostFrames && symbol.framesPerSecond > 0, "a symbol has no sound timeline");
+    stream.list(symbol.labels, [&](Label& label) {
+        stream.text(label.name);
+        stream.value(label.frame);
+        stream.need(label.frame >= 1 && label.frame <= symbol.frames, "a label names a frame that doesn't exist");
+    });
+    stream.list(symbol.placements, [&](Placement& placement) {
+        stream.text(placement.name);
+        values(stream, placement.firstFrame, placement.lastFrame, placement.blendMode, placement.maskedBy);
+        stream.need(placement.firstFrame >= 1 && placement.firstFrame <= placement.lastFrame && placement.lastFrame <= symbol.frames,
+                    "a child shows in frames that don't exist");
+        stream.need(placement.blendMode >= BlendMode::normal && placement.blendMode <= BlendMode::hardlight,
+                    "a child has an unknown blend mode");
+        int frame = 0;
+        stream.list(placement.poses, [&](PoseKey& key) {
+            values(stream, key.frame, key.pose.x, key.pose.y, key.pose.scaleX, key.pose.scaleY, key.pose.rotation, key.pose.alpha);
+            stream.need(key.frame > frame && key.frame <= symbol.frames, "the poses of a child are out of order");
+            frame = key.frame;
+        });
+        stream.need(frame > 0, "a child has no place");
+        auto kind = static_cast<std::uint32_t>(placement.content.index());
+        stream.value(kind);
+        content(stream, placement.content, kind);
+    });
+    const auto count = static_cast<int>(symbol.placements.size());
+    for (int i = 0; i < count; ++i) {
+        const int mask = symbol.placements[static_cast<std::size_t>(i)].maskedBy;
+        stream.need(mask >= -1 && mask < count && mask != i, "a child is masked by something that doesn't exist");
+    }
+    bool stretches = symbol.stretch.has_value();
+    stream.value(stretches);
+    if (stretches && !symbol.stretch) symbol.stretch.emplace();
+    if (stretches) rect(stream, *symbol.stretch);
+}
+
+// Neighbours are much alike: what is stored is how each pixel differs from the one before it, which packs well.
+constexpr std::uint32_t difference(std::uint32_t a, std::uint32_t b) {
+    constexpr std::uint32_t pair = 0x00ff00ff;
+    return (((a | ~pair) - (b & pair)) & pair) | ((((a >> 8) | ~pair) - (b >> 8 & pair)) & pair) << 8;
+}
+constexpr std::uint32_t sum(std::uint32_t a, std::uint32_t b) {
+    constexpr std::uint32_t pair = 0x00ff00ff;
+    return (((a & pair) + (b & pair)) & pair) | (((a >> 8 & pair) + (b >> 8 & pair)) & pair) << 8;
+}
+
+std::vector<std::shared_ptr<const Symbol>> unpack(std::string_view packed) {
+    const std::optional<std::string> block = base::gunzip(packed, 2u << 30);
+    if (!block) throw ArtError("a part of it can't be unpacked");
+    Reader reader{*block};
+    int width = 0, height = 0;
+    values(reader, width, height);
+    reader.need(width > 0 && height > 0 && width <= widestAtlas && height <= widestAtlas, "its atlas has no sound size");
+    const std::string_view differences = reader.take(std::size_t(width) * std::size_t(height) * 4);
+    std::vector<std::uint32_t> pixels(std::size_t(width) * std::size_t(height));
+    std::memcpy(pixels.data(), differences.data(), differences.size());
+    std::uint32_t last = 0;
+    for (std::uint32_t& pixel : pixels) last = pixel = sum(pixel, last);
+    reader.atlas = std::make_shared<Pixels>(width, height, std::move(pixels));
+
+    std::vector<std::shared_ptr<const Symbol>> symbols;
+    reader.list(symbols, [&](SymbolPart& symbol) { part(reader, symbol); });
+    reader.need(reader.bytes.empty(), "there is more in it than expected");
+    return symbols;
+}
+
+struct SurfaceCloser {
+    void operator()(SDL_Surface* surface) const { SDL_FreeSurface(surface); }
+};
+
+}  // namespace
+
+std::shared_ptr<const Library> Library::read(std::string bytes, std::string_view fileName) {
+    const auto library = std::make_shared<Library>();
+    library->bytes_ = std::move(bytes);
+    library->fileName_ = fileName;
+    try {
+        Reader reader{library->bytes_};
+        reader.need(library->bytes_.starts_with(mark), "this is no art library");
+        reader.take(mark.size());
+        std::uint32_t itsVersion = 0, checksum = 0, count = 0;
+        values(reader, itsVersion, checksum);
+        reader.need(itsVersion == version, "it was made for another version of the game");
+        const std::string_view rest = reader.bytes;
+        reader.need(checksum == crc32_z(0, reinterpret_cast<const Bytef*>(rest.data()), rest.size()), "it is damaged");
+        reader.value(count);
+        for (std::uint32_t i = 0; i < count; ++i) {
+            std::vector<std::string> names;
+            reader.list(names, [&](std::string& name) { reader.text(name); });
+            for (std::size_t symbol = 0; symbol < names.size(); ++symbol) library->places_[names[symbol]] = {i, symbol};
+            std::uint32_t size = 0;
+            reader.value(size);
+            library->screens_.push_back({reader.take(size), {}});
+        }
+        reader.need(reader.bytes.empty(), "there is more in it than expected");
+    } catch (const ArtError& error) {
+        throw ArtError(fmt::format("The art library {} can't be read: {}.", fileName, error.what()));
+    }
+    return library;
+}
+
+std::shared_ptr<const Symbol> Library::find(std::string_view linkageName) const {
+    const Place* place = places_.find(linkageName);
+    if (!place) return nullptr;
+    Screen& screen = screens_[place->screen];
+    if (screen.symbols.empty()) try {
+            screen.symbols = unpack(screen.packed);
+        } catch (const ArtError& error) {
+            throw ArtError(fmt::format("The art library {} can't be read: {}.", fileName_, error.what()));
+        }
+    return place->symbol < screen.symbols.size() ? screen.symbols[place->symbol] : nullptr;
+}
+
+std::shared_ptr<Clip> Library::instance(std::string_view linkageName) const {
+    const std::shared_ptr<const Symbol> symbol = find(linkageName);
+    return symbol ? Clip::make(symbol) : nullptr;
+}
+
+std::vector<std::string> Library::names() const {
+    std::vector<std::string> names;
+    for (const auto& [name, place] : places_) names.push_back(name);
+    return names;
+}
+
+std::string packScreen(const std::vector<std::shared_ptr<const Symbol>>& symbols, const Pixels& atlas) {
+    Writer block;
+    int width = atlas.width(), height = atlas.height();
+    values(block, width, height);
+    std::vector<std::uint32_t> differences(atlas.data(), atlas.data() + std::ptrdiff_t(width) * height);
+    std::uint32_t last = 0;
+    for (std::uint32_t& pixel : differences) pixel = difference(pixel, std::exchange(last, pixel));
+    block.bytes.append(reinterpret_cast<const char*>(differences.data()), differences.size() * 4);
+    block.list(symbols, [&](SymbolPart& symbol) { part(block, symbol); });
+
+    Writer screen;
+    std::vector<std::string> names;
+    for (const auto& symbol : symbols) names.push_back(symbol->linkageName);
+    screen.list(names, [&](const std::string& name) { screen.text(name); });
+    screen.text(base::gzip(block.bytes));
+    return std::move(screen.bytes);
+}
+
+std::string packLibrary(const std::vector<std::string>& screens) {
+    Writer rest;
+    rest.value(static_cast<std::uint32_t>(screens.size()));
+    for (const std::string& screen : screens) rest.bytes += screen;
+    Writer library;
+    library.bytes = mark;
+    library.value(version);
+    library.value(static_cast<std::uint32_t>(crc32_z(0, reinterpret_cast<const Bytef*>(rest.bytes.data()), rest.bytes.size())));
+    return library.bytes + rest.bytes;
+}
+
+std::shared_ptr<Pixels> readImage(std::string_view bytes, std::string_view fileName) {
+    const auto fail = [&](const char* why) -> ArtError {
+        return ArtError(fmt::format("The picture {} can't be read: {}.", fileName, why));
+    };
+    std::unique_ptr<SDL_Surface, SurfaceCloser> loaded;
+    if (!bytes.empty()) loaded.reset(IMG_Load_RW(SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size())), 1));
+    if (!loaded) throw fail(bytes.empty() ? "it is empty" : IMG_GetError());
+    const std::unique_ptr<SDL_Surface, SurfaceCloser> surface(SDL_ConvertSurfaceFormat(loaded.get(), SDL_PIXELFORMAT_RGBA32, 0));
+    if (!surface || surface->w < 1 || surface->h < 1) throw fail("it has no pixels");
+    std::vector<std::uint32_t> pixels(std::size_t(surface->w) * std::size_t(surface->h));
+    for (int y = 0; y < surface->h; ++y)
+        std::memcpy(&pixels[std::size_t(y) * std::size_t(surface->w)],
+                    static_cast<const char*>(surface->pixels) + std::ptrdiff_t(y) * surface->pitch, std::size_t(surface->w) * 4);
+    for (std::uint32_t& pixel : pixels) {
+        const std::uint32_t alpha = pixel >> 24;
+        if (alpha == 255) continue;
+        std::uint32_t premultiplied = alpha << 24;
+        for (int shift = 0; shift < 24; shift += 8) premultiplied |= ((pixel >> shift & 255) * alpha + 127) / 255 << shift;
+        pixel = premultiplied;
+    }
+    return std::make_shared<Pixels>(surface->w, surface->h, std::move(pixels));
+}
+
+}  // namespace stage

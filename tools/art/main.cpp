@@ -1,0 +1,253 @@
+// Compiles the drawings of data/art into art libraries and images.
+#include <fmt/format.h>
+
+#include <atomic>
+#include <iostream>
+#include <set>
+#include <sstream>
+#include <thread>
+
+#include "base/encoding.h"
+#include "drawing.h"
+#include "files.h"
+#include "platform/files.h"
+#include "platform/fonts.h"
+#include "rendering.h"
+#include "screen.h"
+#include "stage/library.h"
+#include "stage/text_field.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr const char* usage = R"(Usage:
+  art --build [DRAWINGS PACKAGE]                       compiles what has changed (data/art into build/package)
+  art --show LIBRARY SYMBOL [--frame LABEL] OUT.png    draws a compiled symbol as the game shows it
+  art --show DRAWING.svg SYMBOL [--frame LABEL] OUT.png
+  art --plain DRAWING.svg OUT.svg                      a drawing with kit and icons filled in, for any drawing program
+)";
+
+// Several threads measure letters.
+class SharedFonts final : public stage::Fonts {
+public:
+    explicit SharedFonts(std::shared_ptr<stage::Fonts> fonts) : fonts_(std::move(fonts)) {}
+    stage::LineHeight height(const stage::TextFormat& format) override {
+        const std::lock_guard lock(mutex_);
+        return fonts_->height(format);
+    }
+    double width(std::string_view text, const stage::TextFormat& format) override {
+        const std::lock_guard lock(mutex_);
+        return fonts_->width(text, format);
+    }
+    void draw(stage::Pixels& target, stage::Point baseline, double scale, std::string_view text, const stage::TextFormat& format) override {
+        const std::lock_guard lock(mutex_);
+        fonts_->draw(target, baseline, scale, text, format);
+    }
+
+private:
+    std::mutex mutex_;
+    std::shared_ptr<stage::Fonts> fonts_;
+};
+
+// What has been compiled once, by any copy of the game on this machine, is taken from here.
+fs::path cacheFolder() {
+    const char *cache = std::getenv("XDG_CACHE_HOME"), *home = std::getenv("HOME");
+    return (cache && *cache ? fs::path(cache) : fs::path(home ? home : "/tmp") / ".cache") / "zestoria-art";
+}
+
+struct Workshop {
+    fs::path drawings, package, cache = cacheFolder();
+    art::Kit kit;
+    art::Icons icons;
+    std::shared_ptr<SharedFonts> fonts;
+
+    Workshop(const fs::path& drawingFolder, const fs::path& packageFolder)
+        : drawings(drawingFolder),
+          package(packageFolder),
+          kit(drawingFolder / "kit.svg"),
+          icons("node_modules/@iconify-json/fluent-emoji/icons.json"),
+          fonts(std::make_shared<SharedFonts>(platform::openFonts(platform::Files(packageFolder, cache)))) {
+        stage::TextField::useFonts(fonts);
+        art::useGameFonts(package / "fonts", cache / "fonts");
+    }
+};
+
+struct Drawing {
+    fs::path file;
+    std::string library;  // its path in the package, without the extension; empty for images
+    std::string result{};
+    std::string mistake{};
+};
+
+// KIND/LIBRARY.svg, or KIND/LIBRARY/SCREEN.svg for one of many screens of a library.
+std::vector<Drawing> findDrawings(const fs::path& folder) {
+    std::vector<Drawing> drawings;
+    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder)) {
+        const fs::path name = fs::relative(entry.path(), folder);
+        if (name.extension() != ".svg" || name == "kit.svg") continue;
+        auto part = name.begin();
+        const fs::path kind = *part++;
+        if (part == name.end())
+            throw std::runtime_error(fmt::format("{}: a drawing lies in a folder, such as popup/.", entry.path().string()));
+        drawings.push_back({entry.path(), kind == "images" ? "" : (kind / part->stem()).string()});
+    }
+    std::sort(drawings.begin(), drawings.end(), [](const Drawing& a, const Drawing& b) { return a.file < b.file; });
+    return drawings;
+}
+
+// The images of a drawing, one for each symbol, each after a line with its name and length.
+std::string packImages(const art::Screen& screen) {
+    std::string result;
+    for (const auto& symbol : screen.symbols) {
+        const std::string image = art::png(*art::drawSheet(symbol, screen.density));
+        result += fmt::format("{}.png {}\n{}", symbol->linkageName, image.size(), image);
+    }
+    return result;
+}
+
+void writeImages(const std::string& packed, const fs::path& folder, std::set<std::string>& names) {
+    for (std::size_t at = 0; at < packed.size();) {
+        const std::size_t blank = packed.find(' ', at), end = packed.find('\n', at);
+        const std::string name = packed.substr(at, blank - at);
+        const std::size_t size = std::stoul(packed.substr(blank, end - blank));
+        art::writeFile(folder / name, packed.substr(end + 1, size));
+        names.insert("images/" + name);
+        at = end + 1 + size;
+    }
+}
+
+int build(Workshop& shop) {
+    std::string compiler;  // another compiler may draw other pictures
+    for (const fs::path& folder : {fs::path("tools/art"), fs::path("src/stage")})
+        for (const fs::directory_entry& entry : fs::directory_iterator(folder))
+            if (folder == "tools/art" || entry.path().stem() == "library") compiler += art::readFile(entry.path());
+    compiler = base::md5(compiler);
+
+    const auto work = [&](Drawing& drawing) {
+        const auto document = art::expand(drawing.file, shop.kit, shop.icons);
+        std::ostringstream text;
+        document->save(text, "", pugi::format_raw);
+        const fs::path cached = shop.cache / base::hexEncode(base::md5(compiler + drawing.library + text.str()));
+        if (fs::exists(cached)) {
+            drawing.result = art::readFile(cached);
+            fs::last_write_time(cached, fs::file_time_type::clock::now());
+            return;
+        }
+        const art::Screen screen = art::compile(*document, *shop.fonts);
+        drawing.result = drawing.library.empty() ? packImages(screen) : stage::packScreen(screen.symbols, *screen.atlas);
+        art::writeFile(cached, drawing.result);
+    };
+    std::vector<Drawing> drawings = findDrawings(shop.drawings);
+    std::atomic<std::size_t> next = 0;
+    const auto workOn = [&] {
+        for (std::size_t at; (at = next++) < drawings.size();) try {
+                work(drawings[at]);
+            } catch (const std::exception& error) {
+                drawings[at].mistake = error.what();
+            }
+    };
+    {
+        std::vector<std::jthread> threads;
+        for (unsigned i = 0; i < std::max(1u, std::thread::hardware_concurrency()); ++i) threads.emplace_back(workOn);
+    }
+
+    bool failed = false;
+    for (const Drawing& drawing : drawings)
+        if (!drawing.mistake.empty()) {
+            std::cerr << fmt::format("{}: {}\n", drawing.file.string(), drawing.mistake);
+            failed = true;
+        }
+    if (failed) return 1;
+
+    const fs::path target = shop.package / "deploy_ipad1";
+    std::map<std::string, std::vector<std::string>> libraries;
+    std::set<std::string> outputs;
+    for (Drawing& drawing : drawings)
+        if (drawing.library.empty())
+            writeImages(drawing.result, target / "images", outputs);
+        else
+            libraries[drawing.library].push_back(std::move(drawing.result));
+    for (const auto& [name, screens] : libraries) {
+        art::writeFile(target / "art" / (name + ".art"), stage::packLibrary(screens));
+        outputs.insert("art/" + name + ".art");
+    }
+
+    // What drawings that are gone have left behind, here and in the cache.
+    const fs::path list = target / "art/compiled.txt";
+    if (fs::exists(list)) {
+        std::istringstream old(art::readFile(list));
+        for (std::string name; std::getline(old, name);)
+            if (!outputs.count(name)) fs::remove(target / name);
+    }
+    std::string names;
+    for (const std::string& output : outputs) names += output + "\n";
+    art::writeFile(list, names);
+    for (const fs::directory_entry& entry : fs::directory_iterator(shop.cache))
+        if (entry.is_regular_file() && entry.last_write_time() < fs::file_time_type::clock::now() - std::chrono::days(30))
+            fs::remove(entry.path());
+    return 0;
+}
+
+// Buttons wait in their up state.
+void restButtons(const stage::Container& container) {
+    const bool isButton = container.childByName("up");
+    for (const auto& child : container.children()) {
+        if (isButton && (child->name == "over" || child->name == "off")) child->visible = false;
+        if (const auto* inner = dynamic_cast<const stage::Container*>(child.get())) restButtons(*inner);
+    }
+}
+
+int show(Workshop& shop, std::vector<std::string> arguments) {
+    std::string frame;
+    for (std::size_t i = 0; i + 1 < arguments.size(); ++i)
+        if (arguments[i] == "--frame") {
+            frame = arguments[i + 1];
+            arguments.erase(arguments.begin() + std::ptrdiff_t(i), arguments.begin() + std::ptrdiff_t(i) + 2);
+        }
+    if (arguments.size() != 3) return std::cerr << usage, 2;
+    const std::string &source = arguments[0], &name = arguments[1], &out = arguments[2];
+    std::shared_ptr<const stage::Symbol> symbol;
+    constexpr double density = 1.6;  // as popups show on a screen that is 2048 pixels wide
+    if (source.ends_with(".svg")) {
+        for (const auto& candidate : art::compile(*art::expand(source, shop.kit, shop.icons), *shop.fonts).symbols)
+            if (candidate->linkageName == name) symbol = candidate;
+    } else {
+        const fs::path file = fs::exists(source) ? fs::path(source) : shop.package / "deploy_ipad1" / "art" / (source + ".art");
+        symbol = stage::Library::read(art::readFile(file), file.string())->find(name);
+    }
+    if (!symbol) throw std::runtime_error(fmt::format("{} has no symbol \"{}\".", source, name));
+    int number = 1;
+    if (!frame.empty()) number = std::isdigit(static_cast<unsigned char>(frame[0])) ? std::stoi(frame) : symbol->frameOf(frame);
+    if (number < 1) throw std::runtime_error(fmt::format("{} has no frame \"{}\".", name, frame));
+    const auto clip = stage::Clip::make(symbol);
+    clip->gotoAndStop(number);
+    restButtons(*clip);
+    art::writeFile(out, art::png(*art::draw(*clip, density)));
+    return 0;
+}
+
+}  // namespace
+
+int main(int count, char** values) try {
+    std::vector<std::string> arguments(values + 1, values + count);
+    const std::string command = arguments.empty() ? "" : arguments[0];
+    if (!arguments.empty()) arguments.erase(arguments.begin());
+    if (command == "--build" && (arguments.empty() || arguments.size() == 2)) {
+        Workshop shop(arguments.empty() ? "data/art" : arguments[0], arguments.empty() ? "build/package" : arguments[1]);
+        return build(shop);
+    }
+    if (command == "--show") {
+        Workshop shop("data/art", "build/package");
+        return show(shop, std::move(arguments));
+    }
+    if (command == "--plain" && arguments.size() == 2) {
+        Workshop shop("data/art", "build/package");
+        return art::expand(arguments[0], shop.kit, shop.icons)->save_file(arguments[1].c_str()) ? 0 : 1;
+    }
+    std::cerr << usage;
+    return 2;
+} catch (const std::exception& error) {
+    std::cerr << error.what() << "\n";
+    return 1;
+}

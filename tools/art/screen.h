@@ -1,0 +1,22 @@
+#pragma once
+#include <memory>
+#include <pugixml.hpp>
+#include <vector>
+
+#include "stage/symbol.h"
+
+namespace art {
+
+// What one drawing becomes: symbols, and the atlas that all their pictures lie in.
+struct Screen {
+    std::vector<std::shared_ptr<const stage::Symbol>> symbols;
+    std::shared_ptr<stage::Pixels> atlas;
+    double density = 1;  // pixels for each unit of the game
+};
+Screen compile(pugi::xml_document& drawing, stage::Fonts& fonts);  // an expanded drawing; it is taken apart
+
+std::shared_ptr<stage::Pixels> draw(const stage::DisplayObject& object, double density);  // all of it
+// All frames of a symbol, row by row, with as many columns as rows or one more. A symbol of one frame is one picture.
+std::shared_ptr<stage::Pixels> drawSheet(const std::shared_ptr<const stage::Symbol>& symbol, double density);
+
+}  // namespace art
