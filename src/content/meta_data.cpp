@@ -31,18 +31,18 @@ void MetaData::read(const std::vector<Patch>& patches) {
 
     for (const Patch& patch : patches) {
         for (const auto& [name, rows] : patch.json["content"]["objects"].entries()) {
-            const std::string place = "sheet \"" + name + "\" in " + patch.file;
+            const std::string warning = "._parseSheetVO: unable to create VO Object for sheet " + name + " in " + patch.file;
             Sheet& sheet = sheets[name];
             if (!sheet.type) sheet.type = findRowType(name);
             if (!sheet.type) {
-                log_.warning("unknown " + place, "MetaData");
+                log_.warning(warning + ": there is no such sheet", "MetaData");
                 continue;
             }
             for (const base::Value& cells : rows.items()) {
                 RowData row;
                 row.uid = cells["uid"].text();
                 if (row.uid.empty()) {
-                    log_.warning("a row without uid ends the " + place, "MetaData");
+                    log_.warning(warning + ": a row has no uid, and what follows it is left out", "MetaData");
                     break;
                 }
                 for (const auto& [header, cell] : cells.entries()) row.store(header, cell, strings);
@@ -92,7 +92,7 @@ const BaseVO* MetaData::find(std::string_view uid) const {
 std::vector<const BaseVO*> MetaData::getAllDataByName(std::string_view sheet) const {
     std::vector<const BaseVO*> rows;
     const RowType* type = findRowType(sheet);
-    if (!type) log_.warning("there is no sheet \"" + std::string(sheet) + "\"", "MetaData");
+    if (!type) log_.warning(".getAllDataByName unable to create VO of " + std::string(sheet), "MetaData");
     if (const Rows* table = type ? findTable(type->type) : nullptr)
         for (const auto& entry : *table) rows.push_back(entry.second.get());
     return rows;

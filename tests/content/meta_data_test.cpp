@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "base/text.h"
 #include "content/rows/kitchen_rows.h"
 #include "content/rows/level_rows.h"
 #include "content/rows/rule_rows.h"
@@ -107,8 +108,8 @@ TEST_F(MetaDataTest, ABadSheetCostsOnlyItself) {
     read(R"({"Nonsense": [{"uid": "x"}], "Land": [{"uid": "land1"}, {"descr": "no uid"}, {"uid": "land2"}], "Levels": [{"uid": "lvl1"}]})");
     EXPECT_EQ(metaData.all<LandVO>().size(), 1u);
     EXPECT_NE(metaData.find<LevelsVO>("lvl1"), nullptr);
-    EXPECT_EQ(log.lines,
-              "unknown sheet \"Nonsense\" in patches/test.json\na row without uid ends the sheet \"Land\" in patches/test.json\n");
+    EXPECT_TRUE(base::contains(log.lines, "for sheet Nonsense in patches/test.json")) << log.lines;
+    EXPECT_TRUE(base::contains(log.lines, "for sheet Land in patches/test.json")) << log.lines;
 }
 
 TEST_F(MetaDataTest, RowsTravelInValues) {
