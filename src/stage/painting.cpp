@@ -40,7 +40,7 @@ struct Outline {
         const double radiusX = fullX > 0 ? std::clamp(fullX - insetX, 0.0, box.width / 2) : 0;
         const double radiusY = fullY > 0 ? std::clamp(fullY - insetY, 0.0, box.height / 2) : 0;
         std::size_t step = quarterSteps;
-        while (step > 1 && static_cast<double>(quarterSteps / step) < 1.5 * std::sqrt(std::max(fullX, fullY))) step /= 2;
+        while (step > 1 && static_cast<double>(quarterSteps / step) < 1.2 * std::sqrt(std::max(fullX, fullY))) step /= 2;
         if (!(fullX > 0 && fullY > 0)) step = 2 * quarterSteps;  // one point a corner
         for (int corner = 0; corner < 4; ++corner)
             for (std::size_t i = 0; i <= quarterSteps; i += step) {
@@ -59,33 +59,43 @@ Vertex corner(Point point, Argb colour, double strength) {
     return {static_cast<float>(point.x), static_cast<float>(point.y), 0, 0, part(16), part(8), part(0), alpha};
 }
 
-void addRing(Mesh& mesh, const Outline& outer, double outerStrength, const Outline& inner, double innerStrength, Argb colour) {
-    for (std::size_t i = 0; i < outer.count; ++i) {
-        const std::size_t j = (i + 1) % outer.count;
-        mesh.polygon({corner(outer.points[i], colour, outerStrength), corner(outer.points[j], colour, outerStrength),
-                      corner(inner.points[j], colour, innerStrength), corner(inner.points[i], colour, innerStrength)});
+// An outline in one strength, ready to be joined with others.
+std::size_t addOutline(Mesh& mesh, const Outline& outline, Argb colour, double strength) {
+    const std::size_t first = mesh.vertices.size();
+    for (const Point& point : outline.all()) mesh.vertices.push_back(corner(point, colour, strength));
+    return first;
+}
+
+void join(Mesh& mesh, std::size_t outer, std::size_t inner, std::size_t count) {
+    for (std::size_t i = 0; i < count; ++i) {
+        const std::size_t j = (i + 1) % count;
+        for (const std::size_t index : {outer + i, outer + j, inner + j, outer + i, inner + j, inner + i})
+            mesh.indices.push_back(static_cast<std::uint16_t>(index));
     }
 }
 
 // Edges are a pixel wide and fade: half of it lies outside, half inside.
 void addFill(Mesh& mesh, const Rect& area, Point radius, Point scale, Argb colour) {
     const double strength = std::min(1.0, area.width * scale.x) * std::min(1.0, area.height * scale.y);
-    const Outline outer(area, radius, scale, -0.5), inner(area, radius, scale, 0.5);
-    addRing(mesh, outer, 0, inner, strength, colour);
-    std::array<Vertex, std::tuple_size_v<decltype(inner.points)>> corners;
-    for (std::size_t i = 0; i < inner.count; ++i) corners[i] = corner(inner.points[i], colour, strength);
-    mesh.polygon({corners.data(), inner.count});
+    const Outline outside(area, radius, scale, -0.5), inside(area, radius, scale, 0.5);
+    const std::size_t outer = addOutline(mesh, outside, colour, 0), inner = addOutline(mesh, inside, colour, strength);
+    join(mesh, outer, inner, inside.count);
+    for (std::size_t i = 2; i < inside.count; ++i)
+        for (const std::size_t index : {inner, inner + i - 1, inner + i}) mesh.indices.push_back(static_cast<std::uint16_t>(index));
 }
 
 void addBorder(Mesh& mesh, const Rect& area, Point radius, Point scale, double thickness, Argb colour) {
     const double width = thickness * std::sqrt(scale.x * scale.y);
     if (2 * width >= std::min(area.width * scale.x, area.height * scale.y)) return addFill(mesh, area, radius, scale, colour);
     const double soft = std::min(0.5, width / 2), strength = std::min(1.0, width);
-    const Outline a(area, radius, scale, -0.5), b(area, radius, scale, soft), c(area, radius, scale, width - soft),
-        d(area, radius, scale, width + 0.5);
-    addRing(mesh, a, 0, b, strength, colour);
-    addRing(mesh, b, strength, c, strength, colour);
-    addRing(mesh, c, strength, d, 0, colour);
+    const std::pair<double, double> steps[] = {{-0.5, 0}, {soft, strength}, {width - soft, strength}, {width + 0.5, 0}};
+    std::optional<std::size_t> before;
+    for (const auto& [inset, part] : steps) {
+        const Outline outline(area, radius, scale, inset);
+        const std::size_t here = addOutline(mesh, outline, colour, part);
+        if (before) join(mesh, *before, here, outline.count);
+        before = here;
+    }
 }
 
 void addPicture(Mesh& mesh, const Picture& picture, const Rect& area, const Matrix& matrix, bool tiled) {
