@@ -5,6 +5,7 @@
 
 #include "debug/command_line.h"
 #include "debug/script_driver.h"
+#include "platform/desktop.h"
 #include "platform/fonts.h"
 #include "platform/window.h"
 

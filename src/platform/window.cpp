@@ -3,13 +3,8 @@
 #include <SDL.h>
 #include <SDL_image.h>
 
-#include <chrono>
-#include <random>
-#include <thread>
-
 #include "base/log.h"
 #include "platform/dialogs.h"
-#include "platform/fonts.h"
 #include "platform/sdl_painter.h"
 
 namespace platform {
@@ -80,19 +75,6 @@ char32_t characterOf(const SDL_Keysym& key) {
     return static_cast<char32_t>(capital && key.sym >= 'a' && key.sym <= 'z' ? key.sym - 'a' + 'A' : key.sym);
 }
 
-class DesktopApplication final : public Application {
-public:
-    using Application::Application;
-    void setClipboard(std::string_view text) override { SDL_SetClipboardText(std::string(text).c_str()); }
-    std::string clipboard() const override {
-        const std::unique_ptr<char, decltype(&SDL_free)> text(SDL_GetClipboardText(), &SDL_free);
-        return text ? text.get() : "";
-    }
-
-private:
-    bool launch(const std::string& address) override { return launchOnDesktop(address); }
-};
-
 // How the stage lies in so many pixels: as large as it fits, in the middle.
 struct Fit {
     double scale;
@@ -108,7 +90,7 @@ struct Fit {
 }  // namespace
 
 struct Window::Work {
-    Work(Platform& platform, const WindowOptions& options);
+    Work(Platform& platform, int width, int height, bool visible);
 
     void event(const SDL_Event& event);
     void key(const SDL_KeyboardEvent& event);
@@ -127,12 +109,12 @@ struct Window::Work {
     bool showsHand = false, typing = false;
 };
 
-Window::Work::Work(Platform& platform, const WindowOptions& options) : platform(platform), video(options.visible) {
-    SDL_Rect screen{0, 0, options.width, options.height};
-    if (options.visible) SDL_GetDisplayUsableBounds(0, &screen);
-    const double fits = std::min({1.0, double(screen.w) / options.width, double(screen.h) / options.height});
-    window.reset(SDL_CreateWindow("Zestoria", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, static_cast<int>(options.width * fits),
-                                  static_cast<int>(options.height * fits), SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI));
+Window::Work::Work(Platform& platform, int wantedWidth, int wantedHeight, bool visible) : platform(platform), video(visible) {
+    SDL_Rect screen{0, 0, wantedWidth, wantedHeight};
+    if (visible) SDL_GetDisplayUsableBounds(0, &screen);
+    const double fits = std::min({1.0, double(screen.w) / wantedWidth, double(screen.h) / wantedHeight});
+    window.reset(SDL_CreateWindow("Zestoria", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, static_cast<int>(wantedWidth * fits),
+                                  static_cast<int>(wantedHeight * fits), SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI));
     if (!window) refuse(std::string("The window can't be opened: ") + SDL_GetError() + ".");
     renderer.reset(SDL_CreateRenderer(window.get(), -1, SDL_RENDERER_ACCELERATED | SDL_RENDERER_TARGETTEXTURE));
     SDL_RendererInfo info{};
@@ -142,12 +124,14 @@ Window::Work::Work(Platform& platform, const WindowOptions& options) : platform(
 
     int width = 0, height = 0;
     SDL_GetRendererOutputSize(renderer.get(), &width, &height);
-    const double stageHeight = stageHeightFor(width, height);
-    platform.stage = stage::Stage::make(stage::Stage::standardWidth, stageHeight);
+    platform.stage = stage::Stage::make(stage::Stage::standardWidth, stageHeightFor(width, height));
+    stage::Stage& stage = *platform.stage;
     float dots = 0;
-    if (SDL_GetDisplayDPI(0, &dots, nullptr, nullptr) == 0 && dots > 0)
-        platform.stage->dotsPerInch = dots / Fit(*platform.stage, width, height).scale;
-    dialogs = std::make_unique<DialogView>(*platform.dialogs, stage::Stage::standardWidth, stageHeight);
+    if (SDL_GetDisplayDPI(0, &dots, nullptr, nullptr) == 0 && dots > 0) stage.dotsPerInch = dots / Fit(stage, width, height).scale;
+    platform.device.screenWidth = stage.stageWidth();
+    platform.device.screenHeight = stage.stageHeight();
+    platform.device.dotsPerInch = stage.dotsPerInch;
+    dialogs = std::make_unique<DialogView>(*platform.dialogs, stage.stageWidth(), stage.stageHeight());
     SDL_StopTextInput();
 }
 
@@ -248,7 +232,7 @@ void Window::Work::paint() {
     if (const stage::Stage* dialog = dialogs->stage()) painter->frame(*dialog, fit.matrix(), fit.area);
 }
 
-Window::Window(Platform& platform, const WindowOptions& options) : work_(std::make_unique<Work>(platform, options)) {}
+Window::Window(Platform& platform, int width, int height, bool visible) : work_(std::make_unique<Work>(platform, width, height, visible)) {}
 
 Window::~Window() = default;
 
@@ -307,48 +291,6 @@ bool savePicture(Platform& platform, const std::filesystem::path& file) {
 
 double stageHeightFor(int width, int height) {
     return std::round(std::clamp(stage::Stage::standardWidth * height / std::max(width, 1), 1152.0, 1536.0));
-}
-
-std::unique_ptr<Platform> open(const WindowOptions& options) {
-    std::filesystem::path own = options.own;
-    if (own.empty()) {
-        const std::unique_ptr<char, decltype(&SDL_free)> usual(SDL_GetPrefPath("", "zestoria"), &SDL_free);
-        own = usual ? usual.get() : ".";
-    }
-    auto platform = std::make_unique<Platform>();
-    platform->time = std::make_unique<base::RealTime>(options.speed);
-    const base::TimeSource& time = *platform->time;
-    platform->random = std::make_unique<base::Random>(std::random_device()());
-    platform->application = std::make_unique<DesktopApplication>(time);
-    platform->timers = std::make_unique<Timers>(time);
-    platform->http = std::make_unique<Http>(time);
-    platform->files = std::make_unique<Files>(options.package.empty() ? packageFolder() : options.package, own);
-    if (!platform->files->claim()) refuse("The game is running already.");
-    if (options.fresh)
-        for (const char* folder : {"storage", "cache", "stores"}) std::filesystem::remove_all(own / folder);
-    platform->stores = Stores::onDisk(own / "stores");
-    platform->dialogs = std::make_unique<DialogQueue>(*platform->timers);
-    platform->device = options.device;
-    stage::TextField::useFonts(openFonts(*platform->files));
-    platform->window = std::make_shared<Window>(*platform, options);
-    platform->sound = Sound::device(time);
-    return platform;
-}
-
-int run(Platform& platform, const std::function<void()>& onFrame) {
-    using Clock = std::chrono::steady_clock;
-    constexpr std::chrono::nanoseconds turn(1'000'000'000 / 60);
-    Clock::time_point next = Clock::now();
-    std::int64_t last = platform.time->sinceStart();
-    while (!platform.application->ended()) {
-        const std::int64_t now = platform.time->sinceStart();
-        platform.turn(static_cast<double>(now - std::exchange(last, now)));
-        if (onFrame) base::guard("frame", onFrame);
-        if (platform.window) platform.window->draw();
-        next = std::max(next + turn, Clock::now() - turn);  // after a long turn it doesn't hurry to catch up
-        std::this_thread::sleep_until(next);
-    }
-    return platform.application->exitCode();
 }
 
 }  // namespace platform

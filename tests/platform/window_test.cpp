@@ -24,7 +24,7 @@ struct WindowTest : testing::Test {
 
     void open(int width, int height) {
         try {
-            platform->window = std::make_shared<Window>(*platform, WindowOptions{.width = width, .height = height, .visible = false});
+            platform->window = std::make_shared<Window>(*platform, width, height, false);
         } catch (const std::runtime_error& error) {
             GTEST_SKIP() << error.what();
         }

@@ -1,0 +1,75 @@
+#include "platform/desktop.h"
+
+#include <SDL.h>
+
+#include <chrono>
+#include <random>
+#include <thread>
+#include <utility>
+
+#include "base/log.h"
+#include "platform/dialogs.h"
+#include "platform/fonts.h"
+#include "platform/window.h"
+
+namespace platform {
+namespace {
+
+class DesktopApplication final : public Application {
+public:
+    using Application::Application;
+    void setClipboard(std::string_view text) override { SDL_SetClipboardText(std::string(text).c_str()); }
+    std::string clipboard() const override {
+        const std::unique_ptr<char, decltype(&SDL_free)> text(SDL_GetClipboardText(), &SDL_free);
+        return text ? text.get() : "";
+    }
+
+private:
+    bool launch(const std::string& address) override { return launchOnDesktop(address); }
+};
+
+}  // namespace
+
+std::unique_ptr<Platform> open(const DesktopOptions& options) {
+    std::filesystem::path own = options.own;
+    if (own.empty()) {
+        const std::unique_ptr<char, decltype(&SDL_free)> usual(SDL_GetPrefPath("", "zestoria"), &SDL_free);
+        own = usual ? usual.get() : ".";
+    }
+    auto platform = std::make_unique<Platform>();
+    platform->time = std::make_unique<base::RealTime>(options.speed);
+    const base::TimeSource& time = *platform->time;
+    platform->random = std::make_unique<base::Random>(std::random_device()());
+    platform->application = std::make_unique<DesktopApplication>(time);
+    platform->timers = std::make_unique<Timers>(time);
+    platform->http = std::make_unique<Http>(time);
+    platform->files = std::make_unique<Files>(options.package.empty() ? packageFolder() : options.package, own);
+    if (!platform->files->claim()) throw std::runtime_error("The game is running already.");
+    if (options.fresh)
+        for (const char* folder : {"storage", "cache", "stores"}) std::filesystem::remove_all(own / folder);
+    platform->stores = Stores::onDisk(own / "stores");
+    platform->dialogs = std::make_unique<DialogQueue>(*platform->timers);
+    platform->device = options.device;
+    stage::TextField::useFonts(openFonts(*platform->files));
+    platform->window = std::make_shared<Window>(*platform, options.width, options.height);
+    platform->sound = Sound::device(time);
+    return platform;
+}
+
+int run(Platform& platform, const std::function<void()>& onFrame) {
+    using Clock = std::chrono::steady_clock;
+    constexpr std::chrono::nanoseconds turn(1'000'000'000 / 60);
+    Clock::time_point next = Clock::now();
+    std::int64_t last = platform.time->sinceStart();
+    while (!platform.application->ended()) {
+        const std::int64_t now = platform.time->sinceStart();
+        platform.turn(static_cast<double>(now - std::exchange(last, now)));
+        if (onFrame) base::guard("frame", onFrame);
+        if (platform.window) platform.window->draw();
+        next = std::max(next + turn, Clock::now() - turn);  // after a long turn it doesn't hurry to catch up
+        std::this_thread::sleep_until(next);
+    }
+    return platform.application->exitCode();
+}
+
+}  // namespace platform
