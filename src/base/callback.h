@@ -71,10 +71,16 @@ inline bool hasOwner(const std::weak_ptr<const void>& life) {
     return life.owner_before(none) || none.owner_before(life);
 }
 
+template <class F, class... A>
+concept answersNothing = std::is_invocable_v<F, A...> && std::is_void_v<std::invoke_result_t<F, A...>>;
+
 // Calls with as many of the arguments as the function takes: a listener that doesn't look at the event needs no parameter.
+// Where an answer is wanted, a function without one answers no, none or zero.
 template <class R, class F, class... A>
 R callWithPrefix(F& function, A&&... arguments) {
-    if constexpr (std::is_invocable_v<F&, A...>)
+    if constexpr (!std::is_void_v<R> && answersNothing<F&, A...>)
+        return std::invoke(function, std::forward<A>(arguments)...), R();
+    else if constexpr (std::is_invocable_v<F&, A...>)
         return static_cast<R>(std::invoke(function, std::forward<A>(arguments)...));
     else if constexpr (sizeof...(A) > 0)
         return [&]<std::size_t... I>(std::index_sequence<I...>, auto&& all) -> R {

@@ -22,16 +22,19 @@ void Trace::write(LogLevel level, std::string_view line) {
     std::fprintf(stderr, "%.*s\n", static_cast<int>(line.size()), line.data());
 }
 
+std::string exceptionText() {
+    try {
+        throw;
+    } catch (const std::exception& exception) {
+        return exception.what();
+    } catch (...) {
+        return "unknown exception";
+    }
+}
+
 void reportException(std::string_view place) noexcept {
     try {
-        std::string what = "unknown exception";
-        try {
-            throw;
-        } catch (const std::exception& exception) {
-            what = exception.what();
-        } catch (...) {
-        }
-        Trace::write(LogLevel::error, std::string(place) + ": " + what);
+        Trace::write(LogLevel::error, std::string(place) + ": " + exceptionText());
     } catch (...) {  // no memory, or a log that fails: nothing is left to tell it to
     }
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <string>
 #include <string_view>
 
 namespace base {
@@ -15,6 +16,8 @@ public:
     static void write(LogLevel level, std::string_view line);
 };
 
+// What the exception that is being handled says.
+std::string exceptionText();
 // Reports the exception that is being handled, with the place where it was caught.
 void reportException(std::string_view place) noexcept;
 

@@ -1,0 +1,69 @@
+#include "reel/anim_base.h"
+
+#include <utility>
+
+#include "base/log.h"
+#include "reel/anim_control.h"
+
+namespace reel {
+
+std::int64_t AnimBase::time() const { return alist && alist->control ? alist->control->time : 0; }
+stage::DisplayObject* AnimBase::dob() const { return alist ? alist->dob.get() : nullptr; }
+std::int64_t AnimBase::getElapsedTime() const { return alist ? time() - stime : 0; }
+std::int64_t AnimBase::getTimeRemaining() const { return alist ? stime + wait - time() : 0; }
+
+bool AnimBase::animate() {
+    if (stime == 0) stime = time();
+    if (wait < 0 || time() < stime + wait) {
+        waiting();
+        return false;
+    }
+    if (!std::exchange(started_, true)) start();
+    return alist && step();
+}
+
+Anim::Then AnimBase::turn() {
+    AnimControl& control = *alist->control;
+    bool finished = false, gaveUp = false;
+    try {
+        finished = animate();
+        failed_ = false;
+    } catch (...) {
+        control.reportError(*this);
+        gaveUp = std::exchange(failed_, true);
+    }
+    if (ended_) return Then::next;
+    if (gaveUp) {
+        listener = nullptr;  // it waits for something that has not been done
+        return end();
+    }
+    const bool again = finished && (repeat >= 0 ? repeat-- > 0 : loop || osc);
+    if (again) {
+        stime += dur;
+        if (osc) swapEnds();
+    }
+    if (!finished || again) return block ? Then::hold : Then::next;
+    return end();
+}
+
+Anim::Then AnimBase::end() {
+    const auto heard = std::exchange(listener, nullptr);
+    bool endList = false;
+    if (heard && !base::guard("AnimBase.listener", [&] { endList = heard(*this); })) endList = false;
+    if (ended_) return Then::next;
+    if (endList) return Then::endList;
+    const bool last = killDob || killAlist;
+    if (killDob) alist->destroyDob();
+    destroy();
+    return last ? Then::endList : Then::next;
+}
+
+void AnimBase::destroy(Owner) {
+    if (std::exchange(ended_, true)) return;
+    const auto self = shared_from_this();
+    base::guard("AnimBase.finish", [this] { finish(); });
+    listener = nullptr;
+    leaveList();
+}
+
+}  // namespace reel

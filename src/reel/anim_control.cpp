@@ -1,0 +1,72 @@
+#include "reel/anim_control.h"
+
+#include <utility>
+
+#include "base/log.h"
+
+namespace reel {
+
+AnimControl::AnimControl(const base::TimeSource& timer, frame::ILog* log, int viewWidth, int viewHeight)
+    : log(log), viewWidth(viewWidth), viewHeight(viewHeight), time(timer.sinceStart()), timer_(timer), pauses_([this](bool paused) {
+          pauseChanged(paused);
+      }) {}
+
+AnimControl::~AnimControl() {
+    running_ = true;  // nothing is swept any more
+    for (std::size_t i = 0; i < alists_.size(); ++i) alists_[i]->destroy(this);
+}
+
+void AnimControl::pauseChanged(bool paused) {
+    if (paused)
+        pausedAt_ = timer_.sinceStart();
+    else
+        pausedFor_ += timer_.sinceStart() - pausedAt_;
+}
+
+std::shared_ptr<AnimList> AnimControl::attachAnimList(Owner owner, std::shared_ptr<stage::DisplayObject> dob, bool keepAlive) {
+    const auto alist = AnimList::make(owner, std::move(dob), *this);
+    alist->keepAlive = keepAlive;
+    alists_.push_back(alist);
+    return alist;
+}
+
+std::shared_ptr<AnimList> AnimControl::attachAnimList(Owner owner, stage::DisplayObject* dob, bool keepAlive) {
+    return attachAnimList(owner, dob ? dob->shared() : nullptr, keepAlive);
+}
+
+void AnimControl::animate() {
+    time = timer_.sinceStart() - pausedFor_;
+    running_ = true;
+    for (std::size_t i = 0; i < alists_.size(); ++i) {
+        const std::shared_ptr<AnimList> alist = alists_[i];
+        if (!alist->ended() && alist->animate()) alist->destroy(this);
+    }
+    running_ = false;
+    sweep();
+}
+
+void AnimControl::sweep() {
+    if (!running_) std::erase_if(alists_, [](const auto& alist) { return alist->ended(); });
+}
+
+std::shared_ptr<AnimList> AnimControl::findAnimList(const stage::DisplayObject& dob) const {
+    for (const auto& alist : alists_) {
+        if (alist->dob.get() == &dob) return alist;
+        if (auto nested = alist->findAnimList(dob)) return nested;
+    }
+    return nullptr;
+}
+
+Anim* AnimControl::findAnimByName(std::string_view name) const {
+    for (const auto& alist : alists_)
+        if (Anim* const found = alist->findAnimByName(name)) return found;
+    return nullptr;
+}
+
+void AnimControl::reportError(const base::Object& source, std::string_view hint) const {
+    std::string text = ".animate: " + base::exceptionText() + " -> " + std::string(hint);
+    if (clueSource) text += clueSource();
+    if (log) log->error(text, &source);
+}
+
+}  // namespace reel

@@ -1,0 +1,74 @@
+#include "reel/tweens.h"
+
+#include <utility>
+
+#include "stage/container.h"
+
+namespace reel {
+
+void Fade::apply() {
+    if (dob()) dob()->alpha = value();
+}
+
+void Rotate::apply() {
+    if (dob()) dob()->rotation = value();
+}
+
+void Blur::apply() {
+    if (!dob()) return;
+    auto& filters = dob()->filters;
+    filters.resize(value() > 0 ? 1 : 0);
+    if (!filters.empty()) filters.front() = stage::Filter::blur(value(), value());
+}
+
+std::shared_ptr<Scale> Scale::make(AnimList& alist, double from, double to, const StepOptions& options, const ScaleOptions& scaleOptions) {
+    const auto scale = Tween::make(alist, from, to, options);
+    static_cast<ScaleOptions&>(*scale) = scaleOptions;
+    return scale;
+}
+
+void Scale::start() {
+    if (!dob()) return;
+    const stage::Rect box = dob()->localBounds();
+    middle_ = {box.x + box.width / 2, box.y + box.height / 2};
+}
+
+void Scale::apply() {
+    stage::DisplayObject* const object = dob();
+    if (!object) return;
+    const stage::Point before = object->matrix() * middle_;
+    if (horiz) object->scaleX = value();
+    if (vert) object->scaleY = value();
+    if (!center) return;
+    const stage::Point after = object->matrix() * middle_;
+    object->x += before.x - after.x;
+    object->y += before.y - after.y;
+}
+
+bool Scale::step() {
+    const bool finished = Normalizer::step();
+    if (finished && onComplete && dob()) std::exchange(onComplete, nullptr)(*dob());
+    return finished;
+}
+
+std::shared_ptr<ColorShift> ColorShift::make(AnimList& alist, stage::Argb from, stage::Argb to, const StepOptions& options) {
+    auto shift = std::make_shared<ColorShift>();
+    shift->from = from;
+    shift->to = to;
+    shift->target_ = alist.dob;
+    const auto container = std::dynamic_pointer_cast<stage::Container>(alist.dob);
+    if (container && !container->property("color")) shift->target_ = container->childCount() > 0 ? container->children().front() : nullptr;
+    return add(alist, std::move(shift), options);
+}
+
+void ColorShift::apply() {
+    if (!target_) return;
+    stage::Argb colour = 0;
+    for (const int shift : {16, 8, 0}) {
+        const double start = (from >> shift) & 0xff, end = (to >> shift) & 0xff;
+        colour |= static_cast<stage::Argb>(start * (1 - control) + end * control) << shift;
+    }
+    target_->setProperty("color", colour);
+}
+
+}  // namespace reel
