@@ -11,6 +11,7 @@
 #include "frame/log.h"
 #include "frame/mobile_context.h"
 #include "frame/task_sequence.h"
+#include "reel/anim_control.h"
 
 namespace frame {
 namespace {
@@ -50,6 +51,10 @@ SystemContext::SystemContext(platform::Platform& system) {
     enterFrameDispatcher = own(std::make_unique<EnterFrameDispatcher>(stage));
     clock = own(std::make_unique<Clock>(*system.time));
     clock->init(*enterFrameDispatcher);
+    for (const auto control : {&animControl, &pauseAnimControl}) {
+        *control = own(std::make_unique<reel::AnimControl>(*system.time, log, gamePlayableWidth, gamePlayableHeight));
+        (*control)->start(*enterFrameDispatcher);
+    }
     gtimerManager = own(std::make_unique<GTimerManager>(*system.time, *dispatcher, *enterFrameDispatcher));
     config = own(std::make_unique<Hashtable>());
     animVars = own(std::make_unique<Hashtable>());

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "base/log.h"
+#include "frame/enter_frame_dispatcher.h"
 
 namespace reel {
 
@@ -12,15 +13,24 @@ AnimControl::AnimControl(const base::TimeSource& timer, frame::ILog* log, int vi
       }) {}
 
 AnimControl::~AnimControl() {
+    if (dispatcher_) dispatcher_->unregister(base::on<&AnimControl::animate>(this));
     running_ = true;  // nothing is swept any more
     for (std::size_t i = 0; i < alists_.size(); ++i) alists_[i]->destroy(this);
 }
 
+void AnimControl::start(frame::EnterFrameDispatcher& dispatcher) {
+    dispatcher_ = &dispatcher;
+    if (!isPaused()) dispatcher.register_(base::on<&AnimControl::animate>(this));
+}
+
 void AnimControl::pauseChanged(bool paused) {
-    if (paused)
+    if (paused) {
         pausedAt_ = timer_.sinceStart();
-    else
+        if (dispatcher_) dispatcher_->unregister(base::on<&AnimControl::animate>(this));
+    } else {
         pausedFor_ += timer_.sinceStart() - pausedAt_;
+        if (dispatcher_) dispatcher_->register_(base::on<&AnimControl::animate>(this));
+    }
 }
 
 std::shared_ptr<AnimList> AnimControl::attachAnimList(Owner owner, std::shared_ptr<stage::DisplayObject> dob, bool keepAlive) {

@@ -12,6 +12,13 @@
 #include "frame/ilog.h"
 #include "reel/anim_list.h"
 
+namespace frame {
+class EnterFrameDispatcher;
+class IArtObject;
+class IBitmaps;
+class ISounds;
+}  // namespace frame
+
 namespace reel {
 
 // Runs animation lists once a frame, in the order in which they were attached. Its clock stands still while it is paused, so
@@ -26,10 +33,16 @@ public:
 
     frame::ILog* const log;
     const int viewWidth, viewHeight;
-    std::int64_t time = 0;                    // milliseconds; the same for all steps of a frame
-    double durationModifier = 1;              // for the tweens made while it is set: 0 lets the popups of slow devices appear at once
-    std::function<std::string()> clueSource;  // what the game did last, for error reports
+    std::int64_t time = 0;        // milliseconds; the same for all steps of a frame
+    double durationModifier = 1;  // for the tweens made while it is set: 0 lets the popups of slow devices appear at once
+    // Where steps and scripts get their art; null until there is any.
+    frame::IArtObject* assets = nullptr;
+    frame::IBitmaps* bitmapAssets = nullptr;
+    frame::ISounds* soundAssets = nullptr;
+    std::function<std::string()> clueSource;             // what the game did last, for error reports
     std::function<void(std::string_view clue)> addClue;  // hears what task queues begin
+
+    void start(frame::EnterFrameDispatcher& dispatcher);  // runs with every frame from now on
 
     // A new list for `dob`. It ends with its last step, unless it is kept alive.
     std::shared_ptr<AnimList> attachAnimList(Owner owner, std::shared_ptr<stage::DisplayObject> dob = nullptr, bool keepAlive = false);
@@ -58,6 +71,7 @@ private:
     void sweep();
 
     const base::TimeSource& timer_;
+    frame::EnterFrameDispatcher* dispatcher_ = nullptr;
     std::int64_t pausedAt_ = 0, pausedFor_ = 0;
     std::vector<std::shared_ptr<AnimList>> alists_;  // one that has ended stays until the running frame is over
     bool running_ = false;

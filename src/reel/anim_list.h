@@ -55,7 +55,7 @@ private:
     AnimList() = default;
     Then turn() override;
     void append(std::shared_ptr<Anim> anim);
-    void left();  // by one of the entries
+    void left();    // by one of the entries
     void settle();  // unless it is running: lets go of what has ended, and ends when nothing is left
     Anim* find(const std::function<bool(const Anim&)>& wanted) const;
 

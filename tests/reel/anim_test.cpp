@@ -137,7 +137,7 @@ TEST_F(AnimTest, TheEndOfAStepCanEndTheListAndItsObject) {
     told.clear();
     Scribe::make(*list, told, 'C');
     run(0);
-    EXPECT_EQ(told, "A0 end-C end-A ") << "the steps behind it don't run any more";
+    EXPECT_EQ(told, "A40 end-C end-A ") << "the steps behind it don't run any more";
 }
 
 TEST_F(AnimTest, TasksRunOneAFrame) {
@@ -169,11 +169,11 @@ TEST_F(AnimTest, TasksCanBeATimer) {
 }
 
 TEST_F(AnimTest, TweensShowExactValues) {
-    const auto at = [&](double StepTest, auto make) {
+    const auto at = [&](int milliseconds, auto make) {
         dob->x = dob->y = 0;
         const auto list = control.attachAnimList(this, dob);
         make(*list);
-        run(static_cast<int>(StepTest));
+        run(milliseconds);
         list->destroy(this);
         return dob->x;
     };
