@@ -117,6 +117,8 @@ public:
     template <class F>
         requires(!std::is_same_v<std::remove_cvref_t<F>, Callback> && !std::is_same_v<std::remove_cvref_t<F>, std::nullptr_t>)
     Callback(F&& closure) {
+        if constexpr (requires { closure.alive(); })  // a callback of another signature: an empty one stays empty
+            if (!closure) return;
         auto shared = std::make_shared<std::decay_t<F>>(std::forward<F>(closure));
         owner_ = shared.get();
         call_ = [shared](A... arguments) -> R { return detail::callWithPrefix<R>(*shared, std::forward<A>(arguments)...); };

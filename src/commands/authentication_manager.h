@@ -6,7 +6,6 @@
 
 #include "base/callback.h"
 #include "base/listener_list.h"
-#include "base/value.h"
 #include "commands/preload_server_communication_manager.h"
 #include "platform/stores.h"
 
@@ -14,6 +13,8 @@ namespace commands {
 
 // Finds out who plays on this device, or registers somebody new, and gets the key that the player's commands carry. One object
 // for the whole run; each start and restart goes through it once.
+//
+// Somebody who has signed in to a social account plays as that account; the device's own player is joined to it.
 class AuthenticationManager {
 public:
     explicit AuthenticationManager(frame::SystemContext& context);
@@ -23,10 +24,9 @@ public:
 
     // Begins. `serverTime`: what "auth.preauth.getServerTime" answered, in seconds.
     void getUserIdSecretPair(std::int64_t serverTime);
-    void reset();  // before it begins again
+    void reset();  // before it begins again: what is still on its way counts no more
 
     const std::string& deviceId() const { return deviceId_; }  // the device's own player; "" before the first start
-    bool isNewUser() const { return isNewUser_; }              // nobody had played on this device before this start
 
     void saveUserFacebookId(std::string_view id);  // the social account that somebody signed in to
     void setPlayerAge(int age);
@@ -36,9 +36,30 @@ public:
     std::function<void(bool noWait, base::Callback<void()> ready)> initSocialNetworkManager = [](bool, const auto& ready) { ready(); };
 
 private:
+    using Answer = base::Callback<void(const std::string& result)>;
+
+    // The steps, in their order.
+    void generateUser();
+    void initSocial();
+    void findAccountSecret();
+    void getAuthToken();
+    void joinAccounts();
+    void finish();
+
+    void ask(std::string_view action, const std::string& player, base::Value args, Answer answered, base::Callback<void()> refused = {});
+    void registerPlayer(const std::string& player, Answer registered);
+    void sendUnsentValues(const std::string& player, const std::string& authKey, base::Callback<void()> next);
+    std::string account() const;  // who plays: the social account, or the device's own player
+
     frame::SystemContext& context_;
-    std::string deviceId_;
-    bool isNewUser_ = false;
+    platform::Store& store_;
+    platform::Store& secrets_;
+    PreloadServerCommunicationManager server_;
+    std::string deviceId_, authToken_;
+    std::string secret_;  // signs what is asked: the device's own, or the social account's once it is known
+    std::int64_t serverTime_ = 0;
+    int run_ = 0;
+    bool accountRefused_ = false;  // in this run: it isn't stored again
 };
 
 }  // namespace commands

@@ -1,11 +1,12 @@
 #pragma once
-#include <cstdint>
 #include <memory>
 #include <string>
 #include <string_view>
 
 #include "base/callback.h"
 #include "base/value.h"
+#include "frame/retry.h"
+#include "platform/http.h"
 
 namespace frame {
 class SystemContext;
@@ -16,8 +17,8 @@ namespace commands {
 // Speaks to the game server before the game and its command queue exist: single commands, for the login and what comes before
 // it. One object carries one call at a time; its callbacks may make the next one. Letting go of the object ends its call.
 //
-// A server that can't be reached is asked again until it answers. A command that it refuses goes to `failureCallback`; without
-// one a dialog offers to try again, so that `callback` always comes in the end.
+// A server that can't be reached is asked again until it answers, and the player is told. So is one that refuses the command,
+// unless the caller has a failure callback.
 class PreloadServerCommunicationManager {
 public:
     // Gets the whole reply: {protocolVersion, serverTimestamp, serverTime, data: [{status, result, messages}]}.
@@ -25,20 +26,23 @@ public:
 
     // The address is "serverUrl" of the context's parameters.
     explicit PreloadServerCommunicationManager(frame::SystemContext& context);
-    ~PreloadServerCommunicationManager();
 
     void call(const base::Value& args, std::string_view action, std::string_view authKey, std::string_view requestToken, Callback callback,
               Callback failureCallback = {});
+    // Brings values of the player that no answered post has carried yet (see UnsentValues).
+    void sendValues(const base::Value& values, std::string_view authKey, Callback callback);
+    void cancel();
 
 private:
-    struct Call;
-    frame::SystemContext& context_;
-    std::unique_ptr<Call> call_;
-};
+    void begin(platform::HttpRequest request, Callback callback, Callback failureCallback);
+    void send();
+    void answered(const platform::HttpAnswer& answer);
 
-// Proves to the server who is asking: the id and an end, signed with the player's secret. `serverTime` is in seconds.
-struct CryptographyUtil {
-    static std::string generateRequestToken(std::string_view id, std::string_view secret, std::int64_t serverTime);
+    frame::SystemContext& context_;
+    platform::HttpRequest request_;
+    Callback callback_, failureCallback_;
+    std::shared_ptr<frame::Retry> retry_;
+    std::shared_ptr<platform::Http::Request> inFlight_;
 };
 
 }  // namespace commands

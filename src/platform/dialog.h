@@ -20,6 +20,7 @@ class Dialogs {
 public:
     virtual ~Dialogs() = default;
     virtual void show(Dialog dialog) = 0;
+    virtual void withdraw(const base::Callback<void(int)>& answered) = 0;  // those with this callback: there is nothing to ask any more
     virtual const Dialog* current() const = 0;
     virtual bool press(std::string_view button) = 0;  // by its words; for scripts. False when there is no such button
 };

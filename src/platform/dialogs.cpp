@@ -47,6 +47,10 @@ void DialogQueue::show(Dialog dialog) {
     waiting_.push_back(std::move(dialog));
 }
 
+void DialogQueue::withdraw(const base::Callback<void(int)>& answered) {
+    std::erase_if(waiting_, [&](const Dialog& dialog) { return dialog.answered == answered; });
+}
+
 bool DialogQueue::press(std::string_view button) {
     if (waiting_.empty()) return false;
     const std::vector<std::string>& buttons = waiting_.front().buttons;

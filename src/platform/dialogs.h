@@ -16,6 +16,7 @@ public:
     explicit DialogQueue(Timers& timers) : timers_(timers) {}
 
     void show(Dialog dialog) override;
+    void withdraw(const base::Callback<void(int)>& answered) override;
     const Dialog* current() const override { return waiting_.empty() ? nullptr : &waiting_.front(); }
     bool press(std::string_view button) override;
 

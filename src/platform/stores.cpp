@@ -36,10 +36,11 @@ bool Store::setAll(const base::Value& record) {
     return keep();
 }
 
-bool Store::erase(std::string_view key) {
-    if (!values_.erase(key)) return true;
-    changed_[key] = true;
-    return keep();
+bool Store::erase(const std::vector<std::string>& keys) {
+    bool any = false;
+    for (const std::string& key : keys)
+        if (values_.erase(key)) any = changed_[key] = true;
+    return !any || keep();
 }
 
 bool Store::clear() {

@@ -4,6 +4,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/value.h"
 
@@ -28,7 +29,8 @@ public:
     // These answer false when the change could not be kept.
     bool set(std::string_view key, const base::Value& value);
     bool setAll(const base::Value& record);  // several changes that count together or not at all
-    bool erase(std::string_view key);
+    bool erase(std::string_view key) { return erase(std::vector<std::string>{std::string(key)}); }
+    bool erase(const std::vector<std::string>& keys);  // together, like setAll
     bool clear();
 
 private:

@@ -1,0 +1,179 @@
+#include "commands/authentication_manager.h"
+
+#include <utility>
+
+#include "base/encoding.h"
+#include "commands/cryptography_util.h"
+#include "commands/unsent_values.h"
+#include "frame/mobile_context.h"
+#include "frame/system_context.h"
+#include "shell/app_store_consts.h"
+
+namespace commands {
+namespace {
+
+// In the two stores.
+constexpr const char *playerIdKey = "zestoria.playerId", *secretKey = "zestoria.secret", *accountKey = "zestoria.facebookId",
+                     *accountSecretKey = "zestoria.fbSecret", *ageKey = "zestoria.playerAge", *gpgsKey = "zestoria.gpgsLoggedIn";
+
+std::string newPlayerId() {
+    std::string id = base::hexEncode(base::secureRandomBytes(16));
+    for (const std::size_t dash : {8, 13, 18, 23}) id.insert(dash, "-");
+    return id;
+}
+
+}  // namespace
+
+AuthenticationManager::AuthenticationManager(frame::SystemContext& context)
+    : context_(context),
+      store_(context.platform->stores->open("zestoria.userIdSecretPair")),
+      secrets_(context.platform->stores->open("zestoria.userIdSecretPair.secrets", true)),
+      server_(context) {}
+
+void AuthenticationManager::getUserIdSecretPair(std::int64_t serverTime) {
+    reset();
+    serverTime_ = serverTime;
+    for (const char* key : {secretKey, accountSecretKey})  // once they lay beside the names
+        if (store_.has(key) && secrets_.set(key, store_.get(key))) store_.erase(key);
+
+    deviceId_ = store_.get(playerIdKey).text();
+    secret_ = secrets_.get(secretKey).text();
+    const bool isNewUser = deviceId_.empty() || secret_.empty();
+    context_.mobileContext->isNewUser = isNewUser;
+    context_.playerAge = isNewUser || !store_.has(ageKey) ? -1 : store_.get(ageKey).toInt();
+    context_.isPreviousGPGSLoggedIn = store_.get(gpgsKey).toInt() == 1;
+    context_.log->info(std::string("isPreviousGPGSLoggedIn - ") + (context_.isPreviousGPGSLoggedIn ? "true" : "false"));
+    if (isNewUser) return generateUser();
+    context_.playerId = context_.deviceId = deviceId_;
+    initSocial();
+}
+
+void AuthenticationManager::reset() {
+    ++run_;
+    server_.cancel();
+}
+
+void AuthenticationManager::generateUser() {
+    change.call();
+    context_.playerId = context_.deviceId = deviceId_ = newPlayerId();
+    secret_ = base::hexEncode(base::sha1(base::secureRandomBytes(16)));
+    registerPlayer(deviceId_, [this] {
+        secrets_.set(secretKey, secret_);
+        store_.set(playerIdKey, deviceId_);
+        initSocial();
+    });
+}
+
+void AuthenticationManager::initSocial() {
+    change.call();
+    const bool noWait = !store_.get(accountKey).text().empty() || context_.platform->device.name == "desktop";
+    initSocialNetworkManager(noWait, [this, run = run_] {
+        if (run == run_) findAccountSecret();
+    });
+}
+
+void AuthenticationManager::findAccountSecret() {
+    change.call();
+    accountRefused_ = false;
+    const std::string account = store_.get(accountKey).text();
+    if (account.empty()) return getAuthToken();
+    const auto found = [this, account](const std::string& secret) {
+        secrets_.set(accountSecretKey, secret);
+        if (secret.empty())  // nobody has played as this account yet
+            return registerPlayer(account, [this] {
+                secrets_.set(accountSecretKey, secret_);
+                getAuthToken();
+            });
+        secret_ = secret;
+        getAuthToken();
+    };
+    const auto refused = [this] {  // the device's own player goes on alone
+        accountRefused_ = true;
+        store_.set(accountKey, "");
+        secrets_.set(accountSecretKey, "");
+        getAuthToken();
+    };
+    ask("auth.preauth.getPlayerSecret", account, {}, found, refused);
+}
+
+void AuthenticationManager::getAuthToken() {
+    change.call();
+    const auto got = [this](const std::string& token) {
+        authToken_ = token;
+        account() == context_.playerId ? finish() : joinAccounts();
+    };
+    // A server that doesn't know the device's player is a new one, or has lost its memory.
+    const auto refused = [this, got] { registerPlayer(deviceId_, got); };
+    ask("auth.getAuthToken", account(), {}, got, account() == deviceId_ ? base::Callback<void()>(refused) : nullptr);
+}
+
+void AuthenticationManager::joinAccounts() {
+    change.call();
+    const auto join = [this] {
+        const base::Value args = base::Value::record({{"playerId", context_.playerId}, {"somaAuthToken", authToken_}});
+        server_.call(args, "player.mobile.facebookInit", authToken_, "", [this] {
+            context_.playerId = account();
+            finish();
+        });
+    };
+    // What the device's player has earned must be there before a fresh account takes it over.
+    if (UnsentValues(context_, deviceId_).all().size() == 0) return join();
+    const std::string accountSecret = std::exchange(secret_, secrets_.get(secretKey).text());
+    ask("auth.getAuthToken", deviceId_, {}, [this, join](const std::string& key) { sendUnsentValues(deviceId_, key, join); });
+    secret_ = accountSecret;
+}
+
+void AuthenticationManager::finish() {
+    change.call();
+    sendUnsentValues(context_.playerId, authToken_, [this] {
+        context_.authKey = authToken_;
+        context_.parameters.set("authId", context_.playerId)
+            .set("playerId", context_.playerId)
+            .set("authKey", authToken_)
+            .set("deviceId", deviceId_);
+        complete.call();
+    });
+}
+
+void AuthenticationManager::ask(std::string_view action, const std::string& player, base::Value args, Answer answered,
+                                base::Callback<void()> refused) {
+    args.set("playerId", player);
+    server_.call(
+        args, action, "", CryptographyUtil::generateRequestToken(player, secret_, serverTime_),
+        [answered](const base::Value& reply) { answered(reply["data"][0]["result"].text()); }, refused);
+}
+
+void AuthenticationManager::registerPlayer(const std::string& player, Answer registered) {
+    const shell::AppStore& store = shell::AppStoreConsts::googlePlay;  // on every platform
+    ask("auth.preauth.registerPlayerAndGetAuthToken", player,
+        base::Value::record({{"secret", secret_},
+                             {"locale", context_.language},
+                             {"network", store.network},
+                             {"view_network", store.viewNetwork},
+                             {"viewNetwork", store.viewNetwork}}),
+        std::move(registered));
+}
+
+void AuthenticationManager::sendUnsentValues(const std::string& player, const std::string& authKey, base::Callback<void()> next) {
+    const base::Value values = UnsentValues(context_, player).all();
+    if (values.size() == 0) return next();
+    server_.sendValues(values, authKey, [this, player, values, next] {
+        UnsentValues(context_, player).arrived(values);
+        next();
+    });
+}
+
+std::string AuthenticationManager::account() const {
+    const std::string account = store_.get(accountKey).text();
+    return account.empty() ? deviceId_ : account;
+}
+
+void AuthenticationManager::saveUserFacebookId(std::string_view id) {
+    if (!accountRefused_) store_.set(accountKey, id);
+}
+
+void AuthenticationManager::setPlayerAge(int age) { store_.set(ageKey, age); }
+
+void AuthenticationManager::setPreviousLoggedInGPGS(bool loggedIn) { store_.set(gpgsKey, loggedIn ? 1 : 0); }
+
+}  // namespace commands

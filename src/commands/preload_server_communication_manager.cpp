@@ -1,0 +1,88 @@
+#include "commands/preload_server_communication_manager.h"
+
+#include <utility>
+
+#include "base/encoding.h"
+#include "base/text.h"
+#include "frame/system_context.h"
+
+namespace commands {
+namespace {
+
+constexpr const char* name = "PreloadServerCommunicationManager";
+
+std::string serverUrl(const frame::SystemContext& context) {
+    std::string url = context.parameters["serverUrl"].text();
+    if (base::endsWith(url, "/")) url.pop_back();
+    return url;
+}
+
+}  // namespace
+
+PreloadServerCommunicationManager::PreloadServerCommunicationManager(frame::SystemContext& context)
+    : context_(context), retry_(frame::Retry::make(*context.platform)) {}
+
+void PreloadServerCommunicationManager::call(const base::Value& args, std::string_view action, std::string_view authKey,
+                                             std::string_view requestToken, Callback callback, Callback failureCallback) {
+    base::Value all = args.copy();
+    all.set("isMobile", true).set("deviceId", context_.deviceId).set("requestToken", requestToken);
+    const base::Value batch = base::Value::record({
+        {"commands", base::Value::list({base::Value::record({{"args", all}, {"action", action}})})},
+        {"authKey", authKey},
+        {"deviceInfo", base::Value::record({{"network", context_.network},
+                                            {"view_network", context_.network},
+                                            {"viewNetwork", context_.network},
+                                            {"locale", context_.language}})},
+    });
+    begin({.address = serverUrl(context_) + "?batch=" + base::uriEncode(base::writeJson(batch)),
+           .method = platform::HttpRequest::Method::post,
+           .contentType = "application/json;charset=UTF-8"},
+          std::move(callback), std::move(failureCallback));
+}
+
+void PreloadServerCommunicationManager::sendValues(const base::Value& values, std::string_view authKey, Callback callback) {
+    const base::Value batch = base::Value::record({{"commands", base::Value::list()}, {"authKey", authKey}, {"values", values}});
+    begin({.address = serverUrl(context_), .method = platform::HttpRequest::Method::post, .form = {{"batch", base::writeJson(batch)}}},
+          std::move(callback), {});
+}
+
+void PreloadServerCommunicationManager::begin(platform::HttpRequest request, Callback callback, Callback failureCallback) {
+    request_ = std::move(request);
+    callback_ = std::move(callback);
+    failureCallback_ = std::move(failureCallback);
+    send();
+}
+
+void PreloadServerCommunicationManager::cancel() {
+    retry_->answered();
+    inFlight_.reset();
+}
+
+void PreloadServerCommunicationManager::send() {
+    retry_->asked([this] { send(); });
+    inFlight_ = context_.platform->http->send(request_, base::on<&PreloadServerCommunicationManager::answered>(this));
+}
+
+void PreloadServerCommunicationManager::answered(const platform::HttpAnswer& answer) {
+    base::Value reply;
+    std::string problem = answer.error;
+    if (answer) try {
+            reply = base::parseJson(answer.body);
+        } catch (const base::ParseError& error) {
+            problem = error.what();
+        }
+    const bool hasCommand = request_.form.empty();
+    const base::Value& status = reply["data"][0]["status"];
+    const bool succeeded = hasCommand ? !status.isNone() && status.toInt() == 0 : reply.has("data");
+    if (!succeeded) {
+        context_.log->error("Failed making server call with status " + status.textOr("null") + (problem.empty() ? "" : ": " + problem),
+                            name);
+        if (!reply.isRecord() || !failureCallback_) return retry_->failed();
+    }
+    retry_->answered();
+    const Callback next = succeeded ? callback_ : failureCallback_;  // which may make the next call
+    callback_ = failureCallback_ = nullptr;
+    if (next) next(reply);
+}
+
+}  // namespace commands
