@@ -4,6 +4,8 @@
 #include <utility>
 
 #include "base/text.h"
+#include "commands/server_clock.h"
+#include "content/meta_data.h"
 #include "frame/clock.h"
 #include "frame/enter_frame_dispatcher.h"
 #include "frame/gtimer_manager.h"
@@ -56,6 +58,8 @@ SystemContext::SystemContext(platform::Platform& system) {
         (*control)->start(*enterFrameDispatcher);
     }
     gtimerManager = own(std::make_unique<GTimerManager>(*system.time, *dispatcher, *enterFrameDispatcher));
+    gtimerManager->systemStart();
+    serverClock = own(std::make_unique<commands::ServerClock>(*system.time));
     config = own(std::make_unique<Hashtable>());
     animVars = own(std::make_unique<Hashtable>());
     animVars->setString("artPath", "art/");
@@ -70,6 +74,10 @@ SystemContext::~SystemContext() {
     startupTasks->destroy();
     topLayer->removeFromParent();
     while (!owned_.empty()) owned_.pop_back();
+}
+
+std::string SystemContext::text(std::string_view textOrKey) const {
+    return metaData ? metaData->getStringValue(textOrKey, textOrKey) : std::string(textOrKey);
 }
 
 std::string SystemContext::getReelPath(std::string_view name) const {

@@ -26,6 +26,12 @@ class LoaderQueue;
 class SimpleAssets;
 class UiFactory;
 }  // namespace assets
+namespace commands {
+class ServerClock;
+}
+namespace content {
+class MetaData;
+}
 namespace debug {
 class DebugConsole;
 class DebugCommandProcessor;
@@ -47,6 +53,7 @@ class INativeShell;
 namespace frame {
 
 class Clock;
+class ControlHarness;
 class EnterFrameDispatcher;
 class GTimerManager;
 class Hashtable;
@@ -85,6 +92,7 @@ struct Services {
     assets::UiFactory* uiFactory = nullptr;
     SoundControl* audio = nullptr;
     GTimerManager* gtimerManager = nullptr;
+    commands::ServerClock* serverClock = nullptr;  // what ends, starts and regenerates in the game goes by it
     reel::SimpleDemoManager* demoMgr = nullptr;
     debug::DebugConsole* dcon = nullptr;
     debug::DebugCommandProcessor* debugCommandProcessor = nullptr;
@@ -120,6 +128,7 @@ public:
 
     MobileContext* mobileContext = nullptr;
     game::CorvaneContext* gameContext = nullptr;  // null until the game frame
+    content::MetaData* metaData = nullptr;        // null until then, too
     analytics::BITrack* tracker = nullptr;
     std::shared_ptr<TaskSequence> startupTasks;  // the running list of start-up or restart
 
@@ -142,6 +151,8 @@ public:
     // Shared with the game context, which reads and writes them here.
     std::shared_ptr<stage::Container> tempLayer;  // where script steps put what they make
     std::shared_ptr<reel::AnimList> tempAlist;
+    std::shared_ptr<ControlHarness> viewHarness;       // of the view on top
+    std::shared_ptr<stage::Container> animationLayer;  // see ViewUtils::createAnimationLayer
     std::shared_ptr<stage::Bitmap> logo;
     std::shared_ptr<stage::Clip> loaderMc;
     assets::AssetGroups* assetGroups = nullptr;
@@ -150,6 +161,8 @@ public:
     base::Callback<void(double percent)> progressListener;
     std::function<void(std::string_view message, std::string_view details)> errorHandler;
 
+    // The text that the content has for a key ("s_ok"); anything else is a text itself.
+    std::string text(std::string_view textOrKey) const;
     std::string getReelPath(std::string_view name) const;  // of a scene script; empty when the name leads out of its folder
 
     // Starts a refresh or a relogin of the session in place; `finished` is called when all of it is done.

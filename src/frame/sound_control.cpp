@@ -1,0 +1,84 @@
+#include "frame/sound_control.h"
+
+#include <algorithm>
+
+#include "base/numbers.h"
+#include "base/text.h"
+#include "frame/interfaces.h"
+#include "frame/system_context.h"
+
+namespace frame {
+namespace {
+
+constexpr int mostRetries = 3, forEver = 999999;
+constexpr std::int64_t retryPause = 5000;
+constexpr double usualVolume = 0.5;
+
+}  // namespace
+
+SoundControl::SoundControl(SystemContext& context, ISounds& sounds) : context_(context), sounds_(sounds) { setVolume(usualVolume); }
+
+SoundControl::Channel SoundControl::resume(std::string_view key, int loops, double position) {
+    if (context_.soundsMuted) return nullptr;
+    const auto sound = sounds_.getSound(key);
+    if (!sound) {
+        context_.log->warning(".play: cannot find " + std::string(key), this);
+        return nullptr;
+    }
+    const Channel channel = context_.platform->sound->play(sound, position, std::max(1, loops));
+    if (channel && showSounds) context_.log->info(".play: " + std::string(key), this);
+    return channel;
+}
+
+double SoundControl::getSoundLength(std::string_view key) const {
+    const auto sound = context_.soundsMuted ? nullptr : sounds_.getSound(key);
+    return sound ? sound->length() : -1;
+}
+
+void SoundControl::streamMusic(std::string_view key) {
+    music_ = key;
+    retries_ = 0;
+    stopStreamingMusic();
+    load();
+}
+
+void SoundControl::stopStreamingMusic() {
+    loading_.reset();
+    retry_.stop();
+    if (channel_) channel_->stop();
+    channel_.reset();
+}
+
+void SoundControl::stopAll() {
+    stopStreamingMusic();
+    context_.platform->sound->stopAll();
+}
+
+void SoundControl::setVolume(double volume) { context_.platform->sound->setVolume(volume); }
+void SoundControl::setPan(double pan) { context_.platform->sound->setPan(pan); }
+
+void SoundControl::load() {
+    address_ = context_.musicMuted ? std::string() : sounds_.getSoundUrl(music_);
+    if (address_.empty()) return;
+    if (base::contains(address_, "://")) {
+        loading_ = context_.platform->http->send({.address = address_}, base::on<&SoundControl::loaded>(this));
+    } else if (auto bytes = context_.platform->files->read(platform::Folder::package, address_)) {
+        playMusic(std::move(*bytes));
+    } else {
+        context_.log->warning(".streamMusic: " + address_ + " is missing", this);
+    }
+}
+
+void SoundControl::loaded(const platform::HttpAnswer& answer) {
+    if (answer) return playMusic(answer.body);
+    context_.log->warning("StreamError " + base::numberToText(std::int64_t{answer.status}) + ": Unable to play sound -> " + address_ +
+                          "; Retry #" + base::numberToText(std::int64_t{retries_}));
+    if (++retries_ <= mostRetries) retry_ = context_.platform->timers->after(retryPause, base::on<&SoundControl::load>(this));
+}
+
+void SoundControl::playMusic(std::string bytes) {
+    const auto sound = context_.platform->sound->load(std::move(bytes), address_, true);
+    if (sound) channel_ = context_.platform->sound->play(sound, 0, forEver);
+}
+
+}  // namespace frame

@@ -1,0 +1,71 @@
+#include "frame/timer_util.h"
+
+#include <initializer_list>
+#include <utility>
+
+#include "base/numbers.h"
+#include "commands/server_clock.h"
+#include "frame/system_context.h"
+
+namespace frame::TimerUtil {
+namespace {
+
+constexpr const char *day = "s_day_abbrev", *hour = "s_hour_abbrev", *minute = "s_min_abbrev", *second = "s_sec_abbrev";
+
+struct Parts {
+    std::int64_t days, hours, minutes, seconds;
+};
+Parts partsOf(std::int64_t milliseconds) {
+    const std::int64_t seconds = milliseconds / 1000;
+    return {seconds / 86400, seconds / 3600 % 24, seconds / 60 % 60, seconds % 60};
+}
+
+std::string words(const SystemContext& context, std::initializer_list<std::pair<std::int64_t, const char*>> amounts) {
+    std::string text;
+    for (const auto& [amount, unit] : amounts) {
+        if (unit == second && amount < 0) break;
+        text += (text.empty() ? "" : " ") + base::numberToText(amount) + context.text(unit);
+    }
+    return text;
+}
+
+std::string clock(std::int64_t hours, const Parts& parts) {
+    std::string text = base::numberToText(hours) + ":" + base::numberToText(parts.minutes);
+    return parts.seconds < 0 ? text : text + ":" + base::numberToText(parts.seconds);
+}
+
+}  // namespace
+
+std::int64_t getRemainingTime(const SystemContext& context, std::int64_t time) { return time - context.serverClock->curServerTimeMS(); }
+
+std::string calculateRemainingTime(const SystemContext& context, std::int64_t endTime) {
+    const Parts left = partsOf(getRemainingTime(context, endTime));
+    return words(context, {{left.days, day}, {left.hours, hour}, {left.minutes, minute}, {left.seconds, second}});
+}
+
+std::string calculateRemainingTimeHMS(const SystemContext& context, std::int64_t endTime) {
+    const Parts left = partsOf(getRemainingTime(context, endTime));
+    if (left.days > 0) return calculateRemainingTime(context, endTime);
+    return words(context, {{left.hours, hour}, {left.minutes, minute}, {left.seconds, second}});
+}
+
+std::string calculateRemainingTimeDHMS(const SystemContext& context, std::int64_t endTime) {
+    const Parts left = partsOf(getRemainingTime(context, endTime));
+    if (left.days > 0) return words(context, {{left.days, day}, {left.hours, hour}, {left.minutes, minute}});
+    if (left.hours > 0) return words(context, {{left.hours, hour}, {left.minutes, minute}});
+    if (left.minutes > 0) return words(context, {{left.minutes, minute}});
+    return calculateRemainingTime(context, endTime);
+}
+
+std::string calculateRemainingTimeHms(const SystemContext& context, std::int64_t endTime) {
+    const Parts left = partsOf(getRemainingTime(context, endTime));
+    return clock(left.days * 24 + left.hours, left);
+}
+
+std::string calculateRemainingTimeDayOrHMS(const SystemContext& context, std::int64_t endTime) {
+    const Parts left = partsOf(getRemainingTime(context, endTime));
+    if (left.days > 0) return base::numberToText(left.days) + " " + context.text("s_special_land_icon_desc");
+    return clock(left.hours, left);
+}
+
+}  // namespace frame::TimerUtil

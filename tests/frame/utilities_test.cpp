@@ -1,0 +1,98 @@
+#include <gtest/gtest.h>
+
+#include "commands/server_clock.h"
+#include "frame/geom_utils.h"
+#include "frame/locale_consts.h"
+#include "frame/number_formatter.h"
+#include "frame/number_utils.h"
+#include "frame/string_utils.h"
+#include "frame/timer_util.h"
+#include "frame/weighted_table.h"
+#include "tests/frame/fixtures.h"
+
+namespace frame {
+namespace {
+
+TEST(Texts, OfNumbersAndTimes) {
+    EXPECT_EQ(StringUtils::formatTime(5), "0:05");
+    EXPECT_EQ(StringUtils::formatTime(3725), "62:05");
+    EXPECT_EQ(StringUtils::formatTimeHMS(86400 + 3661), "01:01:01");
+    EXPECT_EQ(StringUtils::leadingZero(2013, 2), "13");
+    const auto field = stage::TextField::make("Grüße aus Zestoria", {.size = 20});
+    StringUtils::addEllipsis(*field, 80);
+    EXPECT_LE(field->textWidth(), 80);
+    EXPECT_EQ(field->text(), "Grüße...");
+    StringUtils::addEllipsis(*field, 1);
+    EXPECT_EQ(field->text(), "...") << "it ends";
+}
+
+TEST(Dates, AreReadAndStamped) {
+    const base::Date july{.year = 2013, .month = 7, .day = 30}, march{.year = 2024, .month = 3, .day = 1};
+    EXPECT_EQ(NumberUtils::dateStamp(july), "20130730");
+    EXPECT_EQ(NumberUtils::dayOfYear(march), 61);
+    const std::int64_t start = *base::parseMoment("2030/01/31 12:00:00");
+    const auto inRange = [&](std::int64_t now) {
+        return NumberUtils::checkDateInRangeGMT(now, "2030/01/31 12:00:00", "2030/01/31 13:00:00");
+    };
+    EXPECT_TRUE(inRange(start) && inRange(start + 3600000));
+    EXPECT_FALSE(inRange(start - 1) || inRange(start + 3600001));
+    EXPECT_FALSE(NumberUtils::checkDateInRangeGMT(start, "soon", "2031/01/01"));
+}
+
+TEST(Places, AreReadAndMeasured) {
+    EXPECT_EQ(NumberUtils::locToPoint("12|-30", 2), (stage::Point{24, -60}));
+    EXPECT_EQ(NumberUtils::locToPoint("12"), (stage::Point{}));
+    EXPECT_EQ(GeomUtils::rayBoxIntersect({0, 5}, {20, 5}, {5, 0}, {10, 10}).size(), 2u);
+    EXPECT_EQ(GeomUtils::rayBoxIntersect({6, -5}, {6, 5}, {10, 10}, {5, 0}), (std::vector<stage::Point>{{6, 0}}));
+    EXPECT_TRUE(GeomUtils::rayBoxIntersect({6, 4}, {7, 5}, {5, 0}, {10, 10}).empty());
+    EXPECT_FALSE(GeomUtils::rayRayIntersect({0, 0}, {2, 0}, {1, 0}, {3, 0}));
+}
+
+TEST(WeightedTable, DrawsByWeight) {
+    base::Random random(1);
+    WeightedTable table;
+    EXPECT_EQ(table.getRandomItem(random), "");
+    for (const auto& [id, weight] : {std::pair{"a", 1}, {"b", 3}, {"never", 0}, {"a", 1}}) table.addItem(id, weight);
+    int b = 0;
+    for (int i = 0; i < 4000; ++i) b += table.getRandomItem(random) == "b";
+    EXPECT_NEAR(b, 3000, 100);
+    table.removeItem("b");
+    EXPECT_EQ(table.getRandomItem(random), "a");
+}
+
+TEST(Locales, AreFoundByLanguage) {
+    for (const auto& [code, found] : {std::pair{"es_LA", "es_ES"}, {"pt_PT", "pt_BR"}, {"xx_YY", "en_US"}, {"gibberish", "gi_GI"}})
+        EXPECT_EQ(LocalizationUtils::findLocaleConst(code).code, found);
+    EXPECT_EQ(NumberFormatter("de_DE").number(1234567.8), "1.234.568");
+    EXPECT_EQ(NumberFormatter("en_US").price(1234.5, "USD"), "$1,234.50");
+}
+
+TEST(RemainingTime, HasAFormForEachPlace) {
+    const auto platform = platform::Platform::headless();
+    SystemContext context(*platform);
+    content::MetaData content(*context.log);
+    readStrings(content, {{"s_day_abbrev", "d"},
+                          {"s_hour_abbrev", "h"},
+                          {"s_min_abbrev", "m"},
+                          {"s_sec_abbrev", "s"},
+                          {"s_special_land_icon_desc", "days"}});
+    context.metaData = &content;
+    context.serverClock->reset(1000000000);
+    const std::int64_t now = context.serverClock->curServerTimeMS();
+    const auto texts = [&](std::int64_t seconds) {
+        std::string all;
+        for (const auto form :
+             {TimerUtil::calculateRemainingTime, TimerUtil::calculateRemainingTimeHMS, TimerUtil::calculateRemainingTimeDHMS,
+              TimerUtil::calculateRemainingTimeHms, TimerUtil::calculateRemainingTimeDayOrHMS})
+            all += form(context, now + seconds * 1000) + "|";
+        return all;
+    };
+    EXPECT_EQ(texts(93784), "1d 2h 3m 4s|1d 2h 3m 4s|1d 2h 3m|26:3:4|1 days|");
+    EXPECT_EQ(texts(45), "0d 0h 0m 45s|0h 0m 45s|0d 0h 0m 45s|0:0:45|0:0:45|");
+    EXPECT_EQ(texts(180), "0d 0h 3m 0s|0h 3m 0s|3m|0:3:0|0:3:0|");
+    EXPECT_FALSE(TimerUtil::hasDatePast(context, now));
+    EXPECT_TRUE(TimerUtil::hasDatePast(context, now - 1));
+}
+
+}  // namespace
+}  // namespace frame
