@@ -77,7 +77,7 @@ void PreloadServerCommunicationManager::answered(const platform::HttpAnswer& ans
     if (!succeeded) {
         context_.log->error("Failed making server call with status " + status.textOr("null") + (problem.empty() ? "" : ": " + problem),
                             name);
-        if (!reply.isRecord() || !failureCallback_) return retry_->failed();
+        if (!reply.isRecord() || !failureCallback_) return void(retry_->failed());
     }
     retry_->answered();
     const Callback next = succeeded ? callback_ : failureCallback_;  // which may make the next call

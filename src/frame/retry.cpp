@@ -6,16 +6,19 @@ namespace frame {
 
 void Retry::asked(base::Callback<void()> again) {
     again_ = std::move(again);
-    if (!patience_.running()) patience_ = platform_.timers->after(patience, base::on<&Retry::tell>(this));
+    if (limit_ == 0 && !patience_.running()) patience_ = platform_.timers->after(patience, base::on<&Retry::tell>(this));
 }
 
-void Retry::failed() {
+bool Retry::failed() {
+    if (limit_ > 0 && ++failures_ > limit_) return false;
     pause_ = platform_.timers->after(nextPause_, again_);
     nextPause_ = std::min(2 * nextPause_, longestPause);
+    return true;
 }
 
 void Retry::answered() {
     again_ = nullptr;
+    failures_ = 0;
     nextPause_ = firstPause;
     pause_.stop();
     patience_.stop();

@@ -13,19 +13,24 @@ class Retry : public std::enable_shared_from_this<Retry> {
 public:
     static constexpr std::int64_t firstPause = 1000, longestPause = 30000, patience = 10000;
 
-    static std::shared_ptr<Retry> make(platform::Platform& platform) { return std::shared_ptr<Retry>(new Retry(platform)); }
+    // `limit`: for what the game can do without. So many further tries, and the player hears nothing of it. 0: for ever.
+    static std::shared_ptr<Retry> make(platform::Platform& platform, int limit = 0) {
+        return std::shared_ptr<Retry>(new Retry(platform, limit));
+    }
     ~Retry() { answered(); }
 
     void asked(base::Callback<void()> again);  // a request has gone out; `again` sends the next one
-    void failed();                             // it was in vain
+    bool failed();                             // it was in vain. False when it was the last one
     void answered();                           // all is well again
 
 private:
-    explicit Retry(platform::Platform& platform) : platform_(platform) {}
+    Retry(platform::Platform& platform, int limit) : platform_(platform), limit_(limit) {}
     void tell();
     void now();
 
     platform::Platform& platform_;
+    const int limit_;
+    int failures_ = 0;
     base::Callback<void()> again_;
     std::int64_t nextPause_ = firstPause;
     platform::Timers::Timer pause_, patience_;

@@ -3,6 +3,10 @@
 #include <algorithm>
 #include <utility>
 
+#include "assets/asset_loader.h"
+#include "assets/display_object_factory.h"
+#include "assets/simple_assets.h"
+#include "assets/ui_factory.h"
 #include "base/text.h"
 #include "commands/server_clock.h"
 #include "content/meta_data.h"
@@ -64,6 +68,16 @@ SystemContext::SystemContext(platform::Platform& system) {
     animVars = own(std::make_unique<Hashtable>());
     animVars->setString("artPath", "art/");
     gameState = own(std::make_unique<SubscribableHashtable>());
+
+    dobFactory = own(std::make_unique<assets::DisplayObjectFactory>(*log));
+    uiFactory = own(std::make_unique<assets::UiFactory>(*dobFactory));
+    assetHash = own(std::make_unique<assets::SimpleAssets>(*dobFactory));
+    assetLoader = own(std::make_unique<assets::AssetLoader>(*this));
+    for (reel::AnimControl* const control : {animControl, pauseAnimControl}) {
+        control->assets = assetHash;
+        control->bitmapAssets = assetHash;
+        control->soundAssets = assetHash;
+    }
 
     webVersion = system.device.webVersion;
     mobileVersion = system.device.mobileVersion;

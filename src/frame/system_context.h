@@ -64,8 +64,8 @@ class SubscribableHashtable;
 class TaskSequence;
 
 // What the whole game reaches through its contexts: made once at start-up and kept for the run. The context makes the layers, the
-// log, the buses, clocks, timers and tables itself; what later rooms build is null until their turn in the start-up has come. The
-// game's own context takes a copy, so only what never changes stands here.
+// log, the buses, clocks, timers, tables and stores of art itself; what later rooms build is null until their turn in the start-up has
+// come. The game's own context takes a copy, so only what never changes stands here.
 struct Services {
     platform::Platform* platform = nullptr;
     ILog* log = nullptr;
@@ -102,7 +102,7 @@ struct Services {
 
     // The build and the screen, fixed on the first frame.
     bool webVersion = false, mobileVersion = false, desktopVersion = false, mobileSim = false;
-    std::string mobileDeployPath;  // art folder by screen size
+    std::string mobileDeployPath = "deploy_ipad1/";  // art folder by screen size
     int assetTargetWidth = 0, assetTargetHeight = 0;
     double screenResolutionX = 0, screenResolutionY = 0;  // longer and shorter side
     int gamePlayableWidth = 2048, gamePlayableHeight = 1536;

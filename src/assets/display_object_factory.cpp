@@ -1,0 +1,26 @@
+#include "assets/display_object_factory.h"
+
+#include "base/log.h"
+#include "frame/ilog.h"
+
+namespace assets {
+
+void DisplayObjectFactory::addLibrary(std::shared_ptr<const stage::Library> library) { libraries_.push_back(std::move(library)); }
+
+std::shared_ptr<stage::Clip> DisplayObjectFactory::find(const std::string& name) const {
+    for (const auto& library : libraries_)
+        if (auto clip = library->instance(name)) return clip;
+    return nullptr;
+}
+
+std::shared_ptr<stage::Clip> DisplayObjectFactory::makeMovieClip(std::string_view name) {
+    std::shared_ptr<stage::Clip> clip;
+    base::guard("the art of " + std::string(name), [&] {
+        clip = find(std::string(name));
+        if (!clip) clip = find(std::string(name) + "_sd");
+    });
+    if (!clip && missing_.emplace(name).second) log_.warning(".makeMovieClip: no art library has -> " + std::string(name), this);
+    return clip;
+}
+
+}  // namespace assets

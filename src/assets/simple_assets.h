@@ -1,0 +1,51 @@
+#pragma once
+#include <functional>
+#include <map>
+#include <memory>
+#include <set>
+#include <string>
+#include <string_view>
+
+#include "base/object.h"
+#include "frame/interfaces.h"
+
+namespace assets {
+
+class DisplayObjectFactory;
+
+// The pictures, frames of sprite sheets and sounds that are loaded, by key: "img_star", "anim_btn_sparkle0", "snd_click". All who
+// show a picture share its pixels; a frame is a part of its sheet.
+class SimpleAssets : public frame::IBitmaps, public frame::ISounds, public frame::IArtObject, public base::Object {
+public:
+    explicit SimpleAssets(DisplayObjectFactory& factory) : factory_(factory) {}
+
+    // Hears of every look-up that the game makes for a picture, whether there was one or not.
+    std::function<void(std::string_view key, bool found)> lookedUp;
+
+    stage::Picture getBitmapData(std::string_view key) override;
+    bool has(std::string_view key) const { return pictures_.count(key) > 0; }  // nobody hears of it
+    void putBitmapData(std::string_view key, const stage::Picture& picture) override;
+    void flushBitmapData(std::string_view key) override;
+    void flushAll();
+    static bool shouldFlush(std::string_view key);                     // the loading spinner and the sparkle of buttons stay
+    void ignoreAsset(std::string_view key) { ignored_.emplace(key); }  // it is never kept, and never missed
+
+    void putSound(std::string_view key, std::shared_ptr<platform::SoundData> sound);
+    std::shared_ptr<platform::SoundData> getSound(std::string_view key) override;
+    void putSoundUrl(std::string_view key, std::string_view url);
+    std::string getSoundUrl(std::string_view key) override;
+
+    std::shared_ptr<stage::DisplayObject> getDisplayObject(std::string_view key, std::string_view artName = {}) override;
+
+private:
+    template <class T>
+    using Table = std::map<std::string, T, std::less<>>;
+
+    DisplayObjectFactory& factory_;
+    Table<stage::Picture> pictures_;
+    Table<std::shared_ptr<platform::SoundData>> sounds_;
+    Table<std::string> soundUrls_;
+    std::set<std::string, std::less<>> ignored_;
+};
+
+}  // namespace assets

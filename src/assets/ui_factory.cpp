@@ -1,0 +1,24 @@
+#include "assets/ui_factory.h"
+
+#include "assets/display_object_factory.h"
+
+namespace assets {
+
+std::shared_ptr<stage::Clip> UiFactory::getMovieClip(std::string_view id) {
+    const auto known = shared_.find(id);
+    if (known != shared_.end()) return known->second;
+    auto clip = getNewMovieClip(id);
+    if (clip) shared_.emplace(id, clip);
+    return clip;
+}
+
+std::shared_ptr<stage::Clip> UiFactory::getNewMovieClip(std::string_view id) { return factory_.makeMovieClip(id); }
+
+void UiFactory::setMovieClip(std::string_view id, std::shared_ptr<stage::Clip> clip) {
+    if (clip)
+        shared_.insert_or_assign(std::string(id), std::move(clip));
+    else
+        shared_.erase(std::string(id));
+}
+
+}  // namespace assets

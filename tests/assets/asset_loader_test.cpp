@@ -1,0 +1,165 @@
+#include "assets/asset_loader.h"
+
+#include "assets/cacheable_url_stream.h"
+#include "assets_fixture.h"
+#include "base/text.h"
+
+namespace assets {
+namespace {
+
+using platform::Folder;
+using platform::HttpAnswer;
+using platform::HttpRequest;
+
+constexpr const char* web = "https://files.test/";
+
+struct LoaderTest : AssetsTest {
+    LoaderTest() {
+        platform->http->bind(web, [this](const HttpRequest& request) {
+            asked += request.address.substr(std::string(web).size()) + " ";
+            ++inFlight;
+            mostInFlight = std::max(mostInFlight, inFlight);
+            return answer;
+        });
+    }
+    // What the listener of a load gets to see.
+    AssetLoader::Listener tell() {
+        return [this](const LoadItem& item) {
+            --inFlight;
+            told += item.key + "=" + (item.error.empty() ? item.data : "-") + " ";
+        };
+    }
+    void load(LoadType type, const std::string& name) { loader.load({.type = type, .key = name, .url = web + name}, tell()); }
+    std::string kept(const std::string& name) const {
+        return platform->files->read(Folder::cache, "cached-assets/files.test/" + name).value_or("-");
+    }
+
+    platform::Http::LocalAnswer answer{.answer = {.body = "body"}};
+    std::string asked, told;
+    int inFlight = 0, mostInFlight = 0;
+};
+
+TEST_F(LoaderTest, ReadsThePackageBetweenFramesAndNamesAMissingFileOnce) {
+    ship("texts/a.txt", "A");
+    ship("deploy_ipad1/images/star.png", png());
+    ship("deploy_ipad1/images/broken.png", "no picture");
+    ship("deploy_ipad1/sounds/broken.mp3", "no sound");
+    stage::Picture star;
+    loader.load({.key = "a", .url = "texts/a.txt"}, tell());
+    loader.load({.type = TYPE_IMAGE, .key = "star", .url = "images/star.png"}, [&](const LoadItem& item) { star = item.picture; });
+    EXPECT_EQ(told, "");
+    for (const char* url : {"images/none.png", "images/broken.png", "../../etc/passwd"})
+        loader.load({.type = TYPE_IMAGE, .key = url, .url = url}, tell());
+    loader.load({.type = TYPE_SOUND, .key = "s", .url = "sounds/none.mp3"}, tell());
+    loader.load({.type = TYPE_ART, .key = "l", .url = "art/none.art"}, tell());
+    platform->step(20);
+    EXPECT_EQ(told, "a=A images/none.png=- images/broken.png=- ../../etc/passwd=- s=- l=- ");
+    EXPECT_EQ(star.width(), 1) << "two pixels for each unit";
+    for (int again = 0; again < 2; ++again) loader.load({.type = TYPE_IMAGE, .key = "n", .url = "images/none.png"});
+    platform->step(20);
+    EXPECT_TRUE(loader.idle());
+    for (const char* url : {"images/none.png", "images/broken.png", "passwd", "sounds/none.mp3", "art/none.art"})
+        EXPECT_EQ(count(lines, std::string(url) + " could not be loaded"), 1u) << lines;
+}
+
+TEST_F(LoaderTest, KeepsWhatItFetchedFromTheWeb) {
+    load(TYPE_TEXT, "a.json");
+    platform->step(50);
+    load(TYPE_TEXT, "a.json");
+    loader.load({.key = "fresh", .url = std::string(web) + "a.json", .skipCache = true}, tell());
+    load(TYPE_BINARY, "b.bin");
+    platform->step(50);
+    EXPECT_EQ(asked, "a.json a.json b.bin ");
+    EXPECT_EQ(told, "a.json=body a.json=body fresh=body b.bin=body ");
+    EXPECT_EQ(kept("a.json"), "body");
+    EXPECT_EQ(kept("b.bin"), "-");
+}
+
+TEST_F(LoaderTest, FetchesADamagedFileAnewAndNeverKeepsAnErrorPage) {
+    platform->files->write(Folder::cache, "cached-assets/files.test/star.png", "cut sho");
+    answer.answer.body = png();
+    load(TYPE_IMAGE, "star.png");
+    platform->step(50);
+    EXPECT_EQ(kept("star.png"), png());
+    answer.answer = {.status = 404, .body = "<h1>Not found</h1>"};
+    load(TYPE_TEXT, "gone.txt");
+    answer.answer = {.status = 404, .body = "<h1>Not found</h1>"};
+    platform->step(50);
+    answer.answer = {.status = 200, .body = "<h1>Please log in to this network</h1>"};
+    load(TYPE_IMAGE, "moon.png");
+    platform->step(50);
+    EXPECT_EQ(asked, "star.png gone.txt moon.png ");
+    EXPECT_EQ(told, "star.png= gone.txt=- ");
+    EXPECT_EQ(kept("gone.txt") + kept("moon.png"), "--");
+}
+
+TEST_F(LoaderTest, WritesNothingOutsideItsFolder) {
+    for (const char* name : {"../../../storage/x", "a/../../../../x", "a//b", "%2e%2e/x"}) load(TYPE_TEXT, name);
+    load(TYPE_TEXT, std::string(3000, 'n'));
+    platform->step(50);
+    std::set<std::string> outside;
+    const auto folder = *platform->files->path(Folder::cache, "cached-assets");
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(folder.parent_path().parent_path()))
+        if (entry.is_regular_file() && !base::startsWith(entry.path().string(), folder.string() + "/"))
+            outside.insert(entry.path().filename());
+    EXPECT_EQ(outside, std::set<std::string>{"QZ.log"});
+    asked.clear();
+    load(TYPE_TEXT, "a/../../../../x");
+    platform->step(50);
+    EXPECT_EQ(asked, "") << "it is kept all the same";
+}
+
+TEST_F(LoaderTest, AsksAgainWithGrowingPausesAndThenGivesUp) {
+    answer.answer = {.failure = HttpAnswer::Failure::unreachable, .error = "Nobody is there."};
+    load(TYPE_IMAGE, "x");
+    std::string times;
+    for (int second = 0; second < 60; ++second) {
+        platform->step(1000);
+        if (!std::exchange(asked, {}).empty()) times += std::to_string(second) + " ";
+    }
+    EXPECT_EQ(times, "0 1 3 7 15 31 ");
+    EXPECT_EQ(told, "x=- ");
+    EXPECT_EQ(count(lines, "could not be loaded"), 1u) << lines;
+}
+
+TEST_F(LoaderTest, HoldsTheCap) {
+    loader.maxConcurrentLoads = 2;
+    answer.delay = 100;
+    for (const char* name : {"a", "b", "c", "d", "e"}) load(TYPE_TEXT, name);
+    ship("p.txt", "P");
+    loader.load({.key = "p", .url = "p.txt"}, [this](const LoadItem& item) { told += item.data + " "; });
+    platform->step(50);
+    EXPECT_EQ(told, "P ") << "the package doesn't wait for the web";
+    EXPECT_EQ(asked, "a b ");
+    platform->step(1000);
+    EXPECT_EQ(told, "P a=body b=body c=body d=body e=body ");
+    EXPECT_EQ(mostInFlight, 2);
+}
+
+TEST_F(LoaderTest, EndsQuietlyWhenNobodyWaitsAnyMore) {
+    struct Popup : base::Object {
+        void loaded() { FAIL(); }
+    };
+    auto popup = std::make_shared<Popup>();
+    answer.delay = 100;
+    answer.answer.status = 404;
+    loader.load({.key = "web", .url = std::string(web) + "x"}, base::on<&Popup::loaded>(popup));
+    platform->step(50);
+    loader.load({.key = "package", .url = "none"}, base::on<&Popup::loaded>(popup));
+    popup.reset();
+    platform->step(500);
+    EXPECT_EQ(lines, "");
+    EXPECT_TRUE(loader.idle());
+}
+
+TEST_F(LoaderTest, GoesOnAfterAListenerThatFails) {
+    ship("a.txt", "A");
+    loader.load({.key = "bad", .url = "a.txt"}, [] { throw std::runtime_error("no popup"); });
+    loader.load({.key = "good", .url = "a.txt"}, tell());
+    platform->step(50);
+    EXPECT_EQ(told, "good=A ");
+    EXPECT_EQ(count(lines, "no popup"), 1u);
+}
+
+}  // namespace
+}  // namespace assets

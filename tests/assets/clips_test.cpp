@@ -1,0 +1,78 @@
+#include "assets_fixture.h"
+#include "frame/control_harness.h"
+#include "stage/bitmap.h"
+
+namespace assets {
+namespace {
+
+struct ClipsTest : AssetsTest {
+    ClipsTest() {
+        ship("deploy_ipad1/art/popup/one.art", library({{"popup_store", 10}, {"popup_old_sd", 11}}));
+        ship("deploy_ipad1/art/popup/two.art", library({{"popup_store", 20}, {"popup_bank", 21}}));
+        for (const char* name : {"one", "two"})
+            loader.load({.type = TYPE_ART, .key = name, .url = "art/popup/" + std::string(name) + ".art"});
+        platform->step(20);
+    }
+};
+
+TEST_F(ClipsTest, MakesWhatTheLibrariesHold) {
+    EXPECT_EQ(clips.getNewMovieClip("popup_store")->width(), 10) << "the first library wins";
+    EXPECT_EQ(clips.getNewMovieClip("popup_bank")->width(), 21);
+    EXPECT_EQ(clips.getNewMovieClip("popup_old")->width(), 11);
+    EXPECT_EQ(lines, "");
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(clips.getMovieClip("popup_none"), nullptr);
+    EXPECT_EQ(count(lines, "popup_none"), 1u) << lines;
+}
+
+TEST_F(ClipsTest, SharesOneClipForAllWhoAsk) {
+    const auto shared = clips.getMovieClip("popup_store");
+    EXPECT_EQ(clips.getMovieClip("popup_store"), shared);
+    EXPECT_NE(clips.getNewMovieClip("popup_store"), shared);
+    EXPECT_EQ(clips.getMovieClip("popup_store"), shared);
+    const auto other = clips.getNewMovieClip("popup_bank");
+    clips.setMovieClip("popup_store", other);
+    EXPECT_EQ(clips.getMovieClip("popup_store"), other);
+    clips.setMovieClip("popup_store", nullptr);
+    EXPECT_NE(clips.getMovieClip("popup_store"), other);
+}
+
+TEST_F(ClipsTest, ASharedClipLooksTheSameEachTimeThatItShows) {
+    for (const char* id : {"popup_store", "popup_old"}) {
+        const double size = clips.getMovieClip(id)->width();
+        for (int show = 0; show < 3; ++show) {
+            frame::ControlHarness harness(context);
+            harness.topLayer = stage::Container::make();
+            context.popupLayer->addChild(harness.topLayer);
+            const auto clip = clips.getMovieClip(id);
+            harness.addChild(clip, harness.topLayer.get());
+            EXPECT_EQ(clip->width(), size);
+            EXPECT_EQ(clip->childCount(), 1u);
+            EXPECT_TRUE(clip->stage());
+            harness.destroy();
+            harness.topLayer.reset();
+            EXPECT_EQ(clip->parent(), nullptr);
+        }
+    }
+}
+
+TEST_F(ClipsTest, KeepsPicturesAndSounds) {
+    std::string missed;
+    store.lookedUp = [&](std::string_view key, bool found) { missed += found ? "" : std::string(key) + " "; };
+    const auto picture = [](int size) { return stage::Picture::whole(std::make_shared<stage::Pixels>(size, size)); };
+    for (const char* key : {"img_a", "loadSpinner1", "anim_btn_sparkle0"}) store.putBitmapData(key, picture(3));
+    store.ignoreAsset("img_ignored");
+    store.putBitmapData("img_ignored", picture(3));
+    store.putSoundUrl("music", "sounds/music.mp3");
+    const stage::Picture shown = store.getBitmapData("img_a");
+    EXPECT_EQ(shown.pixels, store.getBitmapData("img_a").pixels);
+    EXPECT_FALSE(store.getBitmapData("img_ignored"));
+    store.flushAll();
+    EXPECT_FALSE(store.getBitmapData("img_a"));
+    EXPECT_TRUE(shown) << "who shows it keeps it";
+    EXPECT_TRUE(store.getBitmapData("loadSpinner1") && store.getBitmapData("anim_btn_sparkle0"));
+    EXPECT_EQ(store.getSoundUrl("music"), "sounds/music.mp3");
+    EXPECT_EQ(missed, "img_a ");
+}
+
+}  // namespace
+}  // namespace assets
