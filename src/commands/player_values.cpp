@@ -1,23 +1,33 @@
 #include "commands/player_values.h"
 
+#include <cmath>
+
+#include "base/log.h"
 #include "frame/key_dispatcher.h"
 
 namespace commands {
+namespace {
+
+bool refused(std::string_view key, const std::string& value, bool senseless = false) {
+    if (!senseless && !key.empty() && key != "null") return false;
+    base::Trace::write(base::LogLevel::warning, "The player's value \"" + std::string(key) + "\" was not set to " + value + ".");
+    return true;
+}
+
+}  // namespace
 
 std::string IPlayerDataPersistence::getNormalizedScalarKey(std::string_view key) { return std::string(key.substr(0, key.find('|'))); }
 
-double PlayerValues::getPlayerScalar(std::string_view key) const { return values_[key].number(); }
-
-std::string PlayerValues::getPlayerString(std::string_view key) const { return values_[key].text(); }
-
-void PlayerValues::setPlayerScalar(std::string_view key, double value, bool) {
-    const double delta = value - getPlayerScalar(key);
-    values_.set(key, value);
+void PlayerValues::setPlayerScalar(std::string_view key, double value, bool persist) {
+    if (refused(key, base::Value(value).text(), !std::isfinite(value))) return;
+    const double delta = value - values_[key].number();
+    store(key, value, persist);
     dispatcher_.dispatchKeyEvent("scalar_updated", base::Value::record({{"uid", key}, {"delta", delta}}));
 }
 
-void PlayerValues::setPlayerString(std::string_view key, std::string_view value, bool) {
-    values_.set(key, value);
+void PlayerValues::setPlayerString(std::string_view key, std::string_view value, bool persist) {
+    if (refused(key, std::string(value))) return;
+    store(key, value, persist);
     dispatcher_.dispatchKeyEvent("scalar_updated", base::Value::record({{"uid", key}}));
 }
 

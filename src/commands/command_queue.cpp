@@ -1,0 +1,236 @@
+#include "commands/command_queue.h"
+
+#include <algorithm>
+#include <stdexcept>
+#include <utility>
+
+#include "base/encoding.h"
+#include "base/numbers.h"
+#include "frame/system_context.h"
+
+namespace commands {
+namespace {
+
+constexpr const char* name = "CommandQueue";
+constexpr std::int64_t rhythm = 500;  // milliseconds between two ticks
+
+}  // namespace
+
+AfterStatus afterStatus(int status, bool handled) {
+    constexpr int retry = 914, warnings[] = {922, 923};
+    if (status == 0) return AfterStatus::goOn;
+    if (status == retry) return AfterStatus::resendThis;
+    if (handled) return AfterStatus::resendTheRest;
+    return status == warnings[0] || status == warnings[1] ? AfterStatus::goOn : AfterStatus::desync;
+}
+
+// What travels together, also when it has to travel again.
+struct CommandQueue::CommandBatch : std::enable_shared_from_this<CommandBatch> {
+    CommandBatch(int id, std::shared_ptr<frame::Retry> retry) : id(id), retry(std::move(retry)) {}
+    const int id;
+    int failures = 0;
+    std::vector<Call> commands;
+    std::shared_ptr<frame::Retry> retry;
+    std::shared_ptr<platform::Http::Request> inFlight;
+    std::shared_ptr<UnsentValues> carriedFor;
+    base::Value values;
+};
+
+CommandQueue::CommandQueue(frame::SystemContext& context, std::string url)
+    : clock(*context.platform->time), context_(context), url_(std::move(url)) {}
+CommandQueue::~CommandQueue() = default;
+
+void CommandQueue::log(const std::string& message) const {
+    if (verbose) context_.log->info(message, name);
+}
+
+void CommandQueue::initialize(std::int64_t serverStartTimeSec, std::int64_t lastLoginTimeSec) {
+    lastLoginTime_ = lastLoginTimeSec;
+    clock.reset(serverStartTimeSec);
+    log(".initialize: the server's time is " + std::to_string(serverStartTimeSec) + ", the login was at " +
+        std::to_string(lastLoginTimeSec));
+}
+
+void CommandQueue::start() {
+    if (!isRunning()) timer_ = context_.platform->timers->every(rhythm, base::on<&CommandQueue::tick>(this));
+}
+
+bool CommandQueue::accept(const Call& call) {
+    if (desynced_) return false;
+    if (call->requestId != -1) throw std::logic_error("This command was sent before: " + call->forLog());
+    const std::int64_t sinceStart = context_.platform->time->sinceStart();
+    const int number = nextRequestId_++;
+    call->token = std::to_string(clock.startupServerTime()) + "_" + std::to_string(sinceStart) + "_" + std::to_string(number);
+    call->requestId = number + 1;
+    call->commandTime = curServerTime();
+    return true;
+}
+
+void CommandQueue::queueCommand(const Call& call) {
+    if (!accept(call)) return;
+    if (queue_.empty()) firstQueuedAt_ = context_.platform->time->sinceStart();
+    queue_.push_back(call);
+    log(".queueCommand: " + call->forLog());
+}
+
+void CommandQueue::callCommand(const Call& call) {
+    queueCommand(call);
+    readyToBeSent_ = true;
+}
+
+void CommandQueue::asyncCommand(const Call& call) {
+    if (!accept(call)) return;
+    const auto batch = std::make_shared<CommandBatch>(nextBatchId_++, frame::Retry::make(*context_.platform));
+    asyncBatches_.push_back(batch);
+    batch->commands.push_back(call);
+    post(*batch);
+}
+
+void CommandQueue::sendQueuedCommands() {
+    readyToBeSent_ = true;
+    tick();
+}
+
+void CommandQueue::tick() {
+    if (desynced_) return;
+    if (clock.tick()) log(".tick: the clock goes on, at " + std::to_string(curServerTime()));
+    if (activeBatch_ || queue_.empty() || delayBatching()) return;
+    const std::int64_t age = context_.platform->time->sinceStart() - firstQueuedAt_;
+    if (!readyToBeSent_ && queue_.size() < batchAutoFlushSize && age <= batchTimeoutSec * 1000) return;
+    activeBatch_ = std::make_shared<CommandBatch>(nextBatchId_++, frame::Retry::make(*context_.platform));
+    post(*activeBatch_);
+}
+
+void CommandQueue::post(CommandBatch& batch) {
+    if (desynced_) return;  // it leaves when the game has logged in again
+    if (&batch == activeBatch_.get()) {
+        std::move(queue_.begin(), queue_.end(), std::back_inserter(batch.commands));
+        queue_.clear();
+        readyToBeSent_ = false;
+    }
+    std::erase_if(batch.commands, [&](const Call& call) {
+        const std::string player = call->args["playerId"].text();
+        const bool somebodyElse = !player.empty() && !context_.playerId.empty() && player != context_.playerId;
+        if (somebodyElse) context_.log->warning(".post: another player plays now, so this one is dropped: " + call->forLog(), name);
+        return somebodyElse;
+    });
+    log(".post: batch #" + std::to_string(batch.id) + " with " + std::to_string(batch.commands.size()) + " commands");
+
+    const platform::HttpRequest request{.address = url_,
+                                        .method = platform::HttpRequest::Method::post,
+                                        .form = {{"batch", base::writeJson(batchObject(batch))}},
+                                        .silenceTimeout = (batchTimeoutSec + 1) * 1000};
+    batch.retry->asked(base::guarded(&batch, [this, &batch] { post(batch); }));
+    batch.inFlight = context_.platform->http->send(
+        request, base::guarded(&batch, [this, &batch](const platform::HttpAnswer& answer) { answered(batch, answer); }));
+}
+
+base::Value CommandQueue::batchObject(CommandBatch& batch) {
+    base::Value commands = base::Value::list();
+    for (const Call& call : batch.commands) {
+        if (!context_.deviceId.empty()) call->param("isMobile", true).param("deviceId", context_.deviceId);
+        commands.push(call->asObject());
+    }
+    base::Value object = base::Value::record({
+        {"commands", commands},
+        {"authKey", context_.authKey},
+        {"pickupMessages", true},
+        {"lastLoginTime", lastLoginTime_},
+        {"deviceInfo", base::Value::record({{"network", context_.network},
+                                            {"view_network", context_.network},
+                                            {"viewNetwork", context_.network},
+                                            {"locale", context_.language}})},
+    });
+    batch.carriedFor = unsentValues && unsentValues->playerId == context_.playerId ? unsentValues : nullptr;
+    if (batch.carriedFor) object.set("values", batch.values = batch.carriedFor->all());
+    return object;
+}
+
+void CommandQueue::answered(CommandBatch& batch, const platform::HttpAnswer& answer) {
+    batch.inFlight.reset();
+    base::Value reply;
+    std::string problem = answer.error;
+    if (answer) try {
+            reply = base::parseJson(answer.body);
+        } catch (const base::ParseError& error) {
+            problem = error.what();
+        }
+    if (reply["data"].isList()) return handleReply(batch, reply);
+
+    context_.log->warning(".answered: batch #" + std::to_string(batch.id) + " must leave again: " + problem, name);
+    const bool refused = answer.status >= 400 && answer.status < 500;
+    if (refused && tooManyFailures(batch)) return release(batch);
+    batch.retry->failed();
+}
+
+void CommandQueue::handleReply(CommandBatch& batch, const base::Value& reply) {
+    batch.retry->answered();
+    if (batch.carriedFor) batch.carriedFor->arrived(batch.values);
+    if (clientProtocolVersion >= 0 && reply["protocolVersion"].toInt() != clientProtocolVersion)
+        context_.log->error("Server reported protocolVersion " + reply["protocolVersion"].text() + ", client expects " +
+                                std::to_string(clientProtocolVersion) + ".",
+                            name);
+
+    const bool alone = &batch != activeBatch_.get();
+    for (std::size_t i = 0; i < batch.commands.size(); ++i) {
+        const base::Value& entry = reply["data"][i];
+        const AfterStatus next = handleEntry(*batch.commands[i], entry, reply["serverTimestamp"].toInt64());
+        if (next == AfterStatus::goOn || (next == AfterStatus::desync && alone)) continue;
+        if (next == AfterStatus::desync) {
+            const std::string status = entry["status"].text();
+            desync(entry["status"].toInt(), "Desync because of unhandled error response -> " + status);
+            break;
+        }
+        if (tooManyFailures(batch)) break;
+        const auto rest = batch.commands.begin() + static_cast<std::ptrdiff_t>(next == AfterStatus::resendTheRest ? i + 1 : i);
+        batch.commands.erase(batch.commands.begin(), rest);
+        if (!batch.commands.empty()) return post(batch);
+    }
+    release(batch);
+}
+
+AfterStatus CommandQueue::handleEntry(CommandCall& call, const base::Value& entry, std::int64_t serverTimestamp) {
+    constexpr int missing = 914;  // asks for it again
+    if (serverTimestamp > 0) clock.answered(call.commandTime, serverTimestamp);
+    const int status = entry.isRecord() ? entry["status"].toInt() : missing;
+    if (status == 0) {
+        log(".handleEntry: done: " + call.forLog());
+        call.successWrapper(serverTimestamp, entry);
+        return AfterStatus::goOn;
+    }
+    const AfterStatus next = afterStatus(status, call.failureWrapper(entry));
+    const std::string line = "(" + std::string(call.apiCall.action) + ") failed with status (" + std::to_string(status) + "): ";
+    if (next == AfterStatus::desync)
+        context_.log->error(line + entry["reason"].text(), name);
+    else
+        context_.log->warning(line + entry["reason"].text(), name);
+    return next;
+}
+
+bool CommandQueue::tooManyFailures(CommandBatch& batch) {
+    if (++batch.failures < maxBatchRetryCount) return false;
+    desync(0, "Batch has retried too many times.  Desyncing. -> Batch #" + std::to_string(batch.id));
+    return true;
+}
+
+void CommandQueue::release(const CommandBatch& batch) {
+    if (&batch == activeBatch_.get()) activeBatch_.reset();
+    std::erase_if(asyncBatches_, [&](const auto& other) { return other.get() == &batch; });
+}
+
+void CommandQueue::desync(int errorCode, std::string_view message) {
+    if (debugIgnoreDesyncs) return;
+    desynced_ = true;
+    timer_.stop();
+    if (activeBatch_) activeBatch_->retry->answered();  // it waits, too
+    context_.log->error("Client has desynced with error code " + std::to_string(errorCode) + ": " + std::string(message), name);
+    if (desyncHandler) desyncHandler(errorCode, message);
+}
+
+void CommandQueue::clearDesynced() {
+    desynced_ = false;
+    start();
+    if (activeBatch_) post(*activeBatch_);
+}
+
+}  // namespace commands

@@ -1,0 +1,102 @@
+#pragma once
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "commands/command_call.h"
+#include "commands/server_clock.h"
+#include "commands/unsent_values.h"
+#include "frame/retry.h"
+#include "platform/http.h"
+#include "platform/timers.h"
+
+namespace frame {
+class SystemContext;
+}
+
+namespace commands {
+
+// What a status in a reply means for its command and those behind it.
+enum class AfterStatus {
+    goOn,           // to the next entry of the reply
+    resendThis,     // the batch leaves again, from this command on
+    resendTheRest,  // the same without this command
+    desync,
+};
+AfterStatus afterStatus(int status, bool handled);
+
+// Carries the player's commands to the game server after the login: in batches, one after another, so that the server sees them in
+// the order in which they were given. A batch that isn't answered is sent again until it is; the server knows its commands by
+// their tokens and does nothing twice. A server that answers, but refuses the same batch again and again, ends it: the queue is
+// desynchronised then, and accepts nothing until the game has logged in again.
+class CommandQueue {
+public:
+    using Call = std::shared_ptr<CommandCall>;
+
+    CommandQueue(frame::SystemContext& context, std::string url);
+    ~CommandQueue();
+
+    void initialize(std::int64_t serverStartTimeSec, std::int64_t lastLoginTimeSec);  // sets the clock
+    void updateLastLoginTime(std::int64_t seconds) { initialize(seconds, seconds); }
+    void start();
+    void stop() { timer_.stop(); }
+    bool isRunning() const { return timer_.running(); }
+
+    void queueCommand(const Call& call);  // waits until five are together, or for half a minute
+    void callCommand(const Call& call);   // leaves with the next tick, and all that wait with it
+    void asyncCommand(const Call& call);  // leaves at once, alone
+    void sendQueuedCommands();            // now, if no batch is on its way
+
+    // Nothing leaves while somebody keeps a hold (a kitchen level, a tutorial), unless somebody else keeps a pass (a purchase).
+    using Hold = std::shared_ptr<const void>;
+    [[nodiscard]] Hold hold() const { return holds_; }
+    [[nodiscard]] Hold pass() const { return passes_; }
+    bool delayBatching() const { return holds_.use_count() > 1 && passes_.use_count() == 1; }
+
+    void desync(int errorCode, std::string_view message);
+    bool isDesynced() const { return desynced_; }
+    void clearDesynced();
+
+    std::int64_t curServerTime() const { return clock.curServerTime(); }
+    std::int64_t curServerTimeMS() const { return clock.curServerTimeMS(); }
+
+    ServerClock clock;
+    std::shared_ptr<UnsentValues> unsentValues;  // null for a server that doesn't keep values
+
+    base::Callback<void(int errorCode, std::string_view message)> desyncHandler;
+    int clientProtocolVersion = -1;  // that all replies must have; negative: any
+    bool debugIgnoreDesyncs = false, verbose = true;
+    static constexpr std::size_t batchAutoFlushSize = 5;
+    static constexpr std::int64_t batchTimeoutSec = 30;
+    static constexpr int maxBatchRetryCount = 3;
+
+private:
+    struct CommandBatch;
+
+    bool accept(const Call& call);
+    void tick();
+    void post(CommandBatch& batch);
+    base::Value batchObject(CommandBatch& batch);
+    void answered(CommandBatch& batch, const platform::HttpAnswer& answer);
+    void handleReply(CommandBatch& batch, const base::Value& reply);
+    AfterStatus handleEntry(CommandCall& call, const base::Value& entry, std::int64_t serverTimestamp);
+    bool tooManyFailures(CommandBatch& batch);
+    void release(const CommandBatch& batch);
+    void log(const std::string& message) const;
+
+    frame::SystemContext& context_;
+    const std::string url_;
+    std::vector<Call> queue_;
+    std::int64_t firstQueuedAt_ = 0;  // of those that wait
+    bool readyToBeSent_ = false, desynced_ = false;
+    std::shared_ptr<CommandBatch> activeBatch_;
+    std::vector<std::shared_ptr<CommandBatch>> asyncBatches_;
+    platform::Timers::Timer timer_;
+    const Hold holds_ = std::make_shared<int>(), passes_ = std::make_shared<int>();
+    std::int64_t lastLoginTime_ = 0;
+    int nextRequestId_ = 0, nextBatchId_ = 100;
+};
+
+}  // namespace commands

@@ -1,0 +1,26 @@
+#include "commands/corvane_player_data.h"
+
+#include "base/text.h"
+#include "frame/key_dispatcher.h"
+#include "frame/system_context.h"
+
+namespace commands {
+
+CorvanePlayerData::CorvanePlayerData(frame::SystemContext& context, const Session& session, PlayerCommandManager& commands)
+    : context_(context), session_(session), commands_(commands) {
+    context.dispatcher->addKeyListener("app.closing", base::on<&CorvanePlayerData::sendStrings>(this));
+}
+
+CorvanePlayerData::~CorvanePlayerData() {
+    context_.dispatcher->removeKeyListener("app.closing", base::on<&CorvanePlayerData::sendStrings>(this));
+}
+
+void CorvanePlayerData::sendStrings() {
+    if (session_.resetting || pending_.size() == 0) return;
+    std::vector<std::string> pairs;
+    for (const auto& [key, value] : pending_.entries()) pairs.push_back(key + "='" + value.text() + "'");
+    pending_ = base::Value::record();
+    commands_.send<PLAYER_SET_STRINGS>(base::join(pairs, " "));
+}
+
+}  // namespace commands

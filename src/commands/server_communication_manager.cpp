@@ -1,0 +1,41 @@
+#include "commands/server_communication_manager.h"
+
+#include "commands/fake_game_server.h"
+#include "frame/system_context.h"
+
+namespace commands {
+
+ServerConfig::ServerConfig(const base::Value& parameters) : serverStartTimeSec(parameters["serverStartTimeSec"].toInt64()) {
+    if (!parameters["serverUrl"].truthy()) return;
+    serverUrl = parameters["serverUrl"].text();
+    authKey = parameters["authKey"].text();
+    authId = parameters["authId"].text();
+}
+
+ServerCommunicationManager::ServerCommunicationManager(frame::SystemContext& context, const Session& session)
+    : serverConfig(context.parameters),
+      commandQueue(context, serverConfig.serverUrl),
+      playerCommandManager(context, commandQueue),
+      context_(context),
+      session_(session) {
+    context.log->info("Server URL is " + serverConfig.serverUrl);
+    context.playerId = serverConfig.authId;
+    context.authKey = serverConfig.authKey;
+    if (serverConfig.serverUrl == ServerConfig::FAKE_SERVER_URL)
+        context.platform->http->bind(serverConfig.serverUrl, [fake = FakeGameServer(*context.platform, context.urlPrefix)](
+                                                                 const platform::HttpRequest& request) { return fake.answer(request); });
+    commandQueue.initialize(serverConfig.serverStartTimeSec, session.lastLoginTimeSec);
+    beginSession();
+}
+
+void ServerCommunicationManager::updateLastLoginTime(std::int64_t seconds) {
+    commandQueue.updateLastLoginTime(seconds);
+    beginSession();
+}
+
+void ServerCommunicationManager::beginSession() {
+    const bool keepsValues = session_.loginResponse["result"]["keepsValues"].truthy();
+    commandQueue.unsentValues = keepsValues ? std::make_shared<UnsentValues>(context_, context_.playerId) : nullptr;
+}
+
+}  // namespace commands

@@ -1,0 +1,139 @@
+#include "commands/player_values.h"
+
+#include <cmath>
+
+#include "commands/player_data_shared_object.h"
+#include "tests/commands/playing_test.h"
+
+namespace commands {
+namespace {
+
+using base::Value;
+using testing::ElementsAre;
+using Trouble = localserver::Trouble;
+
+struct PlayerValuesTest : PlayingTest {
+    // One more coin and one more point, as a kitchen gives them.
+    void earn() {
+        ++earned;
+        game->values.setPlayerScalar("ps_softCash", game->values.getPlayerScalar("ps_softCash") + 1);
+        game->loader.leaderboardCommands.addPlayerScoreCommand("board", 1);
+    }
+    std::int64_t score() { return server.records.note("", "leaderboard board")[context->playerId].toInt64(); }
+    int earned = 0;
+};
+
+TEST_F(PlayerValuesTest, ReachTheServerWithTheNextCommand) {
+    std::vector<std::string> updates;
+    context->dispatcher->addKeyListener("scalar_updated",
+                                        [&](const std::string&, const Value& value) { updates.push_back(base::writeJson(value)); });
+    game->values.setPlayerScalar("ps_coin", 100000);
+    game->values.setPlayerString("installed", "2030");
+    game->values.setPlayerScalar("ps_supplies", 60);
+    game->values.setPlayerScalar("tut_map_shown", 1);
+    game->values.setPlayerScalar("ps_coin", std::nan(""));
+    EXPECT_THAT(updates, ElementsAre(R"({"uid":"ps_coin","delta":100000})", R"({"uid":"installed"})",
+                                     R"({"uid":"ps_supplies","delta":-10})", R"({"uid":"tut_map_shown","delta":1})"));
+    platform->step(60000);
+    EXPECT_TRUE(batches.empty());
+
+    game->values.setPlayerScalar("client_count", 100000, true);
+    platform->step(1000);
+    ASSERT_EQ(batches.size(), 1u);
+    EXPECT_EQ(batches[0]["commands"][0]["args"]["kvPairs"].text(), "client_count='100000'");
+    EXPECT_EQ(server.records.value(context->playerId, "ps_coin").text(), "100000");
+    EXPECT_EQ(server.records.value(context->playerId, "installed").text(), "2030");
+    EXPECT_TRUE(server.records.value(context->playerId, "tut_map_shown").isNone());
+    game->loader.activateLocation("land002");
+    platform->step(1000);
+    EXPECT_EQ(batches.at(1)["values"].size(), 0u);  // it knows them now
+}
+
+TEST_F(PlayerValuesTest, AreNeverLostNorCountedTwiceWhateverTheServerDoes) {
+    for (const Trouble& trouble :
+         {Trouble{.kind = Trouble::Kind::refuse, .requests = 8}, Trouble{.kind = Trouble::Kind::silent, .requests = 2},
+          Trouble{.kind = Trouble::Kind::cutShort, .requests = 5}, Trouble{.kind = Trouble::Kind::dieAfterCommit, .requests = 5},
+          Trouble{.httpStatus = 503, .requests = 5}, Trouble{.delay = 25000}, Trouble{.delay = 45000}}) {
+        for (int second = 0; second < 240; ++second) {
+            if (second == 5) server.trouble = trouble;
+            if (second < 100) earn();
+            platform->step(1000);
+        }
+        EXPECT_EQ(game->values.getPlayerScalar("ps_softCash"), earned);
+        EXPECT_EQ(known("ps_softCash"), earned);
+        EXPECT_EQ(score(), earned);
+        EXPECT_FALSE(game->server.commandQueue.isDesynced());
+    }
+}
+
+TEST_F(PlayerValuesTest, OutliveTheGameWheneverItIsKilled) {
+    for (const int moment : {0, 1, 100, 490, 510, 700}) {
+        for (const bool held : {false, true}) {
+            const auto hold = held ? game->server.commandQueue.hold() : nullptr;
+            server.trouble = {.kind = Trouble::Kind::dieAfterCommit, .requests = moment == 700 ? 1 : 0};
+            earn();
+            platform->step(300);
+            earn();
+            platform->step(moment);
+            startAgain();
+            EXPECT_EQ(game->values.getPlayerScalar("ps_softCash"), earned) << moment << held;
+            EXPECT_EQ(known("ps_softCash"), earned) << moment << held;
+        }
+    }
+}
+
+TEST_F(PlayerValuesTest, MayBelongToADevice) {
+    const std::string player = context->playerId, own = "ps_hardCash|" + context->deviceId;
+    server.records.keep(player, "ps_hardCash", 5, 1);
+    server.records.keep(player, "ps_hardCash|another", 9, 1);
+    server.records.keep(player, own, 7, 1);
+    content = R"({"PlayerScalar": [{"uid": "ps_hardCash", "device_specific": "1"}]})";
+    beforeContent = [this] {  // a purchase that comes with the login
+        game->loader.handleTransactions(base::parseJson(R"([{"message": {"hardCash": 16}}])"));
+        EXPECT_THROW(game->values.getPlayerScalar("ps_hardCash"), std::logic_error);
+        EXPECT_EQ(game->values.getPlayerScalar("ps_supplies"), 70);
+    };
+    startAgain();
+    EXPECT_EQ(game->values.getPlayerScalar("ps_hardCash"), 7 + 16);
+    EXPECT_FALSE(game->values.getAllPlayerData().has("ps_hardCash|another"));
+    game->values.filterDeviceSpecificValues();  // once is enough
+    EXPECT_EQ(game->values.getPlayerScalar("ps_hardCash"), 7 + 16);
+
+    beforeContent = nullptr;
+    startAgain();
+    EXPECT_EQ(game->values.getPlayerScalar("ps_hardCash"), 7 + 16);
+    EXPECT_EQ(known("ps_hardCash"), 5);
+}
+
+TEST_F(PlayerValuesTest, StayOnTheDeviceWithoutAServer) {
+    leave();
+    context->parameters.erase("serverUrl");
+    const auto play = [this](const auto& steps) {
+        ServerCommunicationManager manager(*context, session);
+        PlayerDataSharedObject values(*context, manager.playerCommandManager);
+        manager.start();
+        steps(manager, values);
+    };
+    play([&](ServerCommunicationManager& manager, PlayerDataSharedObject& values) {
+        values.setPlayerScalar("ps_coin", 100000);
+        values.setPlayerString("note", "a");
+        values.setPlayerString("note", "b", true);
+        EXPECT_EQ(values.getPlayerString("note"), "a");  // for the rest of the run
+        bool answered = false;
+        const auto call = PlayerCommandManager::make<PLAYER_GET_STATUS>();
+        call->onSuccess([&] { answered = true; });
+        manager.playerCommandManager.sendPlayerCommand(call);
+        platform->step(1000);
+        EXPECT_TRUE(answered);
+        EXPECT_TRUE(batches.empty());
+    });
+    play([](auto&, PlayerDataSharedObject& values) {
+        EXPECT_EQ(values.getPlayerScalar("ps_coin"), 100000);
+        EXPECT_EQ(values.getPlayerString("note"), "b");
+    });
+    platform->stores->open("corvane.player.data").set("ver", "0.19");
+    play([](auto&, PlayerDataSharedObject& values) { EXPECT_EQ(values.getAllPlayerData().size(), 0u); });
+}
+
+}  // namespace
+}  // namespace commands

@@ -1,0 +1,77 @@
+#pragma once
+#include <memory>
+#include <string>
+
+#include "commands/authentication_manager.h"
+#include "commands/player_data_gorvex.h"
+#include "commands/player_loader.h"
+#include "content/meta_data.h"
+#include "frame/key_dispatcher.h"
+#include "tests/commands/game_server_test.h"
+
+namespace commands {
+
+// The same with somebody who has logged in and plays.
+struct PlayingTest : GameServerTest {
+    PlayingTest() { logIn(); }
+    ~PlayingTest() override { leave(); }
+
+    // As the start-up does it, or a restart in place.
+    void logIn() {
+        if (game) game->server.commandQueue.clearDesynced();
+        AuthenticationManager players(*context);
+        PreloadServerCommunicationManager server(*context);
+        bool done = false;
+        players.complete.add([&] {
+            server.call(base::Value::record({{"playerId", context->playerId}}), "player.login", context->authKey, "",
+                        [&](const base::Value& reply) {
+                            const base::Value& login = reply["data"][0];
+                            session.loginResponse = base::Value::record({{"status", login["status"]}, {"result", login["result"]}});
+                            session.lastLoginTimeSec = login["result"]["liveness"]["lastLoginTime"].toInt64();
+                            context->parameters.set("serverStartTimeSec", reply["serverTimestamp"]);
+                            done = true;
+                        });
+        });
+        players.getUserIdSecretPair(platform->time->sinceEpoch() / 1000);
+        for (int frames = 0; !done && frames < 60 * 600; ++frames) platform->step(17);
+        ASSERT_TRUE(done);
+        if (game) {
+            game->server.updateLastLoginTime(session.lastLoginTimeSec);
+            game->values.clearAll();
+        } else {
+            game = std::make_unique<Game>(*context, session);
+            game->server.start();
+        }
+        game->loader.processLoginResponse();
+        if (beforeContent) beforeContent();
+        game->metaData.read({{"test", base::parseJson("{\"content\": {\"objects\": " + content + "}}")}});
+        game->values.filterDeviceSpecificValues();
+        batches.clear();
+    }
+    void leave() { game.reset(); }
+    void startAgain() override {
+        leave();
+        GameServerTest::startAgain();
+        logIn();
+    }
+
+    double known(const std::string& key) { return server.records.value(context->playerId, key).number(); }  // by the server
+
+    struct Game {
+        Game(frame::SystemContext& context, Session& session)
+            : metaData(*context.log),
+              server(context, session),
+              values(context, session, server, metaData),
+              loader(context, session, server, values, metaData) {}
+        content::MetaData metaData;
+        ServerCommunicationManager server;
+        PlayerDataGorvexMobile values;
+        PlayerLoader loader;
+    };
+    Session session;
+    std::unique_ptr<Game> game;
+    std::string content = "{}";  // sheets, read after the login
+    std::function<void()> beforeContent;
+};
+
+}  // namespace commands
