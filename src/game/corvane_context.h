@@ -1,0 +1,157 @@
+#pragma once
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/object.h"
+#include "frame/system_context.h"
+
+namespace commands {
+class CorvanePlayerData;
+class IPlayerDataPersistence;
+class PlayerLoader;
+class ServerCommunicationManager;
+}  // namespace commands
+namespace content {
+struct LandVO;
+struct LevelsVO;
+class PatchManager;
+class ScalarUtil;
+}  // namespace content
+namespace assets {
+class AssetManager;
+class AssetTracker;
+class SpriteSheets;
+}  // namespace assets
+namespace analytics {
+class OpenGraph;
+}
+namespace screens {
+class ClipEventHandler;
+class PopupController;
+class PopupDisplayer;
+class PopupPriority;
+class ScalarDisplay;
+class ViewMaster;
+}  // namespace screens
+namespace kitchen {
+class KitchenController;
+}
+namespace map {
+class HighScores;
+class HUDView;
+class IMapControl;
+class Locations;
+class MapEventHandler;
+class MapLevelDots;
+class MapPanels;
+class MapView;
+class Staffing;
+class StarGateRewards;
+class Worlds;
+}  // namespace map
+namespace guide {
+class Collections;
+class GrindableGoalsController;
+class Stories;
+class TutorialController;
+}  // namespace guide
+namespace store {
+class GachaMachineController;
+class Sales;
+}  // namespace store
+namespace social {
+class Friends;
+class Gifts;
+class KLVServices;
+}  // namespace social
+
+namespace game {
+
+class TimedResources;
+
+// The one object through which every room of the game reaches every other: the services of the run, the game's own models, views
+// and controllers, the level and land that the player is in, and what this session knows. Made once; a restart in place keeps it
+// and resets what must be reset.
+//
+// Services never change and stand here as they are. What the session learns (`playerId`, `language`, `musicMuted` …) is read from
+// `systemContext` at the moment of use.
+class CorvaneContext : public frame::Services, public base::Object {
+public:
+    explicit CorvaneContext(frame::SystemContext& systemContext);
+
+    frame::SystemContext& systemContext;
+
+    // Player and server
+    commands::ServerCommunicationManager* serverCommunicationManager = nullptr;
+    commands::IPlayerDataPersistence* playerDataPersistence = nullptr;
+    commands::CorvanePlayerData* playerDataQueue = nullptr;
+    commands::PlayerLoader* playerLoader = nullptr;
+    content::MetaData* metaData = nullptr;
+    content::ScalarUtil* scalarUtil = nullptr;
+    content::PatchManager* patchMgr = nullptr;
+    analytics::OpenGraph* openGraph = nullptr;
+
+    // Art
+    assets::AssetManager* assetMgr = nullptr;
+    assets::AssetTracker* assetTracker = nullptr;  // from the end of the preload on
+    assets::SpriteSheets* spriteSheets = nullptr;  // the same
+
+    // Screens and popups
+    screens::ViewMaster* viewMaster = nullptr;
+    screens::PopupController* popupController = nullptr;
+    screens::PopupPriority* popupPriority = nullptr;
+    screens::PopupDisplayer* popupDisplayer = nullptr;
+    screens::ScalarDisplay* scalarDisplay = nullptr;
+
+    // Kitchen and map
+    kitchen::KitchenController* kitchenController = nullptr;
+    map::HUDView* hudView = nullptr;
+    map::Worlds* worlds = nullptr;
+    map::MapLevelDots* levelDots = nullptr;
+    map::MapPanels* mapPanels = nullptr;
+    map::MapView* mapView = nullptr;
+    map::MapEventHandler* mapEvents = nullptr;
+    map::Locations* mapLocations = nullptr;
+    map::IMapControl* mapControl = nullptr;
+    map::HighScores* highScores = nullptr;
+    map::Staffing* staffing = nullptr;
+    map::StarGateRewards* starGateRewards = nullptr;
+
+    // Around them
+    guide::TutorialController* tutorials = nullptr;
+    guide::GrindableGoalsController* grindableGoals = nullptr;
+    guide::Collections* collections = nullptr;
+    guide::Stories* stories = nullptr;
+    store::Sales* sales = nullptr;
+    store::GachaMachineController* gachaMachineController = nullptr;
+    social::Friends* friends = nullptr;
+    social::Gifts* gifts = nullptr;
+    social::KLVServices* klv = nullptr;
+    TimedResources* timedResources = nullptr;
+
+    // Where the player is
+    std::string currLevel, maxLevel;  // uids
+    const content::LevelsVO* levelRow() const;
+    const content::LandVO* locationRow() const { return locationRow_; }
+    void setLocationRow(const content::LandVO* land);  // raises "map.location.changed" when it is another one
+
+    // The session
+    bool metaDataReady = false, popupsReady = false;
+    bool firstTime = true;   // until the first start has come to its end
+    bool resetting = false;  // while a restart is under way
+    bool idle = false;
+    double artAssetScaleFactor = 1;  // of the map's art
+
+    // What the game did last, for error reports: the five newest clues.
+    void addClue(std::string_view clue);
+    std::string getClueString() const;
+
+private:
+    const content::LandVO* locationRow_ = nullptr;
+    std::vector<std::string> clues_;
+};
+
+}  // namespace game
