@@ -98,24 +98,27 @@ void replaceAll(std::string& text, std::string_view what, std::string_view with)
 const std::set<std::string_view> ownData{"data-name", "data-frames", "data-frame",    "data-poses", "data-plays",   "data-mask", "data-dye",
                                          "data-size", "data-box",    "data-smallest", "data-input", "data-stretch", "data-sheet"};
 
+Kit::Parts partsOf(const pugi::xml_document& document) {
+    Kit::Parts parts;
+    for (const pugi::xml_node& definitions : document.document_element().children("defs"))
+        for (const pugi::xml_node& part : definitions.children("g")) parts[part.attribute("id").value()] = part;
+    return parts;
+}
+
 class Expansion {
 public:
     Expansion(pugi::xml_document& document, const Kit& kit, const Icons& icons) : kit_(kit), icons_(icons) {
-        pugi::xml_node root = document.document_element();
-        for (const pugi::xml_node& definitions : root.children("defs"))
-            for (const pugi::xml_node& part : definitions.children("g")) ownParts_[part.attribute("id").value()] = part;
-        definitions_ = root.append_child("defs");
+        definitions_ = document.document_element().append_child("defs");
     }
 
-    void parts(pugi::xml_node parent) {
+    // "#name" means a part of `home`, the file that this was written in.
+    void parts(pugi::xml_node parent, const Kit::Parts& home) {
         for (pugi::xml_node child = parent.first_child(); child;) {
             const pugi::xml_node next = child.next_sibling();
-            if (child.type() == pugi::node_element) {
-                if (const pugi::xml_node part = partOf(child))
-                    place(child, part);
-                else
-                    parts(child);
-            }
+            if (isElement(child, "use"))
+                usePart(child, home);
+            else if (child.type() == pugi::node_element)
+                parts(child, home);
             child = next;
         }
     }
@@ -132,23 +135,30 @@ public:
     }
 
 private:
-    // "kit.svg#button" is a part of the kit; "#row" one of the drawing's own, or one of the kit when another part of it asks.
-    pugi::xml_node partOf(const pugi::xml_node& use) const {
+    void usePart(const pugi::xml_node& use, const Kit::Parts& home) {
         const std::string_view target = use.attribute("href").value();
         const std::size_t hash = target.find('#');
-        if (!isElement(use, "use") || hash == target.npos) return {};
+        if (hash == target.npos) return;  // an icon
         const std::string_view name = target.substr(hash + 1);
-        if (hash == 0)
-            if (const auto own = ownParts_.find(name); own != ownParts_.end()) return own->second;
-        const auto part = kit_.parts.find(name);
-        if (part == kit_.parts.end() && hash > 0) throw Mistake(use, "the kit has no part of this name");
-        return part == kit_.parts.end() ? pugi::xml_node() : part->second;
+        if (hash == 0) {
+            if (const auto part = home.find(name); part != home.end()) place(use, part->second, home);
+            return;  // else a shape
+        }
+        const auto file = kit_.files.find(target.substr(0, hash));
+        if (file == kit_.files.end()) throw Mistake(use, "there is no such file beside the kit");
+        const auto part = file->second.parts.find(name);
+        if (part == file->second.parts.end()) throw Mistake(use, "that file has no part of this name in its <defs>");
+        place(use, part->second, file->second.parts);
     }
 
-    void place(pugi::xml_node use, const pugi::xml_node& original) {
+    void place(pugi::xml_node use, const pugi::xml_node& original, const Kit::Parts& home) {
         pugi::xml_node part = use.parent().insert_copy_before(original, use);
         part.remove_attribute("id");
-        parts(part);
+        std::set<std::string_view> open;  // what the use has to say about the inside
+        for (const pugi::xml_attribute& attribute : use.attributes())
+            if (std::string_view(attribute.name()).starts_with("data-") && !ownData.count(attribute.name())) open.insert(attribute.name());
+        fillSlots(part, use, open);
+        parts(part, home);
         if (part.attribute("data-smallest"))  // stretches as one
             for (pugi::xml_node child : part.children()) drop(child, "data-smallest");
 
@@ -156,7 +166,8 @@ private:
         const double width = use.attribute("width").as_double(), height = use.attribute("height").as_double();
         if ((width > 0 || height > 0) && size.size() != 2) throw Mistake(use, "this part has no data-size, so it can't change its size");
         if (height > 0) grow(part, width - size[0], height - size[1]);
-        fill(part, use);
+        fillTexts(part, use, open);
+        if (!open.empty()) throw Mistake(use, fmt::format("the part has no text and no slot for \"{}\"", *open.begin()));
         if (use.attribute("font-size")) drop(part, "font-size");
 
         std::string place;
@@ -180,21 +191,32 @@ private:
         use.parent().remove_child(use);
     }
 
-    // data-label="Play" writes into the child "label" or "txt_label"; of a <use> it chooses the icon.
-    static void fill(pugi::xml_node part, const pugi::xml_node& use) {
-        for (const pugi::xml_attribute& attribute : use.attributes()) {
-            const std::string_view key = attribute.name();
-            if (!key.starts_with("data-") || ownData.count(key)) continue;
-            const std::string name(key.substr(5));
-            pugi::xml_node child = part.find_node([&](const pugi::xml_node& node) {
-                const std::string_view own = node.attribute("data-name").value();
-                return own == name || (own.starts_with("txt_") && own.substr(4) == name);
-            });
-            if (!child) throw Mistake(use, fmt::format("the part has no child \"{}\" to fill", name));
-            if (isElement(child, "text"))
-                child.text() = attribute.value();
-            else
-                child.attribute("href") = fmt::format("icon:{}", attribute.value()).c_str();
+    // data-sign="check" chooses what stands in each slot "sign": a part, here "sign_check", or an icon.
+    static void fillSlots(pugi::xml_node node, const pugi::xml_node& use, std::set<std::string_view>& open) {
+        for (pugi::xml_node child : node.children()) {
+            const std::string key = fmt::format("data-{}", child.attribute("data-slot").value());
+            if (const pugi::xml_attribute choice = use.attribute(key.c_str()); choice && child.attribute("data-slot")) {
+                const std::string old = child.attribute("href").value();
+                const std::string kind = old.starts_with("#") ? old.substr(0, old.find('_') + 1) : "icon:";
+                child.attribute("href") = (kind + choice.value()).c_str();
+                open.erase(choice.name());
+            }
+            child.remove_attribute("data-slot");
+            fillSlots(child, use, open);
+        }
+    }
+
+    // data-label="Play" writes into the text "label" or "txt_label".
+    static void fillTexts(pugi::xml_node node, const pugi::xml_node& use, std::set<std::string_view>& open) {
+        for (pugi::xml_node child : node.children()) {
+            std::string_view name = child.attribute("data-name").value();
+            if (name.starts_with("txt_")) name.remove_prefix(4);
+            const std::string key = fmt::format("data-{}", name);
+            if (const pugi::xml_attribute words = use.attribute(key.c_str()); words && isElement(child, "text")) {
+                child.text() = words.value();
+                open.erase(words.name());
+            }
+            fillTexts(child, use, open);
         }
     }
 
@@ -235,7 +257,6 @@ private:
     }
 
     const Kit& kit_;
-    std::map<std::string, pugi::xml_node, std::less<>> ownParts_;
     const Icons& icons_;
     pugi::xml_node definitions_;
     std::set<std::string> drawn_;
@@ -245,6 +266,44 @@ void load(pugi::xml_document& document, const std::filesystem::path& file) {
     const pugi::xml_parse_result result = document.load_file(file.c_str());
     if (!result) throw Mistake(fmt::format("this is no valid XML: {} at byte {}", result.description(), result.offset));
     if (!isElement(document.document_element(), "svg")) throw Mistake("this is no SVG drawing");
+}
+
+void collectReferences(const pugi::xml_node& node, std::set<std::string>& ids) {
+    for (const pugi::xml_attribute& attribute : node.attributes()) {
+        const std::string_view value = attribute.value();
+        for (std::size_t at = 0; (at = value.find('#', at)) != value.npos; ++at) {
+            const std::size_t end = std::min(value.find_first_of(")'\"", at), value.size());
+            ids.emplace(value.substr(at + 1, end - at - 1));
+        }
+    }
+    for (const pugi::xml_node& child : node.children()) collectReferences(child, ids);
+}
+
+// Definitions that nobody asks for would make a drawing look changed when they change.
+void dropUnused(pugi::xml_node root) {
+    std::set<std::string> used;
+    for (const pugi::xml_node& child : root.children())
+        if (!isElement(child, "defs")) collectReferences(child, used);
+    const std::string styles = [&] {
+        std::string text;
+        for (const pugi::xml_node& style : root.children("style")) text += style.text().get();
+        return text;
+    }();
+    std::vector<pugi::xml_node> open;
+    for (const pugi::xml_node& definitions : root.children("defs"))
+        for (const pugi::xml_node& definition : definitions.children()) open.push_back(definition);
+    for (bool found = true; found;) {
+        found = false;
+        for (pugi::xml_node& definition : open) {
+            const std::string id = definition.attribute("id").value();
+            if (!definition || (!used.count(id) && styles.find("#" + id + ")") == styles.npos)) continue;
+            collectReferences(definition, used);
+            definition = {};
+            found = true;
+        }
+    }
+    for (pugi::xml_node& definition : open)
+        if (definition) definition.parent().remove_child(definition);
 }
 
 }  // namespace
@@ -380,30 +439,36 @@ std::string Icons::body(std::string_view name) const {
 
 // ---- drawings
 
-Kit::Kit(const std::filesystem::path& file) {
-    load(document, file);
-    definitions = document.document_element().child("defs");
-    for (const pugi::xml_node& part : definitions.children("g")) parts[part.attribute("id").value()] = part;
+Kit::Kit(const std::filesystem::path& folder) {
+    for (const auto& entry : std::filesystem::directory_iterator(folder)) {
+        if (entry.path().extension() != ".svg") continue;
+        File& file = files[entry.path().filename()];
+        load(file.document, entry.path());
+        file.parts = partsOf(file.document);
+    }
 }
 
-std::unique_ptr<pugi::xml_document> expand(const std::filesystem::path& file, const Kit& kit, const Icons& icons) {
+std::unique_ptr<pugi::xml_document> expand(const std::filesystem::path& path, const Kit& kit, const Icons& icons) {
     auto document = std::make_unique<pugi::xml_document>();
-    load(*document, file);
+    load(*document, path);
     pugi::xml_node root = document->document_element();
-    const bool isKit = file.filename() == "kit.svg";
-    if (!isKit) {
-        pugi::xml_node definitions = root.prepend_child("defs");
-        for (const pugi::xml_node& child : kit.definitions.children())
-            if (!isElement(child, "g")) definitions.append_copy(child);
-        root.prepend_copy(kit.document.document_element().child("style"));
-    }
     Expansion expansion(*document, kit, icons);
+    const Kit::Parts ownParts = partsOf(*document);
     for (pugi::xml_node child : root.children())
-        if (!isElement(child, "defs")) expansion.parts(child);
+        if (!isElement(child, "defs")) expansion.parts(child, ownParts);
     for (pugi::xml_node definitions : root.children("defs"))
         while (definitions.remove_child("g")) {
         }
     expansion.icons(root);
+    for (const auto& [name, file] : kit.files) {
+        const pugi::xml_node source = file.document.document_element();
+        if (std::filesystem::path(name) == path.filename()) continue;
+        for (const pugi::xml_node& style : source.children("style")) root.prepend_copy(style);
+        for (const pugi::xml_node& definitions : source.children("defs"))
+            for (const pugi::xml_node& definition : definitions.children())
+                if (!isElement(definition, "g")) root.last_child().append_copy(definition);
+    }
+    dropUnused(root);
     return document;
 }
 

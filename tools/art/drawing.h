@@ -32,16 +32,19 @@ private:
     std::unique_ptr<Index> index_;
 };
 
-// The parts that drawings are made of.
+// The parts that drawings are made of: the groups in the <defs> of all SVG files in one folder.
 struct Kit {
-    explicit Kit(const std::filesystem::path& file);
+    using Parts = std::map<std::string, pugi::xml_node, std::less<>>;  // by id
+    explicit Kit(const std::filesystem::path& folder);
 
-    pugi::xml_document document;
-    pugi::xml_node definitions;
-    std::map<std::string, pugi::xml_node, std::less<>> parts;
+    struct File {
+        pugi::xml_document document;
+        Parts parts;
+    };
+    std::map<std::string, File, std::less<>> files;  // by name
 };
 
-// A drawing in plain SVG: parts of the kit and icons are filled in, styles and gradients come along.
+// A drawing in plain SVG: parts and icons are filled in, styles and gradients come along.
 std::unique_ptr<pugi::xml_document> expand(const std::filesystem::path& file, const Kit& kit, const Icons& icons);
 
 // Moves each point of a part away from its centre by half of the growth; what lies close to a centre line stays there.

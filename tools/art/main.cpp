@@ -65,7 +65,7 @@ struct Workshop {
     Workshop(const fs::path& drawingFolder, const fs::path& packageFolder)
         : drawings(drawingFolder),
           package(packageFolder),
-          kit(drawingFolder / "kit.svg"),
+          kit(drawingFolder),
           icons("node_modules/@iconify-json/fluent-emoji/icons.json"),
           fonts(std::make_shared<SharedFonts>(platform::openFonts(platform::Files(packageFolder, cache)))) {
         stage::TextField::useFonts(fonts);
@@ -80,16 +80,14 @@ struct Drawing {
     std::string mistake{};
 };
 
-// KIND/LIBRARY.svg, or KIND/LIBRARY/SCREEN.svg for one of many screens of a library.
+// What lies in the folder itself are parts. KIND/LIBRARY.svg is a library, or KIND/LIBRARY/SCREEN.svg for one of many screens of a library.
 std::vector<Drawing> findDrawings(const fs::path& folder) {
     std::vector<Drawing> drawings;
     for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder)) {
         const fs::path name = fs::relative(entry.path(), folder);
-        if (name.extension() != ".svg" || name == "kit.svg") continue;
+        if (name.extension() != ".svg" || !name.has_parent_path()) continue;
         auto part = name.begin();
         const fs::path kind = *part++;
-        if (part == name.end())
-            throw std::runtime_error(fmt::format("{}: a drawing lies in a folder, such as popup/.", entry.path().string()));
         drawings.push_back({entry.path(), kind == "images" ? "" : (kind / part->stem()).string()});
     }
     std::sort(drawings.begin(), drawings.end(), [](const Drawing& a, const Drawing& b) { return a.file < b.file; });
@@ -223,7 +221,7 @@ int show(Workshop& shop, std::vector<std::string> arguments) {
     const auto clip = stage::Clip::make(symbol);
     clip->gotoAndStop(number);
     restButtons(*clip);
-    art::writeFile(out, art::png(*art::draw(*clip, density)));
+    art::writeFile(out, art::png(*art::draw(*clip, art::areaOf(*symbol).value_or(clip->localBounds()), density)));
     return 0;
 }
 

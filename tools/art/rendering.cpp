@@ -9,8 +9,10 @@
 #include <bit>
 #include <cmath>
 #include <cstring>
+#include <mutex>
 #include <sstream>
 
+#include "base/encoding.h"
 #include "drawing.h"
 #include "files.h"
 
@@ -139,7 +141,7 @@ Renderer::Renderer(pugi::xml_document& document, const std::vector<pugi::xml_nod
     // group moves there before it is drawn.
     for (pugi::xml_node group : groups) {
         const std::string id = group.attribute("id").value();
-        const RsvgRectangle anywhere{0, 0, largestSide, largestSide};
+        const RsvgRectangle anywhere{0, 0, 1, 1};  // the smaller, the faster
         RsvgRectangle ink{}, logical{};
         if (!rsvg_handle_get_geometry_for_layer(static_cast<RsvgHandle*>(handle_.get()), ("#" + id).c_str(), &anywhere, &ink, &logical,
                                                 nullptr) ||
@@ -170,6 +172,88 @@ Raster Renderer::draw(const pugi::xml_node& group) const {
     if (!rsvg_handle_render_layer(static_cast<RsvgHandle*>(handle_.get()), context.get(), ("#" + found->first).c_str(), &area, &error))
         throw Mistake(group, fmt::format("it can't be rendered: {}", reason(error)));
     return trimmed(surface.get(), box.x, box.y);
+}
+
+namespace {
+
+struct IconPicture {
+    Raster raster;
+    std::string address;
+};
+
+// The same icon often shows several times in one size, also in several drawings.
+const IconPicture& iconPicture(const std::string& drawing) {
+    static std::mutex mutex;
+    static std::map<std::string, std::unique_ptr<IconPicture>> pictures;
+    {
+        const std::lock_guard lock(mutex);
+        if (const auto found = pictures.find(drawing); found != pictures.end()) return *found->second;
+    }
+    pugi::xml_document document;
+    document.load_string(drawing.c_str());
+    const pugi::xml_node group = document.document_element().child("g");
+    auto picture = std::make_unique<IconPicture>();
+    picture->raster = Renderer(document, {group}).draw(group);
+    if (picture->raster.pixels) picture->address = "data:image/png;base64," + base::base64Encode(png(*picture->raster.pixels));
+    const std::lock_guard lock(mutex);
+    return *pictures.emplace(drawing, std::move(picture)).first->second;
+}
+
+double scaleOf(pugi::xml_node node) {
+    double scale = 1;
+    for (; node.type() == pugi::node_element; node = node.parent()) scale *= std::abs(matrixOf(node).determinant());
+    return std::sqrt(scale);
+}
+
+void drawIcon(const pugi::xml_document& source, pugi::xml_node group) {
+    pugi::xml_node use = group.child("use");
+    const double scale = 2 * scaleOf(group);
+    pugi::xml_document small;
+    pugi::xml_node root = small.append_child("svg");
+    root.append_attribute("xmlns") = "http://www.w3.org/2000/svg";
+    const std::string filter = group.attribute("filter").value();
+    const std::string wanted[] = {std::string(use.attribute("href").value()).substr(1),
+                                  filter.starts_with("url(#") ? filter.substr(5, filter.size() - 6) : ""};
+    pugi::xml_node definitions = root.append_child("defs");
+    for (const pugi::xml_node& all : source.document_element().children("defs"))
+        for (const std::string& id : wanted)
+            if (const pugi::xml_node definition = all.find_child_by_attribute("id", id.c_str())) definitions.append_copy(definition);
+    pugi::xml_node whole = root.append_child("g");
+    whole.append_attribute("id") = "icon";
+    whole.append_attribute("transform") = fmt::format("scale({})", number(scale)).c_str();
+    pugi::xml_node copy = whole.append_child("g");
+    if (!filter.empty()) copy.append_attribute("filter") = filter.c_str();
+    copy.append_copy(use);
+    std::ostringstream text;
+    small.save(text, "", pugi::format_raw);
+
+    const IconPicture& picture = iconPicture(text.str());
+    group.remove_attribute("filter");
+    group.remove_child(use);
+    if (!picture.raster.pixels) return;
+    pugi::xml_node image = group.append_child("image");
+    image.append_attribute("x") = picture.raster.x / scale;
+    image.append_attribute("y") = picture.raster.y / scale;
+    image.append_attribute("width") = picture.raster.pixels->width() / scale;
+    image.append_attribute("height") = picture.raster.pixels->height() / scale;
+    image.append_attribute("href") = picture.address.c_str();
+}
+
+void findIcons(pugi::xml_node node, std::vector<pugi::xml_node>& icons) {
+    for (pugi::xml_node child : node.children()) {
+        if (isElement(child, "use") && std::string_view(child.attribute("href").value()).starts_with("#icon-"))
+            icons.push_back(node);
+        else if (!isElement(child, "defs"))
+            findIcons(child, icons);
+    }
+}
+
+}  // namespace
+
+void drawIcons(pugi::xml_document& document) {
+    std::vector<pugi::xml_node> icons;
+    findIcons(document.document_element(), icons);
+    for (const pugi::xml_node& icon : icons) drawIcon(document, icon);
 }
 
 std::string png(const stage::Pixels& pixels) {

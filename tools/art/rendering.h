@@ -33,6 +33,10 @@ private:
     std::shared_ptr<void> handle_;
 };
 
+// Icons are full of filters, and each filter costs as much as the whole drawing around it. So each icon is drawn alone, with the
+// filter of its own group, and takes part as a picture of twice the size at which it shows.
+void drawIcons(pugi::xml_document& document);
+
 std::string png(const stage::Pixels& pixels);
 
 }  // namespace art

@@ -229,7 +229,12 @@ private:
     }
 
     static int frameNumber(const pugi::xml_node& element, const Symbol& symbol, const std::string& frame, bool last) {
-        if (std::isdigit(static_cast<unsigned char>(frame[0]))) return std::clamp(std::stoi(frame), 1, symbol.frames);
+        if (std::isdigit(static_cast<unsigned char>(frame[0]))) {
+            const int number = std::stoi(frame);
+            if (number >= 1 && number <= symbol.frames) return number;
+            throw Mistake(element, fmt::format("the child that this lies in has {} frames, not {}; say data-frames=\"{}\" there",
+                                               symbol.frames, frame, frame));
+        }
         const int first = symbol.frameOf(frame);
         if (first == 0) throw Mistake(element, fmt::format("the group around it has no frame \"{}\"; its data-frames must name it", frame));
         if (!last) return first;
@@ -274,12 +279,14 @@ private:
         const Matrix place = placeOf(element);
         Placement result = placed(place.tx, place.ty, parent);
         result.name = element.attribute("data-name").value();
-        if (isArea(element))
+        if (isArea(element)) {
             area(element, place, result);
-        else if (isElement(element, "text"))
+        } else if (isElement(element, "text")) {
             result.content = textPart(element, styles_, fonts_, std::sqrt(std::abs(place.determinant())) * unit_);
-        else
+            result.poses[0].pose.rotation = std::atan2(place.b, place.a) * 180 / M_PI;
+        } else {
             content(element, result);
+        }
         const std::vector<std::string> frames = ends(element);
         if (!frames.empty()) {
             result.firstFrame = frameNumber(element, parent, frames.front(), false);
@@ -423,6 +430,7 @@ Screen compile(pugi::xml_document& drawing, stage::Fonts& fonts) {
     const double width = root.attribute("width").as_double();
     if (view.size() != 4 || !(view[2] > 0) || !(width > 0)) throw Mistake("the <svg> element needs a width, a height and a viewBox");
 
+    drawIcons(drawing);
     std::vector<pugi::xml_node> groups;
     for (const pugi::xml_node& group : root.children("g"))
         if (group.attribute("id")) groups.push_back(group);
@@ -442,43 +450,44 @@ Screen compile(pugi::xml_document& drawing, stage::Fonts& fonts) {
     return {{symbols.begin(), symbols.end()}, atlas, view[2] / width};
 }
 
-std::shared_ptr<stage::Pixels> draw(const stage::DisplayObject& object, double density) {
-    const Rect box = object.localBounds();
-    const double left = std::floor(box.x * density) - 1, top = std::floor(box.y * density) - 1;
-    const auto pixels = std::make_shared<stage::Pixels>(static_cast<int>(std::ceil(box.right() * density - left)) + 1,
-                                                        static_cast<int>(std::ceil(box.bottom() * density - top)) + 1);
+std::optional<Rect> areaOf(const Symbol& symbol) {
+    for (const Placement& placement : symbol.placements) {
+        const auto* part = std::get_if<stage::PicturePart>(&placement.content);
+        const stage::Pose& pose = placement.poses[0].pose;
+        if (part && part->picture.columns == 1 && part->picture.rows == 1)
+            return Rect{pose.x, pose.y, pose.scaleX / part->picture.density, pose.scaleY / part->picture.density};
+    }
+    return std::nullopt;
+}
+
+std::shared_ptr<stage::Pixels> draw(const stage::DisplayObject& object, const Rect& area, double density) {
+    const double left = std::floor(area.x * density + .01), top = std::floor(area.y * density + .01);
+    const auto pixels = std::make_shared<stage::Pixels>(std::max(1, static_cast<int>(std::ceil(area.right() * density - left - .01))),
+                                                        std::max(1, static_cast<int>(std::ceil(area.bottom() * density - top - .01))));
     stage::drawInto(*pixels, object, Matrix::translation(-left, -top) * Matrix::scaling(density, density));
     return pixels;
 }
 
 std::shared_ptr<stage::Pixels> drawSheet(const std::shared_ptr<const Symbol>& symbol, double density) {
     const auto clip = stage::Clip::make(symbol);
-    // An area says how large the picture is; else it is as large as what shows, and a little more, so that its edges stay smooth.
-    Rect box;
-    for (const Placement& placement : symbol->placements) {
-        const auto* part = std::get_if<stage::PicturePart>(&placement.content);
-        const stage::Pose& pose = placement.poses[0].pose;
-        if (part && part->picture.columns == 1 && part->picture.rows == 1)
-            box = {pose.x, pose.y, pose.scaleX / part->picture.density, pose.scaleY / part->picture.density};
-    }
     const int count = clip->totalFrames();
-    if (box.empty()) {
+    Rect box = areaOf(*symbol).value_or(Rect());
+    if (box.empty()) {  // as large as what shows, and a little more, so that its edges stay smooth
         for (int frame = 1; frame <= count; ++frame) {
             clip->gotoAndStop(frame);
             box = box.united(clip->localBounds());
         }
         box = {box.x - 1 / density, box.y - 1 / density, box.width + 2 / density, box.height + 2 / density};
     }
-    const double left = std::floor(box.x * density + .01), top = std::floor(box.y * density + .01);
-    const int width = std::max(1, static_cast<int>(std::ceil(box.right() * density - left - .01)));
-    const int height = std::max(1, static_cast<int>(std::ceil(box.bottom() * density - top - .01)));
     const int columns = static_cast<int>(std::ceil(std::sqrt(count))), rows = (count + columns - 1) / columns;
-    const auto sheet = std::make_shared<stage::Pixels>(columns * width, rows * height);
+    std::shared_ptr<stage::Pixels> sheet;
     for (int i = 0; i < count; ++i) {
         clip->gotoAndStop(i + 1);
-        stage::Pixels cell(width, height);
-        stage::drawInto(cell, *clip, Matrix::translation(-left, -top) * Matrix::scaling(density, density));
-        sheet->copy(cell, {0, 0, double(width), double(height)}, {double(i % columns * width), double(i / columns * height)});
+        const auto cell = draw(*clip, box, density);
+        if (count == 1) return cell;
+        const double width = cell->width(), height = cell->height();
+        if (!sheet) sheet = std::make_shared<stage::Pixels>(columns * cell->width(), rows * cell->height());
+        sheet->copy(*cell, {0, 0, width, height}, {i % columns * width, i / columns * height});
     }
     return sheet;
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include <memory>
+#include <optional>
 #include <pugixml.hpp>
 #include <vector>
 
@@ -15,7 +16,9 @@ struct Screen {
 };
 Screen compile(pugi::xml_document& drawing, stage::Fonts& fonts);  // an expanded drawing; it is taken apart
 
-std::shared_ptr<stage::Pixels> draw(const stage::DisplayObject& object, double density);  // all of it
+// The area of an image, where it has one.
+std::optional<stage::Rect> areaOf(const stage::Symbol& symbol);
+std::shared_ptr<stage::Pixels> draw(const stage::DisplayObject& object, const stage::Rect& area, double density);
 // All frames of a symbol, row by row, with as many columns as rows or one more. A symbol of one frame is one picture.
 std::shared_ptr<stage::Pixels> drawSheet(const std::shared_ptr<const stage::Symbol>& symbol, double density);
 
