@@ -8,59 +8,24 @@
 #include "frame/ilog.h"
 
 namespace content {
-namespace {
-
-// The rows of a sheet while they are being read; columns of later patches are still to come.
-struct Sheet {
-    const RowType* type = nullptr;
-    base::OrderedMap<RowData> rows;
-};
-
-}  // namespace
-
 MetaData::MetaData(frame::ILog& log) : log_(log) {}
 MetaData::~MetaData() = default;
 
 void MetaData::read(const std::vector<Patch>& patches) {
-    base::OrderedMap<Sheet> sheets;
-    const RowData::Strings strings = [&](std::string_view uid) {
-        const Sheet* texts = sheets.find("Strings");
-        const RowData* row = texts ? texts->rows.find(uid) : nullptr;
-        return row ? row->values["value"].text() : getStringValue(uid);
-    };
-
-    for (const Patch& patch : patches) {
-        for (const auto& [name, rows] : patch.json["content"]["objects"].entries()) {
-            const std::string warning = "._parseSheetVO: unable to create VO Object for sheet " + name + " in " + patch.file;
-            Sheet& sheet = sheets[name];
-            if (!sheet.type) sheet.type = findRowType(name);
-            if (!sheet.type) {
-                log_.warning(warning + ": there is no such sheet", "MetaData");
-                continue;
-            }
-            for (const base::Value& cells : rows.items()) {
-                RowData row;
-                row.uid = cells["uid"].text();
-                if (row.uid.empty()) {
-                    log_.warning(warning + ": a row has no uid, and what follows it is left out", "MetaData");
-                    break;
-                }
-                for (const auto& [header, cell] : cells.entries()) row.store(header, cell, strings);
-                if (RowData* earlier = sheet.rows.find(row.uid))
-                    earlier->merge(row);
-                else
-                    sheet.rows[row.uid] = std::move(row);
-            }
-        }
-    }
-
+    const auto sheets = mergePatches(
+        patches, [this](const std::string& warning) { log_.warning(warning, "MetaData"); },
+        [this](std::string_view uid) { return getStringValue(uid); });
     for (const auto& [name, sheet] : sheets) {
-        if (!sheet.type) continue;
-        Rows& table = tables_[sheet.type->type];
+        const RowType* type = findRowType(name);
+        if (!type) {
+            log_.warning("._createVOObject unable to create VO (" + name + "VO) of " + name + " in " + sheet.file, "MetaData");
+            continue;
+        }
+        Rows& table = tables_[type->type];
         for (const auto& [uid, cells] : sheet.rows) {
             std::shared_ptr<const BaseVO>& row = table[uid];
             if (row) replaced_.push_back(std::move(row));
-            row = sheet.type->row(cells);
+            row = type->row(cells);
             byUid_[row->uid] = row.get();
         }
     }

@@ -9,6 +9,7 @@
 
 #include "base/ordered_map.h"
 #include "base/value.h"
+#include "content/patch.h"
 #include "content/row_data.h"
 
 namespace frame {
@@ -61,11 +62,7 @@ public:
     double getConstantsNumber(std::string_view uid, double fallback = 0) const;
     bool getConstantsBoolean(std::string_view uid, bool fallback = false) const;  // only "true" is
 
-    // Reads patch files in their order: a later one changes only the columns that it names.
-    struct Patch {
-        std::string file;  // for messages
-        base::Value json;  // {"content": {"objects": {"Levels": [{"uid": …}, …], …}}}
-    };
+    // Reads patch files in their order; a row that was read before is replaced whole.
     void read(const std::vector<Patch>& patches);
     void clearData();
 

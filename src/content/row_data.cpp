@@ -67,7 +67,10 @@ void RowData::merge(const RowData& later) {
     }
 }
 
-const base::Value* RowData::find(std::string_view column) const { return values.entries().find(column); }
+const base::Value* RowData::find(std::string_view column) const {
+    if (inspection) inspection->columns.emplace(column);
+    return values.entries().find(column);
+}
 
 const base::Value::List* RowData::findList(std::string_view column) const {
     const base::Value* cell = find(column);
@@ -77,7 +80,7 @@ const base::Value::List* RowData::findList(std::string_view column) const {
 }
 
 void RowData::complain(std::string_view column, const std::string& what) const {
-    if (complaint) (*complaint)(column, what);
+    if (inspection) inspection->complain(column, what);
 }
 
 void RowData::read(std::string_view column, std::string& field) const {

@@ -3,6 +3,7 @@
 #include <functional>
 #include <limits>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -29,14 +30,17 @@ struct NumberStringValue {
 // column; a cell that is missing or empty leaves the field as it is, so a field's initial value is the default of its column.
 class RowData {
 public:
-    // Told of each cell that doesn't fit its field: the content checker listens.
-    using Complaint = std::function<void(std::string_view column, const std::string& what)>;
+    // For the content checker: what doesn't fit its field, and which columns there are at all.
+    struct Inspection {
+        std::function<void(std::string_view column, const std::string& what)> complain;
+        std::set<std::string, std::less<>> columns;
+    };
     // Gives the text of a Strings uid, "" without such a row.
     using Strings = std::function<std::string(std::string_view uid)>;
 
     std::string uid;
     base::Value values = base::Value::record();
-    const Complaint* complaint = nullptr;
+    Inspection* inspection = nullptr;
 
     // Takes a member of a row in a patch file. Its name and its text may say what it is:
     //   "--note"          a comment, left out

@@ -149,13 +149,14 @@ std::shared_ptr<SoundData> Mixer::load(std::string bytes, std::string_view name,
 
     // A damaged file may claim any length, so memory is taken only for what is really there.
     constexpr std::size_t piece = soundRate;
+    sound->frames.reserve(std::min(sound->frameCount, 10 * piece) + piece);
     for (std::size_t size = 0, more = 1; more > 0; size += more) {
         sound->frames.resize(size + piece);
         more = file->read(&sound->frames[size], piece);
         sound->frames.resize(size + more);
     }
-    const bool cut = sound->frames.size() + 1 < sound->frameCount;  // rounding may cost a frame
-    if (cut) return damaged();
+    // Rounding may cost a frame.
+    if (sound->frames.size() + (file->exact() ? 1 : soundRate / 10) < sound->frameCount) return damaged();
     sound->frames.shrink_to_fit();
     sound->frameCount = sound->frames.size();
     sound->bytes.reset();

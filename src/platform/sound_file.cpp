@@ -71,6 +71,7 @@ std::unique_ptr<SoundFile> SoundFile::open(std::shared_ptr<const std::string> by
     sound->channels_ = static_cast<std::size_t>(info.channels);
     sound->step_ = static_cast<double>(info.samplerate) / soundRate;
     sound->length_ = static_cast<std::size_t>(std::ceil(static_cast<double>(info.frames) / sound->step_));
+    sound->exact_ = (info.format & SF_FORMAT_TYPEMASK) != SF_FORMAT_MPEG;
     sound->seek(0);
     return sound;
 }
@@ -87,31 +88,54 @@ void SoundFile::seek(std::size_t frame) {
     between_ = 2;  // both frames are still to come
 }
 
-bool SoundFile::decode(SoundFrame& frame, bool again) {
-    for (int attempt = 0; next_ == decoded_.size(); ++attempt) {
-        if (attempt > 0 && (!again || attempt > 1 || sf_seek(file_, 0, SEEK_SET) != 0)) return false;
-        decoded_.resize(1024 * channels_);
-        const sf_count_t count = sf_readf_float(file_, decoded_.data(), 1024);
-        decoded_.resize(static_cast<std::size_t>(std::max<sf_count_t>(0, count)) * channels_);
-        next_ = 0;
+// Fills `decoded_` with the next piece. False at the end.
+bool SoundFile::decode(bool again) {
+    constexpr std::size_t piece = 1024;
+    std::vector<float> samples(piece * channels_);
+    sf_count_t count = sf_readf_float(file_, samples.data(), piece);
+    if (count <= 0 && again && sf_seek(file_, 0, SEEK_SET) == 0) count = sf_readf_float(file_, samples.data(), piece);
+    if (count <= 0) return false;
+    const auto sample = [](float value) {
+        return static_cast<std::int16_t>(static_cast<int>(std::clamp(value, -1.0f, 1.0f) * 32767 + 32768.5f) - 32768);
+    };
+    decoded_.resize(static_cast<std::size_t>(count));
+    const std::size_t right = channels_ > 1 ? 1 : 0;
+    const float* from = samples.data();
+    for (SoundFrame& frame : decoded_) {
+        frame = {sample(from[0]), sample(from[right])};
+        from += channels_;
     }
-    const auto sample = [](float value) { return static_cast<std::int16_t>(std::lrint(std::clamp(value, -1.0f, 1.0f) * 32767)); };
-    frame = {sample(decoded_[next_]), sample(decoded_[next_ + (channels_ > 1 ? 1 : 0)])};
-    next_ += channels_;
+    next_ = 0;
+    return true;
+}
+
+bool SoundFile::next(SoundFrame& frame, bool again) {
+    if (next_ == decoded_.size() && !decode(again)) return false;
+    frame = decoded_[next_++];
     return true;
 }
 
 std::size_t SoundFile::read(SoundFrame* out, std::size_t frames, bool again) {
-    for (std::size_t i = 0; i < frames; ++i) {
+    std::size_t done = 0;
+    if (step_ == 1) {
+        while (done < frames && (next_ < decoded_.size() || decode(again))) {
+            const std::size_t count = std::min(frames - done, decoded_.size() - next_);
+            std::copy_n(&decoded_[next_], count, out + done);
+            next_ += count;
+            done += count;
+        }
+        return done;
+    }
+    for (; done < frames; ++done) {
         for (; between_ >= 1; --between_) {
             before_ = after_;
-            if (!decode(after_, again) && ++past_ >= 2) return i;
+            if (!next(after_, again) && ++past_ >= 2) return done;
         }
         const auto blend = [&](std::int16_t a, std::int16_t b) { return static_cast<std::int16_t>(a + std::lrint((b - a) * between_)); };
-        out[i] = {blend(before_.left, after_.left), blend(before_.right, after_.right)};
+        out[done] = {blend(before_.left, after_.left), blend(before_.right, after_.right)};
         between_ += step_;
     }
-    return frames;
+    return done;
 }
 
 }  // namespace platform

@@ -24,6 +24,7 @@ public:
     ~SoundFile();
 
     std::size_t length() const { return length_; }  // frames
+    bool exact() const { return exact_; }           // MP3 files only estimate their length
     void seek(std::size_t frame);
     // Returns fewer frames than asked for only at the sound's end. With `again` it goes on from the start there, without a seam.
     std::size_t read(SoundFrame* out, std::size_t frames, bool again = false);
@@ -31,14 +32,16 @@ public:
 private:
     explicit SoundFile(std::shared_ptr<const std::string> bytes) : bytes_(std::move(bytes)) {}
 
-    bool decode(SoundFrame& frame, bool again);
+    bool decode(bool again);
+    bool next(SoundFrame& frame, bool again);
 
     std::shared_ptr<const std::string> bytes_;
     std::int64_t cursor_ = 0;
     sf_private_tag* file_ = nullptr;
     std::size_t channels_ = 0, length_ = 0;
+    bool exact_ = true;
     double step_ = 1;  // frames of the file for each one that comes out
-    std::vector<float> decoded_;
+    std::vector<SoundFrame> decoded_;
     std::size_t next_ = 0;  // in `decoded_`
     // What comes out lies between two frames of the file.
     SoundFrame before_, after_;

@@ -94,7 +94,6 @@ struct Window::Work {
 
     void event(const SDL_Event& event);
     void key(const SDL_KeyboardEvent& event);
-    void windowChanged();
     stage::Stage& listening();  // the dialog, as long as one shows
     stage::Point onStage(int x, int y) const;
     void paint();
@@ -169,11 +168,6 @@ void Window::Work::key(const SDL_KeyboardEvent& event) {
         stage.keyPressed(stage::keys::back, 0, ctrl, shift, alt);
 }
 
-void Window::Work::windowChanged() {
-    const Uint32 flags = SDL_GetWindowFlags(window.get());
-    platform.application->focusChanged((flags & SDL_WINDOW_INPUT_FOCUS) && !(flags & (SDL_WINDOW_MINIMIZED | SDL_WINDOW_HIDDEN)));
-}
-
 void Window::Work::event(const SDL_Event& event) {
     switch (event.type) {
         case SDL_QUIT:
@@ -208,15 +202,17 @@ void Window::Work::event(const SDL_Event& event) {
             painter->deviceLost();
             break;
         case SDL_WINDOWEVENT:
-            if (event.window.event == SDL_WINDOWEVENT_LEAVE) listening().pointerMoved({-1, -1});
             switch (event.window.event) {
+                case SDL_WINDOWEVENT_LEAVE:
+                    listening().pointerMoved({-1, -1});
+                    break;
                 case SDL_WINDOWEVENT_FOCUS_GAINED:
+                    platform.application->focusChanged(true);
+                    break;
                 case SDL_WINDOWEVENT_FOCUS_LOST:
                 case SDL_WINDOWEVENT_MINIMIZED:
-                case SDL_WINDOWEVENT_RESTORED:
-                case SDL_WINDOWEVENT_HIDDEN:
-                case SDL_WINDOWEVENT_SHOWN:
-                    windowChanged();
+                    platform.application->focusChanged(false);
+                    break;
             }
             break;
     }

@@ -16,7 +16,7 @@ struct LogLines : frame::ILog {
 
 struct ContentTest : testing::Test {
     // Sheets as the patch files write them; several of them are read in one go.
-    static MetaData::Patch patch(std::string_view sheets, std::string file = "patches/test.json") {
+    static Patch patch(std::string_view sheets, std::string file = "patches/test.json") {
         return {std::move(file), base::parseJson("{\"content\": {\"objects\": " + std::string(sheets) + "}}")};
     }
     void read(std::string_view sheets) { metaData.read({patch(sheets)}); }

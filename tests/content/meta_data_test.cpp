@@ -108,7 +108,7 @@ TEST_F(MetaDataTest, ABadSheetCostsOnlyItself) {
     read(R"({"Nonsense": [{"uid": "x"}], "Land": [{"uid": "land1"}, {"descr": "no uid"}, {"uid": "land2"}], "Levels": [{"uid": "lvl1"}]})");
     EXPECT_EQ(metaData.all<LandVO>().size(), 1u);
     EXPECT_NE(metaData.find<LevelsVO>("lvl1"), nullptr);
-    EXPECT_TRUE(base::contains(log.lines, "for sheet Nonsense in patches/test.json")) << log.lines;
+    EXPECT_TRUE(base::contains(log.lines, "of Nonsense in patches/test.json")) << log.lines;
     EXPECT_TRUE(base::contains(log.lines, "for sheet Land in patches/test.json")) << log.lines;
 }
 

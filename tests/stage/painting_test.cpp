@@ -5,6 +5,7 @@
 #include "stage/clip.h"
 #include "stage/container.h"
 #include "stage/painter.h"
+#include "stage/text_field.h"
 
 namespace stage {
 namespace {
@@ -214,6 +215,36 @@ TEST(DrawInto, makesPicturesSmallerWithAllTheirPixels) {
     Pixels target(16, 16);
     drawInto(target, *Bitmap::make(Picture::whole(stripes)), Matrix::scaling(0.125, 0.125));
     for (int x = 1; x < 15; ++x) EXPECT_NEAR(static_cast<int>(target.get(x, 8) & 255), 128, 2) << x;
+}
+
+struct CountingFonts : Fonts {
+    int drawn = 0;
+    LineHeight height(const TextFormat& format) override { return {format.size, 0}; }
+    double width(std::string_view text, const TextFormat& format) override { return static_cast<double>(text.size()) * format.size / 2; }
+    void draw(Pixels& target, Point, double, std::string_view, const TextFormat&) override {
+        ++drawn;
+        target.fill({0, 0, 1000, 1000}, white);
+    }
+};
+
+// Letters cost more than anything else: they are drawn when the text changes or its size has settled, not in every frame.
+TEST(TextPainting, DrawsLettersOnlyWhenItMust) {
+    const auto fonts = std::make_shared<CountingFonts>();
+    TextField::useFonts(fonts);
+    const auto field = TextField::make("Play", {.size = 10});
+    Pixels target(100, 50);
+    const auto drawnAfter = [&](double scale) {
+        drawInto(target, *field, Matrix::scaling(scale, scale));
+        return fonts->drawn;
+    };
+    EXPECT_EQ(drawnAfter(1), 1);
+    EXPECT_EQ(drawnAfter(1), 1);
+    field->setText("Stop");
+    EXPECT_EQ(drawnAfter(1), 2);
+    for (const double growing : {1.1, 1.2, 1.3, 1.4}) EXPECT_EQ(drawnAfter(growing), 2);
+    EXPECT_EQ(drawnAfter(1.4), 3);
+    EXPECT_EQ(drawnAfter(3), 4) << "too coarse to wait";
+    TextField::useFonts(nullptr);
 }
 
 }  // namespace

@@ -1,0 +1,336 @@
+#include "content/content_checker.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <set>
+
+#include "base/text.h"
+#include "content/meta_data.h"
+#include "content/row_types.h"
+#include "content/rows/art_rows.h"
+#include "content/rows/kitchen_rows.h"
+#include "content/rows/level_rows.h"
+#include "content/rows/text_rows.h"
+#include "frame/ilog.h"
+
+namespace content {
+namespace {
+
+// Which columns hold uids, and of which sheets. Weights, amounts and recipes around them don't matter.
+struct Reference {
+    std::string_view sheet, column;
+    std::vector<std::string_view> sheets;
+};
+const std::vector<std::string_view> values = {"PlayerScalar", "PowerUps", "Machine",         "Ingredient",
+                                              "RewardGroup",  "Levels",   "TutorialSequence"};
+const Reference references[] = {
+    {"Land", "goal", {"Land"}},
+    {"Land", "levels", {"Levels"}},
+    {"Land", "grindable_goals", {"GrindableGoal"}},
+    {"Land", "location_unlock_reward", values},
+    {"Land", "incentiveAdPrizeTable", {"IncentiveAdPrizeTable"}},
+    {"Land", "kitchen_image", {"Assets"}},
+    {"Land", "kitchen_bg_image", {"Assets"}},
+    {"Land", "kitchen_fg_image", {"Assets"}},
+    {"Land", "panels", {"Assets"}},
+    {"Land", "icon", {"Assets"}},
+    {"Land", "grindable_goal_icon", {"Assets"}},
+    {"Levels", "customers", {"Customer"}},
+    {"Levels", "customer_spawn_list", {"Customer"}},
+    {"Levels", "orders", {"Product", "ProductAlias"}},
+    {"Levels", "ingredients", {"Ingredient"}},
+    {"Levels", "order_goal", {"Ingredient"}},
+    {"Levels", "first_time_reward", values},
+    {"Levels", "powerups", {"PowerUps"}},
+    {"Levels", "twist_trigger", {"TwistTrigger"}},
+    {"Levels", "twist_effect", {"TwistEffect"}},
+    {"Levels", "Internal_load", {"Levels"}},
+    {"Machine", "buttons", {"MachineButton"}},
+    {"Machine", "image_path", {"Assets"}},
+    {"Machine", "anim", {"Anims"}},
+    {"Machine", "sound_uid", {"Sounds"}},
+    {"MachineButton", "image_path", {"Assets"}},
+    {"Ingredient", "component", {"Component"}},
+    {"Ingredient", "image_path", {"Assets"}},
+    {"Product", "component", {"Component"}},
+    {"Product", "base_product", {"Product", "ProductAlias"}},
+    {"Product", "destroyed_components", {"Component"}},
+    {"Product", "hidden_components", {"Component"}},
+    {"ProductAlias", "product_list", {"Product"}},
+    {"Customer", "order_pref", {"Product", "Ingredient"}},
+    {"Customer", "secret_pref", {"Product"}},
+    {"Customer", "special_prob", {"Prizes"}},
+    {"Customer", "twist_trigger", {"TwistTrigger"}},
+    {"Customer", "twist_effect", {"TwistEffect"}},
+    {"Doober", "sound_drop", {"Sounds"}},
+    {"Doober", "sound_pickup", {"Sounds"}},
+    {"Doober", "sound_fly", {"Sounds"}},
+    {"PowerUps", "purchase_cost", {"PlayerScalar"}},
+    {"PowerUps", "discount_cost", {"PlayerScalar"}},
+    {"PowerUps", "purchase_reward", values},
+    {"PowerUps", "image", {"Assets"}},
+    {"PlayerScalar", "currency", {"PlayerScalar"}},
+    {"PlayerScalar", "reward_image", {"Assets"}},
+    {"RewardGroup", "reward", values},
+    {"RewardGroup", "image", {"Assets"}},
+    {"Prizes", "scalar", values},
+    {"Prizes", "image", {"Assets"}},
+    {"VobiRewards", "scalar", values},
+    {"VobiRewards", "image", {"Assets"}},
+    {"IncentiveAdPrizeTable", "rewardTiers", {"IncentiveAdPrizeTableTier"}},
+    {"IncentiveAdPrizeTableTier", "rewards", values},
+    {"GrindableGoal", "complete_reward", values},
+    {"TutorialSequence", "step", {"TutorialStep"}},
+    {"TutorialStep", "arrow_image", {"Assets"}},
+    {"TutorialStep", "speech_character_image", {"Assets"}},
+    {"Anims", "sheet", {"Sheets"}},
+    {"Sheets", "base", {"Assets"}},
+};
+
+// The uids of a cell: "combine(p_waffle:p_scoop)", "5*ps_softCash" and "p_burger+p_soda|3" all give theirs.
+std::vector<std::string> uidsIn(const base::Value& cell) {
+    std::vector<std::string> uids;
+    std::string word;
+    for (const char letter : cell.text() + "|") {
+        if (std::string_view("|*+:(), ").find(letter) == std::string_view::npos) {
+            word += letter;
+        } else {
+            if (!word.empty() && std::isnan(base::Value(word).number()) && word != "combine" && word != "layer") uids.push_back(word);
+            word.clear();
+        }
+    }
+    return uids;
+}
+
+struct Quiet : frame::ILog {
+    void info(std::string_view, const frame::Caller&, std::string_view) override {}
+    void warning(std::string_view, const frame::Caller&, std::string_view) override {}
+    void error(std::string_view, const frame::Caller&, std::string_view) override {}
+};
+
+// One level's kitchen, to find out whether a dish can be cooked in it.
+struct Kitchen {
+    const MetaData& metaData;
+    const LandVO& land;
+    std::map<std::string, int> ingredients;  // by component
+
+    Kitchen(const MetaData& metaData, const LandVO& land, const LevelsVO& level) : metaData(metaData), land(land) {
+        for (const WeightedUid& each : level.ingredients) ++ingredients[metaData.get<IngredientVO>(each.uid).component];
+    }
+
+    std::vector<const MachineVO*> machines(std::string_view type) const {
+        std::vector<const MachineVO*> found;
+        if (std::find(land.equipTypes.begin(), land.equipTypes.end(), type) != land.equipTypes.end())
+            for (const MachineVO* machine : metaData.all<MachineVO>())
+                if (machine->type == type) found.push_back(machine);
+        return found;
+    }
+
+    // "" when it can be cooked, else what is missing.
+    std::string obstacle(const std::string& uid, int depth = 0) const {
+        if (depth > 12) return uid + " needs itself";
+        std::string missing;
+        const auto anyOf = [&](const std::vector<std::string>& choices, const auto& obstacleOf) {
+            return choices.empty() || std::any_of(choices.begin(), choices.end(), [&](const std::string& choice) {
+                       missing = obstacleOf(choice);
+                       return missing.empty();
+                   });
+        };
+        if (const auto* alias = metaData.find<ProductAliasVO>(uid)) {
+            anyOf(alias->productList, [&](const std::string& product) { return obstacle(product, depth + 1); });
+            return missing;
+        }
+        const auto& product = metaData.get<ProductVO>(uid);
+        if (!product.component.empty()) {
+            if (!ingredients.contains(product.component)) return "no ingredient fills " + product.component;
+            const std::string& type = metaData.get<ComponentVO>(product.component).machine;
+            if (machines(type).empty()) return "the land has no machine of the type " + type;
+        }
+        anyOf(product.baseProduct, [&](const std::string& recipe) { return obstacleOfRecipe(recipe, depth); });
+        return missing;
+    }
+
+    std::string obstacleOfRecipe(const std::string& recipe, int depth) const {
+        const std::vector<std::string> parts = uidsIn(recipe);
+        for (const std::string& part : parts)
+            if (std::string missing = obstacle(part, depth + 1); !missing.empty()) return missing;
+        if (!base::startsWith(recipe, "layer(")) return "";
+        for (const std::string& type : land.equipTypes)
+            for (const MachineVO* machine : machines(type))
+                if (machine->machineClass == "class_layer" && machine->buttons.size() >= parts.size()) return "";
+        return "no machine stacks so many parts as " + recipe;
+    }
+};
+
+class Checker {
+public:
+    explicit Checker(const std::vector<Patch>& patches) {
+        std::vector<Patch> game;
+        for (const Patch& patch : patches) {
+            const bool translation = base::contains(patch.file, "strings_") && !base::contains(patch.file, "en_US");
+            (translation ? translations_ : game).push_back(patch);
+        }
+        metaData_.read(game);
+        for (const Patch& patch : game) readRows(patch);
+        for (const Row& row : rows_) checkReferences(row);
+        for (const Patch& patch : translations_) checkTranslation(patch);
+        checkPictures();
+        checkLevels();
+    }
+
+    std::vector<std::string> faults;
+
+private:
+    struct Row {
+        std::string file, sheet;
+        RowData data;
+    };
+
+    void report(const std::string& file, const std::string& sheet, const std::string& uid, std::string_view column,
+                const std::string& what) {
+        faults.push_back(file + ": " + sheet + " " + uid + (column.empty() ? "" : ", " + std::string(column)) + ": " + what);
+    }
+    // For faults that show only when everything is read: names the file that spoke last of this row.
+    void report(const std::string& sheet, const std::string& uid, std::string_view column, const std::string& what) {
+        report(files_[sheet][uid], sheet, uid, column, what);
+    }
+
+    void readRows(const Patch& patch) {
+        for (const auto& [sheet, rows] : patch.json["content"]["objects"].entries()) {
+            const RowType* type = findRowType(sheet);
+            if (!type) faults.push_back(patch.file + ": there is no sheet \"" + sheet + "\"");
+            for (const base::Value& cells : type ? rows.items() : base::Value::List()) {
+                const std::string uid = cells["uid"].text();
+                if (uid.empty()) {
+                    faults.push_back(patch.file + ": " + sheet + ": a row has no uid, and all that follow it are left out");
+                    break;
+                }
+                rows_.push_back({patch.file, sheet, inspect(patch.file, *type, uid, cells)});
+                files_[sheet][uid] = patch.file;
+            }
+        }
+    }
+
+    RowData inspect(const std::string& file, const RowType& type, const std::string& uid, const base::Value& cells) {
+        RowData::Inspection inspection;
+        inspection.complain = [&](std::string_view column, const std::string& what) {
+            report(file, std::string(type.sheet), uid, column, what);
+        };
+        RowData data;
+        data.uid = uid;
+        data.inspection = &inspection;
+        for (const auto& [header, cell] : cells.entries()) {
+            if (cell == base::Value("EMPTY")) continue;
+            data.store(header, cell, [&](std::string_view text) {
+                if (!metaData_.find<StringsVO>(text)) inspection.complain(header, "there is no text " + std::string(text));
+                return metaData_.getStringValue(text);
+            });
+        }
+        type.row(data);
+        for (const auto& [column, cell] : data.values.entries())
+            if (column != "uid" && !inspection.columns.contains(column)) inspection.complain(column, "the sheet has no such column");
+        data.inspection = nullptr;
+        return data;
+    }
+
+    void checkReferences(const Row& row) {
+        for (const Reference& reference : references) {
+            if (reference.sheet != row.sheet) continue;
+            for (const std::string& uid : uidsIn(row.data.values[reference.column]))
+                if (std::none_of(reference.sheets.begin(), reference.sheets.end(),
+                                 [&](std::string_view sheet) { return files_[std::string(sheet)].contains(uid); }))
+                    report(row.file, row.sheet, row.data.uid, reference.column,
+                           "there is no " + uid + " in the sheet " + std::string(reference.sheets.front()));
+        }
+    }
+
+    // The picture of each ingredient where it fills its component.
+    void checkPictures() {
+        for (const IngredientVO* ingredient : metaData_.all<IngredientVO>()) {
+            const std::string& pattern = metaData_.get<ComponentVO>(ingredient->component).imagePath;
+            const std::string picture = base::replaceFirst(pattern, "(" + ingredient->component + ")", ingredient->imagePostFix);
+            if (!picture.empty() && !base::contains(picture, "(") && !metaData_.find<AssetsVO>(picture))
+                report("Ingredient", ingredient->uid, "image_postfix", "there is no picture " + picture);
+        }
+    }
+
+    static std::set<std::string> placeholders(const std::string& text) {
+        std::set<std::string> found;
+        for (std::size_t from = text.find("{*"); from != std::string::npos; from = text.find("{*", from + 2))
+            found.insert(text.substr(from, text.find("*}", from) - from));
+        return found;
+    }
+
+    void checkTranslation(const Patch& patch) {
+        std::map<std::string, std::string> texts;
+        for (const base::Value& row : patch.json["content"]["objects"]["Strings"].items()) texts[row["uid"].text()] = row["value"].text();
+        for (const StringsVO* text : metaData_.all<StringsVO>()) {
+            if (texts[text->uid].empty())
+                report(patch.file, "Strings", text->uid, "", "not translated");
+            else if (placeholders(texts[text->uid]) != placeholders(text->value))
+                report(patch.file, "Strings", text->uid, "", "has other {*placeholders*} than the English text");
+        }
+    }
+
+    void checkLevels() {
+        std::set<std::string> ordered, cooked;
+        for (const LandVO* land : metaData_.all<LandVO>()) {
+            if (land->world.empty() && land->panels.size() != metaData_.all<LandVO>().front()->panels.size())
+                report("Land", land->uid, "panels", "all lands need the same number of them");
+            for (const std::string& uid : land->levels)
+                if (const auto* level = metaData_.find<LevelsVO>(uid)) checkLevel(*land, *level, ordered, cooked);
+        }
+        const std::string burned = metaData_.getConstantsString("c_burned_product");
+        for (const ProductVO* product : metaData_.all<ProductVO>()) {
+            if (base::startsWith(burned, product->uid + "|")) continue;
+            if (!cooked.contains(product->uid)) report("Product", product->uid, "", "can't be reached: it can be cooked in no level");
+            if (product->defaultWait > 0 && !ordered.contains(product->uid))
+                report("Product", product->uid, "", "can't be reached: no level orders it");
+        }
+    }
+
+    void checkLevel(const LandVO& land, const LevelsVO& level, std::set<std::string>& ordered, std::set<std::string>& cooked) {
+        static const std::set<std::string> types = {"seat", "timer_seat", "timer", "lose", "lose_timer", "lose_limit"};
+        const auto wrong = [&](std::string_view column, const std::string& what) { report("Levels", level.uid, column, what); };
+        if (!types.contains(level.limitType)) wrong("limit_type", "\"" + level.limitType + "\" is none");
+        if (level.twistTrigger.size() != level.twistEffect.size()) wrong("twist_effect", "each trigger needs one effect");
+        if (!std::is_sorted(level.goal.begin(), level.goal.end()) || (level.world.empty() && level.goal.size() != 3))
+            wrong("goal", "must be three rising numbers");
+
+        const Kitchen kitchen(metaData_, land, level);
+        for (const WeightedUid& order : level.orders) {
+            for (const std::string& uid : uidsIn(order.uid)) {
+                if (const std::string obstacle = kitchen.obstacle(uid); !obstacle.empty())
+                    wrong("orders", uid + " can't be cooked there: " + obstacle);
+                ordered.insert(uid);
+                for (const std::string& product : metaData_.get<ProductAliasVO>(uid).productList) ordered.insert(product);
+            }
+        }
+        for (const ProductVO* product : metaData_.all<ProductVO>())
+            if (kitchen.obstacle(product->uid).empty()) cooked.insert(product->uid);
+        checkButtons(kitchen, level);
+    }
+
+    void checkButtons(const Kitchen& kitchen, const LevelsVO& level) {
+        std::map<std::string, std::size_t> needed;  // by machine type
+        for (const auto& [component, count] : kitchen.ingredients)
+            needed[metaData_.get<ComponentVO>(component).machine] += static_cast<std::size_t>(count);
+        for (const auto& [type, count] : needed)
+            for (const MachineVO* machine : kitchen.machines(type))
+                if (count > (machine->machineClass == "class_auto" ? 1 : machine->buttons.size()))
+                    report("Levels", level.uid, "ingredients", "more of them go into " + machine->uid + " than it has buttons");
+    }
+
+    Quiet quiet_;
+    MetaData metaData_{quiet_};
+    std::vector<Patch> translations_;
+    std::vector<Row> rows_;
+    std::map<std::string, std::map<std::string, std::string>> files_;  // by sheet and uid
+};
+
+}  // namespace
+
+std::vector<std::string> checkContent(const std::vector<Patch>& patches) { return Checker(patches).faults; }
+
+}  // namespace content

@@ -1,0 +1,50 @@
+#include "content/patch.h"
+
+#include "base/encoding.h"
+#include "base/text.h"
+
+namespace content {
+
+Patch Patch::read(std::string file, std::string_view bytes) {
+    try {
+        if (!base::startsWith(bytes, "\x1f\x8b")) return {std::move(file), base::parseJson(bytes)};
+        const std::optional<std::string> text = base::gunzip(bytes);
+        if (!text) throw base::ParseError("it is cut short or damaged");
+        return {std::move(file), base::parseJson(*text)};
+    } catch (const base::ParseError& error) {
+        throw base::ParseError(file + ": " + error.what());
+    }
+}
+
+base::OrderedMap<SheetData> mergePatches(const std::vector<Patch>& patches, const std::function<void(const std::string&)>& warn,
+                                         const RowData::Strings& strings) {
+    base::OrderedMap<SheetData> sheets;
+    const RowData::Strings allStrings = [&](std::string_view uid) {
+        const SheetData* texts = sheets.find("Strings");
+        const RowData* row = texts ? texts->rows.find(uid) : nullptr;
+        return row ? row->values["value"].text() : strings(uid);
+    };
+    for (const Patch& patch : patches) {
+        for (const auto& [name, rows] : patch.json["content"]["objects"].entries()) {
+            SheetData& sheet = sheets[name];
+            if (sheet.file.empty()) sheet.file = patch.file;
+            for (const base::Value& cells : rows.items()) {
+                RowData row;
+                row.uid = cells["uid"].text();
+                if (row.uid.empty()) {
+                    warn("._parseSheetVO: unable to create VO Object for sheet " + name + " in " + patch.file +
+                         ": a row has no uid, and what follows it is left out");
+                    break;
+                }
+                for (const auto& [header, cell] : cells.entries()) row.store(header, cell, allStrings);
+                if (RowData* earlier = sheet.rows.find(row.uid))
+                    earlier->merge(row);
+                else
+                    sheet.rows[row.uid] = std::move(row);
+            }
+        }
+    }
+    return sheets;
+}
+
+}  // namespace content

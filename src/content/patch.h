@@ -1,0 +1,34 @@
+#pragma once
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/ordered_map.h"
+#include "base/value.h"
+#include "content/row_data.h"
+
+namespace content {
+
+// A patch file: {"content": {"objects": {"Levels": [{"uid": "land001_lvl0001", …}, …], …}}}.
+struct Patch {
+    std::string file;  // "patches/lands.json", for messages
+    base::Value json;
+
+    // Plain or compressed. Throws base::ParseError, which names the file.
+    static Patch read(std::string file, std::string_view bytes);
+};
+
+// The rows of a sheet before they get their types.
+struct SheetData {
+    std::string file;  // the first one that has it
+    base::OrderedMap<RowData> rows;
+};
+
+// What several patches come to, in their order: a later one changes only the columns that it names. `strings` knows texts from
+// elsewhere.
+base::OrderedMap<SheetData> mergePatches(
+    const std::vector<Patch>& patches, const std::function<void(const std::string&)>& warn,
+    const RowData::Strings& strings = [](std::string_view) { return std::string(); });
+
+}  // namespace content

@@ -1,0 +1,115 @@
+// Checks what the designers write, and lists it.
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+
+#include "base/encoding.h"
+#include "base/text.h"
+#include "content/content_checker.h"
+#include "content/row_types.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr const char* usage = R"(Usage:
+  content                 checks data/patches and names each fault; counts the pictures and sounds that aren't made yet
+  content --missing       names those, too
+  content SHEET [UID]     lists the rows of a sheet, or one of them whole
+  --data FOLDER           reads other patches
+  --package FOLDER        looks for pictures and sounds there (build/package)
+)";
+
+struct Options {
+    fs::path data = "data/patches", package = "build/package";
+    bool missing = false;
+    std::vector<std::string> words;
+};
+
+// Texts come first, as in the game: other rows refer to them.
+std::vector<content::Patch> readPatches(const fs::path& folder) {
+    std::vector<std::string> names;
+    for (const auto& entry : fs::directory_iterator(folder))
+        if (entry.path().extension() == ".json") names.push_back(entry.path().filename().string());
+    std::sort(names.begin(), names.end(), [](const std::string& a, const std::string& b) {
+        const auto rank = [](const std::string& name) { return base::startsWith(name, "strings_") ? 0 : name == "base.json" ? 1 : 2; };
+        return std::pair(rank(a), a) < std::pair(rank(b), b);
+    });
+    std::vector<content::Patch> patches;
+    for (const std::string& name : names) {
+        std::ifstream file(folder / name, std::ios::binary);
+        patches.push_back(content::Patch::read((folder / name).string(), std::string(std::istreambuf_iterator<char>(file), {})));
+    }
+    return patches;
+}
+
+using Sheets = base::OrderedMap<content::SheetData>;
+
+// Files that rows name and the build hasn't made.
+void countMissing(const Options& options, const Sheets& sheets, const char* sheetName, const char* folder, const char* what) {
+    const content::SheetData* sheet = sheets.find(sheetName);
+    if (!sheet) return;
+    std::vector<std::string> missing;
+    for (const auto& [uid, row] : sheet->rows)
+        if (!fs::exists(options.package / "deploy_ipad1" / folder / row.values["value"].text())) missing.push_back(uid);
+    fmt::print("{} of {} {} aren't made yet.\n", missing.size(), sheet->rows.size(), what);
+    if (options.missing)
+        for (const std::string& uid : missing) fmt::print("  {}\n", uid);
+}
+
+int check(const Options& options, const std::vector<content::Patch>& patches, const Sheets& sheets) {
+    const std::vector<std::string> faults = content::checkContent(patches);
+    for (const std::string& fault : faults) fmt::print("{}\n", fault);
+    std::size_t rows = 0;
+    for (const auto& [name, sheet] : sheets) rows += sheet.rows.size();
+    fmt::print("{} rows in {} sheets, {}.\n", rows, sheets.size(), faults.empty() ? "all sound" : fmt::format("{} faults", faults.size()));
+    countMissing(options, sheets, "Assets", "images", "pictures");
+    countMissing(options, sheets, "Sounds", "sounds", "sounds");
+    return faults.empty() ? 0 : 1;
+}
+
+int list(const Options& options, const Sheets& sheets) {
+    const content::SheetData* sheet = sheets.find(options.words[0]);
+    if (!sheet) {
+        fmt::print(stderr, "There is no sheet \"{}\". There are:", options.words[0]);
+        for (const auto& [name, rows] : sheets) fmt::print(stderr, " {}", name);
+        fmt::print(stderr, "\n");
+        return 1;
+    }
+    const bool whole = options.words.size() > 1;
+    for (const auto& [uid, row] : sheet->rows)
+        if (!whole)
+            fmt::print("{}\n", base::writeJson(row.values));
+        else if (uid == options.words[1])
+            fmt::print("{}\n", base::writeJsonLines(row.values));
+    return 0;
+}
+
+}  // namespace
+
+int main(int count, char** words) try {
+    Options options;
+    for (int i = 1; i < count; ++i) {
+        const std::string word = words[i];
+        if (word == "--missing")
+            options.missing = true;
+        else if (word == "--data" && i + 1 < count)
+            options.data = words[++i];
+        else if (word == "--package" && i + 1 < count)
+            options.package = words[++i];
+        else if (base::startsWith(word, "-"))
+            return std::fputs(usage, word == "--help" ? stdout : stderr), word == "--help" ? 0 : 2;
+        else
+            options.words.push_back(word);
+    }
+    const std::vector<content::Patch> patches = readPatches(options.data);
+    const Sheets sheets = content::mergePatches(patches, [](const std::string&) {});
+    return options.words.empty() ? check(options, patches, sheets) : list(options, sheets);
+} catch (const std::exception& error) {
+    fmt::print(stderr, "{}\n", error.what());
+    return 1;
+}
