@@ -1,0 +1,50 @@
+#include "content/energy_regeneration_model.h"
+
+#include <algorithm>
+
+#include "base/numbers.h"
+#include "commands/player_values.h"
+#include "commands/server_clock.h"
+#include "content/meta_data.h"
+#include "content/rows/rule_rows.h"
+
+namespace content {
+
+bool EnergyRegenerationModel::isEnergyRegenerationAvailable() const { return metaData_.getConstantsBoolean("c_energy_regen_boost"); }
+
+void EnergyRegenerationModel::activateBoost(const PowerUpsVO* powerUp) {
+    if (!powerUp) return;
+    if (powerUp->type == "boost") {
+        const double owned = values_.getPlayerScalar(powerUp->uid);
+        if (owned >= 1) values_.setPlayerScalar(powerUp->uid, owned - 1);
+        tell("player.activateBoost", powerUp->uid);
+        if (used) used(*powerUp);
+    }
+    lastPurchsedPowerup = powerUp->uid;
+    energyRegenBoostDuration = std::max(1, base::toInt32(powerUp->bonusAmt));
+    if (energyRegenBoostTimer == 0) energyRegenBoostTimer = clock_.curServerTimeMS();
+    energyRegenBoostTimer += std::int64_t{powerUp->duration} * 1000;
+    if (shown) shown(*powerUp);
+    changed();
+}
+
+void EnergyRegenerationModel::resetEnergyRegenFlags() {
+    energyRegenBoostTimer = 0;
+    changed();
+    tell("player.endTimeEnergyRegenBoost", lastPurchsedPowerup);
+}
+
+void EnergyRegenerationModel::updateEnergyRegenTimer() {
+    lastPurchsedPowerup = values_.getPlayerString("pu_energy_regen_last_purchased_item");
+    const std::int64_t remaining = base::toInt64(values_.getPlayerScalar("pu_energy_regen_remainingTime"));
+    if (remaining <= 0) return;
+    energyRegenBoostDuration = std::max(1, base::toInt32(values_.getPlayerScalar("pu_energy_regen_duration")));
+    energyRegenBoostTimer = clock_.curServerTimeMS() + remaining;
+    changed();
+}
+
+void EnergyRegenerationModel::tell(const char* command, const std::string& powerUp) const {
+    if (tellServer) tellServer(command, powerUp);
+}
+
+}  // namespace content

@@ -1,0 +1,47 @@
+#pragma once
+#include <cstdint>
+#include <functional>
+#include <string>
+
+#include "base/callback.h"
+
+namespace commands {
+class IPlayerDataPersistence;
+class ServerClock;
+}  // namespace commands
+
+namespace content {
+
+class MetaData;
+struct PowerUpsVO;
+
+// The boost that lets energy come back faster for a while. One that is started while another runs prolongs it.
+class EnergyRegenerationModel {
+public:
+    EnergyRegenerationModel(const MetaData& metaData, commands::IPlayerDataPersistence& values, const commands::ServerClock& clock)
+        : metaData_(metaData), values_(values), clock_(clock) {}
+
+    std::int64_t energyRegenBoostTimer = 0;     // when it ends, in milliseconds of server time; 0: none runs
+    std::int32_t energyRegenBoostDuration = 0;  // seconds for a unit of energy while it runs
+    std::string lastPurchsedPowerup;
+
+    bool isEnergyRegenerationAvailable() const;  // offered at all
+    bool isActivatedBoost() const { return energyRegenBoostTimer > 0; }
+    void activateBoost(const PowerUpsVO* powerUp);
+    void resetEnergyRegenFlags();   // ends it: whoever shows the time left calls this when it has run out
+    void updateEnergyRegenTimer();  // goes on with one that ran when the game was left
+
+    // What other rooms do about it; connected when the game is built.
+    base::Callback<void()> changed;                             // energy counts anew
+    std::function<void(const PowerUpsVO&powerUp)> used, shown;  // analytics, the map's display
+    std::function<void(const char* command, const std::string& powerUp)> tellServer;
+
+private:
+    void tell(const char* command, const std::string& powerUp) const;
+
+    const MetaData& metaData_;
+    commands::IPlayerDataPersistence& values_;
+    const commands::ServerClock& clock_;
+};
+
+}  // namespace content

@@ -1,0 +1,124 @@
+#include "content/timed_resources.h"
+
+#include "base/time_source.h"
+#include "commands/player_values.h"
+#include "commands/server_clock.h"
+#include "content/energy_regeneration_model.h"
+#include "content/rows/rule_rows.h"
+#include "frame/key_dispatcher.h"
+#include "tests/content/content_fixture.h"
+
+namespace content {
+namespace {
+
+struct TimedResourcesTest : ContentTest {
+    void SetUp() override {
+        read(R"({"Constants": [{"uid": "c_supplies_max", "value": "50"}, {"uid": "c_supplies_default", "value": "20"},
+                               {"uid": "c_supplies_refresh", "value": "5"}],
+                 "PowerUps": [{"uid": "pu_espresso", "type": "boost", "duration": "3600", "bonus_amount": "30"}]})");
+        clock.reset(1000000);
+        time.step(3000);  // it stands still for so long
+    }
+    // A player who was last seen just now.
+    void start(double supplies) {
+        values.setPlayerScalar("ps_supplies", supplies);
+        values.setPlayerScalar("ps_supplies_update", static_cast<double>(clock.curServerTime()));
+        begin();
+    }
+    void begin() { energy = std::make_unique<TimedResources>(metaData, values, clock, boost); }
+    void pass(std::int64_t seconds) {
+        time.step(seconds * 1000);
+        energy->updateAll();
+    }
+
+    base::SteppedTime time;
+    commands::ServerClock clock{time};
+    frame::KeyDispatcher dispatcher;
+    commands::PlayerValues values{dispatcher};
+    EnergyRegenerationModel boost{metaData, values, clock};
+    std::unique_ptr<TimedResources> energy;
+};
+
+TEST_F(TimedResourcesTest, AUnitComesBackWithEachPeriod) {
+    start(10);
+    pass(299);
+    EXPECT_EQ(energy->supplies(), 10);
+    EXPECT_EQ(energy->countdown(), "0:01");
+    pass(1);
+    EXPECT_EQ(energy->supplies(), 11);
+    EXPECT_EQ(energy->countdown(), "5:00");
+    pass(7000);
+    EXPECT_EQ(energy->supplies(), 34);
+    EXPECT_EQ(energy->countdown(), "3:20");
+    pass(100000);
+    EXPECT_EQ(energy->supplies(), 50);
+    EXPECT_EQ(energy->countdown(), "s_full");
+    EXPECT_EQ(energy->incSupplies(-10), 40);
+    EXPECT_EQ(energy->countdown(), "5:00") << "spending from a full one starts the countdown afresh";
+}
+
+TEST_F(TimedResourcesTest, ANewPlayerGetsTheDefaultAndNothingMore) {
+    clock.reset(0);
+    begin();
+    EXPECT_EQ(energy->supplies(), 0) << "without the server's time nothing can be counted";
+    clock.reset(1000000);
+    pass(0);
+    pass(2);
+    EXPECT_EQ(energy->supplies(), 20);
+}
+
+TEST_F(TimedResourcesTest, PresentsDontStopTheCountdown) {
+    start(10);
+    pass(200);
+    EXPECT_EQ(energy->incSupplies(30), 40);
+    pass(100);
+    EXPECT_EQ(energy->supplies(), 41);
+    EXPECT_EQ(energy->incSupplies(20), 61) << "only time stops at the ceiling";
+    EXPECT_EQ(energy->incSupplies(5), 61);
+    EXPECT_EQ(energy->incSupplies(-100), 0);
+    values.setPlayerScalar("ps_supplies", 140);
+    values.setPlayerString("typ_supplies_storage", "app_fridge");
+    pass(1);
+    EXPECT_EQ(energy->supplies(), 129);
+    EXPECT_EQ(energy->max(), 80);
+}
+
+TEST_F(TimedResourcesTest, WaitsOnceForAConnection) {
+    std::vector<base::Callback<void()>> waiting;
+    start(10);
+    energy->whenConnected = [&](base::Callback<void()> then) { waiting.push_back(std::move(then)); };
+    pass(300);
+    pass(1);
+    pass(1);
+    ASSERT_EQ(waiting.size(), 1u);
+    EXPECT_EQ(energy->supplies(), 10);
+    waiting[0]();
+    EXPECT_EQ(energy->supplies(), 11);
+}
+
+TEST_F(TimedResourcesTest, ABoostShortensThePeriod) {
+    start(10);
+    const auto* espresso = metaData.find<PowerUpsVO>("pu_espresso");
+    values.setPlayerScalar("pu_espresso", 1);
+    boost.activateBoost(espresso);
+    EXPECT_EQ(values.getPlayerScalar("pu_espresso"), 0);
+    EXPECT_EQ(energy->refreshPeriod(), 30) << "also periods below a minute";
+    pass(65);
+    EXPECT_EQ(energy->supplies(), 12);
+    boost.activateBoost(espresso);
+    EXPECT_EQ(boost.energyRegenBoostTimer, 1000000000 + 2 * 3600000) << "the second one prolongs the first";
+    boost.resetEnergyRegenFlags();
+    EXPECT_EQ(energy->refreshPeriod(), 300);
+
+    values.setPlayerScalar("pu_energy_regen_remainingTime", -5000);
+    boost.updateEnergyRegenTimer();
+    EXPECT_FALSE(boost.isActivatedBoost());
+    values.setPlayerScalar("pu_energy_regen_remainingTime", 600000);
+    values.setPlayerScalar("pu_energy_regen_duration", 60);
+    boost.updateEnergyRegenTimer();
+    EXPECT_TRUE(boost.isActivatedBoost());
+    EXPECT_EQ(energy->refreshPeriod(), 60);
+}
+
+}  // namespace
+}  // namespace content
