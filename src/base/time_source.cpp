@@ -72,6 +72,7 @@ std::int64_t Date::sinceEpochAsUtc() const {
 std::optional<std::int64_t> parseMoment(std::string_view text) {
     const std::vector<std::string> halves = split(trim(text), " ");
     if (halves.empty() || halves.size() > 2) return std::nullopt;
+    if (const double number = wholeNumber(text); number >= 0) return toInt64(number);
     const auto day = numbers(halves[0], '/');
     const auto time = halves.size() == 2 ? numbers(halves[1], ':') : std::vector<int>{0, 0, 0};
     if (!day || day->size() != 3 || !time || time->size() < 2 || time->size() > 3) return std::nullopt;

@@ -1054,3 +1054,10 @@ inline constexpr double TOTAL_ROUND = 3;
 inline constexpr bool MOBILE_DISABLE_SCALING = false;
 
 }  // namespace content::ZestConst
+
+// Key events of the friends, the scores and the map
+namespace content::ZestGameEvents {
+inline constexpr const char* FRIENDS_LOADED = "friends_loaded";
+inline constexpr const char* HIGH_SCORES_LOADED = "high_scores_loaded";
+inline constexpr const char* SHOW_INITIAL_POPUPS = "show_initial_popups";
+}  // namespace content::ZestGameEvents

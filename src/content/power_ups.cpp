@@ -1,0 +1,35 @@
+#include "content/power_ups.h"
+
+#include <algorithm>
+
+#include "base/numbers.h"
+#include "base/text.h"
+#include "content/meta_data.h"
+#include "content/rows/rule_rows.h"
+#include "content/scalar_util.h"
+#include "frame/number_utils.h"
+
+namespace content {
+
+bool isAvailableForLevel(const PowerUpsVO& powerUp, const ScalarUtil& scalars, std::string_view limitType) {
+    const auto& types = powerUp.validLevelTypes;
+    return scalars.hasScalars(powerUp.unlockRequirement) &&
+           (types.empty() || std::find(types.begin(), types.end(), limitType) != types.end());
+}
+
+std::string getRewardQuantity(const PowerUpsVO& powerUp, const ScalarUtil& scalars) {
+    return base::numberToText(scalars.getScalarTotals(powerUp.purchaseReward, powerUp.uid));
+}
+
+bool isPowerUpBoosterSaleAvailable(const MetaData& metaData, int highestLevel, std::int64_t now) {
+    if (highestLevel < metaData.getConstantsNumber("c_powerup_sale_min_level")) return false;
+    const auto ends = base::split(metaData.getConstantsString("c_powerup_boost_sale_start_end_time"), "-");
+    return ends.size() == 2 && frame::NumberUtils::checkDateInRangeGMT(now, ends[0], ends[1]);
+}
+
+const std::string& effectivePrice(const PowerUpsVO& powerUp, bool boosterSale) {
+    const bool discount = boosterSale && !powerUp.discountCost.empty() && powerUp.discountCost != "0";
+    return discount ? powerUp.discountCost : powerUp.purchaseCost;
+}
+
+}  // namespace content

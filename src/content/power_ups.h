@@ -1,0 +1,21 @@
+#pragma once
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+namespace content {
+
+class MetaData;
+class ScalarUtil;
+struct PowerUpsVO;
+
+// Which power-ups are offered, and for how much.
+
+bool isAvailableForLevel(const PowerUpsVO& powerUp, const ScalarUtil& scalars, std::string_view limitType);
+std::string getRewardQuantity(const PowerUpsVO& powerUp, const ScalarUtil& scalars);  // how many a purchase brings, "3"
+
+// The sale of boosters. `now` is the server's time in milliseconds.
+bool isPowerUpBoosterSaleAvailable(const MetaData& metaData, int highestLevel, std::int64_t now);
+const std::string& effectivePrice(const PowerUpsVO& powerUp, bool boosterSale);  // "3*ps_hardCash"; "" when it isn't sold
+
+}  // namespace content
