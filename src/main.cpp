@@ -5,6 +5,7 @@
 
 #include "debug/command_line.h"
 #include "debug/script_driver.h"
+#include "frame/mobile_main.h"
 #include "platform/desktop.h"
 #include "platform/fonts.h"
 #include "platform/window.h"
@@ -35,6 +36,8 @@ std::optional<debug::ScriptDriver> driverFor(const debug::Options& options, plat
 int play(const debug::Options& options) {
     const auto platform = open(options);
     auto driver = driverFor(options, *platform);
+    frame::MobileMain game(*platform, {.server = options.server});
+    if (driver) game.context.dispatcher->witness = [&](std::string_view key) { driver->heard(key); };
     const auto everyFrame = [&] {
         if (driver) driver->frame();
     };

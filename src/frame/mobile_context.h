@@ -1,5 +1,6 @@
 #pragma once
 #include <string>
+#include <string_view>
 
 #include "base/value.h"
 
@@ -9,12 +10,18 @@ class AuthenticationManager;
 
 namespace frame {
 
+class NativeDialogManager;
+
 // What is known before the game itself exists: the configuration, who plays, and what time it is on the server.
 struct MobileContext {
     base::Value config = base::Value::record();  // "config-app.json"; all holders see what is changed in it
     std::string serverTime;                      // seconds since 1970, as the last handshake told them; empty before the first one
+    NativeDialogManager* nativeDialogManager = nullptr;
     commands::AuthenticationManager* authenticationManager = nullptr;
     bool isNewUser = false;  // nobody had played on this device before this start
+
+    // An address or a setting of the services around the game: "TERMS_URL", "SUPPORT_EMAIL". Empty when there is none.
+    std::string systemConfiguration(std::string_view name) const { return config["SystemConfiguration"][name].text(); }
 };
 
 }  // namespace frame

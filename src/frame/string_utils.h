@@ -12,6 +12,9 @@ std::string leadingZero(std::int64_t number, std::size_t digits);  // the last d
 std::string plural(std::int64_t amount);                           // "s", unless there is one
 std::string formatTime(std::int64_t seconds);                      // 62:05
 std::string formatTimeHMS(std::int64_t seconds);                   // 01:02:05, without whole days
-void addEllipsis(stage::TextField& field, double width);           // cuts the text until it fits, dots included
+// Texts in the start parameters, which a web page may have written: "%20", and "%u20AC" for what lies beyond one byte.
+std::string escape(std::string_view text);
+std::string unescape(std::string_view text);              // a broken escape stays as it is
+void addEllipsis(stage::TextField& field, double width);  // cuts the text until it fits, dots included
 
 }  // namespace frame::StringUtils

@@ -16,7 +16,9 @@
 #include "frame/hashtable.h"
 #include "frame/log.h"
 #include "frame/mobile_context.h"
+#include "frame/native_dialog_manager.h"
 #include "frame/task_sequence.h"
+#include "frame/web_connection_tester.h"
 #include "reel/anim_control.h"
 
 namespace frame {
@@ -32,6 +34,8 @@ SystemContext::SystemContext(platform::Platform& system) {
     log = own(std::make_unique<Log>(system, longestConsoleText, "Zestoria"));
     dispatcher = own(std::make_unique<KeyDispatcher>());
     mobileContext = own(std::make_unique<MobileContext>());
+    mobileContext->nativeDialogManager = own(std::make_unique<NativeDialogManager>(*system.dialogs, *log));
+    connectionTester = own(std::make_unique<WebConnectionTester>(*this));
     startupTasks = TaskSequence::make();
 
     stage = system.stage;
@@ -120,21 +124,6 @@ void SystemContext::refreshApp(bool relogin, base::Callback<void()> finished) {
 
 void SystemContext::refreshFinish() {
     for (const auto& finished : std::exchange(refreshCallbacks_, {})) finished();
-}
-
-void SystemContext::resizeDisplay() {
-    const double width = stage->stageWidth(), height = stage->stageHeight();
-    if (logo) {
-        logo->scaleX = logo->scaleY = 1;
-        logo->scaleX = logo->scaleY = std::max(gamePlayableWidth / logo->width(), gamePlayableHeight / logo->height());
-        logo->x = (width - logo->width()) / 2;
-        logo->y = (height - logo->height()) / 2;
-    }
-    if (loaderMc) {
-        loaderMc->scaleX = loaderMc->scaleY = 1;
-        loaderMc->x = width / 2;
-        loaderMc->y = height / 2;
-    }
 }
 
 }  // namespace frame

@@ -62,6 +62,7 @@ class SoundControl;
 class StartupSequence;
 class SubscribableHashtable;
 class TaskSequence;
+class WebConnectionTester;
 
 // What the whole game reaches through its contexts: made once at start-up and kept for the run. The context makes the layers, the
 // log, the buses, clocks, timers, tables and stores of art itself; what later rooms build is null until their turn in the start-up has
@@ -78,6 +79,7 @@ struct Services {
 
     shell::INativeShell* nativeShell = nullptr;
     platform::Network* networkInfo = nullptr;
+    WebConnectionTester* connectionTester = nullptr;
     EnterFrameDispatcher* enterFrameDispatcher = nullptr;
     Clock* clock = nullptr;
     reel::AnimControl* animControl = nullptr;       // nearly everything that moves; pausing it freezes a kitchen level
@@ -105,6 +107,7 @@ struct Services {
     std::string mobileDeployPath = "deploy_ipad1/";  // art folder by screen size
     int assetTargetWidth = 0, assetTargetHeight = 0;
     double screenResolutionX = 0, screenResolutionY = 0;  // longer and shorter side
+    int maxConcurrentLoads = 30;
     int gamePlayableWidth = 2048, gamePlayableHeight = 1536;
 };
 
@@ -169,8 +172,6 @@ public:
     void refreshApp(bool isSomaGameRelogin = false, base::Callback<void()> finished = {});
     void refreshFinish();
     base::Callback<void()> beforeRefresh;  // the game ends what can't go on: a tutorial, a pause
-
-    void resizeDisplay();  // lays out the start-up picture and the load bar
 
 private:
     std::vector<base::Callback<void()>> refreshCallbacks_;

@@ -49,6 +49,7 @@ void DialogQueue::show(Dialog dialog) {
 
 void DialogQueue::withdraw(const base::Callback<void(int)>& answered) {
     std::erase_if(waiting_, [&](const Dialog& dialog) { return dialog.answered == answered; });
+    std::erase_if(answers_, [&](const auto& given) { return given.first == answered; });
 }
 
 bool DialogQueue::press(std::string_view button) {

@@ -1,0 +1,61 @@
+#pragma once
+#include <list>
+#include <memory>
+#include <string>
+
+#include "frame/interfaces.h"
+#include "frame/pre_login.h"
+#include "frame/startup_sequence.h"
+#include "frame/system_context.h"
+
+namespace localserver {
+class Server;
+}
+
+namespace frame {
+
+struct StartOptions {
+    std::string server;  // address of a game server; empty: the one inside the program
+};
+
+// The program from its first frame on: it makes the contexts, reads its configuration, chooses the language, finds its server, logs
+// in, and hands over to the game.
+class MobileMain : public base::Object, public ILoader {
+public:
+    MobileMain(platform::Platform& platform, const StartOptions& options);
+    ~MobileMain() override;
+
+    SystemContext context;
+
+    void loadResource(std::string_view url, bool skipCache = false) override;
+
+private:
+    void openLocalStore();
+    void showSplash();
+    void start();
+
+    // The steps of the start-up, in their order
+    void loadConfig();
+    void loadLocaleData();
+    void testConnection();
+    void initFacebookApp();  // sets the start parameters
+    void createSystemObjects();
+    void startGame();
+
+    void startLocalServer(const std::string& prefix);
+    std::string packaged(const std::string& file) const;  // throws when it is missing
+    void keyPressed(stage::Event& event);
+    void activated() { setActive(true); }
+    void deactivated() { setActive(false); }
+    void setActive(bool active);
+
+    const StartOptions options_;
+    std::unique_ptr<localserver::Server> server_;
+    StartupSequence startup_;
+    PreLogin preLogin_;
+    std::list<std::shared_ptr<platform::Http::Request>> loads_;  // that nobody waits for
+    std::shared_ptr<stage::Bitmap> splash_;
+    platform::Timers::Timer splashTime_, backKeyPause_;
+};
+
+}  // namespace frame

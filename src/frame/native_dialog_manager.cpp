@@ -1,0 +1,62 @@
+#include "frame/native_dialog_manager.h"
+
+#include "base/numbers.h"
+
+namespace frame {
+namespace {
+
+// These must be able to say that the file with all words is missing.
+const std::pair<std::string_view, platform::Dialog> withoutFile[] = {
+    {"no_connection", {"No Connection", "Please make sure you have internet connection and try again.", {"Retry"}, {}}},
+    {"missing_files", {"Something Is Missing", "A part of the game can't be read. Please install it again.", {"Retry"}, {}}},
+};
+
+}  // namespace
+
+void NativeDialogManager::setup(const base::Value& file, std::string_view language) {
+    popups_ = file["popups"];
+    language_ = language;
+    if (!popups_.isRecord()) log_.warning(".setup expected 'popups' in json data.", this);
+}
+
+std::string NativeDialogManager::text(const base::Value& entries) const {
+    for (const base::Value& entry : entries.items())
+        if (entry["locale"].text() == language_) return entry["text"].text();
+    return {};
+}
+
+platform::Dialog NativeDialogManager::dialog(std::string_view name) const {
+    const base::Value& entry = popups_[name];
+    platform::Dialog dialog{text(entry["title"]), text(entry["message"]), {}, {}};
+    if (entry.isRecord()) dialog.buttons.push_back(text(entry["close"]));
+    for (std::int64_t i = 0; entry.has("otherButton" + base::numberToText(i)); ++i) {
+        const std::string label = text(entry["otherButton" + base::numberToText(i)]);
+        if (label.empty()) break;
+        dialog.buttons.push_back(label);
+    }
+    if (!dialog.title.empty()) return dialog;
+    for (const auto& [known, words] : withoutFile)
+        if (name == known) return words;
+    return dialog;
+}
+
+void NativeDialogManager::showNativeDialog(std::string_view name, base::Callback<void()> closed,
+                                           std::vector<base::Callback<void()>> others) {
+    platform::Dialog box = dialog(name);
+    if (box.buttons.empty())
+        return log_.warning(".showNativeDialog popupName '" + std::string(name) + "' does not exist in json data", this);
+    log_.info(".showNativeDialog: " + box.title + ": " + box.text, this);
+    box.answered = [closed = std::move(closed), others = std::move(others)](int button) {
+        const auto index = static_cast<std::size_t>(button);
+        const base::Callback<void()> answer = index == 0 ? closed : index <= others.size() ? others[index - 1] : base::Callback<void()>();
+        if (answer) answer();
+    };
+    shown_.push_back(box.answered);
+    dialogs_.show(std::move(box));
+}
+
+NativeDialogManager::~NativeDialogManager() {
+    for (const auto& answered : shown_) dialogs_.withdraw(answered);
+}
+
+}  // namespace frame

@@ -1,0 +1,75 @@
+#include "frame/pre_login.h"
+
+#include "base/encoding.h"
+#include "commands/authentication_manager.h"
+#include "commands/server_clock.h"
+#include "frame/mobile_context.h"
+#include "frame/string_utils.h"
+#include "frame/system_context.h"
+
+namespace frame {
+
+PreLogin::PreLogin(SystemContext& context) : context_(context), server_(context) {}
+
+void PreLogin::run(base::Callback<void()> completed) {
+    cancel();
+    completed_ = std::move(completed);
+    healthCheck_ = context_.platform->http->send({.address = context_.mobileContext->config["healthCheckUrl"].text()},
+                                                 base::on<&PreLogin::healthChecked>(this));
+}
+
+void PreLogin::cancel() {
+    healthCheck_.reset();
+    server_.cancel();
+    if (context_.mobileContext->authenticationManager) context_.mobileContext->authenticationManager->reset();
+}
+
+void PreLogin::healthChecked(const platform::HttpAnswer& answer) {
+    if (!answer) return failed(answer.error);
+    server_.call({}, "auth.preauth.getServerTime", "", "", base::on<&PreLogin::serverTimeTold>(this));
+}
+
+void PreLogin::serverTimeTold(const base::Value& reply) {
+    progress();
+    MobileContext& mobile = *context_.mobileContext;
+    mobile.serverTime = reply["data"][0]["result"].text();
+    if (!mobile.authenticationManager)
+        mobile.authenticationManager = context_.own(std::make_unique<commands::AuthenticationManager>(context_));
+    mobile.authenticationManager->change.add(base::on<&PreLogin::authenticating>(this));
+    mobile.authenticationManager->complete.add(base::on<&PreLogin::login>(this));
+    mobile.authenticationManager->getUserIdSecretPair(base::Value(mobile.serverTime).toInt64());
+}
+
+void PreLogin::login() {
+    authenticated();
+    ask("player.login", base::on<&PreLogin::loggedIn>(this));
+}
+
+void PreLogin::loggedIn(const base::Value& reply) {
+    progress();
+    const base::Value& answer = reply["data"][0];
+    base::Value record = answer["result"].copy();
+    record.set("status", answer["status"]).set("messages", answer["messages"]);
+    for (const char* key : {"protocolVersion", "serverTime", "serverTimestamp"}) record.set(key, reply[key]);
+    context_.parameters.set("playerLoginResponse", StringUtils::escape(base::writeJson(record)))
+        .set("serverStartTimeSec", reply["serverTimestamp"]);
+    context_.serverClock->reset(reply["serverTimestamp"].toInt64());
+    ask("player.content.get", base::on<&PreLogin::contentTold>(this));
+}
+
+void PreLogin::contentTold(const base::Value& reply) {
+    progress();
+    const base::Value& content = reply["data"][0]["result"];
+    context_.parameters.set("getContentVersionResponse", content)
+        .set("cmsCodeName", content["appCode"])
+        .set("cmsEnvironment", content["environment"])
+        .set("cmsVersion", content["manifestVersion"]);
+    const auto completed = std::exchange(completed_, nullptr);
+    if (completed) completed();
+}
+
+void PreLogin::ask(const char* action, base::Callback<void(const base::Value&)> answered) {
+    server_.call(base::Value::record({{"playerId", context_.playerId}}), action, context_.authKey, "", std::move(answered));
+}
+
+}  // namespace frame

@@ -1,0 +1,41 @@
+#pragma once
+#include <functional>
+#include <memory>
+
+#include "base/object.h"
+#include "commands/preload_server_communication_manager.h"
+#include "platform/http.h"
+
+namespace frame {
+
+class SystemContext;
+
+// The road to a logged-in player, at the first start and at each restart: is the server there, what time is it, who plays, what
+// does the player own, which content counts. The answers stand in the start parameters.
+class PreLogin : public base::Object {
+public:
+    explicit PreLogin(SystemContext& context);
+
+    std::function<void()> progress = [] {};                                // after each answer
+    std::function<void(const std::string& problem)> failed = [](auto) {};  // nobody is there; what comes later asks again by itself
+    std::function<void()> authenticated = [] {};                           // before anything is sent in the player's name
+
+    void run(base::Callback<void()> completed);  // again: from the beginning
+    void cancel();
+
+private:
+    void healthChecked(const platform::HttpAnswer& answer);
+    void serverTimeTold(const base::Value& reply);
+    void authenticating() { progress(); }
+    void login();
+    void loggedIn(const base::Value& reply);
+    void contentTold(const base::Value& reply);
+    void ask(const char* action, base::Callback<void(const base::Value& reply)> answered);
+
+    SystemContext& context_;
+    commands::PreloadServerCommunicationManager server_;
+    std::shared_ptr<platform::Http::Request> healthCheck_;
+    base::Callback<void()> completed_;
+};
+
+}  // namespace frame

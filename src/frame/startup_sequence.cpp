@@ -1,0 +1,119 @@
+#include "frame/startup_sequence.h"
+
+#include <algorithm>
+
+#include "frame/mobile_context.h"
+#include "frame/native_dialog_manager.h"
+#include "frame/system_context.h"
+#include "stage/library.h"
+
+namespace frame {
+namespace {
+
+constexpr std::int64_t patience = 20000;
+
+}  // namespace
+
+StartupSequence::StartupSequence(SystemContext& context) : context_(context) {}
+
+void StartupSequence::startSequence(const std::vector<TaskSequence::Task>& steps) {
+    for (const TaskSequence::Task& step : steps) context_.startupTasks->addTask([this, step] { begin(step); });
+    context_.startupTasks->start([this] {
+        step_ = nullptr;
+        patience_.stop();
+    });
+}
+
+void StartupSequence::begin(const TaskSequence::Task& step) {
+    step_ = step;
+    ++begun_;
+    told_ = false;
+    progress();
+    try {
+        step();
+    } catch (const std::exception& error) {
+        fail(error.what(), "missing_files");
+    }
+}
+
+void StartupSequence::progress() {
+    if (step_) patience_ = context_.platform->timers->after(patience, base::on<&StartupSequence::noSignOfLife>(this));
+}
+
+void StartupSequence::noSignOfLife() {
+    if (context_.platform->dialogs->current())  // somebody has told the player already
+        progress();
+    else
+        fail("nothing has happened for 20 seconds");
+}
+
+void StartupSequence::fail(const std::string& problem, std::string_view dialog) {
+    context_.log->error(".fail: " + problem, this);
+    patience_.stop();
+    if (std::exchange(told_, true)) return;
+    context_.mobileContext->nativeDialogManager->showNativeDialog(dialog, [this, step = step_, failed = begun_] {
+        if (failed == begun_) begin(step);  // unless it has succeeded after all
+    });
+}
+
+std::string StartupSequence::art(const std::string& name) const {
+    const std::string file = context_.mobileDeployPath + name;
+    if (auto bytes = context_.platform->files->read(platform::Folder::package, file)) return *bytes;
+    throw stage::ArtError(file + " is missing");
+}
+
+std::shared_ptr<stage::Bitmap> StartupSequence::picture() {
+    constexpr const char* file = "images/img_load_screen.png";
+    if (!picture_) picture_ = stage::Picture::whole(stage::readImage(art(file), file));
+    const auto picture = stage::Bitmap::make(picture_);
+    const double width = context_.stage->stageWidth(), height = context_.stage->stageHeight();
+    picture->scaleX = picture->scaleY = std::max(width / picture->width(), height / picture->height());
+    picture->x = (width - picture->width()) / 2;
+    picture->y = (height - picture->height()) / 2;
+    return picture;
+}
+
+void StartupSequence::initLoadBar() {
+    constexpr const char* file = "art/main/load_screen.art";
+    const auto logo = picture();
+    hideLogo();
+    hideLoaderMc();
+    showProgress = true;
+    context_.logo = logo;
+    context_.loaderMc = stage::Library::read(art(file), file)->instance("load_bar");
+    context_.loaderMc->x = context_.stage->stageWidth() / 2;
+    context_.loaderMc->y = context_.stage->stageHeight() / 2;
+    context_.introLayer->addChild(context_.logo);
+    context_.introLayer->addChild(context_.loaderMc);
+}
+
+void StartupSequence::incLoader(int percent) {
+    updateLoaderMc(lastPercent_ + (percent ? percent : context_.platform->random->between(1, 10)));
+}
+
+void StartupSequence::updateLoaderMc(int percent) {
+    progress();
+    if (!showProgress) return;
+    minPercent = std::max(minPercent, percent);
+    if (!isStartupSequenceShowing()) return;
+    lastPercent_ = context_.loadPercent = minPercent;
+    context_.loaderMc->gotoAndStop(std::clamp(minPercent, 1, 99));
+}
+
+void StartupSequence::hideLoaderMc() {
+    if (!context_.loaderMc) return;
+    context_.loaderMc->removeFromParent();
+    context_.loaderMc.reset();
+    showProgress = false;
+}
+
+void StartupSequence::hideLogo() {
+    picture_ = {};
+    if (const auto logo = std::exchange(context_.logo, nullptr)) logo->removeFromParent();
+}
+
+bool StartupSequence::isStartupSequenceShowing() const { return context_.loaderMc != nullptr; }
+
+void StartupSequence::logVersion() const { context_.log->info(context_.appVersion); }
+
+}  // namespace frame

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "base/object.h"
+
+namespace frame {
+class SystemContext;
+}
+
+namespace shell {
+
+// Remembers whether the player wants to hear music and sounds, while something else takes the audio.
+class IAudioManager : public base::Object {
+public:
+    virtual bool storedMusicMutedState() const = 0;
+    virtual void setStoredMusicMutedState(bool muted) = 0;
+    virtual bool storedSoundMutedState() const = 0;
+    virtual void setStoredSoundMutedState(bool muted) = 0;
+    virtual bool isExternalSoundPlaying() const { return false; }  // by another program
+    virtual void muteAll() {}                                      // a call comes in, another program plays
+    virtual void restoreAudioSettings() {}                         // it is over
+};
+
+// On a computer nothing takes the audio: the player's choices are what the context says.
+class DesktopAudioManager : public IAudioManager {
+public:
+    explicit DesktopAudioManager(const frame::SystemContext& context) : context_(context) {}
+    bool storedMusicMutedState() const override;
+    void setStoredMusicMutedState(bool) override {}
+    bool storedSoundMutedState() const override;
+    void setStoredSoundMutedState(bool) override {}
+
+private:
+    const frame::SystemContext& context_;
+};
+
+// On phones. It presses the game's own buttons, so that what shows there, what is stored and what plays agree.
+class MobileAudioManager : public IAudioManager {
+public:
+    explicit MobileAudioManager(frame::SystemContext& context) : context_(context) {}
+    bool storedMusicMutedState() const override { return musicMuted_; }
+    void setStoredMusicMutedState(bool muted) override;
+    bool storedSoundMutedState() const override { return soundsMuted_; }
+    void setStoredSoundMutedState(bool muted) override { soundsMuted_ = muted; }
+    bool isExternalSoundPlaying() const override;
+    void muteAll() override;
+    void restoreAudioSettings() override;
+
+private:
+    frame::SystemContext& context_;
+    bool musicMuted_ = false, soundsMuted_ = false;
+};
+
+}  // namespace shell

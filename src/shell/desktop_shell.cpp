@@ -1,0 +1,26 @@
+#include "shell/desktop_shell.h"
+
+#include "base/text.h"
+#include "frame/mobile_context.h"
+#include "frame/system_context.h"
+
+namespace shell {
+
+DesktopShell::DesktopShell(frame::SystemContext& context) : NativeShell(context), audio_(context) {
+    appStore = &AppStoreConsts::googlePlay;
+    audioManager = &audio_;
+}
+
+void DesktopShell::initBI() {
+    base::Value services = context_.mobileContext->config["SystemConfiguration"];
+    services.set("BI_BUFFER_URL_STRING", base::replaceFirst(services["BI_BUFFER_URL_STRING"].text(), "{}", "testlab-weblogger"));
+}
+
+void DesktopShell::exitGame() {
+    context_.log->info("exitGame - DesktopShell", this);
+    context_.platform->application->quit();
+}
+
+void DesktopShell::copyStringToClipBoard(std::string_view text) { context_.platform->application->setClipboard(text); }
+
+}  // namespace shell

@@ -1,0 +1,20 @@
+#pragma once
+#include "shell/audio_managers.h"
+#include "shell/native_shell.h"
+
+namespace shell {
+
+// The game on a computer: its own store without money, dialogs in the window.
+class DesktopShell : public NativeShell {
+public:
+    explicit DesktopShell(frame::SystemContext& context);
+
+    void initBI() override;
+    void exitGame() override;
+    void copyStringToClipBoard(std::string_view text) override;
+
+private:
+    DesktopAudioManager audio_;
+};
+
+}  // namespace shell

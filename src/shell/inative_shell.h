@@ -1,0 +1,131 @@
+#pragma once
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/callback.h"
+#include "base/object.h"
+#include "base/value.h"
+#include "shell/android_back_button_manager.h"
+#include "shell/app_store_consts.h"
+
+namespace services {
+class IAdManager;
+class IInAppPurchaseManager;
+class ITapJoyManager;
+class InAppPurchaseModel;
+}  // namespace services
+namespace social {
+class AbstractRedeemManager;
+class AchievementsController;
+class IStrangerGiftManager;
+}  // namespace social
+namespace stage {
+class Container;
+}
+
+namespace shell {
+
+class IAudioManager;
+
+// All that depends on the platform or the store, in one object. Whatever a platform doesn't have keeps the neutral answer that
+// stands here: nothing happens, nobody is signed in, nothing is enabled. A shell writes only what it does otherwise.
+class INativeShell : public base::Object {
+public:
+    using Done = base::Callback<void()>;
+    using Answer = base::Callback<void(const base::Value& result)>;
+
+    // The store of this build; null for none.
+    const AppStore* appStore = nullptr;
+
+    // What serves this platform. Each is made by its own room and owned by the context; null until then.
+    IAudioManager* audioManager = nullptr;
+    services::IInAppPurchaseManager* iapManager = nullptr;
+    services::InAppPurchaseModel* iapModel = nullptr;
+    services::ITapJoyManager* tapJoyManager = nullptr;
+    services::IAdManager* adManager = nullptr;
+    social::AbstractRedeemManager* redeemManager = nullptr;
+    social::AchievementsController* achievementsController = nullptr;
+    social::IStrangerGiftManager* strangerGiftManager = nullptr;
+
+    // Its life: the analytics address, the game is being built, it stands, a restart in place has ended.
+    virtual void initBI() {}
+    virtual void initialize() {}
+    virtual void postInitialize() {}
+    virtual void handleGameRestartComplete() {}
+    virtual void exitGame() {}
+
+    // Boxes over everything else, with the words of "native_dialog.json". The first button is the plain way out.
+    virtual void showNativeDialog(std::string_view name, Done closed = {}, std::vector<Done> others = {}) = 0;
+    virtual void copyStringToClipBoard(std::string_view) {}
+
+    // Store
+    void showInAppProducts(std::string_view tab, std::string_view caller = {}) { game.showBank(tab, caller); }
+    virtual bool isAccountRestricted() const { return false; }
+    virtual void rateMe() {}
+    virtual void checkMobileUpdate() {}  // and asks for it, when this version is too old for the server
+
+    // Sound
+    virtual bool isDeviceMusicPlaying() const { return false; }  // by somebody else
+    virtual void setMusicStateChange(bool /*enabled*/) {}
+
+    // Social networks and game services
+    virtual bool isFacebookLoggedIn() const { return false; }
+    virtual bool facebookConnected() const { return false; }
+    virtual void facebookConnect(Done /*connected*/, Done /*cancelled*/) {}
+    virtual void logoutOfFBNetwork(Done) {}
+    virtual bool isGCLoggedIn() const { return false; }
+    virtual bool isGCEnabled() const { return false; }
+    virtual bool isGPGSLoggedIn() const { return false; }
+    virtual bool isGPGSEnabled() const { return false; }
+    virtual std::string getViralsKey() const { return {}; }
+    virtual void publishActivity(const base::Value& /*activity*/, Answer = {}) {}
+
+    // Friends, their pictures, and what people send each other
+    virtual base::Value::List getUserData() const { return {}; }
+    virtual base::Value::List getFacebookFriendsData() const { return {}; }
+    virtual base::Value::List getFacebookNonAppFriendsData() const { return {}; }
+    virtual void getSocialNetworkUsersByPlayerIds(const std::vector<std::string>& /*playerIds*/, std::string_view /*network*/) {}
+    virtual void getFacebookPhoto(std::string_view /*userId*/, const std::shared_ptr<stage::Container>& /*frame*/, Done = {}) {}
+    virtual void getFBPhoto(std::string_view /*userId*/, const std::shared_ptr<stage::Container>& /*frame*/, Done = {}) {}
+    virtual void sendGift(std::string_view /*supply*/, const base::Value::List& /*friends*/, Answer = {}, std::string_view /*name*/ = {}) {}
+    virtual void sendRequest(std::string_view /*gift*/, const base::Value::List& /*friends*/, Answer = {}, std::string_view /*name*/ = {}) {
+    }
+    virtual void sendInvite(const base::Value::List& /*friends*/, Done /*sent*/ = {}, Done /*failed*/ = {}) {}
+    virtual void initStrangerGifting() {}
+    virtual void sendStrangerGift(std::string_view /*gift*/) {}
+    virtual void acceptAndSendStrangerGift(const base::Value& /*request*/) {}
+    virtual void declineStrangerGift(const base::Value& /*request*/) {}
+
+    // The popups about them
+    virtual std::uint32_t getMessageCenterCount() const { return 0; }
+    virtual void showPopupMessageCenter(std::string_view /*tab*/ = {}) {}
+    virtual void showPopupMessageCenterSelectFriendsForStaffing(std::string_view /*staffing*/) {}
+    virtual void showPopupFacebookConnect(Done = {}) {}
+
+    // Notifications
+    virtual bool isPushNotificationEnabled() const { return false; }
+    virtual void openPushNotificationSettings() {}
+    virtual bool getUserConsent() const { return false; }
+    virtual void setUserConsentForNotifications(bool) {}
+    virtual bool canShowFakeNotificationPromptFromMap() const { return false; }
+    virtual bool canShowFakeNotificationPromptFromPopup() const { return false; }
+    virtual void createLocalNotification(std::string_view /*creative*/, std::int64_t /*seconds*/, std::string_view /*message*/) {}
+    virtual void clearLocalNotification(std::string_view /*id*/) {}
+    virtual void enableTestLocalNotification() {}
+
+    // What a shell asks of the game that runs in it. The game answers once it is built.
+    struct Game {
+        std::function<bool()> isTutorialShowing = [] { return false; };
+        std::function<bool()> isLevelPlaying = [] { return false; };
+        std::function<void()> pauseLevel = [] {};     // with its popup
+        std::function<void()> returnedToMap = [] {};  // news may have come in meanwhile
+        std::function<void(std::string_view tab, std::string_view caller)> showBank = [](auto, auto) {};
+        std::function<void(bool mute)> muteMusic = [](bool) {}, muteSounds = [](bool) {};  // as if its buttons were pressed
+    } game;
+    AndroidBackButtonManager backKey;
+};
+
+}  // namespace shell

@@ -1,0 +1,58 @@
+#include "shell/native_shell.h"
+
+#include "base/numbers.h"
+#include "base/text.h"
+#include "frame/mobile_context.h"
+#include "frame/native_dialog_manager.h"
+#include "frame/system_context.h"
+#include "reel/anim_control.h"
+
+namespace shell {
+
+NativeShell::NativeShell(frame::SystemContext& context) : context_(context) {}
+
+NativeShell::~NativeShell() {
+    context_.platform->application->activated.remove(base::on<&NativeShell::onActivate>(this));
+    context_.platform->application->deactivated.remove(base::on<&NativeShell::onDeactivate>(this));
+}
+
+void NativeShell::initialize() {
+    if (appStore) {
+        context_.appVersion = appStore->suffix + "." + context_.platform->device.appVersion;
+        context_.log->info("Version::" + context_.appVersion, this);
+    }
+    context_.platform->application->activated.add(base::on<&NativeShell::onActivate>(this));
+    context_.platform->application->deactivated.add(base::on<&NativeShell::onDeactivate>(this));
+}
+
+void NativeShell::showNativeDialog(std::string_view name, Done closed, std::vector<Done> others) {
+    context_.mobileContext->nativeDialogManager->showNativeDialog(name, std::move(closed), std::move(others));
+}
+
+bool NativeShell::facebookConnected() const { return !context_.mobileVersion; }
+
+void NativeShell::onDeactivate() {
+    if (game.isTutorialShowing()) return;
+    wasPaused_ = context_.animControl->isPaused();
+    away_ = context_.animControl->pause();
+}
+
+void NativeShell::onActivate() {
+    away_.reset();
+    if (game.isTutorialShowing() || std::exchange(wasPaused_, false)) return;
+    if (game.isLevelPlaying())
+        game.pauseLevel();
+    else
+        game.returnedToMap();
+}
+
+std::string NativeShell::getHighestVersion(const std::string& version1, const std::string& version2) {
+    const auto parts1 = base::split(version1, "."), parts2 = base::split(version2, ".");
+    for (std::size_t i = 0; i < parts1.size(); ++i) {
+        const std::int32_t one = base::parseInt(parts1[i]), other = i < parts2.size() ? base::parseInt(parts2[i]) : 0;
+        if (one != other) return one > other ? version1 : version2;
+    }
+    return version1;
+}
+
+}  // namespace shell

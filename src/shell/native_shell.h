@@ -1,0 +1,38 @@
+#pragma once
+#include <string>
+#include <string_view>
+
+#include "base/hold.h"
+#include "shell/inative_shell.h"
+
+namespace frame {
+class SystemContext;
+}
+
+namespace shell {
+
+// What all platforms share: the version of the program, its dialogs, and what becomes of the game while nobody looks at it.
+class NativeShell : public INativeShell {
+public:
+    explicit NativeShell(frame::SystemContext& context);
+    ~NativeShell() override;
+
+    void initialize() override;
+    void showNativeDialog(std::string_view name, Done closed = {}, std::vector<Done> others = {}) override;
+    bool facebookConnected() const override;
+
+    // Compares by numbers, part by part, as far as the first version goes; gives the first one when they are equal.
+    static std::string getHighestVersion(const std::string& version1, const std::string& version2);
+
+protected:
+    virtual void onDeactivate();
+    virtual void onActivate();
+
+    frame::SystemContext& context_;
+
+private:
+    base::Hold away_;         // keeps the animations back while the game is in the background
+    bool wasPaused_ = false;  // before that
+};
+
+}  // namespace shell

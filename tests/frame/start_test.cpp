@@ -1,0 +1,205 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "base/encoding.h"
+#include "base/text.h"
+#include "frame/hashtable.h"
+#include "frame/mobile_context.h"
+#include "frame/mobile_main.h"
+#include "frame/string_utils.h"
+#include "frame/system_const.h"
+#include "frame/web_connection_tester.h"
+#include "localserver/server.h"
+#include "reel/anim_control.h"
+#include "shell/inative_shell.h"
+
+namespace frame {
+namespace {
+
+namespace fs = std::filesystem;
+using localserver::Trouble;
+
+// The whole start against a game server that tests can trouble, from a package whose files they can damage.
+struct StartTest : testing::Test {
+    const fs::path package = fs::temp_directory_path() / ("zestoria-start-" + std::to_string(getpid()));
+    localserver::Server server{{}};
+    std::unique_ptr<platform::Platform> platform;
+    std::unique_ptr<MobileMain> game;
+
+    void SetUp() override {
+        for (const char* file : {"config-app.json", "locale.json", "native_dialog.json", "deploy_ipad1/images/img_load_screen.png",
+                                 "deploy_ipad1/art/main/load_screen.art"}) {
+            fs::create_directories((package / file).parent_path());
+            fs::copy_file(platform::packageFolder() / file, package / file, fs::copy_options::overwrite_existing);
+        }
+        platform = platform::Platform::headless(1, package);
+        platform->http->bind("http://test.server/",
+                             [this](const platform::HttpRequest& request) { return server.answer(request, platform->time->sinceEpoch()); });
+    }
+    void TearDown() override {
+        game.reset();
+        fs::remove_all(package);
+    }
+
+    void write(const char* file, std::string_view text) { std::ofstream(package / file) << text; }
+    void start(std::int64_t milliseconds = 1000) {
+        game = std::make_unique<MobileMain>(*platform, StartOptions{.server = "http://test.server/"});
+        platform->step(milliseconds);
+    }
+    bool finished() const { return base::contains(log(), "SS 2 - "); }
+    std::string log() const {
+        platform->step(4100);
+        return platform->files->read(platform::Folder::storage, "QZ.log").value_or("");
+    }
+    std::string dialog() const { return platform->dialogs->current() ? platform->dialogs->current()->title : ""; }
+};
+
+TEST_F(StartTest, LogsInAndHandsOverToTheGame) {
+    start();
+    const SystemContext& context = game->context;
+    EXPECT_FALSE(context.topLayer->visible) << "the splash shows for two seconds";
+    platform->step(1000);
+    EXPECT_TRUE(context.topLayer->visible);
+    EXPECT_GT(context.loaderMc->currentFrame(), 30);
+    EXPECT_TRUE(finished());
+    EXPECT_EQ(dialog(), "");
+
+    EXPECT_EQ(context.language, "en_US");
+    EXPECT_FALSE(context.playerId.empty());
+    EXPECT_TRUE(context.mobileContext->isNewUser);
+    EXPECT_EQ(context.parameters["cmsCodeName"].text(), context.parameters["getContentVersionResponse"]["appCode"].text());
+    const base::Value login = base::parseJson(StringUtils::unescape(context.parameters["playerLoginResponse"].text()));
+    EXPECT_EQ(login["status"], base::Value(0));
+    EXPECT_TRUE(login.has("scalars"));
+    EXPECT_EQ(context.sharedObject->get("gameId").text(), "quill-mobile");
+}
+
+TEST_F(StartTest, ServerTroubleEndsInADialogAndRetryGoesOn) {
+    const Trouble::Kind none = Trouble::Kind::none;
+    for (const Trouble& trouble :
+         {Trouble{.kind = Trouble::Kind::refuse, .requests = 99}, Trouble{.kind = Trouble::Kind::silent, .requests = 99},
+          Trouble{.kind = none, .httpStatus = 503, .requests = 99},
+          Trouble{.kind = none, .status = 924, .action = "player.login", .requests = 99}}) {
+        server.trouble = trouble;
+        start(31000);
+        EXPECT_EQ(dialog(), "No Connection") << static_cast<int>(trouble.kind) << trouble.httpStatus;
+        EXPECT_FALSE(finished());
+        platform->dialogs->press("Retry");
+        platform->step(31000);
+        EXPECT_EQ(dialog(), "No Connection") << "still away";
+
+        server.trouble = {.requests = 0};
+        platform->dialogs->press("Retry");
+        platform->step(1000);
+        EXPECT_EQ(dialog(), "");
+        EXPECT_TRUE(finished());
+        game.reset();
+    }
+}
+
+TEST_F(StartTest, MissingAndDamagedFilesAreTold) {
+    const std::string config = *platform->files->read(platform::Folder::package, "config-app.json");
+    for (const char* content : {"", "{\"parameters\": {", "missing"}) {
+        write("config-app.json", content);
+        if (content == std::string_view("missing")) fs::remove(package / "config-app.json");
+        start();
+        EXPECT_EQ(dialog(), "Something Is Missing") << content;
+        write("config-app.json", config);
+        platform->dialogs->press("Retry");
+        EXPECT_TRUE(finished());
+        game.reset();
+    }
+    fs::remove(package / "deploy_ipad1/art/main/load_screen.art");
+    start();
+    EXPECT_EQ(dialog(), "Something Is Missing");
+}
+
+TEST_F(StartTest, SpeaksTheLanguageOfTheDevice) {
+    for (const auto& [device, language, warning] : {std::tuple{"es-419", "es_LA", ""},
+                                                    {"es-MX", "es_LA", ""},
+                                                    {"de_AT.UTF-8", "de_DE", ""},
+                                                    {"it", "it_IT", ""},
+                                                    {"pt-BR", "en_US", "! Main() unsupported language: pt-BR defaulting to en_US"}}) {
+        platform->device.speak(device);
+        start();
+        EXPECT_EQ(game->context.language, language);
+        EXPECT_THAT(log(), testing::HasSubstr(warning));
+        game.reset();
+    }
+    platform->device.speak("de-DE");
+    server.trouble = {.kind = Trouble::Kind::refuse, .requests = 1};
+    start();
+    EXPECT_EQ(dialog(), "Keine Verbindung");
+    game.reset();
+    platform->dialogs->press("Noch einmal");
+
+    for (const char* file : {"locale.json", "native_dialog.json"}) {
+        write(file, "{");
+        server.trouble = {.kind = Trouble::Kind::refuse, .requests = 1};
+        start();
+        EXPECT_EQ(game->context.language, "en_US");
+        platform->dialogs->press("Noch einmal") || platform->dialogs->press("Retry");
+        EXPECT_TRUE(finished()) << file;
+        game.reset();
+    }
+    fs::remove(package / "locale.json");
+    start();
+    EXPECT_EQ(game->context.language, "en_US");
+}
+
+TEST_F(StartTest, AStepWithoutASignOfLifeIsTold) {
+    SystemContext context(*platform);
+    StartupSequence startup(context);
+    int begun = 0;
+    startup.startSequence({[&] {
+        if (++begun == 2) context.startupTasks->taskCompleted();
+    }});
+    platform->step(15000);
+    startup.incLoader(1);
+    platform->step(15000);
+    EXPECT_EQ(dialog(), "");
+    platform->step(6000);
+    EXPECT_EQ(dialog(), "No Connection");
+    platform->dialogs->press("Retry");
+    platform->step(60000);
+    EXPECT_EQ(begun, 2);
+    EXPECT_EQ(dialog(), "");
+}
+
+TEST_F(StartTest, TheLoadBarNeverGoesBack) {
+    start(100);
+    StartupSequence& startup = *game->context.startupSeq;
+    startup.initLoadBar();
+    startup.updateLoaderMc(60);
+    startup.updateLoaderMc(40);
+    EXPECT_EQ(game->context.loaderMc->currentFrame(), 60);
+    startup.incLoader(5);
+    EXPECT_EQ(game->context.loaderMc->currentFrame(), 65);
+    startup.updateLoaderMc(150);
+    EXPECT_EQ(game->context.loaderMc->currentFrame(), 99);
+    startup.hideLoaderMc();
+    startup.incLoader(5);
+    EXPECT_FALSE(startup.isStartupSequenceShowing());
+}
+
+TEST_F(StartTest, TheBackKeyIsSlowAndSleepsDuringTheStart) {
+    start();
+    int pressed = 0;
+    game->context.nativeShell->backKey[shell::BackKey::map] = [&] { return ++pressed > 0; };
+    const auto press = [&](int pause) {
+        EXPECT_FALSE(platform->stage->keyPressed(stage::keys::escape, 0));
+        platform->step(pause);
+        return pressed;
+    };
+    EXPECT_EQ(press(900), 0);
+    game->context.startupSeq->hideLoaderMc();
+    EXPECT_EQ(press(300), 1);
+    EXPECT_EQ(press(600), 1);
+    EXPECT_EQ(press(0), 2);
+}
+
+}  // namespace
+}  // namespace frame
