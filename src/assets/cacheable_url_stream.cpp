@@ -23,7 +23,7 @@ std::string nameOnDisk(std::string_view address) {
 }  // namespace
 
 CacheableURLStream::CacheableURLStream(frame::SystemContext& context, Request request)
-    : context_(context), request_(std::move(request)), retry_(frame::Retry::make(*context.platform, request_.retries)) {}
+    : context_(context), request_(std::move(request)), retry_(frame::Retry::make(context, request_.retries)) {}
 
 void CacheableURLStream::forget(frame::SystemContext& context, std::string_view address) {
     context.platform->files->remove(platform::Folder::cache, nameOnDisk(address));

@@ -80,7 +80,7 @@ void CommandQueue::callCommand(const Call& call) {
 
 void CommandQueue::asyncCommand(const Call& call) {
     if (!accept(call)) return;
-    const auto batch = std::make_shared<CommandBatch>(nextBatchId_++, frame::Retry::make(*context_.platform));
+    const auto batch = std::make_shared<CommandBatch>(nextBatchId_++, frame::Retry::make(context_));
     asyncBatches_.push_back(batch);
     batch->commands.push_back(call);
     post(*batch);
@@ -97,7 +97,7 @@ void CommandQueue::tick() {
     if (activeBatch_ || queue_.empty() || delayBatching()) return;
     const std::int64_t age = context_.platform->time->sinceStart() - firstQueuedAt_;
     if (!readyToBeSent_ && queue_.size() < batchAutoFlushSize && age <= batchTimeoutSec * 1000) return;
-    activeBatch_ = std::make_shared<CommandBatch>(nextBatchId_++, frame::Retry::make(*context_.platform));
+    activeBatch_ = std::make_shared<CommandBatch>(nextBatchId_++, frame::Retry::make(context_));
     post(*activeBatch_);
 }
 

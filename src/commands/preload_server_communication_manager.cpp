@@ -20,7 +20,7 @@ std::string serverUrl(const frame::SystemContext& context) {
 }  // namespace
 
 PreloadServerCommunicationManager::PreloadServerCommunicationManager(frame::SystemContext& context)
-    : context_(context), retry_(frame::Retry::make(*context.platform)) {}
+    : context_(context), retry_(frame::Retry::make(context)) {}
 
 void PreloadServerCommunicationManager::call(const base::Value& args, std::string_view action, std::string_view authKey,
                                              std::string_view requestToken, Callback callback, Callback failureCallback) {

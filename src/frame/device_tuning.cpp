@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "assets/asset_loader.h"
 #include "base/numbers.h"
 #include "base/text.h"
 #include "frame/system_context.h"
@@ -44,7 +45,7 @@ void tuneForDevice(SystemContext& context) {
     const std::string model = device.operatingSystem.substr(base::startsWith(device.operatingSystem, "iPhone OS") ? 9 : 0);
     for (const auto& [name, loads] : loadsOfModels)
         if (base::contains(model, name)) {
-            context.maxConcurrentLoads = loads;
+            context.assetLoader->maxConcurrentLoads = loads;
             break;
         }
 }

@@ -37,11 +37,4 @@ public:
     virtual std::shared_ptr<stage::DisplayObject> getDisplayObject(std::string_view key, std::string_view artName = {}) = 0;  // may be null
 };
 
-// Sends a request whose answer nobody waits for.
-class ILoader {
-public:
-    virtual ~ILoader() = default;
-    virtual void loadResource(std::string_view url, bool skipCache = false) = 0;
-};
-
 }  // namespace frame

@@ -181,14 +181,6 @@ void MobileMain::startGame() {
     context.startupTasks->taskCompleted();
 }
 
-void MobileMain::loadResource(std::string_view url, bool) {
-    const auto place = loads_.emplace(loads_.end());
-    *place = context.platform->http->send({.address = std::string(url)}, [this, place](const platform::HttpAnswer& answer) {
-        if (!answer) context.log->info(".loadResource: " + answer.error, this);
-        loads_.erase(place);
-    });
-}
-
 // The back key never leaves the game by itself. It works like a finger that is slow: one press in 800 ms.
 void MobileMain::keyPressed(stage::Event& event) {
     if (event.keyCode != stage::keys::back && event.keyCode != stage::keys::escape) return;

@@ -1,9 +1,7 @@
 #pragma once
-#include <list>
 #include <memory>
 #include <string>
 
-#include "frame/interfaces.h"
 #include "frame/pre_login.h"
 #include "frame/startup_sequence.h"
 #include "frame/system_context.h"
@@ -20,14 +18,12 @@ struct StartOptions {
 
 // The program from its first frame on: it makes the contexts, reads its configuration, chooses the language, finds its server, logs
 // in, and hands over to the game.
-class MobileMain : public base::Object, public ILoader {
+class MobileMain : public base::Object {
 public:
     MobileMain(platform::Platform& platform, const StartOptions& options);
     ~MobileMain() override;
 
     SystemContext context;
-
-    void loadResource(std::string_view url, bool skipCache = false) override;
 
 private:
     void openLocalStore();
@@ -53,7 +49,6 @@ private:
     std::unique_ptr<localserver::Server> server_;
     StartupSequence startup_;
     PreLogin preLogin_;
-    std::list<std::shared_ptr<platform::Http::Request>> loads_;  // that nobody waits for
     std::shared_ptr<stage::Bitmap> splash_;
     platform::Timers::Timer splashTime_, backKeyPause_;
 };

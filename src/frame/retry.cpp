@@ -2,16 +2,20 @@
 
 #include <algorithm>
 
+#include "frame/mobile_context.h"
+#include "frame/native_dialog_manager.h"
+#include "frame/system_context.h"
+
 namespace frame {
 
 void Retry::asked(base::Callback<void()> again) {
     again_ = std::move(again);
-    if (limit_ == 0 && !patience_.running()) patience_ = platform_.timers->after(patience, base::on<&Retry::tell>(this));
+    if (limit_ == 0 && !patience_.running()) patience_ = context_.platform->timers->after(patience, base::on<&Retry::tell>(this));
 }
 
 bool Retry::failed() {
     if (limit_ > 0 && ++failures_ > limit_) return false;
-    pause_ = platform_.timers->after(nextPause_, again_);
+    pause_ = context_.platform->timers->after(nextPause_, again_);
     nextPause_ = std::min(2 * nextPause_, longestPause);
     return true;
 }
@@ -22,13 +26,14 @@ void Retry::answered() {
     nextPause_ = firstPause;
     pause_.stop();
     patience_.stop();
-    platform_.dialogs->withdraw(base::on<&Retry::now>(this));
+    context_.platform->dialogs->withdraw(base::on<&Retry::now>(this));
 }
 
 void Retry::tell() {
-    platform_.dialogs->withdraw(base::on<&Retry::now>(this));
-    platform_.dialogs->show(
-        {"No Connection", "Please make sure you have internet connection and try again.", {"Retry"}, base::on<&Retry::now>(this)});
+    context_.platform->dialogs->withdraw(base::on<&Retry::now>(this));
+    platform::Dialog dialog = context_.mobileContext->nativeDialogManager->dialog("no_connection");
+    dialog.answered = base::on<&Retry::now>(this);
+    context_.platform->dialogs->show(std::move(dialog));
 }
 
 void Retry::now() {

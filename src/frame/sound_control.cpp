@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "assets/asset_loader.h"
 #include "base/numbers.h"
 #include "base/text.h"
 #include "frame/interfaces.h"
@@ -62,7 +63,7 @@ void SoundControl::load() {
     if (address_.empty()) return;
     if (base::contains(address_, "://")) {
         loading_ = context_.platform->http->send({.address = address_}, base::on<&SoundControl::loaded>(this));
-    } else if (auto bytes = context_.platform->files->read(platform::Folder::package, address_)) {
+    } else if (auto bytes = context_.platform->files->read(platform::Folder::package, context_.assetLoader->inPackage(address_))) {
         playMusic(std::move(*bytes));
     } else {
         context_.log->warning(".streamMusic: " + address_ + " is missing", this);

@@ -17,6 +17,7 @@
 #include "frame/log.h"
 #include "frame/mobile_context.h"
 #include "frame/native_dialog_manager.h"
+#include "frame/sound_control.h"
 #include "frame/task_sequence.h"
 #include "frame/web_connection_tester.h"
 #include "reel/anim_control.h"
@@ -77,6 +78,7 @@ SystemContext::SystemContext(platform::Platform& system) {
     uiFactory = own(std::make_unique<assets::UiFactory>(*dobFactory));
     assetHash = own(std::make_unique<assets::SimpleAssets>(*dobFactory));
     assetLoader = own(std::make_unique<assets::AssetLoader>(*this));
+    audio = own(std::make_unique<SoundControl>(*this, *assetHash));
     for (reel::AnimControl* const control : {animControl, pauseAnimControl}) {
         control->assets = assetHash;
         control->bitmapAssets = assetHash;

@@ -107,7 +107,6 @@ struct Services {
     std::string mobileDeployPath = "deploy_ipad1/";  // art folder by screen size
     int assetTargetWidth = 0, assetTargetHeight = 0;
     double screenResolutionX = 0, screenResolutionY = 0;  // longer and shorter side
-    int maxConcurrentLoads = 30;
     int gamePlayableWidth = 2048, gamePlayableHeight = 1536;
 };
 

@@ -4,16 +4,19 @@
 
 #include <cmath>
 
+#include "assets/display_object_factory.h"
 #include "base/log.h"
 #include "base/text.h"
 #include "frame/button_states.h"
 #include "frame/control_harness.h"
 #include "frame/find_child.h"
+#include "frame/fly_text_util.h"
 #include "frame/hashtable.h"
 #include "frame/number_utils.h"
 #include "frame/upgrade_util.h"
 #include "reel/anim_control.h"
 #include "reel/tweens.h"
+#include "stage/library.h"
 #include "tests/frame/fixtures.h"
 
 namespace frame {
@@ -275,6 +278,39 @@ TEST_F(ViewTest, ListsWhatAnUpgradeChanges) {
     };
     EXPECT_EQ(amounts(false), "+7 %, -0.1 s, +1.5 coins, ");
     EXPECT_EQ(amounts(true), "");
+}
+
+TEST_F(ViewTest, NumbersFlyUpAndFade) {
+    const auto atlas = std::make_shared<stage::Pixels>(8, 8, 0xffff0000);
+    const auto part = [&](int frames, std::vector<stage::Label> labels, int size) {
+        stage::Symbol symbol{.frames = frames, .labels = std::move(labels)};
+        symbol.placements.push_back(
+            {.lastFrame = frames, .poses = {{1, {}}}, .content = stage::PicturePart{{atlas, 0, 0, size, size, 1}, {}}});
+        return std::make_shared<const stage::Symbol>(std::move(symbol));
+    };
+    const auto text = std::make_shared<stage::Symbol>(stage::Symbol{.linkageName = "component_flytext"});
+    const auto place = [&](const char* name, double x, std::shared_ptr<const stage::Symbol> content) {
+        text->placements.push_back({.name = name, .poses = {{1, {.x = x}}}, .content = std::move(content)});
+    };
+    place("sign", 0, part(2, {{"positive", 1}, {"negative", 2}}, 8));
+    place("img_container", 8, part(1, {}, 8));
+    for (const auto& [name, x] : {std::pair{"number1", 16}, {"number2", 24}}) place(name, x, part(10, {}, 8));
+    context.dobFactory->addLibrary(stage::Library::read(stage::packLibrary({stage::packScreen({text}, *atlas)}), "test"));
+
+    FlyTextUtil::show(context, *clip, -15, {.x = 100, .y = 50, .pathY = 10, .endScale = 0.5, .animDelay = 200, .animLength = 1000});
+    ASSERT_EQ(clip->childCount(), 1u);
+    const auto flying = std::static_pointer_cast<Clip>(clip->children()[0]);
+    EXPECT_EQ(flying->child<Clip>("sign")->currentLabel(), "negative");
+    EXPECT_EQ(flying->child<Clip>("number1")->currentFrame(), 2);
+    EXPECT_FALSE(flying->childByName("img_container")->visible);
+    EXPECT_EQ(flying->x, 84);
+    EXPECT_EQ(flying->y, 46);
+    platform->step(1190);
+    EXPECT_NEAR(flying->x + flying->width() / 2, 100, 1);
+    EXPECT_NEAR(flying->y, 10, 1);
+    EXPECT_NEAR(flying->alpha, 0.5, 0.02);
+    platform->step(50);
+    EXPECT_EQ(clip->childCount(), 0u);
 }
 
 TEST(Colours, GoToHueAndBack) {

@@ -1,0 +1,41 @@
+#include "frame/fly_text_util.h"
+
+#include <cstdlib>
+
+#include "assets/simple_assets.h"
+#include "assets/ui_factory.h"
+#include "frame/find_child.h"
+#include "frame/number_utils.h"
+#include "frame/system_context.h"
+#include "frame/view_utils.h"
+#include "reel/anim_control.h"
+#include "reel/path.h"
+#include "reel/tweens.h"
+
+namespace frame::FlyTextUtil {
+
+void show(const SystemContext& context, stage::Container& layer, std::int64_t number, const Flight& flight, std::string_view imageKey) {
+    const auto clip = context.uiFactory->getNewMovieClip("component_flytext");
+    if (!clip) return;
+    if (auto* const sign = FindChild::byNameAsMovieClip("sign", clip.get())) sign->gotoAndStop(number < 0 ? "negative" : "positive");
+    NumberUtils::setNumberDigitMovieclip(std::abs(number), clip.get(), "number");
+    auto* const holder = FindChild::byNameAsDisplayObjectContainer("img_container", clip.get());
+    if (holder) holder->visible = !imageKey.empty();
+    if (holder && holder->visible) ViewUtils::replaceImgContainerIcon(holder, imageKey, *context.assetHash);
+
+    // The clip keeps its middle while its width changes.
+    const stage::Rect box = clip->localBounds();
+    const auto left = [&](double scale) { return flight.x - (box.x + box.width / 2) * scale; };
+    clip->x = left(1);
+    clip->y = flight.y - box.y - box.height / 2;
+    layer.addChild(clip);
+    const auto list = context.animControl->attachAnimList(clip.get(), clip);
+    const reel::StepOptions first{.dur = flight.animDelay}, second{.wait = flight.animDelay, .dur = flight.animLength};
+    reel::Scale::make(*list, clip->scaleX, flight.startScale, first, {.vert = false});
+    reel::Path::make(*list, {left(flight.startScale), clip->y}, first);
+    reel::Path::make(*list, {left(flight.endScale), flight.pathY - box.y}, second)->killDob = true;
+    reel::Scale::make(*list, flight.startScale, flight.endScale, second, {.vert = false});
+    reel::Fade::make(*list, clip->alpha, flight.endAlpha, second);
+}
+
+}  // namespace frame::FlyTextUtil
