@@ -70,9 +70,9 @@ void setText(const SystemContext& context, stage::Container* clip, std::string_v
     }
 }
 
-void resizeTextInField(TextField& field) {
+void resizeTextInField(TextField& field, double leastSize) {
     const auto tooLarge = [&] { return field.textHeight() > field.height() || field.textWidth() > field.width(); };
-    for (double size = field.largestSize() - 1; tooLarge() && size >= 1; --size) {
+    for (double size = field.largestSize() - 1; tooLarge() && size >= leastSize; --size) {
         stage::TextFormat format = field.defaultFormat();
         format.size = size;
         field.setDefaultFormat(format);

@@ -19,7 +19,7 @@ namespace ViewUtils {
 // Puts a text, or the one that the content has for this key ("s_ok"), into the field of this name right in the clip and into its
 // shadow ("txt_title_shadow"). A text that is too long gets smaller letters, which the field keeps.
 void setText(const SystemContext& context, stage::Container* clip, std::string_view name, std::string_view textOrKey);
-void resizeTextInField(stage::TextField& field);
+void resizeTextInField(stage::TextField& field, double leastSize = 1);
 
 stage::DisplayObject* showChild(stage::Container* clip, std::string_view name, bool visible);  // gives the child
 

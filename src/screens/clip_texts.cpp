@@ -1,0 +1,155 @@
+#include "screens/clip_texts.h"
+
+#include "base/numbers.h"
+#include "base/text.h"
+#include "content/meta_data.h"
+#include "frame/find_child.h"
+#include "frame/system_context.h"
+#include "frame/view_utils.h"
+
+namespace screens {
+namespace {
+
+using frame::FindChild::byName;
+using stage::Container;
+using stage::DisplayObject;
+using stage::TextField;
+
+constexpr std::string_view keyPrefix = "s_", shadowSuffix = "_shadow", extraCustomers = "{*ad_on_customers*}";
+constexpr double smallestReadable = 8;  // points
+
+std::string keyOf(std::string_view name) {
+    std::string key = base::trim(name);
+    if (key.ends_with(shadowSuffix)) key.resize(key.size() - shadowSuffix.size());
+    return key;
+}
+
+// Art may be drawn around its middle or from a corner; its left edge is where it shows.
+double leftOf(const DisplayObject& object) { return object.bounds(*object.parent()).x; }
+void moveLeftTo(DisplayObject& object, double x) { object.x += x - leftOf(object); }
+
+void shrink(TextField& field) { frame::ViewUtils::resizeTextInField(field, field.largestSize() > smallestReadable ? smallestReadable : 1); }
+
+// A price: the words, the picture of the currency and the amount, side by side on their plate.
+void layOutCost(Container& container, DisplayObject& plate, TextField& cost) {
+    auto* const label = container.child<TextField>("txt_label");
+    DisplayObject* const icon = container.childByName("img_container");
+    if (!label || !icon) return;
+    for (TextField* const field : {label, &cost}) field->setAutoSize(stage::AutoSize::left);
+    ClipTexts::resizeBg(plate, label->width() + icon->width() + cost.width());
+    ClipTexts::resizeMask(plate, container);
+    double x = leftOf(plate) + ClipTexts::BG_SIDE_MARGIN;
+    for (DisplayObject* const part : std::initializer_list<DisplayObject*>{label, icon, &cost}) {
+        moveLeftTo(*part, x);
+        x += part->width();
+    }
+}
+
+}  // namespace
+
+void ClipTexts::convertTextFields(Container* clip, bool disableMouse, bool shrinkToFit) const {
+    if (!clip) return;
+    for (std::size_t i = 0; i < clip->childCount(); ++i) {
+        DisplayObject* const child = clip->childAt(i);
+        const bool keyed = child->name.starts_with(keyPrefix);
+        auto* const inner = dynamic_cast<Container*>(child);
+        auto* field = dynamic_cast<TextField*>(child);
+        if (inner && keyed) {
+            field = byName<TextField>("txt", inner);
+            if (!field) field = byName<TextField>("txt_label", inner);
+        }
+        if (field && disableMouse) field->mouseEnabled = false;
+        if (field && keyed) setTextOf(*field, keyOf(child->name), shrinkToFit);
+        if (field && !inner) convertField(*field, shrinkToFit);
+        if (field) adjustBg(*field, inner ? *inner : *clip);
+        if (inner && !inner->isLoader) convertTextFields(inner, disableMouse, shrinkToFit);
+    }
+}
+
+void ClipTexts::setTextOf(TextField& field, std::string_view key, bool shrinkToFit) const {
+    field.setText(texts_.text(key));
+    if (shrinkToFit) shrink(field);
+}
+
+// A field can also hold a key as its text.
+void ClipTexts::convertField(TextField& field, bool shrinkToFit) const {
+    const content::MetaData* const content = texts_.metaData;
+    for (const std::string& candidate : {field.text(), field.name}) {
+        const std::string key = base::trim(candidate);
+        if (!candidate.starts_with(keyPrefix) || !content || !content->find(key)) continue;
+        const std::string text = content->getStringValue(key), customers = "c_extra_customers_string";
+        if (!text.empty()) field.setText(base::replaceFirst(text, extraCustomers, content->getConstantsString(customers, customers)));
+        break;
+    }
+    if (shrinkToFit) shrink(field);
+    field.filters.clear();
+}
+
+void ClipTexts::setText(TextField* field, std::string_view textOrKey, bool shrinkToFit) const {
+    if (!field) return;
+    field->setText(texts_.text(textOrKey));
+    if (shrinkToFit) frame::ViewUtils::resizeTextInField(*field);
+}
+
+TextField* ClipTexts::setTextField(std::string_view name, std::string_view textOrKey, Container* clip, bool shrinkToFit) const {
+    auto* const field = byName<TextField>(name, clip);
+    setText(field, textOrKey, shrinkToFit);
+    return field;
+}
+
+std::vector<DisplayObject*> ClipTexts::setTextFields(std::string_view name, std::string_view textOrKey, Container* clip,
+                                                     bool shrinkToFit) const {
+    const auto found = frame::FindChild::byNameWithDuplicates(name, clip);
+    for (DisplayObject* const object : found) setText(dynamic_cast<TextField*>(object), textOrKey, shrinkToFit);
+    return found;
+}
+
+std::string ClipTexts::formatString(std::string_view text, std::string_view customKey, std::string_view customValue) const {
+    const auto valueOf = [&](const std::string& key) -> std::string {
+        if (key == "player_id") return texts_.playerId;
+        if (key == "version_num") return texts_.appVersion;
+        if (!customKey.empty() && key == customKey) return std::string(customValue);
+        const std::string missing = "COULD NOT FIND STRING: \"" + key + "\"";
+        return texts_.metaData ? texts_.metaData->getStringValue(key, missing) : missing;
+    };
+    std::string result;
+    bool isKey = false;
+    for (const std::string& piece : base::split(text, "|")) {
+        result += isKey ? valueOf(piece) : piece;
+        isKey = !isKey;
+    }
+    return result;
+}
+
+const frame::NumberFormatter& ClipTexts::getNumberFormatter() const {
+    if (!numbers_) numbers_ = std::make_unique<frame::NumberFormatter>(texts_.language);
+    return *numbers_;
+}
+
+void ClipTexts::adjustBg(TextField& field, Container& container) {
+    DisplayObject* const plate = container.childByName("bg");
+    if (!plate) return;
+    if (container.childCount() == 5 && field.name == "txt_cost") return layOutCost(container, *plate, field);
+    if (container.childCount() != 2 && container.childCount() != 3) return;
+    resizeBg(*plate, field.textWidth());
+    if (field.textWidth() > field.width()) field.setWidth(plate->width());
+    moveLeftTo(field, leftOf(*plate) + (plate->width() - field.width()) / 2);
+    resizeMask(*plate, container);
+}
+
+void ClipTexts::resizeBg(DisplayObject& plate, double contentWidth) {
+    const int width = base::toInt32(plate.width()), wanted = base::toInt32(contentWidth + 2 * BG_SIDE_MARGIN),
+              change = (wanted - width) / 2;
+    const double left = leftOf(plate);
+    plate.setWidth(width + 2 * change);
+    moveLeftTo(plate, left - change);
+}
+
+void ClipTexts::resizeMask(const DisplayObject& plate, Container& container) {
+    DisplayObject* const mask = container.childByName("bg_mask");
+    if (!mask) return;
+    mask->setWidth(plate.width());
+    moveLeftTo(*mask, leftOf(plate));
+}
+
+}  // namespace screens

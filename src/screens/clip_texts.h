@@ -1,0 +1,53 @@
+#pragma once
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "frame/number_formatter.h"
+#include "stage/container.h"
+#include "stage/text_field.h"
+
+namespace frame {
+class SystemContext;
+}
+
+namespace screens {
+
+// Puts the player's language into clips. The art names what belongs where: a field named "s_settings_title" shows the text that the
+// content has under this key, and so does the field "txt" or "txt_label" of a container with such a name. A copy named
+// "s_settings_title_shadow" shows the same. What the content lacks shows its key.
+//
+// Letters that don't fit become smaller; a plate named "bg" beside a text follows its width. What isn't there is skipped.
+class ClipTexts {
+public:
+    explicit ClipTexts(const frame::SystemContext& context) : texts_(context) {}
+
+    void convertTextFields(stage::Container* clip, bool disableMouse = false, bool shrinkToFit = true) const;  // all of them
+
+    // One field. A key gives its text; anything else is a text itself.
+    void setText(stage::TextField* field, std::string_view textOrKey, bool shrinkToFit = false) const;
+    stage::TextField* setTextField(std::string_view name, std::string_view textOrKey, stage::Container* clip,
+                                   bool shrinkToFit = false) const;  // the first of this name at any depth
+    std::vector<stage::DisplayObject*> setTextFields(std::string_view name, std::string_view textOrKey, stage::Container* clip,
+                                                     bool shrinkToFit = false) const;
+
+    // "Version |version_num| for |player_id|": what stands between two bars is a key. One more can be given with its value.
+    std::string formatString(std::string_view text, std::string_view customKey = {}, std::string_view customValue = {}) const;
+    const frame::NumberFormatter& getNumberFormatter() const;  // of the player's language: 12,345 or 12.345
+
+    // Plates behind texts. Both sides move by the same whole number of units.
+    static constexpr int BG_SIDE_MARGIN = 20;
+    static void adjustBg(stage::TextField& field, stage::Container& container);
+    static void resizeBg(stage::DisplayObject& plate, double contentWidth);
+    static void resizeMask(const stage::DisplayObject& plate, stage::Container& container);  // its "bg_mask"
+
+private:
+    void setTextOf(stage::TextField& field, std::string_view key, bool shrinkToFit) const;
+    void convertField(stage::TextField& field, bool shrinkToFit) const;
+
+    const frame::SystemContext& texts_;
+    mutable std::unique_ptr<frame::NumberFormatter> numbers_;
+};
+
+}  // namespace screens

@@ -1,0 +1,124 @@
+#include "screens/popup_mouse_control.h"
+
+#include <algorithm>
+
+#include "frame/control_harness.h"
+#include "frame/sound_control.h"
+#include "frame/view_utils.h"
+#include "game/corvane_context.h"
+#include "screens/clip_event_handler.h"
+
+namespace screens {
+
+using stage::DisplayObject;
+using Self = PopupMouseControl;
+
+void Self::reset(const std::shared_ptr<frame::ControlHarness>& harness, const std::shared_ptr<stage::Container>& skin) {
+    parts_.clear();
+    rows_.clear();
+    harness_ = harness;
+    skin_ = skin;
+    if (skin && context_.mobileVersion) harness->addEventListener(stage::events::click, base::on<&Self::tappedBeside>(this), skin.get());
+}
+
+void Self::connectButton(stage::Clip& button, Tap tap, bool hover) {
+    button.mouseChildren = false;
+    button.buttonMode = true;
+    connect({button.shared(), tap, true, true}, hover);
+}
+
+void Self::connectItem(DisplayObject& object, bool taps) { connect({object.shared(), Tap::name, taps, false}, true); }
+
+void Self::connect(const Part& part, bool hover) {
+    if (!harness_ || partOf(part.object.get())) return;
+    parts_.push_back(part);
+    DisplayObject* const object = part.object.get();
+    if (part.taps) harness_->addEventListener(stage::events::click, base::on<&Self::tapped>(this), object);
+    if (part.isButton) harness_->addEventListener(stage::events::mouseDown, base::on<&Self::pressed>(this), object);
+    if (!hover) return;
+    harness_->addEventListener(stage::events::rollOver, base::on<&Self::over>(this), object);
+    harness_->addEventListener(stage::events::rollOut, base::on<&Self::out>(this), object);
+}
+
+void Self::disconnect(DisplayObject& object) {
+    if (!partOf(&object)) return;
+    harness_->removeEventListener(stage::events::click, base::on<&Self::tapped>(this), &object);
+    harness_->removeEventListener(stage::events::mouseDown, base::on<&Self::pressed>(this), &object);
+    harness_->removeEventListener(stage::events::rollOver, base::on<&Self::over>(this), &object);
+    harness_->removeEventListener(stage::events::rollOut, base::on<&Self::out>(this), &object);
+    std::erase_if(parts_, [&](const Part& part) { return part.object.get() == &object; });
+}
+
+void Self::connectRowData(DisplayObject& object, const content::BaseVO& row) {
+    disconnectRowData(object);
+    rows_.emplace_back(object.shared(), &row);
+}
+
+void Self::disconnectRowData(const DisplayObject& object) {
+    std::erase_if(rows_, [&](const auto& entry) { return entry.first.get() == &object; });
+}
+
+DisplayObject* Self::getDisplayObjectByRowData(const content::BaseVO& row) const {
+    const auto found = std::find_if(rows_.begin(), rows_.end(), [&](const auto& entry) { return entry.second == &row; });
+    return found == rows_.end() ? nullptr : found->first.get();
+}
+
+const Self::Part* Self::partOf(const DisplayObject* object) const {
+    const auto found = std::find_if(parts_.begin(), parts_.end(), [&](const Part& part) { return part.object.get() == object; });
+    return found == parts_.end() ? nullptr : &*found;
+}
+
+void Self::select(const Part& tapped) {
+    const Part part = tapped;  // the popup may forget it meanwhile
+    const auto row = std::find_if(rows_.begin(), rows_.end(), [&](const auto& entry) { return entry.first == part.object; });
+    if (row != rows_.end())
+        popup_.selectRowData(*row->second, *part.object);
+    else if (part.tap == Tap::object)
+        popup_.selectItemObj(*part.object);
+    else
+        popup_.selectItem(part.object->name);
+}
+
+void Self::tapped(stage::Event& event) {
+    if (const Part* part = partOf(event.currentTarget)) select(*part);
+}
+
+void Self::tappedBeside(stage::Event& event) {
+    const stage::Point tap = skin_->toLocal(event.position);
+    const Part* nearest = nullptr;
+    double least = reach * reach;
+    for (const Part& part : parts_) {
+        if (part.object.get() == event.target) return;
+        if (const auto* holder = dynamic_cast<const stage::Container*>(part.object.get()); holder && holder->contains(*event.target))
+            return;
+        if (!part.taps || !part.object->visible || !part.object->stage()) continue;
+        const stage::Point edge = frame::ViewUtils::getClosestPoint(*part.object, *skin_, tap.x, tap.y);
+        const double distance = (edge.x - tap.x) * (edge.x - tap.x) + (edge.y - tap.y) * (edge.y - tap.y);
+        if (distance > least || (nearest && distance == least)) continue;
+        nearest = &part;
+        least = distance;
+    }
+    if (nearest) select(*nearest);
+}
+
+void Self::pressed(stage::Event& event) { popup_.pressButton(static_cast<stage::Clip&>(*event.currentTarget)); }
+
+void Self::over(stage::Event& event) {
+    const Part* const part = partOf(event.currentTarget);
+    if (!part) return;
+    if (!part->isButton) return popup_.highlightItem(event.currentTarget->name, true);
+    auto& button = static_cast<stage::Clip&>(*event.currentTarget);
+    context_.viewMaster->mouseOverBtn = button.name;
+    popup_.highlightButton(button, true);
+    context_.audio->play("snd_ui_over");
+}
+
+void Self::out(stage::Event& event) {
+    const Part* const part = partOf(event.currentTarget);
+    if (!part) return;
+    if (!part->isButton) return popup_.highlightItem(event.currentTarget->name, false);
+    context_.viewMaster->mouseOverBtn.clear();
+    popup_.highlightButton(static_cast<stage::Clip&>(*event.currentTarget), false);
+}
+
+}  // namespace screens

@@ -1,0 +1,65 @@
+#pragma once
+#include <memory>
+#include <vector>
+
+#include "base/object.h"
+#include "stage/clip.h"
+
+namespace content {
+struct BaseVO;
+}
+namespace frame {
+class ControlHarness;
+}
+namespace game {
+class CorvaneContext;
+}
+
+namespace screens {
+
+class ClipEventHandler;
+
+// Which parts of a popup answer to mouse and finger, and what the popup hears of it. A tap that misses them all goes to the nearest
+// one within 15 units. All of it ends when the popup closes.
+class PopupMouseControl {
+public:
+    static constexpr double reach = 15;
+
+    PopupMouseControl(game::CorvaneContext& context, ClipEventHandler& popup) : context_(context), popup_(popup) {}
+
+    void reset(const std::shared_ptr<frame::ControlHarness>& harness, const std::shared_ptr<stage::Container>& skin);  // for a new show
+
+    enum class Tap { name, object };  // what the popup is told of a tap: `selectItem` or `selectItemObj`
+    void connectButton(stage::Clip& button, Tap tap = Tap::name, bool hover = true);
+    void connectItem(stage::DisplayObject& object, bool taps = true);  // a part that has no button's looks
+    void disconnect(stage::DisplayObject& object);
+
+    // A tap on the object counts for the row that it shows: `selectRowData`.
+    void connectRowData(stage::DisplayObject& object, const content::BaseVO& row);
+    void disconnectRowData(const stage::DisplayObject& object);
+    stage::DisplayObject* getDisplayObjectByRowData(const content::BaseVO& row) const;  // null when there is none
+
+private:
+    struct Part {
+        std::shared_ptr<stage::DisplayObject> object;
+        Tap tap;
+        bool taps, isButton;
+    };
+    void connect(const Part& part, bool hover);
+    const Part* partOf(const stage::DisplayObject* object) const;
+    void select(const Part& part);
+    void tapped(stage::Event& event);
+    void tappedBeside(stage::Event& event);
+    void pressed(stage::Event& event);
+    void over(stage::Event& event);
+    void out(stage::Event& event);
+
+    game::CorvaneContext& context_;
+    ClipEventHandler& popup_;
+    std::shared_ptr<frame::ControlHarness> harness_;
+    std::shared_ptr<stage::Container> skin_;
+    std::vector<Part> parts_;
+    std::vector<std::pair<std::shared_ptr<stage::DisplayObject>, const content::BaseVO*>> rows_;
+};
+
+}  // namespace screens

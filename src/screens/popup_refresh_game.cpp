@@ -1,0 +1,30 @@
+#include "screens/popup_refresh_game.h"
+
+namespace screens {
+
+PopupRefreshGame::PopupRefreshGame(game::CorvaneContext& context)
+    : Popup(context, {
+                         .id = "GameUpdateEventHandler",
+                         .clip = "popup_system_error",
+                         .buttons = {{"s_refresh_game_button", [this] { refresh(); }}},
+                         .slides = false,
+                     }) {}
+
+void PopupRefreshGame::show(game::CorvaneContext& context) {
+    getInstance(context).isVisible = true;
+    getInstance(context).open();
+}
+
+// Who hears it pauses the game.
+void PopupRefreshGame::initEveryTime() { context_.dispatcher->dispatchKeyEvent("refresh.popup.shown"); }
+
+void PopupRefreshGame::refresh() {
+    context_.addClue("PRG.ok");
+    if (context_.webVersion) return context_.systemContext.refreshApp();
+    slideOutThenClose([this] {
+        isVisible = false;
+        context_.systemContext.refreshApp();
+    });
+}
+
+}  // namespace screens

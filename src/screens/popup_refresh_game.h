@@ -1,0 +1,19 @@
+#pragma once
+#include "screens/clip_event_handler.h"
+
+namespace screens {
+
+// Says that the game has lost step with its server. Its one button starts the session anew, in place.
+class PopupRefreshGame : public Popup<PopupRefreshGame> {
+public:
+    explicit PopupRefreshGame(game::CorvaneContext& context);
+    static void show(game::CorvaneContext& context);
+
+    bool isVisible = false;  // until the new start begins; the back key starts it too
+
+private:
+    void initEveryTime() override;
+    void refresh();
+};
+
+}  // namespace screens

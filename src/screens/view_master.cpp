@@ -1,0 +1,134 @@
+#include "screens/view_master.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "commands/player_values.h"
+#include "frame/control_harness.h"
+#include "frame/sound_control.h"
+#include "game/corvane_context.h"
+#include "screens/clip_event_handler.h"
+
+namespace screens {
+namespace {
+
+constexpr const char* containerPrefix = "view-top-";
+
+}  // namespace
+
+ViewMaster::ViewMaster(game::CorvaneContext& context) : ClipTexts(context.systemContext), context_(context) {}
+ViewMaster::~ViewMaster() = default;
+
+void ViewMaster::switchView(std::string_view id, const base::Callback<void()>& build, base::Callback<void()> closed) {
+    clearStack();
+    const auto container = stage::Container::make();
+    context_.playfieldLayer->addChild(container);
+    makeView(id, container, nullptr, build, std::move(closed));
+}
+
+void ViewMaster::showPopup(std::string_view id, const base::Callback<void()>& build, base::Callback<void()> closed, double scrimAlpha,
+                           bool important) {
+    if (isViewShowing(id)) return;
+    stage::Container& layer = *(important ? context_.importantPopupLayer : context_.popupLayer);
+    const Scrim scrim = scrims_.emplace_back(makeScrim(layer, scrimAlpha));
+    const std::string trigger = "tut_popup_shown_" + std::string(id);
+    makeView(id, makeScrim(layer, 0), scrim, build, std::move(closed));
+    context_.playerDataPersistence->setPlayerScalar(trigger, 1);
+}
+
+void ViewMaster::makeView(std::string_view id, std::shared_ptr<stage::Container> container, Scrim scrim,
+                          const base::Callback<void()>& build, base::Callback<void()> closed) {
+    const auto harness = std::make_shared<frame::ControlHarness>(context_.systemContext);
+    container->name = containerPrefix + std::string(id);
+    harness->topLayer = container;
+    harness->destroyListener = std::move(closed);
+    views_.push_back({harness, container->name, std::move(scrim)});
+    context_.systemContext.viewHarness = harness;
+    if (build) build();
+}
+
+void ViewMaster::closePopup(std::string_view id, bool force) {
+    if (!views_.empty() && (force || popupShowing())) {
+        if (!isViewShowing(id, true)) return;
+        close(views_.size() - 1);
+    }
+}
+
+void ViewMaster::closeView(const frame::ControlHarness& harness) {
+    for (std::size_t i = 0; i < views_.size(); ++i)
+        if (views_[i].harness.get() == &harness) return close(i);
+}
+
+void ViewMaster::close(std::size_t index) {
+    View view = std::move(views_[index]);
+    views_.erase(views_.begin() + static_cast<std::ptrdiff_t>(index));
+    if (view.harness->makeCloseSound) context_.audio->play("snd_popup_dismissed");
+    view.harness->destroy();
+    if (view.scrim) remove(view.scrim);
+    if (views_.empty())
+        while (!scrims_.empty()) hideScrim();
+    context_.systemContext.viewHarness = views_.empty() ? nullptr : views_.back().harness;
+    context_.dispatcher->dispatchKeyEvent("popup_closed", view.name);
+}
+
+void ViewMaster::clearStack() {
+    while (!views_.empty()) close(views_.size() - 1);
+}
+
+void ViewMaster::clearStackUntil(std::string_view id) {
+    while (!views_.empty() && !isViewShowing(id, true)) close(views_.size() - 1);
+}
+
+bool ViewMaster::isViewShowing(std::string_view id, bool topOnly) const {
+    const auto matches = [&](const View& view) { return view.name.find(id) != std::string::npos; };
+    return topOnly ? !views_.empty() && matches(views_.back()) : std::any_of(views_.begin(), views_.end(), matches);
+}
+
+std::string ViewMaster::getCurrentPopupName() const { return views_.empty() ? std::string() : views_.back().name; }
+
+ViewMaster::Scrim ViewMaster::makeScrim(stage::Container& layer, double alpha) const {
+    const double width = context_.gamePlayableWidth, margin = width / 2 + 5;  // wide enough for the margins of any screen
+    const auto scrim = stage::Container::make();
+    scrim->drawing.rectangle({-margin, 0, width + 2 * margin, static_cast<double>(context_.gamePlayableHeight)}, 0, alpha);
+    scrim->addEventListener(stage::events::click, [&bus = *context_.dispatcher] { bus.dispatchKeyEvent("scrimClicked"); });
+    layer.addChild(scrim);
+    return scrim;
+}
+
+void ViewMaster::showScrim(double alpha, bool important) {
+    scrims_.push_back(makeScrim(*(important ? context_.importantPopupLayer : context_.popupLayer), alpha));
+}
+
+void ViewMaster::hideScrim() {
+    if (scrims_.empty()) return;
+    scrims_.back()->removeFromParent();
+    scrims_.pop_back();
+}
+
+void ViewMaster::showOnce(Scrim& scrim) const {
+    if (!scrim) scrim = makeScrim(*context_.spinnerLayer, 0.4);
+}
+
+void ViewMaster::remove(Scrim& scrim) {
+    if (!scrim) return;
+    scrim->removeFromParent();
+    std::erase(scrims_, scrim);
+    scrim.reset();
+}
+
+void ViewMaster::onPopupActivedHandler(ClipEventHandler& popup) {
+    onPopupDeactivedHandler(popup);
+    activePopups_.push_back(&popup);
+}
+
+void ViewMaster::onPopupDeactivedHandler(ClipEventHandler& popup) { std::erase(activePopups_, &popup); }
+
+bool ViewMaster::onBackButtonHandler() {
+    if (activePopups_.empty()) return false;
+    ClipEventHandler& newest = *activePopups_.back();
+    activePopups_.pop_back();
+    newest.selectItem("btn_close");
+    return true;
+}
+
+}  // namespace screens

@@ -1,0 +1,102 @@
+#pragma once
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <typeindex>
+#include <vector>
+
+#include "base/callback.h"
+#include "base/object.h"
+#include "screens/clip_texts.h"
+#include "stage/clip.h"
+
+namespace frame {
+class ControlHarness;
+}
+namespace game {
+class CorvaneContext;
+}
+
+namespace screens {
+
+class ClipEventHandler;
+
+// What is on the screen: at the bottom the base view, which is the map ("mapView") or the kitchen ("kitchenView"), above it the
+// open popups, each with a scrim below it. Every view has a harness, which lets go of all that the view has hooked up when it
+// closes; that of the view on top is the context's `viewHarness`.
+//
+// A view is known by the name of its container, "view-top-" and its id, and found by any part of that name.
+class ViewMaster : public ClipTexts, public base::Object {
+public:
+    explicit ViewMaster(game::CorvaneContext& context);
+    ~ViewMaster() override;
+
+    // `build` fills the new view. It may close the view again at once.
+    void switchView(std::string_view id, const base::Callback<void()>& build = {}, base::Callback<void()> closed = {});
+    // Nothing happens when such a view is open already.
+    void showPopup(std::string_view id, const base::Callback<void()>& build, base::Callback<void()> closed = {}, double scrimAlpha = 0.6,
+                   bool important = false);
+    // Closes the view on top: the base view too, unless `force` is off. With an id only if that one is on top.
+    void closePopup(std::string_view id = {}, bool force = true);
+    void closeView(const frame::ControlHarness& harness);  // wherever it stands
+    void clearStack();
+    void clearStackUntil(std::string_view id);  // until this one is on top
+    void hideAllPopups() { clearStack(); }      // and the base view
+
+    bool isViewShowing(std::string_view id, bool topOnly = false) const;
+    bool isPopupShowing(std::string_view id) const { return isViewShowing(id); }
+    bool popupShowing() const { return views_.size() > 1; }
+    std::size_t numHarness() const { return views_.size(); }
+    std::string getCurrentPopupName() const;  // of the container on top, also of the base view; empty when there is none
+
+    // Scrims beside those of the popups
+    using Scrim = std::shared_ptr<stage::Container>;
+    void showScrim(double alpha = 0.3, bool important = false);
+    void hideScrim();  // the top one, whoever has put it there
+    const std::vector<Scrim>& scrimStack() const { return scrims_; }
+    void showSpinnerScrim() { showOnce(spinnerScrim_); }
+    void hideSpinnerScrim() { remove(spinnerScrim_); }
+    void showAdsScrim() { showOnce(adsScrim_); }
+    void hideAdsScrim() { remove(adsScrim_); }
+
+    // The popups that the back key closes, the newest last. True when one of them took it.
+    void onPopupActivedHandler(ClipEventHandler& popup);
+    void onPopupDeactivedHandler(ClipEventHandler& popup);
+    bool onBackButtonHandler();
+    const std::vector<ClipEventHandler*>& activePopups() const { return activePopups_; }
+
+    // The one popup of its kind, made when it is first asked for.
+    template <class T>
+    T& popup() {
+        std::shared_ptr<ClipEventHandler>& made = popups_[typeid(T)];
+        if (!made) made = std::make_shared<T>(context_);
+        return static_cast<T&>(*made);
+    }
+
+    std::function<bool()> tutorialShowing = [] { return false; };  // connected by the tutorial
+    std::string mouseOverBtn;                                      // the button of a popup under the pointer
+
+private:
+    struct View {
+        std::shared_ptr<frame::ControlHarness> harness;
+        std::string name;
+        Scrim scrim;  // none of the base view
+    };
+    void makeView(std::string_view id, std::shared_ptr<stage::Container> container, Scrim scrim, const base::Callback<void()>& build,
+                  base::Callback<void()> closed);
+    void close(std::size_t index);
+    Scrim makeScrim(stage::Container& layer, double alpha) const;
+    void remove(Scrim& scrim);
+    void showOnce(Scrim& scrim) const;
+
+    game::CorvaneContext& context_;
+    std::vector<View> views_;
+    std::vector<Scrim> scrims_;
+    Scrim spinnerScrim_, adsScrim_;
+    std::vector<ClipEventHandler*> activePopups_;
+    std::map<std::type_index, std::shared_ptr<ClipEventHandler>> popups_;
+};
+
+}  // namespace screens

@@ -1,0 +1,187 @@
+#include "screens/clip_event_handler.h"
+
+#include "base/text.h"
+#include "reel/anim_control.h"
+#include "screens/popup_refresh_game.h"
+#include "screens_fixture.h"
+
+namespace screens {
+namespace {
+
+struct TestPopup : ClipEventHandler {
+    TestPopup(game::CorvaneContext& context, const std::string& name, std::vector<PopupButton> buttons)
+        : ClipEventHandler(context, {.id = name, .clip = name, .buttons = std::move(buttons)}) {}
+
+    std::function<void()> building = [] {};
+    int firstTimes = 0, times = 0, ends = 0;
+
+private:
+    void initFirstTime() override { ++firstTimes; }
+    void initEveryTime() override {
+        ++times;
+        building();
+    }
+    void removeConnections() override { ++ends; }
+};
+
+struct PopupTest : ScreensTest {
+    std::string taps;
+
+    void SetUp() override { views.switchView("mapView"); }
+    std::shared_ptr<TestPopup> make(const char* name) {
+        draw(name, {{"btn_close", 300, 0}, {"left", 100, 100}, {"right", 220, 100}});
+        return std::make_shared<TestPopup>(
+            game, name,
+            std::vector<PopupButton>{{"btn_close"}, {"left", [this] { taps += "left "; }}, {"right", [this] { taps += "right "; }}});
+    }
+};
+
+TEST_F(PopupTest, OpensAndClosesAgainAndAgain) {
+    const auto popup = make("shop");
+    const auto clip = system.uiFactory->getMovieClip("shop");
+    stage::Rect place;
+    for (int show = 1; show <= 3; ++show) {
+        popup->open();
+        platform->step(1000);
+        const stage::Rect now = clip->bounds(*game.stage);
+        if (show == 1) place = now;
+        EXPECT_EQ(now, place);
+        EXPECT_NEAR(now.x + now.width / 2, 1024, 2);
+        EXPECT_NEAR(now.y + now.height / 2, 768 + 5 * 1.6, 2) << "five units below the middle";
+        EXPECT_EQ(clip->alpha, 1);
+        taps.clear();
+        tapButton("shop", "left");
+        EXPECT_EQ(taps, "left ");
+        platform->step(300);
+        tapButton("shop", "btn_close");
+        platform->step(600);
+        EXPECT_FALSE(popup->isOpen());
+        EXPECT_EQ(views.numHarness(), 1u);
+        EXPECT_EQ(popup->ends, show);
+        EXPECT_EQ(std::count(sounds.played.begin(), sounds.played.end(), "snd_popup_dismissed"), show);
+    }
+    EXPECT_EQ(popup->firstTimes, 1);
+    EXPECT_EQ(popup->times, 3);
+}
+
+TEST_F(PopupTest, TakesOneTapIn300Milliseconds) {
+    make("shop")->open();
+    const auto popup = make("bank");
+    popup->open();
+    platform->step(1000);
+    tapButton("bank", "left");
+    platform->step(100);
+    tapButton("bank", "left");
+    platform->step(200);
+    tapButton("bank", "left");
+    EXPECT_EQ(taps, "left left ");
+}
+
+TEST_F(PopupTest, ANearMissSelectsTheNearestButton) {
+    const auto popup = make("shop");
+    popup->open();
+    platform->step(1000);
+    const struct {
+        double dx, dy;
+        const char* hits;
+    } cases[] = {{50, -10, "left "}, {50, -14, "left "},  {50, -16, ""},    {50, 50, "left "},
+                 {109, 20, "left "}, {111, 20, "right "}, {50, 20, "left "}};
+    for (const auto& one : cases) {
+        taps.clear();
+        tapButton("shop", "left", one.dx, one.dy);
+        EXPECT_EQ(taps, one.hits) << one.dx << ", " << one.dy;
+        platform->step(300);
+    }
+    // Whoever came by with the mouse doesn't miss more often than others.
+    platform->stage->pointerMoved(system.uiFactory->getMovieClip("shop")->toGlobal({150, 120}));
+    platform->stage->pointerMoved({0, 0});
+    taps.clear();
+    tapButton("shop", "left", 50, -10);
+    EXPECT_EQ(taps, "left ");
+}
+
+TEST_F(PopupTest, ClosesItselfAndNotTheOneThatOpenedMeanwhile) {
+    const auto a = make("shop"), b = make("bank");
+    a->open();
+    platform->step(1000);
+    bool told = false;
+    a->slideOutThenClose([&] { told = !a->isOpen(); });
+    platform->step(200);
+    b->open();
+    platform->step(1000);
+    EXPECT_FALSE(a->isOpen());
+    EXPECT_TRUE(b->isOpen());
+    EXPECT_TRUE(told);
+    EXPECT_EQ(views.scrimStack().size(), 1u);
+    tapButton("bank", "right");
+    EXPECT_EQ(taps, "right ");
+}
+
+TEST_F(PopupTest, MayCloseAtAnyMoment) {
+    const auto popup = make("shop");
+    popup->building = [&] { popup->close(); };
+    popup->open();
+    EXPECT_FALSE(popup->isOpen());
+    EXPECT_EQ(views.numHarness(), 1u);
+    EXPECT_TRUE(views.scrimStack().empty());
+    EXPECT_EQ(base::join(sounds.played, " "), "snd_popup_dismissed");
+
+    draw("sudden", {{"now", 0, 0}});
+    std::shared_ptr<TestPopup> sudden;
+    sudden = std::make_shared<TestPopup>(game, "sudden", std::vector<PopupButton>{{"now", [&] { views.clearStackUntil("mapView"); }}});
+    sudden->open();
+    platform->step(100);
+    tapButton("sudden", "now");
+    EXPECT_FALSE(sudden->isOpen());
+    platform->step(1000);
+    sudden->open();
+    platform->step(1000);
+    EXPECT_TRUE(sudden->isOpen()) << "nothing is left of the first time";
+    EXPECT_TRUE(system.uiFactory->getMovieClip("sudden")->stage());
+}
+
+TEST_F(PopupTest, TheBackKeyClosesOneAfterTheOther) {
+    const auto a = make("shop"), b = make("bank");
+    EXPECT_FALSE(views.onBackButtonHandler());
+    a->open();
+    platform->step(600);
+    b->open();
+    platform->step(600);
+    EXPECT_TRUE(views.onBackButtonHandler());
+    platform->step(600);
+    EXPECT_TRUE(a->isOpen());
+    EXPECT_FALSE(b->isOpen());
+    EXPECT_TRUE(views.onBackButtonHandler());
+    platform->step(600);
+    EXPECT_FALSE(a->isOpen());
+    EXPECT_FALSE(views.onBackButtonHandler());
+}
+
+TEST_F(PopupTest, WithoutItsArtItIsNotInTheWay) {
+    auto missing = std::make_shared<TestPopup>(game, "popup_nowhere", std::vector<PopupButton>{});
+    missing->open();
+    EXPECT_EQ(views.numHarness(), 1u);
+    EXPECT_TRUE(views.scrimStack().empty());
+}
+
+TEST_F(PopupTest, TheRefreshPopupStartsOneRefresh) {
+    draw("popup_system_error", {{"s_refresh_game_button", 100, 200}});
+    int refreshes = 0, shown = 0;
+    game.stage->addEventListener(frame::SystemContext::GAME_REFRESH_EVENT, [&] { ++refreshes; });
+    game.dispatcher->addKeyListener("refresh.popup.shown", [&] { ++shown; });
+    PopupRefreshGame::show(game);
+    const auto pause = game.animControl->pause();
+    platform->step(500);
+    EXPECT_TRUE(PopupRefreshGame::getInstance(game).isVisible);
+    for (int tap = 0; tap < 2; ++tap) tapButton("popup_system_error", "s_refresh_game_button");
+    platform->step(320);
+    tapButton("popup_system_error", "s_refresh_game_button");
+    platform->step(1000);
+    EXPECT_EQ(refreshes, 1);
+    EXPECT_EQ(shown, 1);
+    EXPECT_FALSE(PopupRefreshGame::getInstance(game).isVisible);
+    EXPECT_EQ(views.numHarness(), 1u);
+}
+
+}  // namespace
+}  // namespace screens

@@ -1,0 +1,80 @@
+#include "screens/view_master.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "frame/control_harness.h"
+#include "screens_fixture.h"
+
+namespace screens {
+namespace {
+
+struct ViewMasterTest : ScreensTest {
+    std::vector<std::string> closed;
+
+    void SetUp() override {
+        game.dispatcher->addKeyListener("popup_closed",
+                                        [this](const std::string&, const base::Value& name) { closed.push_back(name.text()); });
+        views.switchView("mapView");
+    }
+    void open(const char* id) { views.showPopup(id, {}); }
+};
+
+TEST_F(ViewMasterTest, ASwitchOfTheBaseViewClosesEverythingFromTheTop) {
+    for (const char* id : {"one", "two", "three"}) open(id);
+    EXPECT_EQ(views.scrimStack().size(), 3u);
+    views.switchView("kitchenView");
+    EXPECT_EQ(base::join(closed, " "), "view-top-three view-top-two view-top-one view-top-mapView");
+    EXPECT_TRUE(views.scrimStack().empty());
+    EXPECT_EQ(game.popupLayer->childCount(), 0u);
+    EXPECT_EQ(game.playfieldLayer->childCount(), 1u);
+    EXPECT_EQ(views.getCurrentPopupName(), "view-top-kitchenView");
+    EXPECT_EQ(std::count(sounds.played.begin(), sounds.played.end(), "snd_popup_dismissed"), 4);
+}
+
+TEST_F(ViewMasterTest, FindsViewsByAnyPartOfTheirName) {
+    open("popupStore");
+    open("mapView");  // is open as the base view
+    EXPECT_EQ(views.numHarness(), 2u);
+    EXPECT_EQ(values.getPlayerScalar("tut_popup_shown_popupStore"), 1);
+    EXPECT_EQ(values.getPlayerScalar("tut_popup_shown_mapView"), 0);
+    EXPECT_TRUE(views.isViewShowing("map"));
+    EXPECT_FALSE(views.isViewShowing("map", true));
+    open("bank");
+    views.closePopup("popupStore");
+    EXPECT_EQ(views.numHarness(), 3u) << "it is not on top";
+    views.clearStackUntil("mapView");
+    EXPECT_EQ(views.numHarness(), 1u);
+    views.closePopup("", false);
+    EXPECT_EQ(views.numHarness(), 1u);
+    views.closePopup();
+    EXPECT_EQ(views.numHarness(), 0u);
+    EXPECT_EQ(game.systemContext.viewHarness, nullptr);
+    views.closePopup();
+}
+
+TEST_F(ViewMasterTest, PutsImportantPopupsAboveAllElse) {
+    views.showPopup("update", {}, {}, 0.6, true);
+    EXPECT_EQ(game.importantPopupLayer->childCount(), 2u);
+    EXPECT_EQ(game.popupLayer->childCount(), 0u);
+    views.showSpinnerScrim();
+    views.showSpinnerScrim();
+    EXPECT_EQ(game.spinnerLayer->childCount(), 1u);
+    views.hideSpinnerScrim();
+    EXPECT_EQ(game.spinnerLayer->childCount(), 0u);
+}
+
+TEST_F(ViewMasterTest, AListenerOfAClosingViewMayOpenTheNext) {
+    bool opened = false;
+    game.dispatcher->addKeyListener("popup_closed", [&] {
+        if (!std::exchange(opened, true)) open("next");
+    });
+    open("first");
+    views.closePopup();
+    EXPECT_EQ(views.getCurrentPopupName(), "view-top-next");
+    EXPECT_EQ(game.systemContext.viewHarness->topLayer->name, "view-top-next");
+    EXPECT_EQ(views.scrimStack().size(), 1u);
+}
+
+}  // namespace
+}  // namespace screens
