@@ -97,8 +97,9 @@ std::vector<Drawing> findDrawings(const fs::path& folder) {
 // The images of a drawing, one for each symbol, each after a line with its name and length.
 std::string packImages(const art::Screen& screen) {
     std::string result;
-    for (const auto& symbol : screen.symbols) {
-        const std::string image = art::png(*art::drawSheet(symbol, screen.density));
+    for (std::size_t i = 0; i < screen.symbols.size(); ++i) {
+        const auto& symbol = screen.symbols[i];
+        const std::string image = art::png(*art::drawSheet(symbol, screen.density, screen.columns[i]));
         result += fmt::format("{}.png {}\n{}", symbol->linkageName, image.size(), image);
     }
     return result;

@@ -142,15 +142,17 @@ Renderer::Renderer(pugi::xml_document& document, const std::vector<pugi::xml_nod
     for (pugi::xml_node group : groups) {
         const std::string id = group.attribute("id").value();
         const RsvgRectangle anywhere{0, 0, 1, 1};  // the smaller, the faster
-        RsvgRectangle ink{}, logical{};
+        RsvgRectangle ink{}, logical{};            // pictures inside count only for the latter
         if (!rsvg_handle_get_geometry_for_layer(static_cast<RsvgHandle*>(handle_.get()), ("#" + id).c_str(), &anywhere, &ink, &logical,
-                                                nullptr) ||
-            !(ink.width > 0 || ink.height > 0))
+                                                nullptr))
             continue;
+        const stage::Rect extent =
+            stage::Rect{ink.x, ink.y, ink.width, ink.height}.united({logical.x, logical.y, logical.width, logical.height});
+        if (extent.empty()) continue;
         const int reach = hasFilter(group) ? filterReach : 2;
-        const int left = static_cast<int>(std::floor(ink.x)) - reach, top = static_cast<int>(std::floor(ink.y)) - reach;
-        const Box box{left, top, static_cast<int>(std::ceil(ink.x + ink.width)) + reach - left,
-                      static_cast<int>(std::ceil(ink.y + ink.height)) + reach - top};
+        const int left = static_cast<int>(std::floor(extent.x)) - reach, top = static_cast<int>(std::floor(extent.y)) - reach;
+        const Box box{left, top, static_cast<int>(std::ceil(extent.right())) + reach - left,
+                      static_cast<int>(std::ceil(extent.bottom())) + reach - top};
         if (box.width > largestSide || box.height > largestSide)
             throw Mistake(group,
                           fmt::format("this is {} x {} units large; at most {} fit into one picture", box.width, box.height, largestSide));

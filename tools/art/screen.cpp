@@ -442,12 +442,14 @@ Screen compile(pugi::xml_document& drawing, stage::Fonts& fonts) {
     }
     Builder builder(drawing, preparation.runs, fonts, width / view[2]);
     std::vector<std::shared_ptr<Symbol>> symbols;
+    std::vector<int> columns;
     for (const pugi::xml_node& group : groups) {
+        columns.push_back(std::max(1, group.attribute("data-sheet").as_int()));
         symbols.push_back(builder.symbol(group));
         symbols.back()->linkageName = group.attribute("id").value();
     }
     const std::shared_ptr<stage::Pixels> atlas = builder.finish(symbols);
-    return {{symbols.begin(), symbols.end()}, atlas, view[2] / width};
+    return {{symbols.begin(), symbols.end()}, atlas, view[2] / width, columns};
 }
 
 std::optional<Rect> areaOf(const Symbol& symbol) {
@@ -468,7 +470,7 @@ std::shared_ptr<stage::Pixels> draw(const stage::DisplayObject& object, const Re
     return pixels;
 }
 
-std::shared_ptr<stage::Pixels> drawSheet(const std::shared_ptr<const Symbol>& symbol, double density) {
+std::shared_ptr<stage::Pixels> drawSheet(const std::shared_ptr<const Symbol>& symbol, double density, int columns) {
     const auto clip = stage::Clip::make(symbol);
     const int count = clip->totalFrames();
     Rect box = areaOf(*symbol).value_or(Rect());
@@ -479,7 +481,7 @@ std::shared_ptr<stage::Pixels> drawSheet(const std::shared_ptr<const Symbol>& sy
         }
         box = {box.x - 1 / density, box.y - 1 / density, box.width + 2 / density, box.height + 2 / density};
     }
-    const int columns = static_cast<int>(std::ceil(std::sqrt(count))), rows = (count + columns - 1) / columns;
+    const int rows = (count + columns - 1) / columns;
     std::shared_ptr<stage::Pixels> sheet;
     for (int i = 0; i < count; ++i) {
         clip->gotoAndStop(i + 1);
