@@ -86,9 +86,8 @@ public:
 
     bool plays(const SoundData* sound) const { return sound_.get() == sound && playing(); }
     bool ended() const { return ended_; }
-    void readAhead() {
-        if (stream_) stream_->fill(soundRate);
-    }
+    bool streamed() const { return stream_ && !ended_; }
+    void readAhead() { stream_->fill(soundRate); }
 
     void mix(float* out, std::size_t frames, Gain master, bool paused) {
         const Gain target = stopped_ || paused ? Gain{} : Gain::of(volume_, pan_) * master;
@@ -171,6 +170,9 @@ std::shared_ptr<SoundChannel> Mixer::play(const std::shared_ptr<SoundData>& soun
     const auto busy = [&](const auto& test) { return static_cast<std::size_t>(std::ranges::count_if(playing_, test)); };
     if (busy([](const auto& voice) { return voice->playing(); }) >= voices) return nullptr;
     if (busy([&](const auto& voice) { return voice->plays(sound.get()); }) >= voicesOfOneSound) return nullptr;
+    // The same sound twice within a moment is only louder: coins that fly by the dozen jingle, they don't rattle.
+    const bool again = busy([&](const auto& voice) { return voice->plays(sound.get()) && voice->position() < moment; }) > 0;
+    if (again && rounds == 1 && fromMilliseconds == 0) return nullptr;
 
     const double from = std::fmod(std::max(0.0, fromMilliseconds), samples->length()) * soundRate / 1000;
     const std::size_t frame = std::min(static_cast<std::size_t>(std::llround(from)), samples->frameCount - 1);
@@ -210,12 +212,13 @@ void Mixer::pass(std::size_t frames) {
 }
 
 void Mixer::readAhead() {
-    std::vector<std::shared_ptr<Voice>> voices;
+    std::vector<std::shared_ptr<Voice>> streamed;
+    streamed.reserve(voices);  // so that the lock isn't held while memory is looked for
     {
         const std::lock_guard held(lock_);
-        voices = playing_;
+        std::ranges::copy_if(playing_, std::back_inserter(streamed), &Voice::streamed);
     }
-    for (const auto& voice : voices) voice->readAhead();
+    for (const auto& voice : streamed) voice->readAhead();
 }
 
 }  // namespace platform

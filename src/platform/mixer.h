@@ -12,6 +12,7 @@ namespace platform {
 class Mixer : public Sound {
 public:
     static constexpr std::size_t voices = 32, voicesOfOneSound = 4;
+    static constexpr double moment = 50;  // milliseconds
 
     explicit Mixer(bool audible = true) : audible_(audible) {}
 

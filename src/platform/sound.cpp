@@ -32,6 +32,11 @@ class DeviceSound : public Mixer {
 public:
     DeviceSound() {
         if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return;
+        // To open one all the same would fill the terminal with complaints of the sound system.
+        if (SDL_GetNumAudioDevices(0) == 0) {
+            SDL_SetError("no sound device was found");
+            return;
+        }
         SDL_AudioSpec spec{};
         spec.freq = soundRate;
         spec.format = AUDIO_F32SYS;

@@ -32,7 +32,7 @@ public:
     // Reads a sound by its content, whatever the file is called. Null, with one line in the log, when it is damaged. Music is
     // decoded while it plays.
     virtual std::shared_ptr<SoundData> load(std::string bytes, std::string_view name, bool stream = false) = 0;
-    // Null when all voices are busy, or this sound already has as many as it may have.
+    // Null when all voices are busy, this sound already has as many as it may have, or it has begun only a moment ago.
     virtual std::shared_ptr<SoundChannel> play(const std::shared_ptr<SoundData>& sound, double fromMilliseconds = 0, int rounds = 1,
                                                double volume = 1, double pan = 0) = 0;
     virtual void setVolume(double volume) = 0;  // of everything

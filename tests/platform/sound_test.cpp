@@ -110,7 +110,11 @@ TEST_F(MixerTest, LoopsWithoutASeam) {
 TEST_F(MixerTest, HasAnEndToItsVoices) {
     std::vector<std::shared_ptr<SoundChannel>> channels;
     const auto fly = mixer.load(ramp(soundRate), "fly", false);
-    for (std::size_t i = 0; i < Mixer::voicesOfOneSound; ++i) channels.push_back(mixer.play(fly, 0, 1, 1, 0));
+    for (std::size_t i = 0; i < Mixer::voicesOfOneSound; ++i) {
+        channels.push_back(mixer.play(fly, 0, 1, 1, 0));
+        EXPECT_FALSE(mixer.play(fly, 0, 1, 1, 0));  // it has only just begun
+        hear(soundRate / 10);
+    }
     EXPECT_THAT(channels, testing::Each(testing::NotNull()));
     EXPECT_FALSE(mixer.play(fly, 0, 1, 1, 0));
     channels.back()->stop();

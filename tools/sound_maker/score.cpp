@@ -193,6 +193,8 @@ private:
             return;
         }
         const auto chords = section.lines.find("chords");
+        if (section.bars % line->second.size() != 0)
+            fail(fmt::format("{} has {} bars in section", part.name, line->second.size()), section.name);
         for (std::size_t i = 0; i < section.bars; ++i) {
             const Bar& bar = line->second[i % line->second.size()];
             for (std::size_t j = 0; j < bar.size(); ++j) {
