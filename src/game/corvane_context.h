@@ -6,10 +6,10 @@
 #include <vector>
 
 #include "base/object.h"
+#include "commands/session.h"
 #include "frame/system_context.h"
 
 namespace commands {
-class CorvanePlayerData;
 class IPlayerDataPersistence;
 class PlayerLoader;
 class ServerCommunicationManager;
@@ -78,7 +78,7 @@ class TimedResources;
 //
 // Services never change and stand here as they are. What the session learns (`playerId`, `language`, `musicMuted` …) is read from
 // `systemContext` at the moment of use.
-class CorvaneContext : public frame::Services, public base::Object {
+class CorvaneContext : public frame::Services, public commands::Session, public base::Object {
 public:
     explicit CorvaneContext(frame::SystemContext& systemContext);
 
@@ -87,7 +87,6 @@ public:
     // Player and server
     commands::ServerCommunicationManager* serverCommunicationManager = nullptr;
     commands::IPlayerDataPersistence* playerDataPersistence = nullptr;
-    commands::CorvanePlayerData* playerDataQueue = nullptr;
     commands::PlayerLoader* playerLoader = nullptr;
     content::MetaData* metaData = nullptr;
     content::ScalarUtil* scalarUtil = nullptr;
@@ -138,10 +137,9 @@ public:
     const content::LandVO* locationRow() const { return locationRow_; }
     void setLocationRow(const content::LandVO* land);  // raises "map.location.changed" when it is another one
 
-    // The session
+    // This run
     bool metaDataReady = false, popupsReady = false;
-    bool firstTime = true;   // until the first start has come to its end
-    bool resetting = false;  // while a restart is under way
+    bool firstTime = true;  // until the first start has come to its end
     bool idle = false;
     double artAssetScaleFactor = 1;  // of the map's art
 
