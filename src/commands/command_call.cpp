@@ -2,8 +2,8 @@
 
 #include <utility>
 
-#include "base/encoding.h"
 #include "base/log.h"
+#include "frame/masked.h"
 
 namespace commands {
 
@@ -33,10 +33,7 @@ base::Value CommandCall::asObject() const {
 }
 
 std::string CommandCall::forLog() const {
-    base::Value shown = args.copy();
-    for (const char* secret : {"receipt", "deviceToken", "redeemCode"})
-        if (shown.has(secret)) shown.set(secret, "…");
-    return "(#" + std::to_string(requestId) + ") " + std::string(apiCall.action) + " " + base::writeJson(shown);
+    return "(#" + std::to_string(requestId) + ") " + std::string(apiCall.action) + " " + frame::masked(args);
 }
 
 void CommandCall::successWrapper(std::int64_t time, const base::Value& entry) {

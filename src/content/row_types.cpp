@@ -67,6 +67,7 @@ const RowType types[] = {
     type<VersionVO>("Version"),
     type<AchievementVO>("Achievement"),
     type<LeaderboardVO>("Leaderboard"),
+    type<ViralsVO>("Virals"),
 };
 
 }  // namespace

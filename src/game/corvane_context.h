@@ -81,6 +81,7 @@ class TimedResources;
 class CorvaneContext : public frame::Services, public commands::Session, public base::Object {
 public:
     explicit CorvaneContext(frame::SystemContext& systemContext);
+    ~CorvaneContext() override { systemContext.gameContext = nullptr; }
 
     frame::SystemContext& systemContext;
 

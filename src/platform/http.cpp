@@ -225,18 +225,24 @@ Http::~Http() = default;
 
 void Http::bind(std::string prefix, Local answer) { work_->locals.emplace_front(std::move(prefix), std::move(answer)); }
 
+std::shared_ptr<Http::Call> Http::begin(HttpRequest request, Done done, Progress progress) {
+    const auto call = std::make_shared<Call>(Call{std::move(request), std::move(done), std::move(progress)});
+    call->lastSign = work_->time.sinceStart();
+    work_->calls.push_back(call);
+    work_->start(*call);
+    return call;
+}
+
 std::shared_ptr<Http::Request> Http::send(HttpRequest request, Done done, Progress progress) {
     struct Ticket : Request {
         explicit Ticket(std::shared_ptr<Call> call) : call(std::move(call)) {}
         ~Ticket() override { call->cancelled = true; }
         std::shared_ptr<Call> call;
     };
-    const auto call = std::make_shared<Call>(Call{std::move(request), std::move(done), std::move(progress)});
-    call->lastSign = work_->time.sinceStart();
-    work_->calls.push_back(call);
-    work_->start(*call);
-    return std::make_shared<Ticket>(call);
+    return std::make_shared<Ticket>(begin(std::move(request), std::move(done), std::move(progress)));
 }
+
+void Http::sendAndForget(HttpRequest request) { begin(std::move(request), {}, {}); }
 
 void Http::deliver(Call& call) {
     const std::string place = withoutQuery(call.request.address);

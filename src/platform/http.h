@@ -51,6 +51,7 @@ public:
     ~Http();
 
     [[nodiscard]] std::shared_ptr<Request> send(HttpRequest request, Done done, Progress progress = {});
+    void sendAndForget(HttpRequest request);  // nobody waits for the answer
 
     // Addresses that begin with `prefix` are answered inside the program by this function, on the game's own time: under
     // the same rules as all others, time-outs included. An answer may take its time or never come. The latest binding wins.
@@ -68,6 +69,7 @@ public:
 private:
     struct Call;
     struct Work;
+    std::shared_ptr<Call> begin(HttpRequest request, Done done, Progress progress);
     static void deliver(Call& call);
 
     std::unique_ptr<Work> work_;

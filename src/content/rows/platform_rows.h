@@ -56,4 +56,15 @@ struct LeaderboardVO : BaseVO {
     }
 };
 
+// The picture of a story that is posted to friends; the uid is "open_graph_" and a dish's code or a land.
+struct ViralsVO : BaseVO {
+    std::string value;  // the file
+    std::int32_t version = 0;
+
+    void init(const RowData& row) override {
+        row.read("value", value);
+        row.read("version", version);
+    }
+};
+
 }  // namespace content

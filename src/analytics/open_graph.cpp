@@ -1,0 +1,67 @@
+#include "analytics/open_graph.h"
+
+#include "base/encoding.h"
+#include "commands/player_values.h"
+#include "content/meta_data.h"
+#include "content/rows/platform_rows.h"
+#include "game/corvane_context.h"
+
+namespace analytics {
+
+using base::Value;
+
+OpenGraph::OpenGraph(game::CorvaneContext& context)
+    : contentAddress([&context](const std::string& path) { return context.systemContext.urlPrefix + path; }), context_(context) {}
+
+std::string OpenGraph::imageOf(std::string_view subject) const {
+    const std::string file = context_.metaData->get<content::ViralsVO>("open_graph_" + std::string(subject)).value;
+    return file.empty() ? "" : contentAddress("unbundled_images/open_graph/" + file);
+}
+
+void OpenGraph::dishMade(std::string_view dishCode, bool publishOpenGraph) {
+    const std::string made = "og_dishMade" + std::string(dishCode);
+    const bool first = context_.playerDataPersistence->getPlayerScalar(made) == 0;
+    if (first) context_.playerDataPersistence->setPlayerScalar(made, 1, true);
+    const std::string image = imageOf(dishCode);
+    if (first && publishOpenGraph && !image.empty())
+        publish({"Dish", "dish", "Make", "", image, "Dish", Value::record({{"title", ""}, {"image", image}})});
+}
+
+void OpenGraph::locationCompleted(std::string_view location) {
+    const std::string completed = "og_location" + std::string(location), image = imageOf(location);
+    if (image.empty() || context_.playerDataPersistence->getPlayerScalar(completed) != 0) return;
+    context_.playerDataPersistence->setPlayerScalar(completed, 1, true);
+    const std::string title = context_.metaData->getStringValue("s_" + std::string(location));
+    publish({"Location", "location", "Complete", title, image, "location_complete",
+             Value::record({{"user", ""}, {"location_name", title}, {"location_image", image}})});
+}
+
+void OpenGraph::friendPassed(std::string_view friendName, std::string_view locationName, std::int64_t friendID) {
+    const std::string id = std::to_string(friendID);
+    const std::string picture = context_.systemContext.loaderInfo["facebookGraphUrl"].text() + "/" + id + "/picture?type=square";
+    publish({"Friend", "friend", "Pass", std::string(locationName), picture, "friend_pass",
+             Value::record(
+                 {{"user", ""}, {"friend", friendName}, {"location", locationName}, {"friend_pic", picture}, {"friend_ID", friendID}})});
+}
+
+void OpenGraph::publish(const Story& story) {
+    context_.log->info(".publish: " + std::string(story.event) + " " + story.title, "OpenGraph");
+    if (context_.webVersion) {
+        context_.platform->page->call("publishOpenGraphAction", {story.pageEvent, story.pageOptions});
+        return;
+    }
+    const Value& settings = context_.systemContext.loaderInfo;
+    if (!settings["viralsUrl"].truthy()) return;
+    const Value object = Value::record({{"type", story.type}, {"title", story.title}, {"image", story.image}});
+    const Value action = Value::record({{"action", story.action}, {"fb:explicitly_shared", "true"}});
+    context_.platform->http->sendAndForget({.address = settings["viralsUrl"].text() + "/viralsapi/receiver.php",
+                                            .method = platform::HttpRequest::Method::post,
+                                            .form = {{"event_type", story.event},
+                                                     {"user_id", context_.systemContext.playerId},
+                                                     {"action", "cogAction"},
+                                                     {"orbelle_key", settings["viralKey"].text()},
+                                                     {"object_params", base::writeJson(object)},
+                                                     {"action_params", base::writeJson(action)}}});
+}
+
+}  // namespace analytics
