@@ -9,6 +9,7 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "base/time_source.h"
+#include "localserver/packaged_content.h"
 #include "localserver/server.h"
 
 namespace {
@@ -55,7 +56,8 @@ std::vector<std::pair<std::string, std::string>> form(std::string_view body) {
 
 int main(int count, char** words) try {
     const Options options = read(count, words);
-    localserver::Server server(options.database);
+    const platform::Files files(platform::packageFolder(), ".");
+    localserver::Server server(options.database, localserver::packagedContent(files));
     const base::RealTime time;
     std::mutex oneAtATime;
     const auto answer = [&](const platform::HttpRequest& request, httplib::Response& response) {

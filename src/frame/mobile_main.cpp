@@ -12,6 +12,7 @@
 #include "frame/native_dialog_manager.h"
 #include "frame/session_locale.h"
 #include "frame/system_const.h"
+#include "localserver/packaged_content.h"
 #include "localserver/server.h"
 #include "shell/desktop_shell.h"
 
@@ -109,7 +110,9 @@ void MobileMain::loadConfig() {
 }
 
 void MobileMain::startLocalServer(const std::string& prefix) {
-    server_ = std::make_unique<localserver::Server>(*context.platform->files->path(platform::Folder::storage, "server.db"));
+    const platform::Files& files = *context.platform->files;
+    server_ =
+        std::make_unique<localserver::Server>(*files.path(platform::Folder::storage, "server.db"), localserver::packagedContent(files));
     context.platform->http->bind(
         prefix, [this](const platform::HttpRequest& request) { return server_->answer(request, context.platform->time->sinceEpoch()); });
 }

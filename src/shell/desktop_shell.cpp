@@ -6,8 +6,7 @@
 
 namespace shell {
 
-DesktopShell::DesktopShell(frame::SystemContext& context) : NativeShell(context), audio_(context) {
-    appStore = &AppStoreConsts::googlePlay;
+DesktopShell::DesktopShell(frame::SystemContext& context) : NativeShell(context, &AppStoreConsts::googlePlay), audio_(context) {
     audioManager = &audio_;
 }
 

@@ -4,12 +4,16 @@
 #include "base/text.h"
 #include "frame/mobile_context.h"
 #include "frame/native_dialog_manager.h"
+#include "frame/startup_sequence.h"
 #include "frame/system_context.h"
 #include "reel/anim_control.h"
 
 namespace shell {
 
-NativeShell::NativeShell(frame::SystemContext& context) : context_(context) {}
+NativeShell::NativeShell(frame::SystemContext& context, const AppStore* store) : context_(context) {
+    appStore = store;
+    if (store) context.appVersion = store->suffix + "." + context.platform->device.appVersion;
+}
 
 NativeShell::~NativeShell() {
     context_.platform->application->activated.remove(base::on<&NativeShell::onActivate>(this));
@@ -17,10 +21,7 @@ NativeShell::~NativeShell() {
 }
 
 void NativeShell::initialize() {
-    if (appStore) {
-        context_.appVersion = appStore->suffix + "." + context_.platform->device.appVersion;
-        context_.log->info("Version::" + context_.appVersion, this);
-    }
+    if (appStore) context_.log->info("Version::" + context_.appVersion, this);
     context_.platform->application->activated.add(base::on<&NativeShell::onActivate>(this));
     context_.platform->application->deactivated.add(base::on<&NativeShell::onDeactivate>(this));
 }
@@ -32,7 +33,8 @@ void NativeShell::showNativeDialog(std::string_view name, Done closed, std::vect
 bool NativeShell::facebookConnected() const { return !context_.mobileVersion; }
 
 void NativeShell::onDeactivate() {
-    if (game.isTutorialShowing()) return;
+    const bool loading = context_.startupSeq && context_.startupSeq->isStartupSequenceShowing();
+    if (loading || game.isTutorialShowing()) return;
     wasPaused_ = context_.animControl->isPaused();
     away_ = context_.animControl->pause();
 }

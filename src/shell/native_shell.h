@@ -14,7 +14,7 @@ namespace shell {
 // What all platforms share: the version of the program, its dialogs, and what becomes of the game while nobody looks at it.
 class NativeShell : public INativeShell {
 public:
-    explicit NativeShell(frame::SystemContext& context);
+    explicit NativeShell(frame::SystemContext& context, const AppStore* store = nullptr);
     ~NativeShell() override;
 
     void initialize() override;

@@ -12,6 +12,7 @@
 #include "frame/string_utils.h"
 #include "frame/system_const.h"
 #include "frame/web_connection_tester.h"
+#include "localserver/packaged_content.h"
 #include "localserver/server.h"
 #include "reel/anim_control.h"
 #include "shell/inative_shell.h"
@@ -75,6 +76,17 @@ TEST_F(StartTest, LogsInAndHandsOverToTheGame) {
     EXPECT_EQ(login["status"], base::Value(0));
     EXPECT_TRUE(login.has("scalars"));
     EXPECT_EQ(context.sharedObject->get("gameId").text(), "quill-mobile");
+}
+
+TEST_F(StartTest, TheServerInsideTheProgramKnowsTheContent) {
+    platform = platform::Platform::headless();
+    game = std::make_unique<MobileMain>(*platform, StartOptions{});
+    platform->step(1000);
+    EXPECT_TRUE(finished());
+    EXPECT_THAT(game->context.parameters["getContentVersionResponse"]["patches"].items(),
+                testing::Contains(base::Value("patches/lands.json")));
+    const auto content = localserver::packagedContent(*platform->files);
+    EXPECT_TRUE(content.sheet("IncentiveAdPrizeTableTier").size() > 0);
 }
 
 TEST_F(StartTest, ServerTroubleEndsInADialogAndRetryGoesOn) {

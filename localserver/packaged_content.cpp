@@ -1,0 +1,40 @@
+#include "localserver/packaged_content.h"
+
+#include <memory>
+
+#include "base/encoding.h"
+#include "base/log.h"
+#include "content/patch.h"
+
+namespace localserver {
+namespace {
+
+constexpr const char *controlFile = "patches/patch_control.json", *patchSet = "full";
+
+base::OrderedMap<content::SheetData> merge(const platform::Files& files, const std::vector<std::string>& names) {
+    std::vector<content::Patch> patches;
+    for (const std::string& name : names)
+        if (const auto bytes = files.read(platform::Folder::package, name)) patches.push_back(content::Patch::read(name, *bytes));
+    return content::mergePatches(patches, [](const std::string& warning) { base::Trace::write(base::LogLevel::warning, warning); });
+}
+
+}  // namespace
+
+Content packagedContent(const platform::Files& files) {
+    Content content;
+    content.patches.clear();
+    const content::RowData set = merge(files, {controlFile})["Patches"].rows[patchSet];
+    for (const base::Value& name : set.values["list"].items()) content.patches.push_back("patches/" + name.text() + ".json");
+
+    const auto sheets = std::make_shared<base::OrderedMap<content::SheetData>>();
+    content.sheet = [&files, sheets, names = content.patches](std::string_view sheet) {
+        if (sheets->empty()) *sheets = merge(files, names);
+        base::Value rows = base::Value::record();
+        if (const content::SheetData* data = sheets->find(sheet))
+            for (const auto& [uid, row] : data->rows) rows.set(uid, row.values);
+        return rows;
+    };
+    return content;
+}
+
+}  // namespace localserver
