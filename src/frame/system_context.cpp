@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "assets/asset_loader.h"
+#include "assets/cms.h"
 #include "assets/display_object_factory.h"
 #include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
@@ -79,6 +80,7 @@ SystemContext::SystemContext(platform::Platform& system) {
     assetHash = own(std::make_unique<assets::SimpleAssets>(*dobFactory));
     assetLoader = own(std::make_unique<assets::AssetLoader>(*this));
     audio = own(std::make_unique<SoundControl>(*this, *assetHash));
+    cms = own(std::make_unique<assets::CMS>(*this));
     for (reel::AnimControl* const control : {animControl, pauseAnimControl}) {
         control->assets = assetHash;
         control->bitmapAssets = assetHash;

@@ -20,8 +20,8 @@ class BITrack;
 namespace assets {
 class AssetGroups;
 class AssetLoader;
+class CMS;
 class DisplayObjectFactory;
-class IBundleManifestLoader;
 class LoaderQueue;
 class SimpleAssets;
 class UiFactory;
@@ -90,6 +90,7 @@ struct Services {
     SubscribableHashtable* gameState = nullptr;
     assets::SimpleAssets* assetHash = nullptr;  // pictures, frames of sprite sheets and sounds by key
     assets::AssetLoader* assetLoader = nullptr;
+    assets::CMS* cms = nullptr;  // the address of each content file
     assets::DisplayObjectFactory* dobFactory = nullptr;
     assets::UiFactory* uiFactory = nullptr;
     SoundControl* audio = nullptr;
@@ -159,7 +160,6 @@ public:
     std::shared_ptr<stage::Clip> loaderMc;
     assets::AssetGroups* assetGroups = nullptr;
     assets::LoaderQueue* loaderQueue = nullptr;
-    assets::IBundleManifestLoader* bundleManifestLoader = nullptr;
     base::Callback<void(double percent)> progressListener;
     std::function<void(std::string_view message, std::string_view details)> errorHandler;
 

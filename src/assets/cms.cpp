@@ -1,0 +1,93 @@
+#include "assets/cms.h"
+
+#include "assets/asset_loader.h"
+#include "assets/cacheable_url_stream.h"
+#include "base/encoding.h"
+#include "base/log.h"
+#include "base/numbers.h"
+#include "base/text.h"
+#include "frame/mobile_context.h"
+#include "frame/system_context.h"
+
+namespace assets {
+namespace {
+
+using platform::Folder;
+
+constexpr const char* bundleFile = "bundle/bundleManifest";  // {path: digest} of what the package holds
+
+}  // namespace
+
+CMS::~CMS() = default;
+
+void CMS::init(std::string codeName, std::string environment, base::Callback<void()> ready) {
+    const base::Value& parameters = context_.parameters;
+    ready_ = std::move(ready);
+    manifest_.reset();
+    if (parameters["cmsUseAPI"].text() != "true" || context_.localDev) return finish();
+
+    const auto setting = [&](const char* name) { return context_.mobileContext->config["SystemConfiguration"][name].text(); };
+    if (parameters["cmsCodeName"].truthy()) codeName = parameters["cmsCodeName"].text();
+    if (parameters["cmsEnvironment"].truthy()) environment = parameters["cmsEnvironment"].text();
+    const std::int64_t version = parameters["cmsVersion"].toInt();
+    const base::Value roots = parameters["getContentVersionResponse"]["cdnRoots"];
+    const std::string root = (roots.isList() ? roots[0] : roots["0"]).textOr(setting("CDN_ROOT"));
+    const std::string list = "manifest/" + codeName + "/" + environment;
+    const std::string device = context_.mobileDeployPath.substr(0, context_.mobileDeployPath.find('/'));
+    const std::string address =
+        version == 0 ? setting("API_TARGET") + "/" + list : root + list + "/" + base::numberToText(version) + "_" + device + ".json";
+
+    fetch(
+        address, version == 0 ? nullptr : "manifestVersion", 0,
+        [=, this](const base::Value& document) { manifest_.emplace(document, codeName, environment, root); },
+        [this] {
+            const std::string bundle = manifest_->translateFileUri(bundleFile);
+            if (bundle.empty()) return finish();
+            fetch(bundle, "manifestBundleURL", AssetLoader::retries, base::on<&CMS::compareWithPackage>(this),
+                  base::on<&CMS::finish>(this));
+        });
+}
+
+// Reads a list from the web and goes on. Of each list only the latest version stays on the disk; `name` remembers which one that is.
+// One without a name is always asked for anew.
+void CMS::fetch(std::string address, const char* name, int retries, base::Callback<void(const base::Value&)> read,
+                base::Callback<void()> next) {
+    if (name) {
+        const std::string note = std::string("cached-manifest/") + name;
+        const auto before = context_.platform->files->read(Folder::cache, note);
+        if (before && *before != address) CacheableURLStream::forget(context_, *before);
+        if (before != address) context_.platform->files->write(Folder::cache, note, address);
+    }
+    stream_ = std::make_shared<CacheableURLStream>(
+        context_, CacheableURLStream::Request{.address = std::move(address),
+                                              .read = [read](const std::string& bytes) { read(base::parseJson(bytes)); },
+                                              .complete = next,
+                                              .failed = next,
+                                              .keep = name != nullptr,
+                                              .retries = retries});
+    const auto stream = stream_;  // its end may begin the next one
+    stream->loadStream();
+}
+
+void CMS::compareWithPackage(const base::Value& current) {
+    const auto shipped = context_.platform->files->read(Folder::package, bundleFile);
+    base::guard(bundleFile, [&] {
+        for (const auto& [path, digest] : base::parseJson(shipped.value_or("{}")).entries())
+            if (digest == current[path] && context_.platform->files->exists(Folder::package, path)) manifest_->takeFromPackage(path);
+    });
+}
+
+void CMS::finish() {
+    stream_.reset();
+    context_.log->info(manifest_ ? ".init: the files come from the web" : ".init: the files come from the package", this);
+    ready_();
+}
+
+std::string CMS::getFileUri(std::string_view relativePath) const {
+    if (!manifest_) return context_.urlPrefix + std::string(relativePath);
+    std::string address = manifest_->translateFileUri(relativePath);
+    if (address.empty()) context_.log->warning(".getFileUri: the manifest has no file -> " + std::string(relativePath), this);
+    return address;
+}
+
+}  // namespace assets
