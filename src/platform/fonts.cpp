@@ -32,21 +32,16 @@ constexpr std::array<FaceFiles, 3> faceFiles{{
      "nunito-cyrillic-900-normal.woff", lastResort},
 }};
 
-// The families that content speaks of. All others are words.
+// Drawings, content and code name fonts that the game doesn't have: "Myriad Pro Bold", "Game Hudson". The first part that a name
+// holds decides; all others are words.
 constexpr std::pair<std::string_view, Face> families[] = {
-    {"Game Title", Face::title},
-    {"Game Hudson", Face::title},
-    {"Game Flash Regular", Face::title},
-    {"Game MyriadPro Black", Face::title},
-    {"Game MyriadPro Black Cond", Face::title},
-    {"Game MyriadPro Bold", Face::boldWords},
-    {"Game MyriadPro BoldCond", Face::boldWords},
-    {"Game MyriadPro Semibold", Face::boldWords},
+    {"Title", Face::title}, {"Hudson", Face::title},  {"Flash", Face::title},
+    {"Black", Face::title}, {"Regular", Face::words}, {"Myr", Face::boldWords},
 };
 
 Face faceOf(const TextFormat& format) {
-    for (const auto& [name, face] : families)
-        if (name == format.font) return face;
+    for (const auto& [part, face] : families)
+        if (base::contains(format.font, part)) return face;
     return format.bold ? Face::boldWords : Face::words;
 }
 

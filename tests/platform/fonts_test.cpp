@@ -28,6 +28,21 @@ TEST_F(FontsTest, MeasureEverySizeAlike) {
     EXPECT_NEAR(fonts->width("abc", spaced), fonts->width("abc", {.size = 20}) + 30, 1);
 }
 
+TEST_F(FontsTest, StandInForTheFontsThatArtNames) {
+    const auto width = [&](const char* font, bool bold = false) {
+        return fonts->width("Kitchen", {.font = font, .size = 100, .bold = bold});
+    };
+    const double title = width("Game Title"), words = width("Game Words"), strong = width("Game Words", true);
+    const std::map<double, std::vector<const char*>> cases{
+        {title, {"Hudson Regular", "Flash FS", "Myriad Pro Black Cond", "Game MyriadPro Black"}},
+        {words, {"Arial", "Game Arial", "MyriadPro Regular", "Comic"}},
+        {strong, {"Myriad Pro", "Myraid Pro Bold", "Myriad Pro Light", "Game MyriadPro Semibold"}},
+    };
+    ASSERT_EQ(cases.size(), 3u);
+    for (const auto& [expected, names] : cases)
+        for (const char* name : names) EXPECT_EQ(width(name), expected) << name;
+}
+
 TEST_F(FontsTest, HaveTheLettersOfManyNames) {
     const stage::TextFormat format{.font = "Game Title", .size = 40};
     const auto missing = drawn("\uE000", format);
