@@ -62,6 +62,11 @@ Value setString(Asked& asked) {
     return Value::record();
 }
 
+Value answerTerms(Asked& asked) {
+    asked.records.keep(asked.player, "TOSAccepted", asked.arguments["accepted"].truthy() ? 1 : 0);
+    return Value::record();
+}
+
 Value setStrings(Asked& asked) {
     const std::string text = asked.text("kvPairs");
     for (std::size_t from = 0; from < text.size();) {
@@ -303,7 +308,7 @@ constexpr Command commands[] = {
     {"leaderboard.rewards", none},
 
     // Everything else
-    {"player.tos.respond", done},
+    {"player.tos.respond", answerTerms},
     {"player.notifications.get", done},
     {"player.multipurpose.display", done},
     {"notifications.registerDeviceToken", done},

@@ -71,7 +71,8 @@ void setText(const SystemContext& context, stage::Container* clip, std::string_v
 }
 
 void resizeTextInField(TextField& field, double leastSize) {
-    const auto tooLarge = [&] { return field.textHeight() > field.height() || field.textWidth() > field.width(); };
+    constexpr double margins = 2 * TextField::margin;
+    const auto tooLarge = [&] { return field.textHeight() + margins > field.height() || field.textWidth() + margins > field.width(); };
     for (double size = field.largestSize() - 1; tooLarge() && size >= leastSize; --size) {
         stage::TextFormat format = field.defaultFormat();
         format.size = size;

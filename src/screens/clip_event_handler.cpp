@@ -4,8 +4,9 @@
 #include <utility>
 
 #include "assets/ui_factory.h"
+#include "base/numbers.h"
 #include "content/meta_data.h"
-#include "frame/button_states.h"
+#include "content/scaling.h"
 #include "frame/clock.h"
 #include "frame/control_harness.h"
 #include "frame/find_child.h"
@@ -14,6 +15,8 @@
 #include "reel/path.h"
 #include "reel/task_anim.h"
 #include "reel/tweens.h"
+#include "screens/button_effects.h"
+#include "shell/inative_shell.h"
 
 namespace screens {
 namespace {
@@ -23,7 +26,7 @@ constexpr std::int64_t betweenTaps = 300, untilBackKey = 500;  // milliseconds
 }  // namespace
 
 ClipEventHandler::ClipEventHandler(game::CorvaneContext& context, PopupDescription description)
-    : context_(context), description_(std::move(description)), control_(context, *this) {}
+    : context_(context), control_(context, *this), description_(std::move(description)) {}
 ClipEventHandler::~ClipEventHandler() = default;
 
 void ClipEventHandler::open() {
@@ -39,10 +42,10 @@ void ClipEventHandler::initClip() {
     const auto art = context_.uiFactory->getMovieClip(description_.clip);
     if (!art) return close();
     const bool isNew = std::exchange(clip_, art) != art;
+    tabs_.clear();
 
     clipContainer_ = stage::Container::make(description_.clip);
-    clipContainer_->scaleX = clipContainer_->scaleY =
-        context_.stage->stageWidth() / context_.metaData->getConstantsNumber("c_ui_target_width", 1280);
+    clipContainer_->scaleX = clipContainer_->scaleY = content::Scaling::getUIScale(context_.systemContext);
     clipContainer_->addChild(clip_);
     harness->topLayer->addChild(clipContainer_);
     control_.reset(harness, clipContainer_);
@@ -54,21 +57,26 @@ void ClipEventHandler::initClip() {
 
     centre();
     if (description_.slides) slideIn();
+    armIdleHint();
     context_.audio->play("snd_popup_appears");
     backKey_ = context_.platform->timers->every(untilBackKey, base::on<&ClipEventHandler::becomeBackKeyTarget>(this));
 }
 
-void ClipEventHandler::connectButtons() {
-    for (const PopupButton& button : description_.buttons) {
-        auto* const art = frame::FindChild::byName<stage::Clip>(button.name, clip());
-        if (!art) continue;
-        art->visible = !button.shown || button.shown();
-        if (art->visible)
-            control_.connectButton(*art);
-        else
-            control_.disconnect(*art);
-        frame::showState(art, frame::ButtonState::up);
-    }
+// The hint comes every 3, 4 or 5 seconds, another interval each time that the popup shows.
+void ClipEventHandler::armIdleHint() {
+    const auto constant = [this](const char* uid, double usual) {
+        return base::toInt32(context_.metaData->getConstantsNumber(uid, usual));
+    };
+    const int least = constant("c_idle_btn_min_sec", 3), most = constant("c_idle_btn_max_sec", 6);
+    const int drawn = base::toInt32(least + context_.platform->random->next() * (most - least));
+    idleTimer_ = harness_.lock()->activateIdleButtonTimer(idleTimer_, base::on<&ClipEventHandler::giveIdleHint>(this),
+                                                          (drawn > 0 ? drawn : least) * 1000);
+}
+
+void ClipEventHandler::giveIdleHint() {
+    if (context_.nativeShell->game.isTutorialShowing() || context_.viewMaster->mouseOverBtn == defaultButton_) return;
+    if (auto* const button = frame::FindChild::byName<stage::Clip>(defaultButton_, clip()))
+        ButtonEffects::makeButtonSparkle(context_, *button);
 }
 
 void ClipEventHandler::becomeBackKeyTarget() {
@@ -84,6 +92,10 @@ void ClipEventHandler::closed() {
     control_.reset(nullptr, nullptr);
     callWaiting();
     removeConnections();
+}
+
+void ClipEventHandler::moveTo(stage::Container& layer) const {
+    if (const auto harness = harness_.lock()) layer.addChild(harness->topLayer);
 }
 
 void ClipEventHandler::close() {
@@ -150,9 +162,10 @@ void ClipEventHandler::callWaiting() {
 bool ClipEventHandler::selectItem(std::string_view name) {
     if (!isOpen() || !buttonClickEnabled_) return false;
     buttonClickEnabled_ = false;
-    enableClicks_ = context_.platform->timers->after(betweenTaps, [this] { buttonClickEnabled_ = true; });
+    enableClicks_ = context_.platform->timers->after(betweenTaps, base::on<&ClipEventHandler::enableClicks>(this));
     context_.audio->play("snd_click_generic");
-    for (const PopupButton& button : description_.buttons) {
+    if (auto* const button = frame::FindChild::byName<stage::Clip>(name, clip())) pressButton(*button);
+    for (const PopupButton& button : buttons_) {
         if (button.name != name) continue;
         if (button.action)
             button.action();
@@ -163,13 +176,14 @@ bool ClipEventHandler::selectItem(std::string_view name) {
     return true;
 }
 
+void ClipEventHandler::enableClicks() {
+    buttonClickEnabled_ = true;
+    if (const auto button = pressed_.lock(); button && button->stage())
+        highlightButton(*button, context_.viewMaster->mouseOverBtn == button->name);
+}
+
 void ClipEventHandler::selectItemObj(stage::DisplayObject&) { context_.audio->play("snd_click_generic"); }
 void ClipEventHandler::selectRowData(const content::BaseVO&, stage::DisplayObject&) { context_.audio->play("snd_click_generic"); }
 void ClipEventHandler::highlightItem(std::string_view, bool) { context_.audio->play("snd_ui_over"); }
-
-void ClipEventHandler::highlightButton(stage::Clip& button, bool on) {
-    frame::showState(&button, on ? frame::ButtonState::over : frame::ButtonState::up);
-}
-void ClipEventHandler::pressButton(stage::Clip& button) { frame::showState(&button, frame::ButtonState::down); }
 
 }  // namespace screens

@@ -23,21 +23,27 @@ class AnimList;
 
 namespace screens {
 
+// What a popup is, at a glance.
+struct PopupDescription {
+    std::string id;          // on the stack of views
+    std::string clip = id;   // linkage name in the art libraries
+    double scrim = 0.6;      // how dark it gets behind the popup
+    bool important = false;  // stands above tutorials, spinners and all other popups
+    bool slides = true;      // comes in from above; else it is there at once
+};
 struct PopupButton {
     std::string name;                   // of the clip's child
     std::function<void()> action = {};  // on a tap; without one it closes the popup
     std::function<bool()> shown = {};   // false: hidden and dead; always shown without
-    bool isDefault = false;             // sparkles now and then, to say what to do next
+    bool isDefault = false;             // glitters now and then, to say what to do next
 };
 
-// What a popup is, at a glance. Each popup begins with it.
-struct PopupDescription {
-    std::string id;    // on the stack of views
-    std::string clip;  // linkage name in the art libraries
-    std::vector<PopupButton> buttons = {};
-    double scrim = 0.6;      // how dark it gets behind the popup
-    bool important = false;  // stands above tutorials, spinners and all other popups
-    bool slides = true;      // comes in from above; else it is there at once
+// What stands on a button: side by side, in its middle.
+struct ButtonFace {
+    std::string label;                 // a text or its key
+    std::string icon = {}, cost = {};  // the key of a picture, and a price
+    bool iconFirst = false;
+    bool plateFollows = false;  // it becomes as wide as what stands on it; else long words get smaller letters
 };
 
 // The base of all popups and of the full-screen pages that are drawn as one clip. It shows the clip that the description names, in the
@@ -54,25 +60,44 @@ public:
     void slideOutThenClose(base::Callback<void()> then = {});
     void close();  // at once
 
-    // A tap on a button, by its name; the back key says "btn_close". Between two taps lie 300 ms, or the second one doesn't count
-    // and the answer is false.
+    // A tap on a button, by its name; the back key says "btn_close". Taps within 300 ms after another one don't count: false.
     virtual bool selectItem(std::string_view name);
-    virtual void selectItemObj(stage::DisplayObject& object);  // on an object that was connected with `passEvent`
-    virtual void selectRowData(const content::BaseVO& row, stage::DisplayObject& object);  // on an object that shows this row
-    virtual void highlightItem(std::string_view name, bool on);
+    // Taps on other objects, which the popup has connected to its `control_`: by the object, or by the row of content that it shows.
+    virtual void selectItemObj(stage::DisplayObject& object);
+    virtual void selectRowData(const content::BaseVO& row, stage::DisplayObject& object);
+    virtual void highlightItem(std::string_view name, bool on);  // the mouse came or went
+
+    // How a button looks under the mouse and under the finger
     void highlightButton(stage::Clip& button, bool on);
     void pressButton(stage::Clip& button);
 
 protected:
-    // What a popup adds. The clip is there, its texts and buttons too; what these write stands from the first moment on.
-    virtual void initFirstTime() {}      // when the clip is new
-    virtual void initEveryTime() {}      // each time before it shows. It may close the popup again
+    // What a popup adds. Its clip is there, with texts and buttons, but can't be seen yet.
+    virtual void initFirstTime() {}      // the clip is new
+    virtual void initEveryTime() {}      // it is about to show; it may also close again
     virtual void removeConnections() {}  // it has closed, for whatever reason
 
+    std::vector<PopupButton> buttons_;  // written by the constructor
+
     stage::Clip* clip() const { return clip_.get(); }
-    void connectButtons();  // asks again which buttons show
+    void moveTo(stage::Container& layer) const;                             // stands there instead; its scrim stays
+    void setText(std::string_view name, std::string_view textOrKey) const;  // of a field in the clip
+    void connectButtons();                                                  // those above; asks anew which ones show
+    // Further buttons, whose taps `selectItem` hears. Null when there is none of this name.
+    stage::Clip* connectButton(std::string_view name, stage::Container* container = nullptr);
+    void disconnectButton(std::string_view name, stage::Container* container = nullptr);
+    void disableButton(std::string_view name);  // grey, and dead
+    void setFace(stage::Clip* button, const ButtonFace& face) const;
+    void centerButtons(const std::vector<std::string_view>& names, double gap = 0) const;  // those that show, side by side
+    void setDefaultButton(std::string_view name) { defaultButton_ = name; }
+
+    // Tabs are buttons of which one is chosen.
+    stage::Clip* connectTab(std::string_view name, bool selected = false);
+    void setTab(const stage::Clip* tab);
+    void disconnectTabs();
 
     game::CorvaneContext& context_;
+    PopupMouseControl control_;
 
 private:
     void initClip();
@@ -83,16 +108,23 @@ private:
     std::shared_ptr<reel::AnimList> makeSlide();
     void becomeBackKeyTarget();
     void callWaiting();
+    void enableClicks();
+    void armIdleHint();
+    void giveIdleHint();
 
     const PopupDescription description_;
-    PopupMouseControl control_;
     std::shared_ptr<stage::Clip> clip_;
     std::shared_ptr<stage::Container> clipContainer_;  // scales the clip to the screen
     std::weak_ptr<frame::ControlHarness> harness_;     // of this show; none while the popup is closed
     std::shared_ptr<reel::AnimList> slide_;
     bool buttonClickEnabled_ = true, leaving_ = false;
+    std::weak_ptr<stage::Clip> pressed_;
     platform::Timers::Timer enableClicks_, backKey_;
     std::vector<base::Callback<void()>> afterClose_;
+    std::string defaultButton_;
+    int idleTimer_ = -1;
+    std::vector<std::shared_ptr<stage::Clip>> tabs_;
+    const stage::Clip* chosenTab_ = nullptr;
 };
 
 // `class PopupRateGame : public Popup<PopupRateGame>` can be reached from everywhere, and there is one of it in a run.

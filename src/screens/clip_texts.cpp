@@ -37,7 +37,7 @@ void layOutCost(Container& container, DisplayObject& plate, TextField& cost) {
     if (!label || !icon) return;
     for (TextField* const field : {label, &cost}) field->setAutoSize(stage::AutoSize::left);
     ClipTexts::resizeBg(plate, label->width() + icon->width() + cost.width());
-    ClipTexts::resizeMask(plate, container);
+    if (DisplayObject* const mask = container.childByName("bg_mask")) ClipTexts::fitTo(*mask, plate);
     double x = leftOf(plate) + ClipTexts::BG_SIDE_MARGIN;
     for (DisplayObject* const part : std::initializer_list<DisplayObject*>{label, icon, &cost}) {
         moveLeftTo(*part, x);
@@ -134,7 +134,7 @@ void ClipTexts::adjustBg(TextField& field, Container& container) {
     resizeBg(*plate, field.textWidth());
     if (field.textWidth() > field.width()) field.setWidth(plate->width());
     moveLeftTo(field, leftOf(*plate) + (plate->width() - field.width()) / 2);
-    resizeMask(*plate, container);
+    if (DisplayObject* const mask = container.childByName("bg_mask")) fitTo(*mask, *plate);
 }
 
 void ClipTexts::resizeBg(DisplayObject& plate, double contentWidth) {
@@ -145,11 +145,9 @@ void ClipTexts::resizeBg(DisplayObject& plate, double contentWidth) {
     moveLeftTo(plate, left - change);
 }
 
-void ClipTexts::resizeMask(const DisplayObject& plate, Container& container) {
-    DisplayObject* const mask = container.childByName("bg_mask");
-    if (!mask) return;
-    mask->setWidth(plate.width());
-    moveLeftTo(*mask, leftOf(plate));
+void ClipTexts::fitTo(DisplayObject& object, const DisplayObject& plate) {
+    object.setWidth(plate.width());
+    moveLeftTo(object, leftOf(plate));
 }
 
 }  // namespace screens

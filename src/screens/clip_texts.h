@@ -40,7 +40,7 @@ public:
     static constexpr int BG_SIDE_MARGIN = 20;
     static void adjustBg(stage::TextField& field, stage::Container& container);
     static void resizeBg(stage::DisplayObject& plate, double contentWidth);
-    static void resizeMask(const stage::DisplayObject& plate, stage::Container& container);  // its "bg_mask"
+    static void fitTo(stage::DisplayObject& object, const stage::DisplayObject& plate);  // as wide, and in the same place
 
 private:
     void setTextOf(stage::TextField& field, std::string_view key, bool shrinkToFit) const;

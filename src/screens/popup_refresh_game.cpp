@@ -3,12 +3,9 @@
 namespace screens {
 
 PopupRefreshGame::PopupRefreshGame(game::CorvaneContext& context)
-    : Popup(context, {
-                         .id = "GameUpdateEventHandler",
-                         .clip = "popup_system_error",
-                         .buttons = {{"s_refresh_game_button", [this] { refresh(); }}},
-                         .slides = false,
-                     }) {}
+    : Popup(context, {.id = "GameUpdateEventHandler", .clip = "popup_system_error", .slides = false}) {
+    buttons_ = {{"s_refresh_game_button", [this] { refresh(); }}};
+}
 
 void PopupRefreshGame::show(game::CorvaneContext& context) {
     getInstance(context).isVisible = true;

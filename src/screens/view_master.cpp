@@ -17,7 +17,15 @@ constexpr const char* containerPrefix = "view-top-";
 }  // namespace
 
 ViewMaster::ViewMaster(game::CorvaneContext& context) : ClipTexts(context.systemContext), context_(context) {}
-ViewMaster::~ViewMaster() = default;
+
+// The game ends: nobody needs to hear of it any more.
+ViewMaster::~ViewMaster() {
+    for (; !views_.empty(); views_.pop_back()) {
+        views_.back().harness->destroyListener = nullptr;
+        views_.back().harness->destroy();
+    }
+    context_.systemContext.viewHarness = nullptr;
+}
 
 void ViewMaster::switchView(std::string_view id, const base::Callback<void()>& build, base::Callback<void()> closed) {
     clearStack();

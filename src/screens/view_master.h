@@ -75,8 +75,17 @@ public:
         return static_cast<T&>(*made);
     }
 
-    std::function<bool()> tutorialShowing = [] { return false; };  // connected by the tutorial
-    std::string mouseOverBtn;                                      // the button of a popup under the pointer
+    std::string mouseOverBtn;  // the button of a popup under the pointer
+
+    // What popups ask of rooms that come after this one. Each answers for its own, once the game is built.
+    struct Game {
+        std::function<bool()> isNormalWorld = [] { return true; };  // else a special one
+        std::function<int()> highestLevel = [] { return 0; };
+        // As soon as the map shows and rests. One of them at a time.
+        std::function<void(base::Callback<void()> callback)> addMapShownCallback = [](const base::Callback<void()>& callback) {
+            callback();
+        };
+    } game;
 
 private:
     struct View {

@@ -10,7 +10,9 @@ namespace {
 
 struct TestPopup : ClipEventHandler {
     TestPopup(game::CorvaneContext& context, const std::string& name, std::vector<PopupButton> buttons)
-        : ClipEventHandler(context, {.id = name, .clip = name, .buttons = std::move(buttons)}) {}
+        : ClipEventHandler(context, {.id = name}) {
+        buttons_ = std::move(buttons);
+    }
 
     std::function<void()> building = [] {};
     int firstTimes = 0, times = 0, ends = 0;

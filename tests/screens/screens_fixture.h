@@ -6,11 +6,13 @@
 
 #include "assets/ui_factory.h"
 #include "commands/player_values.h"
+#include "frame/device_tuning.h"
 #include "frame/find_child.h"
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
 #include "screens/clip_event_handler.h"
 #include "screens/view_master.h"
+#include "shell/desktop_shell.h"
 #include "tests/frame/fixtures.h"
 
 namespace screens {
@@ -30,6 +32,7 @@ struct ScreensTest : testing::Test {
     commands::PlayerValues values{*system.dispatcher};
     TestSounds sounds;
     frame::SoundControl audio{system, sounds};
+    shell::DesktopShell shell{system};
     game::CorvaneContext game = makeGame();
     std::unique_ptr<ViewMaster> master = std::make_unique<ViewMaster>(game);
     ViewMaster& views = *master;
@@ -40,7 +43,9 @@ struct ScreensTest : testing::Test {
         game.playerDataPersistence = &values;
     }
     game::CorvaneContext makeGame() {
+        frame::tuneForDevice(system);
         system.audio = &audio;
+        system.nativeShell = &shell;
         system.metaData = &content;
         return game::CorvaneContext(system);
     }

@@ -1,0 +1,62 @@
+#include "screens/mobile_landing_page.h"
+
+#include "base/numbers.h"
+#include "commands/player_values.h"
+#include "commands/server_communication_manager.h"
+#include "content/meta_data.h"
+#include "content/scalar_util.h"
+#include "frame/control_harness.h"
+#include "frame/find_child.h"
+#include "frame/view_utils.h"
+#include "shell/inative_shell.h"
+
+namespace screens {
+
+MobileLandingPage::MobileLandingPage(game::CorvaneContext& context) : Popup(context, {.id = "popup_landing_page", .slides = false}) {
+    buttons_ = {
+        {"s_landing_page_play", [this] { play_(); }},
+        {"s_landing_page_fb_connect", [this] { switchAccount(); }, [this] { return showsFacebook(); }},
+    };
+}
+
+void MobileLandingPage::show(game::CorvaneContext& context, base::Callback<void()> play, base::Callback<void()> loggedIn) {
+    MobileLandingPage& page = getInstance(context);
+    page.play_ = std::move(play);
+    page.loggedIn_ = std::move(loggedIn);
+    page.open();
+}
+
+bool MobileLandingPage::showsFacebook() const {
+    return !context_.nativeShell->isFacebookLoggedIn() || context_.metaData->getConstantsBoolean("c_landing_page_show_fb_disconnect");
+}
+
+void MobileLandingPage::initEveryTime() {
+    moveTo(*context_.introLayer);
+    const content::MetaData& content = *context_.metaData;
+    const bool loggedIn = context_.nativeShell->isFacebookLoggedIn();
+    if (auto* const facebook = frame::FindChild::byName<stage::Clip>("s_landing_page_fb_connect", clip()); facebook && loggedIn)
+        context_.viewMaster->setTextField("txt_label", "s_landing_page_fb_disconnect", facebook, true);
+    if (!showsFacebook()) centerButtons({"s_landing_page_play"});
+
+    const bool hasBonus = !loggedIn && context_.playerDataPersistence->getPlayerScalar("ps_facebook_connect_bonus_claim") <
+                                           content.getConstantsNumber("c_facebook_connect_bonus_max_claim");
+    frame::ViewUtils::showChild(clip(), "s_landing_page_fb_desc", !loggedIn);
+    frame::ViewUtils::showChild(clip(), "component_landing_page_bonus", hasBonus);
+    if (hasBonus)
+        setText("txt_bonus_qty", base::numberToText(content.getConstantsNumber("c_facebook_connect_bonus_amount")) + " " +
+                                     context_.scalarUtil->getTitleForScalar(content.getConstantsString("c_facebook_connect_bonus_reward")));
+}
+
+// What the player has done so far belongs to the account that did it.
+void MobileLandingPage::switchAccount() {
+    commands::CommandQueue& queue = context_.serverCommunicationManager->commandQueue;
+    const auto pass = queue.pass();
+    queue.sendQueuedCommands();
+    const auto switched = [this] { context_.systemContext.viewHarness->addKeyListener("game_refresh_complete", [this] { loggedIn_(); }); };
+    if (context_.nativeShell->isFacebookLoggedIn())
+        context_.nativeShell->logoutOfFBNetwork(switched);
+    else
+        context_.nativeShell->facebookConnect(switched, {});
+}
+
+}  // namespace screens

@@ -1,0 +1,27 @@
+#include "screens/popup_fake_notifications_allow_prompt.h"
+
+#include "shell/inative_shell.h"
+
+namespace screens {
+
+PopupFakeNotificationsAllowPrompt::PopupFakeNotificationsAllowPrompt(game::CorvaneContext& context)
+    : Popup(context, {.id = "mobilFakeUAClip", .clip = "popup_system_UA_sd"}) {
+    buttons_ = {
+        {"s_fakeUA_button_yes", [this] { answer(true); }},
+        {"s_fakeUA_button_no", [this] { answer(false); }},
+        {"btn_close", [this] { answer(false); }},
+    };
+}
+
+void PopupFakeNotificationsAllowPrompt::show(game::CorvaneContext& context, base::Callback<void()> answered) {
+    getInstance(context).answered_ = std::move(answered);
+    getInstance(context).open();
+}
+
+void PopupFakeNotificationsAllowPrompt::answer(bool allowed) {
+    context_.nativeShell->setUserConsentForNotifications(allowed);
+    close();
+    answered_();
+}
+
+}  // namespace screens

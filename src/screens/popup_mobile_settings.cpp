@@ -1,0 +1,97 @@
+#include "screens/popup_mobile_settings.h"
+
+#include "content/meta_data.h"
+#include "frame/button_states.h"
+#include "frame/find_child.h"
+#include "frame/mobile_context.h"
+#include "screens/popup_fake_notifications_allow_prompt.h"
+#include "screens/popup_mobile_credits.h"
+#include "shell/audio_managers.h"
+#include "shell/inative_shell.h"
+
+namespace screens {
+
+PopupMobileSettings::PopupMobileSettings(game::CorvaneContext& context)
+    : Popup(context, {.id = "popupMobileSettings", .clip = "popup_settings"}) {
+    const frame::SystemContext& system = context.systemContext;
+    const auto never = [] { return false; };
+    buttons_ = {
+        {"btn_close", [this] { closePopup(); }},
+        {"btn_sound_on", [this] { muteSounds(true); }, [&] { return !system.soundsMuted; }},
+        {"btn_sound_off", [this] { muteSounds(false); }, [&] { return system.soundsMuted; }},
+        {"btn_music_on", [this] { muteMusic(true); }, [&] { return !system.musicMuted; }},
+        {"btn_music_off", [this] { muteMusic(false); }, [&] { return system.musicMuted; }},
+        {"s_settings_info_button", [this] { PopupMobileCredits::show(context_); }},
+        {"s_settings_rate_button", [this] { context_.nativeShell->rateMe(); }},
+        {"s_settings_notifications", [this] { askForNotifications(); }, [this] { return hasNotifications(); }},
+        {"s_settings_facebook_btn", [this] { context_.dispatcher->dispatchKeyEvent("login.facebook"); }, [this] { return hasFacebook(); }},
+        {"s_settings_gamecenter_button", [this] { logInToGameCenter(); }, [this] { return context_.nativeShell->isGCEnabled(); }},
+        {"s_settings_gpgs_button", {}, never},
+        {"s_settings_amazon_button", {}, never},
+    };
+}
+
+void PopupMobileSettings::initEveryTime() {
+    showButtons();
+    const shell::INativeShell& shell = *context_.nativeShell;
+    const bool notified = shell.isPushNotificationEnabled();
+    setText("txt_notification", notified ? "s_settings_notifications_enabled" : "s_settings_notifications_disabled");
+    auto* const bell = frame::FindChild::byName<stage::Clip>("s_settings_notifications", clip());
+    if (!notified) frame::showState(bell, frame::ButtonState::disabled);  // it can be tapped all the same
+    auto* const facebook = frame::FindChild::byName<stage::Clip>("s_settings_facebook_btn", clip());
+    if (shell.isFacebookLoggedIn()) context_.viewMaster->setTextField("txt_label", "s_settings_disconnect", facebook, true);
+}
+
+void PopupMobileSettings::showButtons() {
+    connectButtons();
+    centerButtons({"btn_sound_on", "btn_sound_off", "s_settings_notifications", "btn_music_on", "btn_music_off"}, 40);
+}
+
+void PopupMobileSettings::closePopup() {
+    if (!isOpen()) return;
+    context_.viewMaster->clearStackUntil("popupMobileSettings");
+    slideOutThenClose();
+}
+
+void PopupMobileSettings::muteSounds(bool mute) {
+    if (otherAudioPlays(mute)) return;
+    context_.nativeShell->game.muteSounds(mute);
+    context_.nativeShell->audioManager->setStoredSoundMutedState(mute);
+    showButtons();
+}
+
+void PopupMobileSettings::muteMusic(bool mute) {
+    if (otherAudioPlays(mute)) return;
+    context_.nativeShell->game.muteMusic(mute);
+    context_.nativeShell->audioManager->setStoredMusicMutedState(mute);
+    showButtons();
+}
+
+// The game stays silent as long as people listen to something else.
+bool PopupMobileSettings::otherAudioPlays(bool mute) const { return !mute && context_.nativeShell->audioManager->isExternalSoundPlaying(); }
+
+bool PopupMobileSettings::hasNotifications() const {
+    const base::Value& config = context_.systemContext.mobileContext->config["pushNotifications"];
+    return context_.metaData->getConstantsBoolean("c_teak_init") && context_.metaData->getConstantsBoolean("c_teak_notification") &&
+           config[context_.nativeShell->appStore->suffix]["enabled"].truthy();
+}
+
+// Where the device itself says otherwise than the player, its own settings open.
+void PopupMobileSettings::askForNotifications() {
+    PopupFakeNotificationsAllowPrompt::show(context_, [this] {
+        shell::INativeShell& shell = *context_.nativeShell;
+        if (shell.getUserConsent() != shell.isPushNotificationEnabled()) shell.openPushNotificationSettings();
+        close();
+    });
+}
+
+// Whoever logs in closes this popup when it is done.
+void PopupMobileSettings::logInToGameCenter() {
+    context_.dispatcher->dispatchKeyEvent("login.gamecenter", base::Value::record({{"finisher", shared_from_this()}}));
+}
+
+bool PopupMobileSettings::hasFacebook() const {
+    return context_.systemContext.isPlayerAgeQualified() && context_.viewMaster->game.isNormalWorld();
+}
+
+}  // namespace screens

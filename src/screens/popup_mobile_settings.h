@@ -1,0 +1,24 @@
+#pragma once
+#include "screens/clip_event_handler.h"
+
+namespace screens {
+
+// Switches sound, music and notifications, leads to logins, to the store's rating page and to the credits.
+class PopupMobileSettings : public Popup<PopupMobileSettings> {
+public:
+    explicit PopupMobileSettings(game::CorvaneContext& context);
+    void closePopup();  // with all that has opened above it
+
+private:
+    void initEveryTime() override;
+    void showButtons();
+    void muteSounds(bool mute);
+    void muteMusic(bool mute);
+    bool otherAudioPlays(bool mute) const;
+    void askForNotifications();
+    void logInToGameCenter();
+    bool hasNotifications() const;
+    bool hasFacebook() const;
+};
+
+}  // namespace screens

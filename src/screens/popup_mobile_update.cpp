@@ -1,0 +1,23 @@
+#include "screens/popup_mobile_update.h"
+
+#include "screens/popup_notice.h"
+
+namespace screens::PopupMobileUpdate {
+
+void show(game::CorvaneContext& context, Type type, const std::string& title, const std::string& body, const std::string& storeAddress) {
+    constexpr struct {
+        const char* button;
+        bool leadsToStore, canClose;
+    } types[] = {
+        {"s_update_popup_button", true, false},
+        {"s_update_popup_button", true, true},
+        {"s_downtime_popup_button", false, false},
+        {"", false, false},
+    };
+    const auto& kind = types[type];
+    PopupNotice::show(
+        context,
+        {.title = title, .body = body, .button = kind.button, .address = kind.leadsToStore ? storeAddress : "", .canClose = kind.canClose});
+}
+
+}  // namespace screens::PopupMobileUpdate

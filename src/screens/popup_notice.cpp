@@ -1,0 +1,39 @@
+#include "screens/popup_notice.h"
+
+#include "frame/find_child.h"
+
+namespace screens {
+
+PopupNotice::PopupNotice(game::CorvaneContext& context)
+    : Popup(context, {.id = "mobileUpdateClip", .clip = "popup_system_update", .important = true}) {
+    buttons_ = {
+        {"btn_close", [this] { isForcedUpdate() ? void() : slideOutThenClose(notice_.closed); }, [this] { return notice_.canClose; }},
+        {"s_system_update_continue", [this] { press(); }, [this] { return !notice_.button.empty(); }},
+    };
+}
+
+void PopupNotice::show(game::CorvaneContext& context, Notice notice) {
+    PopupNotice& popup = getInstance(context);
+    if (popup.isOpen()) return;
+    popup.notice_ = std::move(notice);
+    popup.open();
+}
+
+void PopupNotice::initEveryTime() {
+    setText("s_system_update_desc", notice_.body);
+    const struct {
+        const char *part, *text;
+    } labels[] = {{"s_system_update_title", notice_.title.c_str()}, {"s_system_update_continue", notice_.button.c_str()}};
+    for (const auto& label : labels)
+        context_.viewMaster->setTextField("txt_label", label.text, frame::FindChild::byNameAsDisplayObjectContainer(label.part, clip()),
+                                          true);
+}
+
+void PopupNotice::press() {
+    if (notice_.address.empty())
+        slideOutThenClose(notice_.continued);
+    else
+        context_.platform->application->openAddress(notice_.address);
+}
+
+}  // namespace screens

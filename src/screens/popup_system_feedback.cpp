@@ -1,0 +1,36 @@
+#include "screens/popup_system_feedback.h"
+
+#include "assets/simple_assets.h"
+#include "base/numbers.h"
+#include "content/meta_data.h"
+#include "frame/find_child.h"
+#include "frame/view_utils.h"
+
+namespace screens {
+
+PopupSystemFeedback::PopupSystemFeedback(game::CorvaneContext& context)
+    : Popup(context, {.id = "systemFeedbackPopup", .clip = "popup_system_feedback"}) {
+    buttons_ = {{"btn_close", [] {}}};
+}
+
+void PopupSystemFeedback::show(game::CorvaneContext& context, std::string_view message, std::string_view imageKey) {
+    PopupSystemFeedback& popup = getInstance(context);
+    if (popup.isOpen()) return;
+    popup.message_ = message;
+    popup.imageKey_ = imageKey;
+    popup.open();
+}
+
+void PopupSystemFeedback::initEveryTime() {
+    setFace(clip(), {.label = message_, .icon = imageKey_, .iconFirst = true});
+    const double seconds = context_.metaData->getConstantsNumber("c_system_feedback_dur", 2.5);
+    end_ = context_.platform->timers->after(base::toInt64(seconds * 1000), [this] { slideOutThenClose(); });
+    context_.platform->application->activated.add(base::on<&ClipEventHandler::close>(this));  // nobody was there to read it
+}
+
+void PopupSystemFeedback::removeConnections() {
+    end_.stop();
+    context_.platform->application->activated.remove(base::on<&ClipEventHandler::close>(this));
+}
+
+}  // namespace screens

@@ -1,0 +1,33 @@
+#pragma once
+#include "screens/clip_event_handler.h"
+
+namespace screens {
+
+// A short message, with a picture or without, that goes by itself.
+class PopupSystemFeedback : public Popup<PopupSystemFeedback> {
+public:
+    // What is usually said
+    static constexpr const char *MSG_GIFT_SENT = "s_msg_gift_sent", *MSG_GIFT_REQUESTED = "s_msg_gift_requested",
+                                *MSG_GIFT_REQUEST_LIMIT_REACHED = "s_msg_gift_request_limit_reached",
+                                *MSG_GIFT_REQUEST_GAME_COMMUNITY = "s_msg_gift_request_game_community",
+                                *MSG_INVITE_SENT = "s_msg_invite_requested", *MSG_GIFT_SENT_LIMIT_REACHED = "s_msg_gift_sent_limit_reached",
+                                *MSG_GIFT_RECEIVED_LIMIT_REACHED = "s_msg_gift_received_limit_reached",
+                                *MSG_GIFT_ERROR = "s_msg_soma_problem", *PBC_CASH_RECEIVED = "s_payment_screen_cash_received",
+                                *PBC_COINS_RECEIVED = "s_payment_screen_coins_received",
+                                *PBC_BUNDLE_RECEIVED = "s_payment_screen_bundle_received",
+                                *PBC_PURCHASE_FAILED = "s_payment_screen_purchase_failed",
+                                *PBC_PURCHASE_DENIED = "s_payment_screen_purchase_denied", *AD_NONE_AVAILABLE = "s_noAdsAvailable",
+                                *AD_REWARD_FAIL = "s_iaRewardFail", *AD_NO_VIDEO = "s_iaNoVideos";
+
+    explicit PopupSystemFeedback(game::CorvaneContext& context);
+    static void show(game::CorvaneContext& context, std::string_view message, std::string_view imageKey = {});
+
+private:
+    void initEveryTime() override;
+    void removeConnections() override;
+
+    std::string message_, imageKey_;
+    platform::Timers::Timer end_;
+};
+
+}  // namespace screens

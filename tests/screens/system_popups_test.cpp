@@ -1,0 +1,186 @@
+// The popups between player and system, with their real art.
+#include "assets/display_object_factory.h"
+#include "base/encoding.h"
+#include "base/text.h"
+#include "commands/server_clock.h"
+#include "commands/server_communication_manager.h"
+#include "frame/mobile_context.h"
+#include "frame/native_dialog_manager.h"
+#include "screens/mobile_landing_page.h"
+#include "screens/popup_fake_notifications_allow_prompt.h"
+#include "screens/popup_mobile_credits.h"
+#include "screens/popup_mobile_exit_game_confirm.h"
+#include "screens/popup_mobile_settings.h"
+#include "screens/popup_mobile_update.h"
+#include "screens/popup_notice.h"
+#include "screens/popup_rate_game.h"
+#include "screens/popup_system_feedback.h"
+#include "screens/popup_tamberly_tos.h"
+#include "screens_fixture.h"
+
+namespace screens {
+namespace {
+
+struct SystemPopupTest : ScreensTest {
+    void SetUp() override {
+        static const auto art = [this] {
+            const std::string file = "deploy_ipad1/art/popup/ui_popup_common.art";
+            return stage::Library::read(platform->files->read(platform::Folder::package, file).value(), file);
+        }();
+        system.dobFactory->addLibrary(art);
+        system.mobileContext->config = base::parseJson(platform->files->read(platform::Folder::package, "config-app.json").value());
+        system.mobileContext->nativeDialogManager->setup(
+            base::parseJson(platform->files->read(platform::Folder::package, "native_dialog.json").value()), "en_US");
+        system.serverClock->reset(now());
+        views.switchView("mapView");
+    }
+    std::int64_t now() const { return platform->time->sinceEpoch() / 1000; }
+    std::string opened() const { return static_cast<platform::HeadlessApplication&>(*platform->application).opened; }
+    void press(const char* name, std::int64_t after = 600) {
+        platform->step(after);
+        auto* const button = frame::FindChild::byName(name, game.topLayer.get());
+        ASSERT_TRUE(button && button->visible) << name;
+        tap(button->toGlobal({0, 0}));
+    }
+    std::string text(const char* name) const {
+        const auto* const field = frame::FindChild::byName<stage::TextField>(name, game.topLayer.get());
+        return field ? field->text() : "(missing)";
+    }
+    std::string labelOf(const char* button) const {
+        const auto* const part = frame::FindChild::byNameAsDisplayObjectContainer(button, game.topLayer.get());
+        const auto* const field = frame::FindChild::byName<stage::TextField>("txt_label", part);
+        return field && part->visible ? field->text() : "(missing)";
+    }
+};
+
+TEST_F(SystemPopupTest, SettingsSwitchSoundsAndCloseWithTheCredits) {
+    shell.game.muteSounds = [this](bool mute) { system.soundsMuted = mute; };
+    PopupMobileSettings::show(game);
+    press("btn_sound_on");
+    EXPECT_TRUE(system.soundsMuted);
+    press("btn_sound_off");
+    EXPECT_FALSE(system.soundsMuted);
+    EXPECT_EQ(labelOf("s_settings_gpgs_button"), "(missing)");
+    press("s_settings_info_button");
+    platform->step(600);
+    EXPECT_EQ(views.numHarness(), 3u);
+    views.onBackButtonHandler();
+    platform->step(700);
+    EXPECT_EQ(views.numHarness(), 1u);
+}
+
+TEST_F(SystemPopupTest, TheSupportMailArrivesWhole) {
+    platform->device.manufacturer = "Pots & Pans #5\n100% steel";
+    system.playerId = "17";
+    PopupMobileCredits::show(game);
+    press("s_credits_support_button");
+    EXPECT_EQ(opened(), "") << "the player is asked first";
+    ASSERT_TRUE(platform->dialogs->press("Yes"));
+    platform->step(20);
+    const auto parts = base::split(opened(), "&");
+    ASSERT_EQ(parts.size(), 2u) << opened();
+    EXPECT_EQ(parts[0], "mailto:support@zestoria.example?subject=Zestoria");
+    const std::string body = *base::uriDecode(parts[1].substr(std::string("body=").size()));
+    EXPECT_TRUE(body.starts_with("\n\n---"));
+    EXPECT_TRUE(base::contains(body, "\nUser ID: 17\n"));
+    EXPECT_TRUE(base::contains(body, "\nDevice Model: Pots & Pans #5\n100% steel\nDevice OS: Linux\n")) << body;
+    EXPECT_TRUE(body.ends_with("Enter your message here:\n"));
+}
+
+TEST_F(SystemPopupTest, NobodyGetsAroundAForcedUpdate) {
+    PopupMobileUpdate::show(game, PopupMobileUpdate::FORCED_UPDATE, "Title", "Body", "https://store.example/app");
+    EXPECT_EQ(labelOf("s_system_update_title") + text("s_system_update_desc"), "TitleBody");
+    platform->step(600);
+    views.onBackButtonHandler();
+    press("s_system_update_continue");
+    EXPECT_EQ(opened(), "https://store.example/app");
+    platform->step(1000);
+    EXPECT_TRUE(PopupNotice::getInstance(game).isForcedUpdate());
+
+    views.clearStackUntil("mapView");
+    PopupMobileUpdate::show(game, PopupMobileUpdate::PASSIVE_UPDATE);
+    EXPECT_FALSE(PopupNotice::getInstance(game).isForcedUpdate());
+    press("btn_close");
+    platform->step(700);
+    EXPECT_EQ(views.numHarness(), 1u);
+    PopupMobileUpdate::show(game, PopupMobileUpdate::MESSAGE, "s_none", "s_nothing");
+    EXPECT_EQ(labelOf("s_system_update_title"), "s_none");
+    press("s_system_update_continue");
+    platform->step(700);
+    EXPECT_EQ(views.numHarness(), 1u);
+}
+
+TEST_F(SystemPopupTest, TheRatePromptCountsOnWhenTheGameStartsAgain) {
+    for (int week = 0; week < 7; ++week) {
+        // What the player had is there again, and nothing else.
+        ViewMaster again(game);
+        game.viewMaster = &again;
+        again.switchView("mapView");
+        system.serverClock->reset(now() + week * 604800);
+        PopupRateGame::show(game);
+        EXPECT_EQ(again.numHarness(), week < 5 ? 2u : 1u) << week;
+        if (week >= 5) continue;
+        EXPECT_EQ(frame::FindChild::byName("s_rate_game_yes", game.topLayer.get()) != nullptr, week == 0);
+        const std::string later = week == 0 ? "(missing)" : week < 4 ? "s_rate_game_yes_maybe_later" : "s_rate_game_yes_pass";
+        EXPECT_EQ(labelOf("s_rate_game_yes_maybe_later"), later);
+        press(week % 2 ? "s_rate_game_yes_maybe_later" : "btn_close");
+        platform->step(700);
+        PopupRateGame::show(game);
+        EXPECT_EQ(again.numHarness(), 1u) << "not twice in a week";
+    }
+    EXPECT_EQ(values.getPlayerScalar("ps_rate_game_popup_times_shown"), 4);
+    EXPECT_EQ(values.getPlayerScalar("ps_rate_game_rated_game"), 1);
+    game.viewMaster = &views;
+}
+
+TEST_F(SystemPopupTest, AToastGoesAloneAfterAWhile) {
+    PopupSystemFeedback::show(game, PopupSystemFeedback::MSG_GIFT_SENT);
+    platform->step(1000);
+    PopupMobileExitGameConfirm::show(game);
+    platform->step(1400);
+    EXPECT_EQ(views.numHarness(), 3u);
+    platform->step(800);
+    EXPECT_EQ(views.getCurrentPopupName(), "view-top-popup_system_quitAndroid");
+    EXPECT_EQ(views.numHarness(), 2u);
+    EXPECT_EQ(views.scrimStack().size(), 1u);
+}
+
+TEST_F(SystemPopupTest, TermsAreAcceptedOnceForEachAccount) {
+    commands::ServerCommunicationManager server(system, game);
+    game.serverCommunicationManager = &server;
+    bool wentOn = false;
+    EXPECT_TRUE(PopupTamberlyTOS::tryShow(game, [&] { wentOn = true; }));
+    press("s_tamberly_terms");
+    platform->step(400);
+    views.onBackButtonHandler();
+    platform->step(700);
+    EXPECT_EQ(views.numHarness(), 2u) << "there is no way back";
+    press("s_tamberly_continue");
+    EXPECT_FALSE(wentOn);
+    platform->step(700);
+    EXPECT_TRUE(wentOn);
+    EXPECT_EQ(views.numHarness(), 1u);
+    values.setPlayerScalar("TOSAccepted", 1);
+    EXPECT_FALSE(PopupTamberlyTOS::tryShow(game));
+}
+
+TEST_F(SystemPopupTest, TheAnswerAboutNotificationsComesOnce) {
+    int answers = 0;
+    PopupFakeNotificationsAllowPrompt::show(game, [&] { ++answers; });
+    press("s_fakeUA_button_yes");
+    EXPECT_EQ(answers, 1);
+    EXPECT_EQ(views.numHarness(), 1u);
+}
+
+TEST_F(SystemPopupTest, TheLandingPagePlaysOnce) {
+    int plays = 0;
+    MobileLandingPage::show(game, [&] { ++plays; }, {});
+    press("s_landing_page_play");
+    press("s_landing_page_play");
+    EXPECT_EQ(plays, 1);
+    views.switchView("kitchenView");
+    EXPECT_EQ(game.introLayer->childCount(), 0u);
+}
+
+}  // namespace
+}  // namespace screens

@@ -1,0 +1,158 @@
+// Shows one popup over a still picture of the game, without playing up to it:
+//
+//     build/play/popup settings --shot settings.png --language de --size 1280x720
+//
+// It takes what the game takes; with --script it taps and takes pictures as told. Without a word it lists the popups.
+#include <filesystem>
+#include <fstream>
+#include <iostream>
+#include <map>
+
+#include "assets/display_object_factory.h"
+#include "assets/simple_assets.h"
+#include "base/encoding.h"
+#include "base/text.h"
+#include "commands/player_values.h"
+#include "commands/server_clock.h"
+#include "content/meta_data.h"
+#include "content/scalar_util.h"
+#include "debug/command_line.h"
+#include "debug/script_driver.h"
+#include "frame/device_tuning.h"
+#include "frame/mobile_context.h"
+#include "frame/native_dialog_manager.h"
+#include "frame/session_locale.h"
+#include "frame/sound_control.h"
+#include "platform/desktop.h"
+#include "platform/fonts.h"
+#include "platform/window.h"
+#include "screens/mobile_landing_page.h"
+#include "screens/popup_fake_notifications_allow_prompt.h"
+#include "screens/popup_mobile_credits.h"
+#include "screens/popup_mobile_exit_game_confirm.h"
+#include "screens/popup_mobile_settings.h"
+#include "screens/popup_mobile_update.h"
+#include "screens/popup_notice.h"
+#include "screens/popup_rate_game.h"
+#include "screens/popup_refresh_game.h"
+#include "screens/popup_system_feedback.h"
+#include "screens/popup_tamberly_tos.h"
+#include "shell/desktop_shell.h"
+
+namespace {
+
+using namespace screens;
+
+// One line for each popup.
+const std::map<std::string, void (*)(game::CorvaneContext&)> popups{
+    {"credits", PopupMobileCredits::show},
+    {"exit", PopupMobileExitGameConfirm::show},
+    {"landing", [](game::CorvaneContext& game) { MobileLandingPage::show(game, {}, {}); }},
+    {"notice",
+     [](game::CorvaneContext& game) {
+         PopupNotice::show(game, {.title = "s_metadata_update_title", .body = "s_metadata_update_desc", .button = "s_ok"});
+     }},
+    {"notifications", [](game::CorvaneContext& game) { PopupFakeNotificationsAllowPrompt::show(game); }},
+    {"rate", PopupRateGame::show},
+    {"refresh", PopupRefreshGame::show},
+    {"settings", PopupMobileSettings::show},
+    {"terms", [](game::CorvaneContext& game) { PopupTamberlyTOS::tryShow(game); }},
+    {"toast", [](game::CorvaneContext& game) { PopupSystemFeedback::show(game, PopupSystemFeedback::MSG_GIFT_SENT, "img_br_gift"); }},
+    {"update", [](game::CorvaneContext& game) { PopupMobileUpdate::show(game); }},
+};
+
+// As much of the game as popups need.
+class Scene {
+public:
+    explicit Scene(const debug::Options& options) : platform(platform::Platform::headless()) {
+        platform->device = options.device;
+        platform->stage = stage::Stage::make(stage::Stage::standardWidth, platform::stageHeightFor(options.width, options.height));
+        stage::TextField::useFonts(platform::openFonts(*platform->files));
+        system = std::make_unique<frame::SystemContext>(*platform);
+        frame::tuneForDevice(*system);
+        readPackage();
+        system->metaData = metaData.get();
+        system->audio = system->own(std::make_unique<frame::SoundControl>(*system, *system->assetHash));
+        system->soundsMuted = true;
+        system->nativeShell = system->own(std::make_unique<shell::DesktopShell>(*system));
+        system->nativeShell->initialize();
+        system->playerId = "1000234";
+        game = std::make_unique<game::CorvaneContext>(*system);
+        game->metaData = metaData.get();
+        values = std::make_unique<commands::PlayerValues>(*system->dispatcher);
+        game->playerDataPersistence = values.get();
+        game->scalarUtil = system->own(std::make_unique<content::ScalarUtil>(*metaData, *values));
+        system->serverClock->reset(platform->time->sinceEpoch() / 1000);
+        views = std::make_unique<ViewMaster>(*game);
+        game->viewMaster = views.get();
+        views->switchView("mapView", [this] {
+            const auto picture = stage::Bitmap::make(system->assetHash->getBitmapData("img_load_screen"));
+            picture->setWidth(stage::Stage::standardWidth);
+            picture->setHeight(picture->height() * picture->scaleX);
+            system->playfieldLayer->addChild(picture);
+        });
+    }
+
+    std::unique_ptr<platform::Platform> platform;
+    std::unique_ptr<frame::SystemContext> system;
+    std::unique_ptr<content::MetaData> metaData;
+    std::unique_ptr<commands::PlayerValues> values;
+    std::unique_ptr<game::CorvaneContext> game;
+    std::unique_ptr<ViewMaster> views;
+
+private:
+    std::string read(const std::string& file) const { return platform->files->read(platform::Folder::package, file).value(); }
+
+    void readPackage() {
+        system->mobileContext->config = base::parseJson(read("config-app.json"));
+        system->language = frame::SessionLocale::choose(read("locale.json"), platform->device, true, "", *system->log).language;
+        system->mobileContext->nativeDialogManager->setup(base::parseJson(read("native_dialog.json")), system->language);
+        metaData = std::make_unique<content::MetaData>(*system->log);
+        std::vector<content::Patch> patches;
+        for (const std::string& name : {"strings_" + system->language, std::string("base"), std::string("base_mobile")})
+            patches.push_back(content::Patch::read(name, read("patches/" + name + ".json")));
+        metaData->read(patches);
+        const std::filesystem::path art = *platform->files->path(platform::Folder::package, system->mobileDeployPath);
+        for (const auto& entry : std::filesystem::recursive_directory_iterator(art)) {
+            const std::string file = std::filesystem::relative(entry.path(), art).string(), key = entry.path().stem();
+            if (entry.path().extension() == ".art")
+                system->dobFactory->addLibrary(stage::Library::read(read(system->mobileDeployPath + file), file));
+            if (entry.path().extension() == ".png")
+                system->assetHash->putBitmapData(
+                    key, stage::Picture::whole(stage::readImage(read(system->mobileDeployPath + file), file), imageDensity));
+        }
+    }
+    static constexpr double imageDensity = 2;
+};
+
+int run(std::vector<std::string> words) {
+    const std::string name = words.empty() ? "" : words[0];
+    const auto popup = popups.find(name);
+    if (popup == popups.end()) {
+        std::cout << "popup NAME --shot FILE.png [--language de] [--size 1280x720] [--script FILE]\n";
+        for (const auto& [known, show] : popups) std::cout << "  " << known << "\n";
+        return name.empty() ? 0 : 2;
+    }
+    words.erase(words.begin());
+    const debug::Options options = debug::readCommandLine(words);
+    std::string script = "wait 1000\nshot " + options.shot + "\nquit";
+    if (!options.script.empty()) {
+        std::ifstream file(options.script);
+        script.assign(std::istreambuf_iterator(file), {});
+    }
+    Scene scene(options);
+    debug::ScriptDriver driver(*scene.platform, script, name);
+    popup->second(*scene.game);
+    while (!scene.platform->application->ended()) {
+        scene.platform->step(1000 / 60);
+        driver.frame();
+    }
+    return scene.platform->application->exitCode();
+}
+
+}  // namespace
+
+int main(int count, char** words) try { return run({words + 1, words + count}); } catch (const std::exception& error) {
+    std::cerr << error.what() << "\n";
+    return 1;
+}
