@@ -80,6 +80,7 @@ public:
     // What popups ask of rooms that come after this one. Each answers for its own, once the game is built.
     struct Game {
         std::function<bool()> isNormalWorld = [] { return true; };  // else a special one
+        std::function<bool()> canClickMap = [] { return true; };
         std::function<int()> highestLevel = [] { return 0; };
         // As soon as the map shows and rests. One of them at a time.
         std::function<void(base::Callback<void()> callback)> addMapShownCallback = [](const base::Callback<void()>& callback) {

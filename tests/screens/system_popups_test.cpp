@@ -16,6 +16,7 @@
 #include "screens/popup_rate_game.h"
 #include "screens/popup_system_feedback.h"
 #include "screens/popup_tamberly_tos.h"
+#include "screens/shell_link.h"
 #include "screens_fixture.h"
 
 namespace screens {
@@ -33,6 +34,7 @@ struct SystemPopupTest : ScreensTest {
             base::parseJson(platform->files->read(platform::Folder::package, "native_dialog.json").value()), "en_US");
         system.serverClock->reset(now());
         views.switchView("mapView");
+        connectShell(game);
     }
     std::int64_t now() const { return platform->time->sinceEpoch() / 1000; }
     std::string opened() const { return static_cast<platform::HeadlessApplication&>(*platform->application).opened; }
@@ -54,19 +56,33 @@ struct SystemPopupTest : ScreensTest {
 };
 
 TEST_F(SystemPopupTest, SettingsSwitchSoundsAndCloseWithTheCredits) {
-    shell.game.muteSounds = [this](bool mute) { system.soundsMuted = mute; };
     PopupMobileSettings::show(game);
     press("btn_sound_on");
     EXPECT_TRUE(system.soundsMuted);
+    EXPECT_EQ(values.getPlayerScalar("ps_sounds_muted"), 1);
     press("btn_sound_off");
     EXPECT_FALSE(system.soundsMuted);
     EXPECT_EQ(labelOf("s_settings_gpgs_button"), "(missing)");
     press("s_settings_info_button");
     platform->step(600);
     EXPECT_EQ(views.numHarness(), 3u);
-    views.onBackButtonHandler();
+    shell.backKey.handleBackButton();
     platform->step(700);
     EXPECT_EQ(views.numHarness(), 1u);
+}
+
+TEST_F(SystemPopupTest, TheBackKeyAsksOnTheMapWhetherToLeave) {
+    shell.backKey.handleBackButton();
+    platform->step(700);
+    EXPECT_TRUE(PopupMobileExitGameConfirm::getInstance(game).isVisible);
+    shell.backKey.handleBackButton();
+    EXPECT_TRUE(views.scrimStack().empty()) << "the map is light again at once";
+    EXPECT_FALSE(PopupMobileExitGameConfirm::getInstance(game).isVisible);
+    platform->step(700);
+    EXPECT_EQ(views.numHarness(), 1u);
+    PopupMobileExitGameConfirm::show(game);
+    press("s_android_exit_button_quit");
+    EXPECT_TRUE(platform->application->quitAsked());
 }
 
 TEST_F(SystemPopupTest, TheSupportMailArrivesWhole) {
@@ -91,7 +107,7 @@ TEST_F(SystemPopupTest, NobodyGetsAroundAForcedUpdate) {
     PopupMobileUpdate::show(game, PopupMobileUpdate::FORCED_UPDATE, "Title", "Body", "https://store.example/app");
     EXPECT_EQ(labelOf("s_system_update_title") + text("s_system_update_desc"), "TitleBody");
     platform->step(600);
-    views.onBackButtonHandler();
+    shell.backKey.handleBackButton();
     press("s_system_update_continue");
     EXPECT_EQ(opened(), "https://store.example/app");
     platform->step(1000);
@@ -146,13 +162,20 @@ TEST_F(SystemPopupTest, AToastGoesAloneAfterAWhile) {
 }
 
 TEST_F(SystemPopupTest, TermsAreAcceptedOnceForEachAccount) {
+    std::string sent;
+    platform->http->bind("http://game.invalid/", [&](const platform::HttpRequest& request) {
+        sent += request.field("batch");
+        return platform::Http::LocalAnswer();
+    });
+    system.parameters = system.mobileContext->config["parameters"];
     commands::ServerCommunicationManager server(system, game);
+    server.start();
     game.serverCommunicationManager = &server;
     bool wentOn = false;
     EXPECT_TRUE(PopupTamberlyTOS::tryShow(game, [&] { wentOn = true; }));
     press("s_tamberly_terms");
     platform->step(400);
-    views.onBackButtonHandler();
+    shell.backKey.handleBackButton();
     platform->step(700);
     EXPECT_EQ(views.numHarness(), 2u) << "there is no way back";
     press("s_tamberly_continue");
@@ -160,6 +183,7 @@ TEST_F(SystemPopupTest, TermsAreAcceptedOnceForEachAccount) {
     platform->step(700);
     EXPECT_TRUE(wentOn);
     EXPECT_EQ(views.numHarness(), 1u);
+    EXPECT_TRUE(base::contains(sent, "player.tos.respond")) << sent;
     values.setPlayerScalar("TOSAccepted", 1);
     EXPECT_FALSE(PopupTamberlyTOS::tryShow(game));
 }

@@ -1,0 +1,53 @@
+#include "screens/shell_link.h"
+
+#include "commands/player_values.h"
+#include "frame/sound_control.h"
+#include "screens/popup_mobile_exit_game_confirm.h"
+#include "screens/popup_mobile_settings.h"
+#include "screens/popup_notice.h"
+#include "screens/popup_refresh_game.h"
+#include "shell/inative_shell.h"
+
+namespace screens {
+namespace {
+
+bool askToLeave(game::CorvaneContext& context) {
+    const ViewMaster& views = *context.viewMaster;
+    const bool mapRests = views.isViewShowing("mapView", true) && views.scrimStack().empty() && views.game.canClickMap() &&
+                          context.spinnerLayer->childCount() == 0 && !context.nativeShell->game.isTutorialShowing();
+    if (mapRests) PopupMobileExitGameConfirm::show(context);
+    return mapRests;
+}
+
+void muteMusic(const game::CorvaneContext& context, bool mute) {
+    context.systemContext.musicMuted = mute;
+    context.playerDataPersistence->setPlayerScalar("ps_music_muted", mute, true);
+    if (mute)
+        context.audio->stopStreamingMusic();
+    else
+        context.audio->streamMusic(context.viewMaster->isViewShowing("mapView") ? "music_maploop" : "music_kitchenloop");
+}
+
+void muteSounds(const game::CorvaneContext& context, bool mute) {
+    context.systemContext.soundsMuted = mute;
+    context.playerDataPersistence->setPlayerScalar("ps_sounds_muted", mute, true);
+}
+
+}  // namespace
+
+void connectShell(game::CorvaneContext& context) {
+    shell::INativeShell& shell = *context.nativeShell;
+    using ::shell::BackKey;
+    shell.backKey[BackKey::refreshPopup] = [&context] {
+        PopupRefreshGame& popup = PopupRefreshGame::getInstance(context);
+        return popup.isVisible && (popup.selectItem("s_refresh_game_button"), true);
+    };
+    shell.backKey[BackKey::forcedUpdate] = [&context] { return PopupNotice::getInstance(context).isForcedUpdate(); };
+    shell.backKey[BackKey::popup] = [&context] { return context.viewMaster->onBackButtonHandler(); };
+    shell.backKey[BackKey::map] = [&context] { return askToLeave(context); };
+    shell.game.returnedToMap = [&context] { PopupMobileSettings::getInstance(context).closePopup(); };
+    shell.game.muteMusic = [&context](bool mute) { muteMusic(context, mute); };
+    shell.game.muteSounds = [&context](bool mute) { muteSounds(context, mute); };
+}
+
+}  // namespace screens
