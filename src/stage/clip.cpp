@@ -45,6 +45,7 @@ struct MakeContent {
         const auto field = TextField::make(part.text, part.format);
         field->setField({0, 0, part.field.width, part.field.height});
         field->setWordWrap(part.wordWrap);
+        field->setMiddle(true);
         field->input = part.input;
         return field;
     }

@@ -154,10 +154,12 @@ void TextField::changed() {
     const double width = wordWrap_ ? field_.width : textWidth() + 2 * margin;
     const double grown = width - field_.width;
     const double left = autoSize_ == AutoSize::left ? 0 : autoSize_ == AutoSize::right ? grown : grown / 2;
+    const double height = textHeight() + 2 * margin;
+    const double up = middle_ && !wordWrap_ ? (height - field_.height) / 2 : 0;
     const Matrix m = matrix();
-    x -= m.a * left, y -= m.b * left;
-    field_ = {field_.x, field_.y, width, textHeight() + 2 * margin};
-    layout_->place(field_);
+    x -= m.a * left + m.c * up, y -= m.b * left + m.d * up;
+    field_ = {field_.x, field_.y, width, height};
+    layout_->place(field_, middle_);
 }
 
 double TextField::textWidth() const { return layout().textWidth; }
@@ -190,6 +192,11 @@ void TextField::setAutoSize(AutoSize autoSize) {
 
 void TextField::setWordWrap(bool wordWrap) {
     wordWrap_ = wordWrap;
+    changed();
+}
+
+void TextField::setMiddle(bool middle) {
+    middle_ = middle;
     changed();
 }
 

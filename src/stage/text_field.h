@@ -57,6 +57,7 @@ public:
     AutoSize autoSize() const { return autoSize_; }
     void setWordWrap(bool wordWrap);
     bool wordWrap() const { return wordWrap_; }
+    void setMiddle(bool middle);        // a text that is less high than its box stands in the middle of it
     void setMultiline(bool multiline);  // false: line breaks don't count
 
     // Long texts
@@ -101,7 +102,7 @@ private:
     TextFormat defaultFormat_;
     Rect field_{0, 0, 100, 100};
     AutoSize autoSize_ = AutoSize::none;
-    bool wordWrap_ = false, multiline_ = true;
+    bool wordWrap_ = false, multiline_ = true, middle_ = false;
     std::size_t scrollLine_ = 0, cursor_ = 0;
     mutable std::shared_ptr<Layout> layout_;  // made when asked for, dropped by every change
 };

@@ -119,12 +119,13 @@ void TextField::Layout::update(const TextField& field, std::size_t from) {
     textWidth = 0;
     for (const Line& line : lines) textWidth = std::max(textWidth, line.width);
     textHeight = lines.back().top + lines.back().height - lines.front().top;
-    place(field.field_);
+    place(field.field_, field.middle_);
     drawn = {};
 }
 
-void TextField::Layout::place(const Rect& field) {
-    const double down = field.y + margin - lines.front().top;
+void TextField::Layout::place(const Rect& field, bool middle) {
+    const double room = field.height - 2 * margin - textHeight;
+    const double down = field.y + margin + (middle && room > 0 ? room / 2 : 0) - lines.front().top;
     for (Line& line : lines) {
         const double free = field.width - 2 * margin - line.width;
         const double start = field.x + margin + (line.align == Align::left ? 0 : line.align == Align::right ? free : free / 2);

@@ -28,7 +28,7 @@ struct TextField::Layout {
 
     void update(const TextField& field, std::size_t from);  // breaks lines anew from this paragraph on
     Rect cursorAt(std::size_t byte) const;
-    void place(const Rect& field);  // puts the lines where their alignment wants them
+    void place(const Rect& field, bool middle);  // puts the lines where their alignment wants them
 
     // The letters as they were drawn last, with this many pixels for each unit.
     mutable Picture drawn{};

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "stage/painter.h"
 #include "stage/stage.h"
 
 // Without fonts every letter is half as wide as its size, and a line 1.2 times as high.
@@ -45,6 +46,24 @@ TEST(Texts, BreakIntoLines) {
         EXPECT_DOUBLE_EQ(log->textHeight(), field->textHeight());
     }
     EXPECT_EQ(lines(*TextField::make("a\r\nb\rc", plain)), "a|b|c|");
+}
+
+TEST(Texts, StandInTheMiddleOfABoxWhenAsked) {
+    const auto field = TextField::make("ab", plain);
+    field->setField({0, 0, 60, 100});
+    const auto middle = [&] {
+        Pixels pixels(100, 100);
+        drawInto(pixels, *field, field->matrix());
+        const Rect letters = pixels.opaqueArea();
+        return letters.y + letters.height / 2;
+    };
+    EXPECT_LT(middle(), 20);
+    field->setMiddle(true);
+    EXPECT_NEAR(middle(), 50, 3);
+    field->setFormat({.size = 10});
+    EXPECT_NEAR(middle(), 50, 3);
+    field->setAutoSize(AutoSize::left);
+    EXPECT_NEAR(middle(), 50, 3);
 }
 
 TEST(Texts, AreMeasuredWithoutTheMargin) {

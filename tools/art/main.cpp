@@ -8,12 +8,17 @@
 #include <thread>
 
 #include "base/encoding.h"
+#include "content/meta_data.h"
+#include "content/patch.h"
 #include "drawing.h"
 #include "files.h"
+#include "frame/system_context.h"
 #include "platform/files.h"
 #include "platform/fonts.h"
+#include "platform/platform.h"
 #include "rendering.h"
 #include "screen.h"
+#include "screens/clip_texts.h"
 #include "stage/library.h"
 #include "stage/text_field.h"
 
@@ -23,8 +28,10 @@ namespace {
 
 constexpr const char* usage = R"(Usage:
   art --build [DRAWINGS PACKAGE]                       compiles what has changed (data/art into build/package)
-  art --show LIBRARY SYMBOL [--frame LABEL] OUT.png    draws a compiled symbol as the game shows it
-  art --show DRAWING.svg SYMBOL [--frame LABEL] OUT.png
+  art --show LIBRARY SYMBOL OUT.png                    draws a compiled symbol as the game shows it
+  art --show DRAWING.svg SYMBOL OUT.png
+      --frame LABEL                                    on this frame
+      --language de_DE                                 with the texts of this language, as far as it names them
   art --plain DRAWING.svg OUT.svg                      a drawing with kit and icons filled in, for any drawing program
 )";
 
@@ -197,13 +204,27 @@ void restButtons(const stage::Container& container) {
     }
 }
 
+// Puts the texts of the game into a clip, as popups do when they open.
+void translate(stage::Clip& clip, const std::string& language) {
+    const std::string file = fmt::format("data/patches/strings_{}.json", language);
+    const std::unique_ptr<platform::Platform> platform = platform::Platform::headless();
+    frame::SystemContext system{*platform};
+    content::MetaData texts{*system.log};
+    texts.read({content::Patch::read(file, art::readFile(file))});
+    system.metaData = &texts;
+    screens::ClipTexts(system).convertTextFields(&clip);
+}
+
+std::string takeOption(std::vector<std::string>& arguments, std::string_view name) {
+    const auto found = std::find(arguments.begin(), arguments.end(), name);
+    if (found == arguments.end() || found + 1 == arguments.end()) return {};
+    std::string value = found[1];
+    arguments.erase(found, found + 2);
+    return value;
+}
+
 int show(Workshop& shop, std::vector<std::string> arguments) {
-    std::string frame;
-    for (std::size_t i = 0; i + 1 < arguments.size(); ++i)
-        if (arguments[i] == "--frame") {
-            frame = arguments[i + 1];
-            arguments.erase(arguments.begin() + std::ptrdiff_t(i), arguments.begin() + std::ptrdiff_t(i) + 2);
-        }
+    const std::string frame = takeOption(arguments, "--frame"), language = takeOption(arguments, "--language");
     if (arguments.size() != 3) return std::cerr << usage, 2;
     const std::string &source = arguments[0], &name = arguments[1], &out = arguments[2];
     std::shared_ptr<const stage::Symbol> symbol;
@@ -222,6 +243,7 @@ int show(Workshop& shop, std::vector<std::string> arguments) {
     const auto clip = stage::Clip::make(symbol);
     clip->gotoAndStop(number);
     restButtons(*clip);
+    if (!language.empty()) translate(*clip, language);
     art::writeFile(out, art::png(*art::draw(*clip, art::areaOf(*symbol).value_or(clip->localBounds()), density)));
     return 0;
 }
