@@ -232,7 +232,7 @@ private:
         for (const double hue : numbers(dye)) key += "-" + number(hue);
         if (drawn_.insert(key).second) {
             std::string body = icons_.body(name);
-            if (body.empty()) throw Mistake(use, "there is no icon of this name; look one up in the icon set (README of data/art)");
+            if (body.empty()) throw Mistake(use, fmt::format("there is no icon of this name; similar ones are {}", icons_.similar(name)));
             // The inner shadows harden the edge to 127 times its alpha, which shows as steps. Plain alpha is smooth.
             replaceAll(body, " 127 0\"", " 1 0\"");
             const std::vector<double> hues = numbers(dye);
@@ -435,6 +435,19 @@ Icons::~Icons() = default;
 std::string Icons::body(std::string_view name) const {
     const auto found = index_->bodies.find(name);
     return found == index_->bodies.end() ? std::string() : base::parseJson(found->second).text();
+}
+
+std::string Icons::similar(std::string_view name) const {
+    constexpr std::size_t enough = 300;
+    std::string result;
+    for (std::size_t from = 0; from < name.size();) {
+        const std::size_t end = std::min(name.find('-', from), name.size());
+        for (const auto& [other, body] : index_->bodies)
+            if (result.size() < enough && other.find(name.substr(from, end - from)) != other.npos)
+                result.append(result.empty() ? "" : ", ").append(other);
+        from = end + 1;
+    }
+    return result.empty() ? "none" : result;
 }
 
 // ---- drawings

@@ -25,7 +25,8 @@ class Icons {
 public:
     explicit Icons(const std::filesystem::path& file);
     ~Icons();
-    std::string body(std::string_view name) const;  // empty when there is none
+    std::string body(std::string_view name) const;     // empty when there is none
+    std::string similar(std::string_view name) const;  // names that share a word with this one
 
 private:
     struct Index;
