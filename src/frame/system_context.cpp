@@ -21,7 +21,8 @@
 #include "frame/sound_control.h"
 #include "frame/task_sequence.h"
 #include "frame/web_connection_tester.h"
-#include "reel/anim_control.h"
+#include "reel/anim_parser.h"
+#include "reel/simple_demo_manager.h"
 
 namespace frame {
 namespace {
@@ -84,8 +85,10 @@ SystemContext::SystemContext(platform::Platform& system) {
     for (reel::AnimControl* const control : {animControl, pauseAnimControl}) {
         control->assets = assetHash;
         control->bitmapAssets = assetHash;
-        control->soundAssets = assetHash;
     }
+
+    animParser = own(std::make_unique<reel::AnimParser>(*this));
+    demoMgr = own(std::make_unique<reel::SimpleDemoManager>(*this));
 
     webVersion = system.device.webVersion;
     mobileVersion = system.device.mobileVersion;
@@ -94,6 +97,7 @@ SystemContext::SystemContext(platform::Platform& system) {
 
 SystemContext::~SystemContext() {
     startupTasks->destroy();
+    for (const auto control : {animControl, pauseAnimControl}) control->clearAll();  // their steps let go of what ends now
     topLayer->removeFromParent();
     while (!owned_.empty()) owned_.pop_back();
 }

@@ -42,7 +42,6 @@ class CorvaneContext;
 }
 namespace reel {
 class AnimControl;
-class AnimList;
 class AnimParser;
 class SimpleDemoManager;
 }  // namespace reel
@@ -152,8 +151,6 @@ public:
     base::Value parameters = base::Value::record();  // the start parameters: the same record as "parameters" of `loaderInfo`
 
     // Shared with the game context, which reads and writes them here.
-    std::shared_ptr<stage::Container> tempLayer;  // where script steps put what they make
-    std::shared_ptr<reel::AnimList> tempAlist;
     std::shared_ptr<ControlHarness> viewHarness;       // of the view on top
     std::shared_ptr<stage::Container> animationLayer;  // see ViewUtils::createAnimationLayer
     std::shared_ptr<stage::Bitmap> logo;

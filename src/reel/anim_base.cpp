@@ -1,5 +1,6 @@
 #include "reel/anim_base.h"
 
+#include <stdexcept>
 #include <utility>
 
 #include "base/log.h"
@@ -8,9 +9,13 @@
 namespace reel {
 
 std::int64_t AnimBase::time() const { return alist && alist->control ? alist->control->time : 0; }
-stage::DisplayObject* AnimBase::dob() const { return alist ? alist->dob.get() : nullptr; }
 std::int64_t AnimBase::getElapsedTime() const { return alist ? time() - stime : 0; }
 std::int64_t AnimBase::getTimeRemaining() const { return alist ? stime + wait - time() : 0; }
+
+stage::DisplayObject& AnimBase::dob() const {
+    if (!alist || !alist->dob) throw std::runtime_error("the list has no display object");
+    return *alist->dob;
+}
 
 bool AnimBase::animate() {
     if (stime == 0) stime = time();

@@ -52,7 +52,9 @@ protected:
     virtual void swapEnds() {}             // the next run goes back the other way
 
     std::int64_t time() const;          // the control's clock, the same for all steps of a frame
-    stage::DisplayObject* dob() const;  // the list's display object, if it has one
+    stage::DisplayObject& dob() const;  // the list's display object; throws where there is none
+    // For steps that go on for as long as they are told: 0 is for ever.
+    bool over() const { return dur != 0 && time() > stime + wait + dur; }
 
 private:
     Then turn() override;

@@ -3,7 +3,10 @@
 #include <utility>
 
 #include "base/log.h"
+#include "base/numbers.h"
 #include "frame/enter_frame_dispatcher.h"
+#include "frame/interfaces.h"
+#include "reel/anim_parser.h"
 
 namespace reel {
 
@@ -14,8 +17,12 @@ AnimControl::AnimControl(const base::TimeSource& timer, frame::ILog* log, int vi
 
 AnimControl::~AnimControl() {
     if (dispatcher_) dispatcher_->unregister(base::on<&AnimControl::animate>(this));
-    running_ = true;  // nothing is swept any more
-    for (std::size_t i = 0; i < alists_.size(); ++i) alists_[i]->destroy(this);
+    clearAll();
+}
+
+void AnimControl::clearAll() {
+    for (std::size_t i = alists_.size(); i-- > 0;)
+        if (i < alists_.size()) std::shared_ptr(alists_[i])->destroy(this);
 }
 
 void AnimControl::start(frame::EnterFrameDispatcher& dispatcher) {
@@ -53,6 +60,14 @@ void AnimControl::animate() {
     }
     running_ = false;
     sweep();
+    if (fpsText_) countFrame();
+}
+
+void AnimControl::countFrame() {
+    ++fpsCount_;
+    if (time < fpsTime_) return;
+    fpsText_->setText(base::numberToText(std::int64_t{std::exchange(fpsCount_, 0)}));
+    fpsTime_ = time + 1000;
 }
 
 void AnimControl::sweep() {
@@ -65,6 +80,21 @@ std::shared_ptr<AnimList> AnimControl::findAnimList(const stage::DisplayObject& 
         if (auto nested = alist->findAnimList(dob)) return nested;
     }
     return nullptr;
+}
+
+std::shared_ptr<AnimList> AnimControl::listOf(stage::DisplayObject* dob) {
+    if (!dob) return nullptr;
+    auto list = findAnimList(*dob);
+    return list ? list : attachAnimList(nullptr, dob);
+}
+
+stage::Picture AnimControl::bitmap(std::string_view key) const {
+    return bitmapAssets ? bitmapAssets->getBitmapData(key) : stage::Picture();
+}
+
+std::shared_ptr<AnimList> AnimControl::makeProto(const std::string& proto, std::shared_ptr<AnimList> into,
+                                                 std::shared_ptr<stage::Container> layer) {
+    return parser ? parser->makeProto(proto, *this, std::move(into), std::move(layer)) : nullptr;
 }
 
 Anim* AnimControl::findAnimByName(std::string_view name) const {

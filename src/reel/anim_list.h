@@ -21,7 +21,6 @@ public:
     Owner owner;                                // only the owner ends the list, besides lists and controls; none: anybody
     bool keepAlive = false;                     // stays when it has no steps
     bool paused = false;                        // the clock goes on meanwhile
-    double x_loc = 0, y_loc = 0;                // the exact position between two frames, where steps show whole numbers
 
     // What is added to a list that has ended ends at once.
     template <class T>

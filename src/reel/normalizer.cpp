@@ -29,12 +29,17 @@ void Normalizer::prepare(const AnimList& alist, const StepOptions& options) {
     dur = std::max<std::int64_t>(dur, 1);
 }
 
-bool Normalizer::step() {
+bool Normalizer::advance() {
     const std::int64_t elapsed = time() - stime - wait;
-    const double t = std::min(1.0, static_cast<double>(elapsed) / static_cast<double>(dur));
+    const double t = elapsed >= dur ? 1 : static_cast<double>(elapsed) / static_cast<double>(dur);
     control = eased(back_ ? 1 - t : t, easing);
-    apply();
     return elapsed >= dur;
+}
+
+bool Normalizer::step() {
+    const bool finished = advance();
+    show();
+    return finished;
 }
 
 }  // namespace reel

@@ -18,7 +18,11 @@ protected:
         return alist.add(std::move(tween));
     }
 
-    virtual void apply() = 0;  // shows `control`
+    virtual void apply() = 0;  // shows `control` on the display object
+    void show() {              // nothing, once the object is gone
+        if (alist->dob) apply();
+    }
+    bool advance();  // works out `control`; true at the end of the run
     bool step() override;
     void swapEnds() override { back_ = !back_; }
 

@@ -22,22 +22,20 @@ std::shared_ptr<Path> Path::make(AnimList& alist, stage::Point to, const StepOpt
 }
 
 void Path::start() {
-    if (!dob()) return;
-    const auto container = dynamic_cast<const stage::Container*>(dob());
+    const auto container = dynamic_cast<const stage::Container*>(&dob());
     pan = pan && container && container->childCount() > 0 && container->scrollRect;
-    from = pan ? stage::Point{container->scrollRect->x, container->scrollRect->y} : stage::Point{dob()->x, dob()->y};
+    from = pan ? stage::Point{container->scrollRect->x, container->scrollRect->y} : stage::Point{dob().x, dob().y};
     if (startListener) startListener(*this);
 }
 
 void Path::apply() {
-    if (!dob()) return;
     const stage::Point now = at(control);
-    if (pan && dob()->scrollRect) {
-        dob()->scrollRect->x = now.x;
-        dob()->scrollRect->y = now.y;
+    if (pan && dob().scrollRect) {
+        dob().scrollRect->x = now.x;
+        dob().scrollRect->y = now.y;
     } else {
-        dob()->x = now.x;
-        dob()->y = now.y;
+        dob().x = now.x;
+        dob().y = now.y;
     }
     if (moveListener) moveListener(*this);
 }

@@ -6,20 +6,16 @@
 
 namespace reel {
 
-void Fade::apply() {
-    if (dob()) dob()->alpha = value();
+void Fade::apply() { dob().alpha = value(); }
+
+void Rotate::apply() { dob().rotation = value(); }
+
+void setBlur(stage::DisplayObject& dob, double blur) {
+    dob.filters.resize(blur > 0 ? 1 : 0);
+    if (blur > 0) dob.filters.front() = stage::Filter::blur(blur, blur);
 }
 
-void Rotate::apply() {
-    if (dob()) dob()->rotation = value();
-}
-
-void Blur::apply() {
-    if (!dob()) return;
-    auto& filters = dob()->filters;
-    filters.resize(value() > 0 ? 1 : 0);
-    if (!filters.empty()) filters.front() = stage::Filter::blur(value(), value());
-}
+void Blur::apply() { setBlur(dob(), value()); }
 
 std::shared_ptr<Scale> Scale::make(AnimList& alist, double from, double to, const StepOptions& options, const ScaleOptions& scaleOptions) {
     const auto scale = Tween::make(alist, from, to, options);
@@ -28,26 +24,24 @@ std::shared_ptr<Scale> Scale::make(AnimList& alist, double from, double to, cons
 }
 
 void Scale::start() {
-    if (!dob()) return;
-    const stage::Rect box = dob()->localBounds();
+    const stage::Rect box = dob().localBounds();
     middle_ = {box.x + box.width / 2, box.y + box.height / 2};
 }
 
 void Scale::apply() {
-    stage::DisplayObject* const object = dob();
-    if (!object) return;
-    const stage::Point before = object->matrix() * middle_;
-    if (horiz) object->scaleX = value();
-    if (vert) object->scaleY = value();
+    stage::DisplayObject& object = dob();
+    const stage::Point before = object.matrix() * middle_;
+    if (horiz) object.scaleX = value();
+    if (vert) object.scaleY = value();
     if (!center) return;
-    const stage::Point after = object->matrix() * middle_;
-    object->x += before.x - after.x;
-    object->y += before.y - after.y;
+    const stage::Point after = object.matrix() * middle_;
+    object.x += before.x - after.x;
+    object.y += before.y - after.y;
 }
 
 bool Scale::step() {
     const bool finished = Normalizer::step();
-    if (finished && onComplete && dob()) std::exchange(onComplete, nullptr)(*dob());
+    if (finished && onComplete) std::exchange(onComplete, nullptr)(dob());
     return finished;
 }
 

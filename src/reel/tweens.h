@@ -25,7 +25,7 @@ public:
 
 protected:
     double value() const { return from + (to - from) * control; }
-    void waiting() override { apply(); }
+    void waiting() override { show(); }
 };
 
 class Fade : public Tween<Fade> {  // opacity, from 0 to 1
@@ -36,7 +36,9 @@ class Rotate : public Tween<Rotate> {  // degrees
     void apply() override;
 };
 
-class Blur : public Tween<Blur> {  // units of the stage; replaces all filters, and at 0 there are none
+void setBlur(stage::DisplayObject& dob, double blur);  // instead of all its filters; 0 leaves none
+
+class Blur : public Tween<Blur> {  // units of the stage
     void apply() override;
 };
 
@@ -69,7 +71,7 @@ public:
     static std::shared_ptr<ColorShift> make(AnimList& alist, stage::Argb from, stage::Argb to, const StepOptions& options = {});
 
 private:
-    void waiting() override { apply(); }
+    void waiting() override { show(); }
     void apply() override;
     void finish() override { target_ = nullptr; }
 

@@ -1,0 +1,312 @@
+#include "reel/anim_parser.h"
+
+#include <stdexcept>
+#include <utility>
+
+#include "base/log.h"
+#include "base/numbers.h"
+#include "base/text.h"
+#include "frame/find_child.h"
+#include "frame/hashtable.h"
+#include "frame/interfaces.h"
+#include "frame/recyclable.h"
+#include "platform/platform.h"
+#include "reel/core_tags.h"
+#include "reel/sheets.h"
+#include "reel/special_effect.h"
+
+namespace reel {
+namespace {
+
+using enum stage::BlendMode;
+const std::map<std::string, stage::BlendMode> blendModes{
+    {"add", add},         {"darken", darken},   {"difference", difference}, {"hardlight", hardlight},
+    {"invert", invert},   {"lighten", lighten}, {"multiply", multiply},     {"normal", normal},
+    {"overlay", overlay}, {"screen", screen},   {"subtract", subtract}};
+
+}  // namespace
+
+AnimParser::AnimParser(frame::SystemContext& context) : values(*context.animVars, *context.platform->random), context_(context) {
+    addStructureTags();
+    addCoreTags(*this, context);
+    for (AnimControl* const control : {context.animControl, context.pauseAnimControl}) control->parser = this;
+}
+
+void AnimParser::addTagHandler(const std::string& tag, TagHandler handler) { tagHandlers_[tag] = std::move(handler); }
+
+void AnimParser::addStepTag(const std::string& tag, StepMaker maker, std::int32_t dur) {
+    addTagHandler(tag, [maker = std::move(maker), dur](const ScriptTokenizer& node, ParserHelper& helper) {
+        if (!helper.alist) throw std::runtime_error("a step needs an object or a scene around it");
+        StepOptions options{.wait = node.getInt("wait"), .dur = node.getInt("dur", dur)};
+        const std::string easing = node.getString("easing");
+        options.easing = easing == "in" ? EASE_IN : easing == "out" ? EASE_OUT : easing == "both" ? EASE_BOTH : EASE_NONE;
+        options.osc = node.getBoolean("osc");
+        options.loop = options.osc || node.getBoolean("loop");
+        options.repeat = node.getInt("repeat", -1);
+        options.block = node.getBoolean("block");
+        options.killDob = node.getBoolean("killDob");
+        options.verbose = node.getBoolean("log");
+        maker(node, helper, options)->name = node.getString("name");
+    });
+}
+
+void AnimParser::processString(std::string_view text, std::shared_ptr<stage::Container> layer) {
+    if (text.empty()) return;
+    try {
+        parseScript(ScriptTokenizer::source(text, values),
+                    {.control = context_.animControl, .layer = layer ? std::move(layer) : context_.playfieldLayer});
+    } catch (...) {
+        context_.log->error(".processString: " + base::exceptionText(), "AnimParser");
+    }
+}
+
+std::shared_ptr<AnimList> AnimParser::parseScript(const ScriptTokenizer& node, ParserHelper helper) {
+    if (++helper.depth > 100) throw std::runtime_error("the script contains itself");
+    helper.made = nullptr;
+    for (const ScriptTokenizer& child : node.getChildren()) {
+        const std::string tag = child.getTag();
+        if (tag.empty()) {
+            context_.log->error(".parseScript: there is text between the elements of " + node.getTag(), "AnimParser");
+            break;
+        }
+        processChild(child, tag, helper);
+    }
+    return helper.made;
+}
+
+void AnimParser::processChild(const ScriptTokenizer& node, const std::string& tag, ParserHelper& helper) {
+    const auto handler = tagHandlers_.find(tag);
+    if (handler == tagHandlers_.end()) return context_.log->warning(".processChild: unhandled tag = " + tag, "AnimParser");
+    try {
+        const TagHandler handle = handler->second;  // `ignore` may replace it
+        handle(node, helper);
+    } catch (...) {
+        context_.log->warning(".processChild: " + tag + "   " + base::exceptionText(), "AnimParser");
+    }
+}
+
+std::shared_ptr<AnimList> AnimParser::makeProto(const std::string& name, AnimControl& control, std::shared_ptr<AnimList> into,
+                                                std::shared_ptr<stage::Container> layer) {
+    const auto proto = protos_.find(name);
+    if (proto == protos_.end()) return nullptr;
+    const ScriptTokenizer body = proto->second;
+    const auto made = parseScript(
+        body, {.control = &control, .layer = layer ? std::move(layer) : context_.playfieldLayer, .alist = into, .parent = into});
+    return into ? into : made;
+}
+
+std::shared_ptr<AnimList> AnimParser::openList(const ParserHelper& helper, std::shared_ptr<stage::DisplayObject> dob) {
+    if (helper.parent) return helper.parent->add(AnimList::make(this, std::move(dob), *helper.control));
+    return helper.control->attachAnimList(nullptr, std::move(dob));
+}
+
+void AnimParser::addStructureTags() {
+    const auto at = [this](void (AnimParser::*method)(const ScriptTokenizer&, ParserHelper&)) {
+        return [this, method](const ScriptTokenizer& node, ParserHelper& helper) { (this->*method)(node, helper); };
+    };
+    const auto discard = [](const ScriptTokenizer&, ParserHelper&) {};
+    tagHandlers_ = {
+        {"config", at(&AnimParser::scene)},
+        {"data", at(&AnimParser::scene)},
+        {"scene", at(&AnimParser::scene)},
+        {"instance", at(&AnimParser::instance)},
+        {"group", at(&AnimParser::group)},
+        {"text", at(&AnimParser::text)},
+        {"shape", at(&AnimParser::shape)},
+        {"artObject", at(&AnimParser::artObject)},
+        {"kitonly", discard},
+        {"define", [this](const ScriptTokenizer& node, ParserHelper&) { define(node); }},
+        {"proto", [this](const ScriptTokenizer& node, ParserHelper&) { protos_.insert_or_assign(node.getString("name"), node); }},
+        {"ignore",
+         [this, discard](const ScriptTokenizer& node, ParserHelper&) {
+             for (const std::string& tag : base::split(node.getString("list"), ",")) addTagHandler(base::trim(tag), discard);
+         }},
+        {"view",
+         [](const ScriptTokenizer& node, ParserHelper& helper) {
+             const auto width = node.getInt("w", helper.control->viewWidth), height = node.getInt("h", helper.control->viewHeight);
+             helper.layer->scrollRect = stage::Rect{0, 0, double(width), double(height)};
+         }},
+        {"image",
+         [this](const ScriptTokenizer& node, ParserHelper& helper) {
+             const auto bitmap = stage::Bitmap::make(helper.control->bitmap(node.getString("src")));
+             addObject(node, bitmap, helper);
+             if (scaler) scaler(*bitmap);
+         }},
+        {"link",
+         [](const ScriptTokenizer& node, ParserHelper& helper) {
+             const std::string key = node.getString("key");
+             if (const auto picture = helper.control->bitmap(node.getString("file")); picture && !key.empty())
+                 helper.control->bitmapAssets->putBitmapData(key, picture);
+         }},
+        {"sheet",
+         [this](const ScriptTokenizer& node, ParserHelper& helper) {
+             if (!helper.control->bitmapAssets) return;
+             const std::string base = node.getString("base"), name = node.getString("name");
+             if (base.empty())
+                 combineImages(*helper.control->bitmapAssets, node.getString("dest"), base::split(node.getString("list"), ","),
+                               node.getBoolean("horiz", true));
+             else if (name.empty() || sheetNames_.insert(name).second)
+                 sliceImage(*helper.control->bitmapAssets, node.getString("src", base), base, node.getInt("cols", 1),
+                            node.getInt("rows", 1));
+         }},
+        {"overlay",
+         [](const ScriptTokenizer& node, ParserHelper& helper) {
+             if (helper.control->bitmapAssets)
+                 colorOverlay(*helper.control->bitmapAssets, node.getString("src"), node.getString("dest"), node.getInt("hue"));
+         }},
+        {"effect",
+         [this](const ScriptTokenizer& node, ParserHelper& helper) {
+             const auto effect = SpecialEffect::make(*helper.control, node.getInt("w", 10), node.getInt("h", 10), node.getInt("buffer", 1));
+             effect->name = node.getString("name");
+             effect->x = node.getInt("x");
+             effect->y = node.getInt("y");
+             effect->alpha = node.getNumber("alpha", 1);
+             effect->visible = node.getBoolean("visible", true);
+             helper.layer->addChild(effect);
+             parseScript(node, {.control = &effect->animControl, .layer = effect->scene, .depth = helper.depth});
+         }},
+    };
+}
+
+// The attributes that all display objects have. Its children stand on a container, or beside anything else, and their steps
+// animate it.
+void AnimParser::parseDobAttributes(const ScriptTokenizer& node, std::shared_ptr<stage::DisplayObject> dob, ParserHelper& helper,
+                                    stage::Point position) {
+    auto container = std::dynamic_pointer_cast<stage::Container>(dob);
+    const auto bitmap =
+        std::dynamic_pointer_cast<stage::Bitmap>(container && container->childCount() > 0 ? container->children().front() : dob);
+    if (bitmap) bitmap->smoothing = node.getBoolean("smoothing", bitmap->smoothing);
+    const bool mouse = node.getBoolean("mouse", true);
+    if (!mouse) dob->mouseEnabled = false;
+    if (!mouse && container) container->mouseChildren = false;
+    if (const std::string tint = node.getString("tint"); !tint.empty())
+        dob->colour = stage::ColourTransform::paint(base::hexadecimal(tint));
+
+    // An object with an anchor moves, turns and grows around it: a container takes its place.
+    if (const std::string anchor = node.getString("anchor"); !anchor.empty()) {
+        const auto corner = base::split(anchor, ",");
+        const bool given = anchor != "center" && corner.size() > 1;
+        dob = given ? frame::RecyclableSprite::addAnchor(dob, -base::parseInt(corner[0]), -base::parseInt(corner[1]))
+                    : frame::RecyclableSprite::addAnchor(dob);
+        if (!mouse) dob->mouseEnabled = false;
+    }
+    if (const double blur = node.getNumber("blur"); blur > 0) dob->filters = {stage::Filter::blur(blur, blur)};
+    if (const auto mode = blendModes.find(node.getString("blend")); mode != blendModes.end()) dob->blendMode = mode->second;
+    if (const auto mask = frame::FindChild::byName(node.getString("mask"), dob->stage())) dob->setMask(mask->shared());
+
+    dob->x = node.getInt("x", base::toInt32(position.x));
+    dob->y = node.getInt("y", base::toInt32(position.y));
+    // 0 counts as missing: nobody asks for an object without size.
+    const double scaleX = node.getNumber("scalex"), scaleY = node.getNumber("scaley");
+    const double scale = scaleX != 0 && scaleY != 0 ? 1 : node.getNumber("scale", 1);
+    dob->scaleX = scaleX != 0 ? scaleX : scale;
+    dob->scaleY = scaleY != 0 ? scaleY : scale;
+    dob->alpha = node.getNumber("alpha", 1);
+    dob->visible = node.getBoolean("visible", true);
+    dob->rotation = node.getNumber("rotation", dob->rotation);
+    dob->name = node.getString("name", dob->name);
+
+    if (!node.hasChildren()) return;
+    ParserHelper inside = helper;
+    inside.alist = inside.parent = helper.made = openList(helper, dob);
+    if (container) inside.layer = container;
+    parseScript(node, inside);
+}
+
+void AnimParser::addObject(const ScriptTokenizer& node, const std::shared_ptr<stage::DisplayObject>& dob, ParserHelper& helper) {
+    helper.layer->addChild(dob);
+    parseDobAttributes(node, dob, helper);
+}
+
+void AnimParser::scene(const ScriptTokenizer& node, ParserHelper& helper) {
+    background(node, *helper.control);
+    ParserHelper inside = helper;
+    inside.alist = inside.parent = helper.made = openList(helper, helper.parent ? helper.parent->dob : nullptr);
+    parseScript(node, inside);
+}
+
+// One picture or colour behind everything; a later one takes its place.
+void AnimParser::background(const ScriptTokenizer& node, const AnimControl& control) {
+    const std::string picture = node.getString("bg");
+    if (picture.empty() && node.getString("bgColor").empty()) return;
+    if (const auto last = context_.bgLayer->childByName("animBg")) last->removeFromParent();
+    const auto background = stage::Container::make("animBg");
+    if (picture.empty())
+        background->drawing.rectangle({0, 0, double(control.viewWidth), double(control.viewHeight)}, node.getHex("bgColor"));
+    else
+        background->addChild(stage::Bitmap::make(control.bitmap(picture)));
+    context_.bgLayer->addChild(background);
+}
+
+void AnimParser::define(const ScriptTokenizer& node) {
+    const std::string key = node.getString("key"), type = node.getString("type", "string");
+    frame::Hashtable& variables = *context_.animVars;
+    if (key.empty()) return;
+    if (type == "int" && !node.getAttribute("inc").empty())
+        variables.setInt(key, variables.getInt(key) + node.getInt("inc"));
+    else if (type == "int")
+        variables.setInt(key, node.getInt("value"));
+    else if (type == "float")
+        variables.setNumber(key, node.getNumber("value"));
+    else
+        variables.setString(key, node.getString("value"));
+}
+
+void AnimParser::instance(const ScriptTokenizer& node, ParserHelper& helper) {
+    for (const std::string& definition : base::split(node.getAttribute("defs"), ",")) values.text(definition);
+    const std::string proto = node.getString("proto");
+    if (const std::string target = node.getString("target"); !target.empty()) {
+        const auto list = helper.control->listOf(frame::FindChild::byName(target, context_.playfieldLayer.get()));
+        makeProto(proto, *helper.control, list, helper.layer);
+        return;
+    }
+    const auto body = protos_.find(proto);
+    if (body == protos_.end()) throw std::runtime_error("there is no proto " + proto);
+    ParserHelper inside = helper;
+    inside.alist = inside.parent;
+    const auto made = parseScript(ScriptTokenizer(body->second), inside);
+    if (!made || !made->dob) throw std::runtime_error("the proto " + proto + " has no object with steps");
+    inside.parent = made;
+    parseDobAttributes(node, made->dob, inside, {made->dob->x, made->dob->y});
+    helper.made = made;
+    if (!helper.parent) helper.alist = made;  // the steps that follow it belong to it
+}
+
+void AnimParser::group(const ScriptTokenizer& node, ParserHelper& helper) {
+    const auto container = stage::Container::make();
+    const double width = node.getInt("w"), height = node.getInt("h");
+    const bool filled = !node.getString("bg").empty();
+    if (width != 0 || height != 0) container->drawing.rectangle({0, 0, width, height}, filled ? node.getHex("bg") : 0, filled ? 1 : 0);
+    container->mouseEnabled = false;
+    addObject(node, container, helper);
+    if (const auto view = base::split(node.getString("panRect"), ","); view.size() == 4)
+        container->scrollRect =
+            stage::Rect{base::wholeNumber(view[0]), base::wholeNumber(view[1]), base::wholeNumber(view[2]), base::wholeNumber(view[3])};
+}
+
+void AnimParser::text(const ScriptTokenizer& node, ParserHelper& helper) {
+    const std::string words = node.getString("text");
+    const auto field = frame::RecyclableTextField::make(textTranslator ? textTranslator(words) : words, node.getHex("color"),
+                                                        node.getInt("size", 12), nullptr, node.getString("font", "Arial"));
+    field->setWordWrap(node.getBoolean("wrap"));
+    if (!node.getString("bg").empty()) field->background = node.getHex("bg");
+    addObject(node, field, helper);
+}
+
+void AnimParser::shape(const ScriptTokenizer& node, ParserHelper& helper) {
+    const auto container = frame::RecyclableShape::make(nullptr, node.getString("type", "rect"), node.getHex("color", 0xff0000),
+                                                        node.getNumber("alpha", 1), node.getInt("w", 10), node.getInt("h", 10));
+    addObject(node, container, helper);
+}
+
+void AnimParser::artObject(const ScriptTokenizer& node, ParserHelper& helper) {
+    frame::IArtObject* const assets = helper.control->assets;
+    const auto dob = assets ? assets->getDisplayObject(node.getString("src"), node.getString("art", "art.assets")) : nullptr;
+    if (!dob) return;
+    const std::string frame = node.getString("frame");
+    if (const auto clip = std::dynamic_pointer_cast<stage::Clip>(dob); clip && !frame.empty() && !clip->gotoAndStop(frame))
+        clip->gotoAndStop(1);
+    addObject(node, dob, helper);
+}
+
+}  // namespace reel

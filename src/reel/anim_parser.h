@@ -1,0 +1,79 @@
+#pragma once
+#include <functional>
+#include <map>
+#include <memory>
+#include <set>
+#include <string>
+#include <string_view>
+
+#include "frame/system_context.h"
+#include "reel/anim_control.h"
+#include "reel/loading.h"
+#include "reel/script_tokenizer.h"
+
+namespace reel {
+
+// Where a script builds. Each element hands a copy to its children, so that a fault among them can't put the rest in a wrong place.
+struct ParserHelper {
+    AnimControl* control;
+    std::shared_ptr<stage::Container> layer;  // takes display objects
+    std::shared_ptr<AnimList> alist{};        // takes steps; none at the top of a script
+    std::shared_ptr<AnimList> parent{};       // takes the lists of display objects; without one they stand on their own
+    std::shared_ptr<AnimList> made{};         // the latest of these lists
+    int depth = 0;
+};
+
+// Runs scene scripts: XML whose elements make display objects, with the steps that animate them inside. Named prototypes (`proto`)
+// are kept, and built whenever somebody asks for one:
+//
+//     context.animVars->setInt("coin_hit.x", 300);
+//     context.animControl->makeProto("coin_hit");
+class AnimParser {
+public:
+    using TagHandler = std::function<void(const ScriptTokenizer& node, ParserHelper& helper)>;
+    // Makes the step of a tag. The common attributes have been read: wait, dur, easing, loop, osc, repeat, block, killDob, log.
+    using StepMaker =
+        std::function<std::shared_ptr<AnimBase>(const ScriptTokenizer& node, const ParserHelper& helper, const StepOptions& options)>;
+
+    explicit AnimParser(frame::SystemContext& context);
+
+    ScriptValues values;
+    std::function<std::string(const std::string& text)> textTranslator;  // for each `text`
+    std::function<void(stage::DisplayObject& image)> scaler;             // for each `image`
+    // For `preload`, which waits as long as anybody holds `running`.
+    std::function<void(const Preload& wanted, base::Hold running)> preloadHandler;
+
+    void addTagHandler(const std::string& tag, TagHandler handler);
+    void addStepTag(const std::string& tag, StepMaker maker, std::int32_t dur = 0);  // its duration where the script gives none
+
+    void processString(std::string_view text, std::shared_ptr<stage::Container> layer = nullptr);
+    // Builds a prototype and gives the list of its object. `into` takes its steps instead, for an object that is there already.
+    std::shared_ptr<AnimList> makeProto(const std::string& name, AnimControl& control, std::shared_ptr<AnimList> into = nullptr,
+                                        std::shared_ptr<stage::Container> layer = nullptr);
+    // Does what the children of an element say.
+    std::shared_ptr<AnimList> parseScript(const ScriptTokenizer& node, ParserHelper helper);
+
+private:
+    void processChild(const ScriptTokenizer& node, const std::string& tag, ParserHelper& helper);
+    void addStructureTags();
+    std::shared_ptr<AnimList> openList(const ParserHelper& helper, std::shared_ptr<stage::DisplayObject> dob);
+    void parseDobAttributes(const ScriptTokenizer& node, std::shared_ptr<stage::DisplayObject> dob, ParserHelper& helper,
+                            stage::Point position = {});
+    void addObject(const ScriptTokenizer& node, const std::shared_ptr<stage::DisplayObject>& dob, ParserHelper& helper);
+
+    void scene(const ScriptTokenizer& node, ParserHelper& helper);
+    void background(const ScriptTokenizer& node, const AnimControl& control);
+    void define(const ScriptTokenizer& node);
+    void instance(const ScriptTokenizer& node, ParserHelper& helper);
+    void group(const ScriptTokenizer& node, ParserHelper& helper);
+    void text(const ScriptTokenizer& node, ParserHelper& helper);
+    void shape(const ScriptTokenizer& node, ParserHelper& helper);
+    void artObject(const ScriptTokenizer& node, ParserHelper& helper);
+
+    frame::SystemContext& context_;
+    std::map<std::string, TagHandler> tagHandlers_;
+    std::map<std::string, ScriptTokenizer> protos_;
+    std::set<std::string> sheetNames_;
+};
+
+}  // namespace reel

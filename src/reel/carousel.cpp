@@ -1,0 +1,78 @@
+#include "reel/carousel.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "base/text.h"
+#include "frame/find_child.h"
+#include "frame/hashtable.h"
+#include "reel/anim_control.h"
+#include "reel/path.h"
+
+namespace reel {
+
+std::shared_ptr<Carousel> Carousel::make(AnimList& alist, const frame::Services& context, std::string prefix, int spacing,
+                                         std::int64_t panDuration) {
+    auto carousel = std::make_shared<Carousel>();
+    carousel->context_ = &context;
+    carousel->prefix_ = std::move(prefix);
+    carousel->spacing_ = spacing;
+    carousel->panDuration_ = panDuration;
+    return alist.add(std::move(carousel));
+}
+
+void Carousel::start() {
+    if (!dob().scrollRect) return context_->log->warning("Carousel.animate: no scroll rect found", this);
+    context_->dispatcher->addKeyListener("close.carousel", base::on<&Carousel::hearClose>(this));
+    for (const auto& [name, press] : {std::pair<const char*, stage::EventListener>{"Prev", base::on<&Carousel::previous>(this)},
+                                      {"Next", base::on<&Carousel::next>(this)},
+                                      {"Exit", base::on<&Carousel::exit>(this)}}) {
+        const auto button = frame::FindChild::byName(prefix_ + name, dob().parent());
+        if (!button) continue;
+        button->mouseEnabled = button->buttonMode = true;
+        if (const auto container = dynamic_cast<stage::Container*>(button)) container->mouseChildren = false;
+        button->addEventListener(stage::events::click, press);
+        buttons_.emplace_back(button->shared(), press);
+    }
+    scroll_ = dob().scrollRect->x;
+    page_ = dob().scrollRect->width;
+    addItems();
+}
+
+void Carousel::addItems() {
+    const auto strip = std::dynamic_pointer_cast<stage::Container>(alist->dob);
+    int x = 10;
+    for (const std::string& type : base::split(context_->animVars->getString(prefix_ + "Items"), " ")) {
+        if (type.empty()) continue;
+        context_->animVars->setString("rackItemType", type);
+        context_->animVars->setInt("rackItemX", x);
+        alist->control->makeProto(prefix_ + "Item", nullptr, strip);
+        x += spacing_;
+    }
+    farthest_ = x - page_;
+}
+
+void Carousel::pan(double to) {
+    to = std::min(farthest_, std::max(0.0, to));
+    if (std::exchange(scroll_, to) != to) Path::make(*alist, {to, dob().scrollRect->y}, {.dur = panDuration_}, true);
+}
+
+void Carousel::hearClose(const std::string&, const base::Value& value) { close(value.isText() ? value.text() : prefix_ + "Done"); }
+
+void Carousel::close(const std::string& proto) {
+    AnimControl& control = *alist->control;
+    if (!proto.empty()) control.makeProto(proto);
+    const auto strip = frame::FindChild::byName(prefix_, context_->playfieldLayer.get());
+    destroy();
+    if (const auto list = control.listOf(strip)) {
+        list->destroyDob();
+        list->destroy(&control);
+    }
+}
+
+void Carousel::finish() {
+    context_->dispatcher->removeKeyListener("close.carousel", base::on<&Carousel::hearClose>(this));
+    for (const auto& [button, press] : std::exchange(buttons_, {})) button->removeEventListener(stage::events::click, press);
+}
+
+}  // namespace reel

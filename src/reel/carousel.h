@@ -1,0 +1,39 @@
+#pragma once
+#include <string>
+
+#include "frame/system_context.h"
+#include "reel/anim_list.h"
+
+namespace reel {
+
+// A strip of items that is paged with buttons. All it uses has a name with the same beginning: with "rack" these are the buttons
+// rackPrev, rackNext and rackExit beside the strip, the variable rackItems with the kinds of its items, and the prototypes
+// rackItem (which reads rackItemType and rackItemX) and rackDone. The list's object is the strip; what has the name rack on
+// the playfield leaves when it closes.
+class Carousel : public AnimBase {
+public:
+    static std::shared_ptr<Carousel> make(AnimList& alist, const frame::Services& context, std::string prefix, int spacing,
+                                          std::int64_t panDuration = 250);
+
+private:
+    void start() override;
+    bool step() override { return !dob().scrollRect; }
+    void finish() override;
+
+    void addItems();
+    void pan(double to);
+    void next() { pan(scroll_ + page_); }
+    void previous() { pan(scroll_ - page_); }
+    void exit() { close(prefix_ + "Done"); }
+    void close(const std::string& proto);
+    void hearClose(const std::string& key, const base::Value& value);
+
+    const frame::Services* context_ = nullptr;
+    std::string prefix_;
+    int spacing_ = 200;
+    std::int64_t panDuration_ = 250;
+    double scroll_ = 0, farthest_ = 0, page_ = 0;
+    std::vector<std::pair<std::shared_ptr<stage::DisplayObject>, stage::EventListener>> buttons_;
+};
+
+}  // namespace reel

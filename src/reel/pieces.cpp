@@ -1,0 +1,97 @@
+#include "reel/pieces.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "base/numbers.h"
+#include "frame/hashtable.h"
+#include "reel/anim_control.h"
+#include "reel/script_values.h"
+#include "stage/container.h"
+
+namespace reel {
+
+Pieces::Pieces(const frame::Services& context, std::string proto, std::string group, int modulo)
+    : context_(context), proto_(std::move(proto)), group_(std::move(group)), modulo_(std::max(1, modulo)) {}
+
+std::vector<std::shared_ptr<AnimList>>& Pieces::group() const { return alist->control->dobGroups[group_]; }
+
+void Pieces::start() {
+    const auto container = std::dynamic_pointer_cast<stage::Container>(alist->dob);
+    image_ =
+        std::dynamic_pointer_cast<stage::Bitmap>(container && container->childCount() > 0 ? container->children().front() : alist->dob);
+    if (image_ && container) corner_ = {image_->x, image_->y};
+}
+
+bool Pieces::scan() {
+    if (!image_ || !image_->picture) return true;
+    const stage::Picture& picture = image_->picture;
+    constexpr int atOnce = 4000;
+    for (const int limit = index_ + atOnce; y_ < picture.rows; ++y_, x_ = 0)
+        for (; x_ < picture.columns; ++x_) {
+            if (index_ == limit) return false;
+            const bool wanted = index_ % modulo_ == 0;
+            const stage::Argb colour = wanted ? picture.pixels->get(picture.x + x_, picture.y + y_) : 0;
+            if (wanted && colour >> 24 == 0) continue;
+            if (wanted) make(colour, {x_ / picture.density, y_ / picture.density});
+            ++index_;
+        }
+    return true;
+}
+
+void Pieces::make(stage::Argb colour, stage::Point place) {
+    const int x = base::toInt32(dob().x + corner_.x + place.x), y = base::toInt32(dob().y + corner_.y + place.y);
+    frame::Hashtable& variables = *context_.animVars;
+    variables.setInt("pixelIndex", index_);
+    variables.setNumber("pixelARGB", colour);
+    variables.setString("pixelColor", hexText(colour));
+    variables.setNumber("pixelAlpha", (colour >> 24) / 255.0);
+    variables.setInt("pixelX", x);
+    variables.setInt("pixelY", y);
+    variables.setNumber("pixelDur", static_cast<double>(dur));
+    const auto piece = alist->control->makeProto(proto_);
+    if (!piece || !piece->dob) return;
+    piece->dob->x = x;
+    piece->dob->y = y;
+    made(*piece);
+}
+
+std::shared_ptr<Disassemble> Disassemble::make(AnimList& alist, const frame::Services& context, std::string proto, std::string group,
+                                               int modulo, const StepOptions& options) {
+    return alist.add(std::make_shared<Disassemble>(context, std::move(proto), std::move(group), modulo), options);
+}
+
+bool Disassemble::step() {
+    dob().visible = false;
+    return scan();
+}
+
+void Disassemble::made(AnimList& piece) { group().push_back(std::static_pointer_cast<AnimList>(piece.shared_from_this())); }
+
+std::shared_ptr<Assemble> Assemble::make(AnimList& alist, const frame::Services& context, std::string proto, std::string group, int modulo,
+                                         const StepOptions& options) {
+    return alist.add(std::make_shared<Assemble>(context, std::move(proto), std::move(group), modulo), options);
+}
+
+bool Assemble::step() {
+    scanned_ = scanned_ || scan();
+    if (!scanned_ || time() < stime + wait + dur) return false;
+    for (const auto& left : std::exchange(group(), {})) {
+        left->destroyDob();
+        left->destroy(alist);
+    }
+    return true;
+}
+
+void Assemble::made(AnimList& piece) {
+    if (group().empty()) return;
+    const auto taken = std::move(group().back());
+    group().pop_back();
+    if (!taken->dob) return;  // it has left by itself
+    piece.dob->x = taken->dob->x;
+    piece.dob->y = taken->dob->y;
+    taken->destroyDob();
+    taken->destroy(alist);
+}
+
+}  // namespace reel

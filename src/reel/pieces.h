@@ -1,0 +1,61 @@
+#pragma once
+#include <functional>
+#include <string>
+
+#include "frame/system_context.h"
+#include "reel/anim_list.h"
+#include "stage/bitmap.h"
+
+namespace reel {
+
+// Goes through the visible pixels of the list's picture, some thousands each frame, and makes a prototype for each `modulo`-th of
+// them. The prototype reads the variables pixelIndex, pixelColor, pixelARGB, pixelAlpha, pixelX, pixelY and pixelDur.
+class Pieces : public AnimBase {
+public:
+    Pieces(const frame::Services& context, std::string proto, std::string group, int modulo);
+
+protected:
+    void start() override;
+    bool scan();  // true when the whole picture is through
+    virtual void made(AnimList& piece) = 0;
+    std::vector<std::shared_ptr<AnimList>>& group() const;
+
+    const frame::Services& context_;
+
+private:
+    void make(stage::Argb colour, stage::Point place);
+
+    const std::string proto_, group_;
+    const int modulo_;
+    std::shared_ptr<stage::Bitmap> image_;
+    stage::Point corner_;
+    int x_ = 0, y_ = 0, index_ = 0;
+};
+
+// Takes a picture apart: hides it and leaves its pieces to the group.
+class Disassemble : public Pieces {
+public:
+    static std::shared_ptr<Disassemble> make(AnimList& alist, const frame::Services& context, std::string proto, std::string group,
+                                             int modulo, const StepOptions& options = {});
+    using Pieces::Pieces;
+
+private:
+    bool step() override;
+    void made(AnimList& piece) override;
+};
+
+// Puts a picture together: each piece starts where one of the group was. What is left of the group goes at the end.
+class Assemble : public Pieces {
+public:
+    static std::shared_ptr<Assemble> make(AnimList& alist, const frame::Services& context, std::string proto, std::string group, int modulo,
+                                          const StepOptions& options = {});
+    using Pieces::Pieces;
+
+private:
+    bool step() override;
+    void made(AnimList& piece) override;
+
+    bool scanned_ = false;
+};
+
+}  // namespace reel

@@ -1,0 +1,246 @@
+#include "tests/reel/script_fixture.h"
+
+namespace reel {
+namespace {
+
+using testing::AnyOf;
+
+TEST_F(ScriptTest, AttributesSpeakALanguageOfTheirOwn) {
+    ScriptValues& values = context.animParser->values;
+    vars.setString("x", "5");
+    vars.setString("link", "%x");
+    vars.setString("on", "1");
+    vars.setString("colour", "255");
+
+    for (const auto& [text, number] : {std::pair{"12abc", 12},
+                                       {"0x1f", 31},
+                                       {"%x", 5},
+                                       {"%link", 5},
+                                       {"%x+10", 15},
+                                       {"%x-10", -5},
+                                       {"%-x", -5},
+                                       {"%none+5", 5},
+                                       {"%none", 0},
+                                       {"", 7},
+                                       {"%=9", 9},
+                                       {"[4]", 4},
+                                       {"[]", 0},
+                                       {"-1", -1}})
+        EXPECT_EQ(values.integer(text, 7), number) << text;
+    for (const auto& [text, expected] : {std::pair{"%link", "5"}, {"%none", "d"}, {"%x+10", "d"}, {"[a]", "a"}, {"[]", ""}, {" %x", " %x"}})
+        EXPECT_EQ(values.text(text, "d"), expected) << text;
+    EXPECT_TRUE(values.flag("1"));
+    EXPECT_FALSE(values.flag("%on")) << "of a variable only the word counts";
+    EXPECT_EQ(values.hex("%colour"), 0x255u);
+    EXPECT_EQ(values.hex("#ff0000"), 0u);
+    EXPECT_TRUE(std::isnan(values.number("abc")));
+
+    EXPECT_EQ(values.hex("%k=ff"), 0xffu);
+    EXPECT_EQ(variable("k"), "ff");
+    values.text("%a=%b=%x");
+    EXPECT_EQ(variable("a") + variable("b"), "5") << "only the last one is written";
+    const int drawn = values.integer("%k=~1_3");
+    EXPECT_THAT(drawn, AnyOf(1, 2));
+    EXPECT_EQ(variable("k"), std::to_string(drawn));
+    EXPECT_THAT(values.text("[a, b]"), AnyOf("a", " b"));
+
+    vars.setString("loop", "%loop");
+    EXPECT_THROW(values.text("%loop"), std::runtime_error);
+    EXPECT_EQ(values.text("%link"), "5") << "a fault leaves nothing behind";
+}
+
+TEST_F(ScriptTest, ATagThatFailsCostsOnlyItself) {
+    script(R"(<data>
+        <shape name="a">
+            <shape name="b"><instance proto="missing"><shape/></instance></shape>
+            <set key="x" value="10"/>
+            <nonsense/>
+        </shape>
+        <fade/>
+        <shape name="c"><set key="x" value="20"/></shape>
+    </data>)");
+    platform->step(20);
+    EXPECT_EQ(find("a")->x, 10);
+    EXPECT_EQ(find("b")->x, 0);
+    EXPECT_EQ(find("c")->x, 20) << "its step is in its own list";
+}
+
+TEST_F(ScriptTest, BrokenScriptsDoNothing) {
+    const std::size_t before = objects();
+    script("<data><shape></data>");
+    script(R"(<!DOCTYPE data [<!ENTITY shape SYSTEM "file:///etc/passwd">]><data>&shape;</data>)");
+    script(R"(<proto name="a"><instance proto="a"/></proto><instance proto="a"/>)");
+    EXPECT_EQ(objects(), before);
+    script(R"(<shape name="one"/>words<shape name="two"/>)");
+    EXPECT_NE(find("one"), nullptr);
+    EXPECT_EQ(find("two"), nullptr);
+}
+
+TEST_F(ScriptTest, DisplayAttributes) {
+    context.assetHash->putBitmapData("img", stage::Picture::whole(std::make_shared<stage::Pixels>(101, 51, 0xffffffff)));
+    script(R"(<image src="img" name="middle" anchor="center" x="300" y="200" scalex="2" blend="add"/>
+              <image src="img" name="corner" anchor="10,20"/>
+              <shape name="half" alpha="0.5" scale="3" scalex="0" blend="ADD"/>
+              <group name="window" w="100" h="50" panRect="0,0,50,50"><text text="s_hello" name="words"/></group>)");
+    const auto middle = find<stage::Container>("middle");
+    EXPECT_EQ(middle->childAt(0)->x, -50);
+    EXPECT_EQ(middle->childAt(0)->y, -25);
+    EXPECT_EQ(middle->x, 300);
+    EXPECT_EQ(middle->scaleX, 2);
+    EXPECT_EQ(middle->scaleY, 1);
+    EXPECT_EQ(middle->blendMode, stage::BlendMode::add);
+    EXPECT_EQ(find<stage::Container>("corner")->childAt(0)->y, -20);
+    EXPECT_EQ(find("half")->scaleX, 3);
+    EXPECT_EQ(find("half")->blendMode, stage::BlendMode::normal);
+    EXPECT_EQ(find("window")->scrollRect, (stage::Rect{0, 0, 50, 50}));
+    EXPECT_EQ(find("words")->parent(), find("window"));
+}
+
+TEST_F(ScriptTest, PrototypesAreBuiltAnewEachTime) {
+    script(R"(<proto name="dot"><shape name="dot" x="%p.x" y="%p.y"><fade dur="100" killDob="true"/></shape></proto>
+              <proto name="steps"><set key="x" value="%p.x"/></proto>)");
+    EXPECT_EQ(find("dot"), nullptr);
+    vars.setInt("p.x", 10);
+    const auto first = context.animControl->makeProto("dot");
+    vars.setInt("p.x", 20);
+    const auto second = context.animControl->makeProto("dot", nullptr, context.popupLayer);
+    EXPECT_EQ(first->dob->x, 10);
+    EXPECT_EQ(second->dob->x, 20);
+    EXPECT_EQ(second->dob->parent(), context.popupLayer.get());
+    EXPECT_EQ(context.animControl->makeProto("steps", first), first);
+    platform->step(20);
+    EXPECT_EQ(first->dob->x, 20);
+    platform->step(200);
+    EXPECT_EQ(find("dot"), nullptr);
+    EXPECT_EQ(context.animControl->makeProto("missing"), nullptr);
+
+    script(R"(<instance proto="dot" defs="%p.x=7,%p.y=8" name="mine"/><set key="x" value="44"/>)");
+    EXPECT_EQ(find("mine")->y, 8);
+    platform->step(20);
+    EXPECT_EQ(find("mine")->x, 44) << "steps behind an instance are its own";
+}
+
+TEST_F(ScriptTest, SheetsAreCutAndJoined) {
+    auto& store = *context.assetHash;
+    const auto sheet = std::make_shared<stage::Pixels>(100, 50, 0xffff0000);
+    sheet->set(34, 26, 0xff00ff00);
+    store.putBitmapData("src", stage::Picture::whole(sheet));
+    script(R"(<sheet src="src" base="f" cols="3" rows="2"/>
+              <sheet dest="strip" list="f0,missing,f4"/>
+              <overlay src="f4" dest="blue" hue="600"/>)");
+    const stage::Picture frame = store.getBitmapData("f4");
+    EXPECT_EQ(frame.columns, 33);
+    EXPECT_EQ(frame.rows, 25);
+    EXPECT_EQ(frame.pixels->get(frame.x + 1, frame.y + 1), 0xff00ff00);
+    EXPECT_FALSE(store.has("f6"));
+    const stage::Picture strip = store.getBitmapData("strip");
+    EXPECT_EQ(strip.columns, 99);
+    EXPECT_EQ(strip.pixels->get(40, 10), 0xffffffff);
+    EXPECT_EQ(strip.pixels->get(67, 1), 0xff00ff00);
+    EXPECT_EQ(store.getBitmapData("blue").pixels->get(5, 5), 0xff0000ff);
+    const auto seq = makeSeq(store, "f", 0, 6);
+    EXPECT_EQ(seq.size(), 7u);
+    EXPECT_FALSE(seq.back());
+}
+
+TEST_F(ScriptTest, EventsLeadFromOneStepToTheNext) {
+    std::string heard;
+    context.dispatcher->witness = [&](std::string_view key) {
+        if (!key.starts_with("gtimer")) heard += std::string(key) + " ";
+    };
+    script(R"(<scene>
+        <counter trigger="init.countdown" key="map.init" max="3"/>
+        <listen key="go" value="5" block="true"/>
+        <event key="gone"/>
+        <var key="v" value="3.7" type="int"/>
+    </scene>)");
+    platform->step(20);
+    for (int i = 0; i < 4; ++i) context.dispatcher->dispatchKeyEvent("init.countdown");
+    context.dispatcher->dispatchKeyEvent("go", 6);
+    platform->step(40);
+    EXPECT_EQ(heard, "init.countdown init.countdown init.countdown map.init init.countdown go ") << "it counts three, once";
+    heard.clear();
+    context.dispatcher->dispatchKeyEvent("go", 5);
+    platform->step(40);
+    EXPECT_EQ(heard, "go gone ");
+    EXPECT_EQ(variable("v"), "3");
+}
+
+TEST_F(ScriptTest, AGroupCanBeClicked) {
+    int clicks = 0;
+    context.dispatcher->addKeyListener("hit", [&] { ++clicks; });
+    script(R"(<group x="100" y="100" w="200" h="100"><event key="hit" onclick="true" loop="true" repeat="1" killDob="true"/></group>)");
+    const auto click = [&] {
+        platform->step(20);
+        context.stage->pointerPressed({150, 150});
+        context.stage->pointerReleased({150, 150});
+        platform->step(20);
+    };
+    click();
+    EXPECT_EQ(clicks, 1);
+    click();
+    click();
+    EXPECT_EQ(clicks, 2);
+    EXPECT_EQ(context.playfieldLayer->childCount(), 0u);
+}
+
+TEST_F(ScriptTest, AnEmitterKeepsItsTimesAndPlaces) {
+    script(R"(<proto name="dot"><shape name="dot"><fade dur="10000"/></shape></proto>
+              <shape x="100" y="50" visible="false"><emit proto="dot" vol="25" gap="100" dur="100" place="-50,0,100,50" killDob="true"/></shape>)");
+    platform->step(20);
+    EXPECT_EQ(context.playfieldLayer->childCount(), 26u);
+    platform->step(200);
+    EXPECT_EQ(context.playfieldLayer->childCount(), 50u) << "two batches, and the emitter has gone";
+    for (const auto& dot : context.playfieldLayer->children()) {
+        EXPECT_GE(dot->x, 50);
+        EXPECT_LT(dot->x, 150);
+        EXPECT_GE(dot->y, 50);
+        EXPECT_LT(dot->y, 100);
+    }
+}
+
+// The effects of the game, with the pictures that ship with it.
+TEST_F(ScriptTest, EffectsLeaveNothingBehind) {
+    const auto protos = platform->files->read(platform::Folder::package, "reel/zestoriaProtos.xml");
+    ASSERT_TRUE(protos);
+    script(*protos);
+    for (const std::string key :
+         {"anim_heart_beating_fx", "anim_ridad_rush_fx", "anim_machine_sparkle_fx", "anim_machine_ring_fx", "anim_coin_hit_fx",
+          "img_sparkle", "img_confetti_01", "img_confetti_02", "img_level_intro", "img_level_outro_success"}) {
+        script("<scene><load src='images/" + key + ".png' key='" + key + "'/></scene>");
+        platform->step(50);
+        EXPECT_TRUE(context.assetHash->has(key)) << key;
+    }
+    vars.setInt("machine_sparkle.vol", 1);
+    vars.setInt("machine_sparkle.gap", 500);
+    vars.setString("sparkle_place", "0,0,100,100");
+    platform->step(20);
+    const std::size_t before = objects();
+    const auto play = [&](int milliseconds) {  // in long frames, since there will be thousands of objects
+        for (; milliseconds > 0; milliseconds -= 900) {
+            static_cast<base::SteppedTime&>(*platform->time).step(900);
+            platform->turn(900);
+        }
+    };
+    const std::set<std::string> endless{"heart_beating", "machine_sparkle", "machine_ring"}, tapped{"level.intro", "level.outro.success"};
+    for (const std::string name : {"heart_beating", "heart_beating_do", "ridad_rush", "ridad_rush_do", "machine_sparkle",
+                                   "machine_sparkle_do", "machine_ring", "machine_ring_do", "coin_hit", "coin_hit_do", "recipe_sparkle",
+                                   "spark", "confetti_proto", "confetti", "get.ready", "level.intro", "level.outro.success"}) {
+        std::vector<std::shared_ptr<AnimList>> lists;
+        for (int i = 0; i < 100; ++i) lists.push_back(context.animControl->makeProto(name));
+        EXPECT_GT(objects(), before + 99) << name;
+        play(13500);
+        for (const auto& list : lists)
+            if (endless.count(name)) list->destroyDob(), list->destroy(this);
+        for (int i = 0; i < 100 && tapped.count(name); ++i, play(1800)) {
+            context.stage->pointerPressed({1000, 500});
+            context.stage->pointerReleased({1000, 500});
+        }
+        play(2700);
+        EXPECT_EQ(objects(), before) << name;
+        for (const auto& list : lists) ASSERT_TRUE(list->ended()) << name;
+    }
+}
+
+}  // namespace
+}  // namespace reel
