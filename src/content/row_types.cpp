@@ -7,6 +7,7 @@
 #include "content/rows/kitchen_rows.h"
 #include "content/rows/level_rows.h"
 #include "content/rows/platform_rows.h"
+#include "content/rows/popup_rows.h"
 #include "content/rows/reward_rows.h"
 #include "content/rows/rule_rows.h"
 #include "content/rows/text_rows.h"
@@ -62,6 +63,10 @@ const RowType types[] = {
     type<AnimsVO>("Anims"),
     type<DigitsVO>("Digits"),
     type<ScaleVO>("Scale"),
+
+    type<PopupOrderVO>("PopupOrder"),
+    type<PopupVO>("Popup"),
+    type<MultipurposePopupVO>("MultipurposePopup"),
 
     type<DevicesVO>("Devices"),
     type<VersionVO>("Version"),

@@ -37,6 +37,12 @@ bool checkDateInRangeGMT(std::int64_t current, std::string_view start, std::stri
     return from && to && current >= *from && current <= *to;
 }
 
+bool checkDateInWindowGMT(std::int64_t current, std::string_view window) {
+    const std::size_t dash = std::min(window.find('-'), window.size());
+    const auto from = base::parseMoment(window.substr(0, dash)), to = base::parseMoment(window.substr(std::min(dash + 1, window.size())));
+    return from && to && current > *from && current < *to;
+}
+
 stage::Point locToPoint(std::string_view place, double factor) {
     const std::size_t bar = place.find('|');
     if (bar == std::string_view::npos) return {};

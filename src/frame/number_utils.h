@@ -20,6 +20,7 @@ int dayOfYear(const base::Date& date);          // from 1
 
 // Both ends included; false when one of the dates of the content can't be read.
 bool checkDateInRangeGMT(std::int64_t current, std::string_view start, std::string_view end);
+bool checkDateInWindowGMT(std::int64_t current, std::string_view window);  // "2030/01/31-2030/02/14", without its ends
 
 stage::Point locToPoint(std::string_view place, double factor = 1);  // "12|-30"
 

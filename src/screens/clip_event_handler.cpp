@@ -26,7 +26,7 @@ constexpr std::int64_t betweenTaps = 300, untilBackKey = 500;  // milliseconds
 }  // namespace
 
 ClipEventHandler::ClipEventHandler(game::CorvaneContext& context, PopupDescription description)
-    : context_(context), control_(context, *this), description_(std::move(description)) {}
+    : context_(context), description_(std::move(description)), control_(context, *this) {}
 ClipEventHandler::~ClipEventHandler() = default;
 
 void ClipEventHandler::open() {

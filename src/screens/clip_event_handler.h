@@ -35,7 +35,6 @@ struct PopupButton {
     std::string name;                   // of the clip's child
     std::function<void()> action = {};  // on a tap; without one it closes the popup
     std::function<bool()> shown = {};   // false: hidden and dead; always shown without
-    bool isDefault = false;             // glitters now and then, to say what to do next
 };
 
 // What stands on a button: side by side, in its middle.
@@ -62,7 +61,7 @@ public:
 
     // A tap on a button, by its name; the back key says "btn_close". Taps within 300 ms after another one don't count: false.
     virtual bool selectItem(std::string_view name);
-    // Taps on other objects, which the popup has connected to its `control_`: by the object, or by the row of content that it shows.
+    // Taps on other objects, which the popup has connected to its `control`: by the object, or by the row of content that it shows.
     virtual void selectItemObj(stage::DisplayObject& object);
     virtual void selectRowData(const content::BaseVO& row, stage::DisplayObject& object);
     virtual void highlightItem(std::string_view name, bool on);  // the mouse came or went
@@ -70,6 +69,11 @@ public:
     // How a button looks under the mouse and under the finger
     void highlightButton(stage::Clip& button, bool on);
     void pressButton(stage::Clip& button);
+
+    // Further buttons, whose taps `selectItem` hears. Null when there is none of this name.
+    stage::Clip* connectButton(std::string_view name, stage::Container* container = nullptr);
+    void disconnectButton(std::string_view name, stage::Container* container = nullptr);
+    PopupMouseControl& control() { return control_; }
 
 protected:
     // What a popup adds. Its clip is there, with texts and buttons, but can't be seen yet.
@@ -80,16 +84,15 @@ protected:
     std::vector<PopupButton> buttons_;  // written by the constructor
 
     stage::Clip* clip() const { return clip_.get(); }
-    void moveTo(stage::Container& layer) const;                             // stands there instead; its scrim stays
-    void setText(std::string_view name, std::string_view textOrKey) const;  // of a field in the clip
-    void connectButtons();                                                  // those above; asks anew which ones show
-    // Further buttons, whose taps `selectItem` hears. Null when there is none of this name.
-    stage::Clip* connectButton(std::string_view name, stage::Container* container = nullptr);
-    void disconnectButton(std::string_view name, stage::Container* container = nullptr);
+    void moveTo(stage::Container& layer) const;  // stands there instead; its scrim stays
+    // A text or its key, for a field or for the label of a button or a ribbon; and a picture for the room that the art left for it.
+    void setText(std::string_view name, std::string_view textOrKey) const;
+    void setIcon(std::string_view name, std::string_view imageKey) const;
+    void connectButtons();                      // those above; asks anew which ones show
     void disableButton(std::string_view name);  // grey, and dead
     void setFace(stage::Clip* button, const ButtonFace& face) const;
     void centerButtons(const std::vector<std::string_view>& names, double gap = 0) const;  // those that show, side by side
-    void setDefaultButton(std::string_view name) { defaultButton_ = name; }
+    void setDefaultButton(std::string_view name) { defaultButton_ = name; }                // glitters now and then, to say what to do next
 
     // Tabs are buttons of which one is chosen.
     stage::Clip* connectTab(std::string_view name, bool selected = false);
@@ -97,7 +100,6 @@ protected:
     void disconnectTabs();
 
     game::CorvaneContext& context_;
-    PopupMouseControl control_;
 
 private:
     void initClip();
@@ -113,6 +115,7 @@ private:
     void giveIdleHint();
 
     const PopupDescription description_;
+    PopupMouseControl control_;
     std::shared_ptr<stage::Clip> clip_;
     std::shared_ptr<stage::Container> clipContainer_;  // scales the clip to the screen
     std::weak_ptr<frame::ControlHarness> harness_;     // of this show; none while the popup is closed

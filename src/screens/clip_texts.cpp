@@ -53,17 +53,20 @@ void ClipTexts::convertTextFields(Container* clip, bool disableMouse, bool shrin
         DisplayObject* const child = clip->childAt(i);
         const bool keyed = child->name.starts_with(keyPrefix);
         auto* const inner = dynamic_cast<Container*>(child);
-        auto* field = dynamic_cast<TextField*>(child);
-        if (inner && keyed) {
-            field = byName<TextField>("txt", inner);
-            if (!field) field = byName<TextField>("txt_label", inner);
-        }
+        auto* const field = inner && !keyed ? nullptr : fieldOf(child);
         if (field && disableMouse) field->mouseEnabled = false;
         if (field && keyed) setTextOf(*field, keyOf(child->name), shrinkToFit);
         if (field && !inner) convertField(*field, shrinkToFit);
         if (field) adjustBg(*field, inner ? *inner : *clip);
         if (inner && !inner->isLoader) convertTextFields(inner, disableMouse, shrinkToFit);
     }
+}
+
+TextField* ClipTexts::fieldOf(DisplayObject* part) {
+    const auto* const holder = dynamic_cast<const Container*>(part);
+    if (!holder) return dynamic_cast<TextField*>(part);
+    auto* const field = byName<TextField>("txt", holder);
+    return field ? field : byName<TextField>("txt_label", holder);
 }
 
 void ClipTexts::setTextOf(TextField& field, std::string_view key, bool shrinkToFit) const {

@@ -25,6 +25,8 @@ public:
 
     void convertTextFields(stage::Container* clip, bool disableMouse = false, bool shrinkToFit = true) const;  // all of them
 
+    static stage::TextField* fieldOf(stage::DisplayObject* part);  // itself, or its label: "txt" or "txt_label". Null when there is none
+
     // One field. A key gives its text; anything else is a text itself.
     void setText(stage::TextField* field, std::string_view textOrKey, bool shrinkToFit = false) const;
     stage::TextField* setTextField(std::string_view name, std::string_view textOrKey, stage::Container* clip,

@@ -6,7 +6,6 @@
 #include "content/meta_data.h"
 #include "content/scalar_util.h"
 #include "frame/control_harness.h"
-#include "frame/find_child.h"
 #include "frame/view_utils.h"
 #include "shell/inative_shell.h"
 
@@ -34,8 +33,7 @@ void MobileLandingPage::initEveryTime() {
     moveTo(*context_.introLayer);
     const content::MetaData& content = *context_.metaData;
     const bool loggedIn = context_.nativeShell->isFacebookLoggedIn();
-    if (auto* const facebook = frame::FindChild::byName<stage::Clip>("s_landing_page_fb_connect", clip()); facebook && loggedIn)
-        context_.viewMaster->setTextField("txt_label", "s_landing_page_fb_disconnect", facebook, true);
+    if (loggedIn) setText("s_landing_page_fb_connect", "s_landing_page_fb_disconnect");
     if (!showsFacebook()) centerButtons({"s_landing_page_play"});
 
     const bool hasBonus = !loggedIn && context_.playerDataPersistence->getPlayerScalar("ps_facebook_connect_bonus_claim") <

@@ -16,7 +16,11 @@ using frame::FindChild::byName;
 using stage::Clip;
 
 void ClipEventHandler::setText(std::string_view name, std::string_view textOrKey) const {
-    context_.viewMaster->setTextField(name, textOrKey, clip(), true);
+    context_.viewMaster->setText(ClipTexts::fieldOf(byName(name, clip())), textOrKey, true);
+}
+
+void ClipEventHandler::setIcon(std::string_view name, std::string_view imageKey) const {
+    frame::ViewUtils::replaceImgContainerIcon(byName<stage::Container>(name, clip()), imageKey, *context_.assetHash);
 }
 
 void ClipEventHandler::connectButtons() {
@@ -28,7 +32,6 @@ void ClipEventHandler::connectButtons() {
             connectButton(button.name);
         else
             control_.disconnect(*art);
-        if (button.isDefault) setDefaultButton(button.name);
     }
 }
 

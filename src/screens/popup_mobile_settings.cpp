@@ -38,8 +38,7 @@ void PopupMobileSettings::initEveryTime() {
     setText("txt_notification", notified ? "s_settings_notifications_enabled" : "s_settings_notifications_disabled");
     auto* const bell = frame::FindChild::byName<stage::Clip>("s_settings_notifications", clip());
     if (!notified) frame::showState(bell, frame::ButtonState::disabled);  // it can be tapped all the same
-    auto* const facebook = frame::FindChild::byName<stage::Clip>("s_settings_facebook_btn", clip());
-    if (shell.isFacebookLoggedIn()) context_.viewMaster->setTextField("txt_label", "s_settings_disconnect", facebook, true);
+    if (shell.isFacebookLoggedIn()) setText("s_settings_facebook_btn", "s_settings_disconnect");
 }
 
 void PopupMobileSettings::showButtons() {

@@ -1,7 +1,5 @@
 #include "screens/popup_notice.h"
 
-#include "frame/find_child.h"
-
 namespace screens {
 
 PopupNotice::PopupNotice(game::CorvaneContext& context)
@@ -20,13 +18,9 @@ void PopupNotice::show(game::CorvaneContext& context, Notice notice) {
 }
 
 void PopupNotice::initEveryTime() {
+    setText("s_system_update_title", notice_.title);
     setText("s_system_update_desc", notice_.body);
-    const struct {
-        const char *part, *text;
-    } labels[] = {{"s_system_update_title", notice_.title.c_str()}, {"s_system_update_continue", notice_.button.c_str()}};
-    for (const auto& label : labels)
-        context_.viewMaster->setTextField("txt_label", label.text, frame::FindChild::byNameAsDisplayObjectContainer(label.part, clip()),
-                                          true);
+    setText("s_system_update_continue", notice_.button);
 }
 
 void PopupNotice::press() {

@@ -5,7 +5,6 @@
 #include "commands/player_values.h"
 #include "commands/server_clock.h"
 #include "content/meta_data.h"
-#include "frame/find_child.h"
 #include "frame/mobile_context.h"
 #include "shell/inative_shell.h"
 
@@ -50,9 +49,7 @@ void PopupRateGame::showDebug(game::CorvaneContext& context) {
 
 void PopupRateGame::initEveryTime() {
     ask(timesPutOff() > 0 ? "yes" : "rate_game");
-    if (timesPutOff() < mostTimes) return;
-    auto* const later = frame::FindChild::byName<stage::Clip>("s_rate_game_yes_maybe_later", clip());
-    context_.viewMaster->setTextField("txt_label", "s_rate_game_yes_pass", later, true);
+    if (timesPutOff() >= mostTimes) setText("s_rate_game_yes_maybe_later", "s_rate_game_yes_pass");
 }
 
 void PopupRateGame::ask(const char* frame) {

@@ -75,6 +75,11 @@ public:
         return static_cast<T&>(*made);
     }
 
+    // The bars of the map, which makes them: what the player has, above, and the ways to stores and friends, below.
+    std::shared_ptr<stage::Container> topHud, bottomHud;
+    void showTopHud(bool show, bool specialTokens = false, bool controls = false, double y = 0) const;
+    void repositionBottomHud() const;  // to the lower edge of the screen
+
     std::string mouseOverBtn;  // the button of a popup under the pointer
 
     // What popups ask of rooms that come after this one. Each answers for its own, once the game is built.
@@ -86,6 +91,10 @@ public:
         std::function<void(base::Callback<void()> callback)> addMapShownCallback = [](const base::Callback<void()>& callback) {
             callback();
         };
+        // Friends, by their ids. A gift is remembered with its time (seconds) when it has really left.
+        std::function<void(const base::Value& friendData)> loadFriendProfilePic = [](const base::Value&) {};
+        std::function<double(const std::string& id)> lastGiftTime = [](const std::string&) { return 0; };
+        std::function<bool(const std::string& id, const std::string& gift)> sendGift = [](auto&, auto&) { return false; };
     } game;
 
 private:

@@ -37,6 +37,7 @@
 #include "screens/popup_refresh_game.h"
 #include "screens/popup_system_feedback.h"
 #include "screens/popup_tamberly_tos.h"
+#include "screens/popup_vobi_splash_page.h"
 #include "shell/desktop_shell.h"
 
 namespace {
@@ -55,6 +56,7 @@ const std::map<std::string, void (*)(game::CorvaneContext&)> popups{
     {"notifications", [](game::CorvaneContext& game) { PopupFakeNotificationsAllowPrompt::show(game); }},
     {"rate", PopupRateGame::show},
     {"refresh", PopupRefreshGame::show},
+    {"reward", [](game::CorvaneContext& game) { PopupVobiSplashPage::show(game, "img_coin_doober_3", 2500); }},
     {"settings", PopupMobileSettings::show},
     {"terms", [](game::CorvaneContext& game) { PopupTamberlyTOS::tryShow(game); }},
     {"toast", [](game::CorvaneContext& game) { PopupSystemFeedback::show(game, PopupSystemFeedback::MSG_GIFT_SENT, "img_br_gift"); }},

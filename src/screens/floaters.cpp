@@ -1,0 +1,69 @@
+#include "screens/floaters.h"
+
+#include "assets/simple_assets.h"
+#include "base/numbers.h"
+#include "content/meta_data.h"
+#include "content/rows/art_rows.h"
+#include "frame/recyclable.h"
+#include "game/corvane_context.h"
+#include "reel/anim_control.h"
+#include "reel/path.h"
+#include "reel/task_anim.h"
+#include "reel/tweens.h"
+
+namespace screens::Floaters {
+namespace {
+
+std::shared_ptr<frame::RecyclableBitmap> makePicture(const game::CorvaneContext& context, std::string_view name,
+                                                     const std::string& imageKey, stage::Container& layer) {
+    const auto picture = frame::RecyclableBitmap::make(imageKey, &layer, context.assetHash, name);
+    picture->scaleX = picture->scaleY = static_cast<double>(context.gamePlayableWidth) / context.assetTargetWidth;
+    return picture;
+}
+
+void rise(const game::CorvaneContext& context, const std::shared_ptr<stage::DisplayObject>& object, std::int64_t wait = 0) {
+    const auto list = context.animControl->attachAnimList(object.get(), object);
+    object->visible = wait == 0;
+    reel::TaskAnim::make(*list, {.wait = wait, .block = true})->addTask([object = object.get()] { object->visible = true; });
+    reel::Path::make(*list, {object->x, object->y - 100}, {.dur = 2000});
+    reel::Fade::make(*list, 1, 0, {.wait = 1100, .dur = 1000, .killDob = true});
+}
+
+}  // namespace
+
+std::shared_ptr<stage::Container> makeChainFloater(const game::CorvaneContext& context) {
+    const auto floater = frame::RecyclableSprite::make(context.fxLayer.get());
+    floater->x = 100;
+    floater->y = context.gamePlayableHeight * 0.25;
+    makePicture(context, "chainTxt", "img_yellow_chain_text", *floater);
+    rise(context, floater);
+    return floater;
+}
+
+std::shared_ptr<stage::TextField> makeFloaterText(const game::CorvaneContext& context, std::string_view text, stage::Point place,
+                                                  stage::Container& layer, std::int64_t wait, stage::Argb colour, double size) {
+    const auto field = frame::RecyclableTextField::make(text, colour, size, &layer);
+    field->setMultiline(true);
+    field->x = place.x;
+    field->y = place.y - 20;
+    rise(context, field, wait);
+    return field;
+}
+
+std::shared_ptr<stage::Container> makeBitmapNumbers(const game::CorvaneContext& context, std::string_view text, std::string_view digits,
+                                                    stage::Container& layer) {
+    constexpr std::string_view characters = "0123456789-/#,.";
+    constexpr double otherWidth = 3;
+    const auto number = frame::RecyclableSprite::make(&layer);
+    const auto* const row = context.metaData->find<content::DigitsVO>(digits);
+    if (!row || !context.metaData->getConstantsBoolean("img_digits_enabled")) return number;
+    double x = 0;
+    for (const char character : text) {
+        const std::size_t index = characters.find(character);
+        if (index != std::string_view::npos) makePicture(context, "digit", row->base + std::to_string(index), *number)->x = x;
+        x += row->spacing + (index < row->widths.size() ? base::parseInt(row->widths[index]) : otherWidth);
+    }
+    return number;
+}
+
+}  // namespace screens::Floaters

@@ -1,0 +1,33 @@
+#include "screens/popup_controller.h"
+
+#include "commands/player_values.h"
+#include "content/meta_data.h"
+#include "content/rows/popup_rows.h"
+#include "game/corvane_context.h"
+#include "screens/view_master.h"
+
+namespace screens {
+
+PopupController::PopupController(game::CorvaneContext& context) : context_(context) {
+    context.dispatcher->addKeyListener("scalar_updated", base::on<&PopupController::valueChanged>(this));
+}
+
+void PopupController::valueChanged(const std::string&, const base::Value& change) {
+    const std::string uid = change["uid"].text();
+    const auto* const row = context_.metaData->find<content::PopupVO>(uid);
+    if (!row || context_.playerDataPersistence->getPlayerScalar(uid) <= 0) return;
+    // Before it opens: whatever happens then, it doesn't open again and again.
+    context_.playerDataPersistence->setPlayerScalar(uid, 0, true);
+    showPopup(row->popupClass, row->mapOnly);
+}
+
+void PopupController::showPopup(const std::string& popupClass, bool mapOnly) const {
+    const auto popup = popups.find(popupClass);
+    if (popup == popups.end()) return context_.log->warning(" could not create popup: " + popupClass, this);
+    if (mapOnly && !context_.viewMaster->isViewShowing(popup->second.id, true))
+        context_.viewMaster->game.addMapShownCallback(popup->second.show);
+    else
+        popup->second.show();
+}
+
+}  // namespace screens

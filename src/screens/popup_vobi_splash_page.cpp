@@ -1,0 +1,28 @@
+#include "screens/popup_vobi_splash_page.h"
+
+namespace screens {
+
+PopupVobiSplashPage::PopupVobiSplashPage(game::CorvaneContext& context)
+    : Popup(context, {.id = "popupVobiSplashPage", .clip = "popup_vobi_feedback"}) {
+    buttons_ = {
+        {"btn_close", [this] { slideOutThenClose(closed_); }},
+        {"s_continue_to_game", [this] { slideOutThenClose(closed_); }},
+    };
+    setDefaultButton("s_continue_to_game");
+}
+
+void PopupVobiSplashPage::show(game::CorvaneContext& context, std::string_view imageKey, int quantity, base::Callback<void()> closed) {
+    PopupVobiSplashPage& popup = getInstance(context);
+    popup.imageKey_ = imageKey;
+    popup.quantity_ = quantity;
+    popup.closed_ = std::move(closed);
+    popup.open();
+}
+
+void PopupVobiSplashPage::initEveryTime() {
+    moveTo(*context_.introLayer);
+    setIcon("reward_image", imageKey_);
+    setText("reward_amount", context_.viewMaster->getNumberFormatter().number(quantity_));
+}
+
+}  // namespace screens

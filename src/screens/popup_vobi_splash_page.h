@@ -1,0 +1,20 @@
+#pragma once
+#include "screens/clip_event_handler.h"
+
+namespace screens {
+
+// Shows a reward that came with a link or a notification.
+class PopupVobiSplashPage : public Popup<PopupVobiSplashPage> {
+public:
+    explicit PopupVobiSplashPage(game::CorvaneContext& context);
+    static void show(game::CorvaneContext& context, std::string_view imageKey, int quantity, base::Callback<void()> closed = {});
+
+private:
+    void initEveryTime() override;
+
+    std::string imageKey_;
+    int quantity_ = 0;
+    base::Callback<void()> closed_;
+};
+
+}  // namespace screens

@@ -1,0 +1,40 @@
+#include "screens/ui_gift_icon_base.h"
+
+#include "commands/server_clock.h"
+#include "content/meta_data.h"
+#include "frame/find_child.h"
+#include "game/corvane_context.h"
+#include "screens/view_master.h"
+
+namespace screens {
+
+UIGiftIconBase::UIGiftIconBase(game::CorvaneContext& context, std::string_view iconName, const stage::Container& parent,
+                               base::Value friendData)
+    : context_(context), friendData_(std::move(friendData)) {
+    if (auto* const icon = frame::FindChild::byName<stage::Clip>(iconName, &parent))
+        icon_ = std::static_pointer_cast<stage::Clip>(icon->shared());
+}
+
+bool UIGiftIconBase::canSendGift() const {
+    const double now = static_cast<double>(context_.serverClock->curServerTime()),
+                 interval = context_.metaData->getConstantsNumber("c_gifting_interval", 24) * 60 * 60;
+    return now <= interval || now - context_.viewMaster->game.lastGiftTime(friendData_["id"].text()) >= interval;
+}
+
+void UIGiftIconBase::update() {
+    if (friendData_.truthy())
+        togglePortraitGiftIcons(!canSendGift());
+    else if (icon_)
+        icon_->visible = false;
+}
+
+// A friend who can't be reached stays one to whom a gift can be sent.
+void UIGiftIconBase::sendingGift() {
+    const std::string id = friendData_["id"].text();
+    if (context_.viewMaster->game.sendGift(id, "ps_supplies"))
+        togglePortraitGiftIcons(true);
+    else
+        context_.log->warning(".sendingGift: nobody to send to: " + id, this);
+}
+
+}  // namespace screens
