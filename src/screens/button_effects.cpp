@@ -22,10 +22,10 @@ void endRunningEffect(const reel::AnimControl& control) {
 }
 
 // Glitters from here to there, by the frames of its sheet.
-void sparkle(const game::CorvaneContext& context, stage::Container& button, stage::Point from, double toX, std::int64_t dur,
+void sparkle(const game::CorvaneContext& context, stage::Container& popup, stage::Point from, double toX, std::int64_t dur,
              std::int64_t wholeSheet) {
     constexpr double frames = 20;
-    const auto star = frame::RecyclableBitmap::make(sparkleFrame + "0", &button, context.assetHash);
+    const auto star = frame::RecyclableBitmap::make(sparkleFrame + "0", &popup, context.assetHash);
     const double middle = star->width() / 2, speed = frames * static_cast<double>(dur) / static_cast<double>(wholeSheet);
     star->x = from.x - middle;
     star->y = from.y - star->height() / 2;
@@ -44,10 +44,11 @@ void makeButtonSparkle(const game::CorvaneContext& context, stage::Clip& button)
     const stage::DisplayObject* const mask = button.childByName("bg_mask");
     if (!mask || !context.assetHash->has(sparkleFrame + "0")) return;
     endRunningEffect(*context.pauseAnimControl);
-    const stage::Rect area = mask->bounds(button);
+    stage::Container& popup = *button.parent();  // the button itself must not grow by it
+    const stage::Rect area = mask->bounds(popup);
     const double left = area.x + area.width * 0.1, right = area.x + area.width * 0.9;
-    sparkle(context, button, {right, area.y}, left, 500, 2000);
-    sparkle(context, button, {left, area.bottom()}, right, 700, 1500);
+    sparkle(context, popup, {right, area.y}, left, 500, 2000);
+    sparkle(context, popup, {left, area.bottom()}, right, 700, 1500);
 }
 
 void makeButtonRollover(const game::CorvaneContext& context, stage::Clip& button) {
@@ -56,15 +57,17 @@ void makeButtonRollover(const game::CorvaneContext& context, stage::Clip& button
     if (!mask || !context.assetHash->has("img_shine")) return;
     reel::AnimControl& control = *context.pauseAnimControl;
     endRunningEffect(control);
+    // The light passes behind a window, so that the button doesn't grow by what comes and goes.
     const stage::Rect area = mask->bounds(*mask->parent());
-    const auto shine = frame::RecyclableBitmap::make("img_shine", mask->parent(), context.assetHash, "img_shine");
+    const auto window = frame::RecyclableSprite::make(mask->parent(), "img_shine");
+    const auto shine = frame::RecyclableBitmap::make("img_shine", window.get(), context.assetHash);
     shine->scaleX = shine->scaleY = area.height / shine->height();
-    shine->x = area.x - shine->width();
-    shine->y = area.y;
-    shine->setMask(mask->shared());
-    reel::Path::make(*control.attachAnimList(shine.get(), shine), {area.right(), area.y},
-                     {.dur = 500, .easing = reel::EASE_IN, .killDob = true})
-        ->name = effectName;
+    window->x = area.x;
+    window->y = area.y;
+    window->scrollRect = {shine->width(), 0, area.width, area.height};
+    window->setMask(mask->shared());
+    const auto list = control.attachAnimList(window.get(), window);
+    reel::Path::make(*list, {-area.width, 0}, {.dur = 500, .easing = reel::EASE_IN, .killDob = true}, true)->name = effectName;
 }
 
 }  // namespace screens::ButtonEffects

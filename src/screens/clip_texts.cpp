@@ -28,7 +28,13 @@ std::string keyOf(std::string_view name) {
 double leftOf(const DisplayObject& object) { return object.bounds(*object.parent()).x; }
 void moveLeftTo(DisplayObject& object, double x) { object.x += x - leftOf(object); }
 
-void shrink(TextField& field) { frame::ViewUtils::resizeTextInField(field, field.largestSize() > smallestReadable ? smallestReadable : 1); }
+// Only the letters that are there now become smaller: the next text begins in the size that the art gives it.
+void shrink(TextField& field, double leastSize) {
+    const stage::TextFormat drawn = field.defaultFormat();
+    frame::ViewUtils::resizeTextInField(field, leastSize);
+    field.setDefaultFormat(drawn);
+}
+void shrink(TextField& field) { shrink(field, field.largestSize() < smallestReadable ? 1 : smallestReadable); }
 
 // A price: the words, the picture of the currency and the amount, side by side on their plate.
 void layOutCost(Container& container, DisplayObject& plate, TextField& cost) {
@@ -91,7 +97,7 @@ void ClipTexts::convertField(TextField& field, bool shrinkToFit) const {
 void ClipTexts::setText(TextField* field, std::string_view textOrKey, bool shrinkToFit) const {
     if (!field) return;
     field->setText(texts_.text(textOrKey));
-    if (shrinkToFit) frame::ViewUtils::resizeTextInField(*field);
+    if (shrinkToFit) shrink(*field, 1);
 }
 
 TextField* ClipTexts::setTextField(std::string_view name, std::string_view textOrKey, Container* clip, bool shrinkToFit) const {

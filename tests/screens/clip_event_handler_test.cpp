@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "reel/anim_control.h"
 #include "screens/popup_refresh_game.h"
+#include "screens/ui_tab_window_base.h"
 #include "screens_fixture.h"
 
 namespace screens {
@@ -164,6 +165,35 @@ TEST_F(PopupTest, WithoutItsArtItIsNotInTheWay) {
     missing->open();
     EXPECT_EQ(views.numHarness(), 1u);
     EXPECT_TRUE(views.scrimStack().empty());
+}
+
+TEST_F(PopupTest, APanelLetsGoOfItsButtonsWhenAnotherTabIsChosen) {
+    struct Panel : UITabWindowBase {
+        using UITabWindowBase::UITabWindowBase;
+        void init(stage::Container& clip) override {
+            UITabWindowBase::init(clip);
+            connectButton("extra");
+        }
+    };
+    draw("shop", {{"btn_close", 300, 0}, {"extra", 0, 200}});
+    struct Shop : TestPopup {
+        using TestPopup::TestPopup;
+        int taps = 0;
+        bool selectItem(std::string_view name) override { return TestPopup::selectItem(name) && (taps += name == "extra", true); }
+    };
+    const auto shop = std::make_shared<Shop>(game, "shop", std::vector<PopupButton>{{"btn_close"}});
+    Panel panel(*shop);
+    shop->open();
+    for (int time = 1; time <= 2; ++time) {
+        panel.init(*system.uiFactory->getMovieClip("shop"));
+        platform->step(1000);
+        tapButton("shop", "extra");
+        EXPECT_EQ(shop->taps, time);
+        panel.destroy();
+        platform->step(1000);
+        tapButton("shop", "extra");
+        EXPECT_EQ(shop->taps, time);
+    }
 }
 
 TEST_F(PopupTest, TheRefreshPopupStartsOneRefresh) {

@@ -1,5 +1,6 @@
 // The popups between player and system, with their real art.
 #include "assets/display_object_factory.h"
+#include "assets/simple_assets.h"
 #include "base/encoding.h"
 #include "base/text.h"
 #include "commands/server_clock.h"
@@ -42,6 +43,8 @@ struct SystemPopupTest : ScreensTest {
         platform->step(after);
         auto* const button = frame::FindChild::byName(name, game.topLayer.get());
         ASSERT_TRUE(button && button->visible) << name;
+        platform->stage->pointerMoved(button->toGlobal({0, 0}));
+        platform->step(50);
         tap(button->toGlobal({0, 0}));
     }
     std::string text(const char* name) const {
@@ -56,12 +59,17 @@ struct SystemPopupTest : ScreensTest {
 };
 
 TEST_F(SystemPopupTest, SettingsSwitchSoundsAndCloseWithTheCredits) {
+    system.assetHash->putBitmapData("img_shine", stage::Picture::whole(std::make_shared<stage::Pixels>(130, 150, 0x80ffffff)));
     PopupMobileSettings::show(game);
+    platform->step(600);
+    const auto* const button = frame::FindChild::byName("btn_sound_on", game.topLayer.get());
+    const stage::Rect place = button->bounds(*game.stage);
     press("btn_sound_on");
     EXPECT_TRUE(system.soundsMuted);
     EXPECT_EQ(values.getPlayerScalar("ps_sounds_muted"), 1);
     press("btn_sound_off");
     EXPECT_FALSE(system.soundsMuted);
+    EXPECT_EQ(button->bounds(*game.stage), place) << "it doesn't jump about";
     EXPECT_EQ(labelOf("s_settings_gpgs_button"), "(missing)");
     press("s_settings_info_button");
     platform->step(600);

@@ -38,6 +38,7 @@
 #include "screens/popup_system_feedback.h"
 #include "screens/popup_tamberly_tos.h"
 #include "screens/popup_vobi_splash_page.h"
+#include "screens/shell_link.h"
 #include "shell/desktop_shell.h"
 
 namespace {
@@ -87,6 +88,7 @@ public:
         system->serverClock->reset(platform->time->sinceEpoch() / 1000);
         views = std::make_unique<ViewMaster>(*game);
         game->viewMaster = views.get();
+        connectShell(*game);
         views->switchView("mapView", [this] {
             const auto picture = stage::Bitmap::make(system->assetHash->getBitmapData("img_load_screen"));
             picture->setWidth(stage::Stage::standardWidth);
