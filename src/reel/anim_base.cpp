@@ -1,5 +1,6 @@
 #include "reel/anim_base.h"
 
+#include <algorithm>
 #include <stdexcept>
 #include <utility>
 
@@ -23,8 +24,9 @@ bool AnimBase::animate() {
         waiting();
         return false;
     }
-    if (!std::exchange(started_, true)) start();
-    return alist && step();
+    if (!started_) start();
+    started_ = true;
+    return !ended_ && step();
 }
 
 Anim::Then AnimBase::turn() {
@@ -43,12 +45,17 @@ Anim::Then AnimBase::turn() {
         return end();
     }
     const bool again = finished && (repeat >= 0 ? repeat-- > 0 : loop || osc);
-    if (again) {
-        stime += dur;
-        if (osc) swapEnds();
-    }
+    if (again) doLoop();
     if (!finished || again) return block ? Then::hold : Then::next;
     return end();
+}
+
+void AnimBase::doLoop() {
+    // After a long frame, runs that nobody saw are left out.
+    const std::int64_t behind = time() - stime - wait;
+    const std::int64_t runs = repeat < 0 && dur > 0 ? std::max<std::int64_t>(1, behind / dur) : 1;
+    stime += runs * dur;
+    if (osc && runs % 2 == 1) swapEnds();
 }
 
 Anim::Then AnimBase::end() {

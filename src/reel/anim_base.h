@@ -58,6 +58,7 @@ protected:
 
 private:
     Then turn() override;
+    void doLoop();
     Then end();
 
     bool started_ = false;

@@ -8,6 +8,8 @@
 #include "platform/platform.h"
 #include "reel/anim_parser.h"
 #include "reel/sheets.h"
+#include "reel/simple_demo_manager.h"
+#include "reel/special_effect.h"
 
 namespace reel {
 

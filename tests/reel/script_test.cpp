@@ -199,6 +199,88 @@ TEST_F(ScriptTest, AnEmitterKeepsItsTimesAndPlaces) {
     }
 }
 
+TEST_F(ScriptTest, APictureFliesIntoAnother) {
+    const auto pixels = std::make_shared<stage::Pixels>(10, 10, 0xffff0000);
+    pixels->set(0, 0, 0);
+    context.assetHash->putBitmapData("from", stage::Picture::whole(pixels));
+    context.assetHash->putBitmapData("to", stage::Picture::whole(std::make_shared<stage::Pixels>(3, 1, 0xff0000ff)));
+    script(R"(<proto name="piece"><shape name="piece" color="%pixelColor" w="1" h="1"><fade wait="5000"/></shape></proto>
+              <image src="from" name="from" x="100"><disassemble proto="piece" group="g" mod="3"/></image>)");
+    platform->step(20);
+    EXPECT_FALSE(find("from")->visible);
+    const auto pieces = [&] { return context.playfieldLayer->childCount() - 1; };
+    EXPECT_EQ(pieces(), 33u) << "every third pixel, beginning with the first that shows";
+    EXPECT_EQ(find("piece")->x, 101);
+    EXPECT_EQ(find("piece")->property("color"), 0xff0000);
+
+    script(R"(<image src="to"><assemble proto="piece" group="g" dur="500"/></image>)");
+    platform->step(20);
+    EXPECT_EQ(pieces(), 34u) << "three new ones for three old ones, and the other picture";
+    const auto& newest = *context.playfieldLayer->children().back();
+    EXPECT_GE(newest.x, 100) << "where an old one was";
+    EXPECT_EQ(variable("pixelX"), "2") << "where it will fly";
+    platform->step(600);
+    EXPECT_EQ(pieces(), 4u);
+}
+
+TEST_F(ScriptTest, ACarouselIsPaged) {
+    script(R"(<proto name="rackItem"><shape name="%rackItemType" x="%rackItemX"><fade wait="100000"/></shape></proto>
+              <proto name="rackDone"><shape name="done"/></proto>
+              <define key="rackItems" value="pot pan  cup"/>
+              <group name="rack">
+                <shape name="rackNext" x="500"/><shape name="rackExit" x="600"/>
+                <group name="strip" panRect="0,0,400,100"><carousel/></group>
+              </group>)");
+    platform->step(20);
+    EXPECT_EQ(find("cup")->x, 410);
+    EXPECT_EQ(find("cup")->parent(), find("strip"));
+    for (int i = 0; i < 2; ++i) {
+        find("rackNext")->dispatchEvent(stage::events::click);
+        platform->step(300);
+        EXPECT_EQ(find("strip")->scrollRect->x, 210) << "the end of the strip, not a whole page";
+    }
+    find("rackExit")->dispatchEvent(stage::events::click);
+    EXPECT_EQ(find("rack"), nullptr);
+    EXPECT_NE(find("done"), nullptr);
+    context.dispatcher->dispatchKeyEvent("close.carousel");
+    EXPECT_EQ(context.playfieldLayer->childCount(), 1u) << "it is closed already";
+}
+
+TEST_F(ScriptTest, AnEffectShowsASceneAsItWas) {
+    script(R"(<effect name="trail" w="40" h="10" buffer="3"><shape color="ff0000" w="10" h="10"><move spd="1000"/></shape></effect>)");
+    const auto effect = find<SpecialEffect>("trail");
+    ASSERT_NE(effect, nullptr);
+    const auto left = [&](int lag) { return effect->getFrame(lag).pixels->opaqueArea(128).x; };
+    EXPECT_EQ(left(7), 0);
+    platform->step(51);
+    EXPECT_GT(left(0), left(1));
+    EXPECT_GT(left(1), left(2));
+    EXPECT_EQ(left(2), left(7)) << "the oldest that is kept";
+}
+
+TEST_F(ScriptTest, AStepWaitsForWhatItLoads) {
+    base::Hold first, second;
+    context.animParser->preloadHandler = [&](const Preload& wanted, base::Hold running) {
+        EXPECT_EQ(wanted.metadata, "Sounds");
+        first = second = std::move(running);
+    };
+    script(R"(<scene><preload metadata="Sounds" block="true"/><var key="ready" value="yes"/></scene>)");
+    platform->step(1000);
+    first = nullptr;
+    platform->step(1000);
+    EXPECT_EQ(variable("ready"), "");
+    second = nullptr;
+    platform->step(20);
+    EXPECT_EQ(variable("ready"), "yes");
+}
+
+TEST_F(ScriptTest, ScriptsRunByTheirName) {
+    context.demoMgr->start();
+    context.dispatcher->dispatchKeyEvent("next.demo", "../../etc/passwd");
+    context.dispatcher->dispatchKeyEvent("next.demo", "zestoriaProtos");
+    EXPECT_NE(context.animControl->makeProto("coin_hit"), nullptr);
+}
+
 // The effects of the game, with the pictures that ship with it.
 TEST_F(ScriptTest, EffectsLeaveNothingBehind) {
     const auto protos = platform->files->read(platform::Folder::package, "reel/zestoriaProtos.xml");

@@ -5,10 +5,7 @@
 #include "stage/bitmap.h"
 #include "stage/clip.h"
 #include "stage/stage.h"
-
-// Part of the address sanitizer, which counts for the tests; absent in other builds.
-extern "C" __attribute__((weak)) int __sanitizer_install_malloc_and_free_hooks(void (*)(const volatile void*, std::size_t),
-                                                                               void (*)(const volatile void*));
+#include "tests/allocations.h"
 
 namespace stage {
 namespace {
@@ -185,10 +182,7 @@ TEST(Frames, ReachEverybodyOnceWhateverSomebodyDoes) {
     EXPECT_THAT(trace, testing::HasSubstr("a broken listener"));
 }
 
-int allocations = 0;
-
 TEST(Frames, NeedNoMemory) {
-    if (!__sanitizer_install_malloc_and_free_hooks) GTEST_SKIP();
     const auto stage = Stage::make();
     Symbol blinking{.frames = 2, .plays = true};
     blinking.placements.push_back({.name = "light", .firstFrame = 1, .lastFrame = 1, .content = PicturePart{}});
@@ -197,10 +191,11 @@ TEST(Frames, NeedNoMemory) {
     int frames = 0;
     stage->addEventListener(events::enterFrame, [&] { ++frames; });
     for (int i = 0; i < 10; ++i) stage->advance(16);
-    __sanitizer_install_malloc_and_free_hooks([](const volatile void*, std::size_t) { ++allocations; }, [](const volatile void*) {});
-    const int before = allocations;
-    for (int i = 0; i < 10; ++i) stage->advance(16);
-    EXPECT_EQ(allocations - before, 0);
+    const auto allocations = allocationsOf([&] {
+        for (int i = 0; i < 10; ++i) stage->advance(16);
+    });
+    if (!allocations) GTEST_SKIP();
+    EXPECT_EQ(allocations, 0);
     EXPECT_EQ(frames, 20);
 }
 
