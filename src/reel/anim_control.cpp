@@ -11,7 +11,7 @@
 namespace reel {
 
 AnimControl::AnimControl(const base::TimeSource& timer, frame::ILog* log, int viewWidth, int viewHeight)
-    : log(log), viewWidth(viewWidth), viewHeight(viewHeight), time(timer.sinceStart()), timer_(timer), pauses_([this](bool paused) {
+    : time(timer.sinceStart()), timer(timer), log(log), viewWidth(viewWidth), viewHeight(viewHeight), pauses_([this](bool paused) {
           pauseChanged(paused);
       }) {}
 
@@ -32,10 +32,10 @@ void AnimControl::start(frame::EnterFrameDispatcher& dispatcher) {
 
 void AnimControl::pauseChanged(bool paused) {
     if (paused) {
-        pausedAt_ = timer_.sinceStart();
+        pausedAt_ = timer.sinceStart();
         if (dispatcher_) dispatcher_->unregister(base::on<&AnimControl::animate>(this));
     } else {
-        pausedFor_ += timer_.sinceStart() - pausedAt_;
+        pausedFor_ += timer.sinceStart() - pausedAt_;
         if (dispatcher_) dispatcher_->register_(base::on<&AnimControl::animate>(this));
     }
 }
@@ -52,7 +52,7 @@ std::shared_ptr<AnimList> AnimControl::attachAnimList(Owner owner, stage::Displa
 }
 
 void AnimControl::animate() {
-    time = timer_.sinceStart() - pausedFor_;
+    time = timer.sinceStart() - pausedFor_;
     running_ = true;
     for (std::size_t i = 0; i < alists_.size(); ++i) {
         const std::shared_ptr<AnimList> alist = alists_[i];

@@ -33,22 +33,10 @@ public:
     AnimControl(const AnimControl&) = delete;
     AnimControl& operator=(const AnimControl&) = delete;
 
-    frame::ILog* const log;
-    const int viewWidth, viewHeight;
-    const base::TimeSource& timer() const { return timer_; }
     std::int64_t time = 0;        // milliseconds; the same for all steps of a frame
     double durationModifier = 1;  // for the tweens made while it is set: 0 lets the popups of slow devices appear at once
-    // Where steps and scripts get their art; null until there is any.
-    frame::IArtObject* assets = nullptr;
-    frame::IBitmaps* bitmapAssets = nullptr;
-    AnimParser* parser = nullptr;
-    stage::Picture bitmap(std::string_view key) const;   // empty when there is none
-    std::function<std::string()> clueSource;             // what the game did last, for error reports
-    std::function<void(std::string_view clue)> addClue;  // hears what task queues begin
 
-    void start(frame::EnterFrameDispatcher& dispatcher);  // runs with every frame from now on
-
-    // A new list for `dob`. It ends with its last step, unless it is kept alive.
+    // A new list for `dob`. It ends with its last step, unless it is kept alive; `destroy(this)` ends it before.
     std::shared_ptr<AnimList> attachAnimList(Owner owner, std::shared_ptr<stage::DisplayObject> dob = nullptr, bool keepAlive = false);
     std::shared_ptr<AnimList> attachAnimList(Owner owner, stage::DisplayObject* dob, bool keepAlive = false);
 
@@ -58,12 +46,14 @@ public:
     std::shared_ptr<AnimList> makeProto(const std::string& proto, std::shared_ptr<AnimList> into = nullptr,
                                         std::shared_ptr<stage::Container> layer = nullptr);
 
-    [[nodiscard]] base::Hold pause() { return pauses_.hold(); }  // until the last hold is gone
-    void resume() { pauses_.release(); }                         // whoever holds it
+    // Nothing runs as long as anybody keeps a hold: `pause_ = control.pause();` and later `pause_ = nullptr;`
+    [[nodiscard]] base::Hold pause() { return pauses_.hold(); }
     bool isPaused() const { return pauses_.held(); }
+    void resume() { pauses_.release(); }  // whoever holds it
 
+    // The first one that runs, also in nested lists; null when there is none.
     std::shared_ptr<AnimList> findAnimList(const stage::DisplayObject& dob) const;
-    std::shared_ptr<AnimList> listOf(stage::DisplayObject* dob);  // the one it has, or a new one; null for no object
+    std::shared_ptr<AnimList> listOf(stage::DisplayObject* dob);  // or a new one; null for no object
     Anim* findAnimByName(std::string_view name) const;
     template <class T>
     T* findAnimByType() const {
@@ -72,24 +62,33 @@ public:
         return nullptr;
     }
 
+    // What it is made with
+    const base::TimeSource& timer;
+    frame::ILog* const log;
+    const int viewWidth, viewHeight;
+    frame::IArtObject* assets = nullptr;  // the art for steps and scripts; null until there is any
+    frame::IBitmaps* bitmapAssets = nullptr;
+    stage::Picture bitmap(std::string_view key) const;  // empty when there is none
+    AnimParser* parser = nullptr;
+    void start(frame::EnterFrameDispatcher& dispatcher);  // runs with every frame from now on
+    void animate();                                       // one frame
+    void clearAll();                                      // ends all lists
+
+    // When something goes wrong, the log tells what the game did last.
+    std::function<void(std::string_view clue)> addClue;  // hears what task queues begin
+    std::function<std::string()> clueSource;
+    void reportError(const base::Object& source, std::string_view hint = {}) const;             // the exception that is being handled
+    void initFpsText(std::shared_ptr<stage::TextField> field) { fpsText_ = std::move(field); }  // shows the frames of each second
+
     // Objects that one step leaves for another, by the name of their group.
     std::map<std::string, std::vector<std::shared_ptr<AnimList>>> dobGroups;
-    // Shows how many frames there were in the last second.
-    void initFpsText(std::shared_ptr<stage::TextField> field) { fpsText_ = std::move(field); }
-
-    void animate();   // one frame
-    void clearAll();  // ends all lists
-    // Logs the exception that is being handled.
-    void reportError(const base::Object& source, std::string_view hint = {}) const;
 
 private:
     friend class AnimList;
     void pauseChanged(bool paused);
     void sweep();
-
     void countFrame();
 
-    const base::TimeSource& timer_;
     frame::EnterFrameDispatcher* dispatcher_ = nullptr;
     std::int64_t pausedAt_ = 0, pausedFor_ = 0;
     std::vector<std::shared_ptr<AnimList>> alists_;  // one that has ended stays until the running frame is over

@@ -24,19 +24,19 @@ std::shared_ptr<Carousel> Carousel::make(AnimList& alist, const frame::Services&
 void Carousel::start() {
     if (!dob().scrollRect) return context_->log->warning("Carousel.animate: no scroll rect found", this);
     context_->dispatcher->addKeyListener("close.carousel", base::on<&Carousel::hearClose>(this));
-    for (const auto& [name, press] : {std::pair<const char*, stage::EventListener>{"Prev", base::on<&Carousel::previous>(this)},
-                                      {"Next", base::on<&Carousel::next>(this)},
-                                      {"Exit", base::on<&Carousel::exit>(this)}}) {
-        const auto button = frame::FindChild::byName(prefix_ + name, dob().parent());
-        if (!button) continue;
-        button->mouseEnabled = button->buttonMode = true;
-        if (const auto container = dynamic_cast<stage::Container*>(button)) container->mouseChildren = false;
-        button->addEventListener(stage::events::click, press);
-        buttons_.emplace_back(button->shared(), press);
-    }
+    for (const auto& [name, button] : {std::pair{"Prev", &previous_}, {"Next", &next_}, {"Exit", &exit_}})
+        if (const auto found = frame::FindChild::byName(prefix_ + name, dob().parent())) button->dob = found->shared();
     scroll_ = dob().scrollRect->x;
     page_ = dob().scrollRect->width;
     addItems();
+}
+
+bool Carousel::step() {
+    if (!dob().scrollRect) return true;
+    if (previous_.clicked()) pan(scroll_ - page_);
+    if (next_.clicked()) pan(scroll_ + page_);
+    if (exit_.clicked()) close(prefix_ + "Done");
+    return false;
 }
 
 void Carousel::addItems() {
@@ -72,7 +72,7 @@ void Carousel::close(const std::string& proto) {
 
 void Carousel::finish() {
     context_->dispatcher->removeKeyListener("close.carousel", base::on<&Carousel::hearClose>(this));
-    for (const auto& [button, press] : std::exchange(buttons_, {})) button->removeEventListener(stage::events::click, press);
+    for (Button* const button : {&previous_, &next_, &exit_}) button->click.stop();
 }
 
 }  // namespace reel

@@ -1,8 +1,7 @@
 #pragma once
 #include <string>
 
-#include "frame/system_context.h"
-#include "reel/anim_list.h"
+#include "reel/events.h"
 
 namespace reel {
 
@@ -16,15 +15,18 @@ public:
                                           std::int64_t panDuration = 250);
 
 private:
+    struct Button {
+        std::shared_ptr<stage::DisplayObject> dob;  // null when there is none
+        AwaitedClick click;
+        bool clicked() { return dob && click.heard(*dob); }
+    };
+
     void start() override;
-    bool step() override { return !dob().scrollRect; }
+    bool step() override;
     void finish() override;
 
     void addItems();
     void pan(double to);
-    void next() { pan(scroll_ + page_); }
-    void previous() { pan(scroll_ - page_); }
-    void exit() { close(prefix_ + "Done"); }
     void close(const std::string& proto);
     void hearClose(const std::string& key, const base::Value& value);
 
@@ -33,7 +35,7 @@ private:
     int spacing_ = 200;
     std::int64_t panDuration_ = 250;
     double scroll_ = 0, farthest_ = 0, page_ = 0;
-    std::vector<std::pair<std::shared_ptr<stage::DisplayObject>, stage::EventListener>> buttons_;
+    Button previous_, next_, exit_;
 };
 
 }  // namespace reel

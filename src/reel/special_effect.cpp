@@ -7,10 +7,7 @@
 namespace reel {
 
 SpecialEffect::SpecialEffect(const AnimControl& like, int width, int height, int bufferSize)
-    : animControl(like.timer(), like.log, like.viewWidth, like.viewHeight),
-      width_(width),
-      height_(height),
-      frames_(std::max(1, bufferSize)) {
+    : animControl(like.timer, like.log, like.viewWidth, like.viewHeight), width_(width), height_(height), frames_(std::max(1, bufferSize)) {
     animControl.assets = like.assets;
     animControl.bitmapAssets = like.bitmapAssets;
     animControl.parser = like.parser;

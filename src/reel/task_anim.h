@@ -12,7 +12,8 @@ namespace reel {
 //
 //     TaskAnim::make(*alist, {.wait = 1000, .loop = true})->addTask(base::on<&Kitchen::countSecond>(this));
 //
-// A task that fails is tried once more and then left out.
+// A task that fails is tried once more and then left out. A closure that reaches for `this` wants to be guarded when the object may
+// end before the list: `addTask(base::guarded(this, [this] { ... }))`.
 class TaskAnim : public AnimBase {
 public:
     using Task = base::Callback<bool()>;

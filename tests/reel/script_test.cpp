@@ -240,6 +240,7 @@ TEST_F(ScriptTest, ACarouselIsPaged) {
         EXPECT_EQ(find("strip")->scrollRect->x, 210) << "the end of the strip, not a whole page";
     }
     find("rackExit")->dispatchEvent(stage::events::click);
+    platform->step(20);
     EXPECT_EQ(find("rack"), nullptr);
     EXPECT_NE(find("done"), nullptr);
     context.dispatcher->dispatchKeyEvent("close.carousel");
