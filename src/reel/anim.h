@@ -19,26 +19,26 @@ namespace reel {
 class AnimControl;
 class AnimList;
 
-// Who made a list. Pass `this`; what counts is which object it is.
+// Who made a list. Pass `this`; what counts is which object it is, through whichever of its classes.
 class Owner {
 public:
     Owner() = default;
     Owner(std::nullptr_t) {}
     template <class T>
     Owner(const T* object)
-        : trusted_(std::is_same_v<T, AnimControl> || std::is_same_v<T, AnimList> || std::is_same_v<T, frame::ControlHarness>) {
-        if constexpr (std::is_polymorphic_v<T>)
-            object_ = dynamic_cast<const void*>(object);  // the same through each of its base classes
-        else
-            object_ = object;
+        : object_(object),
+          trusted_(std::is_same_v<T, AnimControl> || std::is_same_v<T, AnimList> || std::is_same_v<T, frame::ControlHarness>) {
+        if constexpr (std::is_polymorphic_v<T>) whole_ = dynamic_cast<const void*>(object);
     }
 
     explicit operator bool() const { return object_ != nullptr; }
     bool mayDestroyAll() const { return trusted_; }
-    friend bool operator==(const Owner& a, const Owner& b) { return a.object_ == b.object_; }
+    // In a destructor only the first address is still the one that it was.
+    friend bool operator==(const Owner& a, const Owner& b) { return a.object_ == b.object_ || (a.whole_ && a.whole_ == b.whole_); }
 
 private:
     const void* object_ = nullptr;
+    const void* whole_ = nullptr;
     bool trusted_ = false;
 };
 

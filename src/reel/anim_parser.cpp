@@ -50,11 +50,10 @@ void AnimParser::addStepTag(const std::string& tag, StepMaker maker, std::int32_
     });
 }
 
-void AnimParser::processString(std::string_view text, std::shared_ptr<stage::Container> layer) {
+void AnimParser::processString(std::string_view text) {
     if (text.empty()) return;
     try {
-        parseScript(ScriptTokenizer::source(text, values),
-                    {.control = context_.animControl, .layer = layer ? std::move(layer) : context_.playfieldLayer});
+        parseScript(ScriptTokenizer::source(text, values), {.control = context_.animControl, .layer = context_.playfieldLayer});
     } catch (...) {
         context_.log->error(".processString: " + base::exceptionText(), "AnimParser");
     }
@@ -129,8 +128,11 @@ void AnimParser::addStructureTags() {
         {"image",
          [this](const ScriptTokenizer& node, ParserHelper& helper) {
              const auto bitmap = stage::Bitmap::make(helper.control->bitmap(node.getString("src")));
+             // Inside an anchor the picture must have its size before its middle is looked for.
+             const bool anchored = !node.getAttribute("anchor").empty();
+             if (scaler && anchored) scaler(*bitmap);
              addObject(node, bitmap, helper);
-             if (scaler) scaler(*bitmap);
+             if (scaler && !anchored) scaler(*bitmap);
          }},
         {"link",
          [](const ScriptTokenizer& node, ParserHelper& helper) {

@@ -12,13 +12,12 @@
 namespace reel {
 
 std::shared_ptr<Carousel> Carousel::make(AnimList& alist, const frame::Services& context, std::string prefix, int spacing,
-                                         std::int64_t panDuration) {
+                                         const StepOptions& options) {
     auto carousel = std::make_shared<Carousel>();
     carousel->context_ = &context;
     carousel->prefix_ = std::move(prefix);
     carousel->spacing_ = spacing;
-    carousel->panDuration_ = panDuration;
-    return alist.add(std::move(carousel));
+    return alist.add(std::move(carousel), options);
 }
 
 void Carousel::start() {
@@ -54,7 +53,7 @@ void Carousel::addItems() {
 
 void Carousel::pan(double to) {
     to = std::min(farthest_, std::max(0.0, to));
-    if (std::exchange(scroll_, to) != to) Path::make(*alist, {to, dob().scrollRect->y}, {.dur = panDuration_}, true);
+    if (std::exchange(scroll_, to) != to) Path::make(*alist, {to, dob().scrollRect->y}, {.dur = 250}, true);
 }
 
 void Carousel::hearClose(const std::string&, const base::Value& value) { close(value.isText() ? value.text() : prefix_ + "Done"); }

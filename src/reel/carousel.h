@@ -12,7 +12,7 @@ namespace reel {
 class Carousel : public AnimBase {
 public:
     static std::shared_ptr<Carousel> make(AnimList& alist, const frame::Services& context, std::string prefix, int spacing,
-                                          std::int64_t panDuration = 250);
+                                          const StepOptions& options = {});
 
 private:
     struct Button {
@@ -33,7 +33,6 @@ private:
     const frame::Services* context_ = nullptr;
     std::string prefix_;
     int spacing_ = 200;
-    std::int64_t panDuration_ = 250;
     double scroll_ = 0, farthest_ = 0, page_ = 0;
     Button previous_, next_, exit_;
 };

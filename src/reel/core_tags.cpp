@@ -4,7 +4,6 @@
 #include "assets/cms.h"
 #include "assets/simple_assets.h"
 #include "base/text.h"
-#include "frame/find_child.h"
 #include "reel/anim_parser.h"
 #include "reel/animate.h"
 #include "reel/carousel.h"
@@ -77,10 +76,7 @@ std::vector<Tag> motionTags() {
          }},
         {"follow", 0,
          [](Node node, Helper at, Options o) {
-             const std::string name = node.getString("target", "cursor");
-             const auto target = name == "cursor" ? nullptr : frame::FindChild::byName(name, at.layer.get());
-             if (!target && name != "cursor") throw std::runtime_error("there is no " + name + " to follow");
-             return Follow::make(*at.alist, target ? target->shared() : nullptr, node.getBoolean("seek"), o);
+             return Follow::make(*at.alist, node.getString("target", "cursor"), node.getBoolean("seek"), o);
          }},
         {"facing", 0, [](Node, Helper at, Options o) { return Facing::make(*at.alist, o); }},
         {"pos", 0, [](Node node, Helper at, Options o) { return Pos::make(*at.alist, point(node, "x", "y"), o); }},
@@ -149,7 +145,8 @@ std::vector<Tag> protoTags(frame::SystemContext& context) {
          [&context](Node node, Helper at, Options o) {
              // A name in a variable is read now; a choice is made for each instance.
              const std::string raw = node.getAttribute("proto");
-             return Emit::make(*at.alist, context, raw.starts_with('%') ? node.getString("proto") : raw, o,
+             return Emit::make(*at.alist, context,
+                               raw.starts_with('%') ? node.getString("proto", context.config->getString(raw.substr(1))) : raw, o,
                                {.vol = node.getInt("vol", 1),
                                 .gap = node.getInt("gap", 100000),
                                 .place = node.getString("place"),
@@ -165,8 +162,8 @@ std::vector<Tag> protoTags(frame::SystemContext& context) {
              return Assemble::make(*at.alist, context, node.getString("proto"), node.getString("group"), node.getInt("mod", 1), o);
          }},
         {"carousel", 0,
-         [&context](Node node, Helper at, Options) {
-             return Carousel::make(*at.alist, context, node.getString("prefix", "rack"), node.getInt("spacing", 200));
+         [&context](Node node, Helper at, Options o) {
+             return Carousel::make(*at.alist, context, node.getString("prefix", "rack"), node.getInt("spacing", 200), o);
          }},
     };
 }
@@ -176,12 +173,14 @@ std::vector<Tag> loadTags(AnimParser& parser, frame::SystemContext& context) {
         {"load", 0,
          [&context](Node node, Helper at, Options o) {
              const std::string src = node.getString("src"), key = node.getString("key");
-             const auto type = base::endsWith(src, ".png") || base::endsWith(src, ".jpg") ? assets::TYPE_IMAGE : assets::TYPE_ART;
+             const auto type = base::endsWith(src, ".art") ? assets::TYPE_ART : assets::TYPE_IMAGE;
              return Load::make(
                  *at.alist,
                  [&context, src, key, type](base::Hold running) {
                      if (type == assets::TYPE_IMAGE && context.assetHash->has(key)) return;
-                     context.assetLoader->load({.type = type, .key = key, .url = context.urlPrefix + src},
+                     context.assetLoader->load({.type = type,
+                                                .key = key,
+                                                .url = type == assets::TYPE_IMAGE ? context.cms->getFileUri(src) : context.urlPrefix + src},
                                                [&context, running](const assets::LoadItem& item) {
                                                    if (item.picture) context.assetHash->putBitmapData(item.key, item.picture);
                                                });

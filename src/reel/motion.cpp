@@ -2,8 +2,10 @@
 
 #include <cmath>
 #include <numbers>
+#include <stdexcept>
 
 #include "base/numbers.h"
+#include "frame/find_child.h"
 #include "stage/stage.h"
 
 namespace reel {
@@ -46,24 +48,28 @@ bool Pos::step() {
     return true;
 }
 
-std::shared_ptr<Follow> Follow::make(AnimList& alist, std::shared_ptr<stage::DisplayObject> target, bool lag, const StepOptions& options) {
+std::shared_ptr<Follow> Follow::make(AnimList& alist, std::string target, bool lag, const StepOptions& options) {
     auto follow = std::make_shared<Follow>();
     follow->target = std::move(target);
     follow->lag = lag;
     return alist.add(std::move(follow), options);
 }
 
+void Follow::start() {
+    if (target == "cursor") return;
+    const auto found = frame::FindChild::byName(target, dob().stage());
+    if (!found) throw std::runtime_error("there is no " + target + " to follow");
+    leader_ = found->shared();
+}
+
 bool Follow::step() {
-    stage::Point to;
-    if (target)
-        to = {target->x, target->y};
-    else if (dob().stage() && dob().parent())
+    stage::Point to{dob().x, dob().y};
+    if (leader_)
+        to = {leader_->x, leader_->y};
+    else if (dob().stage())
         to = dob().parent()->toLocal(dob().stage()->pointer());
-    else
-        return over();
-    to = {std::trunc(to.x), std::trunc(to.y)};
-    dob().x = lag ? (to.x + dob().x) / 2 : to.x;
-    dob().y = lag ? (to.y + dob().y) / 2 : to.y;
+    dob().x = lag ? (std::trunc(to.x) + dob().x) / 2 : std::trunc(to.x);
+    dob().y = lag ? (std::trunc(to.y) + dob().y) / 2 : std::trunc(to.y);
     return over();
 }
 

@@ -35,17 +35,20 @@ private:
     bool step() override;
 };
 
-// Keeps it on another object with the same parent, or on the pointer where there is no target. With `lag` it comes after, half
-// of the way each frame.
+// Keeps it on another object with the same parent, by the name that this has on the stage, or on the "cursor". With `lag` it comes
+// after, half of the way each frame.
 class Follow : public AnimBase {
 public:
-    std::shared_ptr<stage::DisplayObject> target;
+    std::string target;
     bool lag = false;
-    static std::shared_ptr<Follow> make(AnimList& alist, std::shared_ptr<stage::DisplayObject> target, bool lag,
-                                        const StepOptions& options = {});
+    static std::shared_ptr<Follow> make(AnimList& alist, std::string target, bool lag, const StepOptions& options = {});
 
 private:
+    void start() override;
     bool step() override;
+    void finish() override { leader_ = nullptr; }
+
+    std::shared_ptr<stage::DisplayObject> leader_;  // null for the pointer
 };
 
 // Turns it to where it goes: as it is drawn to the left, mirrored to the right.

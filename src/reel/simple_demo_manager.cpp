@@ -1,7 +1,7 @@
 #include "reel/simple_demo_manager.h"
 
+#include "assets/asset_loader.h"
 #include "base/text.h"
-#include "platform/platform.h"
 #include "reel/anim_parser.h"
 
 namespace reel {
@@ -15,23 +15,23 @@ void SimpleDemoManager::start() {
     std::string first = context_.parameters["xml"].text();
     if (first.empty()) return;
     if (!base::endsWith(first, ".xml")) first += ".xml";
-    run("xml/" + first);
+    load("xml/" + first);
 }
 
 void SimpleDemoManager::watchNextDemo(const std::string&, const base::Value& name) {
     context_.log->info(".watchNextDemo: loading " + name.text(), this);
-    run("reel/" + name.text() + ".xml");
+    if (const std::string path = context_.getReelPath(name.text()); !path.empty()) load(path);
 }
 
-bool SimpleDemoManager::run(const std::string& file) {
-    const auto script = context_.platform->files->read(platform::Folder::package, file);
-    if (!script) {
-        context_.log->error(".run: there is no script " + file, this);
-        return false;
-    }
-    context_.log->info(".putItem: processing " + file, this);
-    context_.animParser->processString(*script);
-    return true;
+void SimpleDemoManager::load(const std::string& url) {
+    context_.assetLoader->load({.type = assets::TYPE_TEXT, .key = url, .url = url, .skipCache = true},
+                               base::on<&SimpleDemoManager::putItem>(this));
+}
+
+void SimpleDemoManager::putItem(const assets::LoadItem& item) {
+    if (!item.error.empty()) return;  // the loader has told
+    context_.log->info(".putItem: processing " + item.url, this);
+    context_.animParser->processString(item.data);
 }
 
 }  // namespace reel

@@ -3,6 +3,10 @@
 
 #include "frame/system_context.h"
 
+namespace assets {
+struct LoadItem;
+}
+
 namespace reel {
 
 // Runs a scene script whenever the key event "next.demo" names one: "intro" is reel/intro.xml. The start parameter "xml" names a
@@ -12,9 +16,10 @@ public:
     explicit SimpleDemoManager(frame::SystemContext& context) : context_(context) {}
     ~SimpleDemoManager() override;
     void start();
-    bool run(const std::string& file);  // false when there is no such file
 
 private:
+    void load(const std::string& url);
+    void putItem(const assets::LoadItem& item);
     void watchNextDemo(const std::string& key, const base::Value& name);
 
     frame::SystemContext& context_;

@@ -279,6 +279,7 @@ TEST_F(ScriptTest, ScriptsRunByTheirName) {
     context.demoMgr->start();
     context.dispatcher->dispatchKeyEvent("next.demo", "../../etc/passwd");
     context.dispatcher->dispatchKeyEvent("next.demo", "zestoriaProtos");
+    platform->step(50);
     EXPECT_NE(context.animControl->makeProto("coin_hit"), nullptr);
 }
 
