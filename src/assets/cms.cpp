@@ -1,5 +1,6 @@
 #include "assets/cms.h"
 
+#include "analytics/load_bi_tracking.h"
 #include "assets/asset_loader.h"
 #include "assets/cacheable_url_stream.h"
 #include "base/encoding.h"
@@ -7,6 +8,7 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "frame/mobile_context.h"
+#include "frame/startup_sequence.h"
 #include "frame/system_context.h"
 
 namespace assets {
@@ -26,10 +28,11 @@ void CMS::init(std::string codeName, std::string environment, base::Callback<voi
     manifest_.reset();
     if (parameters["cmsUseAPI"].text() != "true" || context_.localDev) return finish();
 
-    const auto setting = [&](const char* name) { return context_.mobileContext->config["SystemConfiguration"][name].text(); };
+    const auto setting = [&](const char* name) { return context_.mobileContext->systemConfiguration(name); };
     if (parameters["cmsCodeName"].truthy()) codeName = parameters["cmsCodeName"].text();
     if (parameters["cmsEnvironment"].truthy()) environment = parameters["cmsEnvironment"].text();
     const std::int64_t version = parameters["cmsVersion"].toInt();
+    analytics::LoadBITracking(context_).trackDataLoadingStart("manifest");
     const base::Value roots = parameters["getContentVersionResponse"]["cdnRoots"];
     const std::string root = (roots.isList() ? roots[0] : roots["0"]).textOr(setting("CDN_ROOT"));
     const std::string list = "manifest/" + codeName + "/" + environment;
@@ -80,7 +83,13 @@ void CMS::compareWithPackage(const base::Value& current) {
 void CMS::finish() {
     stream_.reset();
     context_.log->info(manifest_ ? ".init: the files come from the web" : ".init: the files come from the package", this);
+    if (manifest_) analytics::LoadBITracking(context_).trackDataLoadingEnd("manifest");
+    if (context_.startupSeq) context_.startupSeq->incLoader(5);
     ready_();
+}
+
+bool CMS::has(std::string_view relativePath) const {
+    return manifest_ ? !manifest_->translateFileUri(relativePath).empty() : !context_.assetLoader->inPackage(relativePath).empty();
 }
 
 std::string CMS::getFileUri(std::string_view relativePath) const {

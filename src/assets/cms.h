@@ -29,6 +29,7 @@ public:
 
     // Empty, with a warning, when there is no such file.
     std::string getFileUri(std::string_view relativePath) const;
+    bool has(std::string_view relativePath) const;
 
 private:
     void fetch(std::string address, const char* name, int retries, base::Callback<void(const base::Value& document)> read,

@@ -1,7 +1,10 @@
 #include "assets/simple_assets.h"
 
+#include <fmt/format.h>
+
 #include "assets/display_object_factory.h"
 #include "base/text.h"
+#include "reel/sheets.h"
 
 namespace assets {
 namespace {
@@ -16,7 +19,11 @@ auto valueOf(const Table& table, std::string_view key) -> typename Table::mapped
 
 stage::Picture SimpleAssets::getBitmapData(std::string_view key) {
     const stage::Picture picture = valueOf(pictures_, key);
-    if (lookedUp && (picture || !ignored_.count(key))) lookedUp(key, static_cast<bool>(picture));
+    const bool found = static_cast<bool>(picture);
+    if (const auto before = found_.find(key); before != found_.end() && (before->second || !found)) return picture;
+    if (!found && ignored_.count(key)) return picture;
+    found_.insert_or_assign(std::string(key), found);
+    if (lookedUp) lookedUp(key, found);
     return picture;
 }
 
@@ -28,16 +35,48 @@ void SimpleAssets::putBitmapData(std::string_view key, const stage::Picture& pic
         pictures_.erase(std::string(key));
 }
 
+void SimpleAssets::putSheet(std::string_view key, const stage::Picture& picture, int columns, int rows) {
+    putBitmapData(key, picture);
+    reel::sliceImage(*this, key, key, columns, rows);
+    sheets_.insert_or_assign(std::string(key), columns * rows);
+}
+
 void SimpleAssets::flushBitmapData(std::string_view key) {
-    if (shouldFlush(key)) pictures_.erase(std::string(key));
+    if (!shouldFlush(key)) return;
+    const std::string name(key);
+    for (int frame = valueOf(sheets_, key); frame-- > 0;) pictures_.erase(name + std::to_string(frame));
+    sheets_.erase(name);
+    pictures_.erase(name);
 }
 
 void SimpleAssets::flushAll() {
     std::erase_if(pictures_, [](const auto& entry) { return shouldFlush(entry.first); });
+    std::erase_if(sheets_, [](const auto& entry) { return shouldFlush(entry.first); });
 }
 
 bool SimpleAssets::shouldFlush(std::string_view key) {
     return !base::startsWith(key, "loadSpinner") && !base::startsWith(key, "anim_btn_sparkle");
+}
+
+std::string SimpleAssets::printData(bool showDetail) const {
+    const auto text = [](double bytes) {
+        return bytes > 1e6   ? fmt::format("{:.2f}MB", bytes / 1e6)
+               : bytes > 1e3 ? fmt::format("{:.2f}KB", bytes / 1e3)
+                             : fmt::format("{}Byte", bytes);
+    };
+    std::map<const stage::Pixels*, std::string_view> shown;  // frames share the pixels of their sheet
+    for (const auto& [key, picture] : pictures_) shown.emplace(picture.pixels.get(), key);
+    std::vector<std::pair<double, std::string_view>> sizes;
+    double total = 0;
+    for (const auto& [pixels, key] : shown) {
+        sizes.emplace_back(4.0 * pixels->width() * pixels->height(), key);
+        total += sizes.back().first;
+    }
+    std::sort(sizes.rbegin(), sizes.rend());
+    std::string lines;
+    if (showDetail)
+        for (const auto& [size, key] : sizes) lines += fmt::format("==> key: {}, size: {}\n", key, text(size));
+    return lines + "===> total: " + text(total);
 }
 
 void SimpleAssets::putSound(std::string_view key, std::shared_ptr<platform::SoundData> sound) {

@@ -19,16 +19,20 @@ class SimpleAssets : public frame::IBitmaps, public frame::ISounds, public frame
 public:
     explicit SimpleAssets(DisplayObjectFactory& factory) : factory_(factory) {}
 
-    // Hears of every look-up that the game makes for a picture, whether there was one or not.
+    // Hears when the game asks for a picture for the first time, and when it first finds one that was missing.
     std::function<void(std::string_view key, bool found)> lookedUp;
 
     stage::Picture getBitmapData(std::string_view key) override;
     bool has(std::string_view key) const { return pictures_.count(key) > 0; }  // nobody hears of it
     void putBitmapData(std::string_view key, const stage::Picture& picture) override;
-    void flushBitmapData(std::string_view key) override;
+    // A sheet and its frames: "an_grill_" also gives "an_grill_0", "an_grill_1" and on, row by row.
+    void putSheet(std::string_view key, const stage::Picture& picture, int columns, int rows);
+    void flushBitmapData(std::string_view key) override;  // a sheet goes with its frames
     void flushAll();
-    static bool shouldFlush(std::string_view key);                     // the loading spinner and the sparkle of buttons stay
-    void ignoreAsset(std::string_view key) { ignored_.emplace(key); }  // it is never kept, and never missed
+    static bool shouldFlush(std::string_view key);                                  // the loading spinner and the sparkle of buttons stay
+    void ignoreAsset(std::string_view key) { ignored_.emplace(key); }               // it is never kept, and never missed
+    void giveUp(std::string_view key) { found_.emplace(std::string(key), false); }  // it can't be loaded, and somebody has said so
+    std::string printData(bool showDetail = false) const;                           // how much memory the pictures take, the largest first
 
     void putSound(std::string_view key, std::shared_ptr<platform::SoundData> sound);
     std::shared_ptr<platform::SoundData> getSound(std::string_view key) override;
@@ -43,6 +47,8 @@ private:
 
     DisplayObjectFactory& factory_;
     Table<stage::Picture> pictures_;
+    Table<int> sheets_;  // how many frames each has
+    Table<bool> found_;  // by the game, so far
     Table<std::shared_ptr<platform::SoundData>> sounds_;
     Table<std::string> soundUrls_;
     std::set<std::string, std::less<>> ignored_;

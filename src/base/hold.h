@@ -8,6 +8,12 @@ namespace base {
 // Keeps something back for as long as it exists: `pause_ = control.pause();`, and later `pause_ = nullptr;`
 using Hold = std::shared_ptr<const void>;
 
+// Calls this once nobody holds it any more: give a copy to each of several things that take their time, and let go.
+inline Hold whenAllLetGo(std::function<void()> ended) {
+    static constexpr char something = 0;
+    return Hold(&something, [ended = std::move(ended)](const void*) { ended(); });
+}
+
 // What several owners can keep back at once: it goes on when the last of them lets go. An owner that ends lets go by itself.
 class Holds {
 public:

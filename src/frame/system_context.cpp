@@ -3,9 +3,14 @@
 #include <algorithm>
 #include <utility>
 
+#include "assets/asset_groups.h"
 #include "assets/asset_loader.h"
+#include "assets/asset_manager.h"
+#include "assets/asset_tracker.h"
 #include "assets/cms.h"
 #include "assets/display_object_factory.h"
+#include "assets/loader_queue.h"
+#include "assets/preload_handler.h"
 #include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
 #include "base/text.h"
@@ -82,12 +87,20 @@ SystemContext::SystemContext(platform::Platform& system) {
     assetLoader = own(std::make_unique<assets::AssetLoader>(*this));
     audio = own(std::make_unique<SoundControl>(*this, *assetHash));
     cms = own(std::make_unique<assets::CMS>(*this));
+    loaderQueue = own(std::make_unique<assets::LoaderQueue>(*this));
+    preloadHandler = own(std::make_unique<assets::PreloadHandler>(*this));
+    assetMgr = own(std::make_unique<assets::AssetManager>(*this));
+    assetTracker = own(std::make_unique<assets::AssetTracker>(*assetHash));
+    assetGroups = own(std::make_unique<assets::AssetGroups>(*this));
     for (reel::AnimControl* const control : {animControl, pauseAnimControl}) {
         control->assets = assetHash;
         control->bitmapAssets = assetHash;
     }
 
     animParser = own(std::make_unique<reel::AnimParser>(*this));
+    animParser->preloadHandler = [this](const reel::Preload& wanted, const base::Hold& running) {
+        preloadHandler->handlePreload(wanted, running);
+    };
     demoMgr = own(std::make_unique<reel::SimpleDemoManager>(*this));
 
     webVersion = system.device.webVersion;

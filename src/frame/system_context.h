@@ -20,9 +20,12 @@ class BITrack;
 namespace assets {
 class AssetGroups;
 class AssetLoader;
+class AssetManager;
+class AssetTracker;
 class CMS;
 class DisplayObjectFactory;
 class LoaderQueue;
+class PreloadHandler;
 class SimpleAssets;
 class UiFactory;
 }  // namespace assets
@@ -91,7 +94,12 @@ struct Services {
     assets::AssetLoader* assetLoader = nullptr;
     assets::CMS* cms = nullptr;  // the address of each content file
     assets::DisplayObjectFactory* dobFactory = nullptr;
-    assets::UiFactory* uiFactory = nullptr;
+    assets::UiFactory* uiFactory = nullptr;  // clips by name
+    assets::LoaderQueue* loaderQueue = nullptr;
+    assets::PreloadHandler* preloadHandler = nullptr;
+    assets::AssetManager* assetMgr = nullptr;
+    assets::AssetTracker* assetTracker = nullptr;
+    assets::AssetGroups* assetGroups = nullptr;  // the pictures of a screen, and the loading spinner
     SoundControl* audio = nullptr;
     GTimerManager* gtimerManager = nullptr;
     commands::ServerClock* serverClock = nullptr;  // what ends, starts and regenerates in the game goes by it
@@ -155,9 +163,6 @@ public:
     std::shared_ptr<stage::Container> animationLayer;  // see ViewUtils::createAnimationLayer
     std::shared_ptr<stage::Bitmap> logo;
     std::shared_ptr<stage::Clip> loaderMc;
-    assets::AssetGroups* assetGroups = nullptr;
-    assets::LoaderQueue* loaderQueue = nullptr;
-    base::Callback<void(double percent)> progressListener;
     std::function<void(std::string_view message, std::string_view details)> errorHandler;
 
     // The text that the content has for a key ("s_ok"); anything else is a text itself.

@@ -1,5 +1,6 @@
 #include "game/corvane_context.h"
 
+#include "assets/asset_tracker.h"
 #include "base/numbers.h"
 #include "base/text.h"
 #include "content/meta_data.h"
@@ -15,6 +16,7 @@ const content::LevelsVO* CorvaneContext::levelRow() const { return metaData ? me
 
 void CorvaneContext::setLocationRow(const content::LandVO* land) {
     if (!land || land == locationRow_) return;
+    if (locationRow_) assetTracker->flushAssets(locationRow_->uid);
     locationRow_ = land;
     dispatcher->dispatchKeyEvent("map.location.changed", land->uid);
 }

@@ -20,11 +20,6 @@ struct LevelsVO;
 class PatchManager;
 class ScalarUtil;
 }  // namespace content
-namespace assets {
-class AssetManager;
-class AssetTracker;
-class SpriteSheets;
-}  // namespace assets
 namespace analytics {
 class OpenGraph;
 }
@@ -94,11 +89,6 @@ public:
     content::PatchManager* patchMgr = nullptr;
     analytics::OpenGraph* openGraph = nullptr;
 
-    // Art
-    assets::AssetManager* assetMgr = nullptr;
-    assets::AssetTracker* assetTracker = nullptr;  // from the end of the preload on
-    assets::SpriteSheets* spriteSheets = nullptr;  // the same
-
     // Screens and popups
     screens::ViewMaster* viewMaster = nullptr;
     screens::PopupController* popupController = nullptr;
@@ -136,7 +126,7 @@ public:
     std::string currLevel, maxLevel;  // uids
     const content::LevelsVO* levelRow() const;
     const content::LandVO* locationRow() const { return locationRow_; }
-    void setLocationRow(const content::LandVO* land);  // raises "map.location.changed" when it is another one
+    void setLocationRow(const content::LandVO* land);  // another one raises "map.location.changed"; the pictures of the old one go
 
     // This run
     bool metaDataReady = false, popupsReady = false;

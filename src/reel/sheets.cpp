@@ -23,8 +23,8 @@ void sliceImage(frame::IBitmaps& bitmaps, std::string_view source, std::string_v
     frame.columns = sheet.columns / columns;
     frame.rows = sheet.rows / rows;
     for (int i = 0; i < columns * rows; ++i) {
-        frame.x = sheet.x + i % columns * frame.columns;
-        frame.y = sheet.y + i / columns * frame.rows;
+        frame.x = sheet.x + i % columns * sheet.columns / columns;
+        frame.y = sheet.y + i / columns * sheet.rows / rows;
         bitmaps.putBitmapData(std::string(base) + std::to_string(i), frame);
     }
 }

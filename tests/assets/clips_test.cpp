@@ -71,7 +71,8 @@ TEST_F(ClipsTest, KeepsPicturesAndSounds) {
     EXPECT_TRUE(shown) << "who shows it keeps it";
     EXPECT_TRUE(store.getBitmapData("loadSpinner1") && store.getBitmapData("anim_btn_sparkle0"));
     EXPECT_EQ(store.getSoundUrl("music"), "sounds/music.mp3");
-    EXPECT_EQ(missed, "img_a ");
+    for (int i = 0; i < 2; ++i) EXPECT_FALSE(store.getBitmapData("img_none"));
+    EXPECT_EQ(missed, "img_none ");
 }
 
 }  // namespace

@@ -1,0 +1,89 @@
+#include "assets/preload_handler.h"
+
+#include "assets/asset_loader.h"
+#include "assets/cms.h"
+#include "assets/loader_queue.h"
+#include "assets/simple_assets.h"
+#include "base/text.h"
+#include "content/meta_data.h"
+#include "content/rows/art_rows.h"
+#include "frame/system_context.h"
+#include "reel/anim_parser.h"
+#include "reel/loading.h"
+
+namespace assets {
+namespace {
+
+constexpr const char* libraryEnding = ".art";
+
+// What does nothing when a file has come, but holds until then.
+AssetLoader::Listener wait(const base::Hold& running) {
+    return [running] {};
+}
+
+}  // namespace
+
+void PreloadHandler::handlePreload(const reel::Preload& wanted, const base::Hold& running) {
+    for (const std::string& text : base::split(wanted.list, ",")) load(find(text), wanted, running);
+    if (!wanted.list.empty() || wanted.metadata == "Assets" || !context_.metaData) return;
+    for (const content::BaseVO* row : context_.metaData->getAllDataByName(wanted.metadata)) load(entryOf(*row), wanted, running);
+}
+
+PreloadHandler::Entry PreloadHandler::entryOf(const content::BaseVO& row) {
+    if (const auto* picture = dynamic_cast<const content::AssetsVO*>(&row)) return {row.uid, picture->value};
+    if (const auto* sound = dynamic_cast<const content::SoundsVO*>(&row)) return {row.uid, sound->value, sound->streamable};
+    return {row.uid, ""};
+}
+
+PreloadHandler::Entry PreloadHandler::find(const std::string& text) const {
+    if (const std::size_t colon = text.find(':'); colon != std::string::npos) return {text.substr(0, colon), text.substr(colon + 1)};
+    const content::BaseVO* const row = context_.metaData ? context_.metaData->find(text) : nullptr;
+    Entry entry = row ? entryOf(*row) : Entry{text, ""};
+    if (entry.file.empty()) {
+        context_.log->warning(".handlePreload: the content names no file for " + text, this);
+        context_.assetHash->giveUp(text);
+    }
+    return entry;
+}
+
+// "en_title.png" is "de_title.png" for Germans, if there is one.
+std::string PreloadHandler::inLanguage(const std::string& folder, const std::string& file) const {
+    if (base::startsWith(file, "en")) {
+        const std::string own = folder + context_.language.substr(0, 2) + file.substr(2);
+        if (context_.cms->has(own)) return own;
+    }
+    return folder + file;
+}
+
+void PreloadHandler::load(const Entry& entry, const reel::Preload& wanted, const base::Hold& running) {
+    if (entry.file.empty()) return;
+    const std::string path = inLanguage(wanted.base, entry.file);
+    if (entry.key == "reel") return loadScript(path + ".xml", running);
+    if (base::contains(path, ".mp3")) return loadSound(entry, path, running);
+    if (base::endsWith(path, libraryEnding)) {
+        context_.loaderQueue->loadItem({.type = TYPE_ART, .key = entry.key, .url = path}, wait(running), true);
+        if (!(context_.webVersion ? wanted.loadWeb : wanted.loadMobile)) return;
+        const std::string own = wanted.base + entry.key + (context_.webVersion ? "_web" : "_mobile") + libraryEnding;
+        return context_.loaderQueue->loadItem({.type = TYPE_ART, .key = entry.key, .url = own}, wait(running), true);
+    }
+    if (context_.assetHash->has(entry.key)) return;
+    const std::string url = context_.cms->getFileUri(context_.mobileDeployPath + path);
+    context_.loaderQueue->loadItem({.type = TYPE_IMAGE, .key = entry.key, .url = url}, wait(running));
+}
+
+void PreloadHandler::loadSound(const Entry& entry, const std::string& path, const base::Hold& running) {
+    SimpleAssets& store = *context_.assetHash;
+    if (store.getSound(entry.key) || !store.getSoundUrl(entry.key).empty()) return;
+    const std::string url = context_.cms->getFileUri(path);
+    if (!entry.streamable) return context_.loaderQueue->loadItem({.type = TYPE_SOUND, .key = entry.key, .url = url}, wait(running));
+    const std::string packaged = context_.assetLoader->inPackage(url);
+    store.putSoundUrl(entry.key, packaged.empty() ? url : packaged);
+}
+
+void PreloadHandler::loadScript(const std::string& path, const base::Hold& running) {
+    context_.assetLoader->load({.key = "reel", .url = context_.cms->getFileUri(path)}, [this, running](const LoadItem& item) {
+        if (item.error.empty()) context_.animParser->processString(item.data);
+    });
+}
+
+}  // namespace assets
