@@ -12,6 +12,7 @@
 #include "frame/find_child.h"
 #include "frame/sound_control.h"
 #include "reel/anim_control.h"
+#include "reel/movie_clip_anim.h"
 #include "reel/path.h"
 #include "reel/task_anim.h"
 #include "reel/tweens.h"
@@ -27,7 +28,7 @@ constexpr std::int64_t betweenTaps = 300, untilBackKey = 500;  // milliseconds
 
 ClipEventHandler::ClipEventHandler(game::CorvaneContext& context, PopupDescription description)
     : context_(context), description_(std::move(description)), control_(context, *this) {}
-ClipEventHandler::~ClipEventHandler() = default;
+ClipEventHandler::~ClipEventHandler() { close(); }
 
 void ClipEventHandler::open() {
     context_.viewMaster->showPopup(description_.id, base::on<&ClipEventHandler::initClip>(this), base::on<&ClipEventHandler::closed>(this),
@@ -89,6 +90,7 @@ void ClipEventHandler::closed() {
     backKey_.stop();
     enableClicks_.stop();
     context_.viewMaster->onPopupDeactivedHandler(*this);
+    context_.viewMaster->mouseOverBtn.clear();
     control_.reset(nullptr, nullptr);
     callWaiting();
     removeConnections();
@@ -121,11 +123,18 @@ std::shared_ptr<reel::AnimList> ClipEventHandler::makeSlide() {
     return slide_;
 }
 
+bool ClipEventHandler::movesByFrames() const { return clip_->hasLabel("in") && clip_->hasLabel("still") && clip_->hasLabel("out"); }
+
 void ClipEventHandler::slideIn() {
+    const auto list = makeSlide();
+    if (movesByFrames()) {
+        reel::MovieClipAnim::make(*list, clip_, "in", {.block = true});
+        reel::MovieClipAnim::make(*list, clip_, "still", {.loop = true});
+        return;
+    }
     const double x = clip_->x, y = clip_->y;
     clip_->y -= clip_->height();
     clip_->alpha = 0;
-    const auto list = makeSlide();
     reel::Fade::make(*list, 0, 1, {.dur = 200});
     const struct {
         double below;
@@ -138,12 +147,16 @@ void ClipEventHandler::slideOut() {
     buttonClickEnabled_ = false;
     enableClicks_.stop();
     if (std::exchange(leaving_, true)) return;
-    harness_.lock()->makeCloseSound = false;
-    context_.clock->schedule([audio = context_.audio] { audio->play("snd_popup_dismissed"); }, 250);
     const auto list = makeSlide();
-    reel::Fade::make(*list, 1, 0, {.wait = 300, .dur = 200});
-    reel::Path::make(*list, {clip_->x, clip_->y + 10}, {.dur = 150, .easing = reel::EASE_OUT, .block = true});
-    reel::Path::make(*list, {clip_->x, -clip_->height() - 100}, {.dur = 400, .easing = reel::EASE_IN, .block = true});
+    if (movesByFrames()) {
+        reel::MovieClipAnim::make(*list, clip_, "out", {.block = true});
+    } else {
+        harness_.lock()->makeCloseSound = false;  // it is heard while the popup still leaves
+        context_.clock->schedule([audio = context_.audio] { audio->play("snd_popup_dismissed"); }, 250);
+        reel::Fade::make(*list, 1, 0, {.wait = 300, .dur = 200});
+        reel::Path::make(*list, {clip_->x, clip_->y + 10}, {.dur = 150, .easing = reel::EASE_OUT, .block = true});
+        reel::Path::make(*list, {clip_->x, -clip_->height() - 100}, {.dur = 400, .easing = reel::EASE_IN, .block = true});
+    }
     reel::TaskAnim::make(*list)->addTask(base::on<&ClipEventHandler::close>(this));
 }
 
@@ -178,8 +191,7 @@ bool ClipEventHandler::selectItem(std::string_view name) {
 
 void ClipEventHandler::enableClicks() {
     buttonClickEnabled_ = true;
-    if (const auto button = pressed_.lock(); button && button->stage())
-        highlightButton(*button, context_.viewMaster->mouseOverBtn == button->name);
+    releaseButton();
 }
 
 void ClipEventHandler::selectItemObj(stage::DisplayObject&) { context_.audio->play("snd_click_generic"); }

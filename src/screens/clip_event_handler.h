@@ -29,7 +29,7 @@ struct PopupDescription {
     std::string clip = id;   // linkage name in the art libraries
     double scrim = 0.6;      // how dark it gets behind the popup
     bool important = false;  // stands above tutorials, spinners and all other popups
-    bool slides = true;      // comes in from above; else it is there at once
+    bool slides = true;      // comes in from above, or by its frames "in", "still" and "out"; else it is there at once
 };
 struct PopupButton {
     std::string name;                   // of the clip's child
@@ -55,6 +55,7 @@ public:
 
     void open();  // does nothing while it is open
     bool isOpen() const { return !harness_.expired(); }
+    bool isVisible() const { return isOpen() && !leaving_; }  // and not on its way out
     // Slides out and closes this popup, whatever else has opened meanwhile. `then` comes in the next frame.
     void slideOutThenClose(base::Callback<void()> then = {});
     void close();  // at once
@@ -69,6 +70,7 @@ public:
     // How a button looks under the mouse and under the finger
     void highlightButton(stage::Clip& button, bool on);
     void pressButton(stage::Clip& button);
+    void releaseButton();  // wherever the finger is by then
 
     // Further buttons, whose taps `selectItem` hears. Null when there is none of this name.
     stage::Clip* connectButton(std::string_view name, stage::Container* container = nullptr);
@@ -108,6 +110,7 @@ private:
     void slideIn();
     void slideOut();
     std::shared_ptr<reel::AnimList> makeSlide();
+    bool movesByFrames() const;
     void becomeBackKeyTarget();
     void callWaiting();
     void enableClicks();

@@ -52,14 +52,17 @@ void ClipEventHandler::disableButton(std::string_view name) {
     showState(byName<Clip>(name, clip()), ButtonState::disabled);
 }
 
-void ClipEventHandler::highlightButton(Clip& button, bool on) {
-    showState(&button, on ? ButtonState::over : ButtonState::up);
-    if (on) ButtonEffects::makeButtonRollover(context_, button);
-}
+void ClipEventHandler::highlightButton(Clip& button, bool on) { showState(&button, on ? ButtonState::over : ButtonState::up); }
 
 void ClipEventHandler::pressButton(Clip& button) {
     showState(&button, ButtonState::down);
     pressed_ = std::static_pointer_cast<Clip>(button.shared());
+}
+
+void ClipEventHandler::releaseButton() {
+    if (const auto button = pressed_.lock(); button && button->stage())
+        highlightButton(*button, context_.viewMaster->mouseOverBtn == button->name);
+    pressed_.reset();
 }
 
 void ClipEventHandler::setFace(Clip* button, const ButtonFace& face) const {

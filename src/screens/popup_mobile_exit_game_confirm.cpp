@@ -16,7 +16,6 @@ void PopupMobileExitGameConfirm::keepPlaying() {
     context_.addClue("s_android_exit_button");
     slideOutThenClose();
     context_.viewMaster->hideScrim();  // the map is light again at once
-    isVisible = false;
 }
 
 void PopupMobileExitGameConfirm::quit() {

@@ -3,15 +3,12 @@
 
 namespace screens {
 
-// Asks on the map, after the back key, whether to leave the game.
+// Asks on the map, after the back key, whether to leave the game. The map waits while it is visible.
 class PopupMobileExitGameConfirm : public Popup<PopupMobileExitGameConfirm> {
 public:
     explicit PopupMobileExitGameConfirm(game::CorvaneContext& context);
 
-    bool isVisible = false;  // until the player stays; the map waits meanwhile
-
 private:
-    void initEveryTime() override { isVisible = true; }
     void keepPlaying();
     void quit();
 };

@@ -6,6 +6,7 @@
 #include "frame/sound_control.h"
 #include "frame/view_utils.h"
 #include "game/corvane_context.h"
+#include "screens/button_effects.h"
 #include "screens/clip_event_handler.h"
 
 namespace screens {
@@ -18,7 +19,11 @@ void Self::reset(const std::shared_ptr<frame::ControlHarness>& harness, const st
     rows_.clear();
     harness_ = harness;
     skin_ = skin;
-    if (skin && context_.mobileVersion) harness->addEventListener(stage::events::click, base::on<&Self::tappedBeside>(this), skin.get());
+    if (!harness) return;
+    harness->addEventListener(stage::events::mouseUp, base::on<&ClipEventHandler::releaseButton>(&popup_), context_.stage.get());
+    // The whole screen hears it, not only the popup: buttons often stand on its edge.
+    if (context_.mobileVersion)
+        harness->addEventListener(stage::events::click, base::on<&Self::tappedBeside>(this), harness->topLayer.get());
 }
 
 void Self::connectButton(stage::Clip& button, Tap tap, bool hover) {
@@ -111,6 +116,7 @@ void Self::over(stage::Event& event) {
     context_.viewMaster->mouseOverBtn = button.name;
     popup_.highlightButton(button, true);
     context_.audio->play("snd_ui_over");
+    ButtonEffects::makeButtonRollover(context_, button);
 }
 
 void Self::out(stage::Event& event) {

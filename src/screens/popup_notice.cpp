@@ -5,7 +5,7 @@ namespace screens {
 PopupNotice::PopupNotice(game::CorvaneContext& context)
     : Popup(context, {.id = "mobileUpdateClip", .clip = "popup_system_update", .important = true}) {
     buttons_ = {
-        {"btn_close", [this] { isForcedUpdate() ? void() : slideOutThenClose(notice_.closed); }, [this] { return notice_.canClose; }},
+        {"btn_close", [this] { dismiss(); }, [this] { return notice_.canClose; }},
         {"s_system_update_continue", [this] { press(); }, [this] { return !notice_.button.empty(); }},
     };
 }
@@ -21,6 +21,11 @@ void PopupNotice::initEveryTime() {
     setText("s_system_update_title", notice_.title);
     setText("s_system_update_desc", notice_.body);
     setText("s_system_update_continue", notice_.button);
+}
+
+// Also by the back key, where there is no cross.
+void PopupNotice::dismiss() {
+    if (!isForcedUpdate()) slideOutThenClose(notice_.closed);
 }
 
 void PopupNotice::press() {

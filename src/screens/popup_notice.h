@@ -22,6 +22,7 @@ public:
 private:
     void initEveryTime() override;
     void press();
+    void dismiss();
 
     Notice notice_;
 };

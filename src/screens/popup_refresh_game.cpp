@@ -7,21 +7,13 @@ PopupRefreshGame::PopupRefreshGame(game::CorvaneContext& context)
     buttons_ = {{"s_refresh_game_button", [this] { refresh(); }}};
 }
 
-void PopupRefreshGame::show(game::CorvaneContext& context) {
-    getInstance(context).isVisible = true;
-    getInstance(context).open();
-}
-
 // Who hears it pauses the game.
 void PopupRefreshGame::initEveryTime() { context_.dispatcher->dispatchKeyEvent("refresh.popup.shown"); }
 
 void PopupRefreshGame::refresh() {
     context_.addClue("PRG.ok");
     if (context_.webVersion) return context_.systemContext.refreshApp();
-    slideOutThenClose([this] {
-        isVisible = false;
-        context_.systemContext.refreshApp();
-    });
+    slideOutThenClose([this] { context_.systemContext.refreshApp(); });
 }
 
 }  // namespace screens

@@ -7,9 +7,6 @@ namespace screens {
 class PopupRefreshGame : public Popup<PopupRefreshGame> {
 public:
     explicit PopupRefreshGame(game::CorvaneContext& context);
-    static void show(game::CorvaneContext& context);
-
-    bool isVisible = false;  // until the new start begins; the back key starts it too
 
 private:
     void initEveryTime() override;

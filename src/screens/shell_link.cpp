@@ -40,7 +40,7 @@ void connectShell(game::CorvaneContext& context) {
     using ::shell::BackKey;
     shell.backKey[BackKey::refreshPopup] = [&context] {
         PopupRefreshGame& popup = PopupRefreshGame::getInstance(context);
-        return popup.isVisible && (popup.selectItem("s_refresh_game_button"), true);
+        return popup.isOpen() && (popup.selectItem("s_refresh_game_button"), true);
     };
     shell.backKey[BackKey::forcedUpdate] = [&context] { return PopupNotice::getInstance(context).isForcedUpdate(); };
     shell.backKey[BackKey::popup] = [&context] { return context.viewMaster->onBackButtonHandler(); };

@@ -67,8 +67,28 @@ TEST_F(PopupTest, OpensAndClosesAgainAndAgain) {
     EXPECT_EQ(popup->times, 3);
 }
 
+TEST_F(PopupTest, ComesAndGoesByItsFramesIfItHasThem) {
+    const auto popup = make("shop");
+    stage::Symbol symbol = system.uiFactory->getMovieClip("shop")->symbol();
+    symbol.frames = 12;
+    symbol.labels = {{"in", 1}, {"still", 5}, {"out", 9}};
+    for (stage::Placement& part : symbol.placements) part.lastFrame = symbol.frames;
+    const auto clip = stage::Clip::make(std::make_shared<stage::Symbol>(symbol));
+    system.uiFactory->setMovieClip("shop", clip);
+    popup->open();
+    platform->step(100);
+    EXPECT_EQ(clip->currentLabel(), "in");
+    EXPECT_EQ(clip->alpha, 1);
+    platform->step(2000);
+    EXPECT_EQ(clip->currentLabel(), "still");
+    tapButton("shop", "btn_close");
+    platform->step(100);
+    EXPECT_EQ(clip->currentLabel(), "out");
+    platform->step(500);
+    EXPECT_FALSE(popup->isOpen());
+}
+
 TEST_F(PopupTest, TakesOneTapIn300Milliseconds) {
-    make("shop")->open();
     const auto popup = make("bank");
     popup->open();
     platform->step(1000);
@@ -78,6 +98,36 @@ TEST_F(PopupTest, TakesOneTapIn300Milliseconds) {
     platform->step(200);
     tapButton("bank", "left");
     EXPECT_EQ(taps, "left left ");
+}
+
+TEST_F(PopupTest, AButtonIsDownAsLongAsAFingerRestsOnIt) {
+    const auto popup = make("shop");
+    popup->open();
+    platform->step(1000);
+    auto* const button = frame::FindChild::byName<stage::Clip>("left", system.uiFactory->getMovieClip("shop").get());
+    const auto look = [&] {  // the topmost layer that shows
+        std::string top;
+        for (const auto& layer : button->children())
+            if (layer->visible) top = layer->name;
+        return top;
+    };
+    const auto at = [&](double x) { return button->toGlobal({x, 20}); };
+    stage::Stage& stage = *platform->stage;
+    stage.pointerMoved(at(50));
+    EXPECT_EQ(look(), "over");
+    stage.pointerPressed(at(50));
+    EXPECT_EQ(look(), "down");
+    stage.pointerMoved(at(52));
+    EXPECT_EQ(look(), "down");
+    stage.pointerMoved(at(-30));
+    stage.pointerReleased(at(-30));
+    EXPECT_EQ(look(), "up");
+    EXPECT_EQ(taps, "");
+    tap(at(50));
+    EXPECT_EQ(look(), "down") << "long enough to be seen";
+    platform->step(310);
+    EXPECT_EQ(look(), "up");
+    EXPECT_EQ(taps, "left ");
 }
 
 TEST_F(PopupTest, ANearMissSelectsTheNearestButton) {
@@ -101,6 +151,13 @@ TEST_F(PopupTest, ANearMissSelectsTheNearestButton) {
     taps.clear();
     tapButton("shop", "left", 50, -10);
     EXPECT_EQ(taps, "left ");
+    platform->step(300);
+    tapButton("shop", "btn_close", 116, 20);
+    platform->step(700);
+    EXPECT_TRUE(popup->isOpen());
+    tapButton("shop", "btn_close", 110, 20);
+    platform->step(700);
+    EXPECT_FALSE(popup->isOpen()) << "also beyond the popup's edge";
 }
 
 TEST_F(PopupTest, ClosesItselfAndNotTheOneThatOpenedMeanwhile) {
@@ -204,14 +261,14 @@ TEST_F(PopupTest, TheRefreshPopupStartsOneRefresh) {
     PopupRefreshGame::show(game);
     const auto pause = game.animControl->pause();
     platform->step(500);
-    EXPECT_TRUE(PopupRefreshGame::getInstance(game).isVisible);
+    EXPECT_TRUE(PopupRefreshGame::getInstance(game).isVisible());
     for (int tap = 0; tap < 2; ++tap) tapButton("popup_system_error", "s_refresh_game_button");
     platform->step(320);
     tapButton("popup_system_error", "s_refresh_game_button");
     platform->step(1000);
     EXPECT_EQ(refreshes, 1);
     EXPECT_EQ(shown, 1);
-    EXPECT_FALSE(PopupRefreshGame::getInstance(game).isVisible);
+    EXPECT_FALSE(PopupRefreshGame::getInstance(game).isVisible());
     EXPECT_EQ(views.numHarness(), 1u);
 }
 

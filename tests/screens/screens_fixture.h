@@ -64,7 +64,7 @@ struct ScreensTest : testing::Test {
         const auto look = std::make_shared<Symbol>();
         look->placements.push_back({.name = "picture", .poses = {{1, {}}}, .content = plate(100, 40)});
         const auto button = std::make_shared<Symbol>();
-        for (const char* state : {"up", "over", "down"})
+        for (const char* state : {"down", "over", "up"})
             button->placements.push_back({.name = state, .poses = {{1, {}}}, .content = SymbolPart(look)});
         const auto popup = std::make_shared<Symbol>(Symbol{.linkageName = clip});
         popup->placements.push_back({.name = "border", .poses = {{1, {}}}, .content = plate(400, 300)});

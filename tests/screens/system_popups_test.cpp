@@ -82,10 +82,10 @@ TEST_F(SystemPopupTest, SettingsSwitchSoundsAndCloseWithTheCredits) {
 TEST_F(SystemPopupTest, TheBackKeyAsksOnTheMapWhetherToLeave) {
     shell.backKey.handleBackButton();
     platform->step(700);
-    EXPECT_TRUE(PopupMobileExitGameConfirm::getInstance(game).isVisible);
+    EXPECT_TRUE(PopupMobileExitGameConfirm::getInstance(game).isVisible());
     shell.backKey.handleBackButton();
     EXPECT_TRUE(views.scrimStack().empty()) << "the map is light again at once";
-    EXPECT_FALSE(PopupMobileExitGameConfirm::getInstance(game).isVisible);
+    EXPECT_FALSE(PopupMobileExitGameConfirm::getInstance(game).isVisible());
     platform->step(700);
     EXPECT_EQ(views.numHarness(), 1u);
     PopupMobileExitGameConfirm::show(game);
