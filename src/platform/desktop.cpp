@@ -34,7 +34,11 @@ std::unique_ptr<Platform> open(const DesktopOptions& options) {
     std::filesystem::path own = options.own;
     if (own.empty()) {
         const std::unique_ptr<char, decltype(&SDL_free)> usual(SDL_GetPrefPath("", "zestoria"), &SDL_free);
-        own = usual ? usual.get() : ".";
+        // Without a home it lies where it may be lost, and never in the folder that somebody happens to be in.
+        own = usual ? std::filesystem::path(usual.get()) : std::filesystem::temp_directory_path() / "zestoria";
+        if (!usual)
+            base::Trace::write(base::LogLevel::warning,
+                               "There is no place to keep the game's progress for long; it lies in " + own.string());
     }
     auto platform = std::make_unique<Platform>();
     platform->time = std::make_unique<base::RealTime>(options.speed);
