@@ -121,9 +121,9 @@ void AssetGroups::spin(bool on) {
         return spinnerClip_->removeFromParent();
     }
     spinnerClip_->scaleX = spinnerClip_->scaleY = content::Scaling::getUIScale(context_);
-    spinnerClip_->x = context_.gamePlayableWidth / 2;
-    spinnerClip_->y = context_.gamePlayableHeight / 2;
-    context_.spinnerLayer->y = -content::Scaling::getKitchenOffsetY(context_);
+    const stage::Rect area = spinnerClip_->localBounds();
+    spinnerClip_->x = context_.stage->stageWidth() / 2 - (area.x + area.width / 2) * spinnerClip_->scaleX;
+    spinnerClip_->y = context_.stage->stageHeight() / 2 - (area.y + area.height / 2) * spinnerClip_->scaleY;
     context_.spinnerLayer->addChild(spinnerClip_);
     screens::ClipTexts(context_).convertTextFields(spinnerClip_.get());
     spinnerClip_->gotoAndPlay(1);
