@@ -7,20 +7,14 @@
 #include "debug/script_driver.h"
 #include "frame/mobile_main.h"
 #include "platform/desktop.h"
-#include "platform/fonts.h"
 #include "platform/window.h"
 
 namespace {
 
 std::unique_ptr<platform::Platform> open(const debug::Options& options) {
-    if (!options.headless)
-        return platform::open(
-            {.width = options.width, .height = options.height, .device = options.device, .fresh = options.fresh, .speed = options.speed});
-    auto platform = platform::Platform::headless();
-    platform->device = options.device;
-    platform->stage = stage::Stage::make(stage::Stage::standardWidth, platform::stageHeightFor(options.width, options.height));
-    stage::TextField::useFonts(platform::openFonts(*platform->files));
-    return platform;
+    if (options.headless) return debug::openHeadless(options);
+    return platform::open(
+        {.width = options.width, .height = options.height, .device = options.device, .fresh = options.fresh, .speed = options.speed});
 }
 
 std::optional<debug::ScriptDriver> driverFor(const debug::Options& options, platform::Platform& platform) {

@@ -5,6 +5,9 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "platform/fonts.h"
+#include "platform/platform.h"
+#include "platform/window.h"
 
 namespace debug {
 namespace {
@@ -94,6 +97,15 @@ std::string helpText() {
         text += line + option.help + "\n";
     }
     return text;
+}
+
+std::unique_ptr<platform::Platform> openHeadless(const Options& options) {
+    auto platform = platform::Platform::headless();
+    platform->stage = stage::Stage::make(stage::Stage::standardWidth, platform::stageHeightFor(options.width, options.height));
+    platform->device = options.device;
+    platform->device.screenHeight = platform->stage->stageHeight();
+    stage::TextField::useFonts(platform::openFonts(*platform->files));
+    return platform;
 }
 
 }  // namespace debug

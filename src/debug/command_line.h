@@ -1,8 +1,13 @@
 #pragma once
+#include <memory>
 #include <string>
 #include <vector>
 
 #include "platform/device.h"
+
+namespace platform {
+struct Platform;
+}
 
 namespace debug {
 
@@ -20,5 +25,8 @@ struct Options {
 // Throws std::runtime_error with a sentence that names what is wrong.
 Options readCommandLine(const std::vector<std::string>& arguments);
 std::string helpText();
+
+// The device that was asked for, with a screen of this shape and without a window.
+std::unique_ptr<platform::Platform> openHeadless(const Options& options);
 
 }  // namespace debug

@@ -23,9 +23,6 @@
 #include "frame/native_dialog_manager.h"
 #include "frame/session_locale.h"
 #include "frame/sound_control.h"
-#include "platform/desktop.h"
-#include "platform/fonts.h"
-#include "platform/window.h"
 #include "screens/mobile_landing_page.h"
 #include "screens/popup_fake_notifications_allow_prompt.h"
 #include "screens/popup_mobile_credits.h"
@@ -67,10 +64,7 @@ const std::map<std::string, void (*)(game::CorvaneContext&)> popups{
 // As much of the game as popups need.
 class Scene {
 public:
-    explicit Scene(const debug::Options& options) : platform(platform::Platform::headless()) {
-        platform->device = options.device;
-        platform->stage = stage::Stage::make(stage::Stage::standardWidth, platform::stageHeightFor(options.width, options.height));
-        stage::TextField::useFonts(platform::openFonts(*platform->files));
+    explicit Scene(const debug::Options& options) : platform(debug::openHeadless(options)) {
         system = std::make_unique<frame::SystemContext>(*platform);
         frame::tuneForDevice(*system);
         readPackage();
