@@ -27,7 +27,6 @@ namespace screens {
 class ClipEventHandler;
 class PopupController;
 class PopupDisplayer;
-class PopupPriority;
 class ScalarDisplay;
 class ViewMaster;
 }  // namespace screens
@@ -92,7 +91,6 @@ public:
     // Screens and popups
     screens::ViewMaster* viewMaster = nullptr;
     screens::PopupController* popupController = nullptr;
-    screens::PopupPriority* popupPriority = nullptr;
     screens::PopupDisplayer* popupDisplayer = nullptr;
     screens::ScalarDisplay* scalarDisplay = nullptr;
 

@@ -177,6 +177,7 @@ bool ClipEventHandler::selectItem(std::string_view name) {
     buttonClickEnabled_ = false;
     enableClicks_ = context_.platform->timers->after(betweenTaps, base::on<&ClipEventHandler::enableClicks>(this));
     context_.audio->play("snd_click_generic");
+    context_.addClue(std::string(name) + "_click");
     if (auto* const button = frame::FindChild::byName<stage::Clip>(name, clip())) pressButton(*button);
     for (const PopupButton& button : buttons_) {
         if (button.name != name) continue;

@@ -1,5 +1,6 @@
 #include "screens/popup_mobile_exit_game_confirm.h"
 
+#include "assets/asset_groups.h"
 #include "shell/inative_shell.h"
 
 namespace screens {
@@ -13,13 +14,13 @@ PopupMobileExitGameConfirm::PopupMobileExitGameConfirm(game::CorvaneContext& con
 }
 
 void PopupMobileExitGameConfirm::keepPlaying() {
-    context_.addClue("s_android_exit_button");
     slideOutThenClose();
     context_.viewMaster->hideScrim();  // the map is light again at once
 }
 
 void PopupMobileExitGameConfirm::quit() {
     slideOutThenClose();
+    spinner_ = context_.systemContext.assetGroups->showSpinner();
     context_.nativeShell->exitGame();
 }
 

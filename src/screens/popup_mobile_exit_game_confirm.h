@@ -1,4 +1,5 @@
 #pragma once
+#include "base/hold.h"
 #include "screens/clip_event_handler.h"
 
 namespace screens {
@@ -11,6 +12,8 @@ public:
 private:
     void keepPlaying();
     void quit();
+
+    base::Hold spinner_;  // until the end
 };
 
 }  // namespace screens

@@ -11,7 +11,6 @@ PopupRefreshGame::PopupRefreshGame(game::CorvaneContext& context)
 void PopupRefreshGame::initEveryTime() { context_.dispatcher->dispatchKeyEvent("refresh.popup.shown"); }
 
 void PopupRefreshGame::refresh() {
-    context_.addClue("PRG.ok");
     if (context_.webVersion) return context_.systemContext.refreshApp();
     slideOutThenClose([this] { context_.systemContext.refreshApp(); });
 }

@@ -1,5 +1,7 @@
 #include "screens/popup_vobi_splash_page.h"
 
+#include "assets/asset_groups.h"
+
 namespace screens {
 
 PopupVobiSplashPage::PopupVobiSplashPage(game::CorvaneContext& context)
@@ -16,7 +18,8 @@ void PopupVobiSplashPage::show(game::CorvaneContext& context, std::string_view i
     popup.imageKey_ = imageKey;
     popup.quantity_ = quantity;
     popup.closed_ = std::move(closed);
-    popup.open();
+    const auto open = [&popup] { popup.open(); };
+    context.systemContext.assetGroups->loadAssets({popup.imageKey_}, open, assets::Spinner::scrim);
 }
 
 void PopupVobiSplashPage::initEveryTime() {

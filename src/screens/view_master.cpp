@@ -3,15 +3,10 @@
 #include <algorithm>
 #include <utility>
 
-#include "assets/simple_assets.h"
 #include "commands/player_values.h"
-#include "content/meta_data.h"
-#include "content/rows/art_rows.h"
-#include "frame/clock.h"
 #include "frame/control_harness.h"
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
-#include "reel/sheets.h"
 #include "screens/clip_event_handler.h"
 
 namespace screens {
@@ -127,17 +122,6 @@ void ViewMaster::remove(Scrim& scrim) {
     scrim->removeFromParent();
     std::erase(scrims_, scrim);
     scrim.reset();
-}
-
-void ViewMaster::preloadSheets() const {
-    for (const auto* sheet : context_.metaData->all<content::SheetsVO>())
-        if (sheet->preload && context_.assetHash->has(sheet->base))
-            reel::sliceImage(*context_.assetHash, sheet->base, sheet->base, sheet->cols, sheet->rows);
-    context_.clock->schedule(
-        [&bus = *context_.dispatcher] {
-            for (const char* key : {"pre.init.countdown", "init.countdown"}) bus.dispatchKeyEvent(key, "sheets-preloaded");
-        },
-        0);
 }
 
 void ViewMaster::onPopupActivedHandler(ClipEventHandler& popup) {

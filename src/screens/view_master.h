@@ -75,9 +75,6 @@ public:
         return static_cast<T&>(*made);
     }
 
-    // Cuts the sprite sheets that must be there from the start, and tells it: "init.countdown" with "sheets-preloaded".
-    void preloadSheets() const;
-
     // The bars of the map, which makes them: what the player has, above, and the ways to stores and friends, below.
     std::shared_ptr<stage::Container> topHud, bottomHud;
     void showTopHud(bool show, bool specialTokens = false, bool controls = false, double y = 0) const;

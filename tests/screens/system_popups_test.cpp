@@ -3,6 +3,7 @@
 #include "assets/simple_assets.h"
 #include "base/encoding.h"
 #include "base/text.h"
+#include "commands/player_data_shared_object.h"
 #include "commands/server_clock.h"
 #include "commands/server_communication_manager.h"
 #include "frame/mobile_context.h"
@@ -135,13 +136,18 @@ TEST_F(SystemPopupTest, NobodyGetsAroundAForcedUpdate) {
 }
 
 TEST_F(SystemPopupTest, TheRatePromptCountsOnWhenTheGameStartsAgain) {
+    commands::ServerCommunicationManager server(system, game);
     for (int week = 0; week < 7; ++week) {
-        // What the player had is there again, and nothing else.
+        // What was kept on the device is there again, and nothing else.
+        commands::PlayerDataSharedObject kept(system, server.playerCommandManager);
         ViewMaster again(game);
         game.viewMaster = &again;
+        game.playerDataPersistence = &kept;
         again.switchView("mapView");
         system.serverClock->reset(now() + week * 604800);
         PopupRateGame::show(game);
+        EXPECT_EQ(kept.getPlayerScalar("ps_rate_game_popup_times_shown"), std::min(week, 4));
+        EXPECT_EQ(kept.getPlayerScalar("ps_rate_game_rated_game"), week < 5 ? 0 : 1);
         EXPECT_EQ(again.numHarness(), week < 5 ? 2u : 1u) << week;
         if (week >= 5) continue;
         EXPECT_EQ(frame::FindChild::byName("s_rate_game_yes", game.topLayer.get()) != nullptr, week == 0);
@@ -152,8 +158,6 @@ TEST_F(SystemPopupTest, TheRatePromptCountsOnWhenTheGameStartsAgain) {
         PopupRateGame::show(game);
         EXPECT_EQ(again.numHarness(), 1u) << "not twice in a week";
     }
-    EXPECT_EQ(values.getPlayerScalar("ps_rate_game_popup_times_shown"), 4);
-    EXPECT_EQ(values.getPlayerScalar("ps_rate_game_rated_game"), 1);
     game.viewMaster = &views;
 }
 

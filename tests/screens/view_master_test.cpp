@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "assets/simple_assets.h"
 #include "base/text.h"
 #include "frame/control_harness.h"
 #include "screens_fixture.h"
@@ -63,25 +62,6 @@ TEST_F(ViewMasterTest, PutsImportantPopupsAboveAllElse) {
     EXPECT_EQ(game.spinnerLayer->childCount(), 1u);
     views.hideSpinnerScrim();
     EXPECT_EQ(game.spinnerLayer->childCount(), 0u);
-}
-
-TEST_F(ViewMasterTest, CutsSheetsBeforeTheGameBegins) {
-    const auto sheet = [](const char* uid, const char* preload) {
-        return base::Value::record({{"uid", uid}, {"base", uid}, {"cols", "2"}, {"rows", "2"}, {"preload", preload}});
-    };
-    const base::Value rows = base::Value::list({sheet("anim_a", "1"), sheet("anim_b", "0"), sheet("anim_missing", "1")});
-    content.read(
-        {{"sheets.json", base::Value::record({{"content", base::Value::record({{"objects", base::Value::record({{"Sheets", rows}})}})}})}});
-    for (const char* key : {"anim_a", "anim_b"})
-        system.assetHash->putBitmapData(key, stage::Picture::whole(std::make_shared<stage::Pixels>(20, 10, 0xffff0000)));
-    std::string told;
-    game.dispatcher->addKeyListener("init.countdown", [&](const std::string&, const base::Value& value) { told = value.text(); });
-    views.preloadSheets();
-    EXPECT_EQ(told, "");
-    platform->step(50);
-    EXPECT_EQ(told, "sheets-preloaded");
-    EXPECT_EQ(system.assetHash->getBitmapData("anim_a3").width(), 10);
-    EXPECT_FALSE(system.assetHash->has("anim_b0"));
 }
 
 TEST_F(ViewMasterTest, AListenerOfAClosingViewMayOpenTheNext) {
