@@ -18,13 +18,18 @@ void PopupVobiSplashPage::show(game::CorvaneContext& context, std::string_view i
     popup.imageKey_ = imageKey;
     popup.quantity_ = quantity;
     popup.closed_ = std::move(closed);
-    const auto open = [&popup] { popup.open(); };
-    context.systemContext.assetGroups->loadAssets({popup.imageKey_}, open, assets::Spinner::scrim);
+    popup.open();
+    context.systemContext.assetGroups->loadAssets({popup.imageKey_}, base::on<&PopupVobiSplashPage::showPicture>(&popup));
+}
+
+// Where it has to be loaded first, it comes a moment after the popup.
+void PopupVobiSplashPage::showPicture() {
+    if (isOpen()) setIcon("reward_image", imageKey_);
 }
 
 void PopupVobiSplashPage::initEveryTime() {
     moveTo(*context_.introLayer);
-    setIcon("reward_image", imageKey_);
+    showPicture();
     setText("reward_amount", context_.viewMaster->getNumberFormatter().number(quantity_));
 }
 

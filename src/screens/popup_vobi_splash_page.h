@@ -11,6 +11,7 @@ public:
 
 private:
     void initEveryTime() override;
+    void showPicture();
 
     std::string imageKey_;
     int quantity_ = 0;

@@ -4,7 +4,6 @@
 #include "assets/ui_factory.h"
 #include "base/numbers.h"
 #include "commands/player_values.h"
-#include "content/scalar_util.h"
 #include "frame/control_harness.h"
 #include "frame/find_child.h"
 #include "frame/view_utils.h"
@@ -19,9 +18,6 @@ namespace screens {
 
 ScalarDisplay::ScalarDisplay(game::CorvaneContext& context) : context_(context) {
     context.dispatcher->addKeyListener("scalar_updated", base::on<&ScalarDisplay::valueChanged>(this));
-    context.scalarUtil->showChange = [this](const std::string& uid, std::int32_t change, const stage::DisplayObject* source) {
-        changeScalar(uid, change, source, 0);
-    };
 }
 
 std::string ScalarDisplay::getResourceImageId(std::string_view key) {

@@ -1,7 +1,6 @@
 #include "screens/scalar_display.h"
 
 #include "assets/display_object_factory.h"
-#include "content/scalar_util.h"
 #include "frame/control_harness.h"
 #include "reel/anim_control.h"
 #include "screens_fixture.h"
@@ -10,12 +9,10 @@ namespace screens {
 namespace {
 
 struct ScalarDisplayTest : ScreensTest {
-    content::ScalarUtil util{content, values};
     std::unique_ptr<ScalarDisplay> display;
     std::shared_ptr<stage::TextField> coins = stage::TextField::make();
 
     void SetUp() override {
-        game.scalarUtil = &util;
         display = std::make_unique<ScalarDisplay>(game);
         const std::string file = "deploy_ipad1/art/popup/ui_popup_common.art";
         system.dobFactory->addLibrary(stage::Library::read(platform->files->read(platform::Folder::package, file).value(), file));
