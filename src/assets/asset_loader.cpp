@@ -131,7 +131,8 @@ void AssetLoader::finish(Load& load, const std::string& error) {
     item.percent = 100;
     if (!error.empty()) {
         const std::string line = fmt::format(".load: {} could not be loaded. {}", item.url.substr(0, item.url.find('?')), error);
-        if (item.downgradeError || !reported_.insert(item.url).second)
+        // Who has found no address for a file has said so.
+        if (item.downgradeError || item.url.empty() || !reported_.insert(item.url).second)
             context_.log->info(line, this);
         else
             context_.log->error(line, this);

@@ -21,14 +21,13 @@ stage::Picture SimpleAssets::getBitmapData(std::string_view key) {
     const stage::Picture picture = valueOf(pictures_, key);
     const bool found = static_cast<bool>(picture);
     if (const auto before = found_.find(key); before != found_.end() && (before->second || !found)) return picture;
-    if (!found && ignored_.count(key)) return picture;
     found_.insert_or_assign(std::string(key), found);
     if (lookedUp) lookedUp(key, found);
     return picture;
 }
 
 void SimpleAssets::putBitmapData(std::string_view key, const stage::Picture& picture) {
-    if (key.empty() || ignored_.count(key)) return;
+    if (key.empty()) return;
     if (picture)
         pictures_.insert_or_assign(std::string(key), picture);
     else

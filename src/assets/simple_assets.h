@@ -2,7 +2,6 @@
 #include <functional>
 #include <map>
 #include <memory>
-#include <set>
 #include <string>
 #include <string_view>
 
@@ -27,12 +26,14 @@ public:
     void putBitmapData(std::string_view key, const stage::Picture& picture) override;
     // A sheet and its frames: "an_grill_" also gives "an_grill_0", "an_grill_1" and on, row by row.
     void putSheet(std::string_view key, const stage::Picture& picture, int columns, int rows);
-    void flushBitmapData(std::string_view key) override;  // a sheet goes with its frames
+    // It can't be loaded, and somebody has said so already.
+    void giveUp(std::string_view key) { found_.emplace(std::string(key), false); }
+
+    // Lets go of a picture, of a sheet with its frames, or of all. The loading spinner and the sparkle of buttons stay.
+    void flushBitmapData(std::string_view key) override;
     void flushAll();
-    static bool shouldFlush(std::string_view key);                                  // the loading spinner and the sparkle of buttons stay
-    void ignoreAsset(std::string_view key) { ignored_.emplace(key); }               // it is never kept, and never missed
-    void giveUp(std::string_view key) { found_.emplace(std::string(key), false); }  // it can't be loaded, and somebody has said so
-    std::string printData(bool showDetail = false) const;                           // how much memory the pictures take, the largest first
+    // How much memory the pictures take; with details the largest come first.
+    std::string printData(bool showDetail = false) const;
 
     void putSound(std::string_view key, std::shared_ptr<platform::SoundData> sound);
     std::shared_ptr<platform::SoundData> getSound(std::string_view key) override;
@@ -42,6 +43,7 @@ public:
     std::shared_ptr<stage::DisplayObject> getDisplayObject(std::string_view key, std::string_view artName = {}) override;
 
 private:
+    static bool shouldFlush(std::string_view key);
     template <class T>
     using Table = std::map<std::string, T, std::less<>>;
 
@@ -51,7 +53,6 @@ private:
     Table<bool> found_;  // by the game, so far
     Table<std::shared_ptr<platform::SoundData>> sounds_;
     Table<std::string> soundUrls_;
-    std::set<std::string, std::less<>> ignored_;
 };
 
 }  // namespace assets

@@ -60,12 +60,10 @@ TEST_F(ClipsTest, KeepsPicturesAndSounds) {
     store.lookedUp = [&](std::string_view key, bool found) { missed += found ? "" : std::string(key) + " "; };
     const auto picture = [](int size) { return stage::Picture::whole(std::make_shared<stage::Pixels>(size, size)); };
     for (const char* key : {"img_a", "loadSpinner1", "anim_btn_sparkle0"}) store.putBitmapData(key, picture(3));
-    store.ignoreAsset("img_ignored");
-    store.putBitmapData("img_ignored", picture(3));
     store.putSoundUrl("music", "sounds/music.mp3");
     const stage::Picture shown = store.getBitmapData("img_a");
     EXPECT_EQ(shown.pixels, store.getBitmapData("img_a").pixels);
-    EXPECT_FALSE(store.getBitmapData("img_ignored"));
+    EXPECT_EQ(store.printData(), "===> total: 108Byte");
     store.flushAll();
     EXPECT_FALSE(store.getBitmapData("img_a"));
     EXPECT_TRUE(shown) << "who shows it keeps it";
