@@ -40,6 +40,7 @@ int play(const debug::Options& options) {
     while (!platform->application->ended()) {
         platform->step(1000 / 60);
         everyFrame();
+        if (driver->done() && !platform->application->quitAsked()) platform->application->quit();
     }
     return platform->application->exitCode();
 }

@@ -35,6 +35,7 @@ public:
 
     void heard(std::string_view key);  // connect the game's bus
     void frame();                      // call it once a frame
+    bool done() const { return next_ == script_.size(); }
 
 private:
     struct Instruction {
