@@ -2,6 +2,8 @@
 
 #include <stdexcept>
 
+#include "analytics/zest_bi_events.h"
+#include "assets/cms.h"
 #include "base/encoding.h"
 #include "base/log.h"
 #include "base/text.h"
@@ -12,8 +14,13 @@
 #include "frame/native_dialog_manager.h"
 #include "frame/session_locale.h"
 #include "frame/system_const.h"
+#include "game/corvane_context.h"
 #include "localserver/packaged_content.h"
 #include "localserver/server.h"
+#include "reel/anim_control.h"
+#include "reel/events.h"
+#include "reel/loading.h"
+#include "reel/simple_demo_manager.h"
 #include "shell/desktop_shell.h"
 
 namespace frame {
@@ -78,6 +85,7 @@ void MobileMain::start() {
         base::on<&MobileMain::testConnection>(this),
         base::on<&MobileMain::initFacebookApp>(this),
         base::on<&MobileMain::createSystemObjects>(this),
+        base::on<&MobileMain::finishStartupSequence>(this),
         base::on<&MobileMain::startGame>(this),
     });
 }
@@ -161,8 +169,22 @@ void MobileMain::initFacebookApp() {
     context.urlPrefix = context.useRealServer ? context.parameters["baseUrl"].text() : "";
     context.log->info(context.urlPrefix.empty() ? "The base URL comes from the build" : "The base URL comes from the start parameters");
     context.nativeShell->initBI();
+    startAnalytics();
     context.startupTasks->taskCompleted();
     startup_.incLoader(5);
+}
+
+void MobileMain::startAnalytics() {
+    if (!context.tracker) context.tracker = context.own(std::make_unique<analytics::BITrack>(context));
+    context.tracker->initialize({.userID = context.playerId.empty() ? context.deviceId : context.playerId,
+                                 .appString = context.parameters["biTag"].text(),
+                                 .networkID = context.network,
+                                 .appVersion = context.platform->device.appVersion,
+                                 .flushInterval = 5000,
+                                 .viewNetworkID = context.network,
+                                 .language = context.language,
+                                 .deviceID = context.deviceId});
+    analytics::InGameBITracking(context).trackClickedLink(context.mobileContext->isNewUser);
 }
 
 void MobileMain::createSystemObjects() {
@@ -178,11 +200,35 @@ void MobileMain::createSystemObjects() {
     context.startupTasks->taskCompleted();
 }
 
+void MobileMain::finishStartupSequence() {
+    analytics::ZestBIEvents events(context);
+    events.logClientLoadStarted();
+    context.dispatcher->addKeyListener("tags.frame.missing", base::on<&MobileMain::watchTagsFrameMissing>(this));
+    context.dispatcher->addKeyListener("map.init", base::on<&MobileMain::watchMapInit>(this));
+    events.logGameLoadStart("map_initialize");
+    context.startupTasks->taskCompleted();
+    startup_.incLoader(5);
+}
+
 void MobileMain::startGame() {
     startup_.logVersion();
-    context.dispatcher->dispatchKeyEvent(SystemConst::EVENT_LOG_INFO, "StartupSequence.startGame: SS 2 - starting frame 2");
+    context.demoMgr->start();
+    const auto list = context.animControl->attachAnimList(this);
+    reel::Dispatch::makeEvent(*list, context, SystemConst::EVENT_LOG_INFO, "StartupSequence.startGame: SS 2 - starting frame 2");
+    reel::Load::make(*list, [this](base::Hold running) { context.cms->init("zestoria", "dev", [running] {}); }, {.block = true});
+    reel::Dispatch::makeEvent(*list, context, "next.demo", "zestoriaCorvane");
     context.startupTasks->taskCompleted();
 }
+
+// The start script has come to the game.
+void MobileMain::watchTagsFrameMissing(const std::string&, const base::Value& frame) {
+    if (frame.text() != "game" || context.gameContext) return;
+    context.gameContext = context.own(std::make_unique<game::CorvaneContext>(context));
+    context.nativeShell->initialize();
+    startup_.incLoader(5);
+}
+
+void MobileMain::watchMapInit() { analytics::ZestBIEvents(context).logGameLoadEnd("map_initialize"); }
 
 // The back key never leaves the game by itself. It works like a finger that is slow: one press in 800 ms.
 void MobileMain::keyPressed(stage::Event& event) {

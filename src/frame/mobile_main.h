@@ -36,8 +36,12 @@ private:
     void testConnection();
     void initFacebookApp();  // sets the start parameters
     void createSystemObjects();
+    void finishStartupSequence();
     void startGame();
+    void watchTagsFrameMissing(const std::string& key, const base::Value& frame);
+    void watchMapInit();
 
+    void startAnalytics();
     void startLocalServer(const std::string& prefix);
     std::string packaged(const std::string& file) const;  // throws when it is missing
     void keyPressed(stage::Event& event);

@@ -73,12 +73,7 @@ void setText(const SystemContext& context, stage::Container* clip, std::string_v
 void resizeTextInField(TextField& field, double leastSize) {
     constexpr double margins = 2 * TextField::margin;
     const auto tooLarge = [&] { return field.textHeight() + margins > field.height() || field.textWidth() + margins > field.width(); };
-    for (double size = field.largestSize() - 1; tooLarge() && size >= leastSize; --size) {
-        stage::TextFormat format = field.defaultFormat();
-        format.size = size;
-        field.setDefaultFormat(format);
-        field.setFormat(format);
-    }
+    for (double size = field.largestSize() - 1; tooLarge() && size >= leastSize; --size) field.limitSize(size);
 }
 
 DisplayObject* showChild(stage::Container* clip, std::string_view name, bool visible) {

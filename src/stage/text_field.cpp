@@ -139,6 +139,12 @@ void TextField::setTextColour(Argb rgb) {
     changed();
 }
 
+void TextField::limitSize(double most) {
+    defaultFormat_.size = std::min(defaultFormat_.size, most);
+    for (Run& run : runs_) run.format.size = std::min(run.format.size, most);
+    changed();
+}
+
 const TextField::Layout& TextField::layout() const {
     if (!layout_) {
         layout_ = std::make_shared<Layout>();

@@ -41,6 +41,7 @@ public:
     CommonFormat format() const;
     double largestSize() const;
     void setTextColour(Argb rgb);
+    void limitSize(double most);  // makes larger letters so small; all else about them stays
 
     // Layout
     double textWidth() const;

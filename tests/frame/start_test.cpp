@@ -31,8 +31,8 @@ struct StartTest : testing::Test {
     std::unique_ptr<MobileMain> game;
 
     void SetUp() override {
-        for (const char* file : {"config-app.json", "locale.json", "native_dialog.json", "deploy_ipad1/images/img_load_screen.png",
-                                 "deploy_ipad1/art/main/load_screen.art"}) {
+        for (const char* file : {"config-app.json", "locale.json", "native_dialog.json", "reel/zestoriaCorvane.xml",
+                                 "deploy_ipad1/images/img_load_screen.png", "deploy_ipad1/art/main/load_screen.art"}) {
             fs::create_directories((package / file).parent_path());
             fs::copy_file(platform::packageFolder() / file, package / file, fs::copy_options::overwrite_existing);
         }
@@ -67,6 +67,8 @@ TEST_F(StartTest, LogsInAndHandsOverToTheGame) {
     EXPECT_GT(context.loaderMc->currentFrame(), 30);
     EXPECT_TRUE(finished());
     EXPECT_EQ(dialog(), "");
+    EXPECT_TRUE(context.gameContext) << "the start script has asked for the game";
+    for (const char* line : {"SS 1 - ", "SS 2 - ", "SS 5 - ", "Version::gp.1.0.0"}) EXPECT_THAT(log(), testing::HasSubstr(line));
 
     EXPECT_EQ(context.language, "en_US");
     EXPECT_FALSE(context.playerId.empty());

@@ -90,6 +90,14 @@ TEST_F(ViewTest, PutsTextsIntoFieldsAndTheirShadows) {
     EXPECT_EQ(clip->child<TextField>("txt")->largestSize(), small) << "a counter doesn't change its size with each step";
 }
 
+TEST_F(ViewTest, SmallerLettersKeepTheirColours) {
+    const auto words = field("txt", 60, "");
+    words->setHtmlText("<font color='#ff0000' size='40'>Red</font> and <font color='#0000ff'>blue</font>");
+    ViewUtils::resizeTextInField(*words);
+    EXPECT_LE(words->textWidth(), 60);
+    EXPECT_FALSE(words->format().colour) << "there are still several";
+}
+
 TEST_F(ViewTest, LinesUpARow) {
     const auto frame = box("align_container", 100, 300), a = box("a", 0, 50), b = box("b", 0, 70);
     frame->y = 7;
