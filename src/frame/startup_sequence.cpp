@@ -114,6 +114,14 @@ void StartupSequence::hideLogo() {
 
 bool StartupSequence::isStartupSequenceShowing() const { return context_.loaderMc != nullptr; }
 
-void StartupSequence::logVersion() const { context_.log->info(context_.appVersion); }
+// The page of the web build tells what it has put together.
+void StartupSequence::logVersion() const {
+    if (!context_.webVersion) return context_.log->info(context_.appVersion);
+    for (const auto& [words, parameter] : {std::pair{"client ver = ", "buildClientDistroVersion"},
+                                           {"client requested version = ", "buildClientSrcVersionRequested"},
+                                           {"asset version = ", "buildAssetsDistroVersion"},
+                                           {"server version = ", "buildServerDistroVersion"}})
+        context_.log->info(words + context_.parameters[parameter].text());
+}
 
 }  // namespace frame

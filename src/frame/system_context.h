@@ -163,7 +163,6 @@ public:
     std::shared_ptr<stage::Container> animationLayer;  // see ViewUtils::createAnimationLayer
     std::shared_ptr<stage::Bitmap> logo;
     std::shared_ptr<stage::Clip> loaderMc;
-    std::function<void(std::string_view message, std::string_view details)> errorHandler;
 
     // The text that the content has for a key ("s_ok"); anything else is a text itself.
     std::string text(std::string_view textOrKey) const;

@@ -1,0 +1,50 @@
+#include "frame/system_context.h"
+
+#include <gtest/gtest.h>
+
+namespace frame {
+namespace {
+
+struct SystemContextTest : testing::Test {
+    std::unique_ptr<platform::Platform> platform = platform::Platform::headless();
+    SystemContext context{*platform};
+    std::string heard;
+};
+
+TEST_F(SystemContextTest, ARefreshTellsEverybodyWhoAskedForIt) {
+    context.stage->addEventListener(SystemContext::GAME_REFRESH_EVENT, [&] { heard += "refresh "; });
+    context.refreshApp(false, [&] {
+        heard += "a ";
+        context.refreshApp(false, [&] { heard += "later "; });
+    });
+    context.refreshApp(false, [&] { heard += "b "; });
+    context.refreshFinish();
+    EXPECT_EQ(heard, "refresh refresh a refresh b ");
+    context.refreshFinish();
+    context.refreshFinish();
+    EXPECT_EQ(heard, "refresh refresh a refresh b later ");
+}
+
+TEST_F(SystemContextTest, ScriptsStayInTheirFolder) {
+    EXPECT_EQ(context.getReelPath("zestoriaCorvane"), "reel/zestoriaCorvane.xml");
+    for (const char* name : {"", "../config-app", "a/../../b", "%2e%2e/b", "http://a", "b?c", "a\\b"})
+        EXPECT_EQ(context.getReelPath(name), "");
+}
+
+TEST_F(SystemContextTest, EffectsLetTapsThrough) {
+    std::string order;
+    for (const auto& layer : context.topLayer->children()) order += layer->name + " ";
+    EXPECT_EQ(order,
+              "bgLayer objLayer fxLayer hudLayer popupLayer tutLayer tutCtrlLayer introLayer spinnerLayer introStoryLayer "
+              "importantPopupLayer debugLayer ");
+    const auto button = stage::Container::make("button");
+    button->drawing.rectangle({0, 0, 50, 50}, 0);
+    const auto sparkle = stage::Container::make("sparkle");
+    sparkle->drawing.rectangle({0, 0, 50, 50}, 0);
+    context.playfieldLayer->addChild(button);
+    context.fxLayer->addChild(sparkle);
+    EXPECT_EQ(platform->stage->objectAt({10, 10}), button);
+}
+
+}  // namespace
+}  // namespace frame
