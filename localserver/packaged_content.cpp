@@ -24,7 +24,11 @@ Content packagedContent(const platform::Files& files) {
     Content content;
     content.patches.clear();
     const content::RowData set = merge(files, {controlFile})["Patches"].rows[patchSet];
-    for (const base::Value& name : set.values["list"].items()) content.patches.push_back("patches/" + name.text() + ".json");
+    const auto add = [&](const std::string& name) { content.patches.push_back("patches/" + name + ".json"); };
+    for (const base::Value& name : set.values["list"].items()) {
+        add(name.text());
+        if (name.text() == "base") add("base_mobile");  // the game plays as on phones, everywhere
+    }
 
     const auto sheets = std::make_shared<base::OrderedMap<content::SheetData>>();
     content.sheet = [&files, sheets, names = content.patches](std::string_view sheet) {

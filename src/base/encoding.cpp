@@ -18,13 +18,17 @@ Value fromElement(simdjson::dom::element element) {
     using Type = simdjson::dom::element_type;
     switch (element.type()) {
         case Type::ARRAY: {
+            const simdjson::dom::array items(element);
             Value::List list;
-            for (const auto item : simdjson::dom::array(element)) list.push_back(fromElement(item));
+            list.reserve(items.size());
+            for (const auto item : items) list.push_back(fromElement(item));
             return list;
         }
         case Type::OBJECT: {
+            const simdjson::dom::object entries(element);
             Value::Record record;
-            for (const auto [key, entry] : simdjson::dom::object(element)) record[key] = fromElement(entry);
+            record.reserve(entries.size());
+            for (const auto [key, entry] : entries) record[key] = fromElement(entry);
             return record;
         }
         case Type::INT64:

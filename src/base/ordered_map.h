@@ -52,6 +52,7 @@ public:
         index_.clear();
     }
 
+    void reserve(std::size_t count) { entries_.reserve(count); }
     std::size_t size() const { return entries_.size(); }
     bool empty() const { return entries_.empty(); }
     Entry& at(std::size_t index) { return entries_.at(index); }

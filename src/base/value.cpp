@@ -43,6 +43,11 @@ std::int64_t Value::toInt64() const {
     return base::toInt64(number());
 }
 
+std::string_view Value::textView() const {
+    const auto* text = std::get_if<std::string>(&data_);
+    return text ? std::string_view(*text) : std::string_view();
+}
+
 std::string Value::text() const {
     switch (kind()) {
         case Kind::flag: return std::get<bool>(data_) ? "true" : "false";

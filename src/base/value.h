@@ -57,6 +57,7 @@ public:
     std::int64_t toInt64() const;   // an integer as it stands, everything else through number(), clamped; NaN is 0
     std::string text() const;       // numbers in their shortest form, a list joined with ",", none and records as ""
     std::string textOr(std::string_view fallback) const;  // the fallback for none
+    std::string_view textView() const;                    // of a text, without a copy; "" for all others
 
     // Entries of a record and items of a list. The empty value where there is none, also in values that are neither.
     const Value& operator[](std::string_view key) const&;

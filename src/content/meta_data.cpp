@@ -8,7 +8,7 @@
 #include "frame/ilog.h"
 
 namespace content {
-MetaData::MetaData(frame::ILog& log) : log_(log) {}
+MetaData::MetaData(frame::ILog& log) : log_(log), tables_(rowTypes().size()) {}
 MetaData::~MetaData() = default;
 
 void MetaData::read(const std::vector<Patch>& patches) {
@@ -21,45 +21,34 @@ void MetaData::read(const std::vector<Patch>& patches) {
             log_.warning("._createVOObject unable to create VO (" + name + "VO) of " + name + " in " + sheet.file, "MetaData");
             continue;
         }
-        Rows& table = tables_[type->type];
+        Rows& table = tables_[rowTypeIndex(type->type)];
         for (const auto& [uid, cells] : sheet.rows) {
             std::shared_ptr<const BaseVO>& row = table[uid];
             if (row) replaced_.push_back(std::move(row));
             row = type->row(cells);
-            byUid_[row->uid] = row.get();
         }
     }
 }
 
 void MetaData::clearData() {
-    byUid_.clear();
-    for (auto& [type, table] : tables_)
+    for (Rows& table : tables_) {
         for (auto& [uid, row] : table) replaced_.push_back(std::move(row));
-    tables_.clear();
-}
-
-const MetaData::Rows* MetaData::findTable(std::type_index type) const {
-    const auto table = tables_.find(type);
-    return table == tables_.end() ? nullptr : &table->second;
-}
-
-const BaseVO* MetaData::find(std::type_index type, std::string_view uid) const {
-    const Rows* table = findTable(type);
-    const auto* row = table ? table->find(uid) : nullptr;
-    return row ? row->get() : nullptr;
+        table.clear();
+    }
 }
 
 const BaseVO* MetaData::find(std::string_view uid) const {
-    const auto row = byUid_.find(uid);
-    return row == byUid_.end() ? nullptr : row->second;
+    for (const Rows& table : tables_)
+        if (const auto* row = table.find(uid)) return row->get();
+    return nullptr;
 }
 
 std::vector<const BaseVO*> MetaData::getAllDataByName(std::string_view sheet) const {
     std::vector<const BaseVO*> rows;
-    const RowType* type = findRowType(sheet);
-    if (!type) log_.warning(".getAllDataByName unable to create VO of " + std::string(sheet), "MetaData");
-    if (const Rows* table = type ? findTable(type->type) : nullptr)
-        for (const auto& entry : *table) rows.push_back(entry.second.get());
+    if (const RowType* type = findRowType(sheet))
+        for (const auto& entry : tables_[rowTypeIndex(type->type)]) rows.push_back(entry.second.get());
+    else
+        log_.warning(".getAllDataByName unable to create VO of " + std::string(sheet), "MetaData");
     return rows;
 }
 

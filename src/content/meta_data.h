@@ -3,14 +3,13 @@
 #include <memory>
 #include <string>
 #include <string_view>
-#include <typeindex>
-#include <unordered_map>
 #include <vector>
 
 #include "base/ordered_map.h"
 #include "base/value.h"
 #include "content/patch.h"
 #include "content/row_data.h"
+#include "content/row_types.h"
 
 namespace frame {
 class ILog;
@@ -35,7 +34,8 @@ public:
 
     template <class Row>
     const Row* find(std::string_view uid) const {
-        return static_cast<const Row*>(find(typeid(Row), uid));
+        const auto* row = table<Row>().find(uid);
+        return row ? static_cast<const Row*>(row->get()) : nullptr;
     }
     template <class Row>
     const Row& get(std::string_view uid) const {
@@ -47,12 +47,11 @@ public:
     template <class Row>
     std::vector<const Row*> all() const {
         std::vector<const Row*> rows;
-        if (const Rows* table = findTable(typeid(Row)))
-            for (const auto& entry : *table) rows.push_back(static_cast<const Row*>(entry.second.get()));
+        for (const auto& entry : table<Row>()) rows.push_back(static_cast<const Row*>(entry.second.get()));
         return rows;
     }
 
-    // Where the type isn't known: the row that was read last under this uid, of any sheet.
+    // Where the type isn't known. All sheets share one set of uids.
     const BaseVO* find(std::string_view uid) const;
     std::vector<const BaseVO*> getAllDataByName(std::string_view sheet) const;
 
@@ -69,12 +68,14 @@ public:
 private:
     using Rows = base::OrderedMap<std::shared_ptr<const BaseVO>>;
 
-    const Rows* findTable(std::type_index type) const;
-    const BaseVO* find(std::type_index type, std::string_view uid) const;
+    template <class Row>
+    const Rows& table() const {
+        static const std::size_t index = rowTypeIndex(typeid(Row));
+        return tables_[index];
+    }
 
     frame::ILog& log_;
-    std::unordered_map<std::type_index, Rows> tables_;
-    std::unordered_map<std::string_view, const BaseVO*> byUid_;
+    std::vector<Rows> tables_;                             // one for each row type
     std::vector<std::shared_ptr<const BaseVO>> replaced_;  // for whoever still looks at them
 };
 

@@ -36,11 +36,12 @@ base::OrderedMap<SheetData> mergePatches(const std::vector<Patch>& patches, cons
                          ": a row has no uid, and what follows it is left out");
                     break;
                 }
-                for (const auto& [header, cell] : cells.entries()) row.store(header, cell, allStrings);
-                if (RowData* earlier = sheet.rows.find(row.uid))
-                    earlier->merge(row);
+                row.store(cells, allStrings);
+                RowData& known = sheet.rows[row.uid];
+                if (known.uid.empty())
+                    known = std::move(row);
                 else
-                    sheet.rows[row.uid] = std::move(row);
+                    known.merge(row);
             }
         }
     }

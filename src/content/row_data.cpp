@@ -15,6 +15,13 @@ bool isEmptyCell(const base::Value& cell) {
     return !cell.isRecord() && !cell.truthy();
 }
 
+// Whether it means what it says, as most cells do.
+bool isPlain(std::string_view header, const base::Value& cell) {
+    if (header.empty() || header[0] == '[' || header[0] == '-' || header.find('@') != std::string_view::npos || isEmptyCell(cell))
+        return false;
+    return !cell.isText() || cell.textView().find('@') == std::string_view::npos;
+}
+
 base::Value asList(const base::Value& cell) {
     if (isEmptyCell(cell)) return base::Value::list();
     if (cell.isList()) return cell;
@@ -24,6 +31,14 @@ base::Value asList(const base::Value& cell) {
 }
 
 }  // namespace
+
+void RowData::store(const base::Value& cells, const Strings& strings) {
+    const auto& entries = cells.entries();
+    if (std::all_of(entries.begin(), entries.end(), [](const auto& entry) { return isPlain(entry.first, entry.second); }))
+        values = cells;  // shared, not copied: content is megabytes
+    else
+        for (const auto& [header, cell] : entries) store(header, cell, strings);
+}
 
 void RowData::store(std::string_view header, const base::Value& cell, const Strings& strings) {
     if (base::startsWith(header, "--")) return;
@@ -59,6 +74,7 @@ void RowData::store(std::string_view header, const base::Value& cell, const Stri
 }
 
 void RowData::merge(const RowData& later) {
+    values = base::Value(base::Value::Record(values.entries()));  // until now it may have been the patch file's own
     for (const auto& [column, cell] : later.values.entries()) {
         if (cell == base::Value("EMPTY"))
             values.erase(column);

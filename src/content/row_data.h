@@ -42,6 +42,8 @@ public:
     base::Value values = base::Value::record();
     Inspection* inspection = nullptr;
 
+    // Takes a whole row of a patch file.
+    void store(const base::Value& cells, const Strings& strings);
     // Takes a member of a row in a patch file. Its name and its text may say what it is:
     //   "--note"          a comment, left out
     //   "[orders]"        a list; a text is split at its blanks. A JSON array makes a list of any column

@@ -1,6 +1,7 @@
 #include "content/row_types.h"
 
 #include <algorithm>
+#include <stdexcept>
 
 #include "content/rows/art_rows.h"
 #include "content/rows/customer_rows.h"
@@ -90,6 +91,12 @@ std::span<const RowType> rowTypes() { return types; }
 const RowType* findRowType(std::string_view sheet) {
     const auto* found = std::find_if(std::begin(types), std::end(types), [sheet](const RowType& type) { return type.sheet == sheet; });
     return found == std::end(types) ? nullptr : found;
+}
+
+std::size_t rowTypeIndex(std::type_index type) {
+    const auto* found = std::find_if(std::begin(types), std::end(types), [type](const RowType& each) { return each.type == type; });
+    if (found == std::end(types)) throw std::logic_error(std::string(type.name()) + " is missing in row_types.cpp");
+    return static_cast<std::size_t>(found - std::begin(types));
 }
 
 }  // namespace content

@@ -1,4 +1,5 @@
 #pragma once
+#include <cstddef>
 #include <memory>
 #include <span>
 #include <string_view>
@@ -19,5 +20,6 @@ struct RowType {
 
 std::span<const RowType> rowTypes();
 const RowType* findRowType(std::string_view sheet);
+std::size_t rowTypeIndex(std::type_index type);  // its place in the list; throws when it isn't there
 
 }  // namespace content

@@ -15,10 +15,12 @@ class PlayerLoader;
 class ServerCommunicationManager;
 }  // namespace commands
 namespace content {
+class EnergyRegenerationModel;
 struct LandVO;
 struct LevelsVO;
 class PatchManager;
 class ScalarUtil;
+class TimedResources;
 }  // namespace content
 namespace analytics {
 class OpenGraph;
@@ -63,8 +65,6 @@ class KLVServices;
 }  // namespace social
 
 namespace game {
-
-class TimedResources;
 
 // The one object through which every room of the game reaches every other: the services of the run, the game's own models, views
 // and controllers, the level and land that the player is in, and what this session knows. Made once; a restart in place keeps it
@@ -118,7 +118,8 @@ public:
     social::Friends* friends = nullptr;
     social::Gifts* gifts = nullptr;
     social::KLVServices* klv = nullptr;
-    TimedResources* timedResources = nullptr;
+    content::TimedResources* timedResources = nullptr;  // energy
+    content::EnergyRegenerationModel* energyRegenerationModel = nullptr;
 
     // Where the player is
     std::string currLevel, maxLevel;  // uids

@@ -15,8 +15,11 @@ namespace {
 using MetaDataTest = ContentTest;
 
 TEST_F(MetaDataTest, ALaterPatchChangesOnlyTheColumnsThatItNames) {
-    metaData.read({patch(R"({"Levels": [{"uid": "lvl1", "time": "90", "limit": "5", "world": "moon"}, {"uid": "lvl2", "time": 60}]})"),
-                   patch(R"({"Levels": [{"uid": "lvl3"}, {"uid": "lvl1", "time": "75", "world": "EMPTY"}]})")});
+    const std::vector<Patch> patches = {
+        patch(R"({"Levels": [{"uid": "lvl1", "time": "90", "limit": "5", "world": "moon"}, {"uid": "lvl2", "time": 60}]})"),
+        patch(R"({"Levels": [{"uid": "lvl3"}, {"uid": "lvl1", "time": "75", "world": "EMPTY"}]})")};
+    metaData.read(patches);
+    metaData.read(patches);  // reading changes nothing in them
     const auto& level = metaData.get<LevelsVO>("lvl1");
     EXPECT_EQ(level.time, 75);
     EXPECT_EQ(level.limit, 5);

@@ -1,0 +1,147 @@
+#include "content/patch_manager.h"
+
+#include <algorithm>
+
+#include "assets/cacheable_url_stream.h"
+#include "base/log.h"
+#include "base/text.h"
+#include "commands/player_values.h"
+#include "content/meta_data.h"
+#include "content/rows/text_rows.h"
+#include "frame/system_context.h"
+
+namespace content {
+namespace {
+
+constexpr const char* folder = "patches/";
+constexpr const char* ownSet = "patch_set";  // the player's choice
+
+std::string inFolder(const std::string& name) { return base::startsWith(name, "patches") ? name : folder + name; }
+
+// Without these there is no game: whoever has no connection is told, and they are asked for until they come.
+bool isEssential(const std::string& file) {
+    return base::contains(file, "patch_control") || base::contains(file, "strings_") || base::contains(file, "/base");
+}
+
+// Names come from the server, the console and what the player has stored.
+bool staysInFolder(const std::string& file) {
+    return !base::contains(file, "..") && !base::contains(file, ":") && !base::contains(file, "\\");
+}
+
+}  // namespace
+
+PatchManager::PatchManager(frame::SystemContext& context, MetaData& metaData, commands::IPlayerDataPersistence& values)
+    : context_(context), metaData_(metaData), values_(values) {}
+
+bool PatchManager::has(const std::string& file) const {
+    return getFileUri ? !getFileUri(file).empty() : context_.platform->files->exists(platform::Folder::package, file);
+}
+
+PatchManager::Files PatchManager::getFullPatchList(const base::Value& fromServer) const {
+    Files files = {"patches/patch_control.json", "patches/strings_en_US.json"};
+    const std::string& language = context_.language;
+    const bool translated = !language.empty() && language != "en_US";
+    if (const std::string texts = "patches/strings_" + language + ".json"; translated && has(texts)) files.push_back(texts);
+
+    Files set = base::split(values_.getPlayerString(ownSet), ",");
+    if (set.empty())
+        for (const base::Value& file : fromServer.items()) set.push_back(file.text());
+    for (std::string file : set) {
+        const bool english = translated && base::contains(file, "en_US");
+        if (english) file = base::replaceAll(file, "en_US", language);
+        if (!english || has(inFolder(file))) files.push_back(inFolder(file));
+    }
+    if (useGzip)
+        for (std::string& file : files) file = base::replaceAll(file, ".json", ".gz");
+    context_.log->info(".getFullPatchList: " + base::join(files, ","), this);
+    return files;
+}
+
+void PatchManager::loadPatchList(Files files, base::Callback<void()> done) {
+    lists_.push_back({std::move(files), std::move(done)});
+    if (lists_.size() == 1) turn_ = context_.platform->timers->after(0, base::on<&PatchManager::next>(this));
+}
+
+void PatchManager::next() {
+    List& list = lists_.front();
+    if (list.files.empty()) return finish();
+    const std::string file = inFolder(list.files.front());
+    list.files.erase(list.files.begin());
+    load(file);
+}
+
+void PatchManager::load(std::string file) {
+    if (!staysInFolder(file)) return leaveOut(file, "its name leads out of the folder");
+    if (getFileUri) return fetch(file);
+    const auto bytes = context_.platform->files->read(platform::Folder::package, file);
+    if (!bytes) return leaveOut(file, "the package doesn't have it");
+    try {
+        take(file, *bytes);
+    } catch (const std::exception& error) {
+        return leaveOut(file, error.what());
+    }
+    next();
+}
+
+void PatchManager::fetch(const std::string& file) {
+    const std::string address = getFileUri(file);
+    if (address.empty()) return leaveOut(file, "the server doesn't have it");
+    stream_ = std::make_shared<assets::CacheableURLStream>(
+        context_, assets::CacheableURLStream::Request{.address = address,
+                                                      .read = [this, file](const std::string& bytes) { take(file, bytes); },
+                                                      .complete = base::on<&PatchManager::next>(this),
+                                                      .failed = [this, file](const std::string& why) { leaveOut(file, why); },
+                                                      .retries = isEssential(file) ? 0 : 3});
+    stream_->loadStream();
+}
+
+void PatchManager::take(const std::string& file, const std::string& bytes) { lists_.front().read.push_back(Patch::read(file, bytes)); }
+
+void PatchManager::leaveOut(const std::string& file, const std::string& why) {
+    context_.log->error(".reloadJSON: Failed too many times to load patch: " + file + " (" + why + ")", this);
+    if (isEssential(file) && context_.errorHandler)
+        context_.errorHandler("A part of the game is missing or damaged. Please install it again.", file + ": " + why);
+    next();
+}
+
+void PatchManager::finish() {
+    const List list = std::move(lists_.front());
+    lists_.pop_front();
+    metaData_.read(list.read);
+    if (!lists_.empty()) turn_ = context_.platform->timers->after(0, base::on<&PatchManager::next>(this));
+    context_.dispatcher->dispatchKeyEvent("meta.data.ready");
+    if (list.done) list.done();
+}
+
+void PatchManager::processPatchCommand(std::string_view names) {
+    if (base::contains(names, " ")) return;
+    Files files;
+    for (const std::string& name : base::split(names, ","))
+        files.push_back(inFolder(name) + (base::contains(name, ".json") ? "" : ".json"));
+    loadPatchList(std::move(files));
+}
+
+void PatchManager::processPatchListCommand(std::string_view set) {
+    Files files = metaData_.get<PatchesVO>(set).list;
+    if (context_.mobileVersion && !files.empty()) {
+        if (files.front() != "base") {
+            context_.log->error(
+                ".processPatchListCommand: can't set patch because the first file in the list is not 'base' - " + base::join(files, ","),
+                this);
+            return;
+        }
+        files.insert(files.begin() + 1, "base_mobile");
+    }
+    for (std::string& file : files) file += ".json";
+    values_.setPlayerString(ownSet, base::join(files, ","), true);
+    values_.executeQueuedCommandsNow();
+    if (files.empty()) {
+        context_.log->info("could not find set (" + std::string(set) + ") - patch list cleared - please restart the application", "");
+        return values_.resetPatchlist();
+    }
+    context_.log->info("patch list set - please restart the application", "");
+    for (std::string& file : files) file = inFolder(file);
+    values_.setPatchlist(files);
+}
+
+}  // namespace content

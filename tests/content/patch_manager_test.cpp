@@ -1,0 +1,100 @@
+#include "content/patch_manager.h"
+
+#include "base/text.h"
+#include "commands/player_values.h"
+#include "content/corvane_metadata.h"
+#include "content/meta_data.h"
+#include "content/rows/level_rows.h"
+#include "reel/anim_control.h"
+#include "reel/task_anim.h"
+#include "tests/assets/assets_fixture.h"
+
+namespace content {
+namespace {
+
+struct PatchManagerTest : assets::AssetsTest {
+    PatchManagerTest() {
+        context.dispatcher->addKeyListener("meta.data.ready", [this] { ++ready; });
+    }
+    static std::string land(const char* uid) { return R"({"content": {"objects": {"Land": [{"uid": ")" + std::string(uid) + R"("}]}}})"; }
+    std::string lands() const {
+        std::string uids;
+        for (const LandVO* land : metaData.all<LandVO>()) uids += land->uid + " ";
+        return uids;
+    }
+
+    MetaData metaData{*context.log};
+    commands::PlayerValues values{*context.dispatcher};
+    const std::shared_ptr<PatchManager> manager = std::make_shared<PatchManager>(context, metaData, values);
+    int ready = 0;
+};
+
+TEST_F(PatchManagerTest, ABrokenPatchIsNamedAndLeftOut) {
+    ship("patches/one.json", land("one"));
+    ship("patches/broken.json", "{\"content\": ");
+    ship("patches/two.gz", base::gzip(land("two")));
+    manager->loadPatchList({"one.json", "patches/broken.json", "patches/missing.json", "patches/../secret.json", "patches/two.gz"});
+    EXPECT_EQ(ready, 0) << "nobody can have been told inside the call";
+    platform->step(100);
+    EXPECT_EQ(ready, 1);
+    EXPECT_EQ(lands(), "one two ");
+    for (const char* file : {"patches/broken.json", "patches/missing.json", "patches/../secret.json"})
+        EXPECT_TRUE(base::contains(lines, file)) << lines;
+}
+
+TEST_F(PatchManagerTest, ADamagedCopyOnTheDiskIsFetchedAgain) {
+    const std::string whole = base::gzip(land("far_away"));
+    const std::string onDisk = "cached-assets/cdn/patches/far.gz";
+    platform->files->write(platform::Folder::cache, onDisk, whole.substr(0, whole.size() / 2));
+    int asked = 0;
+    platform->http->bind("https://cdn/", [&](const platform::HttpRequest&) {
+        ++asked;
+        return platform::Http::LocalAnswer{.answer = {.status = 200, .body = whole}};
+    });
+    manager->getFileUri = [](const std::string& file) { return "https://cdn/" + file; };
+    manager->loadPatchList({"patches/far.gz"});
+    platform->step(100);
+    EXPECT_EQ(lands(), "far_away ");
+    EXPECT_EQ(platform->files->read(platform::Folder::cache, onDisk), whole);
+    manager->loadPatchList({"patches/far.gz"});
+    platform->step(100);
+    EXPECT_EQ(asked, 1);
+    EXPECT_EQ(ready, 2);
+}
+
+TEST_F(PatchManagerTest, TheListFollowsLanguageAndPlayer) {
+    for (const char* file : {"patches/strings_de_DE.json", "patches/extra_de_DE.json"}) ship(file, "{}");
+    context.language = "de_DE";
+    const base::Value server = base::Value::list({"patches/base.json", "patches/extra_en_US.json", "patches/more_en_US.json"});
+    const std::string head = "patches/patch_control.json patches/strings_en_US.json patches/strings_de_DE.json ";
+    EXPECT_EQ(base::join(manager->getFullPatchList(server), " "), head + "patches/base.json patches/extra_de_DE.json");
+
+    metaData.read({Patch::read("control", R"({"content": {"objects": {"Patches": [{"uid": "land2", "list": ["base", "patch_land2"]},
+                                                                                  {"uid": "odd", "list": ["patch_land2"]}]}}})")});
+    context.mobileVersion = true;
+    manager->processPatchListCommand("odd");
+    EXPECT_EQ(values.getPlayerString("patch_set"), "");
+    for (int i = 0; i < 2; ++i) manager->processPatchListCommand("land2");
+    EXPECT_EQ(values.getPlayerString("patch_set"), "base.json,base_mobile.json,patch_land2.json");
+    manager->useGzip = true;
+    EXPECT_EQ(manager->getFullPatchList(server).back(), "patches/patch_land2.gz");
+    manager->processPatchListCommand("unknown");
+    EXPECT_EQ(values.getPlayerString("patch_set"), "");
+}
+
+TEST_F(PatchManagerTest, AStepHoldsAScriptUntilTheContentIsThere) {
+    ship("patches/one.json", land("one"));
+    reel::AnimControl control(*platform->time, context.log);
+    const auto list = control.attachAnimList({}, std::shared_ptr<stage::DisplayObject>());
+    CorvaneMetadata::make(*list, *manager, {"patches/one.json"}, {.block = true});
+    std::string seen = "nothing";
+    reel::TaskAnim::make(*list)->addTask([&] { seen = lands(); });
+    for (int frame = 0; frame < 4; ++frame) {
+        control.animate();
+        platform->step(20);
+    }
+    EXPECT_EQ(seen, "one ");
+}
+
+}  // namespace
+}  // namespace content
