@@ -4,13 +4,13 @@
 
 namespace frame {
 
-void KeyDispatcher::addKeyListener(std::string_view key, Listener listener) {
+void KeyDispatcher::add(std::string_view key, Listener listener, bool once) {
     if (!listener) return;
     auto& list = lists_.try_emplace(std::string(key)).first->second;
     // One that was removed during this delivery counts as there, and is gone
     // afterwards.
     if (std::any_of(list.begin(), list.end(), [&](const auto& entry) { return entry->listener == listener; })) return;
-    list.push_back(std::make_shared<Entry>(Entry{std::move(listener)}));
+    list.push_back(std::make_shared<Entry>(Entry{std::move(listener), once}));
 }
 
 void KeyDispatcher::removeKeyListener(std::string_view key, const Listener& listener) {
@@ -39,10 +39,9 @@ void KeyDispatcher::dispatchKeyEvent(std::string_view key, const base::Value& va
     auto& list = found->second;   // stays where it is: lists go only in `sweep`
     for (std::size_t i = 0; i < list.size(); ++i) {
         const std::shared_ptr<Entry> entry = list[i];
-        if (entry->present && entry->listener.alive())
-            entry->listener(name, value);
-        else
-            entry->present = false, removed_ = true;
+        const bool hears = entry->present && entry->listener.alive();
+        if (!hears || entry->once) entry->present = false, removed_ = true;
+        if (hears) entry->listener(name, value);
     }
 }
 

@@ -20,7 +20,8 @@ public:
 
     explicit KeyDispatcher(std::string name = "noname") : name(std::move(name)) {}
 
-    void addKeyListener(std::string_view key, Listener listener);
+    void addKeyListener(std::string_view key, Listener listener) { add(key, std::move(listener), false); }
+    void once(std::string_view key, Listener listener) { add(key, std::move(listener), true); }  // hears only the next one
     void removeKeyListener(std::string_view key, const Listener& listener);
     void dispatchKeyEvent(std::string_view key, const base::Value& value = {});
 
@@ -36,8 +37,10 @@ private:
     // depth.
     struct Entry {
         Listener listener;
+        bool once = false;
         bool present = true;
     };
+    void add(std::string_view key, Listener listener, bool once);
     void sweep();
 
     std::map<std::string, std::vector<std::shared_ptr<Entry>>, std::less<>> lists_;

@@ -3,10 +3,12 @@
 #include <stdexcept>
 
 #include "analytics/zest_bi_events.h"
+#include "assets/asset_loader.h"
 #include "assets/cms.h"
 #include "base/encoding.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "commands/server_communication_manager.h"
 #include "frame/device_tuning.h"
 #include "frame/hashtable.h"
 #include "frame/log.h"
@@ -14,12 +16,10 @@
 #include "frame/native_dialog_manager.h"
 #include "frame/session_locale.h"
 #include "frame/system_const.h"
-#include "game/corvane_context.h"
+#include "game/zestoria_tag_handlers.h"
 #include "localserver/packaged_content.h"
 #include "localserver/server.h"
-#include "reel/anim_control.h"
-#include "reel/events.h"
-#include "reel/loading.h"
+#include "reel/anim_parser.h"
 #include "reel/simple_demo_manager.h"
 #include "shell/desktop_shell.h"
 
@@ -37,16 +37,24 @@ MobileMain::MobileMain(platform::Platform& platform, const StartOptions& options
     context.startupSeq = &startup_;
     preLogin_.progress = [this] { startup_.incLoader(5); };
     preLogin_.failed = [this](const std::string& problem) { startup_.fail(problem); };
+    // What a queue that has lost step still holds goes on under the new login.
+    preLogin_.authenticated = [this] {
+        if (game_) game_->context.serverCommunicationManager->commandQueue.clearDesynced();
+    };
     openLocalStore();
     tuneForDevice(context);
     base::guard("splash", [this] { showSplash(); });
     context.stage->addEventListener(stage::events::enterFrame, base::on<&MobileMain::start>(this));
     context.stage->addEventListener(stage::events::keyDown, base::on<&MobileMain::keyPressed>(this));
+    context.stage->addEventListener(SystemContext::GAME_REFRESH_EVENT, base::on<&MobileMain::refresh>(this));
+    context.stage->addEventListener(SystemContext::GAME_RELOGIN_EVENT, base::on<&MobileMain::relogin>(this));
 }
 
 MobileMain::~MobileMain() {
     context.stage->removeEventListener(stage::events::enterFrame, base::on<&MobileMain::start>(this));
     context.stage->removeEventListener(stage::events::keyDown, base::on<&MobileMain::keyPressed>(this));
+    context.stage->removeEventListener(SystemContext::GAME_REFRESH_EVENT, base::on<&MobileMain::refresh>(this));
+    context.stage->removeEventListener(SystemContext::GAME_RELOGIN_EVENT, base::on<&MobileMain::relogin>(this));
     context.platform->application->activated.remove(base::on<&MobileMain::activated>(this));
     context.platform->application->deactivated.remove(base::on<&MobileMain::deactivated>(this));
     if (splash_) splash_->removeFromParent();
@@ -85,7 +93,6 @@ void MobileMain::start() {
         base::on<&MobileMain::testConnection>(this),
         base::on<&MobileMain::initFacebookApp>(this),
         base::on<&MobileMain::createSystemObjects>(this),
-        base::on<&MobileMain::finishStartupSequence>(this),
         base::on<&MobileMain::startGame>(this),
     });
 }
@@ -176,6 +183,7 @@ void MobileMain::initFacebookApp() {
 
 void MobileMain::startAnalytics() {
     if (!context.tracker) context.tracker = context.own(std::make_unique<analytics::BITrack>(context));
+    context.tracker->markUninitialized();  // after a restart somebody else may play
     context.tracker->initialize({.userID = context.playerId.empty() ? context.deviceId : context.playerId,
                                  .appString = context.parameters["biTag"].text(),
                                  .networkID = context.network,
@@ -200,35 +208,47 @@ void MobileMain::createSystemObjects() {
     context.startupTasks->taskCompleted();
 }
 
-void MobileMain::finishStartupSequence() {
-    analytics::ZestBIEvents events(context);
-    events.logClientLoadStarted();
-    context.dispatcher->addKeyListener("tags.frame.missing", base::on<&MobileMain::watchTagsFrameMissing>(this));
-    context.dispatcher->addKeyListener("map.init", base::on<&MobileMain::watchMapInit>(this));
-    events.logGameLoadStart("map_initialize");
-    context.startupTasks->taskCompleted();
-    startup_.incLoader(5);
-}
-
 void MobileMain::startGame() {
     startup_.logVersion();
+    context.dispatcher->dispatchKeyEvent(SystemConst::EVENT_LOG_INFO, "StartupSequence.startGame: SS 2 - starting frame 2");
+    analytics::ZestBIEvents(context).logClientLoadStarted();
+    analytics::ZestBIEvents(context).logGameLoadStart("map_initialize");
+    context.dispatcher->once("map.init", [this] { analytics::ZestBIEvents(context).logGameLoadEnd("map_initialize"); });
+    context.dispatcher->addKeyListener("tags.frame.missing", base::on<&MobileMain::buildGame>(this));
     context.demoMgr->start();
-    const auto list = context.animControl->attachAnimList(this);
-    reel::Dispatch::makeEvent(*list, context, SystemConst::EVENT_LOG_INFO, "StartupSequence.startGame: SS 2 - starting frame 2");
-    reel::Load::make(*list, [this](base::Hold running) { context.cms->init("zestoria", "dev", [running] {}); }, {.block = true});
-    reel::Dispatch::makeEvent(*list, context, "next.demo", "zestoriaCorvane");
+    context.cms->init("zestoria", "dev", [this] {
+        context.assetLoader->load({.url = context.cms->getFileUri("reel/zestoriaCorvane.xml")},
+                                  base::on<&MobileMain::runStartScript>(this));
+    });
+}
+
+void MobileMain::runStartScript(const assets::LoadItem& script) {
+    if (!script.error.empty()) return startup_.fail(script.error, "missing_files");
+    context.animParser->processString(script.data);
     context.startupTasks->taskCompleted();
 }
 
-// The start script has come to the game.
-void MobileMain::watchTagsFrameMissing(const std::string&, const base::Value& frame) {
-    if (frame.text() != "game" || context.gameContext) return;
-    context.gameContext = context.own(std::make_unique<game::CorvaneContext>(context));
+// The start script asks for the steps of the game.
+void MobileMain::buildGame(const std::string&, const base::Value& frame) {
+    if (frame.text() != "game" || game_) return;
+    game_ = context.own(std::make_unique<game::ZestoriaTagHandlers>(context));
     context.nativeShell->initialize();
     startup_.incLoader(5);
 }
 
-void MobileMain::watchMapInit() { analytics::ZestBIEvents(context).logGameLoadEnd("map_initialize"); }
+void MobileMain::restart(bool relogin) {
+    if (!game_) return;
+    context.isSomaGameRelogin = relogin;
+    const auto step = [this](auto method) { return [this, method] { (game_->restart.*method)(context.startupTasks->completion()); }; };
+    startup_.startSequence({
+        step(&game::Restart::begin),
+        base::on<&MobileMain::testConnection>(this),
+        base::on<&MobileMain::initFacebookApp>(this),
+        step(&game::Restart::reloadPlayer),
+        step(&game::Restart::reloadContent),
+        step(&game::Restart::complete),
+    });
+}
 
 // The back key never leaves the game by itself. It works like a finger that is slow: one press in 800 ms.
 void MobileMain::keyPressed(stage::Event& event) {

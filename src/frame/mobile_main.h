@@ -6,6 +6,12 @@
 #include "frame/startup_sequence.h"
 #include "frame/system_context.h"
 
+namespace assets {
+struct LoadItem;
+}
+namespace game {
+class ZestoriaTagHandlers;
+}
 namespace localserver {
 class Server;
 }
@@ -36,10 +42,14 @@ private:
     void testConnection();
     void initFacebookApp();  // sets the start parameters
     void createSystemObjects();
-    void finishStartupSequence();
-    void startGame();
-    void watchTagsFrameMissing(const std::string& key, const base::Value& frame);
-    void watchMapInit();
+    void startGame();  // by the script "zestoriaCorvane"
+    void runStartScript(const assets::LoadItem& script);
+    void buildGame(const std::string& key, const base::Value& frame);
+
+    // A new session in the running game; a relogin keeps its content.
+    void refresh() { restart(false); }
+    void relogin() { restart(true); }
+    void restart(bool relogin);
 
     void startAnalytics();
     void startLocalServer(const std::string& prefix);
@@ -53,6 +63,7 @@ private:
     std::unique_ptr<localserver::Server> server_;
     StartupSequence startup_;
     PreLogin preLogin_;
+    game::ZestoriaTagHandlers* game_ = nullptr;  // until the start script asks for it
     std::shared_ptr<stage::Bitmap> splash_;
     platform::Timers::Timer splashTime_, backKeyPause_;
 };

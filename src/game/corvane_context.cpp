@@ -3,8 +3,13 @@
 #include "assets/asset_tracker.h"
 #include "base/numbers.h"
 #include "base/text.h"
+#include "commands/player_values.h"
+#include "commands/server_communication_manager.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
+#include "guide/tutorial_controller.h"
+#include "map/locations.h"
+#include "shell/inative_shell.h"
 
 namespace game {
 
@@ -25,6 +30,45 @@ void CorvaneContext::addClue(std::string_view clue) {
     constexpr std::size_t most = 5;
     if (clues_.size() == most) clues_.erase(clues_.begin());
     clues_.push_back("[" + base::numberToText(platform->time->sinceStart()) + "] " + std::string(clue));
+}
+
+bool CorvaneContext::hasPlayerSpentMoney(int days) const {
+    const std::string last = playerDataPersistence->getPlayerString("mostRecentMonetizationDate");
+    if (last.empty()) return false;
+    constexpr double day = 86400000;
+    return static_cast<double>(serverClock->curServerTimeMS() + dateOffset) - base::Value(last).number() <= days * day;
+}
+
+bool CorvaneContext::areAdsEnabled() const {
+    const auto constant = [this](const char* uid, double usual) { return base::toInt32(metaData->getConstantsNumber(uid, usual)); };
+    const char* const reason = tutorials->isShowing()                                             ? "tutorials are showing"
+                               : mapLocations->highestLevel() < constant("c_ads_min_level", 14)   ? "min level not reached"
+                               : hasPlayerSpentMoney(constant("ads_days_since_last_payment", 45)) ? "player is a payer"
+                                                                                                  : nullptr;
+    log->info(reason ? std::string("ADs disabled, ") + reason : "ADs enabled");
+    return !reason;
+}
+
+bool CorvaneContext::incentiveAdsEnabled() const {
+    const int least = base::toInt32(metaData->getConstantsNumber("c_incentiveAdsMinLevel"));
+    return least > 0 && mapLocations->highestLevel() >= least;
+}
+
+bool CorvaneContext::isNotificationsEnabled() const {
+    return mobileVersion && systemContext.isPlayerAgeQualified() && !tutorials->isShowing() &&
+           mapLocations->highestLevel() >= metaData->getConstantsNumber("c_notification_permission_level", 3) &&
+           metaData->getConstantsBoolean("c_teak_init");
+}
+
+base::Hold CorvaneContext::canDisableDelayedBatching() const {
+    const commands::CommandQueue& queue = serverCommunicationManager->commandQueue;
+    const bool mayPass = queue.delayBatching() && nativeShell->game.isLevelPlaying() && !tutorials->isShowing();
+    return mayPass ? queue.pass() : nullptr;
+}
+
+std::string CorvaneContext::envKey() const {
+    const std::string environment = systemContext.parameters["cmsEnvironment"].text();
+    return environment == "prod" && base::contains(platform->device.appId, "inactive") ? "inactive" : environment;
 }
 
 std::string CorvaneContext::getClueString() const { return base::join(clues_, ", "); }

@@ -1,10 +1,11 @@
 #pragma once
-#include <map>
+#include <cstdint>
 #include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "base/hold.h"
 #include "base/object.h"
 #include "commands/session.h"
 #include "frame/system_context.h"
@@ -63,6 +64,9 @@ class Friends;
 class Gifts;
 class KLVServices;
 }  // namespace social
+namespace newspaper {
+class NewspaperModel;
+}
 
 namespace game {
 
@@ -118,6 +122,7 @@ public:
     social::Friends* friends = nullptr;
     social::Gifts* gifts = nullptr;
     social::KLVServices* klv = nullptr;
+    newspaper::NewspaperModel* newsPaperModel = nullptr;
     content::TimedResources* timedResources = nullptr;  // energy
     content::EnergyRegenerationModel* energyRegenerationModel = nullptr;
 
@@ -132,6 +137,18 @@ public:
     bool firstTime = true;  // until the first start has come to its end
     bool idle = false;
     double artAssetScaleFactor = 1;  // of the map's art
+    std::int64_t dateOffset = 0;     // milliseconds that the console adds to the server's time
+
+    // Who sees what. Each refusal of an ad is written into the log.
+    bool areAdsEnabled() const;        // between levels
+    bool incentiveAdsEnabled() const;  // ads that are rewarded
+    bool isNotificationsEnabled() const;
+    bool hasPlayerSpentMoney(int days) const;  // real money, in these last days
+
+    // Commands are held back while a kitchen level plays. Whoever needs an answer meanwhile keeps this until it is there. Null when
+    // nothing is held back, and in a tutorial, which can't be disturbed.
+    [[nodiscard]] base::Hold canDisableDelayedBatching() const;
+    std::string envKey() const;  // "prod" and the like: which purchases exist
 
     // What the game did last, for error reports: the five newest clues.
     void addClue(std::string_view clue);

@@ -64,7 +64,7 @@ TEST_F(StartTest, LogsInAndHandsOverToTheGame) {
     EXPECT_FALSE(context.topLayer->visible) << "the splash shows for two seconds";
     platform->step(1000);
     EXPECT_TRUE(context.topLayer->visible);
-    EXPECT_GT(context.loaderMc->currentFrame(), 30);
+    EXPECT_GT(context.loadPercent, 30);
     EXPECT_TRUE(finished());
     EXPECT_EQ(dialog(), "");
     EXPECT_TRUE(context.gameContext) << "the start script has asked for the game";
@@ -200,7 +200,7 @@ TEST_F(StartTest, TheLoadBarNeverGoesBack) {
 }
 
 TEST_F(StartTest, TheBackKeyIsSlowAndSleepsDuringTheStart) {
-    start();
+    start(100);
     int pressed = 0;
     game->context.nativeShell->backKey[shell::BackKey::map] = [&] { return ++pressed > 0; };
     const auto press = [&](int pause) {

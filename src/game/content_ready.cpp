@@ -1,0 +1,128 @@
+#include "game/content_ready.h"
+
+#include <algorithm>
+
+#include "analytics/zest_bi_events.h"
+#include "base/numbers.h"
+#include "commands/player_loader.h"
+#include "commands/player_values.h"
+#include "content/energy_regeneration_model.h"
+#include "content/meta_data.h"
+#include "content/rows/level_rows.h"
+#include "content/timed_resources.h"
+#include "frame/gtimer_manager.h"
+#include "frame/sound_control.h"
+#include "frame/web_connection_tester.h"
+#include "game/corvane_context.h"
+#include "map/locations.h"
+#include "shell/audio_managers.h"
+#include "shell/inative_shell.h"
+
+namespace game {
+
+using content::LevelsVO;
+using map::Locations;
+
+ContentReady::ContentReady(CorvaneContext& context) : context_(context) {
+    context.dispatcher->addKeyListener("meta.data.ready", base::on<&ContentReady::ready>(this));
+}
+
+void ContentReady::ready() {
+    context_.playerDataPersistence->filterDeviceSpecificValues();
+    applySwitches();
+    placePlayer();
+    countStart();
+    startEnergy();
+    context_.metaDataReady = true;
+    context_.nativeShell->checkMobileUpdate();
+    // Those that came with the login; all others come with an answer of the server.
+    const base::Value& redeemed = context_.loginResponse["result"]["messages"]["codeRedeemChannel"];
+    if (!redeemed.isNone()) context_.playerLoader->handleCodeRedeemChannel(redeemed);
+}
+
+void ContentReady::applySwitches() {
+    frame::SystemContext& system = context_.systemContext;
+    system.showResourceLoading = context_.metaData->getConstantsBoolean("c_show_asset_loading");
+    context_.audio->showSounds = context_.metaData->getConstantsBoolean("c_show_sounds");
+
+    system.musicMuted = context_.playerDataPersistence->getPlayerScalar("ps_music_muted") != 0;
+    system.soundsMuted = context_.playerDataPersistence->getPlayerScalar("ps_sounds_muted") != 0;
+    if (auto* const audio = context_.nativeShell->audioManager) {
+        audio->setStoredMusicMutedState(system.musicMuted);
+        audio->setStoredSoundMutedState(system.soundsMuted);
+    }
+}
+
+// The player stands at the highest level that is open, and all levels before it are open, too.
+void ContentReady::placePlayer() {
+    Locations& locations = *context_.mapLocations;
+    locations.updateHighestLevel();
+    if (context_.metaData->getConstantsBoolean("c_cleanUpOldUsers")) cleanUpLevels();
+    if (context_.metaData->getConstantsBoolean("c_auto_fix_highest_level", true)) repairHighestLevel();
+
+    const int reached = std::max(1, locations.highestLevel());
+    const LevelsVO* const level = locations.findLevelBySeq(reached);
+    if (!level) context_.log->error(".watchMetaDataReady: Cannot find highest level for levelSeq " + std::to_string(reached), this);
+    context_.maxLevel = level ? level->uid : context_.metaData->getConstantsString("c_first_level", "lev_01");
+    unlockLevelsBelow(context_.maxLevel);
+    locations.setLevel(context_.maxLevel);
+}
+
+// Players of old versions have levels that were never opened, or whose opening the map has never shown.
+void ContentReady::cleanUpLevels() {
+    commands::IPlayerDataPersistence& values = *context_.playerDataPersistence;
+    const int highest = context_.mapLocations->findHighestLevelInWorldNumber();
+    for (const LevelsVO* level : context_.metaData->all<LevelsVO>()) {
+        const Locations::Status status = context_.mapLocations->statusOf(level->uid);
+        const bool forgotten = status == Locations::STATUS_LOCKED && context_.mapLocations->getLevelSeq(level, 999) < highest;
+        if (forgotten || status == Locations::STATUS_JUST_UNLOCKED) values.setPlayerScalar(level->uid, Locations::STATUS_UNLOCKED, true);
+    }
+}
+
+void ContentReady::repairHighestLevel() {
+    Locations& locations = *context_.mapLocations;
+    int open = 0;
+    for (const LevelsVO* level : context_.metaData->all<LevelsVO>())
+        if (locations.statusOf(level->uid) == Locations::STATUS_UNLOCKED) open = std::max(open, locations.getLevelSeq(level, 0));
+    if (open <= locations.highestLevel()) return;
+    context_.log->info(".watchMetaDataReady: correcting stuck user highest level from " + std::to_string(locations.highestLevel()) +
+                           " to " + std::to_string(open),
+                       this);
+    locations.setHighestLevel(open);
+}
+
+void ContentReady::unlockLevelsBelow(const std::string& uid) {
+    const int last = context_.mapLocations->getLevelSeq(context_.metaData->find<LevelsVO>(uid));
+    for (int sequence = 1; sequence <= last; ++sequence)
+        if (const LevelsVO* const level = context_.mapLocations->findLevelBySeq(sequence))
+            context_.mapLocations->unlockLevel(level->uid, Locations::STATUS_UNLOCKED);
+}
+
+void ContentReady::countStart() {
+    constexpr const char* beforeDatesWereKept = "20130730";
+    commands::IPlayerDataPersistence& values = *context_.playerDataPersistence;
+    const double starts = values.getPlayerScalar("client_count");
+    values.setPlayerScalar("client_count", starts + 1, true);
+    if (!values.getPlayerString("installed").empty()) return;
+    const base::Date today = base::Date::local(context_.platform->time->sinceEpoch());
+    values.setPlayerString("installed",
+                           starts != 0 ? beforeDatesWereKept : std::to_string((today.year * 100 + today.month) * 100 + today.day), true);
+}
+
+void ContentReady::startEnergy() {
+    stopEnergy();
+    energy_ = std::make_shared<content::TimedResources>(*context_.metaData, *context_.playerDataPersistence, *context_.serverClock,
+                                                        *context_.energyRegenerationModel);
+    energy_->tellServer = [this](std::int32_t supplies) { context_.playerLoader->updateSupplies(supplies); };
+    energy_->regained = [this](std::int32_t gained, std::int32_t supplies) {
+        analytics::ZestBIEvents(context_.systemContext).logSuppliesEarned(energyCameBack_ ? "offline" : "online", -gained, supplies);
+        energyCameBack_ = true;
+    };
+    energy_->whenConnected = [this](base::Callback<void()> then) { context_.connectionTester->testConnection(std::move(then)); };
+    energyTimer_ = energy_->init(*context_.gtimerManager, *context_.dispatcher);
+    context_.timedResources = energy_.get();
+}
+
+void ContentReady::stopEnergy() { context_.gtimerManager->timerDestroy(energyTimer_); }
+
+}  // namespace game

@@ -1,0 +1,57 @@
+#include "game/restart.h"
+
+#include "assets/asset_groups.h"
+#include "commands/player_loader.h"
+#include "commands/player_values.h"
+#include "content/meta_data.h"
+#include "content/rows/level_rows.h"
+#include "frame/gtimer_manager.h"
+#include "game/corvane_context.h"
+#include "game/login.h"
+#include "map/locations.h"
+#include "map/map_view.h"
+#include "screens/popup_tamberly_tos.h"
+#include "shell/inative_shell.h"
+
+namespace game {
+
+void Restart::begin(Done done) {
+    context_.resetting = true;
+    context_.viewMaster->clearStackUntil("mapView");
+    context_.gtimerManager->systemPause();
+    spinner_ = context_.assetGroups->showSpinner();
+    done();
+}
+
+void Restart::reloadPlayer(Done done) {
+    storeLoginResponse(context_);
+    context_.playerDataPersistence->resetLocalScalars();
+    context_.playerLoader->processLoginResponse();
+    done();
+}
+
+void Restart::reloadContent(Done done) {
+    context_.dispatcher->once("meta.data.ready", std::move(done));
+    if (context_.systemContext.isSomaGameRelogin)  // somebody else plays the same game
+        return context_.dispatcher->dispatchKeyEvent("meta.data.ready");
+    context_.metaData->clearData();
+    loadContent(context_);
+}
+
+void Restart::complete(Done done) {
+    map::Locations& locations = *context_.mapLocations;
+    locations.updateHighestLevel();
+    if (const auto* const highest = locations.findLevelBySeq(locations.highestLevel())) locations.setLevel(highest->uid);
+    context_.dispatcher->once("map_shown", [this, done] {
+        context_.nativeShell->handleGameRestartComplete();
+        context_.gtimerManager->systemResume();
+        spinner_ = nullptr;
+        context_.systemContext.refreshFinish();
+        screens::PopupTamberlyTOS::makeServerCall(context_);
+        context_.dispatcher->dispatchKeyEvent("game_refresh_complete");
+        done();
+    });
+    context_.mapView->showMap();
+}
+
+}  // namespace game

@@ -1,0 +1,28 @@
+#pragma once
+#include "base/hold.h"
+#include "base/object.h"
+
+namespace game {
+
+class CorvaneContext;
+
+// The road from the login to the first screen, as far as the start script "zestoriaCorvane" leaves it to the game. The script logs in
+// and loads what the game needs; when all of it is there it raises "map.init".
+class StartFlow : public base::Object {
+public:
+    explicit StartFlow(CorvaneContext& context);
+
+    void logIn(const base::Hold& running);  // the script's step "corvaneLogin": held until player and content are there
+
+private:
+    void preloadSheets();
+    void allLoaded();
+    void initMap();
+    void rewardsGiven();
+    void play();
+    void finish();
+
+    CorvaneContext& context_;
+};
+
+}  // namespace game

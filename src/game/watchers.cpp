@@ -1,0 +1,139 @@
+#include "game/watchers.h"
+
+#include <algorithm>
+
+#include "base/encoding.h"
+#include "base/numbers.h"
+#include "base/text.h"
+#include "commands/player_loader.h"
+#include "commands/player_values.h"
+#include "content/meta_data.h"
+#include "content/patch_manager.h"
+#include "content/rows/reward_rows.h"
+#include "frame/gtimer_manager.h"
+#include "frame/hashtable.h"
+#include "frame/system_const.h"
+#include "game/content_ready.h"
+#include "game/corvane_context.h"
+#include "reel/anim_control.h"
+#include "reel/events.h"
+#include "screens/popup_refresh_game.h"
+
+namespace game {
+namespace {
+
+constexpr int idleCheck = 5;  // seconds
+
+}  // namespace
+
+Watchers::Watchers(CorvaneContext& context, ContentReady& contentReady) : context_(context), contentReady_(contentReady) {
+    frame::KeyDispatcher& bus = *context.dispatcher;
+    bus.addKeyListener(frame::SystemConst::EVENT_REFRESH_NEEDED, base::on<&Watchers::refreshNeeded>(this));
+    bus.once("startup_finished", [this] {
+        started_ = true;
+        offerRefresh();
+    });
+    bus.addKeyListener("game_refresh_complete", base::on<&Watchers::offerRefresh>(this));
+    bus.addKeyListener("refresh.popup.shown", base::on<&Watchers::refreshShown>(this));
+    context.systemContext.beforeRefresh = [this] { refreshPause_ = nullptr; };
+
+    bus.addKeyListener(frame::SystemConst::EVENT_GAME_DATA_CHANGE, base::on<&Watchers::askForNews>(this));
+    context.playerLoader->commands.addResultHandler("acceptedGifts", base::on<&Watchers::handleAcceptedGifts>(this));
+    bus.once("meta.data.ready",
+             [this] { context_.gtimerManager->timerCreateStarted(idleCheck * 1000, true, base::on<&Watchers::checkIdle>(this)); });
+
+    bus.addKeyListener("load.patches", [&context](const Key&, const base::Value& files) {
+        context.patchMgr->loadPatchList(base::split(files.text(), ","));
+    });
+    bus.addKeyListener("random.list", base::on<&Watchers::storeRandomList>(this));
+    bus.addKeyListener("random.loc", base::on<&Watchers::pickRandomLocation>(this));
+}
+
+// The queue accepts nothing more until the session has begun anew. What the player does meanwhile is kept, but the popup must come
+// each time. During a start or a restart it waits until a screen shows.
+void Watchers::refreshNeeded() {
+    context_.log->error(".watchRefreshNeeded: refresh needed", this);
+    refreshNeeded_ = true;
+    offerRefresh();
+}
+
+void Watchers::offerRefresh() {
+    if (!refreshNeeded_ || !started_ || context_.resetting) return;
+    refreshNeeded_ = false;
+    screens::PopupRefreshGame::show(context_);
+}
+
+void Watchers::refreshShown() {
+    contentReady_.stopEnergy();
+    refreshPause_ = context_.animControl->pause();
+}
+
+// Some news come a little later than what caused them, so it may take several questions.
+void Watchers::askForNews(const Key& key, const base::Value& times) {
+    commands::PlayerCommandManager& commands = context_.playerLoader->commands;
+    const auto call = commands.make<commands::PLAYER_NOTIFICATIONS_GET>("true");
+    if (const base::Hold pass = context_.canDisableDelayedBatching()) call->onSuccess([pass] {});
+    commands.sendPlayerCommand(call);
+    context_.serverCommunicationManager->commandQueue.sendQueuedCommands();
+    if (times.toInt() > 1)
+        reel::Dispatch::makeEvent(*context_.animControl->attachAnimList(this), context_, key, times.toInt() - 1, {.wait = 3000});
+}
+
+void Watchers::handleAcceptedGifts(const base::Value& gifts) {
+    context_.log->info(".handleAcceptedGifts: " + base::writeJson(gifts), this);
+    for (const base::Value& gift : gifts.items()) {
+        const base::Value& data = gift["message"]["data"];
+        if (data.isNone()) continue;
+        const std::string id = data["id"].text();
+        const int increment = base::parseInt(data["diff"].text());
+        if (context_.metaData->find<content::PlayerScalarVO>(id) && increment != 0)
+            acceptGift(id, increment);
+        else
+            context_.log->warning(".handleAcceptedGifts: invalid gift data   itemId = " + id + "  inc = " + std::to_string(increment),
+                                  this);
+    }
+}
+
+void Watchers::acceptGift(const Key& id, int increment) {
+    commands::IPlayerDataPersistence& values = *context_.playerDataPersistence;
+    const double before = std::max(0.0, values.getPlayerScalar(id));
+    double after = before + increment;
+    if (id == "ps_supplies" && increment > 0) {
+        double cap = context_.metaData->getConstantsNumber("c_supplies_cap", 99);
+        if (!values.getPlayerString("typ_supplies_storage").empty())
+            cap += context_.metaData->getConstantsNumber("c_supplies_storage_capacity", 30);
+        if (before >= cap) return context_.log->info(".handleAcceptedGifts: supplies at cap", this);
+        if (after > cap) context_.log->info(".handleAcceptedGifts: supplies capped", this);
+        after = std::min(after, cap);
+    }
+    values.setPlayerScalar(id, after, true);
+    context_.log->info(".handleAcceptedGifts: " + id + " set to " + base::numberToText(after), this);
+    if (context_.metaData->get<content::PlayerScalarVO>(id).deviceSpecific) context_.playerLoader->receiveGift(id);
+}
+
+void Watchers::checkIdle() {
+    const stage::Point pointer = context_.stage->pointer();
+    const bool moved = !(std::exchange(pointer_, pointer) == pointer);
+    secondsIdle_ = moved ? 0 : secondsIdle_ + idleCheck;
+    context_.idle = secondsIdle_ >= context_.metaData->getConstantsNumber("idle_threshold", 60);
+}
+
+// "spot,10,20,30,40": two places under the name "spot".
+void Watchers::storeRandomList(const Key&, const base::Value& list) {
+    std::vector<std::string> items = base::split(list.text(), ",");
+    if (items.empty()) return;
+    const std::string name = items.front();
+    items.erase(items.begin());
+    randomLists_[name] = std::move(items);
+}
+
+void Watchers::pickRandomLocation(const Key&, const base::Value& list) {
+    const std::string name = list.text();
+    const std::vector<std::string>& items = randomLists_[name];
+    if (items.size() < 2) return;
+    const auto pair = static_cast<std::size_t>(context_.platform->random->between(0, static_cast<int>(items.size() / 2) - 1));
+    context_.animVars->setInt(name + "_x", base::parseInt(items[2 * pair]));
+    context_.animVars->setInt(name + "_y", base::parseInt(items[2 * pair + 1]));
+}
+
+}  // namespace game

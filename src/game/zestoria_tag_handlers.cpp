@@ -1,0 +1,183 @@
+#include "game/zestoria_tag_handlers.h"
+
+#include "analytics/open_graph.h"
+#include "assets/asset_groups.h"
+#include "assets/cms.h"
+#include "base/text.h"
+#include "commands/player_data_gorvex.h"
+#include "commands/player_data_shared_object.h"
+#include "commands/player_loader.h"
+#include "content/corvane_metadata.h"
+#include "content/energy_regeneration_model.h"
+#include "content/meta_data.h"
+#include "content/scalar_util.h"
+#include "content/timed_resources.h"
+#include "frame/hashtable.h"
+#include "frame/system_const.h"
+#include "game/login.h"
+#include "guide/collections.h"
+#include "guide/grindable_goals_controller.h"
+#include "guide/stories.h"
+#include "guide/tutorial_controller.h"
+#include "kitchen/kitchen_controller.h"
+#include "map/high_scores.h"
+#include "map/hud_view.h"
+#include "map/locations.h"
+#include "map/map_control.h"
+#include "map/map_event_handler.h"
+#include "map/map_level_dots.h"
+#include "map/map_panels.h"
+#include "map/map_view.h"
+#include "map/staffing.h"
+#include "map/star_gate_rewards.h"
+#include "map/worlds.h"
+#include "newspaper/newspaper_model.h"
+#include "reel/anim_control.h"
+#include "reel/anim_parser.h"
+#include "reel/loading.h"
+#include "screens/popup_controller.h"
+#include "screens/popup_displayer.h"
+#include "screens/scalar_display.h"
+#include "screens/shell_link.h"
+#include "screens/view_master.h"
+#include "shell/inative_shell.h"
+#include "social/friends.h"
+#include "social/gifts.h"
+#include "social/klv_services.h"
+#include "store/gacha_machine_controller.h"
+#include "store/sales.h"
+
+namespace game {
+namespace {
+
+// Makes an object that lives as long as the run, for its field in the context.
+template <class Made, class Found, class... Arguments>
+void make(CorvaneContext& context, Found*& field, Arguments&... arguments) {
+    field = context.systemContext.own(std::make_unique<Made>(arguments...));
+}
+
+template <auto field>
+struct FieldType;
+template <class T, T* CorvaneContext::*field>
+struct FieldType<field> {
+    using Type = T;
+};
+template <auto field>
+void room(CorvaneContext& context) {
+    make<typename FieldType<field>::Type>(context, context.*field, context);
+}
+
+using World = CorvaneContext;
+
+// What the game is made of, in the order in which it hears of things.
+constexpr void (*rooms[])(CorvaneContext&) = {
+    room<&World::viewMaster>,
+    room<&World::scalarDisplay>,
+    room<&World::popupController>,
+    room<&World::popupDisplayer>,
+    room<&World::kitchenController>,
+    room<&World::worlds>,
+    room<&World::mapLocations>,
+    room<&World::hudView>,
+    room<&World::levelDots>,
+    room<&World::mapPanels>,
+    room<&World::mapView>,
+    room<&World::mapEvents>,
+    room<&World::mapControl>,
+    room<&World::highScores>,
+    room<&World::staffing>,
+    room<&World::starGateRewards>,
+    room<&World::tutorials>,
+    room<&World::grindableGoals>,
+    room<&World::collections>,
+    room<&World::stories>,
+    room<&World::sales>,
+    room<&World::gachaMachineController>,
+    room<&World::friends>,
+    room<&World::gifts>,
+    room<&World::klv>,
+    room<&World::newsPaperModel>,
+    room<&World::openGraph>,
+};
+
+CorvaneContext& makeContext(frame::SystemContext& system) { return *system.own(std::make_unique<CorvaneContext>(system)); }
+
+}  // namespace
+
+ZestoriaTagHandlers::ZestoriaTagHandlers(frame::SystemContext& system)
+    : context(makeContext(system)), restart(context), contentReady_(context) {
+    makeCommandRoad();
+    for (const auto make : rooms) make(context);
+    connect();
+    addTags();
+    startFlow_ = std::make_unique<StartFlow>(context);
+    watchers_ = std::make_unique<Watchers>(context, contentReady_);
+    context.serverCommunicationManager->start();
+}
+
+// The player's values, and whoever exchanges them with the server.
+void ZestoriaTagHandlers::makeCommandRoad() {
+    using commands::IPlayerDataPersistence;
+    frame::SystemContext& system = context.systemContext;
+    storeLoginResponse(context);
+    make<commands::ServerCommunicationManager>(context, context.serverCommunicationManager, system,
+                                               static_cast<commands::Session&>(context));
+    commands::ServerCommunicationManager& server = *context.serverCommunicationManager;
+    server.commandQueue.desyncHandler = [this] { context.dispatcher->dispatchKeyEvent(frame::SystemConst::EVENT_REFRESH_NEEDED); };
+
+    make<content::MetaData>(context, context.metaData, *system.log);
+    system.metaData = context.metaData;
+    IPlayerDataPersistence*& values = context.playerDataPersistence;
+    if (server.serverConfig.serverUrl == commands::ServerConfig::FAKE_SERVER_URL)
+        make<commands::PlayerDataSharedObject>(context, values, system, server.playerCommandManager);
+    else if (context.mobileVersion && !context.mobileSim)
+        make<commands::PlayerDataGorvexMobile>(context, values, system, context, server, *context.metaData);
+    else
+        make<commands::PlayerDataGorvex>(context, values, system, context, server, *context.metaData);
+    make<content::ScalarUtil>(context, context.scalarUtil, *context.metaData, *values);
+    make<content::PatchManager>(context, context.patchMgr, system, *context.metaData, *values);
+    make<content::EnergyRegenerationModel>(context, context.energyRegenerationModel, *context.metaData, *values, *context.serverClock);
+    make<commands::PlayerLoader>(context, context.playerLoader, system, context, server, *values, *context.metaData);
+}
+
+// What the older rooms ask of these.
+void ZestoriaTagHandlers::connect() {
+    screens::connectShell(context);
+    context.playerLoader->game.loadPatches = [this](const base::Value& patches) {
+        context.patchMgr->loadPatchList(context.patchMgr->getFullPatchList(patches));
+    };
+    context.playerLoader->game.changeSupplies = [this](int change, bool) { context.timedResources->incSupplies(change); };
+    context.assetGroups->game.mapIsBeingBuilt = [this] { return context.mapView->isBeingBuilt() && !context.mapView->isShowing(); };
+    context.scalarUtil->showChange = [this](const std::string& uid, std::int32_t change, const stage::DisplayObject* source) {
+        context.scalarDisplay->changeScalar(uid, change, source, 0);
+    };
+    context.scalarUtil->tellPurchase = [this](const content::Scalar& item, const content::Scalar& cost, bool doLogging) {
+        context.playerLoader->purchaseItem(item.uid, static_cast<int>(item.amount), cost.uid, static_cast<int>(cost.amount), "PlayerScalar",
+                                           doLogging);
+    };
+    context.animControl->addClue = [this](std::string_view clue) { context.addClue(clue); };
+    context.animControl->clueSource = [this] { return context.getClueString(); };
+    if (context.systemContext.parameters["cmsUseAPI"].text() == "true") {
+        context.patchMgr->getFileUri = [this](const std::string& file) { return context.cms->getFileUri(file); };
+        context.openGraph->contentAddress = context.patchMgr->getFileUri;
+    }
+}
+
+void ZestoriaTagHandlers::addTags() {
+    reel::AnimParser& parser = *context.animParser;
+    parser.textTranslator = [this](const std::string& text) { return context.metaData->getStringValue(text, text); };
+    parser.scaler = [this](stage::DisplayObject& image) {
+        image.scaleX = image.scaleY = static_cast<double>(context.gamePlayableWidth) / context.assetTargetWidth;
+    };
+    parser.addStepTag("corvaneLogin", [this](auto&, const reel::ParserHelper& at, const reel::StepOptions& options) {
+        return reel::Load::make(
+            *at.alist, [this](const base::Hold& running) { startFlow_->logIn(running); }, options);
+    });
+    parser.addStepTag("corvaneMetadata", [this](auto& node, const reel::ParserHelper& at, const reel::StepOptions& options) {
+        return content::CorvaneMetadata::make(*at.alist, *context.patchMgr, base::split(node.getString("patch"), ","), options);
+    });
+    context.animVars->setString("zestRestockItems", "item_batwing item_newteye");
+    context.animVars->setString("zestUpgradeItems", "upg_cauldron1 upg_tree");
+}
+
+}  // namespace game

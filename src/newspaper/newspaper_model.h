@@ -1,0 +1,16 @@
+#pragma once
+#include "base/object.h"
+
+namespace game {
+class CorvaneContext;
+}
+
+namespace newspaper {
+
+// What the newspaper writes about.
+class NewspaperModel : public base::Object {
+public:
+    explicit NewspaperModel(game::CorvaneContext&) {}
+};
+
+}  // namespace newspaper
