@@ -8,6 +8,8 @@
 #include "commands/player_values.h"
 #include "content/meta_data.h"
 #include "content/rows/text_rows.h"
+#include "frame/mobile_context.h"
+#include "frame/native_dialog_manager.h"
 #include "frame/system_context.h"
 
 namespace content {
@@ -99,9 +101,10 @@ void PatchManager::take(const std::string& file, const std::string& bytes) { lis
 
 void PatchManager::leaveOut(const std::string& file, const std::string& why) {
     context_.log->error(".reloadJSON: Failed too many times to load patch: " + file + " (" + why + ")", this);
-    if (isEssential(file) && context_.errorHandler)
-        context_.errorHandler("A part of the game is missing or damaged. Please install it again.", file + ": " + why);
-    next();
+    if (isEssential(file))
+        context_.mobileContext->nativeDialogManager->showNativeDialog("missing_files", [this, file] { load(file); });
+    else
+        next();
 }
 
 void PatchManager::finish() {

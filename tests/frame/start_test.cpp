@@ -36,6 +36,7 @@ struct StartTest : testing::Test {
             fs::create_directories((package / file).parent_path());
             fs::copy_file(platform::packageFolder() / file, package / file, fs::copy_options::overwrite_existing);
         }
+        fs::copy(platform::packageFolder() / "patches", package / "patches", fs::copy_options::recursive);
         platform = platform::Platform::headless(1, package);
         platform->http->bind("http://test.server/",
                              [this](const platform::HttpRequest& request) { return server.answer(request, platform->time->sinceEpoch()); });
@@ -200,7 +201,8 @@ TEST_F(StartTest, TheLoadBarNeverGoesBack) {
 }
 
 TEST_F(StartTest, TheBackKeyIsSlowAndSleepsDuringTheStart) {
-    start(100);
+    start();
+    game->context.startupSeq->initLoadBar();
     int pressed = 0;
     game->context.nativeShell->backKey[shell::BackKey::map] = [&] { return ++pressed > 0; };
     const auto press = [&](int pause) {
