@@ -30,7 +30,6 @@ base::Value starterValues(std::int64_t seconds) {
         {"curr_lev", "land001_lev_01"},
         {"max_lev", "land001_lev_01"},
         {"land001_lev_01", "2"},
-        {"client_count", "4"},
         {"ps_supplies", "70"},
         {"ps_supplies_update", base::numberToText(seconds)},
         {"ps_coin", "0"},

@@ -59,8 +59,8 @@ void PlayerDataGorvex::setPatchlist(const std::vector<std::string>& patches) {
 
 void PlayerDataGorvex::resetPatchlist() { server_.playerCommandManager.send<TEST_CONTENT_RESET>(); }
 
-void PlayerDataGorvexMobile::clearAll() {
-    resetLocalScalars();
+void PlayerDataGorvexMobile::resetLocalScalars() {
+    PlayerDataGorvex::resetLocalScalars();
     filtered_ = false;
 }
 

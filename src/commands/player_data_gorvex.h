@@ -47,7 +47,8 @@ public:
 
     double getPlayerScalar(std::string_view key) const override;
     std::string getPlayerString(std::string_view key) const override;
-    void clearAll() override;
+    void clearAll() override { resetLocalScalars(); }
+    void resetLocalScalars() override;
     void filterDeviceSpecificValues() override;
     bool deviceSpecificValuesFiltered() const override { return filtered_; }
     void whenFiltered(base::Callback<void()> task) override;

@@ -48,6 +48,7 @@ public:
     void timerResume(int id, std::int64_t delay = -1);  // with a delay it begins anew
     bool timerIsPaused(int id) const;                   // these two are false while all timers are paused
     bool timerIsRunning(int id) const;
+    std::size_t count() const { return timers_.size(); }
 
 private:
     struct Timer {

@@ -239,14 +239,13 @@ void MobileMain::buildGame(const std::string&, const base::Value& frame) {
 void MobileMain::restart(bool relogin) {
     if (!game_) return;
     context.isSomaGameRelogin = relogin;
-    const auto step = [this](auto method) { return [this, method] { (game_->restart.*method)(context.startupTasks->completion()); }; };
     startup_.startSequence({
-        step(&game::Restart::begin),
+        base::on<&game::Restart::begin>(&game_->restart),
         base::on<&MobileMain::testConnection>(this),
         base::on<&MobileMain::initFacebookApp>(this),
-        step(&game::Restart::reloadPlayer),
-        step(&game::Restart::reloadContent),
-        step(&game::Restart::complete),
+        base::on<&game::Restart::reloadPlayer>(&game_->restart),
+        base::on<&game::Restart::reloadContent>(&game_->restart),
+        base::on<&game::Restart::complete>(&game_->restart),
     });
 }
 

@@ -40,6 +40,7 @@ const content::VobiRewardsVO* rewardFor(const CorvaneContext& context, std::stri
 
 // {"ps_softCash": 50}. Only what players can own, and never less than they have.
 Reward fromNotification(CorvaneContext& context, const base::Value& rewards, const std::string& rewardId) {
+    Reward given;
     for (const auto& [key, value] : rewards.entries()) {
         const double amount = value.number();
         if (!context.metaData->find<content::PlayerScalarVO>(key) || !std::isfinite(amount) || amount <= 0) {
@@ -53,8 +54,9 @@ Reward fromNotification(CorvaneContext& context, const base::Value& rewards, con
                 .trackTeakReward({.subtype = rewardId, .currency = key, .amount = base::toInt32(amount), .balance = base::toInt32(sum)});
             return {row->image, base::toInt32(amount)};
         }
+        given = {usualPicture, 1};
     }
-    return {usualPicture, 1};
+    return given;
 }
 
 Reward fromLink(CorvaneContext& context, const base::Value& request) {

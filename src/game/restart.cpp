@@ -6,6 +6,7 @@
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
 #include "frame/gtimer_manager.h"
+#include "frame/task_sequence.h"
 #include "game/corvane_context.h"
 #include "game/login.h"
 #include "map/locations.h"
@@ -15,34 +16,34 @@
 
 namespace game {
 
-void Restart::begin(Done done) {
+void Restart::begin() {
     context_.resetting = true;
     context_.viewMaster->clearStackUntil("mapView");
     context_.gtimerManager->systemPause();
     spinner_ = context_.assetGroups->showSpinner();
-    done();
+    context_.systemContext.startupTasks->taskCompleted();
 }
 
-void Restart::reloadPlayer(Done done) {
+void Restart::reloadPlayer() {
     storeLoginResponse(context_);
     context_.playerDataPersistence->resetLocalScalars();
     context_.playerLoader->processLoginResponse();
-    done();
+    context_.systemContext.startupTasks->taskCompleted();
 }
 
-void Restart::reloadContent(Done done) {
-    context_.dispatcher->once("meta.data.ready", std::move(done));
+void Restart::reloadContent() {
+    context_.dispatcher->once("meta.data.ready", context_.systemContext.startupTasks->completion());
     if (context_.systemContext.isSomaGameRelogin)  // somebody else plays the same game
         return context_.dispatcher->dispatchKeyEvent("meta.data.ready");
     context_.metaData->clearData();
     loadContent(context_);
 }
 
-void Restart::complete(Done done) {
+void Restart::complete() {
     map::Locations& locations = *context_.mapLocations;
     locations.updateHighestLevel();
     if (const auto* const highest = locations.findLevelBySeq(locations.highestLevel())) locations.setLevel(highest->uid);
-    context_.dispatcher->once("map_shown", [this, done] {
+    context_.dispatcher->once("map_shown", [this, done = context_.systemContext.startupTasks->completion()] {
         context_.nativeShell->handleGameRestartComplete();
         context_.gtimerManager->systemResume();
         spinner_ = nullptr;

@@ -73,6 +73,7 @@ public:
     void start(frame::EnterFrameDispatcher& dispatcher);  // runs with every frame from now on
     void animate();                                       // one frame
     void clearAll();                                      // ends all lists
+    std::size_t count() const { return alists_.size(); }  // of lists
 
     // When something goes wrong, the log tells what the game did last.
     std::function<void(std::string_view clue)> addClue;  // hears what task queues begin

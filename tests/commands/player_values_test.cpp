@@ -103,6 +103,8 @@ TEST_F(PlayerValuesTest, MayBelongToADevice) {
     startAgain();
     EXPECT_EQ(game->values.getPlayerScalar("ps_hardCash"), 7 + 16);
     EXPECT_EQ(known("ps_hardCash"), 5);
+    logIn();
+    EXPECT_EQ(game->values.getPlayerScalar("ps_hardCash"), 7 + 16) << "after a restart in place";
 }
 
 TEST_F(PlayerValuesTest, StayOnTheDeviceWithoutAServer) {

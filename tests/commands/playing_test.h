@@ -37,7 +37,7 @@ struct PlayingTest : GameServerTest {
         ASSERT_TRUE(done);
         if (game) {
             game->server.updateLastLoginTime(session.lastLoginTimeSec);
-            game->values.clearAll();
+            game->values.resetLocalScalars();
         } else {
             game = std::make_unique<Game>(*context, session);
             game->server.start();

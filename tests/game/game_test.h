@@ -7,7 +7,9 @@
 #include <string>
 #include <vector>
 
+#include "base/text.h"
 #include "commands/player_values.h"
+#include "commands/server_communication_manager.h"
 #include "frame/mobile_main.h"
 #include "game/corvane_context.h"
 #include "platform/platform.h"
@@ -18,23 +20,46 @@ namespace game {
 struct GameTest : testing::Test {
     ~GameTest() override { program.reset(); }
 
-    void start() {
+    void launch() {
+        keys.clear();
         program = std::make_unique<frame::MobileMain>(*platform, frame::StartOptions{});
         program->context.dispatcher->witness = [this](std::string_view key) { keys.emplace_back(key); };
     }
+    // To the first screen, and until the splash has gone.
+    void start() {
+        launch();
+        ASSERT_TRUE(wait("startup_finished"));
+        platform->step(3000);
+    }
+    // The program ends at this moment, whatever it is doing, and somebody starts it again.
+    void startAgain() {
+        program.reset();
+        platform = platform::Platform::headlessAgain(std::move(platform));
+        start();
+    }
     // Lets time pass until the event comes. False when it doesn't within half a minute.
     bool wait(std::string_view key) {
-        const std::size_t before = count(key);
+        const int before = count(key);
         for (int frame = 0; count(key) == before && frame < 1800; ++frame) platform->step(17);
         return count(key) > before;
     }
-    std::size_t count(std::string_view key) const { return static_cast<std::size_t>(std::count(keys.begin(), keys.end(), key)); }
+    int count(std::string_view key) const { return static_cast<int>(std::count(keys.begin(), keys.end(), key)); }
+    // The warnings and errors in the log.
+    std::vector<std::string> problems() {
+        platform->step(4100);  // it is written now and then
+        std::vector<std::string> lines = base::split(platform->files->read(platform::Folder::storage, "QZ.log").value_or(""), "\n");
+        std::erase_if(lines, [](const std::string& line) { return !base::contains(line, "! "); });
+        return lines;
+    }
+
     CorvaneContext& world() const { return *program->context.gameContext; }
-    double value(std::string_view key) const { return world().playerDataPersistence->getPlayerScalar(key); }
+    frame::KeyDispatcher& bus() const { return *program->context.dispatcher; }
+    commands::IPlayerDataPersistence& values() const { return *world().playerDataPersistence; }
+    commands::CommandQueue& queue() const { return world().serverCommunicationManager->commandQueue; }
 
     std::unique_ptr<platform::Platform> platform = platform::Platform::headless();
     std::unique_ptr<frame::MobileMain> program;
-    std::vector<std::string> keys;  // all events so far
+    std::vector<std::string> keys;  // all events of this start
 };
 
 }  // namespace game

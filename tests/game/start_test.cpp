@@ -1,19 +1,93 @@
+#include <filesystem>
+
+#include "content/timed_resources.h"
 #include "map/map_view.h"
+#include "reel/anim_parser.h"
 #include "tests/game/game_test.h"
 
 namespace game {
 namespace {
 
+namespace fs = std::filesystem;
+
 TEST_F(GameTest, StartsOnTheMap) {
     start();
-    ASSERT_TRUE(wait("startup_finished"));
     EXPECT_TRUE(world().mapView->isShowing());
     EXPECT_EQ(world().currLevel, "land001_lvl0001");
     EXPECT_FALSE(program->context.logo);
     EXPECT_FALSE(program->context.loaderMc);
+    EXPECT_EQ(world().spinnerLayer->childCount(), 0u);
     platform->step(5000);
     for (const char* once : {"map.init", "map_shown", "show_initial_popups", "startup_finished"}) EXPECT_EQ(count(once), 1) << once;
     EXPECT_EQ(platform->dialogs->current(), nullptr);
+    for (const std::string& problem : problems()) EXPECT_THAT(problem, testing::HasSubstr("The package has no such file."));
+}
+
+// The start script itself, without the game behind it.
+TEST_F(GameTest, TheMapBeginsOnceWhateverIsReadyFirst) {
+    const std::string script = *platform->files->read(platform::Folder::package, "reel/zestoriaCorvane.xml");
+    std::vector<std::string> ready{"sheets-preloaded", "startup-proto-done", "stop-tips"};
+    do {
+        frame::SystemContext context(*platform);
+        int begun = 0;
+        context.dispatcher->addKeyListener("map.init", [&] { ++begun; });
+        context.animParser->processString(base::replaceAll(script, "<emit proto=\"corvaneStartup\"/>", ""));
+        platform->step(100);
+        for (const std::string& part : ready) {
+            EXPECT_EQ(begun, 0);
+            context.dispatcher->dispatchKeyEvent("init.countdown", part);
+            platform->step(100);
+        }
+        context.dispatcher->dispatchKeyEvent("init.countdown", "sheets-preloaded");
+        platform->step(100);
+        EXPECT_EQ(begun, 1) << base::join(ready, ", ");
+    } while (std::next_permutation(ready.begin(), ready.end()));
+}
+
+TEST_F(GameTest, WhatThePlayerHasEarnedIsThereAgain) {
+    start();
+    const double energy = values().getPlayerScalar("ps_supplies");
+    values().setPlayerScalar("ps_softCash", 100000);
+    values().setPlayerString("ps_note", "a", true);
+    platform->step(2000);
+    const auto held = queue().hold();  // a level plays
+    world().timedResources->incSupplies(-5);
+    values().setPlayerScalar("ps_softCash", 100050, true);
+    startAgain();
+    EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 100050);
+    EXPECT_EQ(values().getPlayerString("ps_note"), "a");
+    EXPECT_EQ(values().getPlayerScalar("ps_supplies"), energy - 5);
+    EXPECT_EQ(values().getPlayerScalar("client_count"), 2);
+    EXPECT_EQ(values().getPlayerString("installed").substr(0, 4), "2030");
+}
+
+TEST_F(GameTest, AMissingFileIsALineInTheLog) {
+    const fs::path package = fs::temp_directory_path() / ("zestoria-game-" + std::to_string(getpid()));
+    fs::copy(platform::packageFolder(), package, fs::copy_options::recursive | fs::copy_options::create_hard_links);
+    const char* const missing[] = {"images/img_map_1.png", "sounds/snd_click_generic.mp3", "sounds/music_maploop.mp3",
+                                   "art/popup/ui_popup_common.art", "images/anim_btn_sparkle.png"};
+    for (const char* file : missing) fs::remove(package / "deploy_ipad1" / file);
+    platform = platform::Platform::headless(1, package);
+    start();
+    EXPECT_TRUE(world().mapView->isShowing());
+    EXPECT_EQ(world().spinnerLayer->childCount(), 0u);
+    const std::vector<std::string> lines = problems();
+    for (const char* file : missing)
+        EXPECT_EQ(std::count_if(lines.begin(), lines.end(), [&](const std::string& line) { return base::contains(line, file); }), 1)
+            << file;
+    program.reset();
+    fs::remove_all(package);
+}
+
+TEST_F(GameTest, TheServersClockGoesOn) {
+    start();
+    const std::int64_t before = world().serverClock->curServerTime();
+    for (int second = 0; second < 20 * 60; ++second) {
+        dynamic_cast<base::SteppedTime&>(*platform->time).step(1000);
+        platform->turn(1000);
+        if (second % 60 == 0) values().setPlayerScalar("ps_softCash", second, true);
+    }
+    EXPECT_NEAR(static_cast<double>(world().serverClock->curServerTime() - before), 20 * 60, 5);
 }
 
 }  // namespace

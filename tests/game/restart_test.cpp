@@ -1,0 +1,73 @@
+#include "frame/gtimer_manager.h"
+#include "reel/anim_control.h"
+#include "screens/popup_refresh_game.h"
+#include "tests/game/game_test.h"
+
+namespace game {
+namespace {
+
+struct RestartTest : GameTest {
+    RestartTest() { start(); }
+    // The game loses step with its server, and the player presses the one button that there is.
+    void restart() {
+        queue().desync(924, "something went wrong");
+        values().setPlayerScalar("ps_softCash", ++earned_);  // nobody can send it now
+        platform->step(1000);
+        auto& popup = screens::PopupRefreshGame::getInstance(world());
+        ASSERT_TRUE(popup.isVisible());
+        ASSERT_TRUE(popup.selectItem("s_refresh_game_button"));
+        ASSERT_TRUE(wait("game_refresh_complete"));
+        platform->step(3000);
+        EXPECT_EQ(values().getPlayerScalar("ps_softCash"), earned_);
+    }
+    static std::size_t objects(const stage::DisplayObject& object) {
+        const auto* const container = dynamic_cast<const stage::Container*>(&object);
+        std::size_t count = 1;
+        if (container)
+            for (const auto& child : container->children()) count += objects(*child);
+        return count;
+    }
+
+private:
+    int earned_ = 100;
+};
+
+TEST_F(RestartTest, TheRefreshPopupComesEachTimeAndNothingIsLeftOver) {
+    restart();
+    const auto counts = [this] {
+        return std::vector{objects(*platform->stage),         bus().listenerCount(),
+                           world().gtimerManager->count(),    world().animControl->count(),
+                           world().pauseAnimControl->count(), platform->timers->count()};
+    };
+    const auto before = counts();
+    for (int i = 0; i < 10; ++i) restart();
+    EXPECT_EQ(counts(), before);
+    EXPECT_EQ(world().spinnerLayer->childCount(), 0);
+    EXPECT_FALSE(world().animControl->isPaused());
+    EXPECT_FALSE(world().resetting);
+    EXPECT_EQ(count("map.init"), 1);
+}
+
+TEST_F(RestartTest, APopupThatIsNeededDuringTheStartWaitsForTheMap) {
+    program.reset();
+    platform = platform::Platform::headlessAgain(std::move(platform));
+    launch();
+    ASSERT_TRUE(wait("meta.data.ready"));
+    queue().desync(924, "something went wrong");
+    ASSERT_TRUE(wait("startup_finished"));
+    platform->step(1000);
+    EXPECT_TRUE(screens::PopupRefreshGame::getInstance(world()).isVisible());
+}
+
+TEST_F(RestartTest, SomebodyElsePlaysWithTheSameContent) {
+    const auto* const level = world().levelRow();
+    bool finished = false;
+    program->context.refreshApp(true, [&] { finished = true; });
+    ASSERT_TRUE(wait("game_refresh_complete"));
+    EXPECT_TRUE(finished);
+    EXPECT_EQ(world().levelRow(), level);
+    EXPECT_TRUE(world().gtimerManager->systemIsRunning());
+}
+
+}  // namespace
+}  // namespace game
