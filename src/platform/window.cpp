@@ -19,6 +19,8 @@ struct Closer {
 template <class T>
 using Held = std::unique_ptr<T, Closer>;
 
+constexpr int linesPerNotch = 3;  // of the mouse wheel
+
 [[noreturn]] void refuse(const std::string& sentence) { throw std::runtime_error(sentence); }
 
 // Begins and ends SDL's part in it.
@@ -183,7 +185,7 @@ void Window::Work::event(const SDL_Event& event) {
             if (event.button.button == SDL_BUTTON_LEFT) listening().pointerReleased(onStage(event.button.x, event.button.y));
             break;
         case SDL_MOUSEWHEEL:
-            listening().wheelTurned(onStage(event.wheel.mouseX, event.wheel.mouseY), event.wheel.y);
+            listening().wheelTurned(onStage(event.wheel.mouseX, event.wheel.mouseY), event.wheel.y * linesPerNotch);
             break;
         case SDL_KEYDOWN:
         case SDL_KEYUP:
