@@ -24,7 +24,7 @@ std::optional<debug::ScriptDriver> driverFor(const debug::Options& options, plat
         return std::make_optional<debug::ScriptDriver>(platform, std::string(std::istreambuf_iterator(file), {}), options.script);
     }
     if (options.shot.empty()) return std::nullopt;
-    return std::make_optional<debug::ScriptDriver>(platform, "wait 2000\nshot " + options.shot + "\nquit", "--shot");
+    return std::make_optional<debug::ScriptDriver>(platform, "wait startup_finished 60000\nwait 3000\nshot " + options.shot + "\nquit", "--shot");
 }
 
 int play(const debug::Options& options) {
