@@ -4,12 +4,13 @@
 
 namespace screens {
 
-void ScrollList::show(game::CorvaneContext& context, stage::DisplayObject& window, const Rows& rows, const ListLayout& layout) {
+void ScrollList::show(game::CorvaneContext& context, stage::DisplayObject* window, const Rows& rows, const ListLayout& layout) {
     clear();
-    window.visible = false;
-    stage::Container& parent = *window.parent();
-    container_ = ColumnScrollContainer::make(parent, window.bounds(parent));
-    parent.setChildIndex(*container_, parent.childIndex(window) + 1);
+    if (!window || !window->parent()) return;
+    window->visible = false;
+    stage::Container& parent = *window->parent();
+    container_ = ColumnScrollContainer::make(parent, window->bounds(parent));
+    parent.setChildIndex(*container_, parent.childIndex(*window) + 1);
     container_->columns = layout.columns;
     container_->spacing = layout.spacing;
     container_->padding = layout.padding;

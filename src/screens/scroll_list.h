@@ -19,7 +19,7 @@ struct ListLayout {
 //
 //     ScrollList::Rows rows;
 //     for (const Player& player : players) rows.push_back(makeRow(player));
-//     list_.show(context_, *clip()->childByName("mask_players"), rows, {.spacing = 10});
+//     list_.show(context_, clip()->childByName("mask_players"), rows, {.spacing = 10});
 class ScrollList {
 public:
     using Rows = std::vector<std::shared_ptr<stage::DisplayObject>>;
@@ -30,7 +30,8 @@ public:
     ScrollList& operator=(const ScrollList&) = delete;
 
     // Instead of what it showed before, from the top. The window is a part of the clip, in whose place the rows show; it is hidden.
-    void show(game::CorvaneContext& context, stage::DisplayObject& window, const Rows& rows, const ListLayout& layout = {});
+    // Without one there is no list.
+    void show(game::CorvaneContext& context, stage::DisplayObject* window, const Rows& rows, const ListLayout& layout = {});
     void clear();
 
     ColumnScrollContainer* container() const { return container_.get(); }  // null until it shows

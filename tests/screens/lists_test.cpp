@@ -156,7 +156,7 @@ struct ListTest : ScreensTest {
             rows.push_back(box(200, height));
             rows.back()->addEventListener(stage::events::click, [this, i] { ++taps[i]; });
         }
-        list.show(game, *window, rows);
+        list.show(game, window.get(), rows);
     }
     void drag(stage::Point from, stage::Point to) {
         platform->stage->pointerPressed(from);
@@ -286,6 +286,47 @@ TEST_F(ListTest, DrawsOnlyWhatIsInTheWindow) {
     EXPECT_EQ(painter.pieces, 4 + 2) << "rows 1 to 4, and the bar";
     EXPECT_EQ(painter.top, 300);
     EXPECT_EQ(painter.bottom, 640);
+}
+
+// Four rows of 100 x 50 with 10 between them, in a window that shows the upper two.
+struct ListPopup : ClipEventHandler {
+    explicit ListPopup(game::CorvaneContext& context) : ClipEventHandler(context, {.id = "friends", .slides = false}) {}
+    bool selectItem(std::string_view name) override { return taps += name, true; }
+
+    std::string taps;
+
+private:
+    void initEveryTime() override {
+        ScrollList::Rows rows;
+        for (const char* name : {"a", "b", "c", "d"}) {
+            rows.push_back(box(100, 50));
+            rows.back()->name = name;
+            control().connectItem(*rows.back());
+        }
+        const auto window = box(100, 110);
+        clip()->addChild(window);
+        list_.show(context_, window.get(), rows, {.spacing = 10});
+    }
+    ScrollList list_;
+};
+
+TEST_F(ScreensTest, NearTapsMeetOnlyTheRowsThatShow) {
+    views.switchView("mapView");
+    draw("friends", {});
+    const auto popup = std::make_shared<ListPopup>(game);
+    popup->open();
+    platform->step(1000);
+    const auto at = [&](double x, double y) { return system.uiFactory->getMovieClip("friends")->toGlobal({x, y}); };
+    tap(at(50, 20));
+    EXPECT_EQ(popup->taps, "a");
+    tap(at(50, 58));
+    EXPECT_EQ(popup->taps, "ab") << "between two rows the nearer wins";
+    tap(at(50, 150));
+    EXPECT_EQ(popup->taps, "ab") << "the third row is there, but out of sight";
+    platform->stage->pointerPressed(at(50, 58));
+    platform->stage->pointerMoved(at(50, 40));
+    platform->stage->pointerReleased(at(50, 58));
+    EXPECT_EQ(popup->taps, "ab") << "a drag between the rows is no tap either";
 }
 
 TEST(Strips, AreAsLongAsTheirCards) {
