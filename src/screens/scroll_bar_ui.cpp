@@ -71,7 +71,7 @@ void ScrollBarUI::press(stage::Event& event) {
 void ScrollBarUI::drag(stage::Event& event) { scrollTo(fractionThere_ + (parts_->toLocal(event.position).y - from_) / way()); }
 
 void ScrollBarUI::wheel(stage::Event& event) {
-    if (list_ && list_->stage()) scrollTo(fraction() - event.delta / globalMatrix().scale().y / way());
+    if (stage()) scrollTo(fraction() - event.delta / globalMatrix().scale().y / way());
 }
 
 void ScrollBarUI::scrollTo(double fraction) {
