@@ -26,6 +26,7 @@ void CMS::init(std::string codeName, std::string environment, base::Callback<voi
     const base::Value& parameters = context_.parameters;
     ready_ = std::move(ready);
     manifest_.reset();
+    context_.log->info(".animate: SS 3 - starting CMS", this);
     if (parameters["cmsUseAPI"].text() != "true" || context_.localDev) return finish();
 
     const auto setting = [&](const char* name) { return context_.mobileContext->systemConfiguration(name); };
@@ -83,6 +84,7 @@ void CMS::compareWithPackage(const base::Value& current) {
 void CMS::finish() {
     stream_.reset();
     context_.log->info(manifest_ ? ".init: the files come from the web" : ".init: the files come from the package", this);
+    context_.log->info(".animate: SS 4 - manifest loaded", this);
     if (manifest_) analytics::LoadBITracking(context_).trackDataLoadingEnd("manifest");
     if (context_.startupSeq) context_.startupSeq->incLoader(5);
     ready_();

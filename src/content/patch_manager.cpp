@@ -46,8 +46,12 @@ PatchManager::Files PatchManager::getFullPatchList(const base::Value& fromServer
     if (const std::string texts = "patches/strings_" + language + ".json"; translated && has(texts)) files.push_back(texts);
 
     Files set = base::split(values_.getPlayerString(ownSet), ",");
-    if (set.empty())
+    const bool chosen = !set.empty();
+    if (!chosen)
         for (const base::Value& file : fromServer.items()) set.push_back(file.text());
+    context_.log->info((chosen ? ".getPatchesListFromServer: SS 6 - using patch list: " : ".getPatchesListFromServer: SS 6 - patches = ") +
+                           base::join(set, ","),
+                       this);
     for (std::string file : set) {
         const bool english = translated && base::contains(file, "en_US");
         if (english) file = base::replaceAll(file, "en_US", language);

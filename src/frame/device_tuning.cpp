@@ -42,6 +42,7 @@ void tuneForDevice(SystemContext& context) {
     context.assetTargetWidth = deploy->width;
     context.assetTargetHeight = deploy->height;
 
+    context.log->info("============= determineOptimizationParameters ==============");
     const std::string model = device.operatingSystem.substr(base::startsWith(device.operatingSystem, "iPhone OS") ? 9 : 0);
     for (const auto& [name, loads] : loadsOfModels)
         if (base::contains(model, name)) {
