@@ -42,10 +42,16 @@ TEST(Dates, AreReadAndStamped) {
 TEST(Places, AreReadAndMeasured) {
     EXPECT_EQ(NumberUtils::locToPoint("12|-30", 2), (stage::Point{24, -60}));
     EXPECT_EQ(NumberUtils::locToPoint("12"), (stage::Point{}));
-    EXPECT_EQ(GeomUtils::rayBoxIntersect({0, 5}, {20, 5}, {5, 0}, {10, 10}).size(), 2u);
-    EXPECT_EQ(GeomUtils::rayBoxIntersect({6, -5}, {6, 5}, {10, 10}, {5, 0}), (std::vector<stage::Point>{{6, 0}}));
-    EXPECT_TRUE(GeomUtils::rayBoxIntersect({6, 4}, {7, 5}, {5, 0}, {10, 10}).empty());
-    EXPECT_FALSE(GeomUtils::rayRayIntersect({0, 0}, {2, 0}, {1, 0}, {3, 0}));
+    const stage::Point none{-1, -1};
+    for (const auto& [from, to, crossing] : {std::tuple{stage::Point{0, 5}, stage::Point{20, 5}, stage::Point{5, 5}},
+                                             {{20, 5}, {0, 5}, {10, 5}},
+                                             {{7, 20}, {7, -20}, {7, 0}},
+                                             {{6, -5}, {6, 5}, {6, 0}},
+                                             {{6, 4}, {7, 5}, none},
+                                             {{5, -5}, {5, 20}, none},
+                                             {{0, 5}, {10, -5}, none},
+                                             {{0, 20}, {20, 20}, none}})
+        EXPECT_EQ(GeomUtils::rayBoxIntersect(from, to, {10, 10}, {5, 0}).value_or(none), crossing);
 }
 
 TEST(WeightedTable, DrawsByWeight) {
