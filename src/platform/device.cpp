@@ -8,6 +8,7 @@
 #include <memory>
 
 #include "base/encoding.h"
+#include "base/log.h"
 #include "base/text.h"
 
 namespace platform {
@@ -35,7 +36,10 @@ void DeviceProfile::speak(std::string_view locale) {
 std::vector<NetworkInterface> Network::interfaces() const {
     if (forced_) return {{.name = "forced", .active = *forced_}};
     ifaddrs* first = nullptr;
-    if (getifaddrs(&first) != 0) return {};
+    if (getifaddrs(&first) != 0) {
+        base::Trace::write(base::LogLevel::info, "Assume we have internet if the connection tester itself has problems.");
+        return {{.name = "unknown", .active = true}};
+    }
     const std::unique_ptr<ifaddrs, void (*)(ifaddrs*)> all(first, freeifaddrs);
     std::vector<NetworkInterface> result;
     for (const ifaddrs* entry = first; entry; entry = entry->ifa_next) {
