@@ -35,8 +35,7 @@ void KeyDispatcher::dispatchKeyEvent(std::string_view key, const base::Value& va
         }
         KeyDispatcher& bus;
     } delivery(*this);
-    const std::string name(key);  // the caller's text may end with a listener
-    auto& list = found->second;   // stays where it is: lists go only in `sweep`
+    auto& [name, list] = *found;  // stay where they are: lists go only in `sweep`. The caller's text may end with a listener
     for (std::size_t i = 0; i < list.size(); ++i) {
         const std::shared_ptr<Entry> entry = list[i];
         const bool hears = entry->present && entry->listener.alive();
