@@ -174,6 +174,9 @@ void AuthenticationManager::saveUserFacebookId(std::string_view id) {
 
 void AuthenticationManager::setPlayerAge(int age) { store_.set(ageKey, age); }
 
-void AuthenticationManager::setPreviousLoggedInGPGS(bool loggedIn) { store_.set(gpgsKey, loggedIn ? 1 : 0); }
+void AuthenticationManager::setPreviousLoggedInGPGS(bool loggedIn) {
+    context_.isPreviousGPGSLoggedIn = loggedIn;
+    store_.set(gpgsKey, loggedIn ? 1 : 0);
+}
 
 }  // namespace commands
