@@ -158,6 +158,7 @@ private:
         for (const pugi::xml_attribute& attribute : use.attributes())
             if (std::string_view(attribute.name()).starts_with("data-") && !ownData.count(attribute.name())) open.insert(attribute.name());
         fillSlots(part, use, open);
+        if (const pugi::xml_attribute dye = use.attribute("data-dye")) dyeIcons(part, dye);
         parts(part, home);
         if (part.attribute("data-smallest"))  // stretches as one
             for (pugi::xml_node child : part.children()) drop(child, "data-smallest");
@@ -175,7 +176,7 @@ private:
             place = fmt::format("translate({},{})", number(use.attribute("x").as_double()), number(use.attribute("y").as_double()));
         if (width > 0 && !(height > 0)) place += fmt::format(" scale({})", number(width / size[0]));
         if (use.attribute("transform")) place += fmt::format(" {}", use.attribute("transform").value());
-        static const std::set<std::string_view> taken{"href", "x", "y", "width", "height", "transform", "data-size"};
+        static const std::set<std::string_view> taken{"href", "x", "y", "width", "height", "transform", "data-size", "data-dye"};
         pugi::xml_node holder = part;
         if (!place.empty() && part.attribute("transform")) {
             holder = use.parent().insert_child_before("g", use);
@@ -203,6 +204,13 @@ private:
             }
             child.remove_attribute("data-slot");
             fillSlots(child, use, open);
+        }
+    }
+
+    static void dyeIcons(pugi::xml_node node, const pugi::xml_attribute& dye) {
+        for (pugi::xml_node child : node.children()) {
+            if (isElement(child, "use") && !child.attribute("data-dye")) child.append_copy(dye);
+            dyeIcons(child, dye);
         }
     }
 
