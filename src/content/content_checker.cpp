@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <fstream>
+#include <iterator>
 #include <map>
 #include <set>
 
@@ -332,5 +334,21 @@ private:
 }  // namespace
 
 std::vector<std::string> checkContent(const std::vector<Patch>& patches) { return Checker(patches).faults; }
+
+std::vector<Patch> readPatchFolder(const std::filesystem::path& folder) {
+    std::vector<std::string> names;
+    for (const auto& entry : std::filesystem::directory_iterator(folder))
+        if (entry.path().extension() == ".json") names.push_back(entry.path().filename().string());
+    std::sort(names.begin(), names.end(), [](const std::string& a, const std::string& b) {
+        const auto rank = [](const std::string& name) { return base::startsWith(name, "strings_") ? 0 : name == "base.json" ? 1 : 2; };
+        return std::pair(rank(a), a) < std::pair(rank(b), b);
+    });
+    std::vector<Patch> patches;
+    for (const std::string& name : names) {
+        std::ifstream file(folder / name, std::ios::binary);
+        patches.push_back(Patch::read((folder / name).string(), std::string(std::istreambuf_iterator<char>(file), {})));
+    }
+    return patches;
+}
 
 }  // namespace content

@@ -25,17 +25,19 @@ TimedResources::TimedResources(const MetaData& metaData, commands::IPlayerDataPe
       clock_(clock),
       boost_(boost),
       max_(base::toInt32(metaData.getConstantsNumber("c_supplies_max"))) {
-    boost_.changed = [this] {
-        updateRefreshPeriod();
-        updateAll();
-    };
     updateRefreshPeriod();
-    updateAll();
 }
 
 int TimedResources::init(frame::GTimerManager& timers, frame::KeyDispatcher& dispatcher) {
+    boost_.changed = base::on<&TimedResources::boostChanged>(this);
+    updateAll();
     dispatcher.addKeyListener("suppliesStoragePurchased", base::on<&TimedResources::storagePurchased>(this));
     return timers.timerCreateStarted(1000, true, base::on<&TimedResources::updateAll>(this));
+}
+
+void TimedResources::boostChanged() {
+    updateRefreshPeriod();
+    updateAll();
 }
 
 std::int32_t TimedResources::supplies() const { return base::toInt32(values_.getPlayerScalar(suppliesKey)); }

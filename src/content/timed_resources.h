@@ -29,8 +29,9 @@ public:
     TimedResources(const MetaData& metaData, commands::IPlayerDataPersistence& values, const commands::ServerClock& clock,
                    EnergyRegenerationModel& boost);
 
-    int init(frame::GTimerManager& timers, frame::KeyDispatcher& dispatcher);  // updates each second; gives the timer
-    void updateAll();                                                          // what has come back since the last time
+    // Catches up now, once the functions below are connected, and then each second. Gives the number of the timer.
+    int init(frame::GTimerManager& timers, frame::KeyDispatcher& dispatcher);
+    void updateAll();  // what has come back since the last time
 
     std::int32_t supplies() const;
     std::int32_t max() const { return max_; }                      // the ceiling
@@ -51,6 +52,7 @@ private:
     void updateWhenConnected();
     void catchUp();
     void holdCap();
+    void boostChanged();
     void storagePurchased();
     bool raiseCeiling();
     void updateRefreshPeriod();

@@ -45,13 +45,7 @@ TEST_F(ContentCheckerTest, NamesEachFaultWithFileAndRow) {
 }
 
 TEST_F(ContentCheckerTest, TheGamesOwnContentIsSound) {
-    const platform::Files files(platform::packageFolder(), {});
-    std::vector<Patch> patches;
-    for (const char* name : {"strings_en_US", "strings_de_DE", "base", "base_mobile", "kitchen", "lands", "pictures", "patch_control"}) {
-        const std::string file = "patches/" + std::string(name) + ".json";
-        patches.push_back(Patch::read(file, files.read(platform::Folder::package, file).value_or("missing")));
-    }
-    EXPECT_EQ(base::join(checkContent(patches), "\n"), "");
+    EXPECT_EQ(base::join(checkContent(readPatchFolder(platform::packageFolder() / "patches")), "\n"), "");
 }
 
 }  // namespace

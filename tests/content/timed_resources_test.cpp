@@ -5,6 +5,8 @@
 #include "commands/server_clock.h"
 #include "content/energy_regeneration_model.h"
 #include "content/rows/rule_rows.h"
+#include "frame/enter_frame_dispatcher.h"
+#include "frame/gtimer_manager.h"
 #include "frame/key_dispatcher.h"
 #include "tests/content/content_fixture.h"
 
@@ -25,7 +27,10 @@ struct TimedResourcesTest : ContentTest {
         values.setPlayerScalar("ps_supplies_update", static_cast<double>(clock.curServerTime()));
         begin();
     }
-    void begin() { energy = std::make_unique<TimedResources>(metaData, values, clock, boost); }
+    void begin() {
+        energy = std::make_shared<TimedResources>(metaData, values, clock, boost);
+        energy->init(timers, dispatcher);
+    }
     void pass(std::int64_t seconds) {
         time.step(seconds * 1000);
         energy->updateAll();
@@ -36,7 +41,9 @@ struct TimedResourcesTest : ContentTest {
     frame::KeyDispatcher dispatcher;
     commands::PlayerValues values{dispatcher};
     EnergyRegenerationModel boost{metaData, values, clock};
-    std::unique_ptr<TimedResources> energy;
+    frame::EnterFrameDispatcher frames{stage::Stage::make(2048, 1536)};
+    frame::GTimerManager timers{time, dispatcher, frames};
+    std::shared_ptr<TimedResources> energy;
 };
 
 TEST_F(TimedResourcesTest, AUnitComesBackWithEachPeriod) {

@@ -22,29 +22,18 @@ constexpr const char* usage = R"(Usage:
   content SHEET [UID]     lists the rows of a sheet, or one of them whole
   --data FOLDER           reads other patches
   --package FOLDER        looks for pictures and sounds there (build/package)
+  --art FOLDER            looks for text fields in these drawings (data/art)
 )";
 
 struct Options {
-    fs::path data = "data/patches", package = "build/package";
+    fs::path data = "data/patches", package = "build/package", art = "data/art";
     bool missing = false;
     std::vector<std::string> words;
 };
 
-// Texts come first, as in the game: other rows refer to them.
-std::vector<content::Patch> readPatches(const fs::path& folder) {
-    std::vector<std::string> names;
-    for (const auto& entry : fs::directory_iterator(folder))
-        if (entry.path().extension() == ".json") names.push_back(entry.path().filename().string());
-    std::sort(names.begin(), names.end(), [](const std::string& a, const std::string& b) {
-        const auto rank = [](const std::string& name) { return base::startsWith(name, "strings_") ? 0 : name == "base.json" ? 1 : 2; };
-        return std::pair(rank(a), a) < std::pair(rank(b), b);
-    });
-    std::vector<content::Patch> patches;
-    for (const std::string& name : names) {
-        std::ifstream file(folder / name, std::ios::binary);
-        patches.push_back(content::Patch::read((folder / name).string(), std::string(std::istreambuf_iterator<char>(file), {})));
-    }
-    return patches;
+std::string read(const fs::path& path) {
+    std::ifstream file(path, std::ios::binary);
+    return std::string(std::istreambuf_iterator<char>(file), {});
 }
 
 using Sheets = base::OrderedMap<content::SheetData>;
@@ -61,8 +50,26 @@ void countMissing(const Options& options, const Sheets& sheets, const char* shee
         for (const std::string& uid : missing) fmt::print("  {}\n", uid);
 }
 
+// A field that is called "s_…" in a drawing shows the text of this name.
+void checkDrawings(const Options& options, const Sheets& sheets, std::vector<std::string>& faults) {
+    constexpr std::string_view mark = "data-name=\"s_";
+    if (!fs::exists(options.art)) return;
+    for (const auto& entry : fs::recursive_directory_iterator(options.art)) {
+        if (entry.path().extension() != ".svg") continue;
+        const std::string drawing = read(entry.path());
+        for (std::size_t at = drawing.find(mark); at != std::string::npos; at = drawing.find(mark, at + 1)) {
+            const std::size_t from = at + mark.size() - 2;
+            const std::string name = drawing.substr(from, drawing.find('"', from) - from);
+            const content::SheetData* texts = sheets.find("Strings");
+            if (!base::endsWith(name, "_shadow") && (!texts || !texts->rows.contains(name)))
+                faults.push_back(entry.path().string() + ": there is no text " + name);
+        }
+    }
+}
+
 int check(const Options& options, const std::vector<content::Patch>& patches, const Sheets& sheets) {
-    const std::vector<std::string> faults = content::checkContent(patches);
+    std::vector<std::string> faults = content::checkContent(patches);
+    checkDrawings(options, sheets, faults);
     for (const std::string& fault : faults) fmt::print("{}\n", fault);
     std::size_t rows = 0;
     for (const auto& [name, sheet] : sheets) rows += sheet.rows.size();
@@ -101,12 +108,14 @@ int main(int count, char** words) try {
             options.data = words[++i];
         else if (word == "--package" && i + 1 < count)
             options.package = words[++i];
+        else if (word == "--art" && i + 1 < count)
+            options.art = words[++i];
         else if (base::startsWith(word, "-"))
             return std::fputs(usage, word == "--help" ? stdout : stderr), word == "--help" ? 0 : 2;
         else
             options.words.push_back(word);
     }
-    const std::vector<content::Patch> patches = readPatches(options.data);
+    const std::vector<content::Patch> patches = content::readPatchFolder(options.data);
     const Sheets sheets = content::mergePatches(patches, [](const std::string&) {});
     return options.words.empty() ? check(options, patches, sheets) : list(options, sheets);
 } catch (const std::exception& error) {
