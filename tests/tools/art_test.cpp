@@ -61,7 +61,7 @@ protected:
 TEST_F(ArtCompiler, PartsGrowAndTheirChildrenAreFilled) {
     const auto popup = clip(R"svg(<g id="popup" transform="translate(500,500)">
         <rect class="area" data-name="border" x="-100" y="-50" width="200" height="100"/>
-        <use data-name="btn_play" href="kit.svg#button" x="20" width="160" height="40" data-icon="dot" data-label="Play"/></g>)svg");
+        <use data-name="btn_play" href="kit.svg#button" x="20" width="160" height="40" data-icon="dot" data-dye="0 120" data-label="Play"/></g>)svg");
     EXPECT_EQ(popup->childByName("border")->x, 0);
     EXPECT_EQ(popup->childByName("border")->width(), 100);
     auto* button = popup->child<stage::Clip>("btn_play");
@@ -82,7 +82,7 @@ TEST_F(ArtCompiler, PartsGrowAndTheirChildrenAreFilled) {
 
     stage::Pixels pixels(100, 50);
     stage::drawInto(pixels, *popup);
-    EXPECT_EQ(pixels.get(60 - 30, 25), 0xffff0000);  // the icon moved with its corner
+    EXPECT_EQ(pixels.get(60 - 30, 25), 0xff00ff00);  // the icon moved with its corner, and was dyed with its part
     EXPECT_EQ(pixels.get(90, 25), 0xff000000);
 }
 
