@@ -7,7 +7,6 @@
 #include "content/meta_data.h"
 #include "content/rows/art_rows.h"
 #include "content/rows/level_rows.h"
-#include "frame/clock.h"
 #include "frame/system_const.h"
 #include "game/corvane_context.h"
 
@@ -15,7 +14,6 @@ namespace assets {
 namespace {
 
 constexpr int levelsAhead = 2;
-constexpr std::int64_t pauseWithoutBundles = 500;  // until the start script listens
 
 std::vector<std::string> namesOf(const frame::SystemContext& context, char letter) {
     return {"assetArt_" + context.language.substr(0, 2) + "_" + letter, std::string("assetArt_all_") + letter};
@@ -48,10 +46,7 @@ std::vector<AssetManager::Band> AssetManager::bands() const {
 }
 
 void AssetManager::preloadAssets() {
-    const std::int64_t pause = bundling() ? 0 : pauseWithoutBundles;
-    loadBundles(base::whenAllLetGo([&context = context_, pause] {
-        context.clock->schedule([&context] { context.dispatcher->dispatchKeyEvent("assetArts.processed"); }, pause);
-    }));
+    loadBundles(base::whenAllLetGo([&bus = *context_.dispatcher] { bus.dispatchKeyEvent("assetArts.processed"); }));
 }
 
 void AssetManager::preloadBundles() { loadBundles(nullptr); }

@@ -39,7 +39,8 @@ void StartFlow::logIn(const base::Hold& running) {
     context_.playerLoader->processLoginResponse();
     commands.send<commands::PLAYER_MULTIPURPOSE_DISPLAY>();
     commands.send<commands::PLAYER_NOTIFICATIONS_GET>("true");
-    context_.dispatcher->once("meta.data.ready", [this, running] { context_.assetMgr->preloadAssets(); });
+    context_.dispatcher->once("assetArts.processed", [running] {});
+    context_.dispatcher->once("meta.data.ready", [this] { context_.assetMgr->preloadAssets(); });
     loadContent(context_);
 }
 

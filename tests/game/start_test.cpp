@@ -1,8 +1,10 @@
 #include <filesystem>
+#include <fstream>
 
 #include "content/timed_resources.h"
 #include "map/map_view.h"
 #include "reel/anim_parser.h"
+#include "screens/mobile_landing_page.h"
 #include "tests/game/game_test.h"
 
 namespace game {
@@ -61,13 +63,30 @@ TEST_F(GameTest, WhatThePlayerHasEarnedIsThereAgain) {
     EXPECT_EQ(values().getPlayerString("installed").substr(0, 4), "2030");
 }
 
-TEST_F(GameTest, AMissingFileIsALineInTheLog) {
+// With a package of its own, which it can damage.
+struct PackageTest : GameTest {
     const fs::path package = fs::temp_directory_path() / ("zestoria-game-" + std::to_string(getpid()));
-    fs::copy(platform::packageFolder(), package, fs::copy_options::recursive | fs::copy_options::create_hard_links);
+    PackageTest() {
+        fs::copy(platform::packageFolder(), package, fs::copy_options::recursive | fs::copy_options::create_hard_links);
+        platform = platform::Platform::headless(1, package);
+    }
+    ~PackageTest() override {
+        program.reset();
+        fs::remove_all(package);
+    }
+    // A file of the package with another text in one place.
+    void change(const char* file, std::string_view before, std::string_view after) {
+        const std::string text = *platform->files->read(platform::Folder::package, file);
+        ASSERT_TRUE(base::contains(text, before));
+        fs::remove(package / file);  // the other package has it, too
+        std::ofstream(package / file) << base::replaceAll(text, before, after);
+    }
+};
+
+TEST_F(PackageTest, AMissingFileIsALineInTheLog) {
     const char* const missing[] = {"images/img_map_1.png", "sounds/snd_click_generic.mp3", "sounds/music_maploop.mp3",
                                    "art/popup/ui_popup_common.art", "images/anim_btn_sparkle.png"};
     for (const char* file : missing) fs::remove(package / "deploy_ipad1" / file);
-    platform = platform::Platform::headless(1, package);
     start();
     EXPECT_TRUE(world().mapView->isShowing());
     EXPECT_EQ(world().spinnerLayer->childCount(), 0u);
@@ -75,8 +94,27 @@ TEST_F(GameTest, AMissingFileIsALineInTheLog) {
     for (const char* file : missing)
         EXPECT_EQ(std::count_if(lines.begin(), lines.end(), [&](const std::string& line) { return base::contains(line, file); }), 1)
             << file;
-    program.reset();
-    fs::remove_all(package);
+}
+
+TEST_F(PackageTest, TheLandingPageWaitsForThePlayer) {
+    change("patches/base.json", R"("Constants": [)", R"("Constants": [{"uid": "c_landing_page_enabled", "value": "true"},)");
+    launch();
+    EXPECT_FALSE(wait("startup_finished"));
+    EXPECT_TRUE(screens::MobileLandingPage::getInstance(world()).selectItem("s_landing_page_play"));
+    EXPECT_TRUE(wait("startup_finished"));
+    platform->step(1000);
+    EXPECT_FALSE(screens::MobileLandingPage::getInstance(world()).isOpen());
+}
+
+TEST_F(PackageTest, PlaysWithoutAnyServer) {
+    change("config-app.json", R"("useRealServer": true)", R"("useRealServer": false)");
+    change("config-app.json", R"("enableOfflineTutorial": false)", R"("enableOfflineTutorial": true)");
+    start();
+    EXPECT_EQ(world().currLevel, "land001_lvl0001");
+    values().setPlayerScalar("ps_softCash", 100000);
+    program->context.refreshApp();
+    EXPECT_TRUE(wait("game_refresh_complete"));
+    EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 100000);
 }
 
 TEST_F(GameTest, TheServersClockGoesOn) {
