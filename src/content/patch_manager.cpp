@@ -1,15 +1,17 @@
 #include "content/patch_manager.h"
 
 #include <algorithm>
+#include <utility>
 
+#include "analytics/load_bi_tracking.h"
 #include "assets/cacheable_url_stream.h"
-#include "base/log.h"
 #include "base/text.h"
 #include "commands/player_values.h"
 #include "content/meta_data.h"
 #include "content/rows/text_rows.h"
 #include "frame/mobile_context.h"
 #include "frame/native_dialog_manager.h"
+#include "frame/startup_sequence.h"
 #include "frame/system_context.h"
 
 namespace content {
@@ -69,10 +71,13 @@ void PatchManager::loadPatchList(Files files, base::Callback<void()> done) {
 }
 
 void PatchManager::next() {
+    if (!loading_.empty()) analytics::LoadBITracking(context_).trackDataLoadingEnd(std::exchange(loading_, ""));
     List& list = lists_.front();
     if (list.files.empty()) return finish();
     const std::string file = inFolder(list.files.front());
     list.files.erase(list.files.begin());
+    loading_ = folder + file;
+    analytics::LoadBITracking(context_).trackDataLoadingStart(loading_);
     load(file);
 }
 
@@ -92,13 +97,13 @@ void PatchManager::load(std::string file) {
 void PatchManager::fetch(const std::string& file) {
     const std::string address = getFileUri(file);
     if (address.empty()) return leaveOut(file, "the server doesn't have it");
-    stream_ = std::make_shared<assets::CacheableURLStream>(
+    const auto stream = stream_ = std::make_shared<assets::CacheableURLStream>(  // the next one may take its place in the call
         context_, assets::CacheableURLStream::Request{.address = address,
                                                       .read = [this, file](const std::string& bytes) { take(file, bytes); },
                                                       .complete = base::on<&PatchManager::next>(this),
                                                       .failed = [this, file](const std::string& why) { leaveOut(file, why); },
                                                       .retries = isEssential(file) ? 0 : 3});
-    stream_->loadStream();
+    stream->loadStream();
 }
 
 void PatchManager::take(const std::string& file, const std::string& bytes) { lists_.front().read.push_back(Patch::read(file, bytes)); }
@@ -115,6 +120,7 @@ void PatchManager::finish() {
     const List list = std::move(lists_.front());
     lists_.pop_front();
     metaData_.read(list.read);
+    if (context_.startupSeq) context_.startupSeq->incLoader(15);
     if (!lists_.empty()) turn_ = context_.platform->timers->after(0, base::on<&PatchManager::next>(this));
     context_.dispatcher->dispatchKeyEvent("meta.data.ready");
     if (list.done) list.done();

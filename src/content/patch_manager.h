@@ -67,6 +67,7 @@ private:
     MetaData& metaData_;
     commands::IPlayerDataPersistence& values_;
     std::deque<List> lists_;  // the first one is being loaded
+    std::string loading_;     // for the records of how long it takes
     std::shared_ptr<assets::CacheableURLStream> stream_;
     platform::Timers::Timer turn_;
 };

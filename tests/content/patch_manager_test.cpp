@@ -56,7 +56,7 @@ TEST_F(PatchManagerTest, ADamagedCopyOnTheDiskIsFetchedAgain) {
     platform->step(100);
     EXPECT_EQ(lands(), "far_away ");
     EXPECT_EQ(platform->files->read(platform::Folder::cache, onDisk), whole);
-    manager->loadPatchList({"patches/far.gz"});
+    manager->loadPatchList({"patches/far.gz", "patches/far.gz"});
     platform->step(100);
     EXPECT_EQ(asked, 1);
     EXPECT_EQ(ready, 2);
