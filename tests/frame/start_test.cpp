@@ -69,7 +69,8 @@ TEST_F(StartTest, LogsInAndHandsOverToTheGame) {
     EXPECT_TRUE(finished());
     EXPECT_EQ(dialog(), "");
     EXPECT_TRUE(context.gameContext) << "the start script has asked for the game";
-    for (const char* line : {"SS 1 - ", "SS 2 - ", "SS 5 - ", "Version::gp.1.0.0"}) EXPECT_THAT(log(), testing::HasSubstr(line));
+    for (const char* line : {"SS 1 - ", "SS 2 - ", "SS 3 - ", "SS 4 - ", "SS 5 - ", "SS 6 - ", "Version::gp.1.0.0"})
+        EXPECT_THAT(log(), testing::HasSubstr(line));
 
     EXPECT_EQ(context.language, "en_US");
     EXPECT_FALSE(context.playerId.empty());
