@@ -37,18 +37,11 @@ struct CommandQueue::CommandBatch : std::enable_shared_from_this<CommandBatch> {
 };
 
 CommandQueue::CommandQueue(frame::SystemContext& context, std::string url)
-    : clock(*context.platform->time), context_(context), url_(std::move(url)) {}
+    : context_(context), clock_(*context.serverClock), url_(std::move(url)) {}
 CommandQueue::~CommandQueue() = default;
 
 void CommandQueue::log(const std::string& message) const {
     if (verbose) context_.log->info(message, name);
-}
-
-void CommandQueue::initialize(std::int64_t serverStartTimeSec, std::int64_t lastLoginTimeSec) {
-    lastLoginTime_ = lastLoginTimeSec;
-    clock.reset(serverStartTimeSec);
-    log(".initialize: the server's time is " + std::to_string(serverStartTimeSec) + ", the login was at " +
-        std::to_string(lastLoginTimeSec));
 }
 
 void CommandQueue::start() {
@@ -60,7 +53,7 @@ bool CommandQueue::accept(const Call& call) {
     if (call->requestId != -1) throw std::logic_error("This command was sent before: " + call->forLog());
     const std::int64_t sinceStart = context_.platform->time->sinceStart();
     const int number = nextRequestId_++;
-    call->token = std::to_string(clock.startupServerTime()) + "_" + std::to_string(sinceStart) + "_" + std::to_string(number);
+    call->token = std::to_string(clock_.startupServerTime()) + "_" + std::to_string(sinceStart) + "_" + std::to_string(number);
     call->requestId = number + 1;
     call->commandTime = curServerTime();
     return true;
@@ -93,7 +86,7 @@ void CommandQueue::sendQueuedCommands() {
 
 void CommandQueue::tick() {
     if (desynced_) return;
-    if (clock.tick()) log(".tick: the clock goes on, at " + std::to_string(curServerTime()));
+    if (clock_.tick()) log(".tick: the clock goes on, at " + std::to_string(curServerTime()));
     if (activeBatch_ || queue_.empty() || delayBatching()) return;
     const std::int64_t age = context_.platform->time->sinceStart() - firstQueuedAt_;
     if (!readyToBeSent_ && queue_.size() < batchAutoFlushSize && age <= batchTimeoutSec * 1000) return;
@@ -191,7 +184,7 @@ void CommandQueue::handleReply(CommandBatch& batch, const base::Value& reply) {
 
 AfterStatus CommandQueue::handleEntry(CommandCall& call, const base::Value& entry, std::int64_t serverTimestamp) {
     constexpr int missing = 914;  // asks for it again
-    if (serverTimestamp > 0) clock.answered(call.commandTime, serverTimestamp);
+    if (serverTimestamp > 0) clock_.answered(call.commandTime, serverTimestamp);
     const int status = entry.isRecord() ? entry["status"].toInt() : missing;
     if (status == 0) {
         log(".handleEntry: done: " + call.forLog());

@@ -38,8 +38,7 @@ public:
     CommandQueue(frame::SystemContext& context, std::string url);
     ~CommandQueue();
 
-    void initialize(std::int64_t serverStartTimeSec, std::int64_t lastLoginTimeSec);  // sets the clock
-    void updateLastLoginTime(std::int64_t seconds) { initialize(seconds, seconds); }
+    void updateLastLoginTime(std::int64_t seconds) { lastLoginTime_ = seconds; }
     void start();
     void stop() { timer_.stop(); }
     bool isRunning() const { return timer_.running(); }
@@ -59,10 +58,9 @@ public:
     bool isDesynced() const { return desynced_; }
     void clearDesynced();
 
-    std::int64_t curServerTime() const { return clock.curServerTime(); }
-    std::int64_t curServerTimeMS() const { return clock.curServerTimeMS(); }
+    std::int64_t curServerTime() const { return clock_.curServerTime(); }
+    std::int64_t curServerTimeMS() const { return clock_.curServerTimeMS(); }
 
-    ServerClock clock;
     std::shared_ptr<UnsentValues> unsentValues;  // null for a server that doesn't keep values
 
     base::Callback<void(int errorCode, std::string_view message)> desyncHandler;
@@ -87,6 +85,7 @@ private:
     void log(const std::string& message) const;
 
     frame::SystemContext& context_;
+    ServerClock& clock_;
     const std::string url_;
     std::vector<Call> queue_;
     std::int64_t firstQueuedAt_ = 0;  // of those that wait

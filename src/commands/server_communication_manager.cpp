@@ -24,16 +24,12 @@ ServerCommunicationManager::ServerCommunicationManager(frame::SystemContext& con
     if (serverConfig.serverUrl == ServerConfig::FAKE_SERVER_URL)
         context.platform->http->bind(serverConfig.serverUrl, [fake = FakeGameServer(*context.platform, context.urlPrefix)](
                                                                  const platform::HttpRequest& request) { return fake.answer(request); });
-    commandQueue.initialize(serverConfig.serverStartTimeSec, session.lastLoginTimeSec);
-    beginSession();
+    if (context.serverClock->curServerTime() == 0) context.serverClock->reset(serverConfig.serverStartTimeSec);  // nobody has logged in
+    updateLastLoginTime(session.lastLoginTimeSec);
 }
 
 void ServerCommunicationManager::updateLastLoginTime(std::int64_t seconds) {
     commandQueue.updateLastLoginTime(seconds);
-    beginSession();
-}
-
-void ServerCommunicationManager::beginSession() {
     const bool keepsValues = session_.loginResponse["result"]["keepsValues"].truthy();
     commandQueue.unsentValues = keepsValues ? std::make_shared<UnsentValues>(context_, context_.playerId) : nullptr;
 }

@@ -31,8 +31,6 @@ public:
     PlayerCommandManager playerCommandManager;
 
 private:
-    void beginSession();
-
     frame::SystemContext& context_;
     const Session& session_;
 };

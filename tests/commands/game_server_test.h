@@ -25,7 +25,7 @@ struct GameServerTest : testing::Test, frame::ILog {
             const std::size_t query = request.address.find("?batch=");
             const std::string text =
                 query == std::string::npos ? request.field("batch") : *base::uriDecode(request.address.substr(query + 7));
-            batches.push_back(base::parseJson(text));
+            if (!text.empty()) batches.push_back(base::parseJson(text));
             return server.answer(request, platform->time->sinceEpoch());
         });
         context = std::make_unique<frame::SystemContext>(*platform);

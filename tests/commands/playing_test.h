@@ -2,11 +2,13 @@
 #include <memory>
 #include <string>
 
-#include "commands/authentication_manager.h"
 #include "commands/player_data_gorvex.h"
 #include "commands/player_loader.h"
 #include "content/meta_data.h"
 #include "frame/key_dispatcher.h"
+#include "frame/mobile_context.h"
+#include "frame/pre_login.h"
+#include "frame/string_utils.h"
 #include "tests/commands/game_server_test.h"
 
 namespace commands {
@@ -19,22 +21,15 @@ struct PlayingTest : GameServerTest {
     // As the start-up does it, or a restart in place.
     void logIn() {
         if (game) game->server.commandQueue.clearDesynced();
-        AuthenticationManager players(*context);
-        PreloadServerCommunicationManager server(*context);
+        context->mobileContext->config.set("healthCheckUrl", "http://game/health");
+        const auto preLogin = std::make_shared<frame::PreLogin>(*context);
         bool done = false;
-        players.complete.add([&] {
-            server.call(base::Value::record({{"playerId", context->playerId}}), "player.login", context->authKey, "",
-                        [&](const base::Value& reply) {
-                            const base::Value& login = reply["data"][0];
-                            session.loginResponse = base::Value::record({{"status", login["status"]}, {"result", login["result"]}});
-                            session.lastLoginTimeSec = login["result"]["liveness"]["lastLoginTime"].toInt64();
-                            context->parameters.set("serverStartTimeSec", reply["serverTimestamp"]);
-                            done = true;
-                        });
-        });
-        players.getUserIdSecretPair(platform->time->sinceEpoch() / 1000);
+        preLogin->run([&] { done = true; });
         for (int frames = 0; !done && frames < 60 * 600; ++frames) platform->step(17);
         ASSERT_TRUE(done);
+        const base::Value login = base::parseJson(frame::StringUtils::unescape(context->parameters["playerLoginResponse"].text()));
+        session.loginResponse = base::Value::record({{"status", login["status"]}, {"result", login}});
+        session.lastLoginTimeSec = login["liveness"]["lastLoginTime"].toInt64();
         if (game) {
             game->server.updateLastLoginTime(session.lastLoginTimeSec);
             game->values.resetLocalScalars();
