@@ -4,7 +4,7 @@
 
 #include "base/encoding.h"
 #include "commands/cryptography_util.h"
-#include "commands/unsent_values.h"
+#include "commands/journal.h"
 #include "frame/mobile_context.h"
 #include "frame/system_context.h"
 #include "shell/app_store_consts.h"
@@ -117,15 +117,15 @@ void AuthenticationManager::joinAccounts() {
         });
     };
     // What the device's player has earned must be there before a fresh account takes it over.
-    if (UnsentValues(context_, deviceId_).all().size() == 0) return join();
+    if (Journal(context_, deviceId_).empty()) return join();
     const std::string accountSecret = std::exchange(secret_, secrets_.get(secretKey).text());
-    ask("auth.getAuthToken", deviceId_, {}, [this, join](const std::string& key) { sendUnsentValues(deviceId_, key, join); });
+    ask("auth.getAuthToken", deviceId_, {}, [this, join](const std::string& key) { sendJournal(deviceId_, key, join); });
     secret_ = accountSecret;
 }
 
 void AuthenticationManager::finish() {
     change.call();
-    sendUnsentValues(context_.playerId, authToken_, [this] {
+    sendJournal(context_.playerId, authToken_, [this] {
         context_.authKey = authToken_;
         context_.parameters.set("authId", context_.playerId)
             .set("playerId", context_.playerId)
@@ -154,13 +154,9 @@ void AuthenticationManager::registerPlayer(const std::string& player, Answer reg
         std::move(registered));
 }
 
-void AuthenticationManager::sendUnsentValues(const std::string& player, const std::string& authKey, base::Callback<void()> next) {
-    const base::Value values = UnsentValues(context_, player).all();
-    if (values.size() == 0) return next();
-    server_.sendValues(values, authKey, [this, player, values, next] {
-        UnsentValues(context_, player).arrived(values);
-        next();
-    });
+void AuthenticationManager::sendJournal(const std::string& player, const std::string& authKey, base::Callback<void()> next) {
+    const auto journal = std::make_shared<Journal>(context_, player);
+    journal->empty() ? next() : server_.sendJournal(journal, authKey, std::move(next));
 }
 
 std::string AuthenticationManager::account() const {

@@ -48,7 +48,7 @@ private:
 
     void ask(std::string_view action, const std::string& player, base::Value args, Answer answered, base::Callback<void()> refused = {});
     void registerPlayer(const std::string& player, Answer registered);
-    void sendUnsentValues(const std::string& player, const std::string& authKey, base::Callback<void()> next);
+    void sendJournal(const std::string& player, const std::string& authKey, base::Callback<void()> next);
     std::string account() const;  // who plays: the social account, or the device's own player
 
     frame::SystemContext& context_;

@@ -32,7 +32,7 @@ struct CommandQueue::CommandBatch : std::enable_shared_from_this<CommandBatch> {
     std::vector<Call> commands;
     std::shared_ptr<frame::Retry> retry;
     std::shared_ptr<platform::Http::Request> inFlight;
-    std::shared_ptr<UnsentValues> carriedFor;
+    std::shared_ptr<Journal> journal;  // of whom it carries the values
     base::Value values;
 };
 
@@ -42,6 +42,16 @@ CommandQueue::~CommandQueue() = default;
 
 void CommandQueue::log(const std::string& message) const {
     if (verbose) context_.log->info(message, name);
+}
+
+void CommandQueue::beginSession(std::int64_t loginTime, std::shared_ptr<Journal> journal) {
+    lastLoginTime_ = loginTime;
+    journal_ = std::move(journal);
+    if (!journal_) return;
+    asyncBatches_.clear();
+    if (const auto batch = std::exchange(activeBatch_, nullptr))
+        queue_.insert(queue_.begin(), batch->commands.begin(), batch->commands.end());
+    std::erase_if(queue_, [this](const Call& call) { return !journal_->holds(call->token); });
 }
 
 void CommandQueue::start() {
@@ -56,6 +66,8 @@ bool CommandQueue::accept(const Call& call) {
     call->token = std::to_string(clock_.startupServerTime()) + "_" + std::to_string(sinceStart) + "_" + std::to_string(number);
     call->requestId = number + 1;
     call->commandTime = curServerTime();
+    if (!context_.deviceId.empty()) call->param("isMobile", true).param("deviceId", context_.deviceId);
+    if (journal_) journal_->given(call->token, call->asObject());
     return true;
 }
 
@@ -120,10 +132,7 @@ void CommandQueue::post(CommandBatch& batch) {
 
 base::Value CommandQueue::batchObject(CommandBatch& batch) {
     base::Value commands = base::Value::list();
-    for (const Call& call : batch.commands) {
-        if (!context_.deviceId.empty()) call->param("isMobile", true).param("deviceId", context_.deviceId);
-        commands.push(call->asObject());
-    }
+    for (const Call& call : batch.commands) commands.push(call->asObject());
     base::Value object = base::Value::record({
         {"commands", commands},
         {"authKey", context_.authKey},
@@ -134,8 +143,8 @@ base::Value CommandQueue::batchObject(CommandBatch& batch) {
                                             {"viewNetwork", context_.network},
                                             {"locale", context_.language}})},
     });
-    batch.carriedFor = unsentValues && unsentValues->playerId == context_.playerId ? unsentValues : nullptr;
-    if (batch.carriedFor) object.set("values", batch.values = batch.carriedFor->all());
+    batch.journal = journal_ && journal_->playerId == context_.playerId ? journal_ : nullptr;
+    if (batch.journal) object.set("values", batch.values = batch.journal->values());
     return object;
 }
 
@@ -158,7 +167,9 @@ void CommandQueue::answered(CommandBatch& batch, const platform::HttpAnswer& ans
 
 void CommandQueue::handleReply(CommandBatch& batch, const base::Value& reply) {
     batch.retry->answered();
-    if (batch.carriedFor) batch.carriedFor->arrived(batch.values);
+    const auto journal = batch.journal;
+    const auto together = journal ? journal->together() : nullptr;
+    if (journal) journal->arrived(batch.values);
     if (clientProtocolVersion >= 0 && reply["protocolVersion"].toInt() != clientProtocolVersion)
         context_.log->error("Server reported protocolVersion " + reply["protocolVersion"].text() + ", client expects " +
                                 std::to_string(clientProtocolVersion) + ".",
@@ -168,6 +179,7 @@ void CommandQueue::handleReply(CommandBatch& batch, const base::Value& reply) {
     for (std::size_t i = 0; i < batch.commands.size(); ++i) {
         const base::Value& entry = reply["data"][i];
         const AfterStatus next = handleEntry(*batch.commands[i], entry, reply["serverTimestamp"].toInt64());
+        if (journal && next != AfterStatus::resendThis) journal->answered(batch.commands[i]->token);
         if (next == AfterStatus::goOn || (next == AfterStatus::desync && alone)) continue;
         if (next == AfterStatus::desync) {
             const std::string status = entry["status"].text();

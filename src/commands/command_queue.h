@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "commands/command_call.h"
+#include "commands/journal.h"
 #include "commands/server_clock.h"
-#include "commands/unsent_values.h"
 #include "frame/retry.h"
 #include "platform/http.h"
 #include "platform/timers.h"
@@ -38,7 +38,9 @@ public:
     CommandQueue(frame::SystemContext& context, std::string url);
     ~CommandQueue();
 
-    void updateLastLoginTime(std::int64_t seconds) { lastLoginTime_ = seconds; }
+    // The player has logged in. `journal`: null for a server that doesn't keep values. With one, what was given before the login is
+    // with the server already, and counts no more here.
+    void beginSession(std::int64_t loginTime, std::shared_ptr<Journal> journal);
     void start();
     void stop() { timer_.stop(); }
     bool isRunning() const { return timer_.running(); }
@@ -60,8 +62,7 @@ public:
 
     std::int64_t curServerTime() const { return clock_.curServerTime(); }
     std::int64_t curServerTimeMS() const { return clock_.curServerTimeMS(); }
-
-    std::shared_ptr<UnsentValues> unsentValues;  // null for a server that doesn't keep values
+    Journal* journal() const { return journal_.get(); }
 
     base::Callback<void(int errorCode, std::string_view message)> desyncHandler;
     int clientProtocolVersion = -1;  // that all replies must have; negative: any
@@ -95,6 +96,7 @@ private:
     platform::Timers::Timer timer_;
     const Hold holds_ = std::make_shared<int>(), passes_ = std::make_shared<int>();
     std::int64_t lastLoginTime_ = 0;
+    std::shared_ptr<Journal> journal_;
     int nextRequestId_ = 0, nextBatchId_ = 100;
 };
 

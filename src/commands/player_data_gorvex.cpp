@@ -24,8 +24,8 @@ PlayerDataGorvex::PlayerDataGorvex(frame::SystemContext& context, const Session&
 
 void PlayerDataGorvex::take(const base::Value& scalars) {
     for (const auto& [key, value] : scalars.entries()) values_.set(key, value);
-    if (const auto unsent = server_.commandQueue.unsentValues)  // newer than what the server knows
-        for (const auto& [key, change] : unsent->all().entries()) values_.set(key, change[0]);
+    if (const Journal* const journal = server_.commandQueue.journal())  // newer than what the server knows
+        for (const auto& [key, change] : journal->values().entries()) values_.set(key, change[0]);
     dispatcher_.dispatchKeyEvent("scalars.ready");
 }
 
@@ -39,9 +39,8 @@ void PlayerDataGorvex::store(std::string_view key, const base::Value& value, boo
     // Tutorials begin by values that tell what the player has just done. Their own states have rows in the content.
     const bool onlyATrigger = !persist && base::startsWith(key, "tut_") && !metaData_.find(key);
     CommandQueue& queue = server_.commandQueue;
-    if (queue.unsentValues && !onlyATrigger)
-        queue.unsentValues->changed(isDeviceSpecific(key) ? std::string(key) + "|" + context_.deviceId : key, value,
-                                    queue.curServerTimeMS());
+    if (queue.journal() && !onlyATrigger)
+        queue.journal()->changed(isDeviceSpecific(key) ? std::string(key) + "|" + context_.deviceId : key, value, queue.curServerTimeMS());
     if (!persist) return;
     playerDataQueue.setPlayerString(key, value.text());
     playerDataQueue.sendStrings();

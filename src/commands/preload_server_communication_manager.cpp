@@ -4,6 +4,7 @@
 
 #include "base/encoding.h"
 #include "base/text.h"
+#include "commands/journal.h"
 #include "frame/system_context.h"
 
 namespace commands {
@@ -40,10 +41,22 @@ void PreloadServerCommunicationManager::call(const base::Value& args, std::strin
           std::move(callback), std::move(failureCallback));
 }
 
-void PreloadServerCommunicationManager::sendValues(const base::Value& values, std::string_view authKey, Callback callback) {
-    const base::Value batch = base::Value::record({{"commands", base::Value::list()}, {"authKey", authKey}, {"values", values}});
+void PreloadServerCommunicationManager::sendJournal(const std::shared_ptr<Journal>& journal, std::string_view authKey,
+                                                    base::Callback<void()> callback) {
+    const base::Value values = journal->values(), commands = journal->commands();
+    const base::Value batch = base::Value::record({{"commands", commands}, {"authKey", authKey}, {"values", values}});
+    const auto arrived = [=](const base::Value& reply) {
+        constexpr int notNow = 914;
+        {
+            const auto together = journal->together();
+            journal->arrived(values);
+            for (std::size_t i = 0; i < commands.size(); ++i)
+                if (reply["data"][i]["status"].toInt() != notNow) journal->answered(commands[i]["token"].text());
+        }
+        callback();
+    };
     begin({.address = serverUrl(context_), .method = platform::HttpRequest::Method::post, .form = {{"batch", base::writeJson(batch)}}},
-          std::move(callback), {});
+          arrived, {});
 }
 
 void PreloadServerCommunicationManager::begin(platform::HttpRequest request, Callback callback, Callback failureCallback) {

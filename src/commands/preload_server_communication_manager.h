@@ -14,6 +14,8 @@ class SystemContext;
 
 namespace commands {
 
+class Journal;
+
 // Speaks to the game server before the game and its command queue exist: single commands, for the login and what comes before
 // it. One object carries one call at a time; its callbacks may make the next one. Letting go of the object ends its call.
 //
@@ -29,8 +31,8 @@ public:
 
     void call(const base::Value& args, std::string_view action, std::string_view authKey, std::string_view requestToken, Callback callback,
               Callback failureCallback = {});
-    // Brings values of the player that no answered post has carried yet (see UnsentValues).
-    void sendValues(const base::Value& values, std::string_view authKey, Callback callback);
+    // Brings what a player has done and the server doesn't know yet.
+    void sendJournal(const std::shared_ptr<Journal>& journal, std::string_view authKey, base::Callback<void()> callback);
     void cancel();
 
 private:

@@ -29,9 +29,8 @@ ServerCommunicationManager::ServerCommunicationManager(frame::SystemContext& con
 }
 
 void ServerCommunicationManager::updateLastLoginTime(std::int64_t seconds) {
-    commandQueue.updateLastLoginTime(seconds);
     const bool keepsValues = session_.loginResponse["result"]["keepsValues"].truthy();
-    commandQueue.unsentValues = keepsValues ? std::make_shared<UnsentValues>(context_, context_.playerId) : nullptr;
+    commandQueue.beginSession(seconds, keepsValues ? std::make_shared<Journal>(context_, context_.playerId) : nullptr);
 }
 
 }  // namespace commands

@@ -51,6 +51,7 @@ bool Store::clear() {
 
 bool Store::keep() {
     if (!database_) return false;
+    if (held_ > 0) return true;
     try {
         Database::Transaction changes(*database_);
         for (const auto& [key, changed] : changed_)

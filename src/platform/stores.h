@@ -33,6 +33,20 @@ public:
     bool erase(const std::vector<std::string>& keys);  // together, like setAll
     bool clear();
 
+    // All changes in the life of one of these count together or not at all.
+    class Together {
+    public:
+        explicit Together(Store& store) : store_(store) { ++store.held_; }
+        ~Together() {
+            if (--store_.held_ == 0 && !store_.changed_.empty()) store_.keep();
+        }
+        Together(const Together&) = delete;
+        Together& operator=(const Together&) = delete;
+
+    private:
+        Store& store_;
+    };
+
 private:
     void load();
     bool keep();
@@ -42,6 +56,7 @@ private:
     base::Value::Record values_;
     base::OrderedMap<bool> changed_;  // what the database doesn't know yet
     bool reported_ = false;
+    int held_ = 0;
 };
 
 class Stores {

@@ -1,6 +1,6 @@
 #include "commands/authentication_manager.h"
 
-#include "commands/unsent_values.h"
+#include "commands/journal.h"
 #include "frame/mobile_context.h"
 #include "tests/commands/game_server_test.h"
 
@@ -71,7 +71,7 @@ TEST_F(AuthenticationManagerTest, RegistersANewPlayerOnceAndKnowsItAgain) {
 TEST_F(AuthenticationManagerTest, PlaysAsTheSocialAccountThatSomebodySignedInTo) {
     logIn();
     const std::string device = context->playerId;
-    UnsentValues(*context, device).changed("ps_coin", 70, 1);
+    Journal(*context, device).changed("ps_coin", 70, 1);
     manager->saveUserFacebookId("7 & friends");
     EXPECT_EQ(again(), 5);
     EXPECT_EQ(context->playerId, "7 & friends");

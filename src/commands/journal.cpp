@@ -1,0 +1,42 @@
+#include "commands/journal.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "frame/system_context.h"
+
+namespace commands {
+
+Journal::Journal(const frame::SystemContext& context, std::string_view playerId)
+    : playerId(playerId),
+      store_(context.platform->stores->open("journal of " + this->playerId + " for " + context.parameters["serverUrl"].text(), true)) {
+    for (const auto& [key, change] : values().entries()) lastTime_ = std::max(lastTime_, change[1].toInt64());
+}
+
+void Journal::changed(std::string_view key, const base::Value& value, std::int64_t serverTime) {
+    lastTime_ = std::max(lastTime_ + 1, serverTime);
+    store_.set(key, base::Value::list({value, lastTime_}));
+}
+
+base::Value Journal::values() const {
+    base::Value values = base::Value::record();
+    for (const auto& [key, entry] : store_.all().entries())
+        if (entry.isList()) values.set(key, entry);
+    return values;
+}
+
+base::Value Journal::commands() const {
+    base::Value commands = base::Value::list();
+    for (const auto& [token, entry] : store_.all().entries())
+        if (entry.isRecord()) commands.push(entry);
+    return commands;
+}
+
+void Journal::arrived(const base::Value& values) {
+    std::vector<std::string> known;
+    for (const auto& [key, change] : values.entries())
+        if (store_.get(key)[1] == change[1]) known.push_back(key);
+    store_.erase(known);
+}
+
+}  // namespace commands
