@@ -32,7 +32,7 @@ struct Reward {
 void credit(Asked& asked, const std::string& player, const Value& rewards) {
     for (const Value& item : rewards.items()) {
         const Reward reward(item.text());
-        asked.records.credit(player, reward.key, reward.amount);
+        asked.credit(player, reward.key, reward.amount);
     }
 }
 
@@ -222,7 +222,7 @@ Value gachaReward(Asked& asked) {
     asked.records.setNote(asked.player, "gacha",
                           Value::record({{"day", asked.seconds() / 86400}, {"turn", state["turnNumber"].toInt64() + 1}}));
     const Reward reward(draw(asked, rewards));
-    asked.records.credit(asked.player, reward.key, reward.amount);
+    asked.credit(asked.player, reward.key, reward.amount);
     Value result = gachaState(asked);
     result.set("rewardsValue", reward.amount).set("key", reward.key);
     return Value::record({{"gachaRewards", result}});

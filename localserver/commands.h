@@ -30,6 +30,13 @@ struct Asked {
 
     std::string text(std::string_view name) const { return arguments[name].text(); }
     std::int64_t seconds() const { return now / 1000; }
+
+    // Gives somebody an amount. What the asking player gets is known by the answer: the game adds it when the answer has come.
+    void credit(const std::string& receiver, const std::string& key, std::int64_t amount) {
+        records.credit(receiver, key, amount);
+        if (receiver == player) credited.set(key, credited[key].toInt64() + amount);
+    }
+    base::Value credited = base::Value::record();
 };
 
 // Thrown by an answer: the command fails with this status, and nothing that it changed counts.

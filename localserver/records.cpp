@@ -46,11 +46,12 @@ base::Value Records::values(const std::string& player) {
     return values;
 }
 
-void Records::keep(const std::string& player, const std::string& key, const base::Value& value, std::int64_t changed) {
-    database.run(
+bool Records::keep(const std::string& player, const std::string& key, const base::Value& value, std::int64_t changed) {
+    const auto written = database.run(
         "INSERT INTO kept VALUES (?, ?, ?, ?) ON CONFLICT DO UPDATE SET value = excluded.value, changed = excluded.changed "
-        "WHERE excluded.changed > kept.changed OR kept.changed = 0",
+        "WHERE excluded.changed > kept.changed OR kept.changed = 0 RETURNING 1",
         {player, key, value, changed});
+    return !written.empty();
 }
 
 void Records::credit(const std::string& player, const std::string& key, std::int64_t amount) {

@@ -21,10 +21,10 @@ public:
     std::string playerOf(const std::string& key);
 
     // Values of the game: numbers and texts. `changed` tells when the player's device changed a value, in milliseconds; an older
-    // change, or the same one again, changes nothing. Without it only those are written that no device has reported.
+    // change, or the same one again, changes nothing: false. Without it only those are written that no device has reported.
     base::Value value(const std::string& player, const std::string& key);
     base::Value values(const std::string& player);
-    void keep(const std::string& player, const std::string& key, const base::Value& value, std::int64_t changed = 0);
+    bool keep(const std::string& player, const std::string& key, const base::Value& value, std::int64_t changed = 0);
     void credit(const std::string& player, const std::string& key, std::int64_t amount);
     void copyValues(const std::string& from, const std::string& to);
 

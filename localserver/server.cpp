@@ -87,34 +87,41 @@ base::Value Server::answerBatch(const base::Value& batch, std::int64_t now, cons
     platform::Database::Transaction changes(records.database);
     const std::string player = records.playerOf(batch["authKey"].text());
     const bool old = !player.empty() && overtaken(records, player, batch);
-    if (!player.empty() && !old) keepValues(player, batch["values"], now);
+    const Keys news = player.empty() || old ? Keys() : keepValues(player, batch["values"], now);
 
     base::Value data = base::Value::list();
     for (const base::Value& command : batch["commands"].items()) {
         const bool troubled = trouble.status != 0 && (trouble.action.empty() || trouble.action == command["action"].text());
         data.push(troubled ? entry(trouble.status, {}, "This status was asked for.")
                   : old    ? entry(mismatchStatus, {}, "Another device has logged in.")
-                           : answerOnce(batch, command, player, now));
+                           : answerOnce(batch, command, player, news, now));
     }
     changes.commit();
     return base::Value::record({{"protocolVersion", 1}, {"serverTimestamp", now / 1000}, {"serverTime", timeText(now)}, {"data", data}});
 }
 
-void Server::keepValues(const std::string& player, const base::Value& values, std::int64_t now) {
+Server::Keys Server::keepValues(const std::string& player, const base::Value& values, std::int64_t now) {
+    Keys news;
     for (const auto& [key, change] : values.entries()) {
         const base::Value& value = change[0];
         // A device whose clock runs ahead must not keep others from changing the value later.
-        if (value.isNumber() || value.isText())
-            records.keep(player, key, value, std::clamp<std::int64_t>(change[1].toInt64(), 1, now));
-        else
+        if (!value.isNumber() && !value.isText())
             report("the value " + key + " is neither a number nor a text.");
+        else if (records.keep(player, key, value, std::clamp<std::int64_t>(change[1].toInt64(), 1, now)))
+            news.insert(key);
     }
+    return news;
 }
 
-base::Value Server::answerOnce(const base::Value& batch, const base::Value& command, const std::string& player, std::int64_t now) {
+base::Value Server::answerOnce(const base::Value& batch, const base::Value& command, const std::string& player, const Keys& news,
+                               std::int64_t now) {
     const std::string token = player.empty() ? "" : command["token"].text();
-    if (!token.empty())
-        if (const base::Value given = records.answer(player, token); !given.isNone()) return given;
+    if (const base::Value given = token.empty() ? base::Value() : records.answer(player, token); !given.isNone()) {
+        // Who asks again has not got the answer: what it credited is missing in values that were changed since.
+        for (const auto& [key, amount] : given["credited"].entries())
+            if (news.contains(key)) records.credit(player, key, amount.toInt64());
+        return given;
+    }
 
     base::Value answer = carryOut(command, player, now);
     const bool login = command["action"].text() == "player.login";
@@ -148,7 +155,9 @@ base::Value Server::carryOut(const base::Value& command, const std::string& play
             report(name + " came with " + amount + " = " + arguments[amount].text() + ".");
             return entry(warningStatus, result, "This amount looks wrong: " + amount + ".");
         }
-        return entry(0, result);
+        base::Value answer = entry(0, result);
+        if (asked.credited.size() > 0) answer.set("credited", asked.credited);
+        return answer;
     } catch (const Refusal& refusal) {
         return entry(refusal.status, {}, refusal.what());
     } catch (const platform::DatabaseError&) {

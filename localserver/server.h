@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <filesystem>
+#include <set>
 #include <string>
 
 #include "localserver/commands.h"
@@ -44,8 +45,10 @@ public:
 
 private:
     base::Value answerBatch(const base::Value& batch, std::int64_t now, const Trouble& trouble);
-    void keepValues(const std::string& player, const base::Value& values, std::int64_t now);
-    base::Value answerOnce(const base::Value& batch, const base::Value& command, const std::string& player, std::int64_t now);
+    using Keys = std::set<std::string>;
+    Keys keepValues(const std::string& player, const base::Value& values, std::int64_t now);  // gives those that were news
+    base::Value answerOnce(const base::Value& batch, const base::Value& command, const std::string& player, const Keys& news,
+                           std::int64_t now);
     base::Value carryOut(const base::Value& command, const std::string& player, std::int64_t now);
 
     const Content content_;

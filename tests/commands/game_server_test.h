@@ -52,7 +52,16 @@ struct GameServerTest : testing::Test, frame::ILog {
     void warning(std::string_view message, const frame::Caller&, std::string_view) override { lines.emplace_back(message); }
     void error(std::string_view message, const frame::Caller&, std::string_view) override { lines.emplace_back(message); }
 
-    localserver::Server server{{}};
+    // Longer frames than those of a real game, for tests in which minutes go by.
+    void pass(std::int64_t seconds) {
+        for (std::int64_t frame = 0; frame < 10 * seconds; ++frame) {
+            dynamic_cast<base::SteppedTime&>(*platform->time).step(100);
+            platform->turn(100);
+        }
+    }
+
+    base::Value sheets;  // what the server knows of the content
+    localserver::Server server{{}, {.sheet = [this](std::string_view sheet) { return sheets[sheet]; }}};
     std::unique_ptr<platform::Platform> platform = platform::Platform::headless();
     std::unique_ptr<frame::SystemContext> context;
     std::vector<base::Value> batches;  // what the server was asked

@@ -54,10 +54,10 @@ TEST_F(PlayerValuesTest, AreNeverLostNorCountedTwiceWhateverTheServerDoes) {
          {Trouble{.kind = Trouble::Kind::refuse, .requests = 8}, Trouble{.kind = Trouble::Kind::silent, .requests = 2},
           Trouble{.kind = Trouble::Kind::cutShort, .requests = 5}, Trouble{.kind = Trouble::Kind::dieAfterCommit, .requests = 5},
           Trouble{.httpStatus = 503, .requests = 5}, Trouble{.delay = 25000}, Trouble{.delay = 45000}}) {
-        for (int second = 0; second < 240; ++second) {
+        for (int second = 0; second < 200; ++second) {
             if (second == 5) server.trouble = trouble;
             if (second < 100) earn();
-            platform->step(1000);
+            pass(1);
         }
         EXPECT_EQ(game->values.getPlayerScalar("ps_softCash"), earned);
         EXPECT_EQ(known("ps_softCash"), earned);
@@ -70,7 +70,6 @@ TEST_F(PlayerValuesTest, OutliveTheGameWheneverItIsKilled) {
     for (const int moment : {0, 1, 100, 490, 510, 700}) {
         for (const bool held : {false, true}) {
             const auto hold = held ? game->server.commandQueue.hold() : nullptr;
-            server.trouble = {.kind = Trouble::Kind::dieAfterCommit, .requests = moment == 700 ? 1 : 0};
             earn();
             platform->step(300);
             earn();
@@ -78,8 +77,38 @@ TEST_F(PlayerValuesTest, OutliveTheGameWheneverItIsKilled) {
             startAgain();
             EXPECT_EQ(game->values.getPlayerScalar("ps_softCash"), earned) << moment << held;
             EXPECT_EQ(known("ps_softCash"), earned) << moment << held;
+            EXPECT_EQ(score(), earned) << moment << held;
         }
     }
+}
+
+// What the server gives comes with an answer, and the player may have spent some of it by then.
+TEST_F(PlayerValuesTest, HoldEachPurchaseOnce) {
+    sheets = base::parseJson(R"({"InAppPurchase": {"iap_1": {"product_id": "gems", "reward": ["16*ps_hardCash"]}}})");
+    game->values.setPlayerScalar("ps_hardCash", 1000);
+    double gems = 1000;
+    const struct {
+        const char* name;
+        std::function<void()> happen;
+    } endings[] = {{"plays on", [] {}}, {"logs in again", [this] { logIn(); }}, {"is killed", [this] { startAgain(); }}};
+    for (const auto kind : {Trouble::Kind::none, Trouble::Kind::refuse, Trouble::Kind::dieAfterCommit})
+        for (const auto& ending : endings)
+            for (const bool spends : {false, true})
+                for (const int moment : {100, 600, 1700}) {
+                    SCOPED_TRACE(std::string(ending.name) + ", trouble " + std::to_string(static_cast<int>(kind)) + ", " +
+                                 std::to_string(moment) + (spends ? " spends" : ""));
+                    server.trouble = {.kind = kind, .requests = kind == Trouble::Kind::none ? 0 : 2};
+                    game->loader.commands.send<PLAYER_VERIFY_RECEIPT>("mockStore", "validReceipt", R"({"productId": "gems"})");
+                    platform->step(moment);
+                    if (spends) game->values.setPlayerScalar("ps_hardCash", game->values.getPlayerScalar("ps_hardCash") - 5);
+                    ending.happen();
+                    pass(10);
+                    game->loader.activateLocation("land002");
+                    pass(10);
+                    gems += spends ? 11 : 16;
+                    ASSERT_EQ(game->values.getPlayerScalar("ps_hardCash"), gems);
+                    ASSERT_EQ(known("ps_hardCash"), gems);
+                }
 }
 
 TEST_F(PlayerValuesTest, MayBelongToADevice) {

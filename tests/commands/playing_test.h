@@ -24,6 +24,7 @@ struct PlayingTest : GameServerTest {
         context->mobileContext->config.set("healthCheckUrl", "http://game/health");
         const auto preLogin = std::make_shared<frame::PreLogin>(*context);
         bool done = false;
+        preLogin->failed = [&](const std::string&) { preLogin->run([&] { done = true; }); };  // the player asks again
         preLogin->run([&] { done = true; });
         for (int frames = 0; !done && frames < 60 * 600; ++frames) platform->step(17);
         ASSERT_TRUE(done);

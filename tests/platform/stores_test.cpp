@@ -49,6 +49,21 @@ TEST_F(StoresTest, KeepExactValuesInTheirOrder) {
     EXPECT_TRUE(lines.empty()) << lines.front();
 }
 
+TEST_F(StoresTest, ChangeTogether) {
+    const auto stores = Stores::onDisk(folder);
+    Store& store = stores->open("journal");
+    const auto kept = [this] { return Stores::onDisk(folder)->open("journal").all(); };
+    store.set("command", 1);
+    {
+        const Store::Together together(store);
+        store.erase("command");
+        store.set("coins", 16);
+        EXPECT_EQ(store.get("coins"), 16);
+        EXPECT_EQ(kept(), Value::record({{"command", 1}}));
+    }
+    EXPECT_EQ(kept(), Value::record({{"coins", 16}}));
+}
+
 // A child writes pairs of equal numbers and tells each one that is kept; it is killed somewhere on its way.
 TEST_F(StoresTest, SurviveBeingKilledAtAnyMoment) {
     std::int64_t told = 0;
