@@ -26,6 +26,7 @@ void PlayerDataGorvex::take(const base::Value& scalars) {
     for (const auto& [key, value] : scalars.entries()) values_.set(key, value);
     if (const Journal* const journal = server_.commandQueue.journal())  // newer than what the server knows
         for (const auto& [key, change] : journal->values().entries()) values_.set(key, change[0]);
+    scalarsArrived();
     dispatcher_.dispatchKeyEvent("scalars.ready");
 }
 
@@ -76,6 +77,10 @@ void PlayerDataGorvexMobile::filterDeviceSpecificValues() {
     for (const auto& [key, value] : own.entries()) kept.set(key, value);
     values_ = kept;
     for (const auto& task : std::exchange(waiting_, {})) base::guard("player's values", task);
+}
+
+void PlayerDataGorvexMobile::scalarsArrived() {
+    if (std::exchange(filtered_, false)) filterDeviceSpecificValues();  // another login, and the content is there
 }
 
 void PlayerDataGorvexMobile::whenFiltered(base::Callback<void()> task) {

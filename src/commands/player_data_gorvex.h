@@ -30,6 +30,7 @@ public:
 protected:
     void store(std::string_view key, const base::Value& value, bool persist) override;
     bool isDeviceSpecific(std::string_view key) const;
+    virtual void scalarsArrived() {}
 
     frame::SystemContext& context_;
     const content::MetaData& metaData_;
@@ -54,6 +55,7 @@ public:
     void whenFiltered(base::Callback<void()> task) override;
 
 private:
+    void scalarsArrived() override;
     void checkEarlyRead(std::string_view key) const;
 
     bool filtered_ = false;

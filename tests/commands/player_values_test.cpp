@@ -131,6 +131,8 @@ TEST_F(PlayerValuesTest, MayBelongToADevice) {
     beforeContent = nullptr;
     startAgain();
     EXPECT_EQ(game->values.getPlayerScalar("ps_hardCash"), 7 + 16);
+    game->loader.processLoginResponse();
+    EXPECT_EQ(game->values.getPlayerScalar("ps_hardCash"), 7 + 16);
     EXPECT_EQ(known("ps_hardCash"), 5);
     logIn();
     EXPECT_EQ(game->values.getPlayerScalar("ps_hardCash"), 7 + 16) << "after a restart in place";
