@@ -28,6 +28,8 @@ ContentReady::ContentReady(CorvaneContext& context) : context_(context) {
 }
 
 void ContentReady::ready() {
+    context_.debugClass = "CorvaneMetadata";
+    context_.addClue("metadata_ready");
     context_.playerDataPersistence->filterDeviceSpecificValues();
     applySwitches();
     placePlayer();

@@ -29,7 +29,7 @@ void CorvaneContext::setLocationRow(const content::LandVO* land) {
 void CorvaneContext::addClue(std::string_view clue) {
     constexpr std::size_t most = 5;
     if (clues_.size() == most) clues_.erase(clues_.begin());
-    clues_.push_back("[" + base::numberToText(platform->time->sinceStart()) + "] " + std::string(clue));
+    clues_.push_back(std::string(clue) + " (" + base::numberToText(platform->time->sinceStart()) + ")");
 }
 
 bool CorvaneContext::hasPlayerSpentMoney(int days) const {
@@ -71,6 +71,6 @@ std::string CorvaneContext::envKey() const {
     return environment == "prod" && base::contains(platform->device.appId, "inactive") ? "inactive" : environment;
 }
 
-std::string CorvaneContext::getClueString() const { return base::join(clues_, ", "); }
+std::string CorvaneContext::getClueString() const { return debugClass + ": " + base::join(clues_, " > "); }
 
 }  // namespace game

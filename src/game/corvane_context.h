@@ -150,7 +150,8 @@ public:
     [[nodiscard]] base::Hold canDisableDelayedBatching() const;
     std::string envKey() const;  // "prod" and the like: which purchases exist
 
-    // What the game did last, for error reports: the five newest clues.
+    // What the game did last, for error reports: "CorvaneLogin: login (1200) > patches (1500)", the five newest clues.
+    std::string debugClass;  // what they are about
     void addClue(std::string_view clue);
     std::string getClueString() const;
 

@@ -17,6 +17,7 @@
 namespace game {
 
 void Restart::begin() {
+    context_.addClue("restart");
     context_.resetting = true;
     context_.viewMaster->clearStackUntil("mapView");
     context_.gtimerManager->systemPause();

@@ -35,6 +35,8 @@ StartFlow::StartFlow(CorvaneContext& context) : context_(context) {
 }
 
 void StartFlow::logIn(const base::Hold& running) {
+    context_.debugClass = "CorvaneLogin";
+    context_.addClue("login");
     commands::PlayerCommandManager& commands = context_.playerLoader->commands;
     context_.playerLoader->processLoginResponse();
     commands.send<commands::PLAYER_MULTIPURPOSE_DISPLAY>();
@@ -60,6 +62,7 @@ void StartFlow::allLoaded() {
 }
 
 void StartFlow::initMap() {
+    context_.addClue("map_init");
     frame::SystemContext& system = context_.systemContext;
     if (system.playerAge == -1) {
         system.playerAge = usualAge;

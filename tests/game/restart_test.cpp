@@ -33,7 +33,7 @@ private:
 };
 
 TEST_F(RestartTest, TheRefreshPopupComesEachTimeAndNothingIsLeftOver) {
-    restart();
+    restart();  // the popup's own timer stays from now on
     const auto counts = [this] {
         return std::vector{objects(*platform->stage),         bus().listenerCount(),
                            world().gtimerManager->count(),    world().animControl->count(),
