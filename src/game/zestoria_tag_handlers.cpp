@@ -3,6 +3,7 @@
 #include "analytics/open_graph.h"
 #include "assets/asset_groups.h"
 #include "assets/cms.h"
+#include "base/numbers.h"
 #include "base/text.h"
 #include "commands/player_data_gorvex.h"
 #include "commands/player_data_shared_object.h"
@@ -56,15 +57,10 @@ void make(CorvaneContext& context, Found*& field, Arguments&... arguments) {
     field = context.systemContext.own(std::make_unique<Made>(arguments...));
 }
 
-template <auto field>
-struct FieldType;
-template <class T, T* CorvaneContext::*field>
-struct FieldType<field> {
-    using Type = T;
-};
+// The same for whatever needs only the context.
 template <auto field>
 void room(CorvaneContext& context) {
-    make<typename FieldType<field>::Type>(context, context.*field, context);
+    make<std::remove_pointer_t<std::remove_reference_t<decltype(context.*field)>>>(context, context.*field, context);
 }
 
 using World = CorvaneContext;
@@ -152,7 +148,7 @@ void ZestoriaTagHandlers::connect() {
         context.scalarDisplay->changeScalar(uid, change, source, 0);
     };
     context.scalarUtil->tellPurchase = [this](const content::Scalar& item, const content::Scalar& cost, bool doLogging) {
-        context.playerLoader->purchaseItem(item.uid, static_cast<int>(item.amount), cost.uid, static_cast<int>(cost.amount), "PlayerScalar",
+        context.playerLoader->purchaseItem(item.uid, base::toInt32(item.amount), cost.uid, base::toInt32(cost.amount), "PlayerScalar",
                                            doLogging);
     };
     context.animControl->addClue = [this](std::string_view clue) { context.addClue(clue); };

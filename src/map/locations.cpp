@@ -13,6 +13,7 @@
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
 #include "map/worlds.h"
+#include "screens/view_master.h"
 
 namespace map {
 namespace {
@@ -20,6 +21,10 @@ namespace {
 const char* highestKey(const Worlds& worlds) { return worlds.isNormalWorld() ? "highest_level" : "special_highest_level"; }
 
 }  // namespace
+
+Locations::Locations(game::CorvaneContext& context) : context_(context) {
+    context.viewMaster->game.highestLevel = [this] { return highestLevel_; };
+}
 
 Locations::Status Locations::statusOf(std::string_view level) const {
     return static_cast<Status>(base::toInt32(context_.playerDataPersistence->getPlayerScalar(level)));

@@ -20,7 +20,7 @@ public:
     // The player's value under a level's uid
     enum Status { STATUS_LOCKED, STATUS_JUST_UNLOCKED, STATUS_UNLOCKED };  // "just": the map hasn't shown it yet
 
-    explicit Locations(game::CorvaneContext& context) : context_(context) {}
+    explicit Locations(game::CorvaneContext& context);
 
     Status statusOf(std::string_view level) const;
     int highestLevel() const { return highestLevel_; }

@@ -14,7 +14,7 @@ namespace map {
 // event runs. Every run starts in the normal one.
 class Worlds : public base::Object {
 public:
-    explicit Worlds(game::CorvaneContext&) {}
+    explicit Worlds(game::CorvaneContext& context);
 
     void setCurrentWorld(std::string id) { current_ = std::move(id); }
     const std::string& getCurrentWorld() const { return current_; }  // empty: the normal one
