@@ -5,10 +5,8 @@
 
 namespace commands {
 
-// What time it is on the game server, guessed between its answers. Whole
-// seconds since 1970; 0 until it was set. It runs three seconds behind and
-// never goes back, and it stands still for a while when the client's clock
-// proves too fast.
+// What time it is on the game server, guessed between its answers. Whole seconds since 1970; 0 until it was set. It runs three
+// seconds behind and never goes back, and it stands still for a while when the client's clock proves too fast.
 class ServerClock {
 public:
     static constexpr std::int64_t minimumClientTimeDelay = 3;
@@ -20,11 +18,9 @@ public:
     std::int64_t curServerTimeMS() const { return curServerTime() * 1000; }
     std::int64_t startupServerTime() const { return base_; }
 
-    // A reply told the server's time for a call that was made at `callSeconds`.
-    // True when the clock stands still because of it.
+    // A reply told the server's time for a call that was made at `callSeconds`. True when the clock stands still because of it.
     bool answered(std::int64_t callSeconds, std::int64_t serverSeconds);
-    // Ends a pause that has lasted long enough; called with every tick of the
-    // queue. True when one ended.
+    // Ends a pause that has lasted long enough; called with every tick of the queue. True when one ended.
     bool tick();
 
 private:
