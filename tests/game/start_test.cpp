@@ -111,6 +111,7 @@ TEST_F(PackageTest, PlaysWithoutAnyServer) {
     change("config-app.json", R"("enableOfflineTutorial": false)", R"("enableOfflineTutorial": true)");
     start();
     EXPECT_EQ(world().currLevel, "land001_lvl0001");
+    EXPECT_GT(world().timedResources->supplies(), 0);
     values().setPlayerScalar("ps_softCash", 100000);
     program->context.refreshApp();
     EXPECT_TRUE(wait("game_refresh_complete"));
