@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <httplib.h>
 
+#include <future>
 #include <thread>
 
 #include "base/log.h"
@@ -147,10 +148,11 @@ TEST_F(HttpRoadTest, CarriesFormsStreamsRedirectsAndFailures) {
 }
 
 TEST_F(HttpRoadTest, GivesUpOnASilentServer) {
-    std::atomic<bool> asked = false, ended = false;
-    server.Get("/silent", [&](const httplib::Request&, httplib::Response&) {
+    std::atomic<bool> asked = false;
+    std::promise<void> ended;
+    server.Get("/silent", [&asked, end = ended.get_future().share()](const httplib::Request&, httplib::Response&) {
         asked = true;
-        ended.wait(false);
+        end.wait();
     });
     const auto request = http.send({.address = address("/silent")}, hear("silent"));
     while (!asked) http.run();
@@ -158,8 +160,7 @@ TEST_F(HttpRoadTest, GivesUpOnASilentServer) {
     EXPECT_EQ(heard, "");
     pass(20000);
     EXPECT_EQ(last.failure, Failure::timedOut);
-    ended = true;
-    ended.notify_all();
+    ended.set_value();
 }
 
 }  // namespace

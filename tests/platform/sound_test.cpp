@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <sndfile.h>
+#include <unistd.h>
 
 #include <cmath>
 #include <cstdlib>
@@ -19,7 +20,7 @@ namespace {
 
 // A file of the given kind whose frames are told by their number: left rises from 0 to a half over its length, right is silent.
 std::string ramp(int frames, int format = SF_FORMAT_WAV | SF_FORMAT_PCM_16, int rate = soundRate) {
-    const std::filesystem::path path = std::filesystem::path(testing::TempDir()) / "sound_test_ramp";
+    const std::filesystem::path path = std::filesystem::path(testing::TempDir()) / ("sound_test_ramp" + std::to_string(getpid()));
     SF_INFO info{.frames = 0, .samplerate = rate, .channels = 2, .format = format, .sections = 0, .seekable = 0};
     SNDFILE* file = sf_open(path.c_str(), SFM_WRITE, &info);
     std::vector<float> samples(2 * static_cast<std::size_t>(frames));
@@ -28,6 +29,7 @@ std::string ramp(int frames, int format = SF_FORMAT_WAV | SF_FORMAT_PCM_16, int 
     sf_close(file);
     std::ostringstream bytes;
     bytes << std::ifstream(path, std::ios::binary).rdbuf();
+    std::filesystem::remove(path);
     return bytes.str();
 }
 
