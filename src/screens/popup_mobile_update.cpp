@@ -15,9 +15,12 @@ void show(game::CorvaneContext& context, Type type, const std::string& title, co
         {"", false, false},
     };
     const auto& kind = types[type];
-    PopupNotice::show(
-        context,
-        {.title = title, .body = body, .button = kind.button, .address = kind.leadsToStore ? storeAddress : "", .canClose = kind.canClose});
+    PopupNotice::show(context, {.title = title,
+                                .body = body,
+                                .button = kind.button,
+                                .address = kind.leadsToStore ? storeAddress : "",
+                                .canClose = kind.canClose,
+                                .isForcedUpdate = type == FORCED_UPDATE});
 }
 
 }  // namespace screens::PopupMobileUpdate

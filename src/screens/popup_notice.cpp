@@ -29,7 +29,7 @@ void PopupNotice::dismiss() {
 }
 
 void PopupNotice::press() {
-    if (notice_.address.empty())
+    if (notice_.address.empty() && !isForcedUpdate())
         slideOutThenClose(notice_.continued);
     else
         context_.platform->application->openAddress(notice_.address);

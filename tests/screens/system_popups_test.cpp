@@ -123,6 +123,14 @@ TEST_F(SystemPopupTest, NobodyGetsAroundAForcedUpdate) {
     EXPECT_TRUE(PopupNotice::getInstance(game).isForcedUpdate());
 
     views.clearStackUntil("mapView");
+    PopupMobileUpdate::show(game);
+    platform->step(600);
+    shell.backKey.handleBackButton();
+    press("s_system_update_continue");
+    platform->step(1000);
+    EXPECT_TRUE(PopupNotice::getInstance(game).isForcedUpdate()) << "also where the content knows no store";
+
+    views.clearStackUntil("mapView");
     PopupMobileUpdate::show(game, PopupMobileUpdate::PASSIVE_UPDATE);
     EXPECT_FALSE(PopupNotice::getInstance(game).isForcedUpdate());
     press("btn_close");
