@@ -164,6 +164,10 @@ ScriptDriver::Result ScriptDriver::key(const std::vector<std::string>& words) {
                          ? found->second
                          : static_cast<int>(characters[0] >= 'a' && characters[0] <= 'z' ? characters[0] - 32 : characters[0]);
     const char32_t character = found == named.end() ? characters[0] : 0;
+    if (platform_.dialogs->current()) {
+        platform_.dialogs->keyPressed(code);
+        return Result::done;
+    }
     const bool free = platform_.stage->keyPressed(code, character);
     if (free && code == stage::keys::escape) platform_.stage->keyPressed(stage::keys::back, 0);
     platform_.stage->keyReleased(code, character);

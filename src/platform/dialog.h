@@ -23,6 +23,7 @@ public:
     virtual void withdraw(const base::Callback<void(int)>& answered) = 0;  // those with this callback: there is nothing to ask any more
     virtual const Dialog* current() const = 0;
     virtual bool press(std::string_view button) = 0;  // by its words; for scripts. False when there is no such button
+    void keyPressed(int keyCode);                     // Enter presses the last button of the current one, Escape the first one
 };
 
 }  // namespace platform

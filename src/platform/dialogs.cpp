@@ -82,11 +82,11 @@ stage::Stage* DialogView::stage() {
     return stage_.get();
 }
 
-void DialogView::keyPressed(int keyCode) {
-    const Dialog* dialog = dialogs_.current();
+void Dialogs::keyPressed(int keyCode) {
+    const Dialog* dialog = current();
     if (!dialog) return;
-    if (keyCode == stage::keys::enter) dialogs_.press(std::string(dialog->buttons.back()));
-    if (keyCode == stage::keys::escape) dialogs_.press(std::string(dialog->buttons.front()));
+    if (keyCode == stage::keys::enter) press(std::string(dialog->buttons.back()));
+    if (keyCode == stage::keys::escape) press(std::string(dialog->buttons.front()));
 }
 
 void DialogView::build(const Dialog& dialog) {

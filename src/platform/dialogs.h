@@ -34,8 +34,7 @@ class DialogView {
 public:
     DialogView(Dialogs& dialogs, double width, double height);
 
-    stage::Stage* stage();         // null while no dialog shows
-    void keyPressed(int keyCode);  // Enter presses the last button, Escape the first one
+    stage::Stage* stage();  // null while no dialog shows
 
 private:
     void build(const Dialog& dialog);

@@ -157,7 +157,7 @@ void Window::Work::key(const SDL_KeyboardEvent& event) {
     const char32_t character = characterOf(key);
     const bool ctrl = key.mod & KMOD_CTRL, shift = key.mod & KMOD_SHIFT, alt = key.mod & KMOD_ALT;
     if (dialogs->stage()) {
-        if (event.state == SDL_PRESSED && !event.repeat) dialogs->keyPressed(code);
+        if (event.state == SDL_PRESSED && !event.repeat) platform.dialogs->keyPressed(code);
         return;
     }
     stage::Stage& stage = *platform.stage;

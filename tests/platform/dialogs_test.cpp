@@ -51,8 +51,8 @@ TEST_F(DialogsTest, TakeClicksAndKeysOnAStageOfTheirOwn) {
     stage->pointerReleased(middle);
     EXPECT_EQ(dialogs.current()->title, "Second");
     view.stage();
-    view.keyPressed(stage::keys::escape);
-    view.keyPressed(stage::keys::enter);
+    dialogs.keyPressed(stage::keys::escape);
+    dialogs.keyPressed(stage::keys::enter);
     time.step(1);
     timers.run();
     EXPECT_THAT(answers, testing::ElementsAre("First1", "Second0", "Third1"));

@@ -83,6 +83,9 @@ public:
         views = std::make_unique<ViewMaster>(*game);
         game->viewMaster = views.get();
         connectShell(*game);
+        platform->stage->addEventListener(stage::events::keyDown, [this](stage::Event& event) {
+            if (event.keyCode == stage::keys::back) system->nativeShell->backKey.handleBackButton();
+        });
         views->switchView("mapView", [this] {
             const auto picture = stage::Bitmap::make(system->assetHash->getBitmapData("img_load_screen"));
             picture->setWidth(stage::Stage::standardWidth);
