@@ -22,7 +22,7 @@
 namespace screens {
 namespace {
 
-constexpr std::int64_t betweenTaps = 300, untilBackKey = 500;  // milliseconds
+constexpr std::int64_t betweenTaps = 300, untilBackKey = 500, untilAutoClick = 5000;  // milliseconds
 
 }  // namespace
 
@@ -59,6 +59,7 @@ void ClipEventHandler::initClip() {
     centre();
     if (description_.slides) slideIn();
     armIdleHint();
+    armAutoClick();
     context_.audio->play("snd_popup_appears");
     backKey_ = context_.platform->timers->every(untilBackKey, base::on<&ClipEventHandler::becomeBackKeyTarget>(this));
 }
@@ -78,6 +79,16 @@ void ClipEventHandler::giveIdleHint() {
     if (context_.nativeShell->game.isTutorialShowing() || context_.viewMaster->mouseOverBtn == defaultButton_) return;
     if (auto* const button = frame::FindChild::byName<stage::Clip>(defaultButton_, clip()))
         ButtonEffects::makeButtonSparkle(context_, *button);
+}
+
+// A game that plays by itself finds its way through the popups.
+void ClipEventHandler::armAutoClick() {
+    if (!context_.isAutoPlayEnabled || !context_.isAutoClickEnabled) return;
+    const auto list = context_.pauseAnimControl->attachAnimList(this);
+    harness_.lock()->registerAnimList(list);
+    reel::TaskAnim::make(*list, {.wait = untilAutoClick, .loop = true})->addTask([this] {
+        if (!defaultButton_.empty() && !context_.nativeShell->game.isTutorialShowing()) selectItem(defaultButton_);
+    });
 }
 
 void ClipEventHandler::becomeBackKeyTarget() {

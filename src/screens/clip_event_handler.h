@@ -116,6 +116,7 @@ private:
     void enableClicks();
     void armIdleHint();
     void giveIdleHint();
+    void armAutoClick();
 
     const PopupDescription description_;
     PopupMouseControl control_;

@@ -17,6 +17,7 @@ struct TestPopup : ClipEventHandler {
 
     std::function<void()> building = [] {};
     int firstTimes = 0, times = 0, ends = 0;
+    using ClipEventHandler::setDefaultButton;
 
 private:
     void initFirstTime() override { ++firstTimes; }
@@ -98,6 +99,21 @@ TEST_F(PopupTest, TakesOneTapIn300Milliseconds) {
     platform->step(200);
     tapButton("bank", "left");
     EXPECT_EQ(taps, "left left ");
+}
+
+TEST_F(PopupTest, AGameThatPlaysByItselfPressesTheDefaultButton) {
+    const auto popup = make("shop");
+    popup->setDefaultButton("btn_close");
+    game.isAutoPlayEnabled = true;
+    for (const bool clicks : {false, true}) {
+        game.isAutoClickEnabled = clicks;
+        popup->open();
+        platform->step(4900);
+        EXPECT_TRUE(popup->isVisible());
+        platform->step(200);
+        EXPECT_EQ(popup->isVisible(), !clicks);
+        popup->close();
+    }
 }
 
 TEST_F(PopupTest, AButtonIsDownAsLongAsAFingerRestsOnIt) {
