@@ -4,6 +4,7 @@
 #include "base/numbers.h"
 #include "frame/find_child.h"
 #include "game/corvane_context.h"
+#include "screens/view_master.h"
 
 namespace screens {
 namespace {
@@ -19,7 +20,7 @@ void putTop(stage::DisplayObject& object, stage::Point corner) {
 }  // namespace
 
 std::shared_ptr<ScrollBarUI> ScrollBarUI::make(game::CorvaneContext& context, std::shared_ptr<ScrollContainer> list, Look look) {
-    const std::shared_ptr<ScrollBarUI> bar(new ScrollBarUI);
+    const std::shared_ptr<ScrollBarUI> bar(new ScrollBarUI(*context.viewMaster));
     bar->parts_ = context.uiFactory->getNewMovieClip(look.librarySymbol);  // two popups may show one at the same time
     bar->thumb_ = frame::FindChild::byName<stage::Container>("btn_scroll", bar->parts_.get());
     bar->track_ = frame::FindChild::byName("scroll_bar", bar->parts_.get());
@@ -71,7 +72,7 @@ void ScrollBarUI::press(stage::Event& event) {
 void ScrollBarUI::drag(stage::Event& event) { scrollTo(fractionThere_ + (parts_->toLocal(event.position).y - from_) / way()); }
 
 void ScrollBarUI::wheel(stage::Event& event) {
-    if (stage()) scrollTo(fraction() - event.delta / globalMatrix().scale().y / way());
+    if (stage() && !views_.isCovered(*this)) scrollTo(fraction() - event.delta / globalMatrix().scale().y / way());
 }
 
 void ScrollBarUI::scrollTo(double fraction) {

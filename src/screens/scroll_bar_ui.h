@@ -12,8 +12,10 @@ class CorvaneContext;
 
 namespace screens {
 
-// The scroll bar of a vertical list, at its right side. It moves the list by its thumb and by the mouse wheel, wherever the mouse is,
-// and follows the list. While all of the list fits, or nearly so, there is no bar.
+class ViewMaster;
+
+// The scroll bar of a vertical list, at its right side. It moves the list by its thumb and by the mouse wheel, wherever the mouse is
+// (unless another popup has opened above it), and follows the list. While all of the list fits, or nearly so, there is no bar.
 class ScrollBarUI : public stage::Container {
 public:
     struct Look {
@@ -27,7 +29,7 @@ public:
     void destroy();
 
 private:
-    ScrollBarUI() = default;
+    explicit ScrollBarUI(const ViewMaster& views) : views_(views) {}
     double fraction() const;  // how far the list is, from 0 to 1
     double way() const;       // of the thumb from one end to the other
     void placeThumb();
@@ -36,6 +38,7 @@ private:
     void wheel(stage::Event& event);
     void scrollTo(double fraction);
 
+    const ViewMaster& views_;
     std::shared_ptr<ScrollContainer> list_;
     Look look_;
     std::shared_ptr<stage::Clip> parts_;

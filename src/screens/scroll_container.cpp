@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "stage/painter.h"
+
 namespace screens {
 
 void ScrollContainer::place(stage::Container& parent, const stage::Rect& window, double swipeScaleFactor) {
@@ -21,6 +23,16 @@ void ScrollContainer::showView() {
 void ScrollContainer::updateLayout() {
     LayoutContainer::updateLayout();
     setScrollPosOnAxis(scrollPosOnAxis());  // there may be less of it now
+}
+
+// Whoever has hundreds of friends sees a few of them at a time: the others need no closer look.
+void ScrollContainer::paint(stage::Painter& painter) const {
+    constexpr double room = 50;  // outlines and glows reach so far beyond their row
+    drawing.paint(painter);
+    for (const auto& child : children()) {
+        const stage::Rect box = child->bounds(*this);
+        if (painter.sees({box.x - room, box.y - room, box.width + 2 * room, box.height + 2 * room})) painter.child(*child);
+    }
 }
 
 double ScrollContainer::scrollRange() const {

@@ -27,6 +27,7 @@ public:
     bool isScrolling() const { return swipe_->dragging(); }
 
     bool ownHit(stage::Point local) const override { return view_.contains(local); }  // also between the rows
+    void paint(stage::Painter& painter) const override;
 
 protected:
     using LayoutContainer::LayoutContainer;

@@ -94,6 +94,10 @@ bool ViewMaster::isViewShowing(std::string_view id, bool topOnly) const {
 
 std::string ViewMaster::getCurrentPopupName() const { return views_.empty() ? std::string() : views_.back().name; }
 
+bool ViewMaster::isCovered(const stage::DisplayObject& object) const {
+    return popupShowing() && !views_.back().harness->topLayer->contains(object);
+}
+
 ViewMaster::Scrim ViewMaster::makeScrim(stage::Container& layer, double alpha) const {
     const double width = context_.gamePlayableWidth, margin = width / 2 + 5;  // wide enough for the margins of any screen
     const auto scrim = stage::Container::make();

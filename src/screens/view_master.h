@@ -49,7 +49,8 @@ public:
     bool isPopupShowing(std::string_view id) const { return isViewShowing(id); }
     bool popupShowing() const { return views_.size() > 1; }
     std::size_t numHarness() const { return views_.size(); }
-    std::string getCurrentPopupName() const;  // of the container on top, also of the base view; empty when there is none
+    std::string getCurrentPopupName() const;                   // of the container on top, also of the base view; empty when there is none
+    bool isCovered(const stage::DisplayObject& object) const;  // by a popup that it is no part of
 
     // Scrims beside those of the popups
     using Scrim = std::shared_ptr<stage::Container>;

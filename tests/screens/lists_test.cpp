@@ -1,4 +1,5 @@
 #include "assets/display_object_factory.h"
+#include "frame/control_harness.h"
 #include "screens/scroll_list.h"
 #include "screens_fixture.h"
 #include "stage/painter.h"
@@ -236,6 +237,18 @@ TEST_F(ListTest, MovesWithItsBarAndTheWheel) {
     EXPECT_NEAR(position(), 1494 - 83, 1e-9);
     platform->stage->wheelTurned({600, 400}, 15);
     EXPECT_NEAR(position(), 1494 - 249, 1e-9) << "over an object it counts twice";
+}
+
+TEST_F(ListTest, HearsTheWheelOnlyAsLongAsItsPopupIsOnTop) {
+    views.switchView("mapView");
+    views.showPopup("friends", [&] { system.viewHarness->topLayer->addChild(popup); });
+    fill(20, 100);
+    views.showPopup("gift", {});
+    platform->stage->wheelTurned({10, 10}, -30);
+    EXPECT_EQ(position(), 0);
+    views.closePopup("gift");
+    platform->stage->wheelTurned({10, 10}, -30);
+    EXPECT_GT(position(), 0);
 }
 
 TEST_F(ListTest, AClosedPopupLeavesNothingOverTheStage) {
