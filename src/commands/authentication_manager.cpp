@@ -16,8 +16,8 @@ namespace {
 constexpr const char *playerIdKey = "zestoria.playerId", *secretKey = "zestoria.secret", *accountKey = "zestoria.facebookId",
                      *accountSecretKey = "zestoria.fbSecret", *ageKey = "zestoria.playerAge", *gpgsKey = "zestoria.gpgsLoggedIn";
 
-std::string newPlayerId() {
-    std::string id = base::hexEncode(base::secureRandomBytes(16));
+std::string newPlayerId(const platform::Platform& platform) {
+    std::string id = base::hexEncode(platform.secureRandomBytes(16));
     for (const std::size_t dash : {8, 13, 18, 23}) id.insert(dash, "-");
     return id;
 }
@@ -55,8 +55,8 @@ void AuthenticationManager::reset() {
 
 void AuthenticationManager::generateUser() {
     change.call();
-    context_.playerId = context_.deviceId = deviceId_ = newPlayerId();
-    secret_ = base::hexEncode(base::sha1(base::secureRandomBytes(16)));
+    context_.playerId = context_.deviceId = deviceId_ = newPlayerId(*context_.platform);
+    secret_ = base::hexEncode(base::sha1(context_.platform->secureRandomBytes(16)));
     registerPlayer(deviceId_, [this] {
         secrets_.set(secretKey, secret_);
         store_.set(playerIdKey, deviceId_);

@@ -101,6 +101,7 @@ std::string helpText() {
 
 std::unique_ptr<platform::Platform> openHeadless(const Options& options) {
     auto platform = platform::Platform::headless();
+    if (!options.server.empty()) platform->secureRandomBytes = base::secureRandomBytes;  // it remembers the players of earlier runs
     platform->stage = stage::Stage::make(stage::Stage::standardWidth, platform::stageHeightFor(options.width, options.height));
     platform->device = options.device;
     platform->device.screenHeight = platform->stage->stageHeight();

@@ -1,7 +1,10 @@
 #pragma once
 #include <filesystem>
+#include <functional>
 #include <memory>
+#include <string>
 
+#include "base/encoding.h"
 #include "base/random.h"
 #include "base/time_source.h"
 #include "platform/application.h"
@@ -24,6 +27,7 @@ class Window;
 struct Platform {
     std::unique_ptr<base::TimeSource> time;
     std::unique_ptr<base::Random> random;
+    std::function<std::string(std::size_t)> secureRandomBytes = base::secureRandomBytes;  // for ids and secrets
     std::unique_ptr<Application> application;
     std::unique_ptr<Timers> timers;
     std::unique_ptr<Http> http;
@@ -38,7 +42,8 @@ struct Platform {
     std::shared_ptr<stage::Stage> stage;
     std::shared_ptr<Window> window;  // null in headless runs; each turn it takes the input between answers and frame listeners
 
-    // Without window, sound device or disk, in stepped time: for tests, and for runs that nobody watches.
+    // Without window, sound device or disk, in stepped time: for tests, and for runs that nobody watches. The same seed gives the
+    // same run, with the same ids.
     static std::unique_ptr<Platform> headless(std::uint64_t seed = 1, std::filesystem::path package = packageFolder());
     // The next start of the program that ran on `before`: what it had kept is there, and time has gone on.
     static std::unique_ptr<Platform> headlessAgain(std::unique_ptr<Platform> before, std::uint64_t seed = 2);

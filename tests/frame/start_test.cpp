@@ -93,6 +93,20 @@ TEST_F(StartTest, TheServerInsideTheProgramKnowsTheContent) {
     EXPECT_TRUE(content.sheet("IncentiveAdPrizeTableTier").size() > 0);
 }
 
+TEST_F(StartTest, TheSameRunWritesTheSameLog) {
+    const auto play = [this] {
+        platform = platform::Platform::headless();
+        game = std::make_unique<MobileMain>(*platform, StartOptions{});
+        platform->step(3000);
+        const std::string lines = log();
+        game.reset();
+        return lines;
+    };
+    const std::string first = play();
+    EXPECT_THAT(first, testing::HasSubstr("SS 5 - "));
+    EXPECT_EQ(first, play());
+}
+
 TEST_F(StartTest, ServerTroubleEndsInADialogAndRetryGoesOn) {
     const Trouble::Kind none = Trouble::Kind::none;
     for (const Trouble& trouble :
