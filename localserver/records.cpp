@@ -19,7 +19,7 @@ base::Value parsed(const base::Value& text) { return text.isNone() ? text : base
 
 }  // namespace
 
-Records::Records(const std::filesystem::path& file) : database(file, schema, !file.empty()) {}
+Records::Records(const std::filesystem::path& file) : database(file, schema, !file.empty()) { database.playOn(); }
 
 bool Records::add(const std::string& player, const std::string& secret) {
     if (!secretOf(player).empty()) return false;

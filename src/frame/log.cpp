@@ -1,5 +1,6 @@
 #include "frame/log.h"
 
+#include <cstdio>
 #include <utility>
 
 #include "base/log.h"
@@ -67,6 +68,7 @@ void Log::error(std::string_view message, const Caller& caller, std::string_view
 // What goes wrong before the console is there may be the last thing that is said: the developer sees it at once.
 void Log::urgent(const std::string& message, const Caller& caller) {
     if (!configured_ && developer) developer(withCaller(message, caller.name()));
+    if (!fileOpen_) std::fprintf(stderr, "%s\n", message.c_str());
     info(message, caller);
 }
 
@@ -103,6 +105,7 @@ void Log::toFile(std::string_view line) {
 
 void Log::write() {
     writing_ = true;
+    fileOpen_ = false;  // the file can't hold why it fails
     fileOpen_ = platform_.files->append(platform::Folder::storage, fileName, std::exchange(pending_, {}));
     if (fileOpen_)
         rhythm_ = platform_.timers->after(writePause, base::on<&Log::writeEnded>(this));

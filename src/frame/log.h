@@ -13,7 +13,8 @@
 namespace frame {
 
 // Numbers each line, puts the time before it, and writes it to "QZ.log" in the game's storage folder, to the debug console and to
-// the developer's trace. Until the console is there the last lines are kept for it. The rooms below report here, too.
+// the developer's trace. Until the console is there the last lines are kept for it. The rooms below report here, too. Without its
+// file, what goes wrong stands on standard error.
 class Log : public ILog, public base::Object {
 public:
     // `maxSize`: how long the console's text may grow. `name` stands in the first line.

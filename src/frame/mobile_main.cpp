@@ -126,8 +126,11 @@ void MobileMain::loadConfig() {
 
 void MobileMain::startLocalServer(const std::string& prefix) {
     const platform::Files& files = *context.platform->files;
-    server_ =
-        std::make_unique<localserver::Server>(*files.path(platform::Folder::storage, "server.db"), localserver::packagedContent(files));
+    const auto open = [&](const std::filesystem::path& database) {
+        server_ = std::make_unique<localserver::Server>(database, localserver::packagedContent(files));
+    };
+    const auto file = files.path(platform::Folder::storage, "server.db");
+    if (!file || !base::guard("What is reached now can't be kept", [&] { open(*file); })) open({});
     context.platform->http->bind(
         prefix, [this](const platform::HttpRequest& request) { return server_->answer(request, context.platform->time->sinceEpoch()); });
 }

@@ -58,7 +58,7 @@ Database::Database(std::filesystem::path file, const char* schema, bool secret) 
     if (!open(schema, secret)) fail();
 }
 
-bool Database::open(const char* schema, bool secret) {
+bool Database::open(const char* schema, bool secret, bool alone) {
     if (secret) {  // before anything is in it; the files that lie beside it get the same rights
         const int made = ::open(file_.c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0600);
         if (made >= 0) {
@@ -73,16 +73,37 @@ bool Database::open(const char* schema, bool secret) {
     if (code != SQLITE_OK) fail();
     sqlite3_busy_timeout(connection, 1000);
     try {
+        if (alone) run("PRAGMA locking_mode=EXCLUSIVE");
         run("PRAGMA journal_mode=WAL");
         run("PRAGMA synchronous=NORMAL");
         if (run("PRAGMA quick_check(1)").at(0).at(0).text() != "ok") return false;
         if (sqlite3_exec(connection, schema, nullptr, nullptr, nullptr) != SQLITE_OK) fail();
     } catch (const DatabaseError&) {
         const int reason = sqlite3_errcode(connection);
-        if (reason != SQLITE_CORRUPT && reason != SQLITE_NOTADB) throw;
-        return false;
+        if (reason == SQLITE_CORRUPT || reason == SQLITE_NOTADB) return false;
+        if (alone) throw;
+        statements_.clear();
+        return open(schema, secret, true);  // what connections share needs a file, which a full disk doesn't take
     }
     return true;
+}
+
+void Database::playOn() {
+    try {
+        run("PRAGMA user_version=1");
+    } catch (const DatabaseError& error) {
+        base::Trace::write(base::LogLevel::error, "What is reached now can't be kept: " + std::string(error.what()) +
+                                                      " Free some space, make the folder writable, and start the game again.");
+        sqlite3* memory = nullptr;
+        const int code = sqlite3_open(":memory:", &memory);
+        std::unique_ptr<sqlite3, End> copy(memory);
+        sqlite3_backup* const all = code == SQLITE_OK ? sqlite3_backup_init(memory, "main", connection_.get(), "main") : nullptr;
+        if (!all) throw;
+        sqlite3_backup_step(all, -1);
+        if (sqlite3_backup_finish(all) != SQLITE_OK) throw;
+        statements_.clear();
+        connection_ = std::move(copy);
+    }
 }
 
 void Database::fail() const {

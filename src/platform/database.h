@@ -28,6 +28,9 @@ public:
     // one line in the log, and a fresh one begins. Only its owner can read a secret one.
     Database(std::filesystem::path file, const char* schema, bool secret = false);
 
+    // Where nothing can be written, it goes on as a copy in memory, with one line in the log.
+    void playOn();
+
     // One statement, with a value for each of its question marks. Lists and records don't fit into a column.
     std::vector<Row> run(const std::string& statement, std::initializer_list<base::Value> arguments = {});
 
@@ -49,7 +52,7 @@ private:
         void operator()(sqlite3_stmt* statement) const;
     };
 
-    bool open(const char* schema, bool secret);  // false when the file is damaged
+    bool open(const char* schema, bool secret, bool alone = false);  // false when the file is damaged
     [[noreturn]] void fail() const;
 
     std::filesystem::path file_;

@@ -1,6 +1,7 @@
 #include "platform/stores.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -8,6 +9,7 @@
 #include <fstream>
 
 #include "base/log.h"
+#include "platform/database.h"
 #include "platform/files.h"
 
 namespace platform {
@@ -111,6 +113,26 @@ TEST_F(StoresTest, PutADamagedDatabaseAside) {
         EXPECT_TRUE(std::filesystem::exists(folder / "stores.db.damaged"));
         std::filesystem::remove(folder / "stores.db.damaged");
     }
+}
+
+TEST_F(StoresTest, ShowWhatTheyHaveOnAFullDisk) {
+    const auto open = [this] { return Database(folder / "server.db", "CREATE TABLE IF NOT EXISTS kept (value)"); };
+    std::filesystem::create_directories(folder);
+    open().run("INSERT INTO kept VALUES (7)");
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit before{};
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit none{0, before.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &none);
+    {
+        Database full = open();
+        full.playOn();
+        EXPECT_NO_THROW(full.run("INSERT INTO kept VALUES (8)"));
+        EXPECT_EQ(full.run("SELECT sum(value) FROM kept").at(0).at(0), 15);
+    }
+    setrlimit(RLIMIT_FSIZE, &before);
+    EXPECT_EQ(lines.size(), 1u);
+    EXPECT_EQ(open().run("SELECT sum(value) FROM kept").at(0).at(0), 7);
 }
 
 TEST_F(StoresTest, PlayOnWhereNothingCanBeKept) {
