@@ -314,12 +314,12 @@ std::shared_ptr<Pixels> readImage(std::string_view bytes, std::string_view fileN
     for (int y = 0; y < surface->h; ++y)
         std::memcpy(&pixels[std::size_t(y) * std::size_t(surface->w)],
                     static_cast<const char*>(surface->pixels) + std::ptrdiff_t(y) * surface->pitch, std::size_t(surface->w) * 4);
-    for (std::uint32_t& pixel : pixels) {
-        const std::uint32_t alpha = pixel >> 24;
+    for (std::uint32_t *pixel = pixels.data(), *const end = pixel + pixels.size(); pixel != end; ++pixel) {
+        const std::uint32_t alpha = *pixel >> 24;
         if (alpha == 255) continue;
         std::uint32_t premultiplied = alpha << 24;
-        for (int shift = 0; shift < 24; shift += 8) premultiplied |= ((pixel >> shift & 255) * alpha + 127) / 255 << shift;
-        pixel = premultiplied;
+        for (int shift = 0; alpha != 0 && shift < 24; shift += 8) premultiplied |= ((*pixel >> shift & 255) * alpha + 127) / 255 << shift;
+        *pixel = premultiplied;
     }
     return std::make_shared<Pixels>(surface->w, surface->h, std::move(pixels));
 }
