@@ -107,6 +107,7 @@ void MobileMain::loadConfig() {
     std::string text = packaged("config-app.json");
     base::Value config = base::parseJson(text);
     const std::string prefix = config["gameServer"].text();
+    if (prefix.empty()) throw std::runtime_error("config-app.json names no game server");
     if (options_.server.empty()) {
         startLocalServer(prefix);
     } else {

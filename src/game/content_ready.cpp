@@ -4,11 +4,13 @@
 
 #include "analytics/zest_bi_events.h"
 #include "base/numbers.h"
+#include "base/text.h"
 #include "commands/player_loader.h"
 #include "commands/player_values.h"
 #include "content/energy_regeneration_model.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
+#include "content/rows/platform_rows.h"
 #include "content/timed_resources.h"
 #include "frame/gtimer_manager.h"
 #include "frame/sound_control.h"
@@ -31,6 +33,7 @@ void ContentReady::ready() {
     context_.debugClass = "CorvaneMetadata";
     context_.addClue("metadata_ready");
     context_.playerDataPersistence->filterDeviceSpecificValues();
+    if (context_.mobileVersion) logPlatform();
     applySwitches();
     placePlayer();
     countStart();
@@ -40,6 +43,27 @@ void ContentReady::ready() {
     // Those that came with the login; all others come with an answer of the server.
     const base::Value& redeemed = context_.loginResponse["result"]["messages"]["codeRedeemChannel"];
     if (!redeemed.isNone()) context_.playerLoader->handleCodeRedeemChannel(redeemed);
+}
+
+// For whoever reads the log of a machine that isn't at hand.
+void ContentReady::logPlatform() {
+    context_.addClue("det_plat");
+    const platform::DeviceProfile& device = context_.platform->device;
+    const double width = device.screenWidth, height = device.screenHeight;
+    const std::string screen = base::numberToText(width) + "x" + base::numberToText(height);
+    context_.log->info(".determinePlatform: " + device.operatingSystem + " on " + device.processor + " by " + device.manufacturer + ", " +
+                           screen + " at " + base::numberToText(device.dotsPerInch) + " dpi",
+                       this);
+
+    std::vector<std::string> details{base::split(device.operatingSystem, " ").front()};
+    if (details[0] == "Windows" || details[0] == "Mac") {
+        details.push_back(screen + " screen");
+    } else {
+        for (const auto* known : context_.metaData->all<content::DevicesVO>())
+            if (known->w == width && known->h == height) details.push_back(known->uid);
+        if (details.size() == 1) details.emplace_back(height > 640 ? "tablet" : "phone or small tablet");
+    }
+    context_.log->info(".determinePlatform: details = " + base::join(details, ", "), this);
 }
 
 void ContentReady::applySwitches() {

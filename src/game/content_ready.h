@@ -20,6 +20,7 @@ public:
 
 private:
     void ready();
+    void logPlatform();
     void applySwitches();
     void placePlayer();
     void cleanUpLevels();

@@ -48,6 +48,7 @@ void StartFlow::logIn(const base::Hold& running) {
 
 // The sheets whose frames show everywhere.
 void StartFlow::preloadSheets() {
+    context_.log->info(".watchAssetsPreloaded: SS 9 - preloading sheets", this);
     std::vector<std::string> pictures;
     for (const auto* sheet : context_.metaData->all<content::SheetsVO>())
         if (sheet->preload) pictures.push_back(sheet->base);

@@ -47,6 +47,11 @@ Watchers::Watchers(CorvaneContext& context, ContentReady& contentReady) : contex
     });
     bus.addKeyListener("random.list", base::on<&Watchers::storeRandomList>(this));
     bus.addKeyListener("random.loc", base::on<&Watchers::pickRandomLocation>(this));
+
+    // Anybody who can raise an event could take the player's things or make some up.
+    if (!context.systemContext.localDev) return;
+    bus.addKeyListener("account.reset", base::on<&Watchers::resetAccount>(this));
+    bus.addKeyListener("fake.gift", [this](const Key&, const base::Value& gifts) { handleAcceptedGifts(gifts); });
 }
 
 // The queue accepts nothing more until the session has begun anew. What the player does meanwhile is kept, but the popup must come
@@ -109,6 +114,14 @@ void Watchers::acceptGift(const Key& id, int increment) {
     values.setPlayerScalar(id, after, true);
     context_.log->info(".handleAcceptedGifts: " + id + " set to " + base::numberToText(after), this);
     if (context_.metaData->get<content::PlayerScalarVO>(id).deviceSpecific) context_.playerLoader->receiveGift(id);
+}
+
+// Nothing goes on afterwards: what a running game earns would be the first that the new player has.
+void Watchers::resetAccount() {
+    context_.resetting = true;
+    context_.gtimerManager->systemPause();
+    context_.playerDataPersistence->clearAll();
+    context_.log->info("scalars reset - please restart the application", this);
 }
 
 void Watchers::checkIdle() {

@@ -28,6 +28,7 @@ private:
     void refreshShown();
     void askForNews(const Key&, const base::Value& times);
     void acceptGift(const Key& id, int increment);
+    void resetAccount();
     void checkIdle();
     void storeRandomList(const Key&, const base::Value& list);
     void pickRandomLocation(const Key&, const base::Value& list);

@@ -132,7 +132,7 @@ TEST_F(StartTest, ServerTroubleEndsInADialogAndRetryGoesOn) {
 
 TEST_F(StartTest, MissingAndDamagedFilesAreTold) {
     const std::string config = *platform->files->read(platform::Folder::package, "config-app.json");
-    for (const char* content : {"", "{\"parameters\": {", "missing"}) {
+    for (const char* content : {"", "{}", "{\"parameters\": {", "missing"}) {
         write("config-app.json", content);
         if (content == std::string_view("missing")) fs::remove(package / "config-app.json");
         start();

@@ -1,6 +1,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "base/encoding.h"
 #include "content/timed_resources.h"
 #include "map/map_view.h"
 #include "reel/anim_parser.h"
@@ -116,6 +117,39 @@ TEST_F(PackageTest, PlaysWithoutAnyServer) {
     program->context.refreshApp();
     EXPECT_TRUE(wait("game_refresh_complete"));
     EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 100000);
+}
+
+// Nobody else can: the shipped game hears neither event.
+TEST_F(PackageTest, DevelopersMakeUpGiftsAndBeginAnew) {
+    const base::Value gift = base::parseJson(R"([{"message": {"data": {"id": "ps_softCash", "diff": "10"}}}])");
+    const auto reset = [this] {
+        bus().dispatchKeyEvent("account.reset");
+        EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 0);
+        platform->step(600000);
+        startAgain();
+    };
+    start();
+    const double energy = values().getPlayerScalar("ps_supplies");
+    bus().dispatchKeyEvent("fake.gift", gift);
+    bus().dispatchKeyEvent("account.reset");
+    EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 0);
+    EXPECT_EQ(values().getPlayerScalar("ps_supplies"), energy);
+
+    change("config-app.json", R"("localDev": false)", R"("localDev": true)");
+    startAgain();
+    bus().dispatchKeyEvent("fake.gift", gift);
+    EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 10);
+    reset();
+    EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 10) << "the server still has it";
+    EXPECT_EQ(values().getPlayerScalar("ps_supplies"), energy);
+
+    change("config-app.json", R"("useRealServer": true)", R"("useRealServer": false)");
+    change("config-app.json", R"("enableOfflineTutorial": false)", R"("enableOfflineTutorial": true)");
+    startAgain();
+    values().setPlayerScalar("ps_softCash", 500);
+    reset();
+    EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 0);
+    EXPECT_GT(values().getPlayerScalar("ps_supplies"), 0);
 }
 
 TEST_F(GameTest, TheServersClockGoesOn) {
