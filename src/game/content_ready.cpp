@@ -55,7 +55,7 @@ void ContentReady::logPlatform() {
                            screen + " at " + base::numberToText(device.dotsPerInch) + " dpi",
                        this);
 
-    std::vector<std::string> details{base::split(device.operatingSystem, " ").front()};
+    std::vector<std::string> details{device.operatingSystem.substr(0, device.operatingSystem.find(' '))};
     if (details[0] == "Windows" || details[0] == "Mac") {
         details.push_back(screen + " screen");
     } else {

@@ -116,7 +116,7 @@ void Watchers::acceptGift(const Key& id, int increment) {
     if (context_.metaData->get<content::PlayerScalarVO>(id).deviceSpecific) context_.playerLoader->receiveGift(id);
 }
 
-// Nothing goes on afterwards: what a running game earns would be the first that the new player has.
+// Time stands still afterwards: energy that comes back to a player without any would replace what the server has.
 void Watchers::resetAccount() {
     context_.resetting = true;
     context_.gtimerManager->systemPause();

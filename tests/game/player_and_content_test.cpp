@@ -57,6 +57,21 @@ TEST_F(PlayerAndContentTest, OldPlayersGetTheLevelsThatTheyLack) {
     EXPECT_EQ(value(level(6)), 0);
 }
 
+TEST_F(PlayerAndContentTest, TheLogNamesTheMachine) {
+    for (const auto& [system, width, height, details] : {std::tuple{"iPhone OS 9.3.1 iPad4,1", 1024, 768, "iPhone, dev_ipad2"},
+                                                         {"Android 9", 1000, 700, "Android, tablet"},
+                                                         {"Linux", 800, 480, "Linux, phone or small tablet"},
+                                                         {"Windows 10", 960, 640, "Windows, 960x640 screen"}}) {
+        platform->device.operatingSystem = system;
+        platform->device.screenWidth = width;
+        platform->device.screenHeight = height;
+        bus().dispatchKeyEvent("meta.data.ready");
+        platform->step(4100);  // it is written now and then
+        EXPECT_THAT(platform->files->read(platform::Folder::storage, "QZ.log").value_or(""),
+                    testing::HasSubstr(std::string("details = ") + details + "\n"));
+    }
+}
+
 TEST_F(PlayerAndContentTest, LaunchRewardsAreGivenOnceAndOnlyFromTheContent) {
     set(R"({"VobiRewards": [{"uid": "friend", "scalar": "ps_softCash", "quantity": "30", "image": "img_coin"}, {"uid": "plain"}]})");
     const auto link = [](const char* status, const char* event) {
