@@ -12,6 +12,7 @@
 #include "map/locations.h"
 #include "map/map_view.h"
 #include "screens/popup_tamberly_tos.h"
+#include "shell/audio_managers.h"
 #include "shell/inative_shell.h"
 
 namespace game {
@@ -48,6 +49,7 @@ void Restart::complete() {
         context_.nativeShell->handleGameRestartComplete();
         context_.gtimerManager->systemResume();
         spinner_ = nullptr;
+        context_.nativeShell->audioManager->restoreAudioSettings();  // as this player wants them
         context_.systemContext.refreshFinish();
         screens::PopupTamberlyTOS::makeServerCall(context_);
         context_.dispatcher->dispatchKeyEvent("game_refresh_complete");
