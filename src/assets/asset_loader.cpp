@@ -139,6 +139,7 @@ void AssetLoader::finish(Load& load, const std::string& error) {
     } else if (context_.showResourceLoading) {
         context_.log->info(".load: " + item.url, this);
     }
+    loadedBytes += error.empty() ? item.bytes : 0;
     if (item.library) context_.dobFactory->addLibrary(item.library);
     base::guard("the listener of " + item.key, [&] { load.listener(item); });
 }

@@ -31,7 +31,8 @@ public:
     explicit AssetLoader(frame::SystemContext& context);
     ~AssetLoader() override;
 
-    int maxConcurrentLoads = 30;  // from the web
+    int maxConcurrentLoads = 30;    // from the web
+    std::uint64_t loadedBytes = 0;  // of all files so far
 
     void load(LoadItem item, Listener listener = {});
     bool idle() const { return waiting_.empty() && running_.empty(); }

@@ -32,6 +32,8 @@ ContentReady::ContentReady(CorvaneContext& context) : context_(context) {
 void ContentReady::ready() {
     context_.debugClass = "CorvaneMetadata";
     context_.addClue("metadata_ready");
+    context_.log->info(std::string(".watchMetaDataReady: SS 8 - assetCaching = ") + (context_.systemContext.localDev ? "false" : "true"),
+                       this);
     context_.playerDataPersistence->filterDeviceSpecificValues();
     if (context_.mobileVersion) logPlatform();
     applySwitches();

@@ -2,6 +2,7 @@
 
 #include "analytics/zest_bi_events.h"
 #include "assets/asset_groups.h"
+#include "assets/asset_loader.h"
 #include "assets/asset_manager.h"
 #include "commands/authentication_manager.h"
 #include "commands/player_loader.h"
@@ -64,6 +65,7 @@ void StartFlow::allLoaded() {
 
 void StartFlow::initMap() {
     context_.addClue("map_init");
+    context_.log->info(".watchMapInit: SS 11 - total assets in bytes = " + std::to_string(context_.assetLoader->loadedBytes), this);
     frame::SystemContext& system = context_.systemContext;
     if (system.playerAge == -1) {
         system.playerAge = usualAge;

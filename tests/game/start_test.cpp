@@ -23,7 +23,10 @@ TEST_F(GameTest, StartsOnTheMap) {
     platform->step(5000);
     for (const char* once : {"map.init", "map_shown", "show_initial_popups", "startup_finished"}) EXPECT_EQ(count(once), 1) << once;
     EXPECT_EQ(platform->dialogs->current(), nullptr);
-    for (const std::string& problem : problems()) EXPECT_THAT(problem, testing::HasSubstr("The package has no such file."));
+    EXPECT_THAT(problems(), testing::IsEmpty());
+    const std::string log = *platform->files->read(platform::Folder::storage, "QZ.log");
+    for (const char* line : {"SS 1 ", "SS 2 ", "SS 3 ", "SS 4 ", "SS 5 ", "SS 6 ", "SS 8 ", "SS 9 ", "SS 10 ", "SS 11 "})
+        EXPECT_THAT(log, testing::HasSubstr(line));
 }
 
 // The start script itself, without the game behind it.
