@@ -20,7 +20,7 @@ base::Value parse(std::string_view record) {
     base::Value fields = base::Value::record();
     for (const std::string& pair : base::split(record, "&")) {
         const std::vector<std::string> parts = base::split(pair, "=");
-        fields.set(parts.at(0), parts.size() > 1 ? base::Value(parts[1]) : base::Value());
+        if (!parts.empty()) fields.set(parts[0], parts.size() > 1 ? base::Value(parts[1]) : base::Value());
     }
     return fields;
 }

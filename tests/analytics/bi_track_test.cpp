@@ -3,6 +3,7 @@
 #include "analytics/open_graph.h"
 #include "analytics/zest_bi_events.h"
 #include "base/numbers.h"
+#include "frame/mobile_context.h"
 #include "game/corvane_context.h"
 #include "tests/commands/playing_test.h"
 
@@ -24,8 +25,9 @@ struct BITrackTest : commands::PlayingTest {
             posts.push_back(request);
             return platform::Http::LocalAnswer{};
         });
-        context->loaderInfo = base::parseJson(
-            R"({"amplitudeUrl": "https://analytics", "amplitudeKey": "key", "viralsUrl": "https://analytics", "viralKey": "virals"})");
+        context->loaderInfo = base::parseJson(R"({"amplitudeUrl": "https://analytics", "amplitudeKey": "key"})");
+        context->mobileContext->config.set("SystemConfiguration",
+                                           Value::record({{"OG_END_POINT", "https://analytics/stories"}, {"OG_ORBELLE_KEY", "virals"}}));
         world = std::make_unique<game::CorvaneContext>(*context);
         world->serverCommunicationManager = &game->server;
         world->playerDataPersistence = &game->values;
@@ -104,6 +106,9 @@ TEST_F(BITrackTest, RecordsTellWhoPlaysAndHowFarTheyAre) {
                                      {"engaged", "1"}})
         EXPECT_EQ(record[key].text(), value) << key;
     EXPECT_FALSE(record.has("score"));
+    InGameBITracking(*context).trackError("fish && chips", "level1");
+    tracker->flush();
+    EXPECT_EQ(last()["reason"].text(), "fish ");
 
     platform->step(60000);  // a quiet minute
     tracker->flush();
@@ -193,6 +198,8 @@ TEST_F(BITrackTest, StoriesAreTellableOnce) {
     stories.locationCompleted("land002");
     platform->step(1000);
     ASSERT_EQ(posts.size(), 1u);
+    EXPECT_EQ(posts[0].address, "https://analytics/stories");
+    EXPECT_EQ(posts[0].field("orbelle_key"), "virals");
     EXPECT_EQ(posts[0].field("event_type"), "Location");
     EXPECT_EQ(base::parseJson(posts[0].field("object_params"))["image"].text(), "unbundled_images/open_graph/burger.png");
     EXPECT_EQ(game->values.getPlayerScalar("og_locationland002"), 0);
