@@ -4,6 +4,7 @@
 #include "commands/player_values.h"
 #include "content/meta_data.h"
 #include "content/rows/platform_rows.h"
+#include "frame/mobile_context.h"
 #include "game/corvane_context.h"
 
 namespace analytics {
@@ -50,18 +51,20 @@ void OpenGraph::publish(const Story& story) {
         context_.platform->page->call("publishOpenGraphAction", {story.pageEvent, story.pageOptions});
         return;
     }
-    const Value& settings = context_.systemContext.loaderInfo;
-    if (!settings["viralsUrl"].truthy()) return;
+    const auto setting = [&](const char* name) { return context_.systemContext.mobileContext->systemConfiguration(name); };
+    const std::string address = setting("OG_END_POINT");
+    if (address.empty()) return;
     const Value object = Value::record({{"type", story.type}, {"title", story.title}, {"image", story.image}});
     const Value action = Value::record({{"action", story.action}, {"fb:explicitly_shared", "true"}});
-    context_.platform->http->sendAndForget({.address = settings["viralsUrl"].text() + "/viralsapi/receiver.php",
-                                            .method = platform::HttpRequest::Method::post,
-                                            .form = {{"event_type", story.event},
-                                                     {"user_id", context_.systemContext.playerId},
-                                                     {"action", "cogAction"},
-                                                     {"orbelle_key", settings["viralKey"].text()},
-                                                     {"object_params", base::writeJson(object)},
-                                                     {"action_params", base::writeJson(action)}}});
+    context_.platform->http->sendAndForget(
+        {.address = address,
+         .method = platform::HttpRequest::Method::post,
+         .form = {{"event_type", story.event},
+                  {"user_id", context_.systemContext.playerId},
+                  {"action", "cogAction"},
+                  {"orbelle_key", context_.systemContext.loaderInfo["viralKey"].textOr(setting("OG_ORBELLE_KEY"))},
+                  {"object_params", base::writeJson(object)},
+                  {"action_params", base::writeJson(action)}}});
 }
 
 }  // namespace analytics

@@ -16,7 +16,7 @@ class CorvaneContext;
 namespace analytics {
 
 // Short stories for the player's friends: a dish that was made for the first time, a land completed, a high score passed. They go
-// to the address "viralsUrl" of the configuration, with its "viralKey"; without an address, none do.
+// to the address "OG_END_POINT" of the configuration, with its "viralKey" or "OG_ORBELLE_KEY"; without an address, none do.
 class OpenGraph {
 public:
     explicit OpenGraph(game::CorvaneContext& context);
