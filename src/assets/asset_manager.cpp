@@ -75,7 +75,7 @@ void AssetManager::processArt(const LoadItem& bundle) {
         const auto symbol = row->group == group ? bundle.library->find(row->uid) : nullptr;
         if (!symbol || symbol->placements.empty()) continue;
         if (const auto* part = std::get_if<stage::PicturePart>(&symbol->placements.front().content))
-            context_.assetHash->putBitmapData(row->uid, part->picture);
+            context_.loaderQueue->putPicture(row->uid, part->picture);
     }
 }
 

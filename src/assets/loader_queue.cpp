@@ -35,7 +35,7 @@ void LoaderQueue::putItem(const LoadItem& item) {
         context_.startupSeq->updateLoaderMc(context_.loadPercent + (99 - context_.loadPercent + 19) / 20);
 
     if (item.type == TYPE_IMAGE)
-        putPicture(item);
+        putPicture(item.key, item.picture);
     else if (!item.error.empty())
         return;
     else if (item.type == TYPE_SOUND)
@@ -46,12 +46,12 @@ void LoaderQueue::putItem(const LoadItem& item) {
         context_.gameState->setString(item.key, item.data);
 }
 
-void LoaderQueue::putPicture(const LoadItem& item) {
-    if (!item.picture) return context_.assetHash->giveUp(item.key);
+void LoaderQueue::putPicture(const std::string& key, const stage::Picture& picture) {
+    if (!picture) return context_.assetHash->giveUp(key);
     if (context_.metaData)
         for (const auto* sheet : context_.metaData->all<content::SheetsVO>())
-            if (sheet->base == item.key) return context_.assetHash->putSheet(item.key, item.picture, sheet->cols, sheet->rows);
-    context_.assetHash->putBitmapData(item.key, item.picture);
+            if (sheet->base == key) return context_.assetHash->putSheet(key, picture, sheet->cols, sheet->rows);
+    context_.assetHash->putBitmapData(key, picture);
 }
 
 }  // namespace assets

@@ -13,6 +13,7 @@ public:
 
     // `loaded` is called in any case. What is asked for after a blocking one waits for it.
     void loadItem(LoadItem item, AssetLoader::Listener loaded = {}, bool block = false);
+    void putPicture(const std::string& key, const stage::Picture& picture);  // with its frames, when it is a sprite sheet
 
 private:
     struct Entry {
@@ -22,7 +23,6 @@ private:
     };
     void next();
     void putItem(const LoadItem& item);
-    void putPicture(const LoadItem& item);
 
     frame::SystemContext& context_;
     std::deque<Entry> waiting_;

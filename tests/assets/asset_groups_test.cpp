@@ -162,9 +162,10 @@ TEST_F(GroupsTest, LoadsTheBundlesOfTheLevelsThatComeSoon) {
     EXPECT_EQ(told, "processed ");
 
     read(R"("Constants": [{"uid": "c_use_resource_bundling", "value": "true"}, {"uid": "c_assets_levs", "value": "1|11|21"}],
-            "Assets": [{"uid": "img_a", "group": "a"}, {"uid": "img_b", "group": "b"}], "Levels": [{"uid": "lev_09", "level_seq": "9"}])");
+            "Assets": [{"uid": "img_a", "group": "a"}, {"uid": "img_b", "group": "b"}, {"uid": "an_grill_", "group": "a"}],
+            "Levels": [{"uid": "lev_09", "level_seq": "9"}])");
     context.language = "en_US";
-    ship("art/assetArt_en_a.art", library({{"img_a", 5}, {"img_b", 5}}));
+    ship("art/assetArt_en_a.art", library({{"img_a", 5}, {"img_b", 5}, {"an_grill_", 8}}));
     ship("art/assetArt_all_b.art", library({{"img_b", 7}}));
     game.maxLevel = "lev_09";
     manager.preloadAssets();
@@ -173,6 +174,7 @@ TEST_F(GroupsTest, LoadsTheBundlesOfTheLevelsThatComeSoon) {
     EXPECT_EQ(told, "processed processed ") << "two bundles are missing, and the start goes on";
     EXPECT_EQ(store.getBitmapData("img_a").width(), 5);
     EXPECT_EQ(store.getBitmapData("img_b").width(), 7);
+    EXPECT_EQ(store.getBitmapData("an_grill_1").width(), 4) << "a sheet comes with its frames";
     EXPECT_TRUE(manager.bundlesAreReady(20));
     EXPECT_FALSE(manager.bundlesAreReady(21));
 }
