@@ -17,6 +17,14 @@ namespace {
 using platform::Folder;
 
 constexpr const char* bundleFile = "bundle/bundleManifest";  // {path: digest} of what the package holds
+constexpr const char* bundleTiming = "manifest_bundle_remote_manifest";
+
+// The folder of content on the server that an address names, "https://host/cloud-cms/". Empty when it names none.
+std::string contentRoot(const std::string& address) {
+    const std::size_t host = address.find("://"), end = address.rfind('/', address.find_last_not_of("/ "));
+    if (host == std::string::npos || end < host + 3) return {};
+    return "https" + address.substr(host, end - host) + "/cloud-cms/";
+}
 
 }  // namespace
 
@@ -35,7 +43,8 @@ void CMS::init(std::string codeName, std::string environment, base::Callback<voi
     const std::int64_t version = parameters["cmsVersion"].toInt();
     analytics::LoadBITracking(context_).trackDataLoadingStart("manifest");
     const base::Value roots = parameters["getContentVersionResponse"]["cdnRoots"];
-    const std::string root = (roots.isList() ? roots[0] : roots["0"]).textOr(setting("CDN_ROOT"));
+    std::string root = contentRoot((roots.isList() ? roots[0] : roots["0"]).text());
+    if (root.empty()) root = setting("CDN_ROOT");
     const std::string list = "manifest/" + codeName + "/" + environment;
     const std::string device = context_.mobileDeployPath.substr(0, context_.mobileDeployPath.find('/'));
     const std::string address =
@@ -43,18 +52,28 @@ void CMS::init(std::string codeName, std::string environment, base::Callback<voi
 
     fetch(
         address, version == 0 ? nullptr : "manifestVersion", 0,
-        [=, this](const base::Value& document) { manifest_.emplace(document, codeName, environment, root); },
+        [=, this](const std::string& bytes) {
+            analytics::LoadBITracking loading(context_);
+            loading.trackPageLoadStep("manifest_json_file_loaded");
+            const base::Value document = base::parseJson(bytes);
+            loading.trackPageLoadStep("manifest_json_file_parsed");
+            manifest_.emplace(document, codeName, environment, root);
+            loading.trackPageLoadStep("manifest_json_object_processed");
+        },
         [this] {
             const std::string bundle = manifest_->translateFileUri(bundleFile);
             if (bundle.empty()) return finish();
-            fetch(bundle, "manifestBundleURL", AssetLoader::retries, base::on<&CMS::compareWithPackage>(this),
-                  base::on<&CMS::finish>(this));
+            analytics::LoadBITracking(context_).trackDataLoadingStart(bundleTiming);
+            fetch(bundle, "manifestBundleURL", AssetLoader::retries, base::on<&CMS::compareWithPackage>(this), [this] {
+                analytics::LoadBITracking(context_).trackDataLoadingEnd(bundleTiming);
+                finish();
+            });
         });
 }
 
 // Reads a list from the web and goes on. Of each list only the latest version stays on the disk; `name` remembers which one that is.
 // One without a name is always asked for anew.
-void CMS::fetch(std::string address, const char* name, int retries, base::Callback<void(const base::Value&)> read,
+void CMS::fetch(std::string address, const char* name, int retries, base::Callback<void(const std::string&)> read,
                 base::Callback<void()> next) {
     if (name) {
         const std::string note = std::string("cached-manifest/") + name;
@@ -62,19 +81,22 @@ void CMS::fetch(std::string address, const char* name, int retries, base::Callba
         if (before && *before != address) CacheableURLStream::forget(context_, *before);
         if (before != address) context_.platform->files->write(Folder::cache, note, address);
     }
-    stream_ = std::make_shared<CacheableURLStream>(
-        context_, CacheableURLStream::Request{.address = std::move(address),
-                                              .read = [read](const std::string& bytes) { read(base::parseJson(bytes)); },
-                                              .complete = next,
-                                              .failed = next,
-                                              .keep = name != nullptr,
-                                              .retries = retries});
+    stream_ = std::make_shared<CacheableURLStream>(context_, CacheableURLStream::Request{.address = std::move(address),
+                                                                                         .read = std::move(read),
+                                                                                         .complete = next,
+                                                                                         .failed = next,
+                                                                                         .keep = name != nullptr,
+                                                                                         .retries = retries});
     const auto stream = stream_;  // its end may begin the next one
     stream->loadStream();
 }
 
-void CMS::compareWithPackage(const base::Value& current) {
+void CMS::compareWithPackage(const std::string& bytes) {
+    analytics::LoadBITracking loading(context_);
     const auto shipped = context_.platform->files->read(Folder::package, bundleFile);
+    if (shipped) loading.trackPageLoadStep("manifest_bundle_local_manifest_loaded");
+    const base::Value current = base::parseJson(bytes);
+    loading.trackPageLoadStep("manifest_bundle_remote_manifest_json_parsed");
     base::guard(bundleFile, [&] {
         for (const auto& [path, digest] : base::parseJson(shipped.value_or("{}")).entries())
             if (digest == current[path] && context_.platform->files->exists(Folder::package, path)) manifest_->takeFromPackage(path);
@@ -91,7 +113,9 @@ void CMS::finish() {
 }
 
 bool CMS::has(std::string_view relativePath) const {
-    return manifest_ ? !manifest_->translateFileUri(relativePath).empty() : !context_.assetLoader->inPackage(relativePath).empty();
+    if (!manifest_) return !context_.assetLoader->inPackage(relativePath).empty();
+    const std::string path(relativePath);
+    return !manifest_->translateFileUri(path).empty() || !manifest_->translateFileUri(context_.mobileDeployPath + path).empty();
 }
 
 std::string CMS::getFileUri(std::string_view relativePath) const {

@@ -29,12 +29,12 @@ public:
 
     // Empty, with a warning, when there is no such file.
     std::string getFileUri(std::string_view relativePath) const;
-    bool has(std::string_view relativePath) const;
+    bool has(std::string_view relativePath) const;  // also when only the folder for screens of this size has it
 
 private:
-    void fetch(std::string address, const char* name, int retries, base::Callback<void(const base::Value& document)> read,
+    void fetch(std::string address, const char* name, int retries, base::Callback<void(const std::string& bytes)> read,
                base::Callback<void()> next);
-    void compareWithPackage(const base::Value& current);
+    void compareWithPackage(const std::string& bytes);
     void finish();
 
     frame::SystemContext& context_;

@@ -12,7 +12,8 @@ constexpr const char* root = "https://cdn.test/cloud-cms/";
 struct CmsTest : AssetsTest {
     CmsTest() {
         context.parameters.set("cmsUseAPI", "true").set("cmsEnvironment", "prod").set("cmsVersion", 57);
-        context.parameters.set("getContentVersionResponse", base::Value::record({{"cdnRoots", base::Value::record({{"0", root}})}}));
+        context.parameters.set("getContentVersionResponse",
+                               base::Value::record({{"cdnRoots", base::Value::record({{"0", "http://cdn.test/files"}})}}));
         context.mobileContext->config.set("SystemConfiguration", base::Value::record({{"API_TARGET", "https://api.test"}}));
         platform->http->bind("https://", [this](const platform::HttpRequest& request) {
             asked += request.address + "\n";
@@ -40,7 +41,8 @@ TEST_F(CmsTest, FindsEachFileUnderItsPresentAddress) {
     ship("Art/Same.png", "");
     ship("art/newer.png", "");
     web[list] =
-        R"({"hashes": {"Art/Same.png": "h1", "art/newer.png": "h2", "art/lost.png": "h3", "bundle/bundleManifest": "h4", "reel/": ""}})";
+        R"({"hashes": {"Art/Same.png": "h1", "art/newer.png": "h2", "art/lost.png": "h3", "bundle/bundleManifest": "h4", "reel/": "",
+                        "deploy_ipad1/images/de_title.png": "h5"}})";
     const std::string files = std::string(root) + "zestoria/prod/";
     web[files + "bundle/bundleManifest/h4.bundleManifest"] = R"({"Art/Same.png": "1", "art/newer.png": "2", "art/lost.png": "1"})";
     start();
@@ -48,6 +50,8 @@ TEST_F(CmsTest, FindsEachFileUnderItsPresentAddress) {
     EXPECT_EQ(context.cms->getFileUri("art/SAME.png"), "Art/Same.png");
     EXPECT_EQ(context.cms->getFileUri("Art/Newer.png"), files + "art/newer.png/h2.newer.png");
     EXPECT_EQ(context.cms->getFileUri("art/lost.png"), files + "art/lost.png/h3.lost.png") << "the package doesn't have it";
+    EXPECT_TRUE(context.cms->has("images/de_title.png")) << "for screens of this size";
+    EXPECT_FALSE(context.cms->has("images/fr_title.png"));
     EXPECT_EQ(lines, "");
     EXPECT_EQ(context.cms->getFileUri("none.png"), "");
     EXPECT_EQ(count(lines, "none.png"), 1u);
