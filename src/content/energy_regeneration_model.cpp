@@ -17,7 +17,7 @@ void EnergyRegenerationModel::activateBoost(const PowerUpsVO* powerUp) {
     if (powerUp->type == "boost") {
         const double owned = values_.getPlayerScalar(powerUp->uid);
         if (owned >= 1) values_.setPlayerScalar(powerUp->uid, owned - 1);
-        tell("player.activateBoost", powerUp->uid);
+        if (tellServer) tellServer(powerUp->uid, true);
         if (used) used(*powerUp);
     }
     lastPurchsedPowerup = powerUp->uid;
@@ -31,7 +31,7 @@ void EnergyRegenerationModel::activateBoost(const PowerUpsVO* powerUp) {
 void EnergyRegenerationModel::resetEnergyRegenFlags() {
     energyRegenBoostTimer = 0;
     changed();
-    tell("player.endTimeEnergyRegenBoost", lastPurchsedPowerup);
+    if (tellServer) tellServer(lastPurchsedPowerup, false);
 }
 
 void EnergyRegenerationModel::updateEnergyRegenTimer() {
@@ -41,10 +41,6 @@ void EnergyRegenerationModel::updateEnergyRegenTimer() {
     energyRegenBoostDuration = std::max(1, base::toInt32(values_.getPlayerScalar("pu_energy_regen_duration")));
     energyRegenBoostTimer = clock_.curServerTimeMS() + remaining;
     changed();
-}
-
-void EnergyRegenerationModel::tell(const char* command, const std::string& powerUp) const {
-    if (tellServer) tellServer(command, powerUp);
 }
 
 }  // namespace content

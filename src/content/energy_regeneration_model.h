@@ -34,11 +34,9 @@ public:
     // What other rooms do about it; connected when the game is built.
     base::Callback<void()> changed;                             // energy counts anew
     std::function<void(const PowerUpsVO&powerUp)> used, shown;  // analytics, the map's display
-    std::function<void(const char* command, const std::string& powerUp)> tellServer;
+    std::function<void(const std::string& powerUp, bool runs)> tellServer;
 
 private:
-    void tell(const char* command, const std::string& powerUp) const;
-
     const MetaData& metaData_;
     commands::IPlayerDataPersistence& values_;
     const commands::ServerClock& clock_;

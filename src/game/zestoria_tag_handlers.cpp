@@ -1,6 +1,7 @@
 #include "game/zestoria_tag_handlers.h"
 
 #include "analytics/open_graph.h"
+#include "analytics/zest_bi_events.h"
 #include "assets/asset_groups.h"
 #include "assets/cms.h"
 #include "base/numbers.h"
@@ -11,6 +12,7 @@
 #include "content/corvane_metadata.h"
 #include "content/energy_regeneration_model.h"
 #include "content/meta_data.h"
+#include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
 #include "content/timed_resources.h"
 #include "frame/hashtable.h"
@@ -143,6 +145,13 @@ void ZestoriaTagHandlers::connect() {
         context.patchMgr->loadPatchList(context.patchMgr->getFullPatchList(patches));
     };
     context.playerLoader->game.changeSupplies = [this](int change, bool) { context.timedResources->incSupplies(change); };
+    context.energyRegenerationModel->tellServer = [this](const std::string& powerUp, bool runs) {
+        commands::PlayerCommandManager& commands = context.playerLoader->commands;
+        runs ? commands.send<commands::PLAYER_ACTIVATE_BOOST>(powerUp) : commands.send<commands::PLAYER_DEACTIVATE_BOOST>(powerUp);
+    };
+    context.energyRegenerationModel->used = [this](const content::PowerUpsVO& powerUp) {
+        analytics::ZestBIEvents(context.systemContext).logUsePowerUp(context.currLevel, "boost", powerUp.uid);
+    };
     context.assetGroups->game.mapIsBeingBuilt = [this] { return context.mapView->isBeingBuilt() && !context.mapView->isShowing(); };
     context.scalarUtil->showChange = [this](const std::string& uid, std::int32_t change, const stage::DisplayObject* source) {
         context.scalarDisplay->changeScalar(uid, change, source, 0);

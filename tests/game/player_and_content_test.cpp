@@ -1,8 +1,10 @@
 // What becomes of players when their values meet the content.
 #include "base/encoding.h"
 #include "base/numbers.h"
+#include "content/energy_regeneration_model.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
+#include "content/rows/rule_rows.h"
 #include "game/launch_rewards.h"
 #include "guide/tutorial_controller.h"
 #include "map/locations.h"
@@ -70,6 +72,17 @@ TEST_F(PlayerAndContentTest, TheLogNamesTheMachine) {
         EXPECT_THAT(platform->files->read(platform::Folder::storage, "QZ.log").value_or(""),
                     testing::HasSubstr(std::string("details = ") + details + "\n"));
     }
+}
+
+TEST_F(PlayerAndContentTest, TheServerHearsOfBoosts) {
+    content::PowerUpsVO boost;
+    boost.uid = "pu_fast", boost.type = "boost", boost.duration = 60;
+    world().energyRegenerationModel->activateBoost(&boost);
+    world().energyRegenerationModel->resetEnergyRegenFlags();
+    platform->step(10000);
+    const std::string log = platform->files->read(platform::Folder::storage, "QZ.log").value_or("");
+    for (const char* line : {"player.activateBoost", "player.endTimeEnergyRegenBoost", "power_up_used"})
+        EXPECT_THAT(log, testing::HasSubstr(line));
 }
 
 TEST_F(PlayerAndContentTest, LaunchRewardsAreGivenOnceAndOnlyFromTheContent) {
