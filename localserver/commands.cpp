@@ -121,6 +121,21 @@ Value moneySpent(Asked& asked) {
     return Value::record({{"spent", sum}});
 }
 
+// A boost of the energy outlasts the session: the next login tells how much of it is left. One more prolongs it.
+Value startBoost(Asked& asked) {
+    const std::string uid = asked.text("powerupUID");
+    const Value row = asked.content.sheet("PowerUps")[uid];
+    const std::int64_t from = std::max(asked.records.note(asked.player, "boost")["ends"].toInt64(), asked.now);
+    asked.records.setNote(asked.player, "boost",
+                          Value::record({{"uid", uid}, {"ends", from + row["duration"].toInt64() * 1000}, {"unit", row["bonus_amount"]}}));
+    return Value::record();
+}
+
+Value endBoost(Asked& asked) {
+    asked.records.setNote(asked.player, "boost", {});
+    return Value::record();
+}
+
 Value adReward(Asked& asked) {
     const Value table = asked.content.sheet("IncentiveAdPrizeTable")[asked.text("incentiveAdPrizeTableUID")];
     const Value tier = asked.content.sheet("IncentiveAdPrizeTableTier")[draw(asked, table["rewardTiers"])];
@@ -271,8 +286,8 @@ constexpr Command commands[] = {
     {"player.purchasePowerup", done},
     {"player.activatePowerup", done},
     {"player.purchaseUpgrade", done},
-    {"player.activateBoost", done},
-    {"player.endTimeEnergyRegenBoost", done},
+    {"player.activateBoost", startBoost},
+    {"player.endTimeEnergyRegenBoost", endBoost},
     {"player.useBoost", done},
     {"player.togglePowerUp", done},
     {"player.buyLastChance", done, "subHardCash"},

@@ -74,15 +74,20 @@ TEST_F(PlayerAndContentTest, TheLogNamesTheMachine) {
     }
 }
 
-TEST_F(PlayerAndContentTest, TheServerHearsOfBoosts) {
-    content::PowerUpsVO boost;
-    boost.uid = "pu_fast", boost.type = "boost", boost.duration = 60;
-    world().energyRegenerationModel->activateBoost(&boost);
-    world().energyRegenerationModel->resetEnergyRegenFlags();
+TEST_F(PlayerAndContentTest, ABoostGoesOnAfterARestart) {
+    world().energyRegenerationModel->activateBoost(world().metaData->find<content::PowerUpsVO>("pu_energy_regen"));
     platform->step(10000);
-    const std::string log = platform->files->read(platform::Folder::storage, "QZ.log").value_or("");
-    for (const char* line : {"player.activateBoost", "player.endTimeEnergyRegenBoost", "power_up_used"})
-        EXPECT_THAT(log, testing::HasSubstr(line));
+    EXPECT_THAT(platform->files->read(platform::Folder::storage, "QZ.log").value_or(""), testing::HasSubstr("power_up_used"));
+    startAgain();
+    content::EnergyRegenerationModel& boost = *world().energyRegenerationModel;
+    boost.updateEnergyRegenTimer();
+    EXPECT_TRUE(boost.isActivatedBoost());
+    EXPECT_EQ(boost.energyRegenBoostDuration, 60);
+    boost.resetEnergyRegenFlags();
+    platform->step(10000);
+    startAgain();
+    world().energyRegenerationModel->updateEnergyRegenTimer();
+    EXPECT_FALSE(world().energyRegenerationModel->isActivatedBoost());
 }
 
 TEST_F(PlayerAndContentTest, LaunchRewardsAreGivenOnceAndOnlyFromTheContent) {

@@ -64,7 +64,8 @@ struct ServerTest : testing::Test {
         "MobileBundles": {"feast": {"reward": ["2*pu_glove", "7*ps_supplies"]}},
         "IncentiveAdPrizeTable": {"pt_energy": {"rewardTiers": ["0|never", "3|tier"]}},
         "IncentiveAdPrizeTableTier": {"tier": {"rewards": ["1|5*ps_supplies"]}},
-        "GachaTurn": {"free": {}, "paid": {}}
+        "GachaTurn": {"free": {}, "paid": {}},
+        "PowerUps": {"espresso": {"duration": "3600", "bonus_amount": "60"}}
     })");
     Content content{.sheet = [this](std::string_view sheet) { return sheets[sheet]; }};
     Server server{{}, content};
@@ -170,6 +171,21 @@ TEST_F(ServerTest, DrawsAndSellsWhatTheContentHas) {
     EXPECT_EQ(turn(2)["status"], refusedStatus);
     now += 86400000;
     EXPECT_EQ(answer("player.gachaMachine.turn.get", {})["result"]["gachaTurn"]["turnUID"], "free");
+}
+
+TEST_F(ServerTest, ABoostOutlastsTheSession) {
+    const std::string key = join("ann");
+    const Value boost = Value::record({{"powerupUID", "espresso"}});
+    const auto left = [&] { return login("ann", key)["scalars"]["pu_energy_regen_remainingTime"].toInt64(); };
+    ask(batch(key, {command("player.activateBoost", boost), command("player.activateBoost", boost)}));
+    now += 3600000;
+    EXPECT_EQ(left(), 3600000);
+    EXPECT_EQ(login("ann", key)["scalars"]["pu_energy_regen_duration"].toInt64(), 60);
+    ask(batch(key, {command("player.endTimeEnergyRegenBoost", boost)}));
+    EXPECT_EQ(left(), 0);
+    ask(batch(key, {command("player.activateBoost", boost)}));
+    now += 3600000;
+    EXPECT_EQ(left(), 0);
 }
 
 TEST_F(ServerTest, WarnsOfWhatLooksWrongAndGoesOn) {
