@@ -80,7 +80,6 @@ public:
     virtual bool isGCEnabled() const { return false; }
     virtual bool isGPGSLoggedIn() const { return false; }
     virtual bool isGPGSEnabled() const { return false; }
-    virtual std::string getViralsKey() const { return {}; }
     virtual void publishActivity(const base::Value& /*activity*/, Answer = {}) {}
 
     // Friends, their pictures, and what people send each other
