@@ -28,7 +28,7 @@ AssetManager::AssetManager(frame::SystemContext& context) : context_(context) {
 void AssetManager::logImage(std::string_view key, bool found) const {
     const auto says = [this](const char* constant) { return context_.metaData && context_.metaData->getConstantsBoolean(constant); };
     if (!found) {
-        context_.log->warning(".logImage: MISSING -> " + std::string(key), this);
+        if (!context_.assetHash->isGivenUp(key)) context_.log->warning(".logImage: MISSING -> " + std::string(key), this);
         if (says("c_refresh_game_for_missing_assets")) context_.dispatcher->dispatchKeyEvent(frame::SystemConst::EVENT_REFRESH_NEEDED);
     } else if (says("c_show_first_image_use")) {
         context_.log->info(".logImage: found -> " + std::string(key), this);

@@ -2,6 +2,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <set>
 #include <string>
 #include <string_view>
 
@@ -27,7 +28,8 @@ public:
     // A sheet and its frames: "an_grill_" also gives "an_grill_0", "an_grill_1" and on, row by row.
     void putSheet(std::string_view key, const stage::Picture& picture, int columns, int rows);
     // It can't be loaded, and somebody has said so already.
-    void giveUp(std::string_view key) { found_.emplace(std::string(key), false); }
+    void giveUp(std::string_view key) { givenUp_.emplace(key); }
+    bool isGivenUp(std::string_view key) const { return givenUp_.count(key) > 0; }
 
     // Lets go of a picture, of a sheet with its frames, or of all. The loading spinner and the sparkle of buttons stay.
     void flushBitmapData(std::string_view key) override;
@@ -51,6 +53,7 @@ private:
     Table<stage::Picture> pictures_;
     Table<int> sheets_;  // how many frames each has
     Table<bool> found_;  // by the game, so far
+    std::set<std::string, std::less<>> givenUp_;
     Table<std::shared_ptr<platform::SoundData>> sounds_;
     Table<std::string> soundUrls_;
 };

@@ -65,8 +65,11 @@ TEST_F(GroupsTest, LoadsThePicturesOfAScreenBehindTheSpinner) {
     EXPECT_EQ(there(), "img_star img_dot img_panel ");
     EXPECT_FALSE(groups.isShowSpinner());
     EXPECT_EQ(context.spinnerLayer->childCount(), 0u);
+    read(R"("Constants": [{"uid": "c_refresh_game_for_missing_assets", "value": "true"}])");
+    context.dispatcher->addKeyListener("refresh.needed", say("refresh"));
     for (int i = 0; i < 2; ++i) EXPECT_FALSE(store.getBitmapData("img_lost"));
     EXPECT_EQ(count(lines, "lost"), 1u) << lines;
+    EXPECT_EQ(std::exchange(told, {}), "map refresh ");
 
     groups.game.tutorialIsShowing = [] { return true; };
     groups.loadGroup("levelStartPopup", say("start"), Spinner::scrim);
@@ -74,9 +77,9 @@ TEST_F(GroupsTest, LoadsThePicturesOfAScreenBehindTheSpinner) {
     EXPECT_EQ(there(), "img_star img_dot img_panel img_arrow ");
     groups.loadAssets({"", "img_star"}, say("nothing"), Spinner::scrim);
     EXPECT_FALSE(groups.isShowSpinner());
-    EXPECT_EQ(told, "map start ") << "never at once";
+    EXPECT_EQ(told, "start ") << "never at once";
     platform->step(100);
-    EXPECT_EQ(told, "map start nothing ");
+    EXPECT_EQ(told, "start nothing ");
 }
 
 TEST_F(GroupsTest, ASpinnerEndsWithItsLastHolder) {
