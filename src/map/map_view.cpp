@@ -5,6 +5,7 @@
 #include "assets/asset_groups.h"
 #include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
+#include "content/energy_regeneration_model.h"
 #include "content/rows/level_rows.h"
 #include "content/scaling.h"
 #include "frame/button_states.h"
@@ -27,7 +28,9 @@ void MapView::loaded() {
     context_.audio->streamMusic("music_maploop");
     context_.resetting = false;
     context_.dispatcher->dispatchKeyEvent("map_shown");
-    if (!std::exchange(greeted_, true)) context_.dispatcher->dispatchKeyEvent("show_initial_popups");
+    if (std::exchange(greeted_, true)) return;
+    context_.energyRegenerationModel->updateEnergyRegenTimer();
+    context_.dispatcher->dispatchKeyEvent("show_initial_popups");
 }
 
 void MapView::build() {
