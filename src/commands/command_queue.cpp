@@ -6,6 +6,7 @@
 
 #include "base/encoding.h"
 #include "base/numbers.h"
+#include "commands/server_reply.h"
 #include "frame/system_context.h"
 
 namespace commands {
@@ -150,13 +151,7 @@ base::Value CommandQueue::batchObject(CommandBatch& batch) {
 
 void CommandQueue::answered(CommandBatch& batch, const platform::HttpAnswer& answer) {
     batch.inFlight.reset();
-    base::Value reply;
-    std::string problem = answer.error;
-    if (answer) try {
-            reply = base::parseJson(answer.body);
-        } catch (const base::ParseError& error) {
-            problem = error.what();
-        }
+    const auto [reply, problem] = ServerReply(answer);
     if (reply["data"].isList()) return handleReply(batch, reply);
 
     context_.log->warning(".answered: batch #" + std::to_string(batch.id) + " must leave again: " + problem, name);

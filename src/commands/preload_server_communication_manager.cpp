@@ -5,6 +5,7 @@
 #include "base/encoding.h"
 #include "base/text.h"
 #include "commands/journal.h"
+#include "commands/server_reply.h"
 #include "frame/system_context.h"
 
 namespace commands {
@@ -77,13 +78,7 @@ void PreloadServerCommunicationManager::send() {
 }
 
 void PreloadServerCommunicationManager::answered(const platform::HttpAnswer& answer) {
-    base::Value reply;
-    std::string problem = answer.error;
-    if (answer) try {
-            reply = base::parseJson(answer.body);
-        } catch (const base::ParseError& error) {
-            problem = error.what();
-        }
+    const auto [reply, problem] = ServerReply(answer);
     const bool hasCommand = request_.form.empty();
     const base::Value& status = reply["data"][0]["status"];
     const bool succeeded = hasCommand ? !status.isNone() && status.toInt() == 0 : reply.has("data");
