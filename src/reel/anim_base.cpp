@@ -44,7 +44,8 @@ Anim::Then AnimBase::turn() {
         listener = nullptr;  // it waits for something that has not been done
         return end();
     }
-    const bool again = finished && (repeat >= 0 ? repeat-- > 0 : loop || osc);
+    const bool again = finished && runsAgain();
+    if (again && repeat > 0) --repeat;
     if (again) doLoop();
     if (!finished || again) return block ? Then::hold : Then::next;
     return end();

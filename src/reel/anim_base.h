@@ -51,6 +51,8 @@ protected:
     virtual void waiting() {}              // each frame before `start`
     virtual void swapEnds() {}             // the next run goes back the other way
 
+    // After this run.
+    bool runsAgain() const { return repeat >= 0 ? repeat > 0 : loop || osc; }
     std::int64_t time() const;          // the control's clock, the same for all steps of a frame
     stage::DisplayObject& dob() const;  // the list's display object; throws where there is none
     // For steps that go on for as long as they are told: 0 is for ever.

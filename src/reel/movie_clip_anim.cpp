@@ -63,7 +63,7 @@ bool MovieClipAnim::step() {
         return false;
     }
     if (moving) return false;
-    if (loop || repeat > 0) {
+    if (runsAgain()) {
         inside_.clear();
         show(first_);
     }

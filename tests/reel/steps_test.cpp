@@ -91,6 +91,11 @@ TEST_F(StepTest, ClipsPlayFromLabelToLabel) {
         EXPECT_TRUE(anim->ended());
         EXPECT_EQ(clip->currentFrame(), last);
     }
+    const auto twice = MovieClipAnim::make(*alist, clip, "b", {.loop = true, .repeat = 1});
+    run(2 * 10 * 67 + 100);
+    EXPECT_TRUE(twice->ended());
+    EXPECT_EQ(clip->currentFrame(), 19) << "it stays where it ended";
+
     const auto still = MovieClipAnim::make(*alist, clip, "b", {.loop = true});
     EXPECT_THROW(still->addChildMovieClip(stage::Clip::make(symbol(2))), std::invalid_argument);
     run(10 * 66 + 20);
