@@ -1,6 +1,7 @@
 #include "frame/native_dialog_manager.h"
 
 #include "base/numbers.h"
+#include "frame/system_context.h"
 
 namespace frame {
 namespace {
@@ -15,8 +16,8 @@ const std::pair<std::string_view, platform::Dialog> withoutFile[] = {
 
 void NativeDialogManager::setup(const base::Value& file, std::string_view language) {
     popups_ = file["popups"];
-    language_ = language;
-    if (!popups_.isRecord()) log_.warning(".setup expected 'popups' in json data.", this);
+    setLanguage(language);
+    if (!popups_.isRecord()) context_.log->warning(".setup expected 'popups' in json data.", this);
 }
 
 std::string NativeDialogManager::text(const base::Value& entries) const {
@@ -40,23 +41,34 @@ platform::Dialog NativeDialogManager::dialog(std::string_view name) const {
     return dialog;
 }
 
-void NativeDialogManager::showNativeDialog(std::string_view name, base::Callback<void()> closed,
-                                           std::vector<base::Callback<void()>> others) {
+void NativeDialogManager::showNativeDialog(std::string_view name, Callback closed, std::vector<Callback> others) {
     platform::Dialog box = dialog(name);
     if (box.buttons.empty())
-        return log_.warning(".showNativeDialog popupName '" + std::string(name) + "' does not exist in json data", this);
-    log_.info(".showNativeDialog: " + box.title + ": " + box.text, this);
+        return context_.log->warning(".showNativeDialog popupName '" + std::string(name) + "' does not exist in json data", this);
+    show(std::move(box), std::move(closed), std::move(others));
+}
+
+void NativeDialogManager::showNativeDialogCustom(std::string_view title, std::string_view message, std::string_view close, Callback closed,
+                                                 const std::vector<std::string>& otherButtons, std::vector<Callback> others) {
+    if (!context_.metaData) return context_.log->warning(".showNativeDialogCustom MetaData not ready", this);
+    platform::Dialog box{context_.text(title), context_.text(message), {context_.text(close)}, {}};
+    for (const std::string& button : otherButtons) box.buttons.push_back(context_.text(button));
+    show(std::move(box), std::move(closed), std::move(others));
+}
+
+void NativeDialogManager::show(platform::Dialog box, Callback closed, std::vector<Callback> others) {
+    context_.log->info(".showNativeDialog: " + box.title + ": " + box.text, this);
     box.answered = [closed = std::move(closed), others = std::move(others)](int button) {
         const auto index = static_cast<std::size_t>(button);
-        const base::Callback<void()> answer = index == 0 ? closed : index <= others.size() ? others[index - 1] : base::Callback<void()>();
+        const Callback answer = index == 0 ? closed : index <= others.size() ? others[index - 1] : Callback();
         if (answer) answer();
     };
     shown_.push_back(box.answered);
-    dialogs_.show(std::move(box));
+    context_.platform->dialogs->show(std::move(box));
 }
 
 NativeDialogManager::~NativeDialogManager() {
-    for (const auto& answered : shown_) dialogs_.withdraw(answered);
+    for (const auto& answered : shown_) context_.platform->dialogs->withdraw(answered);
 }
 
 }  // namespace frame

@@ -14,6 +14,7 @@
 #include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
 #include "base/text.h"
+#include "commands/authentication_manager.h"
 #include "commands/server_clock.h"
 #include "content/meta_data.h"
 #include "frame/clock.h"
@@ -42,7 +43,7 @@ SystemContext::SystemContext(platform::Platform& system) {
     log = own(std::make_unique<Log>(system, longestConsoleText, "Zestoria"));
     dispatcher = own(std::make_unique<KeyDispatcher>());
     mobileContext = own(std::make_unique<MobileContext>());
-    mobileContext->nativeDialogManager = own(std::make_unique<NativeDialogManager>(*system.dialogs, *log));
+    mobileContext->nativeDialogManager = own(std::make_unique<NativeDialogManager>(*this));
     connectionTester = own(std::make_unique<WebConnectionTester>(*this));
     startupTasks = TaskSequence::make();
 
@@ -127,6 +128,8 @@ std::string SystemContext::getReelPath(std::string_view name) const {
     }
     return urlPrefix + "reel/" + std::string(name) + ".xml";
 }
+
+void SystemContext::savePreviousGPGSLoggedIn(bool loggedIn) { mobileContext->authenticationManager->setPreviousLoggedInGPGS(loggedIn); }
 
 void SystemContext::refreshApp(bool relogin, base::Callback<void()> finished) {
     if (finished) refreshCallbacks_.push_back(std::move(finished));

@@ -154,6 +154,7 @@ public:
     int loadPercent = 0;
     static constexpr int dayInSeconds = 86400;
     bool isPlayerAgeQualified() const { return true; }
+    void savePreviousGPGSLoggedIn(bool loggedIn);  // the next run knows it, too
 
     base::Value loaderInfo = base::Value::record();  // "config-app.json"
     base::Value parameters = base::Value::record();  // the start parameters: the same record as "parameters" of `loaderInfo`

@@ -16,6 +16,7 @@ struct AppStore {
 };
 
 namespace AppStoreConsts {
+inline constexpr const char* APP_STORE = "appStore";  // reserved
 inline const AppStore iTunes{"i", "apple", "ios", "i", "i", "ios"};
 inline const AppStore googlePlay{"gp", "googleV3", "gp", "a", "a", "android"};
 inline const AppStore amazon{"am", "amazon", "amz", "z", "z", "amazon"};

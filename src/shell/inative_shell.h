@@ -59,6 +59,9 @@ public:
 
     // Boxes over everything else, with the words of "native_dialog.json". The first button is the plain way out.
     virtual void showNativeDialog(std::string_view name, Done closed = {}, std::vector<Done> others = {}) = 0;
+    // Or with texts of the content, by their keys.
+    virtual void showNativeDialogCustom(std::string_view title, std::string_view message, std::string_view close, Done closed = {},
+                                        const std::vector<std::string>& otherButtons = {}, std::vector<Done> others = {}) = 0;
     virtual void copyStringToClipBoard(std::string_view) {}
 
     // Store

@@ -30,6 +30,12 @@ void NativeShell::showNativeDialog(std::string_view name, Done closed, std::vect
     context_.mobileContext->nativeDialogManager->showNativeDialog(name, std::move(closed), std::move(others));
 }
 
+void NativeShell::showNativeDialogCustom(std::string_view title, std::string_view message, std::string_view close, Done closed,
+                                         const std::vector<std::string>& otherButtons, std::vector<Done> others) {
+    context_.mobileContext->nativeDialogManager->showNativeDialogCustom(title, message, close, std::move(closed), otherButtons,
+                                                                        std::move(others));
+}
+
 bool NativeShell::facebookConnected() const { return !context_.mobileVersion; }
 
 void NativeShell::onDeactivate() {

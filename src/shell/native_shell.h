@@ -19,6 +19,8 @@ public:
 
     void initialize() override;
     void showNativeDialog(std::string_view name, Done closed = {}, std::vector<Done> others = {}) override;
+    void showNativeDialogCustom(std::string_view title, std::string_view message, std::string_view close, Done closed = {},
+                                const std::vector<std::string>& otherButtons = {}, std::vector<Done> others = {}) override;
     bool facebookConnected() const override;
 
     // Compares by numbers, part by part, as far as the first version goes; gives the first one when they are equal.

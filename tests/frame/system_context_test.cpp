@@ -2,6 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include "frame/mobile_context.h"
+#include "frame/native_dialog_manager.h"
+#include "tests/frame/fixtures.h"
+
 namespace frame {
 namespace {
 
@@ -23,6 +27,25 @@ TEST_F(SystemContextTest, ARefreshTellsEverybodyWhoAskedForIt) {
     context.refreshFinish();
     context.refreshFinish();
     EXPECT_EQ(heard, "refresh refresh a refresh b later ");
+}
+
+TEST_F(SystemContextTest, DialogsHaveTextsOfTheContent) {
+    const auto show = [&] {
+        context.mobileContext->nativeDialogManager->showNativeDialogCustom("s_title", "s_message", "s_no", [&] { heard += "no "; },
+                                                                           {"s_yes", "s_later"}, {[&] { heard += "yes "; }});
+    };
+    show();
+    EXPECT_FALSE(platform->dialogs->current()) << "there is no content yet";
+    content::MetaData content(*context.log);
+    readStrings(content, {{"s_title", "Leave?"}, {"s_yes", "Yes"}, {"s_no", "No"}, {"s_later", "Later"}});
+    context.metaData = &content;
+    for (const char* button : {"Yes", "Later", "No"}) {
+        show();
+        EXPECT_EQ(platform->dialogs->current()->title, "Leave?");
+        EXPECT_TRUE(platform->dialogs->press(button));
+        platform->step(20);
+    }
+    EXPECT_EQ(heard, "yes no ");
 }
 
 TEST_F(SystemContextTest, ScriptsStayInTheirFolder) {
