@@ -54,11 +54,13 @@ void ControlHarness::removeKeyListener(std::string_view key, const KeyDispatcher
         [&](const KeyBinding& binding) { return binding.key == key && binding.listener == listener && binding.bus == bus; });
 }
 
-void ControlHarness::addChild(const std::shared_ptr<stage::DisplayObject>& child, stage::Container* container) {
+std::shared_ptr<stage::DisplayObject> ControlHarness::addChild(std::shared_ptr<stage::DisplayObject> child, stage::Container* container) {
     if (child && container) container->addChild(child);
-    if (!child || !child->parent())
-        return context_.log->error(".addChild: child and child.parent must be non-null -> " + (child ? child->name : ""), this);
-    bindings_.push_back(ChildBinding{child, child->parent()});
+    if (child && child->parent())
+        bindings_.push_back(ChildBinding{child, child->parent()});
+    else
+        context_.log->error(".addChild: child and child.parent must be non-null -> " + (child ? child->name : ""), this);
+    return child;
 }
 
 void ControlHarness::removeChild(const stage::DisplayObject& child) {

@@ -33,8 +33,8 @@ public:
     // On the bus of the game, or another one that lives longer than the view.
     void addKeyListener(std::string_view key, KeyDispatcher::Listener listener, KeyDispatcher* bus = nullptr);
     void removeKeyListener(std::string_view key, const KeyDispatcher::Listener& listener, KeyDispatcher* bus = nullptr);
-    // A child goes with the view, unless it has another parent by then.
-    void addChild(const std::shared_ptr<stage::DisplayObject>& child, stage::Container* container = nullptr);
+    // A child goes with the view, unless it has another parent by then. Gives the child.
+    std::shared_ptr<stage::DisplayObject> addChild(std::shared_ptr<stage::DisplayObject> child, stage::Container* container = nullptr);
     void removeChild(const stage::DisplayObject& child);
     // A new list on the main animation control. It ends with the view, unless it has found another object by then.
     std::shared_ptr<reel::AnimList> attachAnimList(const std::shared_ptr<stage::DisplayObject>& dob, bool keepAlive = true);

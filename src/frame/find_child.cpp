@@ -14,8 +14,18 @@ void collect(std::string_view name, const stage::Container& container, std::vect
 
 std::vector<stage::DisplayObject*> byNameWithDuplicates(std::string_view name, const stage::Container* container) {
     std::vector<stage::DisplayObject*> found;
-    if (container) collect(name, *container, found);
+    if (container && !name.empty()) collect(name, *container, found);
     return found;
+}
+
+stage::DisplayObject* byId(std::string_view linkageName, const stage::Container* container) {
+    if (!container || linkageName.empty()) return nullptr;
+    for (const auto& child : container->children()) {
+        if (child->linkageName() == linkageName) return child.get();
+        if (const auto* inner = dynamic_cast<const stage::Container*>(child.get()); inner && !inner->isLoader)
+            if (stage::DisplayObject* const found = byId(linkageName, inner)) return found;
+    }
+    return nullptr;
 }
 
 }  // namespace frame::FindChild

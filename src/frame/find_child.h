@@ -32,5 +32,11 @@ inline stage::TextField* byNameAsTextField(std::string_view name, const stage::C
 }
 
 std::vector<stage::DisplayObject*> byNameWithDuplicates(std::string_view name, const stage::Container* container);
+inline std::size_t countDuplicates(std::string_view name, const stage::Container* container) {
+    return byNameWithDuplicates(name, container).size();
+}
+
+// The first clip that was made from this symbol.
+stage::DisplayObject* byId(std::string_view linkageName, const stage::Container* container);
 
 }  // namespace frame::FindChild

@@ -61,4 +61,16 @@ void SubscribableHashtable::setObject(std::string_view key, const base::Value& v
     dispatcher_.dispatchKeyEvent(key, value);
 }
 
+std::int32_t getIntParm(const base::Value& table, std::string_view key, std::int32_t fallback) {
+    return table[key].truthy() ? table[key].toInt() : fallback;
+}
+
+std::string getStringParm(const base::Value& table, std::string_view key, std::string_view fallback) {
+    return table[key].truthy() ? table[key].text() : std::string(fallback);
+}
+
+bool getBooleanParm(const base::Value& table, std::string_view key, bool fallback) {
+    return table[key].isNone() ? fallback : table[key].truthy();
+}
+
 }  // namespace frame

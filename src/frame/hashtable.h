@@ -63,4 +63,9 @@ private:
     KeyDispatcher dispatcher_;
 };
 
+// Settings in a plain record. For numbers and texts 0 and "" count as missing.
+std::int32_t getIntParm(const base::Value& table, std::string_view key, std::int32_t fallback = 0);
+std::string getStringParm(const base::Value& table, std::string_view key, std::string_view fallback = {});
+bool getBooleanParm(const base::Value& table, std::string_view key, bool fallback = false);
+
 }  // namespace frame

@@ -6,6 +6,7 @@
 #include "base/log.h"
 #include "base/numbers.h"
 #include "base/text.h"
+#include "frame/string_utils.h"
 
 namespace frame {
 namespace {
@@ -58,12 +59,16 @@ void Log::info(std::string_view message, const Caller& caller, std::string_view)
     const auto text = format(line);
     if (text && configured_) show(*text);
     if (text && !configured_) early_.push_back(std::move(line));
-    if (text) toFile(*text);
+    if (text) appendMessageToLog(*text);
     if (early_.size() > mostEarlyLines) early_.erase(early_.begin(), early_.end() - keptEarlyLines);
 }
 
 void Log::warning(std::string_view message, const Caller& caller, std::string_view) { urgent("! " + std::string(message), caller); }
 void Log::error(std::string_view message, const Caller& caller, std::string_view) { urgent("!!! " + std::string(message), caller); }
+
+void Log::handleError(const std::exception& problem) {
+    error(std::string(".handleError: ") + problem.what() + "  " + StringUtils::getStackTrace(), this);
+}
 
 // What goes wrong before the console is there may be the last thing that is said: the developer sees it at once.
 void Log::urgent(const std::string& message, const Caller& caller) {
@@ -96,7 +101,7 @@ void Log::show(const std::string& line) {
 }
 
 // A line goes out at once when nothing was written lately; the others wait and go out together.
-void Log::toFile(std::string_view line) {
+void Log::appendMessageToLog(std::string_view line) {
     if (!fileOpen_) return;
     pending_ += line;
     pending_ += '\n';

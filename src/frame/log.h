@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <exception>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -31,6 +32,8 @@ public:
     void info(std::string_view message, const Caller& caller = {}, std::string_view tag = {}) override;
     void warning(std::string_view message, const Caller& caller = {}, std::string_view tag = {}) override;
     void error(std::string_view message, const Caller& caller = {}, std::string_view tag = {}) override;
+    void handleError(const std::exception& error);   // with the place that reports it
+    void appendMessageToLog(std::string_view line);  // only to the file, as it is
 
     std::string logFilter;                                 // hides ordinary lines without this text
     std::function<void(std::string_view line)> developer;  // sees every line as well: standard error, a test
@@ -44,7 +47,6 @@ private:
     std::optional<std::string> format(const Line& line) const;  // none when the filter hides it
     void show(const std::string& line);
     void urgent(const std::string& message, const Caller& caller);
-    void toFile(std::string_view line);
     void write();
     void writeEnded();
 

@@ -1,16 +1,13 @@
 #include "frame/number_utils.h"
 
-#include <cmath>
-#include <numbers>
-
 #include "base/numbers.h"
+#include "base/text.h"
 #include "frame/find_child.h"
 #include "frame/string_utils.h"
 
 namespace frame::NumberUtils {
 namespace {
 
-constexpr double degreesInRadian = 180 / std::numbers::pi;
 constexpr std::int64_t dayLength = 86400000;
 
 stage::Clip* digitClip(stage::Container* parent, std::string_view prefix, std::size_t place) {
@@ -19,9 +16,25 @@ stage::Clip* digitClip(stage::Container* parent, std::string_view prefix, std::s
 
 }  // namespace
 
-double getAngle(stage::Point to, stage::Point from) { return std::atan2(to.y - from.y, to.x - from.x) * degreesInRadian; }
-double calcX(double distance, double degrees) { return std::cos(degrees / degreesInRadian) * distance; }
-double calcY(double distance, double degrees) { return std::sin(degrees / degreesInRadian) * distance; }
+int parseInteger(std::string_view text) {
+    const double number = base::leadingInteger(text);
+    return number == base::toInt32(number) ? base::toInt32(number) : -1;
+}
+
+int fetchInt(const base::Value& list, std::size_t index, int fallback) {
+    return list.isList() ? base::parseInt(list[index].text()) : fallback;
+}
+
+std::string toCommaSeparatedString(std::int64_t number) {
+    std::string text = base::numberToText(number);
+    const std::size_t first = number < 0 ? 1 : 0;
+    for (std::size_t at = text.size(); at > first + 3;) text.insert(at -= 3, ",");
+    return text;
+}
+
+std::string randomSet(base::Random& random, std::string_view set) {
+    return set.size() < 2 ? "" : randomElement(random, base::split(set.substr(1, set.size() - 2), ","));
+}
 
 std::string dateStamp(const base::Date& date) {
     return base::numberToText(std::int64_t{date.year}) + StringUtils::leadingZero(date.month, 2) + StringUtils::leadingZero(date.day, 2);

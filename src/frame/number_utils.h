@@ -1,19 +1,37 @@
 #pragma once
+#include <cmath>
 #include <cstdint>
-#include <optional>
+#include <numbers>
 #include <string>
 #include <string_view>
 
+#include "base/random.h"
 #include "base/time_source.h"
+#include "base/value.h"
 #include "stage/container.h"
 
 // Numbers, dates and places as content writes them and art shows them; see base/numbers.h for the conversions.
 namespace frame::NumberUtils {
 
 // Degrees, clockwise from the right, as everything on the stage.
-double getAngle(stage::Point to, stage::Point from);
-double calcX(double distance, double degrees);
-double calcY(double distance, double degrees);
+inline constexpr double DEG_TO_RAD = std::numbers::pi / 180, RAD_TO_DEG = 180 / std::numbers::pi;
+constexpr double deg2rad(double degrees) { return degrees * DEG_TO_RAD; }
+constexpr double rad2deg(double radians) { return radians * RAD_TO_DEG; }
+inline double getAngle(stage::Point to, stage::Point from) { return rad2deg(std::atan2(to.y - from.y, to.x - from.x)); }
+inline double calcX(double distance, double degrees) { return std::cos(deg2rad(degrees)) * distance; }
+inline double calcY(double distance, double degrees) { return std::sin(deg2rad(degrees)) * distance; }
+inline double calcDist(stage::Point a, stage::Point b) { return std::hypot(a.x - b.x, a.y - b.y); }
+
+int parseInteger(std::string_view text);                                     // -1 where there is none, or a larger one than fits
+int fetchInt(const base::Value& list, std::size_t index, int fallback = 0);  // the fallback only where there is no list
+std::string toCommaSeparatedString(std::int64_t number);                     // 1,234,567, in every language
+
+// One of several, all as likely. Numbers are drawn with `random.between`.
+template <class T>
+T randomElement(base::Random& random, const std::vector<T>& list) {
+    return list.empty() ? T() : list[random.index(list.size())];
+}
+std::string randomSet(base::Random& random, std::string_view set);  // "[a,b,c]"
 
 std::string dateStamp(const base::Date& date);  // "20130730": what can be had once a day is remembered with it
 int dayOfYear(const base::Date& date);          // from 1

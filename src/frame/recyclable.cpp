@@ -3,13 +3,32 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <utility>
+
+#include "assets/simple_assets.h"
+#include "game/corvane_context.h"
+#include "reel/anim_list.h"
 
 namespace frame {
+namespace {
+
+template <class T>
+std::shared_ptr<T> scaled(const game::CorvaneContext& context, std::shared_ptr<T> object) {
+    object->scaleX = object->scaleY = 1 / context.artAssetScaleFactor;
+    return object;
+}
+
+}  // namespace
 
 std::shared_ptr<stage::Container> RecyclableSprite::make(stage::Container* layer, std::string_view name) {
     auto sprite = stage::Container::make(name);
     if (layer) layer->addChild(sprite);
     return sprite;
+}
+
+std::shared_ptr<stage::Container> RecyclableSprite::makeScaled(const game::CorvaneContext& context, stage::Container* layer,
+                                                               std::string_view name) {
+    return scaled(context, make(layer, name));
 }
 
 std::shared_ptr<stage::Container> RecyclableSprite::addAnchor(const std::shared_ptr<stage::DisplayObject>& object) {
@@ -36,6 +55,11 @@ std::shared_ptr<RecyclableBitmap> RecyclableBitmap::make(std::string_view imageK
     if (store && !imageKey.empty()) bitmap->picture = store->getBitmapData(imageKey);
     if (layer) layer->addChild(bitmap);
     return bitmap;
+}
+
+std::shared_ptr<RecyclableBitmap> RecyclableBitmap::makeScaled(const game::CorvaneContext& context, std::string_view imageKey,
+                                                               stage::Container* layer, std::string_view name, bool disposeBMPData) {
+    return scaled(context, make(imageKey, layer, context.assetHash, name, disposeBMPData));
 }
 
 RecyclableBitmap::~RecyclableBitmap() {
@@ -76,6 +100,21 @@ stage::Argb RecyclableHSB::convertHSBtoRGB(double hue, double saturation, double
         return static_cast<stage::Argb>((brightness - brightness * saturation * std::clamp(std::min(at, 4 - at), 0.0, 1.0)) * 255);
     };
     return channel(5) << 16 | channel(3) << 8 | channel(1);
+}
+
+std::shared_ptr<reel::AnimList> RecycleRef::setAnimList(std::shared_ptr<reel::AnimList> list) {
+    list_ = list;
+    return list;
+}
+
+std::shared_ptr<reel::AnimList> RecycleRef::getAnimList() const {
+    const auto list = list_.lock();
+    return list && !list->ended() ? list : nullptr;
+}
+
+void RecycleRef::destroyAnimList() {
+    if (const auto list = getAnimList()) list->destroy(this);
+    list_.reset();
 }
 
 }  // namespace frame

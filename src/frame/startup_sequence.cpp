@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "frame/client_version.h"
 #include "frame/mobile_context.h"
 #include "frame/native_dialog_manager.h"
 #include "frame/system_context.h"
@@ -122,6 +123,7 @@ void StartupSequence::logVersion() const {
                                            {"asset version = ", "buildAssetsDistroVersion"},
                                            {"server version = ", "buildServerDistroVersion"}})
         context_.log->info(words + context_.parameters[parameter].text());
+    for (const char* stamp : {ClientVersion::DATE_TIME, ClientVersion::GIT_VERSION, ClientVersion::SVN_VERSION}) context_.log->info(stamp);
 }
 
 }  // namespace frame

@@ -5,6 +5,7 @@
 
 #include "base/numbers.h"
 #include "commands/server_clock.h"
+#include "frame/string_utils.h"
 #include "frame/system_context.h"
 
 namespace frame::TimerUtil {
@@ -12,12 +13,9 @@ namespace {
 
 constexpr const char *day = "s_day_abbrev", *hour = "s_hour_abbrev", *minute = "s_min_abbrev", *second = "s_sec_abbrev";
 
-struct Parts {
-    std::int64_t days, hours, minutes, seconds;
-};
-Parts partsOf(std::int64_t milliseconds) {
-    const std::int64_t seconds = milliseconds / 1000;
-    return {seconds / 86400, seconds / 3600 % 24, seconds / 60 % 60, seconds % 60};
+using Parts = StringUtils::TimeFields;
+Parts partsUntil(const SystemContext& context, std::int64_t time) {
+    return StringUtils::formatTimeIndividual(getRemainingTime(context, time) / 1000);
 }
 
 std::string words(const SystemContext& context, std::initializer_list<std::pair<std::int64_t, const char*>> amounts) {
@@ -39,18 +37,18 @@ std::string clock(std::int64_t hours, const Parts& parts) {
 std::int64_t getRemainingTime(const SystemContext& context, std::int64_t time) { return time - context.serverClock->curServerTimeMS(); }
 
 std::string calculateRemainingTime(const SystemContext& context, std::int64_t endTime) {
-    const Parts left = partsOf(getRemainingTime(context, endTime));
+    const Parts left = partsUntil(context, endTime);
     return words(context, {{left.days, day}, {left.hours, hour}, {left.minutes, minute}, {left.seconds, second}});
 }
 
 std::string calculateRemainingTimeHMS(const SystemContext& context, std::int64_t endTime) {
-    const Parts left = partsOf(getRemainingTime(context, endTime));
+    const Parts left = partsUntil(context, endTime);
     if (left.days > 0) return calculateRemainingTime(context, endTime);
     return words(context, {{left.hours, hour}, {left.minutes, minute}, {left.seconds, second}});
 }
 
 std::string calculateRemainingTimeDHMS(const SystemContext& context, std::int64_t endTime) {
-    const Parts left = partsOf(getRemainingTime(context, endTime));
+    const Parts left = partsUntil(context, endTime);
     if (left.days > 0) return words(context, {{left.days, day}, {left.hours, hour}, {left.minutes, minute}});
     if (left.hours > 0) return words(context, {{left.hours, hour}, {left.minutes, minute}});
     if (left.minutes > 0) return words(context, {{left.minutes, minute}});
@@ -58,12 +56,12 @@ std::string calculateRemainingTimeDHMS(const SystemContext& context, std::int64_
 }
 
 std::string calculateRemainingTimeHms(const SystemContext& context, std::int64_t endTime) {
-    const Parts left = partsOf(getRemainingTime(context, endTime));
+    const Parts left = partsUntil(context, endTime);
     return clock(left.days * 24 + left.hours, left);
 }
 
 std::string calculateRemainingTimeDayOrHMS(const SystemContext& context, std::int64_t endTime) {
-    const Parts left = partsOf(getRemainingTime(context, endTime));
+    const Parts left = partsUntil(context, endTime);
     if (left.days > 0) return base::numberToText(left.days) + " " + context.text("s_special_land_icon_desc");
     return clock(left.hours, left);
 }

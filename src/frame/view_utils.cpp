@@ -76,6 +76,17 @@ void resizeTextInField(TextField& field, double leastSize) {
     for (double size = field.largestSize() - 1; tooLarge() && size >= leastSize; --size) field.limitSize(size);
 }
 
+void setHtml(stage::Container* clip, std::string_view name, std::string_view html) {
+    if (auto* const field = clip ? clip->child<TextField>(name) : nullptr) field->setHtmlText(html);
+}
+
+void setChildText(stage::Container* clip, std::string_view text, std::string_view name) {
+    TextField* const field = FindChild::byNameAsTextField(name, clip);
+    if (!field) return;
+    field->setText(text);
+    field->visible = true;
+}
+
 DisplayObject* showChild(stage::Container* clip, std::string_view name, bool visible) {
     DisplayObject* const child = FindChild::byName(name, clip);
     if (child) child->visible = visible;
@@ -108,6 +119,17 @@ void recenter(DisplayObject& object) {
     const stage::Rect box = boxOf(object);
     object.x -= box.x + box.width / 2;
     object.y -= box.y + box.height / 2;
+}
+
+void setCenteredText(TextField* field, std::string_view text) {
+    if (!field) return;
+    field->setText(text);
+    recenter(*field);
+}
+
+DisplayObject* getCenteredDisplayObject(std::string_view name, const stage::Container* container) {
+    const stage::Container* const holder = FindChild::byNameAsDisplayObjectContainer(name, container);
+    return holder ? holder->childAt(0) : nullptr;
 }
 
 std::shared_ptr<RecyclableBitmap> replaceImgContainerIcon(stage::Container* holder, std::string_view imageKey, IBitmaps& store,

@@ -13,13 +13,16 @@ namespace frame {
 class SystemContext;
 
 // What popups, screens and the HUD do with the clips of the art libraries. Whatever isn't there is skipped: a clip, a child, a
-// picture. Parts are found by name, see find_child.h; buttons change their looks in button_states.h.
+// picture. Parts are found by name, see find_child.h; buttons change their looks in button_states.h; display_objects.h has what
+// needs no art.
 namespace ViewUtils {
 
 // Puts a text, or the one that the content has for this key ("s_ok"), into the field of this name right in the clip and into its
 // shadow ("txt_title_shadow"). A text that is too long gets smaller letters, which the field keeps.
 void setText(const SystemContext& context, stage::Container* clip, std::string_view name, std::string_view textOrKey);
 void resizeTextInField(stage::TextField& field, double leastSize = 1);
+void setHtml(stage::Container* clip, std::string_view name, std::string_view html);                     // as it is
+void setChildText(stage::Container* clip, std::string_view text, std::string_view name = "textField");  // likewise; shows the field
 
 stage::DisplayObject* showChild(stage::Container* clip, std::string_view name, bool visible);  // gives the child
 
@@ -29,6 +32,8 @@ enum class Row { left, right, centre, topLeft, topRight, topCentre };  // top: a
 void alignObjects(Row row, const stage::DisplayObject* frame, const std::vector<stage::DisplayObject*>& objects, double gap = 0,
                   const std::vector<double>& offsets = {});
 void recenter(stage::DisplayObject& object);  // its middle lies on its parent's origin
+void setCenteredText(stage::TextField* field, std::string_view text);
+stage::DisplayObject* getCenteredDisplayObject(std::string_view name, const stage::Container* container);  // what the named one holds
 
 // Exchanges the icon in a holder ("img_container"). The new one fits into the middle of the room that the art left for the first
 // one; in an empty holder it keeps its size and lies around the origin.

@@ -1,9 +1,16 @@
 #include "frame/weighted_table.h"
 
+#include "base/numbers.h"
+
 namespace frame {
 
 void WeightedTable::addItem(std::string_view id, double weight) {
     if (weight > 0) weights_[id] = weight;
+}
+
+int WeightedTable::getItemWeight(std::string_view id) const {
+    const double* const weight = weights_.find(id);
+    return weight ? base::toInt32(*weight) : 0;
 }
 
 std::string WeightedTable::getRandomItem(base::Random& random) const {

@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
+#include "base/encoding.h"
 #include "commands/server_clock.h"
 #include "frame/geom_utils.h"
+#include "frame/json_util.h"
 #include "frame/locale_consts.h"
 #include "frame/number_formatter.h"
 #include "frame/number_utils.h"
@@ -24,6 +26,55 @@ TEST(Texts, OfNumbersAndTimes) {
     EXPECT_EQ(field->text(), "Grüße...");
     StringUtils::addEllipsis(*field, 1);
     EXPECT_EQ(field->text(), "...") << "it ends";
+}
+
+TEST(Texts, AreChanged) {
+    using namespace StringUtils;
+    const base::Value record = base::Value::record({{"a", "x"}, {"b", base::Value::record({{"c", 1}})}});
+    for (const auto& [made, expected] : {std::pair<std::string, const char*>{replace("aaaa", "aa", "a"), "a"},
+                                         {replace("a.json", ".json", ".gz"), "a.gz"},
+                                         {replace("a", "a", "aa"), "aa"},
+                                         {replace("a", "", "b"), "a"},
+                                         {fixBackslashes("one\\ntwo"), "one\ntwo"},
+                                         {insert("äbc", 1, "x"), "äxbc"},
+                                         {insert("abc", -5, "x"), "xabc"},
+                                         {insert("abc", 7, "x"), "abcx"},
+                                         {removeAllWhitespace(" a\tb\r\n"), "ab"},
+                                         {removeQuotes("\"ä\""), "ä"},
+                                         {removeQuotes("\""), ""},
+                                         {leadingSpaces("7", 3), "  7"},
+                                         {arrayToString(base::Value::list({1, "b", true}), "-"), "1-b-true"},
+                                         {JSONobjectToString(record), R"({"a":"x","b":"{"c":"{}"}"})"},
+                                         {NumberUtils::toCommaSeparatedString(1234567), "1,234,567"},
+                                         {NumberUtils::toCommaSeparatedString(-123), "-123"}})
+        EXPECT_EQ(made, expected);
+}
+
+TEST(Numbers, AreReadFromTexts) {
+    for (const auto& [text, number] : {std::pair{" 12abc", 12}, {"0x1f", 31}, {"", -1}, {"abc", -1}, {"2147483648", -1}, {"-7", -7}})
+        EXPECT_EQ(NumberUtils::parseInteger(text), number) << text;
+    EXPECT_EQ(NumberUtils::fetchInt(base::Value::list({"5"}), 0, 9), 5);
+    EXPECT_EQ(NumberUtils::fetchInt(base::Value::list({"5"}), 1, 9), 0);
+    EXPECT_EQ(NumberUtils::fetchInt({}, 0, 9), 9);
+    base::Random random(1);
+    std::string drawn;
+    for (int i = 0; i < 100; ++i) drawn += NumberUtils::randomSet(random, "[a,b,c]");
+    EXPECT_EQ(drawn.find_first_not_of("abc"), std::string::npos);
+    for (const char letter : {'a', 'b', 'c'}) EXPECT_NE(drawn.find(letter), std::string::npos);
+    EXPECT_EQ(NumberUtils::randomSet(random, "[]"), "");
+}
+
+TEST(Json, BecomesAStruct) {
+    struct Friend {
+        std::string name;
+        int level = 0;
+    };
+    const auto read = [](const char* json) {
+        return JSONUtil::convert<Friend>(base::parseJson(json), {{"name", &Friend::name}, {"level", &Friend::level}});
+    };
+    EXPECT_EQ(read(R"({"level": "12", "name": 7})").level, 12);
+    EXPECT_EQ(read(R"({"level": "12", "name": 7})").name, "7");
+    EXPECT_THROW(read(R"({"age": 1})"), std::invalid_argument);
 }
 
 TEST(Dates, AreReadAndStamped) {
@@ -51,7 +102,12 @@ TEST(Places, AreReadAndMeasured) {
                                              {{5, -5}, {5, 20}, none},
                                              {{0, 5}, {10, -5}, none},
                                              {{0, 20}, {20, 20}, none}})
-        EXPECT_EQ(GeomUtils::rayBoxIntersect(from, to, {10, 10}, {5, 0}).value_or(none), crossing);
+        EXPECT_EQ(GeomUtils::rayBoxIntersect(from, to, {10, 10}, {5, 0})[0].value_or(none), crossing);
+    EXPECT_EQ(GeomUtils::rayBoxIntersect({7, 20}, {7, -20}, {10, 10}, {5, 0})[1], (stage::Point{7, 10}));
+    EXPECT_EQ(GeomUtils::rayBoxIntersect2({0, 5}, {20, 5}, {10, 10}, {5, 0}), (std::vector<stage::Point>{{10, 5}, {5, 5}}));
+    EXPECT_EQ(GeomUtils::rayRayIntersect({0, 0}, {4, 4}, {4, 4}, {8, 0}), (stage::Point{4, 4}));
+    EXPECT_EQ(GeomUtils::rayRayIntersect({0, 0}, {4, 4}, {2, 2}, {8, 8}), std::nullopt);
+    EXPECT_EQ(GeomUtils::rayRayIntersect({0, 0}, {1, 1}, {4, 4}, {8, 0}), std::nullopt);
 }
 
 TEST(WeightedTable, DrawsByWeight) {

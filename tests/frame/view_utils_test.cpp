@@ -9,6 +9,7 @@
 #include "base/text.h"
 #include "frame/button_states.h"
 #include "frame/control_harness.h"
+#include "frame/display_objects.h"
 #include "frame/find_child.h"
 #include "frame/fly_text_util.h"
 #include "frame/hashtable.h"
@@ -17,6 +18,7 @@
 #include "reel/anim_control.h"
 #include "reel/tweens.h"
 #include "stage/library.h"
+#include "stage/painter.h"
 #include "tests/frame/fixtures.h"
 
 namespace frame {
@@ -64,7 +66,8 @@ TEST_F(ViewTest, FindsChildrenByName) {
     last->addChild(field("deep", 10, "text"));
     EXPECT_EQ(FindChild::byName<TextField>("deep", clip.get())->text(), "text");
     EXPECT_EQ(FindChild::byNameAsTextField("deep", clip.get()), nullptr);
-    EXPECT_EQ(FindChild::byNameWithDuplicates("deep", clip.get()).size(), 2u);
+    EXPECT_EQ(FindChild::countDuplicates("deep", clip.get()), 2u);
+    EXPECT_EQ(FindChild::countDuplicates("", clip.get()), 0u);
 }
 
 TEST_F(ViewTest, PutsTextsIntoFieldsAndTheirShadows) {
@@ -88,6 +91,50 @@ TEST_F(ViewTest, PutsTextsIntoFieldsAndTheirShadows) {
     EXPECT_GE(small, 1);
     ViewUtils::setText(context, clip.get(), "txt", "short");
     EXPECT_EQ(clip->child<TextField>("txt")->largestSize(), small) << "a counter doesn't change its size with each step";
+}
+
+TEST_F(ViewTest, PlacesAndDescribesObjects) {
+    const auto plate = box("plate", 7, 40, 20);
+    const auto words = field("txt", 30, "Hello");
+    clip->addChild(plate);
+    const auto centerer = ViewUtils::makeCenteringSprite(plate);
+    EXPECT_EQ(centerer->parent(), clip.get());
+    EXPECT_EQ(plate->x, -20);
+    EXPECT_EQ(plate->y, -10);
+    clip->addChild(words);
+    ViewUtils::moveToFront(*clip, centerer.get());
+    EXPECT_EQ(clip->childAt(1), centerer.get());
+    ViewUtils::moveToFront(*clip, plate.get());
+    EXPECT_EQ(plate->parent(), centerer.get()) << "it is no child of this one";
+
+    ViewUtils::toggleVisible(centerer.get());
+    const std::string text = "  txt TextField 0,0 30x40 alpha=1 scaleX=1 scaleY=1 visible  mouseEnabled=false text=Hello\n";
+    EXPECT_EQ(ViewUtils::logAllChildren(clip.get(), true), ViewUtils::describe(clip.get()) + "\n" + text);
+    EXPECT_EQ(ViewUtils::logAllChildren(clip.get()),
+              ViewUtils::describe(clip.get()) + "\n" + text + ViewUtils::logAllChildren(centerer.get(), false, 2));
+    EXPECT_NE(ViewUtils::describe(centerer.get()).find(" not visible "), std::string::npos);
+
+    ViewUtils::removeAllChildren(*clip);
+    EXPECT_FALSE(plate->parent() || words->parent());
+}
+
+TEST_F(ViewTest, DrawsPicturesInAnySize) {
+    stage::Pixels source(4, 2);
+    source.fill({2, 0, 2, 2}, 0xffff0000);
+    const auto part = ViewUtils::copyBitmapData(source, {1, 0, 2, 1});
+    EXPECT_EQ(part->get(0, 0), 0u);
+    EXPECT_EQ(part->get(1, 0), 0xffff0000);
+    EXPECT_EQ(ViewUtils::copyBitmapData(source, {0, 0, 0.5, 1}), nullptr);
+
+    const auto canvas = Container::make();
+    ViewUtils::drawScaledBitmap(stage::Picture::whole(part), *canvas, {10, 10, 20, 20});
+    stage::Pixels drawn(40, 40), copied(40, 40);
+    stage::drawInto(drawn, *canvas);
+    ViewUtils::copyScaleClip(source, {1, 0, 2, 1}, copied, {10, 10, 20, 20});
+    for (const stage::Pixels* pixels : {&drawn, &copied}) {
+        EXPECT_EQ(pixels->get(28, 28), 0xffff0000);
+        for (const auto& [x, y] : {std::pair{11, 20}, {9, 20}, {31, 20}, {28, 9}, {28, 31}}) EXPECT_EQ(pixels->get(x, y), 0u) << x;
+    }
 }
 
 TEST_F(ViewTest, SmallerLettersKeepTheirColours) {
@@ -221,6 +268,9 @@ TEST_F(ViewTest, AHarnessReleasesAllThatItHasHookedUp) {
         harness.reset();  // a view closes itself
     });
     const auto list = harness->attachAnimList(child);
+    RecycleRef ref;
+    ref.setAnimList(list);
+    EXPECT_EQ(ref.getAnimList(), list);
     harness->destroyListener = [&] { heard += "end " + std::to_string(clip->childCount()) + " "; };
     context.hudLayer->addChild(moved);
 
@@ -232,6 +282,7 @@ TEST_F(ViewTest, AHarnessReleasesAllThatItHasHookedUp) {
     EXPECT_EQ(clip->childCount(), 0u);
     EXPECT_EQ(moved->parent(), context.hudLayer.get());
     EXPECT_TRUE(list->ended());
+    EXPECT_EQ(ref.getAnimList(), nullptr);
 }
 
 TEST_F(ViewTest, AHarnessPausesTheHintOfAButton) {
