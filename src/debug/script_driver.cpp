@@ -51,7 +51,7 @@ const std::map<std::string, ScriptDriver::Verb, std::less<>>& ScriptDriver::verb
         {"wait", {&ScriptDriver::wait, 1, 2}},     {"tap", {&ScriptDriver::tap, 1, 1}},   {"tapat", {&ScriptDriver::tapat, 2, 2}},
         {"drag", {&ScriptDriver::drag, 4, 4}},     {"key", {&ScriptDriver::key, 1, 1}},   {"type", {&ScriptDriver::type, 1, 99}},
         {"shot", {&ScriptDriver::shot, 1, 1}},     {"tree", {&ScriptDriver::tree, 0, 1}}, {"expect", {&ScriptDriver::expect, 3, 99}},
-        {"dialog", {&ScriptDriver::dialog, 1, 9}}, {"quit", {&ScriptDriver::quit, 0, 0}},
+        {"dialog", {&ScriptDriver::dialog, 1, 9}}, {"quit", {&ScriptDriver::quit, 0, 0}}, {"wheel", {&ScriptDriver::wheel, 3, 3}},
     };
     return table;
 }
@@ -149,6 +149,11 @@ ScriptDriver::Result ScriptDriver::drag(const std::vector<std::string>& words) {
     platform_.stage->pointerMoved(here);
     if (step_++ < frames) return Result::goesOn;
     platform_.stage->pointerReleased(to);
+    return Result::done;
+}
+
+ScriptDriver::Result ScriptDriver::wheel(const std::vector<std::string>& words) {
+    platform_.stage->wheelTurned(pointOf(words, 1), base::parseInt(words[3]) * platform::linesPerNotch);
     return Result::done;
 }
 

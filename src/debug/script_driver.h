@@ -19,6 +19,7 @@ namespace debug {
 //                        it may take three seconds to appear
 //   tapat X Y            in units of the stage
 //   drag X Y X2 Y2
+//   wheel X Y NOTCHES    of the mouse wheel; below 0 it turns down
 //   key K                escape, enter, back, left, … or a character
 //   type TEXT
 //   shot FILE.png
@@ -57,6 +58,7 @@ private:
     Result tap(const std::vector<std::string>& words);
     Result tapat(const std::vector<std::string>& words);
     Result drag(const std::vector<std::string>& words);
+    Result wheel(const std::vector<std::string>& words);
     Result key(const std::vector<std::string>& words);
     Result type(const std::vector<std::string>& words);
     Result shot(const std::vector<std::string>& words);

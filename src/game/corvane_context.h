@@ -136,10 +136,12 @@ public:
     bool metaDataReady = false, popupsReady = false;
     bool firstTime = true;  // until the first start has come to its end
     bool idle = false;
-    double artAssetScaleFactor = 1;   // of the map's art
-    std::int64_t dateOffset = 0;      // milliseconds that the console adds to the server's time
-    bool isAutoPlayEnabled = false;   // the console lets the game play by itself,
-    bool isAutoClickEnabled = false;  // and press the default buttons of popups
+    bool isDeviceLowEnd = false;            // popups come and go at once
+    double lastClickX = 0, lastClickY = 0;  // where the button stands that was tapped last in a popup
+    double artAssetScaleFactor = 1;         // of the map's art
+    std::int64_t dateOffset = 0;            // milliseconds that the console adds to the server's time
+    bool isAutoPlayEnabled = false;         // the console lets the game play by itself,
+    bool isAutoClickEnabled = false;        // and press the default buttons of popups
 
     // Who sees what. Each refusal of an ad is written into the log.
     bool areAdsEnabled() const;        // between levels

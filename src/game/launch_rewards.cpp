@@ -94,7 +94,6 @@ void giveLaunchRewards(CorvaneContext& context, base::Callback<void()> goOn) {
     }
     if (reward.quantity == 0) return goOn();
     screens::PopupVobiSplashPage::show(context, reward.picture, reward.quantity, goOn);
-    if (!screens::PopupVobiSplashPage::getInstance(context).isOpen()) goOn();  // its art is missing
 }
 
 }  // namespace game

@@ -19,8 +19,6 @@ struct Closer {
 template <class T>
 using Held = std::unique_ptr<T, Closer>;
 
-constexpr int linesPerNotch = 3;  // of the mouse wheel
-
 [[noreturn]] void refuse(const std::string& sentence) { throw std::runtime_error(sentence); }
 
 // Begins and ends SDL's part in it.

@@ -6,6 +6,8 @@
 
 namespace platform {
 
+inline constexpr int linesPerNotch = 3;  // of the mouse wheel
+
 // The stage in a window. What people do to it becomes events of the stage; a dialog takes them as long as it shows.
 class Window {
 public:

@@ -7,6 +7,7 @@ namespace screens {
 struct Insets {
     double left = 0, right = 0, top = 0, bottom = 0;
     void setAll(double value) { left = right = top = bottom = value; }
+    friend bool operator==(const Insets&, const Insets&) = default;
 };
 using Margins = Insets;  // counts in widths and heights of what has them: 0.1 is a tenth
 using Padding = Insets;  // counts in units
@@ -15,6 +16,7 @@ using Padding = Insets;  // counts in units
 namespace Align {
 enum Flags : unsigned {
     NONE = 0,
+    AUTO = 1,  // the same
     LEFT = 2,
     RIGHT = 4,
     TOP = 8,

@@ -1,24 +1,37 @@
 #include "screens/button_effects.h"
 
+#include <cmath>
+
 #include "assets/simple_assets.h"
+#include "base/numbers.h"
 #include "frame/find_child.h"
 #include "frame/recyclable.h"
 #include "game/corvane_context.h"
 #include "reel/anim_control.h"
+#include "reel/events.h"
 #include "reel/path.h"
+#include "stage/painter.h"
 
 namespace screens::ButtonEffects {
 namespace {
 
-constexpr const char* effectName = "button effect";
 const std::string sparkleFrame = "anim_btn_sparkle";
 
-void endRunningEffect(const reel::AnimControl& control) {
-    const reel::Anim* const effect = control.findAnimByName(effectName);
-    if (!effect) return;
-    reel::AnimList& list = *effect->alist;
-    list.destroyDob();
-    list.destroy(&control);
+std::shared_ptr<reel::AnimList> makeEffect(const game::CorvaneContext& context, const std::shared_ptr<stage::DisplayObject>& light) {
+    const auto list = context.pauseAnimControl->attachAnimList(light.get(), light);
+    reel::Listen::make(*list, context.systemContext, reel::Listen::TYPE_EVENT, CANCEL_BUTTON_FX, {}, {.killDob = true});
+    return list;
+}
+
+// As much of the button as has colour.
+std::shared_ptr<stage::Bitmap> shapeOf(const stage::Container& button) {
+    const stage::Rect area = button.localBounds();
+    if (area.empty()) return nullptr;
+    const auto pixels = std::make_shared<stage::Pixels>(base::toInt32(std::ceil(area.width)), base::toInt32(std::ceil(area.height)));
+    stage::drawInto(*pixels, button, stage::Matrix::translation(-area.x, -area.y));
+    const auto shape = stage::Bitmap::make(stage::Picture::whole(pixels));
+    shape->name = "bg_mask_dynamic";
+    return shape;
 }
 
 // Glitters from here to there, by the frames of its sheet.
@@ -29,9 +42,7 @@ void sparkle(const game::CorvaneContext& context, stage::Container& popup, stage
     const double middle = star->width() / 2, speed = frames * static_cast<double>(dur) / static_cast<double>(wholeSheet);
     star->x = from.x - middle;
     star->y = from.y - star->height() / 2;
-    const auto path = reel::Path::make(*context.pauseAnimControl->attachAnimList(star.get(), star), {toX - middle, star->y},
-                                       {.dur = dur, .killDob = true});
-    path->name = effectName;
+    const auto path = reel::Path::make(*makeEffect(context, star), {toX - middle, star->y}, {.dur = dur, .killDob = true});
     path->moveListener = [star = star.get(), speed, store = context.assetHash](const reel::Path& move) {
         star->picture = store->getBitmapData(sparkleFrame + std::to_string(static_cast<int>(move.control * speed)));
     };
@@ -39,11 +50,11 @@ void sparkle(const game::CorvaneContext& context, stage::Container& popup, stage
 
 }  // namespace
 
-void makeButtonSparkle(const game::CorvaneContext& context, stage::Clip& button) {
-    if (button.gotoAndPlay("idle")) return;
+void makeButtonSparkle(const game::CorvaneContext& context, stage::Clip& button, bool newEffects) {
+    if (!newEffects && button.gotoAndPlay("idle")) return;
     const stage::DisplayObject* const mask = button.childByName("bg_mask");
     if (!mask || !context.assetHash->has(sparkleFrame + "0")) return;
-    endRunningEffect(*context.pauseAnimControl);
+    context.dispatcher->dispatchKeyEvent(CANCEL_BUTTON_FX);
     stage::Container& popup = *button.parent();  // the button itself must not grow by it
     const stage::Rect area = mask->bounds(popup);
     const double left = area.x + area.width * 0.1, right = area.x + area.width * 0.9;
@@ -51,23 +62,33 @@ void makeButtonSparkle(const game::CorvaneContext& context, stage::Clip& button)
     sparkle(context, popup, {left, area.bottom()}, right, 700, 1500);
 }
 
-void makeButtonRollover(const game::CorvaneContext& context, stage::Clip& button) {
-    if (button.gotoAndPlay("over")) return;
-    stage::DisplayObject* const mask = frame::FindChild::byName("bg_mask", &button);
-    if (!mask || !context.assetHash->has("img_shine")) return;
-    reel::AnimControl& control = *context.pauseAnimControl;
-    endRunningEffect(control);
+void makeButtonRollover(const game::CorvaneContext& context, stage::Container& button, bool newEffects, bool makeMask) {
+    auto* const clip = dynamic_cast<stage::Clip*>(&button);
+    if (!newEffects && clip && clip->gotoAndPlay("over")) return;
+    if (!context.assetHash->has("img_shine")) return;
+    context.dispatcher->dispatchKeyEvent(CANCEL_BUTTON_FX);
+    stage::DisplayObject* const drawn = frame::FindChild::byName("bg_mask", &button);
+    const std::shared_ptr<stage::DisplayObject> mask = drawn ? drawn->shared() : makeMask ? shapeOf(button) : nullptr;
+    if (!mask) return;
+
     // The light passes behind a window, so that the button doesn't grow by what comes and goes.
-    const stage::Rect area = mask->bounds(*mask->parent());
-    const auto window = frame::RecyclableSprite::make(mask->parent(), "img_shine");
+    const stage::Rect area = drawn ? mask->bounds(*mask->parent()) : button.localBounds();
+    const auto window = frame::RecyclableSprite::make(drawn ? mask->parent() : &button, "img_shine");
+    window->x = std::trunc(area.x);
+    window->y = std::trunc(area.y);
+    window->scrollRect = {0, 0, area.width, area.height};
     const auto shine = frame::RecyclableBitmap::make("img_shine", window.get(), context.assetHash);
     shine->scaleX = shine->scaleY = area.height / shine->height();
-    window->x = area.x;
-    window->y = area.y;
-    window->scrollRect = {shine->width(), 0, area.width, area.height};
-    window->setMask(mask->shared());
-    const auto list = control.attachAnimList(window.get(), window);
-    reel::Path::make(*list, {-area.width, 0}, {.dur = 500, .easing = reel::EASE_IN, .killDob = true}, true)->name = effectName;
+    shine->x = -shine->width();
+    if (!drawn) window->addChild(mask);
+    window->setMask(mask);
+    const double way = area.width + shine->width();
+    reel::Path::make(*makeEffect(context, window), {window->x, window->y}, {.dur = 500, .easing = reel::EASE_IN, .killDob = true})
+        ->moveListener = [shine = shine.get(), way](const reel::Path& move) { shine->x = way * move.control - shine->width(); };
+}
+
+void makeButtonRollout(stage::Clip& button, bool newEffects) {
+    if (!newEffects) button.gotoAndPlay("out");
 }
 
 }  // namespace screens::ButtonEffects

@@ -1,5 +1,6 @@
 #include "screens/clip_event_handler.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -24,10 +25,24 @@ namespace {
 
 constexpr std::int64_t betweenTaps = 300, untilBackKey = 500, untilAutoClick = 5000;  // milliseconds
 
+// On slow devices popups come and go at once: movements that are made as long as this lives take no time.
+class Pace {
+public:
+    explicit Pace(const game::CorvaneContext& context) : control_(*context.pauseAnimControl) {
+        if (context.isDeviceLowEnd) control_.durationModifier = 0;
+    }
+    ~Pace() { control_.durationModifier = 1; }
+    Pace(const Pace&) = delete;
+    Pace& operator=(const Pace&) = delete;
+
+private:
+    reel::AnimControl& control_;
+};
+
 }  // namespace
 
 ClipEventHandler::ClipEventHandler(game::CorvaneContext& context, PopupDescription description)
-    : context_(context), description_(std::move(description)), control_(context, *this) {}
+    : description_(std::move(description)), context_(context), control_(context, *this) {}
 ClipEventHandler::~ClipEventHandler() { close(); }
 
 void ClipEventHandler::open() {
@@ -39,8 +54,9 @@ void ClipEventHandler::initClip() {
     const auto harness = context_.systemContext.viewHarness;
     harness_ = harness;
     buttonClickEnabled_ = true;
-    leaving_ = false;
-    const auto art = context_.uiFactory->getMovieClip(description_.clip);
+    leaving_ = pauseBtnAnim_ = false;
+    const auto art =
+        description_.fresh ? context_.uiFactory->getNewMovieClip(description_.clip) : context_.uiFactory->getMovieClip(description_.clip);
     if (!art) return close();
     const bool isNew = std::exchange(clip_, art) != art;
     tabs_.clear();
@@ -56,7 +72,7 @@ void ClipEventHandler::initClip() {
     initEveryTime();
     if (harness_.lock() != harness) return;  // it has closed again
 
-    centre();
+    scaleAndPositionPopup();
     if (description_.slides) slideIn();
     armIdleHint();
     armAutoClick();
@@ -71,14 +87,14 @@ void ClipEventHandler::armIdleHint() {
     };
     const int least = constant("c_idle_btn_min_sec", 3), most = constant("c_idle_btn_max_sec", 6);
     const int drawn = base::toInt32(least + context_.platform->random->next() * (most - least));
-    idleTimer_ = harness_.lock()->activateIdleButtonTimer(idleTimer_, base::on<&ClipEventHandler::giveIdleHint>(this),
+    idleTimer_ = harness_.lock()->activateIdleButtonTimer(idleTimer_, base::on<&ClipEventHandler::handleIdleButtonTimer>(this),
                                                           (drawn > 0 ? drawn : least) * 1000);
 }
 
-void ClipEventHandler::giveIdleHint() {
-    if (context_.nativeShell->game.isTutorialShowing() || context_.viewMaster->mouseOverBtn == defaultButton_) return;
+void ClipEventHandler::handleIdleButtonTimer() {
+    if (pauseBtnAnim_ || context_.nativeShell->game.isTutorialShowing() || context_.viewMaster->mouseOverBtn == defaultButton_) return;
     if (auto* const button = frame::FindChild::byName<stage::Clip>(defaultButton_, clip()))
-        ButtonEffects::makeButtonSparkle(context_, *button);
+        ButtonEffects::makeButtonSparkle(context_, *button, control_.useNewEffects);
 }
 
 // A game that plays by itself finds its way through the popups.
@@ -107,7 +123,7 @@ void ClipEventHandler::closed() {
     removeConnections();
 }
 
-void ClipEventHandler::moveTo(stage::Container& layer) const {
+void ClipEventHandler::addToContainer(stage::Container& layer) const {
     if (const auto harness = harness_.lock()) layer.addChild(harness->topLayer);
 }
 
@@ -116,12 +132,13 @@ void ClipEventHandler::close() {
 }
 
 // The border that the art draws for it lies in the middle of the screen.
-void ClipEventHandler::centre() {
+void ClipEventHandler::scaleAndPositionPopup() {
     clip_->x = clip_->y = 0;
     const stage::DisplayObject* border = frame::FindChild::byName("border", clip());
+    if (!border && movesByFrames()) border = frame::FindChild::byName("popup", clip());
     const stage::Rect box = (border ? border : clip())->bounds(*clipContainer_);
     const stage::Point middle = clipContainer_->toLocal({context_.stage->stageWidth() / 2, context_.stage->stageHeight() / 2});
-    clip_->x = std::trunc(middle.x - box.x - box.width / 2);
+    clip_->x = std::trunc(middle.x - box.x - (box.width - getXOffset()) / 2);
     clip_->y = std::trunc(middle.y - box.y - box.height / 2);
     clip_->alpha = 1;
 }
@@ -129,52 +146,70 @@ void ClipEventHandler::centre() {
 // Popups move also while the game is paused, and one list moves them at a time.
 std::shared_ptr<reel::AnimList> ClipEventHandler::makeSlide() {
     if (slide_) slide_->destroy(this);
-    slide_ = context_.pauseAnimControl->attachAnimList(this, clip_);
+    slide_ = context_.pauseAnimControl->attachAnimList(this, clip_, true);
     if (const auto harness = harness_.lock()) harness->registerAnimList(slide_);
     return slide_;
 }
 
 bool ClipEventHandler::movesByFrames() const { return clip_->hasLabel("in") && clip_->hasLabel("still") && clip_->hasLabel("out"); }
 
-void ClipEventHandler::slideIn() {
+// The parts "mask0", "mask1" and on go along, frame by frame.
+void ClipEventHandler::playFrames(reel::AnimList& list, const char* label, const reel::StepOptions& options) const {
+    const auto play = reel::MovieClipAnim::make(list, clip_, label, options);
+    for (int i = 0;; ++i) {
+        const std::string name = "mask" + std::to_string(i);
+        auto* const mask = frame::FindChild::byName<stage::Clip>(name, clip());
+        if (!mask) return;
+        if (mask->totalFrames() == clip_->totalFrames())
+            play->addChildMovieClip(std::static_pointer_cast<stage::Clip>(mask->shared()));
+        else
+            context_.log->warning(".playFrames: " + name + " is not as long as " + description_.clip, this);
+    }
+}
+
+std::shared_ptr<reel::AnimList> ClipEventHandler::slideIn(std::int64_t fadeDuration) {
     const auto list = makeSlide();
     if (movesByFrames()) {
-        reel::MovieClipAnim::make(*list, clip_, "in", {.block = true});
-        reel::MovieClipAnim::make(*list, clip_, "still", {.loop = true});
-        return;
+        playFrames(*list, "in", {.block = true});
+        playFrames(*list, "still", {.loop = true});
+        clip_->gotoAndStop("in");
+        return list;
     }
+    const Pace pace(context_);
     const double x = clip_->x, y = clip_->y;
     clip_->y -= clip_->height();
     clip_->alpha = 0;
-    reel::Fade::make(*list, 0, 1, {.dur = 200});
+    reel::Fade::make(*list, 0, 1, {.dur = fadeDuration});
     const struct {
         double below;
         std::int64_t dur;
     } bounces[] = {{0, 250}, {10, 100}, {0, 100}, {5, 100}};
     for (const auto& bounce : bounces) reel::Path::make(*list, {x, y + bounce.below}, {.dur = bounce.dur, .block = true});
+    return list;
 }
 
-void ClipEventHandler::slideOut() {
+std::shared_ptr<reel::AnimList> ClipEventHandler::slideOut() {
     buttonClickEnabled_ = false;
     enableClicks_.stop();
-    if (std::exchange(leaving_, true)) return;
+    if (std::exchange(leaving_, true)) return slide_;
     const auto list = makeSlide();
     if (movesByFrames()) {
-        reel::MovieClipAnim::make(*list, clip_, "out", {.block = true});
-    } else {
-        harness_.lock()->makeCloseSound = false;  // it is heard while the popup still leaves
-        context_.clock->schedule([audio = context_.audio] { audio->play("snd_popup_dismissed"); }, 250);
-        reel::Fade::make(*list, 1, 0, {.wait = 300, .dur = 200});
-        reel::Path::make(*list, {clip_->x, clip_->y + 10}, {.dur = 150, .easing = reel::EASE_OUT, .block = true});
-        reel::Path::make(*list, {clip_->x, -clip_->height() - 100}, {.dur = 400, .easing = reel::EASE_IN, .block = true});
+        playFrames(*list, "out", {.block = true});
+        return list;
     }
-    reel::TaskAnim::make(*list)->addTask(base::on<&ClipEventHandler::close>(this));
+    if (const auto harness = harness_.lock()) harness->makeCloseSound = false;  // it is heard while the popup still leaves
+    context_.clock->schedule([audio = context_.audio] { audio->play("snd_popup_dismissed"); }, 250);
+    const Pace pace(context_);
+    reel::Fade::make(*list, 1, 0, {.wait = 300, .dur = 200});
+    reel::Path::make(*list, {clip_->x, clip_->y + 10}, {.dur = 150, .easing = reel::EASE_OUT, .block = true});
+    reel::Path::make(*list, {clip_->x, -clip_->height() - 100}, {.dur = 400, .easing = reel::EASE_IN, .block = true});
+    return list;
 }
 
 void ClipEventHandler::slideOutThenClose(base::Callback<void()> then) {
     if (then) afterClose_.push_back(std::move(then));
     if (isOpen())
-        slideOut();
+        reel::TaskAnim::make(*slideOut())->addTask(base::on<&ClipEventHandler::close>(this));
     else
         callWaiting();
 }
@@ -187,17 +222,16 @@ bool ClipEventHandler::selectItem(std::string_view name) {
     if (!isOpen() || !buttonClickEnabled_) return false;
     buttonClickEnabled_ = false;
     enableClicks_ = context_.platform->timers->after(betweenTaps, base::on<&ClipEventHandler::enableClicks>(this));
+    if (name == "btn_close") pauseBtnAnim_ = false;
     context_.audio->play("snd_click_generic");
-    context_.addClue(std::string(name) + "_click");
     if (auto* const button = frame::FindChild::byName<stage::Clip>(name, clip())) pressButton(*button);
-    for (const PopupButton& button : buttons_) {
-        if (button.name != name) continue;
-        if (button.action)
-            button.action();
-        else
-            slideOutThenClose();
-        break;
-    }
+    const auto button = std::find_if(buttons_.begin(), buttons_.end(), [&](const PopupButton& one) { return one.name == name; });
+    const bool known = button != buttons_.end();
+    context_.addClue(known && !button->clue.empty() ? button->clue : std::string(name) + "_click");
+    if (known && button->action)
+        button->action();
+    else if (known)
+        slideOutThenClose();
     return true;
 }
 

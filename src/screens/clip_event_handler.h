@@ -2,6 +2,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -19,7 +20,8 @@ struct BaseVO;
 }
 namespace reel {
 class AnimList;
-}
+struct StepOptions;
+}  // namespace reel
 
 namespace screens {
 
@@ -30,11 +32,22 @@ struct PopupDescription {
     double scrim = 0.6;      // how dark it gets behind the popup
     bool important = false;  // stands above tutorials, spinners and all other popups
     bool slides = true;      // comes in from above, or by its frames "in", "still" and "out"; else it is there at once
+    bool fresh = false;      // a new clip each time, as the art has drawn it; else one that keeps what was done to it
 };
 struct PopupButton {
     std::string name;                   // of the clip's child
     std::function<void()> action = {};  // on a tap; without one it closes the popup
     std::function<bool()> shown = {};   // false: hidden and dead; always shown without
+    std::string clue = {};              // for error reports, where "btn_close_click" says too little
+};
+
+// How a further button is connected.
+struct ButtonOptions {
+    bool isDefault = false;  // see `setDefaultButton`
+    bool hover = true;       // the mouse lights it up
+    bool hideImageAndCost = false;
+    bool passEvent = false;                 // `selectItemObj` hears of the button itself: for many of one name
+    stage::Container* container = nullptr;  // it lies in there, else anywhere in the popup
 };
 
 // What stands on a button: side by side, in its middle.
@@ -68,14 +81,21 @@ public:
     virtual void highlightItem(std::string_view name, bool on);  // the mouse came or went
 
     // How a button looks under the mouse and under the finger
-    void highlightButton(stage::Clip& button, bool on);
+    virtual void highlightButton(stage::Clip& button, bool on);
     void pressButton(stage::Clip& button);
     void releaseButton();  // wherever the finger is by then
 
     // Further buttons, whose taps `selectItem` hears. Null when there is none of this name.
-    stage::Clip* connectButton(std::string_view name, stage::Container* container = nullptr);
+    stage::Clip* connectButton(std::string_view name, const ButtonOptions& options = {});
+    void connectButton(stage::Clip& button, const ButtonOptions& options = {});  // of a row, say
     void disconnectButton(std::string_view name, stage::Container* container = nullptr);
+    void simpleInitButtonHelper(stage::Clip& button, std::string_view label, bool resizeBackground = true);  // likewise, with its words
     PopupMouseControl& control() { return control_; }
+    void pauseButtonAnim(bool pause) { pauseBtnAnim_ = pause; }  // the default button doesn't glitter meanwhile
+
+    // The plate of a button, and how it becomes wide enough for what stands on it, with all its looks. Null when it has none.
+    static stage::DisplayObject* getBg(const stage::Clip& button);
+    static stage::DisplayObject* resizeBg(const stage::Clip& button, double contentWidth);
 
 protected:
     // What a popup adds. Its clip is there, with texts and buttons, but can't be seen yet.
@@ -83,48 +103,66 @@ protected:
     virtual void initEveryTime() {}      // it is about to show; it may also close again
     virtual void removeConnections() {}  // it has closed, for whatever reason
 
+    PopupDescription description_;      // may change before it opens: another clip for another world
     std::vector<PopupButton> buttons_;  // written by the constructor
+    bool buttonClickEnabled_ = true;    // taps count; true again after each pause, or when a popup presses its own buttons
 
     stage::Clip* clip() const { return clip_.get(); }
-    void moveTo(stage::Container& layer) const;  // stands there instead; its scrim stays
-    // A text or its key, for a field or for the label of a button or a ribbon; and a picture for the room that the art left for it.
-    void setText(std::string_view name, std::string_view textOrKey) const;
-    void setIcon(std::string_view name, std::string_view imageKey) const;
+    void addToContainer(stage::Container& layer) const;  // stands there instead; its scrim stays
+
+    // Texts, pictures and frames of the clip's parts, at any depth; in a container only there. What isn't there is skipped.
+    // A text may be a key, and belongs to a field or to the label of a button or a ribbon; long ones get smaller letters.
+    void setTextField(std::string_view name, std::string_view textOrKey, stage::Container* container = nullptr) const;
+    void setIcon(std::string_view name, std::string_view imageKey) const;  // in the room that the art left for it
+    void addCenteredImage(std::string_view imageKey, stage::Container* container, double scale = 1) const;  // around its origin
+    stage::Container* fetchImgCont(stage::Container* container = nullptr, std::string_view name = "img_container") const;
+    stage::Container* fetchAndClearImgCont(stage::Container* container = nullptr, std::string_view name = "img_container") const;
+    void setFrame(std::string_view name, std::string_view label, stage::Container* container = nullptr) const;
+
     void connectButtons();                      // those above; asks anew which ones show
     void disableButton(std::string_view name);  // grey, and dead
-    void setFace(stage::Clip* button, const ButtonFace& face) const;
-    void centerButtons(const std::vector<std::string_view>& names, double gap = 0) const;  // those that show, side by side
-    void setDefaultButton(std::string_view name) { defaultButton_ = name; }                // glitters now and then, to say what to do next
+    // What stands on a button. The second one connects it, too; so does the third, which puts the icon first and takes the
+    // button's name as the key of its label, if it is given none.
+    void initButton(stage::Clip* button, const ButtonFace& face) const;
+    stage::Clip* initButton2(std::string_view name, const ButtonFace& face, const ButtonOptions& options = {});
+    stage::Clip* initBasicButton(std::string_view name, ButtonFace face = {}, const ButtonOptions& options = {});
+    // Those that show, side by side in the middle, as far apart as the content says.
+    void centerButtons(const std::vector<std::string_view>& names, std::optional<double> gap = {}) const;
+    void setDefaultButton(std::string_view name) { defaultButton_ = name; }  // glitters now and then, to say what to do next
+    void newButtonEffects();  // light runs over all buttons, also over those with frames of their own for the mouse
 
     // Tabs are buttons of which one is chosen.
-    stage::Clip* connectTab(std::string_view name, bool selected = false);
+    stage::Clip* connectTab(std::string_view name, bool selected = false, stage::Container* container = nullptr);
     void setTab(const stage::Clip* tab);
     void disconnectTabs();
+
+    // How it comes and goes. Steps that a popup appends to these lists run when the movement is over.
+    void scaleAndPositionPopup();                    // into the middle of the screen: again, when it has another size
+    virtual double getXOffset() const { return 0; }  // half of it moves the popup to the right
+    virtual std::shared_ptr<reel::AnimList> slideIn(std::int64_t fadeDuration = 200);
+    std::shared_ptr<reel::AnimList> slideOut();  // it stays open, and takes no more taps
 
     game::CorvaneContext& context_;
 
 private:
     void initClip();
     void closed();
-    void centre();
-    void slideIn();
-    void slideOut();
     std::shared_ptr<reel::AnimList> makeSlide();
     bool movesByFrames() const;
+    void playFrames(reel::AnimList& list, const char* label, const reel::StepOptions& options) const;
     void becomeBackKeyTarget();
     void callWaiting();
     void enableClicks();
     void armIdleHint();
-    void giveIdleHint();
+    void handleIdleButtonTimer();
     void armAutoClick();
 
-    const PopupDescription description_;
     PopupMouseControl control_;
     std::shared_ptr<stage::Clip> clip_;
     std::shared_ptr<stage::Container> clipContainer_;  // scales the clip to the screen
     std::weak_ptr<frame::ControlHarness> harness_;     // of this show; none while the popup is closed
     std::shared_ptr<reel::AnimList> slide_;
-    bool buttonClickEnabled_ = true, leaving_ = false;
+    bool leaving_ = false, pauseBtnAnim_ = false;
     std::weak_ptr<stage::Clip> pressed_;
     platform::Timers::Timer enableClicks_, backKey_;
     std::vector<base::Callback<void()>> afterClose_;

@@ -55,6 +55,7 @@ double LayoutContainer::space(const Children& children) const {
 }
 
 void LayoutContainer::updateLayout() {
+    placedBy_ = *this;
     const Children children = activeChildren();
     direction_ == Axis::x ? layoutRow(children) : layoutColumn(children);
 }

@@ -7,16 +7,8 @@
 
 namespace screens {
 
-// Puts its children side by side, or one below the other, each time that `drawNow` is called:
-//
-//     const auto row = LayoutContainer::make(Axis::x);
-//     row->spacing = 10;
-//     row->hAlign = Align::CENTER_X;
-//     row->setWidth(300);
-class LayoutContainer : public UIComponentSprite {
-public:
-    static std::shared_ptr<LayoutContainer> make(Axis direction);
-
+// How a `LayoutContainer` places its children.
+struct LayoutRules {
     double spacing = 0;       // between two children
     bool autoSpace = false;   // spreads them over the whole length instead
     bool autoMargin = false;  // and leaves as much before the first and after the last one
@@ -27,6 +19,21 @@ public:
     bool onlyVisibleChildren = true;  // hidden ones take no room
     UIMeasureType childWidthAlgorithm = UIMeasureType::AUTO, childHeightAlgorithm = UIMeasureType::AUTO;
 
+    friend bool operator==(const LayoutRules&, const LayoutRules&) = default;
+};
+
+// Puts its children side by side, or one below the other, each time that `drawNow` is called:
+//
+//     const auto row = LayoutContainer::make(Axis::x);
+//     row->spacing = 10;
+//     row->hAlign = Align::CENTER_X;
+//     row->setWidth(300);
+class LayoutContainer : public UIComponentSprite, public LayoutRules {
+public:
+    static std::shared_ptr<LayoutContainer> make(Axis direction);
+
+    void setAlignment(unsigned align) { (direction_ == Axis::x ? hAlign : vAlign) = align; }  // along its direction
+    bool invalidated() const override { return UIComponentSprite::invalidated() || !(placedBy_ == *this); }
     void ignoreChild(const stage::DisplayObject& child);  // it takes no room and stays where it is
     double measureCombinedWidth(bool useSpacing = true) const { return combined(Axis::x, useSpacing); }
     double measureCombinedHeight(bool useSpacing = true) const { return combined(Axis::y, useSpacing); }
@@ -49,6 +56,7 @@ private:
 
     const Axis direction_;
     std::array<double, 2> processed_{};
+    LayoutRules placedBy_;  // at the last layout
     std::vector<std::weak_ptr<const void>> ignored_;
 };
 

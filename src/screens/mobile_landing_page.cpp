@@ -30,10 +30,10 @@ bool MobileLandingPage::showsFacebook() const {
 }
 
 void MobileLandingPage::initEveryTime() {
-    moveTo(*context_.introLayer);
+    addToContainer(*context_.introLayer);
     const content::MetaData& content = *context_.metaData;
     const bool loggedIn = context_.nativeShell->isFacebookLoggedIn();
-    if (loggedIn) setText("s_landing_page_fb_connect", "s_landing_page_fb_disconnect");
+    if (loggedIn) setTextField("s_landing_page_fb_connect", "s_landing_page_fb_disconnect");
     if (!showsFacebook()) centerButtons({"s_landing_page_play"});
 
     const bool hasBonus = !loggedIn && context_.playerDataPersistence->getPlayerScalar("ps_facebook_connect_bonus_claim") <
@@ -41,8 +41,9 @@ void MobileLandingPage::initEveryTime() {
     frame::ViewUtils::showChild(clip(), "s_landing_page_fb_desc", !loggedIn);
     frame::ViewUtils::showChild(clip(), "component_landing_page_bonus", hasBonus);
     if (hasBonus)
-        setText("txt_bonus_qty", base::numberToText(content.getConstantsNumber("c_facebook_connect_bonus_amount")) + " " +
-                                     context_.scalarUtil->getTitleForScalar(content.getConstantsString("c_facebook_connect_bonus_reward")));
+        setTextField("txt_bonus_qty",
+                     base::numberToText(content.getConstantsNumber("c_facebook_connect_bonus_amount")) + " " +
+                         context_.scalarUtil->getTitleForScalar(content.getConstantsString("c_facebook_connect_bonus_reward")));
 }
 
 // What the player has done so far belongs to the account that did it.

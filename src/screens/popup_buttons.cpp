@@ -2,8 +2,10 @@
 #include <algorithm>
 
 #include "assets/simple_assets.h"
+#include "content/meta_data.h"
 #include "frame/button_states.h"
 #include "frame/find_child.h"
+#include "frame/recyclable.h"
 #include "frame/view_utils.h"
 #include "screens/button_effects.h"
 #include "screens/clip_event_handler.h"
@@ -15,12 +17,34 @@ using frame::showState;
 using frame::FindChild::byName;
 using stage::Clip;
 
-void ClipEventHandler::setText(std::string_view name, std::string_view textOrKey) const {
-    context_.viewMaster->setText(ClipTexts::fieldOf(byName(name, clip())), textOrKey, true);
+void ClipEventHandler::setTextField(std::string_view name, std::string_view textOrKey, stage::Container* container) const {
+    context_.viewMaster->setText(ClipTexts::fieldOf(byName(name, container ? container : clip())), textOrKey, true);
 }
 
 void ClipEventHandler::setIcon(std::string_view name, std::string_view imageKey) const {
     frame::ViewUtils::replaceImgContainerIcon(byName<stage::Container>(name, clip()), imageKey, *context_.assetHash);
+}
+
+void ClipEventHandler::addCenteredImage(std::string_view imageKey, stage::Container* container, double scale) const {
+    if (!container) return;
+    const auto image = frame::RecyclableBitmap::make(imageKey, container, context_.assetHash);
+    image->scaleX = image->scaleY = scale;
+    image->x = -image->width() / 2;
+    image->y = -image->height() / 2;
+}
+
+stage::Container* ClipEventHandler::fetchImgCont(stage::Container* container, std::string_view name) const {
+    return byName<stage::Container>(name, container ? container : clip());
+}
+
+stage::Container* ClipEventHandler::fetchAndClearImgCont(stage::Container* container, std::string_view name) const {
+    stage::Container* const found = fetchImgCont(container, name);
+    if (found) found->removeChildren();
+    return found;
+}
+
+void ClipEventHandler::setFrame(std::string_view name, std::string_view label, stage::Container* container) const {
+    if (auto* const part = byName<Clip>(name, container ? container : clip())) part->gotoAndStop(label);
 }
 
 void ClipEventHandler::connectButtons() {
@@ -35,12 +59,19 @@ void ClipEventHandler::connectButtons() {
     }
 }
 
-Clip* ClipEventHandler::connectButton(std::string_view name, stage::Container* container) {
-    auto* const button = byName<Clip>(name, container ? container : clip());
-    if (!button) return nullptr;
-    control_.connectButton(*button);
-    showState(button, ButtonState::up);
+Clip* ClipEventHandler::connectButton(std::string_view name, const ButtonOptions& options) {
+    auto* const button = byName<Clip>(name, options.container ? options.container : clip());
+    if (button) connectButton(*button, options);
     return button;
+}
+
+void ClipEventHandler::connectButton(Clip& button, const ButtonOptions& options) {
+    using Tap = PopupMouseControl::Tap;
+    if (options.isDefault) setDefaultButton(button.name);
+    control_.connectButton(button, options.passEvent ? Tap::object : Tap::name, options.hover);
+    showState(&button, ButtonState::up);
+    if (!options.hideImageAndCost) return;
+    for (const char* part : {"img_container", "txt_cost"}) frame::ViewUtils::showChild(&button, part, false);
 }
 
 void ClipEventHandler::disconnectButton(std::string_view name, stage::Container* container) {
@@ -65,7 +96,21 @@ void ClipEventHandler::releaseButton() {
     pressed_.reset();
 }
 
-void ClipEventHandler::setFace(Clip* button, const ButtonFace& face) const {
+stage::DisplayObject* ClipEventHandler::getBg(const Clip& button) {
+    stage::DisplayObject* const plate = button.childByName("up");
+    return plate ? plate : button.childByName("bg");
+}
+
+stage::DisplayObject* ClipEventHandler::resizeBg(const Clip& button, double contentWidth) {
+    stage::DisplayObject* const plate = getBg(button);
+    if (!plate) return nullptr;
+    ViewMaster::resizeBg(*plate, contentWidth);
+    for (const char* state : {"over", "down", "off", "bg_mask"})
+        if (stage::DisplayObject* const other = button.childByName(state)) ViewMaster::fitTo(*other, *plate);
+    return plate;
+}
+
+void ClipEventHandler::initButton(Clip* button, const ButtonFace& face) const {
     if (!button) return;
     auto* const label = byName<stage::TextField>("txt_label", button);
     auto* const cost = byName<stage::TextField>("txt_cost", button);
@@ -85,29 +130,46 @@ void ClipEventHandler::setFace(Clip* button, const ButtonFace& face) const {
     if (!face.label.empty() && label) row.push_back(label);
     if (icon && icon->visible) row.insert(face.iconFirst ? row.begin() : row.end(), icon);
     if (!face.cost.empty() && cost) row.push_back(cost);
-    stage::DisplayObject* plate = button->childByName("up");
-    if (!plate) plate = button->childByName("bg");
-    if (!plate || row.empty()) return;
+    if (row.empty()) return;
     if (face.plateFollows) {
         double width = gap * static_cast<double>(row.size() - 1);
         for (const stage::DisplayObject* part : row) width += part->width();
-        ViewMaster::resizeBg(*plate, width);
-        for (const char* state : {"over", "down", "off", "bg_mask"})
-            if (stage::DisplayObject* const other = button->childByName(state)) ViewMaster::fitTo(*other, *plate);
+        resizeBg(*button, width);
     }
-    frame::ViewUtils::alignObjects(frame::ViewUtils::Row::centre, plate, row, gap);
+    if (const stage::DisplayObject* const plate = getBg(*button))
+        frame::ViewUtils::alignObjects(frame::ViewUtils::Row::centre, plate, row, gap);
 }
 
-void ClipEventHandler::centerButtons(const std::vector<std::string_view>& names, double gap) const {
+Clip* ClipEventHandler::initButton2(std::string_view name, const ButtonFace& face, const ButtonOptions& options) {
+    Clip* const button = connectButton(name, options);
+    initButton(button, face);
+    return button;
+}
+
+void ClipEventHandler::simpleInitButtonHelper(Clip& button, std::string_view label, bool resizeBackground) {
+    connectButton(button);
+    initButton(&button, {.label = std::string(label), .plateFollows = resizeBackground});
+}
+
+Clip* ClipEventHandler::initBasicButton(std::string_view name, ButtonFace face, const ButtonOptions& options) {
+    if (face.label.empty()) face.label = name;
+    face.iconFirst = true;
+    return initButton2(name, face, options);
+}
+
+void ClipEventHandler::centerButtons(const std::vector<std::string_view>& names, std::optional<double> gap) const {
     std::vector<stage::DisplayObject*> row;
     for (const std::string_view name : names)
         if (auto* const button = byName<Clip>(name, clip()); button && button->visible) row.push_back(button);
     const stage::DisplayObject* const border = byName("border", clip());
-    frame::ViewUtils::alignObjects(frame::ViewUtils::Row::centre, border ? border : clip(), row, gap);
+    frame::ViewUtils::alignObjects(frame::ViewUtils::Row::centre, border ? border : clip(), row,
+                                   gap ? *gap : context_.metaData->getConstantsNumber("c_button_spacing", 6));
 }
 
-Clip* ClipEventHandler::connectTab(std::string_view name, bool selected) {
-    auto* const tab = byName<Clip>(name, clip());
+void ClipEventHandler::newButtonEffects() { control_.useNewEffects = true; }
+
+Clip* ClipEventHandler::connectTab(std::string_view name, bool selected, stage::Container* container) {
+    auto* const tab = byName<Clip>(name, container ? container : clip());
     if (!tab) return nullptr;
     control_.connectButton(*tab, PopupMouseControl::Tap::name, false);
     tabs_.push_back(std::static_pointer_cast<Clip>(tab->shared()));
@@ -120,7 +182,8 @@ void ClipEventHandler::setTab(const Clip* chosen) {
     const bool again = chosen == std::exchange(chosenTab_, chosen);
     for (const auto& tab : tabs_) {
         showState(tab.get(), tab.get() == chosen ? ButtonState::tabDown : ButtonState::tabUp);
-        if (tab.get() == chosen && !again && context_.mobileVersion) ButtonEffects::makeButtonRollover(context_, *tab);
+        if (tab.get() == chosen && !again && context_.mobileVersion)
+            ButtonEffects::makeButtonRollover(context_, *tab, control_.useNewEffects);
     }
 }
 

@@ -22,15 +22,18 @@ PopupMobileCredits::PopupMobileCredits(game::CorvaneContext& context)
     };
     const frame::MobileContext& config = *context.systemContext.mobileContext;
     buttons_ = {
-        {"btn_close", [this] { closeWithSettings(); }},
-        {"s_credits_terms_button", [&, page] { page("c_terms_url", config.systemConfiguration("TERMS_URL")); }},
-        {"s_credits_privacy_button", [this, page] { page("c_privacy_url", context_.systemContext.privacyURL); }},
-        {"s_credits_support_button", [this] { confirmAndOpen(context_, supportMail()); }},
+        {"btn_close", [this] { closeWithSettings(); }, {}, "credits_close_click"},
+        {"s_credits_terms_button", [&, page] { page("c_terms_url", config.systemConfiguration("TERMS_URL")); }, {}, "credits_show_terms"},
+        {"s_credits_privacy_button",
+         [this, page] { page("c_privacy_url", context_.systemContext.privacyURL); },
+         {},
+         "credits_show_privacy"},
+        {"s_credits_support_button", [this] { confirmAndOpen(context_, supportMail()); }, {}, "credits_show_support"},
     };
 }
 
 void PopupMobileCredits::initEveryTime() {
-    setText("txt", context_.viewMaster->formatString(context_.metaData->getStringValue("s_credits_body_text", "value")));
+    setTextField("txt", context_.viewMaster->formatString(context_.metaData->getStringValue("s_credits_body_text", "value")));
     if (!context_.nativeShell->isAccountRestricted()) return;
     for (const char* link : {"s_credits_terms_button", "s_credits_privacy_button", "s_credits_support_button"}) disableButton(link);
 }

@@ -7,8 +7,8 @@ namespace screens {
 
 PopupMobileExitGameConfirm::PopupMobileExitGameConfirm(game::CorvaneContext& context) : Popup(context, {.id = "popup_system_quitAndroid"}) {
     buttons_ = {
-        {"btn_close", [this] { keepPlaying(); }},
-        {"s_android_exit_button", [this] { keepPlaying(); }},
+        {"btn_close", [this] { keepPlaying(); }, {}, "s_android_exit_button"},
+        {"s_android_exit_button", [this] { keepPlaying(); }, {}, "s_android_exit_button"},
         {"s_android_exit_button_quit", [this] { quit(); }},
     };
 }

@@ -25,7 +25,7 @@ PopupMobileSettings::PopupMobileSettings(game::CorvaneContext& context)
         {"s_settings_rate_button", [this] { context_.nativeShell->rateMe(); }},
         {"s_settings_notifications", [this] { askForNotifications(); }, [this] { return hasNotifications(); }},
         {"s_settings_facebook_btn", [this] { context_.dispatcher->dispatchKeyEvent("login.facebook"); }, [this] { return hasFacebook(); }},
-        {"s_settings_gamecenter_button", [this] { logInToGameCenter(); }, [this] { return context_.nativeShell->isGCEnabled(); }},
+        {"s_settings_gamecenter_button", [this] { logInToGameCenter(); }, [this] { return hasGameCenter(); }},
         {"s_settings_gpgs_button", {}, never},
         {"s_settings_amazon_button", {}, never},
     };
@@ -35,10 +35,10 @@ void PopupMobileSettings::initEveryTime() {
     showButtons();
     const shell::INativeShell& shell = *context_.nativeShell;
     const bool notified = shell.isPushNotificationEnabled();
-    setText("txt_notification", notified ? "s_settings_notifications_enabled" : "s_settings_notifications_disabled");
+    setTextField("txt_notification", notified ? "s_settings_notifications_enabled" : "s_settings_notifications_disabled");
     auto* const bell = frame::FindChild::byName<stage::Clip>("s_settings_notifications", clip());
     if (!notified) frame::showState(bell, frame::ButtonState::disabled);  // it can be tapped all the same
-    if (shell.isFacebookLoggedIn()) setText("s_settings_facebook_btn", "s_settings_disconnect");
+    if (shell.isFacebookLoggedIn()) setTextField("s_settings_facebook_btn", "s_settings_disconnect");
 }
 
 void PopupMobileSettings::showButtons() {
@@ -87,6 +87,10 @@ void PopupMobileSettings::askForNotifications() {
 // Whoever logs in closes this popup when it is done.
 void PopupMobileSettings::logInToGameCenter() {
     context_.dispatcher->dispatchKeyEvent("login.gamecenter", base::Value::record({{"finisher", shared_from_this()}}));
+}
+
+bool PopupMobileSettings::hasGameCenter() const {
+    return context_.systemContext.isPlayerAgeQualified() && context_.nativeShell->isGCEnabled();
 }
 
 bool PopupMobileSettings::hasFacebook() const {

@@ -19,6 +19,7 @@ private:
     void logInToGameCenter();
     bool hasNotifications() const;
     bool hasFacebook() const;
+    bool hasGameCenter() const;
 };
 
 }  // namespace screens

@@ -1,5 +1,7 @@
 #include "screens/popup_mobile_update.h"
 
+#include "base/text.h"
+#include "content/meta_data.h"
 #include "screens/popup_notice.h"
 
 namespace screens::PopupMobileUpdate {
@@ -15,8 +17,12 @@ void show(game::CorvaneContext& context, Type type, const std::string& title, co
         {"", false, false},
     };
     const auto& kind = types[type];
-    PopupNotice::show(context, {.title = title,
-                                .body = body,
+    // An offer without its text says nothing; a message at least shows which one it is.
+    const auto textOf = [&](const std::string& key) {
+        return kind.leadsToStore && base::startsWith(key, "s_") ? context.metaData->getStringValue(key) : key;
+    };
+    PopupNotice::show(context, {.title = textOf(title),
+                                .body = textOf(body),
                                 .button = kind.button,
                                 .address = kind.leadsToStore ? storeAddress : "",
                                 .canClose = kind.canClose,

@@ -86,6 +86,9 @@ const Self::Part* Self::partOf(const DisplayObject* object) const {
 
 void Self::select(const Part& tapped) {
     const Part part = tapped;  // the popup may forget it meanwhile
+    const stage::Point place = part.object->toGlobal({0, 0});
+    context_.lastClickX = place.x;
+    context_.lastClickY = place.y;
     const auto row = std::find_if(rows_.begin(), rows_.end(), [&](const auto& entry) { return entry.first == part.object; });
     if (row != rows_.end())
         popup_.selectRowData(*row->second, *part.object);
@@ -127,7 +130,7 @@ void Self::over(stage::Event& event) {
     context_.viewMaster->mouseOverBtn = button.name;
     popup_.highlightButton(button, true);
     context_.audio->play("snd_ui_over");
-    ButtonEffects::makeButtonRollover(context_, button);
+    ButtonEffects::makeButtonRollover(context_, button, useNewEffects);
 }
 
 void Self::out(stage::Event& event) {
@@ -135,7 +138,9 @@ void Self::out(stage::Event& event) {
     if (!part) return;
     if (!part->isButton) return popup_.highlightItem(event.currentTarget->name, false);
     context_.viewMaster->mouseOverBtn.clear();
-    popup_.highlightButton(static_cast<stage::Clip&>(*event.currentTarget), false);
+    auto& button = static_cast<stage::Clip&>(*event.currentTarget);
+    popup_.highlightButton(button, false);
+    ButtonEffects::makeButtonRollout(button, useNewEffects);
 }
 
 }  // namespace screens

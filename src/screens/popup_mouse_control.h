@@ -25,6 +25,8 @@ class PopupMouseControl {
 public:
     static constexpr double reach = 15;
 
+    bool useNewEffects = false;  // see `ClipEventHandler::newButtonEffects`
+
     PopupMouseControl(game::CorvaneContext& context, ClipEventHandler& popup) : context_(context), popup_(popup) {}
 
     void reset(const std::shared_ptr<frame::ControlHarness>& harness, const std::shared_ptr<stage::Container>& skin);  // for a new show

@@ -5,8 +5,8 @@ namespace screens {
 PopupNotice::PopupNotice(game::CorvaneContext& context)
     : Popup(context, {.id = "mobileUpdateClip", .clip = "popup_system_update", .important = true}) {
     buttons_ = {
-        {"btn_close", [this] { dismiss(); }, [this] { return notice_.canClose; }},
-        {"s_system_update_continue", [this] { press(); }, [this] { return !notice_.button.empty(); }},
+        {"btn_close", [this] { dismiss(); }, [this] { return notice_.canClose; }, "notice_close_click"},
+        {"s_system_update_continue", [this] { press(); }, [this] { return !notice_.button.empty(); }, "notice_continue_click"},
     };
 }
 
@@ -18,9 +18,9 @@ void PopupNotice::show(game::CorvaneContext& context, Notice notice) {
 }
 
 void PopupNotice::initEveryTime() {
-    setText("s_system_update_title", notice_.title);
-    setText("s_system_update_desc", notice_.body);
-    setText("s_system_update_continue", notice_.button);
+    setTextField("s_system_update_title", notice_.title);
+    setTextField("s_system_update_desc", notice_.body);
+    setTextField("s_system_update_continue", notice_.button);
 }
 
 // Also by the back key, where there is no cross.

@@ -49,7 +49,7 @@ void PopupRateGame::showDebug(game::CorvaneContext& context) {
 
 void PopupRateGame::initEveryTime() {
     ask(timesPutOff() > 0 ? "yes" : "rate_game");
-    if (timesPutOff() >= mostTimes) setText("s_rate_game_yes_maybe_later", "s_rate_game_yes_pass");
+    if (timesPutOff() >= mostTimes) setTextField("s_rate_game_yes_maybe_later", "s_rate_game_yes_pass");
 }
 
 void PopupRateGame::ask(const char* frame) {

@@ -4,7 +4,7 @@ namespace screens {
 
 PopupRefreshGame::PopupRefreshGame(game::CorvaneContext& context)
     : Popup(context, {.id = "GameUpdateEventHandler", .clip = "popup_system_error", .slides = false}) {
-    buttons_ = {{"s_refresh_game_button", [this] { refresh(); }}};
+    buttons_ = {{"s_refresh_game_button", [this] { refresh(); }, {}, "PRG.ok"}};
 }
 
 // Who hears it pauses the game.

@@ -22,7 +22,8 @@ void PopupSystemFeedback::show(game::CorvaneContext& context, std::string_view m
 }
 
 void PopupSystemFeedback::initEveryTime() {
-    setFace(clip(), {.label = message_, .icon = imageKey_, .iconFirst = true});
+    if (!fetchImgCont()) context_.log->info("img sprite holder missing", this);
+    initButton(clip(), {.label = message_, .icon = imageKey_, .iconFirst = true});
     const double seconds = context_.metaData->getConstantsNumber("c_system_feedback_dur", 2.5);
     end_ = context_.platform->timers->after(base::toInt64(seconds * 1000), [this] { slideOutThenClose(); });
     context_.platform->application->activated.add(base::on<&ClipEventHandler::close>(this));  // nobody was there to read it

@@ -34,7 +34,7 @@ bool PopupTamberlyTOS::tryShow(game::CorvaneContext& context, base::Callback<voi
     return true;
 }
 
-void PopupTamberlyTOS::initEveryTime() { moveTo(*context_.introLayer); }
+void PopupTamberlyTOS::initEveryTime() { addToContainer(*context_.introLayer); }
 
 void PopupTamberlyTOS::accept() {
     accepted_ = true;

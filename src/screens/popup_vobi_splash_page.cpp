@@ -18,19 +18,19 @@ void PopupVobiSplashPage::show(game::CorvaneContext& context, std::string_view i
     popup.imageKey_ = imageKey;
     popup.quantity_ = quantity;
     popup.closed_ = std::move(closed);
-    popup.open();
-    context.systemContext.assetGroups->loadAssets({popup.imageKey_}, base::on<&PopupVobiSplashPage::showPicture>(&popup));
+    context.systemContext.assetGroups->loadAssets({popup.imageKey_}, base::on<&PopupVobiSplashPage::showLoaded>(&popup),
+                                                  assets::Spinner::scrim);
 }
 
-// Where it has to be loaded first, it comes a moment after the popup.
-void PopupVobiSplashPage::showPicture() {
-    if (isOpen()) setIcon("reward_image", imageKey_);
+void PopupVobiSplashPage::showLoaded() {
+    open();
+    if (!isOpen()) closed_();  // its art is missing
 }
 
 void PopupVobiSplashPage::initEveryTime() {
-    moveTo(*context_.introLayer);
-    showPicture();
-    setText("reward_amount", context_.viewMaster->getNumberFormatter().number(quantity_));
+    addToContainer(*context_.introLayer);
+    setIcon("reward_image", imageKey_);
+    setTextField("reward_amount", context_.viewMaster->getNumberFormatter().number(quantity_));
 }
 
 }  // namespace screens

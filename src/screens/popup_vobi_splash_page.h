@@ -3,7 +3,7 @@
 
 namespace screens {
 
-// Shows a reward that came with a link or a notification.
+// Shows a reward that came with a link or a notification, as soon as its picture is there. `closed` comes in any case.
 class PopupVobiSplashPage : public Popup<PopupVobiSplashPage> {
 public:
     explicit PopupVobiSplashPage(game::CorvaneContext& context);
@@ -11,7 +11,7 @@ public:
 
 private:
     void initEveryTime() override;
-    void showPicture();
+    void showLoaded();
 
     std::string imageKey_;
     int quantity_ = 0;

@@ -5,13 +5,14 @@
 #include "base/numbers.h"
 #include "commands/player_values.h"
 #include "frame/control_harness.h"
-#include "frame/find_child.h"
+#include "frame/recyclable.h"
 #include "frame/view_utils.h"
 #include "game/corvane_context.h"
 #include "reel/anim_control.h"
 #include "reel/path.h"
 #include "reel/task_anim.h"
 #include "reel/tweens.h"
+#include "screens/floaters.h"
 #include "screens/view_master.h"
 
 namespace screens {
@@ -28,25 +29,40 @@ std::string ScalarDisplay::getResourceImageId(std::string_view key) {
     return {};
 }
 
-std::int32_t ScalarDisplay::changeScalar(std::string_view key, std::int32_t amount, const stage::DisplayObject* source,
-                                         std::int32_t least) {
-    return change(key, amount, source, least, false);
-}
-std::int32_t ScalarDisplay::changeScalarAdd(std::string_view key, std::int32_t amount, const stage::DisplayObject* source,
-                                            std::int32_t least) {
-    return change(key, amount, source, least, true);
+std::string ScalarDisplay::getResourceDescription(std::string_view key) const {
+    return getResourceImageId(key).empty() ? std::string() : context_.systemContext.text("s_" + std::string(key));
 }
 
-std::int32_t ScalarDisplay::change(std::string_view key, std::int32_t amount, const stage::DisplayObject* source, std::int32_t least,
-                                   bool showsGain) {
+std::string ScalarDisplay::formatted(double value) const { return context_.viewMaster->getNumberFormatter().number(value); }
+
+std::int32_t ScalarDisplay::valueAfter(std::string_view key, std::int32_t change, std::int32_t least) const {
+    const std::int64_t old = base::toInt32(context_.playerDataPersistence->getPlayerScalar(key));
+    return std::max(least, base::clampToInt32(old + change));
+}
+
+std::int32_t ScalarDisplay::changeScalar(std::string_view key, std::int32_t amount, const stage::DisplayObject* source, std::int32_t least,
+                                         bool updateTf) {
+    return change(key, amount, least, {amount, updateTf && amount < 0 ? getResourceImageId(key) : "", source});
+}
+std::int32_t ScalarDisplay::changeScalarAdd(std::string_view key, std::int32_t amount, const stage::DisplayObject* source,
+                                            std::int32_t least, bool updateTf) {
+    return change(key, amount, least, {amount, updateTf && amount > 0 ? getResourceImageId(key) : "", source});
+}
+
+std::int32_t ScalarDisplay::change(std::string_view key, std::int32_t amount, std::int32_t least, const Flyup& flyup) {
     commands::IPlayerDataPersistence& values = *context_.playerDataPersistence;
-    const std::int32_t old = base::toInt32(values.getPlayerScalar(key));
-    const std::int32_t now = std::max(least, base::clampToInt32(std::int64_t{old} + amount));
-    if (now == old) return now;
+    const std::int32_t now = valueAfter(key, amount, least);
+    if (now == base::toInt32(values.getPlayerScalar(key))) return now;
     values.setPlayerScalar(key, now);
-    const std::string picture = getResourceImageId(key);
-    if (!picture.empty() && (showsGain ? amount > 0 : amount < 0)) showFlyup(amount, picture, source);
+    updateTextField(key, {}, flyup);
     return now;
+}
+
+void ScalarDisplay::updateScalarText(std::string_view key, std::int32_t change, const stage::DisplayObject* source,
+                                     std::int32_t least) const {
+    const std::int32_t then = valueAfter(key, change, least);
+    if (then == base::toInt32(context_.playerDataPersistence->getPlayerScalar(key))) return;
+    updateTextField(key, formatted(then), {change, change < 0 ? getResourceImageId(key) : "", source});
 }
 
 void ScalarDisplay::connectTextField(std::string_view key, const std::shared_ptr<stage::TextField>& field, std::string_view postfix) {
@@ -56,41 +72,60 @@ void ScalarDisplay::connectTextField(std::string_view key, const std::shared_ptr
     updateTextField(key);
 }
 
-void ScalarDisplay::updateTextField(std::string_view key) const {
+void ScalarDisplay::updateTextField(std::string_view key, std::string_view value, const Flyup& flyup) const {
     const auto bound = fields_.find(key);
-    const auto field = bound == fields_.end() ? nullptr : bound->second.lock();
-    if (!field) return;
-    const auto postfix = postfixes_.find(key);
-    const std::string value = context_.viewMaster->getNumberFormatter().number(context_.playerDataPersistence->getPlayerScalar(key));
-    field->setText(value + (postfix == postfixes_.end() ? "" : postfix->second));
+    if (const auto field = bound == fields_.end() ? nullptr : bound->second.lock()) {
+        const auto postfix = postfixes_.find(key);
+        const std::string shown = value.empty() ? formatted(context_.playerDataPersistence->getPlayerScalar(key)) : std::string(value);
+        field->setText(shown + (postfix == postfixes_.end() ? "" : postfix->second));
+    }
+    if (flyup.icon.empty()) return;
+    constexpr stage::Point middle{380, 280};
+    const stage::Rect from = flyup.source ? flyup.source->bounds(*context_.topLayer) : stage::Rect{middle.x, middle.y};
+    showFlyup(flyup.change, flyup.icon, {from.x, from.y}, flyup.wait, true, flyup.textColor);
 }
 
-// It rises from the source's upper left corner, in the view on top: also while the game is paused.
-void ScalarDisplay::showFlyup(std::int32_t change, std::string_view imageKey, const stage::DisplayObject* source, std::int64_t wait,
-                              stage::Argb colour) const {
+std::shared_ptr<reel::AnimList> ScalarDisplay::rise(const std::shared_ptr<stage::DisplayObject>& object, std::int64_t wait, bool up,
+                                                    std::int64_t untilFade) const {
+    constexpr std::int64_t dur = 2000;
+    constexpr double way = 100;
+    const auto list = context_.pauseAnimControl->attachAnimList(object.get(), object);
+    reel::Path::make(*list, {object->x, object->y + (up ? -way : way)}, {.wait = wait, .dur = dur});
+    reel::Fade::make(*list, 1, 0, {.wait = wait + untilFade, .dur = dur - untilFade, .killDob = true});
+    return list;
+}
+
+std::shared_ptr<reel::AnimList> ScalarDisplay::showFlyup(std::int32_t change, std::string_view icon, stage::Point position,
+                                                         std::int64_t wait, bool up, stage::Argb textColor) const {
     const auto clip = context_.uiFactory->getNewMovieClip("component_flytext_scalar");
     const auto view = context_.systemContext.viewHarness ? context_.systemContext.viewHarness->topLayer : nullptr;
-    if (!clip || !view) return;
+    if (!clip || !view) return nullptr;
     auto* const text = clip->child<stage::TextField>("txt_scalar");
-    auto* const icon = clip->child<stage::Container>("img_container");
+    auto* const holder = clip->child<stage::Container>("img_container");
     if (text) {
         text->setText(base::numberToText(std::int64_t{change}));
-        text->setTextColour(colour);
+        text->setTextColour(textColor);
     }
-    frame::ViewUtils::replaceImgContainerIcon(icon, imageKey, *context_.assetHash);
-    frame::ViewUtils::alignObjects(frame::ViewUtils::Row::left, clip.get(), {text, icon}, icon ? icon->width() / 4 : 0);
-
-    constexpr stage::Point middle{380, 280};
-    const stage::Rect from = source ? source->bounds(*context_.topLayer) : stage::Rect{middle.x, middle.y};
-    clip->x = from.x + clip->width() / 2;
-    clip->y = from.y + clip->height() / 2;
-    const auto list = context_.pauseAnimControl->attachAnimList(clip.get(), clip);
+    frame::ViewUtils::replaceImgContainerIcon(holder, icon, *context_.assetHash);
+    frame::ViewUtils::alignObjects(frame::ViewUtils::Row::left, clip.get(), {text, holder}, holder ? holder->width() / 4 : 0);
+    clip->x = position.x + clip->width() / 2;
+    clip->y = position.y + clip->height() / 2;
+    const auto list = rise(clip, wait, up, 500);
     if (wait > 0)
         reel::TaskAnim::make(*list, {.wait = wait})->addTask([view, clip] { view->addChild(clip); });
     else
         view->addChild(clip);
-    reel::Path::make(*list, {clip->x, clip->y - 100}, {.wait = wait, .dur = 2000});
-    reel::Fade::make(*list, 1, 0, {.wait = wait + 500, .dur = 1500, .killDob = true});
+    return list;
+}
+
+std::shared_ptr<reel::AnimList> ScalarDisplay::showFlyupStacked(std::int32_t change, std::string_view icon, stage::Point position,
+                                                                std::int64_t wait, bool up, std::string_view digitColor) const {
+    const auto number = Floaters::makeBitmapNumbers(context_, base::numberToText(std::int64_t{change}), digitColor, *context_.popupLayer);
+    const double middle = number->height() / 2;
+    frame::RecyclableBitmap::make(icon, number.get(), context_.assetHash)->y = middle;
+    number->x = position.x;
+    number->y = position.y;
+    return rise(number, wait, up, 1000);
 }
 
 }  // namespace screens

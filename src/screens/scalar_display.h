@@ -13,8 +13,20 @@
 namespace game {
 class CorvaneContext;
 }
+namespace reel {
+class AnimList;
+}
 
 namespace screens {
+
+// An amount that rises from the upper left corner of what it comes from. Without an icon there is none.
+struct Flyup {
+    std::int32_t change = 0;
+    std::string icon = {};
+    const stage::DisplayObject* source = nullptr;
+    std::int64_t wait = 0;
+    stage::Argb textColor = 0x5067b0;
+};
 
 // Shows what the player has: counters that follow the player's values, and amounts that rise from where something was spent or earned.
 // What is changed here changes at once; whoever changes it tells the server.
@@ -25,23 +37,39 @@ public:
 
     explicit ScalarDisplay(game::CorvaneContext& context);
 
-    // Both give the new value, which isn't below `least`. The first one shows what is spent, the other one what is earned.
+    // Both give the new value, which isn't below `least`. The first one shows what is spent, the other one what is earned, unless
+    // `updateTf` is off.
     std::int32_t changeScalar(std::string_view key, std::int32_t change, const stage::DisplayObject* source = nullptr,
-                              std::int32_t least = noLimit);
+                              std::int32_t least = noLimit, bool updateTf = true);
     std::int32_t changeScalarAdd(std::string_view key, std::int32_t change, const stage::DisplayObject* source = nullptr,
-                                 std::int32_t least = noLimit);
+                                 std::int32_t least = noLimit, bool updateTf = true);
+    // Shows what spending this would look like: the player keeps the value.
+    void updateScalarText(std::string_view key, std::int32_t change, const stage::DisplayObject* source = nullptr,
+                          std::int32_t least = noLimit) const;
 
     // Counters. `postfix` stands behind the value ("/30") and stays with the key.
     void connectTextField(std::string_view key, const std::shared_ptr<stage::TextField>& field, std::string_view postfix = {});
     void disconnectTextFields() { fields_.clear(); }
-    void updateTextField(std::string_view key) const;
 
-    static std::string getResourceImageId(std::string_view key);  // empty for what has no picture
-    void showFlyup(std::int32_t change, std::string_view imageKey, const stage::DisplayObject* source = nullptr, std::int64_t wait = 0,
-                   stage::Argb colour = COLOR_DEFAULT) const;
+    void updateTextField(std::string_view key, std::string_view value = {}, const Flyup& flyup = {}) const;  // no value: the player's
+
+    static std::string getResourceImageId(std::string_view key);     // empty for what has no picture
+    std::string getResourceDescription(std::string_view key) const;  // its name; empty likewise
+
+    // These rise, or sink, for two seconds, also while the game is paused. The stacked one shows its number in the pictures of a row
+    // of the sheet "Digits", with the icon below.
+    std::shared_ptr<reel::AnimList> showFlyup(std::int32_t change, std::string_view icon, stage::Point position, std::int64_t wait = 0,
+                                              bool up = true, stage::Argb textColor = COLOR_DEFAULT) const;
+    std::shared_ptr<reel::AnimList> showFlyupStacked(std::int32_t change, std::string_view icon, stage::Point position,
+                                                     std::int64_t wait = 0, bool up = true,
+                                                     std::string_view digitColor = "dig_white") const;
 
 private:
-    std::int32_t change(std::string_view key, std::int32_t change, const stage::DisplayObject* source, std::int32_t least, bool showsGain);
+    std::int32_t valueAfter(std::string_view key, std::int32_t change, std::int32_t least) const;
+    std::int32_t change(std::string_view key, std::int32_t amount, std::int32_t least, const Flyup& flyup);
+    std::shared_ptr<reel::AnimList> rise(const std::shared_ptr<stage::DisplayObject>& object, std::int64_t wait, bool up,
+                                         std::int64_t untilFade) const;
+    std::string formatted(double value) const;
     void valueChanged(const std::string&, const base::Value& change) const { updateTextField(change["uid"].text()); }
 
     game::CorvaneContext& context_;

@@ -14,9 +14,10 @@ void ScrollContainer::place(stage::Container& parent, const stage::Rect& window,
     parent.addChild(shared());
 }
 
-void ScrollContainer::showView() {
-    view_.width = width();
-    view_.height = height();
+void ScrollContainer::showView() { setViewBounds({view_.x, view_.y, width(), height()}); }
+
+void ScrollContainer::setViewBounds(const stage::Rect& window) {
+    view_ = window;
     if (!view_.empty()) scrollRect = view_;
 }
 

@@ -17,6 +17,7 @@ public:
 
     Axis scrollDir() const { return direction(); }
     const stage::Rect& viewBounds() const { return view_; }  // the window, in the coordinates of the children
+    void setViewBounds(const stage::Rect& window);           // until the container has another size
     double scrollPosOnAxis() const { return scrollDir() == Axis::x ? view_.x : view_.y; }
     void setScrollPosOnAxis(double position);  // held between 0 and the range
     double scrollRange() const;                // 0 when all of it fits

@@ -35,6 +35,7 @@ public:
     void clear();
 
     ColumnScrollContainer* container() const { return container_.get(); }  // null until it shows
+    ScrollBarUI* bar() const { return bar_.get(); }                        // null without one
 
 private:
     std::shared_ptr<ColumnScrollContainer> container_;

@@ -1,8 +1,17 @@
 #include "screens/ui_component_sprite.h"
 
+#include <algorithm>
+
 #include "stage/stage.h"
 
 namespace screens {
+
+using stage::events::addedToStage, stage::events::removedFromStage;
+
+UIComponentSprite::UIComponentSprite() {
+    addEventListener(addedToStage, base::on<&UIComponentSprite::came>(this));
+    addEventListener(removedFromStage, base::on<&UIComponentSprite::left>(this));
+}
 
 std::shared_ptr<UIComponentSprite> UIComponentSprite::make() { return std::shared_ptr<UIComponentSprite>(new UIComponentSprite); }
 
@@ -42,27 +51,94 @@ void UIComponentSprite::setWidthAndHeightProxy(std::shared_ptr<stage::DisplayObj
 }
 
 void UIComponentSprite::setSize(double width, double height) {
+    if (give(width, height)) dispatchResize(false);
+}
+
+bool UIComponentSprite::give(double width, double height) {
     const auto same = [](double a, double b) { return a == b || (std::isnan(a) && std::isnan(b)); };
-    if (same(width, explicitWidth()) && same(height, explicitHeight())) return;
+    if (same(width, explicitWidth()) && same(height, explicitHeight())) return false;
     given_ = {width, height};
-    if (disposed_) return;
+    if (disposed_) return false;
+    invalidate();
     sizeChanged();
-    if (dispatchResizeEvents) dispatchEvent(stage::events::resize);
+    return true;
+}
+
+bool UIComponentSprite::dispatchResize(bool bubbles) {
+    if (dispatchResizeEvents) dispatchEvent({.type = stage::events::resize, .bubbles = bubbles});
+    return dispatchResizeEvents;
 }
 
 void UIComponentSprite::drawNow() {
-    if (disposed_ || !layoutEnabled) return;
+    invalidated_ = false;
+    if (disposed_ || !layoutEnabled || !canUpdateLayout()) return;
     updateLayout();
     showDebugBounds();
 }
 
+void UIComponentSprite::came() {
+    onStage();
+    invalidate();
+}
+
+void UIComponentSprite::left() {
+    if (debugBounds_) debugBounds_->removeFromParent();
+    onStageLost();
+}
+
+void UIComponentSprite::listenForUIChanges(stage::DisplayObject& object, bool active) {
+    for (const char* change : {stage::events::resize, stage::events::added, stage::events::removed}) {
+        if (active)
+            object.addEventListener(change, base::on<&UIComponentSprite::childChanged>(this));
+        else
+            object.removeEventListener(change, base::on<&UIComponentSprite::childChanged>(this));
+    }
+}
+
+void UIComponentSprite::childChanged() {
+    if (listenToChildEvents && !disposed_) invalidate();
+}
+
+void UIComponentSprite::doNextFrame(const base::Callback<void()>& callback) {
+    if (disposed_ || std::find(deferred_.begin(), deferred_.end(), callback) != deferred_.end()) return;
+    deferred_.push_back(callback);
+    addEventListener(stage::events::enterFrame, base::on<&UIComponentSprite::doDeferred>(this));
+}
+
+void UIComponentSprite::doDeferred() {
+    removeEventListener(stage::events::enterFrame, base::on<&UIComponentSprite::doDeferred>(this));
+    for (const auto& callback : std::exchange(deferred_, {})) callback();
+}
+
+std::shared_ptr<UIComponentSprite> UIComponentSprite::replaceClip(stage::DisplayObject* target, bool listenToUIEvents,
+                                                                  bool removeExisting) {
+    if (!target) return nullptr;
+    const auto component = make();
+    component->x = target->x;
+    component->y = target->y;
+    component->scaleX = target->scaleX;
+    component->scaleY = target->scaleY;
+    component->filters = target->filters;
+    if (stage::Container* const parent = target->parent()) {
+        parent->addChild(component);
+        if (removeExisting) parent->removeChild(*target);
+    }
+    if (listenToUIEvents) listenForUIChanges(*component);
+    return component;
+}
+
+std::shared_ptr<stage::Shape> UIComponentSprite::drawDisplayBounds(const stage::DisplayObject& object, stage::Argb colour, double alpha) {
+    stage::Stage* const stage = object.stage();
+    if (!stage) return nullptr;
+    const auto plate = stage::Shape::make();
+    plate->drawing.rectangle(object.bounds(*stage), colour, alpha);
+    stage->addChild(plate);
+    return plate;
+}
+
 void UIComponentSprite::showDebugBounds() {
     if (debugBounds_) debugBounds_->removeFromParent();
-    debugBounds_ = nullptr;
-    if (!debugDisplayArea || !stage() || disposed_) return;
-    debugBounds_ = stage::Shape::make();
-    debugBounds_->drawing.rectangle(bounds(*stage()), *debugDisplayArea & 0xffffff, (*debugDisplayArea >> 24) / 255.0);
-    stage()->addChild(debugBounds_);
+    debugBounds_ = debugDisplayArea ? drawDisplayBounds(*this, *debugDisplayArea & 0xffffff, (*debugDisplayArea >> 24) / 255.0) : nullptr;
 }
 
 void UIComponentSprite::dispose() {
@@ -70,7 +146,7 @@ void UIComponentSprite::dispose() {
     const auto hold = shared();
     disposed_ = true;
     proxy_ = nullptr;
-    showDebugBounds();
+    deferred_.clear();
     removeFromParent();
     removeChildren();
     if (const auto told = std::exchange(onDisposeCB, nullptr)) told();

@@ -3,6 +3,7 @@
 #include <limits>
 #include <memory>
 #include <optional>
+#include <vector>
 
 #include "base/callback.h"
 #include "stage/bitmap.h"
@@ -23,13 +24,15 @@ enum class UIMeasureType {
 };
 
 // A container with a size of its own: writing it neither scales nor cuts what lies in it. Whoever listens hears "resize".
-// Nothing is laid out by itself: call `drawNow` once the children are there.
+//
+// Nothing is laid out by itself: call `drawNow` once the children are there. Until then `invalidated` tells that something has changed.
 class UIComponentSprite : public stage::Container {
 public:
     static std::shared_ptr<UIComponentSprite> make();
 
     UIMeasureType widthAlgorithm = UIMeasureType::AUTO, heightAlgorithm = UIMeasureType::AUTO;
     bool layoutEnabled = true, dispatchResizeEvents = true;
+    bool listenToChildEvents = true;              // what it listens to makes it invalid
     std::optional<stage::Argb> debugDisplayArea;  // each layout shows the bounds in this colour; its top byte is the opacity
     base::Callback<void()> onDisposeCB;
 
@@ -40,33 +43,63 @@ public:
     void setSize(double width, double height);
     double explicitWidth() const { return given_[0]; }  // NaN until it is given one
     double explicitHeight() const { return given_[1]; }
+    void setExplicitWidth(double width) { give(width, explicitHeight()); }  // nobody hears "resize"
+    void setExplicitHeight(double height) { give(explicitWidth(), height); }
     double actualWidth() const { return content(Axis::x); }
     double actualHeight() const { return content(Axis::y); }
     double measure(Axis axis, UIMeasureType type) const;
     void setWidthAndHeightProxy(std::shared_ptr<stage::DisplayObject> proxy);  // null: measured as usual again
+    bool dispatchResize(bool bubbles = true);                                  // false while it may not
 
+    void invalidate() { invalidated_ = true; }
+    virtual bool invalidated() const { return invalidated_; }
     void drawNow();
+    // From now on it becomes invalid whenever this object changes its size, comes or goes.
+    void listenForUIChanges(stage::DisplayObject& object, bool active = true);
+    void doNextFrame(const base::Callback<void()>& callback);  // that it is on the stage; once, however often it was asked for
+
+    // An empty component in the place of a part of the art, with its scale and filters. Null where there is none.
+    std::shared_ptr<UIComponentSprite> replaceClip(stage::DisplayObject* target, bool listenToUIEvents = false, bool removeExisting = true);
+    std::shared_ptr<UIComponentSprite> replaceClipByName(const stage::Container& parent, std::string_view name,
+                                                         bool listenToUIEvents = false) {
+        return replaceClip(parent.childByName(name), listenToUIEvents);
+    }
+
     void dispose();          // leaves the stage for good; its children are let go
     void disposeChildren();  // the components among them end, too
     bool isDisposed() const { return disposed_; }
 
+    // A coloured plate over the bounds of any object, for whoever looks for a fault in a layout; null when it isn't on the stage.
+    // Take it away again with `removeFromParent`.
+    static std::shared_ptr<stage::Shape> drawDisplayBounds(const stage::DisplayObject& object, stage::Argb colour = 0xff0000,
+                                                           double alpha = 0.2);
+
 protected:
-    UIComponentSprite() = default;
+    UIComponentSprite();
     virtual double content(Axis axis) const { return drawn(*this, axis); }
     virtual double processed(Axis axis) const { return drawn(*this, axis); }
+    virtual bool canUpdateLayout() const { return true; }
     virtual void updateLayout() {}
     virtual void sizeChanged() {}
+    virtual void onStage() {}
+    virtual void onStageLost() {}
 
     static double drawn(const stage::DisplayObject& object, Axis axis);
     static double farEdge(const stage::DisplayObject& object, Axis axis);  // in its parent
 
 private:
+    bool give(double width, double height);
+    void came();
+    void left();
+    void childChanged();
+    void doDeferred();
     void showDebugBounds();
 
     std::array<double, 2> given_{std::numeric_limits<double>::quiet_NaN(), std::numeric_limits<double>::quiet_NaN()};
     std::shared_ptr<stage::DisplayObject> proxy_;
     std::shared_ptr<stage::Shape> debugBounds_;
-    bool disposed_ = false;
+    std::vector<base::Callback<void()>> deferred_;
+    bool invalidated_ = false, disposed_ = false;
 };
 
 }  // namespace screens

@@ -29,12 +29,16 @@ void UIGiftIconBase::update() {
 }
 
 // A friend who can't be reached stays one to whom a gift can be sent.
-void UIGiftIconBase::sendingGift() {
+void UIGiftIconBase::processUserSelection() {
     const std::string id = friendData_["id"].text();
-    if (context_.viewMaster->game.sendGift(id, "ps_supplies"))
+    if (!friendData_.truthy()) {
+        togglePortraitGiftIcons(icon_ && icon_->visible);
+    } else if (context_.viewMaster->game.sendGift(id, "ps_supplies")) {
         togglePortraitGiftIcons(true);
-    else
+        removeListeners();
+    } else {
         context_.log->warning(".sendingGift: nobody to send to: " + id, this);
+    }
 }
 
 }  // namespace screens

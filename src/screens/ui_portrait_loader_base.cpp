@@ -33,6 +33,7 @@ void UIPortraitLoaderBase::place() {
         const bool there = context_.assetHash->has(key);
         if (!there && loadRetries_ < mostLoads) {
             ++loadRetries_;
+            context_.log->info("loadFriendProfilePic");
             context_.dispatcher->addKeyListener(loadedEvent, base::on<&UIPortraitLoaderBase::loaded>(this));
             context_.viewMaster->game.loadFriendProfilePic(friendData_);
         }
@@ -44,6 +45,7 @@ void UIPortraitLoaderBase::place() {
 }
 
 void UIPortraitLoaderBase::loaded(const std::string&, const base::Value& imageKey) {
+    context_.log->info("retryAddPortrait key:" + imageKey.text());
     if (imageKey.text() != friendData_["imgKey"].text()) return;
     context_.dispatcher->removeKeyListener(loadedEvent, base::on<&UIPortraitLoaderBase::loaded>(this));
     place();

@@ -3,7 +3,7 @@
 namespace screens {
 
 stage::Clip* UITabWindowBase::connectButton(std::string_view name, stage::Container* container) {
-    stage::Clip* const button = parent_.connectButton(name, container ? container : clip_);
+    stage::Clip* const button = parent_.connectButton(name, {.container = container ? container : clip_});
     if (button) connected_.push_back(button->shared());
     return button;
 }

@@ -1,7 +1,9 @@
 #include "screens/clip_event_handler.h"
 
+#include "assets/simple_assets.h"
 #include "base/text.h"
 #include "reel/anim_control.h"
+#include "screens/button_effects.h"
 #include "screens/popup_refresh_game.h"
 #include "screens/ui_tab_window_base.h"
 #include "screens_fixture.h"
@@ -17,7 +19,9 @@ struct TestPopup : ClipEventHandler {
 
     std::function<void()> building = [] {};
     int firstTimes = 0, times = 0, ends = 0;
-    using ClipEventHandler::setDefaultButton;
+    using ClipEventHandler::description_, ClipEventHandler::setDefaultButton, ClipEventHandler::slideOut;
+    stage::DisplayObject* tapped = nullptr;
+    void selectItemObj(stage::DisplayObject& object) override { tapped = &object; }
 
 private:
     void initFirstTime() override { ++firstTimes; }
@@ -73,6 +77,9 @@ TEST_F(PopupTest, ComesAndGoesByItsFramesIfItHasThem) {
     stage::Symbol symbol = system.uiFactory->getMovieClip("shop")->symbol();
     symbol.frames = 12;
     symbol.labels = {{"in", 1}, {"still", 5}, {"out", 9}};
+    const auto mask = std::make_shared<stage::Symbol>(stage::Symbol{.frames = 12}), other = std::make_shared<stage::Symbol>();
+    symbol.placements.push_back({.name = "mask0", .poses = {{1, {}}}, .content = stage::SymbolPart(mask)});
+    symbol.placements.push_back({.name = "mask1", .poses = {{1, {}}}, .content = stage::SymbolPart(other)});
     for (stage::Placement& part : symbol.placements) part.lastFrame = symbol.frames;
     const auto clip = stage::Clip::make(std::make_shared<stage::Symbol>(symbol));
     system.uiFactory->setMovieClip("shop", clip);
@@ -82,11 +89,55 @@ TEST_F(PopupTest, ComesAndGoesByItsFramesIfItHasThem) {
     EXPECT_EQ(clip->alpha, 1);
     platform->step(2000);
     EXPECT_EQ(clip->currentLabel(), "still");
+    EXPECT_EQ(clip->child<stage::Clip>("mask0")->currentFrame(), clip->currentFrame());
     tapButton("shop", "btn_close");
     platform->step(100);
     EXPECT_EQ(clip->currentLabel(), "out");
     platform->step(500);
     EXPECT_FALSE(popup->isOpen());
+}
+
+TEST_F(PopupTest, IsThereAtOnceOnSlowDevices) {
+    const auto popup = make("shop");
+    game.isDeviceLowEnd = true;
+    popup->open();
+    platform->step(100);
+    const auto clip = system.uiFactory->getMovieClip("shop");
+    EXPECT_EQ(clip->alpha, 1);
+    EXPECT_NEAR(clip->bounds(*game.stage).y + clip->bounds(*game.stage).height / 2, 768 + 5 * 1.6, 2);
+    popup->slideOutThenClose();
+    platform->step(100);
+    EXPECT_FALSE(popup->isOpen());
+    EXPECT_EQ(game.pauseAnimControl->durationModifier, 1) << "all else takes its time";
+}
+
+TEST_F(PopupTest, MayLeaveTheScreenBeforeItCloses) {
+    const auto popup = make("shop");
+    popup->open();
+    platform->step(1000);
+    popup->slideOut();
+    platform->step(2000);
+    EXPECT_TRUE(popup->isOpen());
+    popup->slideOutThenClose();
+    platform->step(50);
+    EXPECT_FALSE(popup->isOpen());
+}
+
+TEST_F(PopupTest, ButtonsOfOneNameAreToldApart) {
+    const auto popup = make("shop");
+    const auto clip = system.uiFactory->getMovieClip("shop");
+    popup->building = [&] {
+        for (const char* name : {"left", "right"}) {
+            auto* const button = clip->child<stage::Clip>(name);
+            popup->control().disconnect(*button);
+            popup->connectButton(*button, {.passEvent = true});
+        }
+    };
+    popup->open();
+    platform->step(1000);
+    tapButton("shop", "right");
+    EXPECT_EQ(popup->tapped, clip->childByName("right"));
+    EXPECT_EQ(taps, "");
 }
 
 TEST_F(PopupTest, TakesOneTapIn300Milliseconds) {
@@ -267,6 +318,29 @@ TEST_F(PopupTest, APanelLetsGoOfItsButtonsWhenAnotherTabIsChosen) {
         tapButton("shop", "extra");
         EXPECT_EQ(shop->taps, time);
     }
+}
+
+TEST_F(PopupTest, LightRunsOverOneButtonAtATimeAndLeavesNothingBehind) {
+    system.assetHash->putBitmapData("img_shine", stage::Picture::whole(std::make_shared<stage::Pixels>(30, 40, 0x80ffffff)));
+    draw("shop", {{"left", 0, 0}, {"right", 200, 0}});
+    const auto clip = system.uiFactory->getMovieClip("shop");
+    game.topLayer->addChild(clip);
+    auto& left = *clip->child<stage::Clip>("left");
+    auto& right = *clip->child<stage::Clip>("right");
+    const std::size_t parts = left.childCount();
+    const stage::Rect box = left.bounds(*clip);
+    ButtonEffects::makeButtonRollover(game, left);
+    EXPECT_EQ(left.childCount(), parts) << "it has no mask";
+    ButtonEffects::makeButtonRollover(game, left, true, true);
+    platform->step(100);
+    EXPECT_EQ(left.childCount(), parts + 1);
+    EXPECT_EQ(left.bounds(*clip), box);
+    ButtonEffects::makeButtonRollover(game, right, true, true);
+    platform->step(50);
+    EXPECT_EQ(left.childCount(), parts);
+    EXPECT_EQ(right.childCount(), parts + 1);
+    platform->step(600);
+    EXPECT_EQ(right.childCount(), parts);
 }
 
 TEST_F(PopupTest, TheRefreshPopupStartsOneRefresh) {

@@ -38,6 +38,37 @@ TEST(Components, HaveASizeOfTheirOwn) {
     EXPECT_EQ(component->width() + component->height(), 15);
 }
 
+TEST_F(ScreensTest, ComponentsTellThatTheyAreOutOfDate) {
+    const auto column = LayoutContainer::make(Axis::y);
+    const auto row = UIComponentSprite::make();
+    column->listenForUIChanges(*row);
+    int deferred = 0;
+    const base::Callback<void()> count = [&] { ++deferred; };
+    const std::function<void()> changes[] = {
+        [&] { column->addChild(row); },  [&] { row->setWidth(50); },       [&] { column->spacing = 5; },
+        [&] { column->setHeight(200); }, [&] { row->removeFromParent(); }, [&] { game.topLayer->addChild(column); },
+    };
+    for (const auto& change : changes) {
+        column->drawNow();
+        EXPECT_FALSE(column->invalidated());
+        change();
+        EXPECT_TRUE(column->invalidated()) << &change - changes;
+    }
+    column->doNextFrame(count);
+    column->doNextFrame(count);
+    platform->step(100);
+    EXPECT_EQ(deferred, 1);
+
+    const auto art = box(10, 10);
+    art->name = "place";
+    art->x = 30;
+    column->addChild(art);
+    const auto instead = column->replaceClipByName(*column, "place");
+    EXPECT_EQ(instead->x, 30);
+    EXPECT_EQ(column->childCount(), 1u);
+    EXPECT_EQ(column->replaceClipByName(*column, "place"), nullptr);
+}
+
 TEST(Components, EndOnce) {
     const auto list = UIComponentSprite::make(), row = UIComponentSprite::make();
     int ended = 0;
@@ -150,14 +181,14 @@ struct ListTest : ScreensTest {
         popup->addChild(window);
         system.popupLayer->addChild(popup);
     }
-    void fill(int count, double height) {
+    void fill(int count, double height, const ScrollBarUI::Look& look = {}) {
         ScrollList::Rows rows;
         taps.assign(static_cast<std::size_t>(count), 0);
         for (std::size_t i = 0; i < taps.size(); ++i) {
             rows.push_back(box(200, height));
             rows.back()->addEventListener(stage::events::click, [this, i] { ++taps[i]; });
         }
-        list.show(game, window.get(), rows);
+        list.show(game, window.get(), rows, {.bar = look});
     }
     void drag(stage::Point from, stage::Point to) {
         platform->stage->pointerPressed(from);
@@ -233,10 +264,54 @@ TEST_F(ListTest, MovesWithItsBarAndTheWheel) {
     drag({600, 400}, {600, 566});
     EXPECT_EQ(thumb()->y, 570);
     release();
-    platform->stage->wheelTurned({10, 10}, 15);
-    EXPECT_NEAR(position(), 1494 - 83, 1e-9);
-    platform->stage->wheelTurned({600, 400}, 15);
-    EXPECT_NEAR(position(), 1494 - 249, 1e-9) << "over an object it counts twice";
+
+    fill(100, 100);  // 9660 out of sight
+    platform->stage->wheelTurned({10, 10}, -15);
+    EXPECT_EQ(thumb()->y, 315);
+    platform->stage->wheelTurned({600, 400}, -15);
+    EXPECT_EQ(thumb()->y, 345) << "over an object it counts twice";
+    fill(5, 100);
+    platform->stage->wheelTurned({10, 10}, -3);
+    EXPECT_NEAR(position(), 48, 1e-9) << "a short list moves by lines of text";
+}
+
+TEST_F(ListTest, StepButtonsGlideAndScrollOnWhileTheyAreHeld) {
+    const auto up = box(50, 50), down = box(50, 50);
+    down->x = 100;
+    system.popupLayer->addChild(up);
+    system.popupLayer->addChild(down);
+    fill(200, 100);
+    list.bar()->connectStepButtons(*up, *down);
+    platform->stage->pointerPressed({110, 10});
+    platform->step(50);
+    EXPECT_GT(position(), 0);
+    EXPECT_LT(position(), 200);
+    platform->step(200);
+    EXPECT_NEAR(position(), 1.25 * 160, 1e-6);
+    platform->step(600);
+    const double there = position();
+    EXPECT_GT(there, 800);
+    platform->stage->pointerMoved({900, 900});
+    platform->stage->pointerReleased({900, 900});
+    platform->step(500);
+    EXPECT_LT(position(), there + 50) << "any release ends it";
+    for (int i = 0; i < 2; ++i) tap({10, 10});
+    const double before = position();
+    platform->step(500);
+    EXPECT_NEAR(position(), before - 400, 1e-6) << "two quick taps are two steps";
+}
+
+TEST_F(ListTest, TheThumbShowsHowMuchThereIsAndMayHide) {
+    fill(10, 68, {.autoSize = true, .autoHide = true});  // half of it shows
+    EXPECT_NEAR(thumb()->height(), 170, 1e-6);
+    platform->step(1000);
+    EXPECT_FALSE(thumb()->visible);
+    drag({600, 600}, {600, 260});
+    EXPECT_TRUE(thumb()->visible);
+    EXPECT_NEAR(thumb()->y, 300 + 170, 1);
+    release();
+    fill(1000, 68, {.autoSize = true});
+    EXPECT_EQ(thumb()->height(), 40) << "it can still be taken hold of";
 }
 
 TEST_F(ListTest, HearsTheWheelOnlyAsLongAsItsPopupIsOnTop) {

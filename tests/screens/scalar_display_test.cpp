@@ -48,9 +48,19 @@ TEST_F(ScalarDisplayTest, SpendsAndGrantsWithinLimits) {
     values.setPlayerScalar("ps_softCash", 2147483000);
     EXPECT_EQ(display->changeScalarAdd("ps_softCash", 2000000000), 2147483647);
 
+    display->connectTextField("ps_hardCash", coins);
+    values.setPlayerScalar("ps_hardCash", 25);
+    display->updateScalarText("ps_hardCash", -10);
+    EXPECT_EQ(coins->text(), "15");
+    EXPECT_EQ(values.getPlayerScalar("ps_hardCash"), 25) << "it only looks like that";
+
+    const auto number = display->showFlyupStacked(-10, "img_cash", {100, 300})->dob;
+    EXPECT_EQ(number->parent(), game.popupLayer.get());
     const auto pause = game.animControl->pause();
     platform->step(2100);
     EXPECT_EQ(flying(), 0u);
+    EXPECT_EQ(number->parent(), nullptr);
+    EXPECT_EQ(number->y, 200);
 }
 
 }  // namespace
