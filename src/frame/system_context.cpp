@@ -28,6 +28,7 @@
 #include "frame/task_sequence.h"
 #include "frame/web_connection_tester.h"
 #include "reel/anim_parser.h"
+#include "reel/core_tag_handlers.h"
 #include "reel/simple_demo_manager.h"
 
 namespace frame {
@@ -99,6 +100,7 @@ SystemContext::SystemContext(platform::Platform& system) {
     }
 
     animParser = own(std::make_unique<reel::AnimParser>(*this));
+    reel::CoreTagHandlers(*this).initHandlers();
     animParser->preloadHandler = [this](const reel::Preload& wanted, const base::Hold& running) {
         preloadHandler->handlePreload(wanted, running);
     };

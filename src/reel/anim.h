@@ -42,6 +42,13 @@ private:
     bool trusted_ = false;
 };
 
+// What can be mirrored: `Facing` turns its whole list this way.
+class IHflip {
+public:
+    virtual ~IHflip() = default;
+    virtual void hflip() = 0;
+};
+
 // What stands in a list: a step or another list. Whoever keeps one may call it at any time; once it has ended, nothing happens.
 class Anim : public base::Object {
 public:
@@ -54,7 +61,6 @@ public:
     virtual bool animate() = 0;
     // Ends it at once. It leaves its list, and a list that this leaves empty ends too.
     virtual void destroy(Owner destroyer = {}) = 0;
-    virtual void hflip() {}  // mirrors what it does from now on
 
 protected:
     friend class AnimList;

@@ -1,11 +1,14 @@
 #include "reel/anim_control.h"
 
+#include <fmt/format.h>
+
 #include <utility>
 
 #include "base/log.h"
 #include "base/numbers.h"
 #include "frame/enter_frame_dispatcher.h"
 #include "frame/interfaces.h"
+#include "reel/anim_background.h"
 #include "reel/anim_parser.h"
 
 namespace reel {
@@ -20,9 +23,14 @@ AnimControl::~AnimControl() {
     clearAll();
 }
 
-void AnimControl::clearAll() {
-    for (std::size_t i = alists_.size(); i-- > 0;)
-        if (i < alists_.size()) std::shared_ptr(alists_[i])->destroy(this);
+void AnimControl::clearAll(bool destroyDobs) {
+    for (std::size_t i = alists_.size(); i-- > 0;) {
+        if (i >= alists_.size()) continue;
+        const std::shared_ptr<AnimList> alist = alists_[i];
+        if (destroyDobs) alist->destroyDob();
+        removeAnimList(*alist);
+    }
+    sheetNames.clear();
 }
 
 void AnimControl::start(frame::EnterFrameDispatcher& dispatcher) {
@@ -43,9 +51,11 @@ void AnimControl::pauseChanged(bool paused) {
 std::shared_ptr<AnimList> AnimControl::attachAnimList(Owner owner, std::shared_ptr<stage::DisplayObject> dob, bool keepAlive) {
     const auto alist = AnimList::make(owner, std::move(dob), *this);
     alist->keepAlive = keepAlive;
-    alists_.push_back(alist);
+    addAnimList(alist);
     return alist;
 }
+
+void AnimControl::addAnimList(std::shared_ptr<AnimList> alist) { alists_.push_back(std::move(alist)); }
 
 std::shared_ptr<AnimList> AnimControl::attachAnimList(Owner owner, stage::DisplayObject* dob, bool keepAlive) {
     return attachAnimList(owner, dob ? dob->shared() : nullptr, keepAlive);
@@ -56,11 +66,20 @@ void AnimControl::animate() {
     running_ = true;
     for (std::size_t i = 0; i < alists_.size(); ++i) {
         const std::shared_ptr<AnimList> alist = alists_[i];
-        if (!alist->ended() && alist->animate()) alist->destroy(this);
+        if (!alist->ended() && alist->animate()) removeAnimList(*alist);
     }
     running_ = false;
     sweep();
     if (fpsText_) countFrame();
+}
+
+std::string AnimControl::report() const {
+    return fmt::format("AnimList: makes = {0}, instances = {0}, pops = 0, destroys = {1}", makes_, destroys_);
+}
+
+void AnimControl::initFpsText(std::shared_ptr<stage::TextField> field) {
+    fpsText_ = std::move(field);
+    fpsTime_ = time + 1000;
 }
 
 void AnimControl::countFrame() {
@@ -94,7 +113,19 @@ stage::Picture AnimControl::bitmap(std::string_view key) const {
 
 std::shared_ptr<AnimList> AnimControl::makeProto(const std::string& proto, std::shared_ptr<AnimList> into,
                                                  std::shared_ptr<stage::Container> layer) {
+    if (const auto creator = alistCreators_.find(proto); creator != alistCreators_.end()) return creator->second(proto);
     return parser ? parser->makeProto(proto, *this, std::move(into), std::move(layer)) : nullptr;
+}
+
+std::shared_ptr<AnimList> AnimControl::createAnimList(const std::string& proto, int amt) {
+    std::shared_ptr<AnimList> last;
+    for (int i = 0; i < amt; ++i) last = makeProto(proto);
+    return last;
+}
+
+AnimControl::Placer AnimControl::getPlacer(const std::string& name) const {
+    const auto placer = placers_.find(name);
+    return placer == placers_.end() ? nullptr : placer->second;
 }
 
 Anim* AnimControl::findAnimByName(std::string_view name) const {

@@ -3,6 +3,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -21,6 +22,7 @@ class IBitmaps;
 
 namespace reel {
 
+class AnimBackground;
 class AnimParser;
 
 // Runs animation lists once a frame, in the order in which they were attached. Its clock stands still while it is paused, so
@@ -39,12 +41,23 @@ public:
     // A new list for `dob`. It ends with its last step, unless it is kept alive; `destroy(this)` ends it before.
     std::shared_ptr<AnimList> attachAnimList(Owner owner, std::shared_ptr<stage::DisplayObject> dob = nullptr, bool keepAlive = false);
     std::shared_ptr<AnimList> attachAnimList(Owner owner, stage::DisplayObject* dob, bool keepAlive = false);
+    void addAnimList(std::shared_ptr<AnimList> alist);             // that somebody has made himself
+    void removeAnimList(AnimList& alist) { alist.destroy(this); }  // whoever owns it
+    void clearAll(bool destroyDobs = false);                       // ends all lists, with their display objects or without
 
     // Builds a prototype from the scene scripts, and gives the list of its object; null when nobody knows it. Effects end by
     // themselves; one that goes on for ever ends with `destroyDob()` and `destroy()` of its list. With `into` the steps of the
     // prototype animate that list's object. Without a layer it stands on the playfield.
     std::shared_ptr<AnimList> makeProto(const std::string& proto, std::shared_ptr<AnimList> into = nullptr,
                                         std::shared_ptr<stage::Container> layer = nullptr);
+    std::shared_ptr<AnimList> createAnimList(const std::string& proto, int amt = 1);  // so many of them; gives the list of the last one
+    // What the scripts know under this name is made by code instead.
+    using AnimListCreator = std::function<std::shared_ptr<AnimList>(const std::string& name)>;
+    void addAnimListCreator(const std::string& name, AnimListCreator creator) { alistCreators_[name] = std::move(creator); }
+    // Says where an emitter with `place="name:parms"` puts its next instance, beside the emitter's own object.
+    using Placer = std::function<stage::Point(const stage::DisplayObject& emitter, const std::string& parms)>;
+    void addPlacer(const std::string& name, Placer placer) { placers_[name] = std::move(placer); }
+    Placer getPlacer(const std::string& name) const;  // none when nobody knows the name
 
     // Nothing runs as long as anybody keeps a hold: `pause_ = control.pause();` and later `pause_ = nullptr;`
     [[nodiscard]] base::Hold pause() { return pauses_.hold(); }
@@ -72,17 +85,20 @@ public:
     AnimParser* parser = nullptr;
     void start(frame::EnterFrameDispatcher& dispatcher);  // runs with every frame from now on
     void animate();                                       // one frame
-    void clearAll();                                      // ends all lists
     std::size_t count() const { return alists_.size(); }  // of lists
+    std::string report() const;                           // how many lists it has had
 
     // When something goes wrong, the log tells what the game did last.
     std::function<void(std::string_view clue)> addClue;  // hears what task queues begin
     std::function<std::string()> clueSource;
-    void reportError(const base::Object& source, std::string_view hint = {}) const;             // the exception that is being handled
-    void initFpsText(std::shared_ptr<stage::TextField> field) { fpsText_ = std::move(field); }  // shows the frames of each second
+    void reportError(const base::Object& source, std::string_view hint = {}) const;  // the exception that is being handled
+    void initFpsText(std::shared_ptr<stage::TextField> field);                       // shows the frames of each second
+    bool alwaysVerbose = false;                                                      // task queues tell what they do
 
     // Objects that one step leaves for another, by the name of their group.
     std::map<std::string, std::vector<std::shared_ptr<AnimList>>> dobGroups;
+    std::set<std::string> sheetNames;    // of the sprite sheets that scripts have cut, so that each is cut once
+    std::shared_ptr<AnimBackground> bg;  // behind its scenes; null until one asks for it
 
 private:
     friend class AnimList;
@@ -94,6 +110,9 @@ private:
     std::int64_t pausedAt_ = 0, pausedFor_ = 0;
     std::vector<std::shared_ptr<AnimList>> alists_;  // one that has ended stays until the running frame is over
     bool running_ = false;
+    int makes_ = 0, destroys_ = 0;  // of lists, also nested ones
+    std::map<std::string, AnimListCreator> alistCreators_;
+    std::map<std::string, Placer> placers_;
     std::shared_ptr<stage::TextField> fpsText_;
     std::int64_t fpsTime_ = 0;
     int fpsCount_ = 0;

@@ -9,7 +9,10 @@
 namespace reel {
 
 void Anim::leaveList() {
-    if (AnimList* const list = std::exchange(alist, nullptr)) list->left();
+    AnimList* const list = std::exchange(alist, nullptr);
+    if (!list) return;
+    --list->alive_;
+    list->tryDestroy();
 }
 
 std::shared_ptr<AnimList> AnimList::make(Owner owner, std::shared_ptr<stage::DisplayObject> dob, AnimControl& control) {
@@ -17,6 +20,7 @@ std::shared_ptr<AnimList> AnimList::make(Owner owner, std::shared_ptr<stage::Dis
     made->owner = owner;
     made->dob = std::move(dob);
     made->control = &control;
+    ++control.makes_;
     return made;
 }
 
@@ -41,7 +45,7 @@ bool AnimList::animate() {
         if (anim->alist == this) then = anim->turn();
     }
     --depth_;
-    settle();
+    tryDestroy();
     return ended_ || then == Then::endList;
 }
 
@@ -59,6 +63,7 @@ void AnimList::destroy(Owner destroyer) {
     owner = {};
     dob = nullptr;
     AnimControl* const runner = std::exchange(control, nullptr);
+    ++runner->destroys_;
     if (alist)
         leaveList();
     else
@@ -79,16 +84,11 @@ void AnimList::clearAnims(bool clearLists) {
             anim->destroy(this);
     }
     --depth_;
-    settle();
+    tryDestroy();
 }
 
-void AnimList::left() {
-    --alive_;
-    settle();
-}
-
-void AnimList::settle() {
-    if (depth_ > 0) return;
+void AnimList::tryDestroy() {
+    if (depth_ > 0) return;  // after the running frame
     if (alive_ < list_.size()) std::erase_if(list_, [this](const auto& anim) { return anim->alist != this; });
     if (alive_ == 0 && !keepAlive) destroy(this);
 }
@@ -99,7 +99,7 @@ void AnimList::destroyDob() {
 
 void AnimList::hflip() {
     for (const auto& anim : list_)
-        if (anim->alist == this) anim->hflip();
+        if (const auto mirrored = dynamic_cast<IHflip*>(anim.get()); mirrored && anim->alist == this) mirrored->hflip();
 }
 
 Anim* AnimList::find(const std::function<bool(const Anim&)>& wanted) const {

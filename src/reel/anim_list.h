@@ -11,7 +11,7 @@ namespace reel {
 
 // Steps that belong to one display object. Each frame they run in the order in which they were added, side by side, until one
 // with `block` holds back the rest. What is added during a frame runs in it. The list ends when a frame has left it without steps.
-class AnimList : public Anim {
+class AnimList : public Anim, public IHflip {
 public:
     static std::shared_ptr<AnimList> make(Owner owner, std::shared_ptr<stage::DisplayObject> dob, AnimControl& control);
     ~AnimList() override;
@@ -35,11 +35,12 @@ public:
     }
     std::size_t countAnims() const { return alive_; }
     void clearAnims(bool clearLists = false);  // ends the steps; nested lists are emptied, or end too
+    void tryDestroy();                         // ends it when nothing is left in it, unless it is to be kept
 
     bool animate() override;
     void destroy(Owner destroyer = {}) override;  // throws, and changes nothing, when a stranger calls it
     void destroyDob();                            // takes the display object from the stage
-    void hflip() override;
+    void hflip() override;                        // all that stands in it and can be mirrored
 
     // What stands in this list and in its nested lists, the first one first; null when there is none.
     std::shared_ptr<AnimList> findAnimList(const stage::DisplayObject& dob) const;
@@ -54,8 +55,6 @@ private:
     AnimList() = default;
     Then turn() override;
     void append(std::shared_ptr<Anim> anim);
-    void left();    // by one of the entries
-    void settle();  // unless it is running: lets go of what has ended, and ends when nothing is left
     Anim* find(const std::function<bool(const Anim&)>& wanted) const;
 
     // An entry that has ended stays until the running frame is over.

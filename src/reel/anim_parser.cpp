@@ -1,5 +1,7 @@
 #include "reel/anim_parser.h"
 
+#include <algorithm>
+#include <cmath>
 #include <stdexcept>
 #include <utility>
 
@@ -11,7 +13,7 @@
 #include "frame/interfaces.h"
 #include "frame/recyclable.h"
 #include "platform/platform.h"
-#include "reel/core_tags.h"
+#include "reel/anim_background.h"
 #include "reel/sheets.h"
 #include "reel/special_effect.h"
 
@@ -28,7 +30,6 @@ const std::map<std::string, stage::BlendMode> blendModes{
 
 AnimParser::AnimParser(frame::SystemContext& context) : values(*context.animVars, *context.platform->random), context_(context) {
     addStructureTags();
-    addCoreTags(*this, context);
     for (AnimControl* const control : {context.animControl, context.pauseAnimControl}) control->parser = this;
 }
 
@@ -50,10 +51,22 @@ void AnimParser::addStepTag(const std::string& tag, StepMaker maker, std::int32_
     });
 }
 
-void AnimParser::processString(std::string_view text) {
+std::shared_ptr<AnimList> AnimParser::findTarget(std::string_view name, AnimControl& control) const {
+    return control.listOf(frame::FindChild::byName(name, context_.playfieldLayer.get()));
+}
+
+std::string AnimParser::getSetting(std::string_view key, std::string_view fallback) const {
+    const std::string variable = context_.animVars->getString(key);
+    return variable.empty() ? context_.config->getString(key, fallback) : variable;
+}
+
+void AnimParser::processString(std::string_view text, std::shared_ptr<stage::Container> layer) {
     if (text.empty()) return;
     try {
-        parseScript(ScriptTokenizer::source(text, values), {.control = context_.animControl, .layer = context_.playfieldLayer});
+        parseScript(*XMLScriptTokenizer::source(text, values, *context_.log), {.control = context_.animControl,
+                                                                               .layer = layer ? std::move(layer) : context_.playfieldLayer,
+                                                                               .objLayer = context_.playfieldLayer,
+                                                                               .bgLayer = context_.bgLayer});
     } catch (...) {
         context_.log->error(".processString: " + base::exceptionText(), "AnimParser");
     }
@@ -62,19 +75,20 @@ void AnimParser::processString(std::string_view text) {
 std::shared_ptr<AnimList> AnimParser::parseScript(const ScriptTokenizer& node, ParserHelper helper) {
     if (++helper.depth > 100) throw std::runtime_error("the script contains itself");
     helper.made = nullptr;
-    for (const ScriptTokenizer& child : node.getChildren()) {
-        const std::string tag = child.getTag();
-        if (tag.empty()) {
+    for (const auto& child : node.getChildren()) {
+        if (child->getTag().empty()) {
             context_.log->error(".parseScript: there is text between the elements of " + node.getTag(), "AnimParser");
             break;
         }
-        processChild(child, tag, helper);
+        processChild(*child, helper);
     }
     return helper.made;
 }
 
-void AnimParser::processChild(const ScriptTokenizer& node, const std::string& tag, ParserHelper& helper) {
+void AnimParser::processChild(const ScriptTokenizer& node, ParserHelper& helper) {
+    const std::string tag = node.getTag();
     const auto handler = tagHandlers_.find(tag);
+    if (handler == tagHandlers_.end() && nextParser) return nextParser->processChild(node, helper);
     if (handler == tagHandlers_.end()) return context_.log->warning(".processChild: unhandled tag = " + tag, "AnimParser");
     try {
         const TagHandler handle = handler->second;  // `ignore` may replace it
@@ -88,9 +102,13 @@ std::shared_ptr<AnimList> AnimParser::makeProto(const std::string& name, AnimCon
                                                 std::shared_ptr<stage::Container> layer) {
     const auto proto = protos_.find(name);
     if (proto == protos_.end()) return nullptr;
-    const ScriptTokenizer body = proto->second;
-    const auto made = parseScript(
-        body, {.control = &control, .layer = layer ? std::move(layer) : context_.playfieldLayer, .alist = into, .parent = into});
+    const auto body = proto->second;  // it may replace itself
+    const auto made = parseScript(*body, {.control = &control,
+                                          .layer = layer ? std::move(layer) : context_.playfieldLayer,
+                                          .objLayer = context_.playfieldLayer,
+                                          .bgLayer = context_.bgLayer,
+                                          .alist = into,
+                                          .parent = into});
     return into ? into : made;
 }
 
@@ -113,9 +131,10 @@ void AnimParser::addStructureTags() {
         {"text", at(&AnimParser::text)},
         {"shape", at(&AnimParser::shape)},
         {"artObject", at(&AnimParser::artObject)},
+        {"effect", at(&AnimParser::effect)},
         {"kitonly", discard},
         {"define", [this](const ScriptTokenizer& node, ParserHelper&) { define(node); }},
-        {"proto", [this](const ScriptTokenizer& node, ParserHelper&) { protos_.insert_or_assign(node.getString("name"), node); }},
+        {"proto", [this](const ScriptTokenizer& node, ParserHelper&) { protos_[node.getString("name")] = node.shared_from_this(); }},
         {"ignore",
          [this, discard](const ScriptTokenizer& node, ParserHelper&) {
              for (const std::string& tag : base::split(node.getString("list"), ",")) addTagHandler(base::trim(tag), discard);
@@ -141,31 +160,22 @@ void AnimParser::addStructureTags() {
                  helper.control->bitmapAssets->putBitmapData(key, picture);
          }},
         {"sheet",
-         [this](const ScriptTokenizer& node, ParserHelper& helper) {
-             if (!helper.control->bitmapAssets) return;
-             const std::string base = node.getString("base"), name = node.getString("name");
-             if (base.empty())
-                 combineImages(*helper.control->bitmapAssets, node.getString("dest"), base::split(node.getString("list"), ","),
-                               node.getBoolean("horiz", true));
-             else if (name.empty() || sheetNames_.insert(name).second)
-                 sliceImage(*helper.control->bitmapAssets, node.getString("src", base), base, node.getInt("cols", 1),
-                            node.getInt("rows", 1));
+         [](const ScriptTokenizer& node, ParserHelper& helper) {
+             frame::IBitmaps* const bitmaps = helper.control->bitmapAssets;
+             const std::string base = node.getString("base"), name = node.getString("name"), dest = node.getString("dest");
+             if (!bitmaps || (base.empty() && dest.empty())) return;
+             if (!base.empty()) {
+                 if (name.empty() || helper.control->sheetNames.insert(name).second)
+                     sliceImage(*bitmaps, node.getString("src", base), base, node.getInt("cols", 1), node.getInt("rows", 1));
+             } else if (const auto strip =
+                            combineImages(*bitmaps, base::split(node.getString("list"), ","), node.getBoolean("horiz", true))) {
+                 bitmaps->putBitmapData(dest, strip);
+             }
          }},
         {"overlay",
          [](const ScriptTokenizer& node, ParserHelper& helper) {
              if (helper.control->bitmapAssets)
                  colorOverlay(*helper.control->bitmapAssets, node.getString("src"), node.getString("dest"), node.getInt("hue"));
-         }},
-        {"effect",
-         [this](const ScriptTokenizer& node, ParserHelper& helper) {
-             const auto effect = SpecialEffect::make(*helper.control, node.getInt("w", 10), node.getInt("h", 10), node.getInt("buffer", 1));
-             effect->name = node.getString("name");
-             effect->x = node.getInt("x");
-             effect->y = node.getInt("y");
-             effect->alpha = node.getNumber("alpha", 1);
-             effect->visible = node.getBoolean("visible", true);
-             helper.layer->addChild(effect);
-             parseScript(node, {.control = &effect->animControl, .layer = effect->scene, .depth = helper.depth});
          }},
     };
 }
@@ -208,10 +218,10 @@ void AnimParser::parseDobAttributes(const ScriptTokenizer& node, std::shared_ptr
     dob->rotation = node.getNumber("rotation", dob->rotation);
     dob->name = node.getString("name", dob->name);
 
-    if (!node.hasChildren()) return;
+    if (node.getNumChildren() == 0) return;
     ParserHelper inside = helper;
     inside.alist = inside.parent = helper.made = openList(helper, dob);
-    if (container) inside.layer = container;
+    inside.layer = container ? container : helper.objLayer;
     parseScript(node, inside);
 }
 
@@ -221,23 +231,41 @@ void AnimParser::addObject(const ScriptTokenizer& node, const std::shared_ptr<st
 }
 
 void AnimParser::scene(const ScriptTokenizer& node, ParserHelper& helper) {
-    background(node, *helper.control);
+    background(node, helper);
     ParserHelper inside = helper;
     inside.alist = inside.parent = helper.made = openList(helper, helper.parent ? helper.parent->dob : nullptr);
     parseScript(node, inside);
 }
 
 // One picture or colour behind everything; a later one takes its place.
-void AnimParser::background(const ScriptTokenizer& node, const AnimControl& control) {
+void AnimParser::background(const ScriptTokenizer& node, const ParserHelper& helper) {
+    AnimControl& control = *helper.control;
     const std::string picture = node.getString("bg");
     if (picture.empty() && node.getString("bgColor").empty()) return;
-    if (const auto last = context_.bgLayer->childByName("animBg")) last->removeFromParent();
-    const auto background = stage::Container::make("animBg");
+    if (!control.bg) control.bg = AnimBackground::make(control.viewWidth, control.viewHeight);
+    if (!control.bg->parent()) helper.bgLayer->addChildAt(control.bg, 0);
     if (picture.empty())
-        background->drawing.rectangle({0, 0, double(control.viewWidth), double(control.viewHeight)}, node.getHex("bgColor"));
+        control.bg->reset(node.getHex("bgColor"));
     else
-        background->addChild(stage::Bitmap::make(control.bitmap(picture)));
-    context_.bgLayer->addChild(background);
+        control.bg->reset(0, stage::Bitmap::make(control.bitmap(picture)));
+}
+
+void AnimParser::effect(const ScriptTokenizer& node, ParserHelper& helper) {
+    const std::string name = node.getString("name");
+    if (name.empty()) return;
+    if (const auto older = frame::FindChild::byName<SpecialEffect>(name, context_.topLayer.get())) older->removeFromParent();
+    const auto effect = SpecialEffect::make(*helper.control, node.getInt("w", 10), node.getInt("h", 10), node.getInt("buffer", 1));
+    effect->name = name;
+    effect->x = node.getInt("x");
+    effect->y = node.getInt("y");
+    effect->alpha = node.getNumber("alpha", 1);
+    effect->visible = node.getBoolean("visible", true);
+    helper.layer->addChild(effect);
+    parseScript(node, {.control = &effect->animControl,
+                       .layer = effect->scene,
+                       .objLayer = effect->scene,
+                       .bgLayer = effect->scene,
+                       .depth = helper.depth});
 }
 
 void AnimParser::define(const ScriptTokenizer& node) {
@@ -258,15 +286,14 @@ void AnimParser::instance(const ScriptTokenizer& node, ParserHelper& helper) {
     for (const std::string& definition : base::split(node.getAttribute("defs"), ",")) values.text(definition);
     const std::string proto = node.getString("proto");
     if (const std::string target = node.getString("target"); !target.empty()) {
-        const auto list = helper.control->listOf(frame::FindChild::byName(target, context_.playfieldLayer.get()));
-        makeProto(proto, *helper.control, list, helper.layer);
+        makeProto(proto, *helper.control, findTarget(target, *helper.control), helper.layer);
         return;
     }
     const auto body = protos_.find(proto);
     if (body == protos_.end()) throw std::runtime_error("there is no proto " + proto);
     ParserHelper inside = helper;
     inside.alist = inside.parent;
-    const auto made = parseScript(ScriptTokenizer(body->second), inside);
+    const auto made = parseScript(*std::shared_ptr(body->second), inside);
     if (!made || !made->dob) throw std::runtime_error("the proto " + proto + " has no object with steps");
     inside.parent = made;
     parseDobAttributes(node, made->dob, inside, {made->dob->x, made->dob->y});
@@ -280,10 +307,14 @@ void AnimParser::group(const ScriptTokenizer& node, ParserHelper& helper) {
     const bool filled = !node.getString("bg").empty();
     if (width != 0 || height != 0) container->drawing.rectangle({0, 0, width, height}, filled ? node.getHex("bg") : 0, filled ? 1 : 0);
     container->mouseEnabled = false;
-    addObject(node, container, helper);
-    if (const auto view = base::split(node.getString("panRect"), ","); view.size() == 4)
-        container->scrollRect =
-            stage::Rect{base::wholeNumber(view[0]), base::wholeNumber(view[1]), base::wholeNumber(view[2]), base::wholeNumber(view[3])};
+    ParserHelper inside = helper;
+    inside.objLayer = container;
+    addObject(node, container, inside);
+    helper.made = node.getNumChildren() > 0 ? inside.made : openList(helper, container);
+    std::vector<double> view;
+    for (const std::string& number : base::split(node.getString("panRect"), ",")) view.push_back(base::wholeNumber(number));
+    if (view.size() == 4 && std::none_of(view.begin(), view.end(), [](double number) { return std::isnan(number); }))
+        container->scrollRect = stage::Rect{view[0], view[1], view[2], view[3]};
 }
 
 void AnimParser::text(const ScriptTokenizer& node, ParserHelper& helper) {

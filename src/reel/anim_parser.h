@@ -2,7 +2,6 @@
 #include <functional>
 #include <map>
 #include <memory>
-#include <set>
 #include <string>
 #include <string_view>
 
@@ -16,11 +15,21 @@ namespace reel {
 // Where a script builds. Each element hands a copy to its children, so that a fault among them can't put the rest in a wrong place.
 struct ParserHelper {
     AnimControl* control;
-    std::shared_ptr<stage::Container> layer;  // takes display objects
-    std::shared_ptr<AnimList> alist{};        // takes steps; none at the top of a script
-    std::shared_ptr<AnimList> parent{};       // takes the lists of display objects; without one they stand on their own
-    std::shared_ptr<AnimList> made{};         // the latest of these lists
+    std::shared_ptr<stage::Container> layer;     // takes display objects
+    std::shared_ptr<stage::Container> objLayer;  // takes those inside a picture or a text: the playfield, or the group around them
+    std::shared_ptr<stage::Container> bgLayer;   // takes the background of a scene
+    std::shared_ptr<AnimList> alist{};           // takes steps; none at the top of a script
+    std::shared_ptr<AnimList> parent{};          // takes the lists of display objects; without one they stand on their own
+    std::shared_ptr<AnimList> made{};            // the latest of these lists
     int depth = 0;
+};
+
+// Who understands the elements of scene scripts.
+class IAnimParser {
+public:
+    virtual ~IAnimParser() = default;
+    virtual std::shared_ptr<AnimList> parseScript(const ScriptTokenizer& node, ParserHelper helper) = 0;  // all children of an element
+    virtual void processChild(const ScriptTokenizer& node, ParserHelper& helper) = 0;
 };
 
 // Runs scene scripts: XML whose elements make display objects, with the steps that animate them inside. Named prototypes (`proto`)
@@ -28,7 +37,7 @@ struct ParserHelper {
 //
 //     context.animVars->setInt("coin_hit.x", 300);
 //     context.animControl->makeProto("coin_hit");
-class AnimParser {
+class AnimParser : public IAnimParser {
 public:
     using TagHandler = std::function<void(const ScriptTokenizer& node, ParserHelper& helper)>;
     // Makes the step of a tag. The common attributes have been read: wait, dur, easing, loop, osc, repeat, block, killDob, log.
@@ -38,6 +47,7 @@ public:
     explicit AnimParser(frame::SystemContext& context);
 
     ScriptValues values;
+    IAnimParser* nextParser = nullptr;                                   // gets the tags that this one doesn't know
     std::function<std::string(const std::string& text)> textTranslator;  // for each `text`
     std::function<void(stage::DisplayObject& image)> scaler;             // for each `image`
     // For `preload`, which waits as long as anybody holds `running`.
@@ -46,15 +56,19 @@ public:
     void addTagHandler(const std::string& tag, TagHandler handler);
     void addStepTag(const std::string& tag, StepMaker maker, std::int32_t dur = 0);  // its duration where the script gives none
 
-    void processString(std::string_view text);  // on the playfield
+    void processString(std::string_view text, std::shared_ptr<stage::Container> layer = nullptr);  // on the playfield
     // Builds a prototype and gives the list of its object. `into` takes its steps instead, for an object that is there already.
     std::shared_ptr<AnimList> makeProto(const std::string& name, AnimControl& control, std::shared_ptr<AnimList> into = nullptr,
                                         std::shared_ptr<stage::Container> layer = nullptr);
-    // Does what the children of an element say.
-    std::shared_ptr<AnimList> parseScript(const ScriptTokenizer& node, ParserHelper helper);
+    std::shared_ptr<AnimList> parseScript(const ScriptTokenizer& node, ParserHelper helper) override;
+    void processChild(const ScriptTokenizer& node, ParserHelper& helper) override;
+
+    // The list of what has this name on the playfield, or a new one for it; null when nothing has.
+    std::shared_ptr<AnimList> findTarget(std::string_view name, AnimControl& control) const;
+    // A variable, or what the configuration says under this name.
+    std::string getSetting(std::string_view key, std::string_view fallback = {}) const;
 
 private:
-    void processChild(const ScriptTokenizer& node, const std::string& tag, ParserHelper& helper);
     void addStructureTags();
     std::shared_ptr<AnimList> openList(const ParserHelper& helper, std::shared_ptr<stage::DisplayObject> dob);
     void parseDobAttributes(const ScriptTokenizer& node, std::shared_ptr<stage::DisplayObject> dob, ParserHelper& helper,
@@ -62,7 +76,8 @@ private:
     void addObject(const ScriptTokenizer& node, const std::shared_ptr<stage::DisplayObject>& dob, ParserHelper& helper);
 
     void scene(const ScriptTokenizer& node, ParserHelper& helper);
-    void background(const ScriptTokenizer& node, const AnimControl& control);
+    void background(const ScriptTokenizer& node, const ParserHelper& helper);
+    void effect(const ScriptTokenizer& node, ParserHelper& helper);
     void define(const ScriptTokenizer& node);
     void instance(const ScriptTokenizer& node, ParserHelper& helper);
     void group(const ScriptTokenizer& node, ParserHelper& helper);
@@ -72,8 +87,7 @@ private:
 
     frame::SystemContext& context_;
     std::map<std::string, TagHandler> tagHandlers_;
-    std::map<std::string, ScriptTokenizer> protos_;
-    std::set<std::string> sheetNames_;
+    std::map<std::string, std::shared_ptr<const ScriptTokenizer>> protos_;
 };
 
 }  // namespace reel

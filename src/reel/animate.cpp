@@ -50,7 +50,7 @@ void Animate::start() {
     const auto container = std::dynamic_pointer_cast<stage::Container>(alist->dob);
     const auto clip = options_.movie.empty() ? dynamic_cast<stage::Clip*>(alist->dob.get())
                                              : frame::FindChild::byName<stage::Clip>(options_.movie, container.get());
-    if (clip && seq_.empty()) {
+    if (clip && (seq_.empty() || !options_.movie.empty())) {
         clip_ = std::static_pointer_cast<stage::Clip>(clip->shared());
         if (first_ == last_ || !options_.movie.empty()) setRange(1, clip->totalFrames());
     } else if (options_.movie.empty()) {
@@ -64,7 +64,9 @@ bool Animate::step() {
     bool finished = advance();
     if (!paused_) {
         const int frame = base::toInt32(std::floor(first_ + (last_ - first_ + 1) * control));
+        const int before = frame_;
         showFrame(std::min(frame, std::max(first_, last_)));
+        if (frame_ != before) moveWithFrame();
         finished = time() > stime + wait + dur;  // the last frame shows at least once
     }
     if (finished && loopListener) loopListener(*this);
@@ -76,8 +78,17 @@ void Animate::showFrame(int frame) {
     const auto index = static_cast<std::size_t>(frame);
     if (clip_) clip_->gotoAndStop(frame);
     if (bitmap_ && index < seq_.size() && seq_[index]) bitmap_->picture = seq_[index];
-    if (alist->dob && index < options_.dx.size()) alist->dob->x += options_.dx[index];
+}
+
+void Animate::moveWithFrame() {
+    const auto index = static_cast<std::size_t>(frame_);
+    if (alist->dob && index < options_.dx.size()) alist->dob->x += options_.dx[index] * xMultiplier_;
     if (alist->dob && index < options_.dy.size()) alist->dob->y += options_.dy[index];
+}
+
+void Animate::hflip() {
+    xMultiplier_ = -xMultiplier_;
+    dob().scaleX = -dob().scaleX;
 }
 
 void Animate::finish() {
@@ -94,11 +105,12 @@ std::shared_ptr<Play> Play::make(AnimList& alist, const frame::Services& context
 }
 
 void Play::start() {
+    begun_ = time();
     if (context_->audio) channel_ = context_->audio->play(key_);
 }
 
 bool Play::step() {
-    if (over() && channel_) channel_->stop();
+    if (over() && channel_ && time() > begun_) channel_->stop();
     return over();
 }
 

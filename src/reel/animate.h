@@ -36,6 +36,7 @@ public:
     void setFrame(int frame);                                                        // shows it and pauses
     void pause(bool on = true) { paused_ = on; }
     void reset();
+    void hflip();  // mirrors the object, and the way that it goes with its frames
 
 private:
     void start() override;
@@ -43,12 +44,13 @@ private:
     bool step() override;
     void finish() override;
     void showFrame(int frame);
+    void moveWithFrame();
 
     std::vector<stage::Picture> seq_;
     AnimateOptions options_;
     std::shared_ptr<stage::Clip> clip_;
     std::shared_ptr<stage::Bitmap> bitmap_;
-    int first_ = 0, last_ = 0, frame_ = -1;
+    int first_ = 0, last_ = 0, frame_ = -1, xMultiplier_ = 1;
     std::int64_t offset_ = 0;
     bool paused_ = false;
 };
@@ -65,6 +67,7 @@ private:
     const frame::Services* context_ = nullptr;
     std::string key_;
     std::shared_ptr<platform::SoundChannel> channel_;
+    std::int64_t begun_ = 0;
 };
 
 }  // namespace reel

@@ -6,7 +6,7 @@
 #include "base/text.h"
 #include "frame/find_child.h"
 #include "frame/hashtable.h"
-#include "reel/anim_control.h"
+#include "reel/anim_parser.h"
 #include "reel/path.h"
 
 namespace reel {
@@ -40,12 +40,13 @@ bool Carousel::step() {
 
 void Carousel::addItems() {
     const auto strip = std::dynamic_pointer_cast<stage::Container>(alist->dob);
+    const auto items = std::static_pointer_cast<AnimList>(alist->shared_from_this());
     int x = 10;
     for (const std::string& type : base::split(context_->animVars->getString(prefix_ + "Items"), " ")) {
         if (type.empty()) continue;
         context_->animVars->setString("rackItemType", type);
         context_->animVars->setInt("rackItemX", x);
-        alist->control->makeProto(prefix_ + "Item", nullptr, strip);
+        alist->control->makeProto(prefix_ + "Item", items, strip);  // the items end with the carousel
         x += spacing_;
     }
     farthest_ = x - page_;
@@ -61,9 +62,9 @@ void Carousel::hearClose(const std::string&, const base::Value& value) { close(v
 void Carousel::close(const std::string& proto) {
     AnimControl& control = *alist->control;
     if (!proto.empty()) control.makeProto(proto);
-    const auto strip = frame::FindChild::byName(prefix_, context_->playfieldLayer.get());
+    const auto list = control.parser->findTarget(prefix_, control);
     destroy();
-    if (const auto list = control.listOf(strip)) {
+    if (list) {
         list->destroyDob();
         list->destroy(&control);
     }

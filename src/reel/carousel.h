@@ -18,7 +18,7 @@ private:
     struct Button {
         std::shared_ptr<stage::DisplayObject> dob;  // null when there is none
         AwaitedClick click;
-        bool clicked() { return dob && click.heard(*dob); }
+        bool clicked() { return click.heard(dob); }
     };
 
     void start() override;

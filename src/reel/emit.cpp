@@ -25,6 +25,10 @@ std::shared_ptr<Emit> Emit::make(AnimList& alist, const frame::Services& context
     } else if (numbers.size() == 2 || numbers.size() > 3) {
         emit->place_ = Place::zone;
         emit->zone_ = {at(0), at(1), at(2), at(3)};
+    } else if (const std::size_t colon = emitOptions.place.find(':'); numbers.size() == 1 && colon != std::string::npos) {
+        emit->placer_ = alist.control->getPlacer(emitOptions.place.substr(0, colon));
+        emit->placerParms_ = emitOptions.place.substr(colon + 1);
+        if (emit->placer_) emit->place_ = Place::placer;
     }
     return alist.add(std::move(emit), options);
 }
@@ -41,7 +45,9 @@ bool Emit::step() {
 
 stage::Point Emit::placeOf(const stage::DisplayObject& dob) {
     stage::Point place{dob.x + zone_.x, dob.y + zone_.y};
-    if (place_ == Place::cursor && dob.stage() && dob.parent()) {
+    if (place_ == Place::placer) {
+        place = placer_(dob, placerParms_);
+    } else if (place_ == Place::cursor && dob.stage() && dob.parent()) {
         place = dob.parent()->toLocal(dob.stage()->pointer());
     } else {
         place.x += std::floor(context_->platform->random->next() * zone_.width);
@@ -60,7 +66,7 @@ void Emit::emit() {
         context_->animVars->setInt("emitX", base::toInt32(place.x));
         context_->animVars->setInt("emitY", base::toInt32(place.y));
     }
-    const auto into = control.listOf(frame::FindChild::byName(options_.target, context_->playfieldLayer.get()));
+    const auto into = control.parser->findTarget(options_.target, control);
     if (!into && !options_.target.empty()) return;
     const auto layer = frame::FindChild::byName<stage::Container>(options_.layer, context_->topLayer.get());
     const auto made = control.makeProto(name, into, layer ? std::static_pointer_cast<stage::Container>(layer->shared()) : nullptr);

@@ -6,18 +6,18 @@
 #include "base/text.h"
 #include "frame/find_child.h"
 #include "frame/hashtable.h"
-#include "reel/anim_control.h"
+#include "reel/anim_parser.h"
 #include "reel/animate.h"
 #include "stage/stage.h"
 
 namespace reel {
 
-bool AwaitedClick::heard(stage::DisplayObject& dob) {
-    if (!dob_) {
-        dob_ = dob.shared();
-        dob.mouseEnabled = dob.buttonMode = true;
-        if (const auto container = dynamic_cast<stage::Container*>(&dob)) container->mouseChildren = false;
-        dob.addEventListener(stage::events::click, base::on<&AwaitedClick::click>(this));
+bool AwaitedClick::heard(const std::shared_ptr<stage::DisplayObject>& dob) {
+    if (!dob_ && dob) {
+        dob_ = dob;
+        dob->mouseEnabled = dob->buttonMode = true;
+        if (const auto container = std::dynamic_pointer_cast<stage::Container>(dob)) container->mouseChildren = false;
+        dob->addEventListener(stage::events::click, base::on<&AwaitedClick::click>(this));
     }
     return std::exchange(clicked_, false);
 }
@@ -31,8 +31,13 @@ std::shared_ptr<Dispatch> Dispatch::make(AnimList& alist, const frame::Services&
     return alist.add(std::make_shared<Dispatch>(context, type, std::move(key), std::move(value)), options);
 }
 
+std::shared_ptr<Dispatch> Dispatch::makeEvent(const frame::Services& context, std::string key, base::Value value,
+                                              const StepOptions& options) {
+    return makeEvent(*context.animControl->attachAnimList(nullptr), context, std::move(key), std::move(value), options);
+}
+
 bool Dispatch::step() {
-    if (onclick && !click_.heard(dob())) return false;
+    if (onclick && !click_.heard(alist->dob)) return false;
     if (key_.empty()) return true;
     switch (type_) {
         case TYPE_EVENT:
@@ -70,7 +75,11 @@ void Listen::finish() {
 
 void Listen::hear(const std::string&, const base::Value& value) {
     heard_ = heard_ || value_.text().empty() || base::Value::looselyEqual(value_, value);
+}
+
+bool Listen::step() {
     if (heard_ && verbose) context_.log->info(".animate: event occurred - " + key_, this);
+    return heard_;
 }
 
 std::shared_ptr<Counter> Counter::make(AnimList& alist, const frame::Services& context, std::string trigger, std::string key,
@@ -92,7 +101,7 @@ void Counter::hear() {
     if (count >= max) return;
     count += inc;
     if (const auto field = std::dynamic_pointer_cast<stage::TextField>(alist->dob)) field->setText(base::numberToText(std::int64_t{count}));
-    if (count >= max) context_->dispatcher->dispatchKeyEvent(key_, value_);
+    if (count >= max && !key_.empty()) context_->dispatcher->dispatchKeyEvent(key_, value_);
 }
 
 std::shared_ptr<OnClick> OnClick::make(AnimList& alist, const frame::Services& context, std::string proto, std::string target,
@@ -105,9 +114,10 @@ std::shared_ptr<OnClick> OnClick::make(AnimList& alist, const frame::Services& c
 }
 
 bool OnClick::step() {
-    if (!click_.heard(dob())) return over();
+    if (!click_.heard(alist->dob)) return over();
     AnimControl& control = *alist->control;
-    const auto list = control.listOf(frame::FindChild::byName(target_, context_->playfieldLayer.get()));
+    if (proto_.empty() || !control.parser) return true;
+    const auto list = control.parser->findTarget(target_, control);
     if (target_.empty() || list) control.makeProto(proto_, list);
     return true;
 }
@@ -194,6 +204,7 @@ std::shared_ptr<Var> Var::make(AnimList& alist, const frame::Services& context, 
 }
 
 bool Var::step() {
+    if (key_.empty()) return true;
     if (type_ == "int")
         variables_->setInt(key_, base::parseInt(value_));
     else if (type_ == "float")

@@ -11,8 +11,8 @@ namespace reel {
 // A click on the list's display object, which becomes a button while somebody waits for it.
 class AwaitedClick {
 public:
-    // True once for each click.
-    bool heard(stage::DisplayObject& dob);
+    // True once for each click; never without an object.
+    bool heard(const std::shared_ptr<stage::DisplayObject>& dob);
     void stop();
 
 private:
@@ -55,6 +55,9 @@ public:
                                                const StepOptions& options = {}) {
         return make(alist, context, TYPE_EVENT, std::move(key), std::move(value), options);
     }
+    // On a list of its own.
+    static std::shared_ptr<Dispatch> makeEvent(const frame::Services& context, std::string key, base::Value value = {},
+                                               const StepOptions& options = {});
 
 private:
     bool step() override;
@@ -72,7 +75,7 @@ public:
 
 private:
     void start() override;
-    bool step() override { return heard_; }
+    bool step() override;
     void finish() override;
     void hear(const std::string& key, const base::Value& value);
     void hearStage() { heard_ = true; }
@@ -90,7 +93,7 @@ public:
 
 private:
     void start() override;
-    bool step() override { return count >= max; }
+    bool animate() override { return count >= max || AnimBase::animate(); }  // also while it waits
     void finish() override;
     void hear();
 

@@ -48,18 +48,31 @@ bool Pos::step() {
     return true;
 }
 
-std::shared_ptr<Follow> Follow::make(AnimList& alist, std::string target, bool lag, const StepOptions& options) {
+std::shared_ptr<Follow> Follow::make(AnimList& alist, std::shared_ptr<stage::DisplayObject> target, bool lag, const StepOptions& options) {
     auto follow = std::make_shared<Follow>();
-    follow->target = std::move(target);
+    follow->leader_ = std::move(target);
     follow->lag = lag;
     return alist.add(std::move(follow), options);
 }
 
+std::shared_ptr<Follow> Follow::make(AnimList& alist, std::string target, bool lag, const StepOptions& options,
+                                     std::shared_ptr<stage::Container> searchRoot) {
+    const auto follow = make(alist, std::shared_ptr<stage::DisplayObject>(), lag, options);
+    follow->target_ = std::move(target);
+    follow->searchRoot_ = std::move(searchRoot);
+    return follow;
+}
+
 void Follow::start() {
-    if (target == "cursor") return;
-    const auto found = frame::FindChild::byName(target, dob().stage());
-    if (!found) throw std::runtime_error("there is no " + target + " to follow");
+    if (leader_ || target_ == "cursor") return;
+    const auto found = frame::FindChild::byName(target_, searchRoot_ ? searchRoot_.get() : dob().stage());
+    if (!found) throw std::runtime_error("there is no " + target_ + " to follow");
     leader_ = found->shared();
+}
+
+void Follow::finish() {
+    leader_ = nullptr;
+    searchRoot_ = nullptr;
 }
 
 bool Follow::step() {
@@ -75,7 +88,10 @@ bool Follow::step() {
 
 std::shared_ptr<Facing> Facing::make(AnimList& alist, const StepOptions& options) { return alist.add(std::make_shared<Facing>(), options); }
 
-void Facing::waiting() { lastX_ = base::toInt32(dob().x); }
+bool Facing::animate() {
+    if (stime == 0) lastX_ = base::toInt32(dob().x);  // what it does while this waits counts, too
+    return AnimBase::animate();
+}
 
 bool Facing::step() {
     const int left = base::toInt32(lastX_ - dob().x);
@@ -113,12 +129,13 @@ void MotionBlur::finish() {
 void Seek::apply() {
     const auto field = dynamic_cast<stage::TextField*>(&dob());
     if (!field) return;
-    std::string text = base::numberToText(std::int64_t{base::toInt32(value())});
-    if (zeros > 0) {
-        text.insert(0, zeros - 1, '0');
-        text.erase(0, text.size() - zeros);
-    }
-    field->setText(text);
+    const std::string text = base::numberToText(std::int64_t{base::toInt32(value())});
+    field->setText(zeros > 0 ? leadingZero(text, zeros) : text);
+}
+
+std::string Seek::leadingZero(std::string text, std::size_t digits) {
+    text.insert(0, std::max<std::size_t>(digits, 1) - 1, '0');
+    return text.substr(text.size() - std::min(text.size(), digits));
 }
 
 }  // namespace reel

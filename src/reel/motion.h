@@ -35,31 +35,34 @@ private:
     bool step() override;
 };
 
-// Keeps it on another object with the same parent, by the name that this has on the stage, or on the "cursor". With `lag` it comes
-// after, half of the way each frame.
+// Keeps it on another object with the same parent, or on the "cursor". With `lag` it comes after, half of the way each frame.
 class Follow : public AnimBase {
 public:
-    std::string target;
     bool lag = false;
-    static std::shared_ptr<Follow> make(AnimList& alist, std::string target, bool lag, const StepOptions& options = {});
+    static std::shared_ptr<Follow> make(AnimList& alist, std::shared_ptr<stage::DisplayObject> target, bool lag,
+                                        const StepOptions& options = {});
+    // Looks for the name when it starts, in this container or else on the whole stage.
+    static std::shared_ptr<Follow> make(AnimList& alist, std::string target, bool lag, const StepOptions& options = {},
+                                        std::shared_ptr<stage::Container> searchRoot = nullptr);
 
 private:
     void start() override;
     bool step() override;
-    void finish() override { leader_ = nullptr; }
+    void finish() override;
 
+    std::string target_;
     std::shared_ptr<stage::DisplayObject> leader_;  // null for the pointer
+    std::shared_ptr<stage::Container> searchRoot_;
 };
 
 // Turns it to where it goes: as it is drawn to the left, mirrored to the right.
-class Facing : public AnimBase {
+class Facing : public AnimBase, public IHflip {
 public:
     static std::shared_ptr<Facing> make(AnimList& alist, const StepOptions& options = {});
     void hflip() override;
 
 private:
-    void waiting() override;
-    void start() override { waiting(); }
+    bool animate() override;
     bool step() override;
 
     int lastX_ = 0;
@@ -85,6 +88,7 @@ private:
 class Seek : public Tween<Seek> {
 public:
     std::size_t zeros = 0;  // so many digits, with zeros in front; 0: as many as there are
+    static std::string leadingZero(std::string text, std::size_t digits);
 
 private:
     void apply() override;

@@ -6,6 +6,8 @@
 #include <utility>
 
 #include "base/numbers.h"
+#include "frame/system_context.h"
+#include "reel/anim_control.h"
 
 namespace reel {
 
@@ -109,7 +111,12 @@ bool MovieClipAnim::Inner::next() {
 std::shared_ptr<MovieClipAnim> ComplexMovieClipAnimManager::make(AnimList& alist, std::shared_ptr<stage::Clip> clip, std::string_view label,
                                                                  const StepOptions& options, double fps) {
     if (clip) endMovieClipAnim(*clip);
-    auto anim = MovieClipAnim::make(alist, std::move(clip), label, options, {.fps = fps, .complex = true});
+    StepOptions own = options;
+    own.listener = [this, heard = options.listener](AnimBase& ended) {
+        std::erase_if(anims_, [&ended](const auto& anim) { return anim.lock().get() == &ended; });
+        return heard && heard(ended);
+    };
+    auto anim = MovieClipAnim::make(alist, std::move(clip), label, own, {.fps = fps, .complex = true});
     std::erase_if(anims_, [](const auto& other) { return other.expired(); });
     anims_.push_back(anim);
     return anim;
@@ -123,6 +130,15 @@ std::shared_ptr<MovieClipAnim> ComplexMovieClipAnimManager::find(const stage::Cl
 
 void ComplexMovieClipAnimManager::endMovieClipAnim(const stage::Clip& clip) {
     if (const auto anim = find(clip)) anim->destroy();
+}
+
+void ComplexMovieClipAnimManager::AnimateAll() {
+    for (const auto& entry : std::vector(anims_))
+        if (const auto anim = entry.lock()) anim->animate();
+}
+
+std::shared_ptr<AnimList> ComplexMovieClipAnimManager::makeAList(const frame::Services& context) const {
+    return context.animControl->attachAnimList(this);
 }
 
 void ComplexMovieClipAnimManager::endAll() {

@@ -8,6 +8,10 @@
 #include "reel/anim_list.h"
 #include "stage/clip.h"
 
+namespace frame {
+struct Services;
+}
+
 namespace reel {
 
 struct MovieClipOptions {
@@ -65,11 +69,13 @@ public:
     ComplexMovieClipAnimManager& operator=(const ComplexMovieClipAnimManager&) = delete;
     ~ComplexMovieClipAnimManager() { endAll(); }
 
-    // Ends the one that plays on this clip. Only an animation that comes to its end calls its listener.
+    // Ends the one that plays on this clip. Only an animation that comes to its end calls its listener, which may begin another.
     std::shared_ptr<MovieClipAnim> make(AnimList& alist, std::shared_ptr<stage::Clip> clip, std::string_view label = {},
                                         const StepOptions& options = {}, double fps = 15);
     void endMovieClipAnim(const stage::Clip& clip);
     void endAll();
+    void AnimateAll();  // a frame more than their control gives them
+    std::shared_ptr<AnimList> makeAList(const frame::Services& context) const;
     bool itemHasActiveAnimation(const stage::Clip& clip) const { return find(clip) != nullptr; }
 
 private:

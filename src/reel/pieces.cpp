@@ -12,9 +12,7 @@
 namespace reel {
 
 Pieces::Pieces(const frame::Services& context, std::string proto, std::string group, int modulo)
-    : context_(context), proto_(std::move(proto)), group_(std::move(group)), modulo_(std::max(1, modulo)) {}
-
-std::vector<std::shared_ptr<AnimList>>& Pieces::group() const { return alist->control->dobGroups[group_]; }
+    : context_(context), group_(std::move(group)), proto_(std::move(proto)), modulo_(std::max(1, modulo)) {}
 
 void Pieces::start() {
     const auto container = std::dynamic_pointer_cast<stage::Container>(alist->dob);
@@ -63,10 +61,14 @@ std::shared_ptr<Disassemble> Disassemble::make(AnimList& alist, const frame::Ser
 
 bool Disassemble::step() {
     dob().visible = false;
-    return scan();
+    if (!scan()) return false;
+    if (!group_.empty()) alist->control->dobGroups[group_] = std::move(pieces_);
+    return true;
 }
 
-void Disassemble::made(AnimList& piece) { group().push_back(std::static_pointer_cast<AnimList>(piece.shared_from_this())); }
+void Disassemble::made(AnimList& piece) {
+    if (!group_.empty()) pieces_.push_back(std::static_pointer_cast<AnimList>(piece.shared_from_this()));
+}
 
 std::shared_ptr<Assemble> Assemble::make(AnimList& alist, const frame::Services& context, std::string proto, std::string group, int modulo,
                                          const StepOptions& options) {
@@ -76,17 +78,19 @@ std::shared_ptr<Assemble> Assemble::make(AnimList& alist, const frame::Services&
 bool Assemble::step() {
     scanned_ = scanned_ || scan();
     if (!scanned_ || time() < stime + wait + dur) return false;
-    for (const auto& left : std::exchange(group(), {})) {
-        left->destroyDob();
-        left->destroy(alist);
+    const auto left = alist->control->dobGroups.extract(group_);
+    for (std::size_t i = 0; left && i < left.mapped().size(); ++i) {
+        left.mapped()[i]->destroyDob();
+        left.mapped()[i]->destroy(alist);
     }
     return true;
 }
 
 void Assemble::made(AnimList& piece) {
-    if (group().empty()) return;
-    const auto taken = std::move(group().back());
-    group().pop_back();
+    const auto group = alist->control->dobGroups.find(group_);
+    if (group == alist->control->dobGroups.end() || group->second.empty()) return;
+    const auto taken = std::move(group->second.back());
+    group->second.pop_back();
     if (!taken->dob) return;  // it has left by itself
     piece.dob->x = taken->dob->x;
     piece.dob->y = taken->dob->y;

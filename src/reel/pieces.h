@@ -18,30 +18,31 @@ protected:
     void start() override;
     bool scan();  // true when the whole picture is through
     virtual void made(AnimList& piece) = 0;
-    std::vector<std::shared_ptr<AnimList>>& group() const;
-
     const frame::Services& context_;
+    const std::string group_;  // empty: none
 
 private:
     void make(stage::Argb colour, stage::Point place);
 
-    const std::string proto_, group_;
+    const std::string proto_;
     const int modulo_;
     std::shared_ptr<stage::Bitmap> image_;
     stage::Point corner_;
     int x_ = 0, y_ = 0, index_ = 0;
 };
 
-// Takes a picture apart: hides it and leaves its pieces to the group.
+// Takes a picture apart: hides it and leaves its pieces to the group, in place of those that were there.
 class Disassemble : public Pieces {
 public:
     static std::shared_ptr<Disassemble> make(AnimList& alist, const frame::Services& context, std::string proto, std::string group,
-                                             int modulo, const StepOptions& options = {});
+                                             int modulo, const StepOptions& options = {.killDob = true});
     using Pieces::Pieces;
 
 private:
     bool step() override;
     void made(AnimList& piece) override;
+
+    std::vector<std::shared_ptr<AnimList>> pieces_;
 };
 
 // Puts a picture together: each piece starts where one of the group was. What is left of the group goes at the end.

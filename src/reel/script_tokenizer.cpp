@@ -1,36 +1,44 @@
 #include "reel/script_tokenizer.h"
 
+#include <iterator>
 #include <pugixml.hpp>
-#include <stdexcept>
 
 #include "base/text.h"
+#include "frame/ilog.h"
 
 namespace reel {
 
-ScriptTokenizer ScriptTokenizer::source(std::string_view text, ScriptValues& values) {
+std::shared_ptr<XMLScriptTokenizer> XMLScriptTokenizer::source(std::string_view text, ScriptValues& values, frame::ILog& log) {
     const std::string whole = base::contains(text, "<data>") ? std::string(text) : "<data>" + std::string(text) + "</data>";
     const auto document = std::make_shared<pugi::xml_document>();
     // Comments, document types and blank text are left out; entities from elsewhere are never read.
-    if (const auto result = document->load_buffer(whole.data(), whole.size()); !result)
-        throw std::runtime_error(std::string("XML parse failed: ") + result.description() + " at " + std::to_string(result.offset));
-    return {document, document->document_element().internal_object(), &values};
+    if (const auto result = document->load_buffer(whole.data(), whole.size()); !result) {
+        log.error(".source: XML parse failed: " + std::string(result.description()) + " at " + std::to_string(result.offset),
+                  "XMLScriptTokenizer");
+        document->reset();
+    }
+    return std::shared_ptr<XMLScriptTokenizer>(new XMLScriptTokenizer(document, document->document_element().internal_object(), values));
 }
 
-std::string ScriptTokenizer::getTag() const {
+std::string XMLScriptTokenizer::getTag() const {
     const std::string tag = pugi::xml_node(node_).name();
     return tag.substr(tag.find(':') + 1);
 }
 
-std::string ScriptTokenizer::getAttribute(std::string_view name) const {
+std::string XMLScriptTokenizer::getAttribute(std::string_view name) const {
     return pugi::xml_node(node_).attribute(std::string(name).c_str()).value();
 }
 
-std::vector<ScriptTokenizer> ScriptTokenizer::getChildren() const {
-    std::vector<ScriptTokenizer> children;
-    for (const pugi::xml_node child : pugi::xml_node(node_)) children.push_back({document_, child.internal_object(), values_});
+std::vector<std::shared_ptr<const ScriptTokenizer>> XMLScriptTokenizer::getChildren() const {
+    std::vector<std::shared_ptr<const ScriptTokenizer>> children;
+    for (const pugi::xml_node child : pugi::xml_node(node_))
+        children.emplace_back(new XMLScriptTokenizer(document_, child.internal_object(), values_));
     return children;
 }
 
-bool ScriptTokenizer::hasChildren() const { return !pugi::xml_node(node_).first_child().empty(); }
+std::size_t XMLScriptTokenizer::getNumChildren() const {
+    const pugi::xml_node node(node_);
+    return std::distance(node.begin(), node.end());
+}
 
 }  // namespace reel

@@ -5,7 +5,7 @@
 
 #include "frame/interfaces.h"
 
-// Pictures made from pictures: the frames of a sprite sheet, strips, other colours. All are kept by key.
+// Pictures made from pictures: the frames of a sprite sheet, strips, other colours.
 namespace reel {
 
 // The frames of an animation, by the numbers behind their common name: makeSeq(bitmaps, "anim_btn_sparkle", 0, 19). One that is
@@ -15,9 +15,12 @@ std::vector<stage::Picture> makeSeq(frame::IBitmaps& bitmaps, std::string_view b
 
 // Cuts a picture into equal frames, row by row, and keeps them as base + "0" and on.
 void sliceImage(frame::IBitmaps& bitmaps, std::string_view source, std::string_view base, int columns, int rows);
-// Joins pictures to a strip. The first one decides the size; a missing one leaves its place white.
-void combineImages(frame::IBitmaps& bitmaps, std::string_view destination, const std::vector<std::string>& sources, bool horizontal);
-// Keeps a copy in another hue, in degrees; greys stay grey.
-void colorOverlay(frame::IBitmaps& bitmaps, std::string_view source, std::string_view destination, int hue);
+// Joins pictures to a strip. The first one decides the size, and without it there is none; another one that is missing leaves its
+// place white.
+stage::Picture combineImages(frame::IBitmaps& bitmaps, const std::vector<std::string>& keys, bool horizontal = true,
+                             std::string_view keyPrefix = {});
+// A copy in another hue, in degrees; greys stay grey. `colorOverlay` keeps it under a key.
+stage::Picture applyHue(const stage::Picture& from, int hue);
+stage::Picture colorOverlay(frame::IBitmaps& bitmaps, std::string_view source, std::string_view destination, int hue);
 
 }  // namespace reel

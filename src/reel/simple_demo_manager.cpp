@@ -10,12 +10,11 @@ SimpleDemoManager::~SimpleDemoManager() {
     context_.dispatcher->removeKeyListener("next.demo", base::on<&SimpleDemoManager::watchNextDemo>(this));
 }
 
-void SimpleDemoManager::start() {
+void SimpleDemoManager::start(std::string first) {
     context_.dispatcher->addKeyListener("next.demo", base::on<&SimpleDemoManager::watchNextDemo>(this));
-    std::string first = context_.parameters["xml"].text();
-    if (first.empty()) return;
-    if (!base::endsWith(first, ".xml")) first += ".xml";
-    load("xml/" + first);
+    if (const std::string name = context_.parameters["xml"].text(); !name.empty())
+        first = "xml/" + name + (base::endsWith(name, ".xml") ? "" : ".xml");
+    if (!first.empty()) load(first);
 }
 
 void SimpleDemoManager::watchNextDemo(const std::string&, const base::Value& name) {

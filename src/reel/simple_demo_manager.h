@@ -15,7 +15,7 @@ class SimpleDemoManager : public base::Object {
 public:
     explicit SimpleDemoManager(frame::SystemContext& context) : context_(context) {}
     ~SimpleDemoManager() override;
-    void start();
+    void start(std::string first = {});  // a script to begin with
 
 private:
     void load(const std::string& url);

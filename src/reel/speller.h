@@ -12,7 +12,7 @@ public:
     static std::shared_ptr<Speller> make(AnimList& alist, int charsPerSecond, const StepOptions& options = {});
 
 private:
-    void start() override { next_ = time(); }
+    void start() override { next_ = stime; }  // after a wait it hurries
     bool step() override;
     void finish() override { field_ = nullptr; }
 

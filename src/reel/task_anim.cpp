@@ -7,16 +7,16 @@
 namespace reel {
 
 std::shared_ptr<TaskAnim> TaskAnim::make(AnimList& alist, const StepOptions& options) {
-    return alist.add(std::make_shared<TaskAnim>(), options);
+    const auto tasks = alist.add(std::make_shared<TaskAnim>(), options);
+    if (alist.control && alist.control->alwaysVerbose) tasks->verbose = true;
+    return tasks;
 }
 
 std::shared_ptr<TaskAnim> TaskAnim::addTask(Task task, std::string hint) {
-    if (ended()) {
-    } else if (task) {
-        tasks_.push_back({std::move(task), std::move(hint)});
-    } else if (alist->control->log) {
-        alist->control->log->error(".addTask: there is no task -> " + hint, this);
-    }
+    frame::ILog* const log = alist ? alist->control->log : nullptr;
+    if (log && !task) log->error(".addTask: there is no task -> " + hint, this);
+    if (log && verbose && hint.empty()) log->info(".addTask: adding task with no hint", this);
+    if (task && !ended()) tasks_.push_back({std::move(task), std::move(hint)});
     return std::static_pointer_cast<TaskAnim>(shared_from_this());
 }
 
@@ -27,6 +27,7 @@ bool TaskAnim::step() {
     Entry head = std::move(tasks_.front());
     tasks_.erase(tasks_.begin());
     if (!head.hint.empty() && control.addClue) control.addClue(head.hint);
+    if (!head.hint.empty() && verbose && control.log) control.log->info(".nextTask: " + head.hint, this);
     bool again = false;
     try {
         again = head.task();

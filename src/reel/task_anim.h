@@ -19,8 +19,9 @@ public:
     using Task = base::Callback<bool()>;
 
     static std::shared_ptr<TaskAnim> make(AnimList& alist, const StepOptions& options = {});
-    std::shared_ptr<TaskAnim> addTask(Task task, std::string hint = {});  // the hint tells in error reports what was being done
-    void completeTask() { wait = 0; }                                     // no more waiting: a task each frame from now on
+    // The hint tells error reports what was being done, and with `verbose` the log.
+    std::shared_ptr<TaskAnim> addTask(Task task, std::string hint = {});
+    void completeTask() { wait = 0; }  // no more waiting: a task each frame from now on
 
 private:
     bool step() override;

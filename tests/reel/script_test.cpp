@@ -81,7 +81,8 @@ TEST_F(ScriptTest, DisplayAttributes) {
     script(R"(<image src="img" name="middle" anchor="center" x="300" y="200" scalex="2" blend="add"/>
               <image src="img" name="corner" anchor="10,20"/>
               <shape name="half" alpha="0.5" scale="3" scalex="0" blend="ADD"/>
-              <group name="window" w="100" h="50" panRect="0,0,50,50"><text text="s_hello" name="words"/></group>)");
+              <group name="window" w="100" h="50" panRect="0,0,50,50"><text text="s_hello" name="words"/></group>
+              <group name="frame"><shape><image src="img"><text name="caption"/></image></shape></group>)");
     const auto middle = find<stage::Container>("middle");
     EXPECT_EQ(middle->childAt(0)->x, -50);
     EXPECT_EQ(middle->childAt(0)->y, -25);
@@ -94,6 +95,7 @@ TEST_F(ScriptTest, DisplayAttributes) {
     EXPECT_EQ(find("half")->blendMode, stage::BlendMode::normal);
     EXPECT_EQ(find("window")->scrollRect, (stage::Rect{0, 0, 50, 50}));
     EXPECT_EQ(find("words")->parent(), find("window"));
+    EXPECT_EQ(find("caption")->parent(), find("frame")) << "a picture can't hold it, the nearest group can";
 }
 
 TEST_F(ScriptTest, PrototypesAreBuiltAnewEachTime) {
@@ -120,9 +122,41 @@ TEST_F(ScriptTest, PrototypesAreBuiltAnewEachTime) {
     EXPECT_EQ(find("mine")->x, 44) << "steps behind an instance are its own";
 }
 
+TEST_F(ScriptTest, CodeAddsToWhatScriptsCanDo) {
+    struct Next : IAnimParser {
+        std::shared_ptr<AnimList> parseScript(const ScriptTokenizer&, ParserHelper) override { return nullptr; }
+        void processChild(const ScriptTokenizer& node, ParserHelper& helper) override {
+            helper.layer->addChild(stage::Container::make(node.getString("actor")));
+        }
+    } next;
+    context.animParser->nextParser = &next;
+    script(R"(<group name="stage"><curtain actor="cook"/></group>)");
+    ASSERT_NE(find("cook"), nullptr);
+    EXPECT_EQ(find("cook")->parent(), find("stage"));
+
+    int made = 0;
+    context.animControl->addAnimListCreator("puff", [&](const std::string&) {
+        ++made;
+        return context.animControl->attachAnimList(this);
+    });
+    EXPECT_NE(context.animControl->createAnimList("puff", 3), nullptr);
+    EXPECT_EQ(made, 3);
+
+    context.animControl->addPlacer("right", [](const stage::DisplayObject& emitter, const std::string& parms) {
+        return stage::Point{emitter.x + std::stoi(parms), emitter.y};
+    });
+    script(R"(<proto name="dot"><group name="%dot"/></proto>
+              <shape x="100" y="50"><emit proto="dot" place="right:30"/></shape>)");
+    vars.setString("dot", "placed");
+    platform->step(20);
+    EXPECT_EQ(find("placed")->x, 130);
+    EXPECT_EQ(find("placed")->y, 50);
+    EXPECT_EQ(variable("emitX"), "130") << "the prototype knows it, too";
+}
+
 TEST_F(ScriptTest, SheetsAreCutAndJoined) {
     auto& store = *context.assetHash;
-    const auto sheet = std::make_shared<stage::Pixels>(100, 50, 0xffff0000);
+    const auto sheet = std::make_shared<stage::Pixels>(101, 50, 0xffff0000);
     sheet->set(34, 26, 0xff00ff00);
     store.putBitmapData("src", stage::Picture::whole(sheet));
     script(R"(<sheet src="src" base="f" cols="3" rows="2"/>
@@ -132,6 +166,7 @@ TEST_F(ScriptTest, SheetsAreCutAndJoined) {
     EXPECT_EQ(frame.columns, 33);
     EXPECT_EQ(frame.rows, 25);
     EXPECT_EQ(frame.pixels->get(frame.x + 1, frame.y + 1), 0xff00ff00);
+    EXPECT_EQ(store.getBitmapData("f2").x, 66) << "what is left over lies behind the last one";
     EXPECT_FALSE(store.has("f6"));
     const stage::Picture strip = store.getBitmapData("strip");
     EXPECT_EQ(strip.columns, 99);
@@ -224,6 +259,7 @@ TEST_F(ScriptTest, APictureFliesIntoAnother) {
 }
 
 TEST_F(ScriptTest, ACarouselIsPaged) {
+    const std::size_t lists = context.animControl->count();
     script(R"(<proto name="rackItem"><shape name="%rackItemType" x="%rackItemX"><fade wait="100000"/></shape></proto>
               <proto name="rackDone"><shape name="done"/></proto>
               <define key="rackItems" value="pot pan  cup"/>
@@ -245,10 +281,13 @@ TEST_F(ScriptTest, ACarouselIsPaged) {
     EXPECT_NE(find("done"), nullptr);
     context.dispatcher->dispatchKeyEvent("close.carousel");
     EXPECT_EQ(context.playfieldLayer->childCount(), 1u) << "it is closed already";
+    EXPECT_EQ(context.animControl->count(), lists) << "the steps of its items end with it";
 }
 
 TEST_F(ScriptTest, AnEffectShowsASceneAsItWas) {
-    script(R"(<effect name="trail" w="40" h="10" buffer="3"><shape color="ff0000" w="10" h="10"><move spd="1000"/></shape></effect>)");
+    script(R"(<effect name="trail" w="40" h="10" buffer="3"><shape color="ff0000" w="10" h="10"><move spd="1000"/></shape></effect>
+              <effect name="night"><scene bgColor="000000"/></effect>)");
+    EXPECT_EQ(context.bgLayer->childCount(), 0u) << "the background of a scene in an effect lies in the effect";
     const auto effect = find<SpecialEffect>("trail");
     ASSERT_NE(effect, nullptr);
     const auto left = [&](int lag) { return effect->getFrame(lag).pixels->opaqueArea(128).x; };

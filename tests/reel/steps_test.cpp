@@ -129,6 +129,13 @@ TEST_F(StepTest, ClipsInsidePlayToTheirEnd) {
     clips.make(*alist, clip, {}, options);
     clips.endAll();
     EXPECT_EQ(ends, 1) << "who ends it himself knows";
+
+    clips.make(*alist, clip, {}, {.listener = [&] {
+        EXPECT_FALSE(clips.itemHasActiveAnimation(*clip));
+        clips.make(*alist, clip, {}, {.loop = true});
+    }});
+    run(12 * 66);
+    EXPECT_TRUE(clips.itemHasActiveAnimation(*clip)) << "the second one, which began at the end of the first";
 }
 
 TEST_F(StepTest, TextsAreTyped) {

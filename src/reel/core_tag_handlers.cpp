@@ -1,8 +1,5 @@
-#include "reel/core_tags.h"
+#include "reel/core_tag_handlers.h"
 
-#include "assets/asset_loader.h"
-#include "assets/cms.h"
-#include "assets/simple_assets.h"
 #include "base/text.h"
 #include "reel/anim_parser.h"
 #include "reel/animate.h"
@@ -76,7 +73,7 @@ std::vector<Tag> motionTags() {
          }},
         {"follow", 0,
          [](Node node, Helper at, Options o) {
-             return Follow::make(*at.alist, node.getString("target", "cursor"), node.getBoolean("seek"), o);
+             return Follow::make(*at.alist, node.getString("target", "cursor"), node.getBoolean("seek"), o, at.objLayer);
          }},
         {"facing", 0, [](Node, Helper at, Options o) { return Facing::make(*at.alist, o); }},
         {"pos", 0, [](Node node, Helper at, Options o) { return Pos::make(*at.alist, point(node, "x", "y"), o); }},
@@ -145,8 +142,7 @@ std::vector<Tag> protoTags(frame::SystemContext& context) {
          [&context](Node node, Helper at, Options o) {
              // A name in a variable is read now; a choice is made for each instance.
              const std::string raw = node.getAttribute("proto");
-             return Emit::make(*at.alist, context,
-                               raw.starts_with('%') ? node.getString("proto", context.config->getString(raw.substr(1))) : raw, o,
+             return Emit::make(*at.alist, context, raw.starts_with('%') ? context.animParser->getSetting(raw.substr(1)) : raw, o,
                                {.vol = node.getInt("vol", 1),
                                 .gap = node.getInt("gap", 100000),
                                 .place = node.getString("place"),
@@ -168,59 +164,35 @@ std::vector<Tag> protoTags(frame::SystemContext& context) {
     };
 }
 
-std::vector<Tag> loadTags(AnimParser& parser, frame::SystemContext& context) {
+std::vector<Tag> loadTags(frame::SystemContext& context) {
     return {
         {"load", 0,
          [&context](Node node, Helper at, Options o) {
-             const std::string src = node.getString("src"), key = node.getString("key");
-             const auto type = base::endsWith(src, ".art") ? assets::TYPE_ART : assets::TYPE_IMAGE;
-             return Load::make(
-                 *at.alist,
-                 [&context, src, key, type](base::Hold running) {
-                     if (type == assets::TYPE_IMAGE && context.assetHash->has(key)) return;
-                     context.assetLoader->load({.type = type,
-                                                .key = key,
-                                                .url = type == assets::TYPE_IMAGE ? context.cms->getFileUri(src) : context.urlPrefix + src},
-                                               [&context, running](const assets::LoadItem& item) {
-                                                   if (item.picture) context.assetHash->putBitmapData(item.key, item.picture);
-                                               });
-                 },
-                 o);
+             return Load::make(*at.alist, context, node.getString("src"), node.getString("key"), o);
          }},
         {"preload", 0,
-         [&parser](Node node, Helper at, Options o) {
-             const Preload wanted{.list = node.getString("list"),
-                                  .base = node.getString("base"),
-                                  .metadata = node.getString("metadata"),
-                                  .loadWeb = node.getBoolean("loadWeb"),
-                                  .loadMobile = node.getBoolean("loadMobile")};
-             return Load::make(
-                 *at.alist,
-                 [&parser, wanted](base::Hold running) {
-                     if (!parser.preloadHandler) throw std::runtime_error("preloadHandler is null");
-                     parser.preloadHandler(wanted, std::move(running));
-                 },
-                 o);
+         [&context](Node node, Helper at, Options o) {
+             return Preload::make(*at.alist, context,
+                                  {.list = node.getString("list"),
+                                   .base = node.getString("base"),
+                                   .metadata = node.getString("metadata"),
+                                   .loadWeb = node.getBoolean("loadWeb"),
+                                   .loadMobile = node.getBoolean("loadMobile")},
+                                  o);
          }},
         {"cms", 0,
          [&context](Node node, Helper at, Options o) {
-             const std::string name = node.getString("codeName", "nocode"), environment = node.getString("environment", "dev");
-             return Load::make(
-                 *at.alist, [&context, name, environment](base::Hold running) { context.cms->init(name, environment, [running] {}); }, o);
+             return Cms::make(*at.alist, context, node.getString("codeName", "nocode"), node.getString("environment", "dev"), o);
          }},
-        // No build has such frames: who makes the tags of the game hears of it.
-        {"addTags", 0,
-         [&context](Node node, Helper at, Options o) {
-             return Dispatch::makeEvent(*at.alist, context, "tags.frame.missing", node.getString("frame"), o);
-         }},
+        {"addTags", 0, [&context](Node node, Helper at, Options o) { return Tags::make(*at.alist, context, node.getString("frame"), o); }},
     };
 }
 
 }  // namespace
 
-void addCoreTags(AnimParser& parser, frame::SystemContext& context) {
-    for (const auto& tags : {tweenTags(), motionTags(), eventTags(context), protoTags(context), loadTags(parser, context)})
-        for (const Tag& tag : tags) parser.addStepTag(tag.name, tag.maker, tag.dur);
+void CoreTagHandlers::initHandlers() {
+    for (const auto& tags : {tweenTags(), motionTags(), eventTags(context_), protoTags(context_), loadTags(context_)})
+        for (const Tag& tag : tags) context_.animParser->addStepTag(tag.name, tag.maker, tag.dur);
 }
 
 }  // namespace reel
