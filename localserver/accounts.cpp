@@ -71,7 +71,8 @@ base::Value authToken(Asked& asked) {
     return asked.records.keyOf(player);
 }
 
-// A device asks for the secret of the social account that somebody signed in to on it, and proves itself with its own.
+// A device asks for the secret of the social account that somebody signed in to on it, and proves itself with its own. That the
+// account is theirs only the device knows: games have nothing from the network that could be checked here.
 base::Value playerSecret(Asked& asked) {
     const std::string account = asked.text("playerId");
     checkToken(asked, account, asked.records.secretOf(asked.text("deviceId")));

@@ -161,7 +161,17 @@ Value addScore(Asked& asked) {
     Value scores = asked.records.note("", board);
     scores.set(asked.player, scores[asked.player].toInt64() + std::max<std::int64_t>(asked.arguments["amount"].toInt64(), 0));
     asked.records.setNote("", board, scores);
+    asked.records.setNote(asked.player, "last leaderboard", asked.arguments["leaderboardId"]);
     return Value::record();
+}
+
+// The player hears once how it went, when the board has ended.
+Value lastBoard(Asked& asked) {
+    const Value board = asked.records.note(asked.player, "last leaderboard");
+    const auto end = base::parseMoment(asked.content.sheet("Leaderboard")[board.text()]["end_date_time"].text());
+    if (!end || *end > asked.now) return {};
+    asked.records.setNote(asked.player, "last leaderboard", {});
+    return board;
 }
 
 Value score(Asked& asked) { return asked.records.note("", "leaderboard " + asked.text("leaderboardId"))[asked.player].toInt64(); }
@@ -319,8 +329,8 @@ constexpr Command commands[] = {
     {"leaderboard.get.top.ranked.user", topPlayers},
     {"leaderboard.score", score},
     {"leaderboard.winners", topPlayers},
-    {"leaderboard.get.last.participated", none},  // no board ends here, so there is nothing to hand out
-    {"leaderboard.rewards", none},
+    {"leaderboard.get.last.participated", lastBoard},
+    {"leaderboard.rewards", none},  // nobody has decided what there is to win
 
     // Everything else
     {"player.tos.respond", answerTerms},

@@ -64,13 +64,16 @@ base::Value AmplitudeLogger::loginEvent(const base::Value& record) {
     if (record["deviceID"].truthy()) about.set("device_id", record["deviceID"]);
     event.set("login_time", now(context_));
     if (record.has("is_new_user")) event.set("new_user", record["is_new_user"]);
+    context_.log->info("new user property ==> " + event["new_user"].text());
     return base::Value::record({{"user_id", user}, {"event_type", "login"}, {"user_properties", about}, {"event_properties", event}});
 }
 
 void AmplitudeLogger::logToJSSDK(const base::Value& event) {
     platform::HostPage& page = *context_.platform->page;
+    const bool knew = std::exchange(pageKnows_, true);
+    context_.log->info("new user property under event properties ==> " + event["event_properties"]["new_user"].text());
     if (!page.available()) return;
-    if (!std::exchange(pageKnows_, true)) {
+    if (!knew) {
         page.call("init_amplitude", {context_.loaderInfo["amplitudeKey"], ""});
         page.call("setAmplitudeUserID", {event["user_id"], ""});
         page.call("setAmplitudeUserProperties", {event["user_properties"], ""});

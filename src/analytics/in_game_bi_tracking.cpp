@@ -8,6 +8,26 @@
 
 namespace analytics {
 
+std::optional<NameValuesContainer> BiDeviceParams::getDeviceBiParams(frame::SystemContext& context) {
+    const platform::DeviceProfile& device = context.platform->device;
+    platform::HostPage& page = *context.platform->page;
+    NameValuesContainer pairs{{"os", device.operatingSystem}};
+    if (device.name == "ios" || device.name == "android") {
+        pairs.addPair("brand", device.name == "ios" ? "apple" : device.operatingSystem);
+        pairs.addPair("product", device.name);
+    } else if (context.mobileVersion) {
+        context.log->error("Mobile Shell not available for mobile build; SOMETHING IS WRONG.");
+        context.log->error("Something went wrong initializing device params--re-initialize required");
+        return {};
+    } else if (page.available()) {
+        pairs.addPair("browser", page.call("getBrowserName", {}));
+        pairs.addPair("http_referer", page.call("getPageAddress", {}));
+    } else {
+        context.log->warning("BI is unable to access external interface for non-mobile build.");
+    }
+    return pairs;
+}
+
 void InGameBITracking::record(BITrack::Tag tag, const NameValuesContainer& pairs, bool now) {
     if (context_.tracker) context_.tracker->trackIt(tag, pairs, now);
 }
@@ -52,11 +72,12 @@ void InGameBITracking::trackMobilePurchase(const Money& money, Text location) {
 }
 
 void InGameBITracking::trackGameAction(Text context, Text action, const base::Value& stats, bool engaged) {
+    if (!context_.tracker) return;
     NameValuesContainer pairs{{"context", context}, {"action", action}};
     pairs.addObject(stats, *context_.log);
     pairs.addPair("engaged", flag(engaged));
     act(pairs);
-    context_.log->info("Game action: " + pairs.toJsonString());
+    context_.log->info("Game action: " + pairs.toJsonString() + " " + context_.tracker->headerNVC());
 }
 
 void InGameBITracking::trackIncentiveAdButtonClicked(Text message, int maxLevel) {
@@ -131,8 +152,6 @@ void InGameBITracking::trackDeviceInfo(const Device& device) {
 }
 
 void InGameBITracking::trackSession(const Login& login, bool isNewUser) {
-    const platform::DeviceProfile& device = context_.platform->device;
-    const bool isPhone = device.name == "ios" || device.name == "android";
     NameValuesContainer pairs;
     for (const auto& [name, value] :
          std::initializer_list<std::pair<const char*, std::string>>{{"lastLogin", login.lastLogin},
@@ -142,13 +161,9 @@ void InGameBITracking::trackSession(const Login& login, bool isNewUser) {
                                                                     {"isPayer", login.lastPaymentDate.empty() ? "false" : "true"},
                                                                     {"lastPaymentDate", login.lastPaymentDate},
                                                                     {"deviceID", login.deviceID},
-                                                                    {"source", login.source},
-                                                                    {"os", device.operatingSystem},
-                                                                    {"brand", device.name == "ios" ? "apple"
-                                                                              : isPhone            ? device.operatingSystem
-                                                                                                   : ""},
-                                                                    {"product", isPhone ? device.name : ""}})
+                                                                    {"source", login.source}})
         pairs.addPair(name, value);
+    if (const auto device = BiDeviceParams::getDeviceBiParams(context_)) pairs.addNVC(*device);
     record(isNewUser ? BITrack::NEW_USER_INSTALL : BITrack::SESSION, pairs);
 }
 

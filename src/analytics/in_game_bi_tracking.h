@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <limits>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -14,6 +15,16 @@ struct Money {
 
     std::string subtype, currency;
     std::int32_t amount = 0, balance = noBalance, levelSeq = -1;
+};
+
+// What a player did with a popup.
+struct PopupStepEnum {
+    static constexpr const char *POPUP_STEP_SHOW = "show", *POPUP_STEP_CONTINUE = "continue", *POPUP_STEP_CANCEL = "cancel";
+};
+
+// What the records of a login tell about the device: "os", and "brand" and "product" of a phone, or "browser" and "http_referer".
+struct BiDeviceParams {
+    static std::optional<NameValuesContainer> getDeviceBiParams(frame::SystemContext& context);  // nothing for what isn't known
 };
 
 // The records about what happens in the game, a line for each:
@@ -126,7 +137,7 @@ public:
     void trackPageview(Text context, bool engaged = false) {
         record(BITrack::PAGEVIEW, {{"location", context}, {"engaged", flag(engaged)}});
     }
-    void trackPopup(Text step, Text trackingCode, bool engaged = false) {  // "show", "continue" or "cancel"
+    void trackPopup(Text step, Text trackingCode, bool engaged = false) {  // the step is one of PopupStepEnum
         record(BITrack::POPUP, {{"tracking_code", trackingCode}, {"step", step}, {"engaged", flag(engaged)}});
     }
     void trackStatChange(Text stat, double amount, Text context, Text action, bool engaged = false);

@@ -10,15 +10,15 @@ namespace analytics {
 
 bool NameValuesContainer::addPair(std::string_view name, base::Value value) {
     if (name.empty() || (value.isText() && value.text().empty())) return false;
-    pairs_.emplace_back(name, std::move(value));
+    pairs.emplace_back(name, std::move(value));
     return true;
 }
 
 void NameValuesContainer::addNVC(const NameValuesContainer& other, bool ignoreExistingName) {
-    for (const Pair& pair : std::vector(other.pairs_)) {
-        const auto found = std::find_if(pairs_.begin(), pairs_.end(), [&](const Pair& own) { return own.first == pair.first; });
-        if (found == pairs_.end())
-            pairs_.push_back(pair);
+    for (const Pair& pair : std::vector(other.pairs)) {
+        const auto found = std::find_if(pairs.begin(), pairs.end(), [&](const Pair& own) { return own.first == pair.first; });
+        if (found == pairs.end())
+            pairs.push_back(pair);
         else if (!ignoreExistingName)
             found->second = pair.second;
     }
@@ -41,14 +41,14 @@ void NameValuesContainer::addObject(const base::Value& object, frame::ILog& log)
 
 std::string NameValuesContainer::toURL() const {
     std::vector<std::string> parts;
-    for (const auto& [name, value] : pairs_)
+    for (const auto& [name, value] : pairs)
         if (!name.empty() && value.truthy()) parts.push_back(name + "=" + value.text());
     return parts.empty() ? "NVC is empty" : base::join(parts, "&");
 }
 
 std::string NameValuesContainer::toJsonString() const {
     base::Value object = base::Value::record();
-    for (const auto& [name, value] : pairs_) object.set(name, value);
+    for (const auto& [name, value] : pairs) object.set(name, value);
     return frame::masked(object);
 }
 

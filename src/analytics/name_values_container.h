@@ -17,9 +17,10 @@ namespace analytics {
 class NameValuesContainer {
 public:
     using Pair = std::pair<std::string, base::Value>;
+    std::vector<Pair> pairs;
 
     NameValuesContainer() = default;
-    NameValuesContainer(std::initializer_list<Pair> pairs) : pairs_(pairs) {}
+    NameValuesContainer(std::initializer_list<Pair> pairs) : pairs(pairs) {}
 
     bool addPair(std::string_view name, base::Value value);                          // false for an empty name or text, which is left out
     void addNVC(const NameValuesContainer& other, bool ignoreExistingName = false);  // by name: the other's value counts, or this one's
@@ -29,9 +30,6 @@ public:
     // "tag=money&amount=-5": without the pairs that are empty, missing or the number 0. Nothing is escaped.
     std::string toURL() const;
     std::string toJsonString() const;  // for the log
-
-private:
-    std::vector<Pair> pairs_;
 };
 
 }  // namespace analytics

@@ -12,7 +12,14 @@ namespace analytics {
 using base::Value;
 
 OpenGraph::OpenGraph(game::CorvaneContext& context)
-    : contentAddress([&context](const std::string& path) { return context.systemContext.urlPrefix + path; }), context_(context) {}
+    : contentAddress([&context](const std::string& path) { return context.systemContext.urlPrefix + path; }),
+      context_(context),
+      viralsKey_(getOrbellePublicKey()) {}
+
+std::string OpenGraph::getOrbellePublicKey() const {
+    platform::HostPage& page = *context_.platform->page;
+    return page.available() ? page.call("Kellvane.constants.viralsKey", {}).text() : context_.systemContext.loaderInfo["viralKey"].text();
+}
 
 std::string OpenGraph::imageOf(std::string_view subject) const {
     const std::string file = context_.metaData->get<content::ViralsVO>("open_graph_" + std::string(subject)).value;
@@ -24,8 +31,9 @@ void OpenGraph::dishMade(std::string_view dishCode, bool publishOpenGraph) {
     const bool first = context_.playerDataPersistence->getPlayerScalar(made) == 0;
     if (first) context_.playerDataPersistence->setPlayerScalar(made, 1, true);
     const std::string image = imageOf(dishCode);
-    if (first && publishOpenGraph && !image.empty())
-        publish({"Dish", "dish", "Make", "", image, "Dish", Value::record({{"title", ""}, {"image", image}})});
+    if (!first || !publishOpenGraph || image.empty()) return;
+    publish({"Dish", "dish", "Make", "", image, "Dish", Value::record({{"title", ""}, {"image", image}})});
+    context_.log->info(".dishMade: ", "OpenGraph");  // it has no title
 }
 
 void OpenGraph::locationCompleted(std::string_view location) {
@@ -35,6 +43,7 @@ void OpenGraph::locationCompleted(std::string_view location) {
     const std::string title = context_.metaData->getStringValue("s_" + std::string(location));
     publish({"Location", "location", "Complete", title, image, "location_complete",
              Value::record({{"user", ""}, {"location_name", title}, {"location_image", image}})});
+    if (!context_.webVersion) context_.log->info(".locationCompleted: via curl call for mobile " + title, "OpenGraph");
 }
 
 void OpenGraph::friendPassed(std::string_view friendName, std::string_view locationName, std::int64_t friendID) {
@@ -43,6 +52,7 @@ void OpenGraph::friendPassed(std::string_view friendName, std::string_view locat
     publish({"Friend", "friend", "Pass", std::string(locationName), picture, "friend_pass",
              Value::record(
                  {{"user", ""}, {"friend", friendName}, {"location", locationName}, {"friend_pic", picture}, {"friend_ID", friendID}})});
+    context_.log->info(".friendPassed: " + std::string(friendName) + " in " + std::string(locationName), "OpenGraph");
 }
 
 void OpenGraph::publish(const Story& story) {
@@ -52,19 +62,18 @@ void OpenGraph::publish(const Story& story) {
         return;
     }
     const auto setting = [&](const char* name) { return context_.systemContext.mobileContext->systemConfiguration(name); };
-    const std::string address = setting("OG_END_POINT");
+    const std::string address = setting("OG_END_POINT"), key = viralsKey_.empty() ? getOrbellePublicKey() : viralsKey_;
     if (address.empty()) return;
     const Value object = Value::record({{"type", story.type}, {"title", story.title}, {"image", story.image}});
     const Value action = Value::record({{"action", story.action}, {"fb:explicitly_shared", "true"}});
-    context_.platform->http->sendAndForget(
-        {.address = address,
-         .method = platform::HttpRequest::Method::post,
-         .form = {{"event_type", story.event},
-                  {"user_id", context_.systemContext.playerId},
-                  {"action", "cogAction"},
-                  {"orbelle_key", context_.systemContext.loaderInfo["viralKey"].textOr(setting("OG_ORBELLE_KEY"))},
-                  {"object_params", base::writeJson(object)},
-                  {"action_params", base::writeJson(action)}}});
+    context_.platform->http->sendAndForget({.address = address,
+                                            .method = platform::HttpRequest::Method::post,
+                                            .form = {{"event_type", story.event},
+                                                     {"user_id", context_.systemContext.playerId},
+                                                     {"action", "cogAction"},
+                                                     {"orbelle_key", key.empty() ? setting("OG_ORBELLE_KEY") : key},
+                                                     {"object_params", base::writeJson(object)},
+                                                     {"action_params", base::writeJson(action)}}});
 }
 
 }  // namespace analytics

@@ -25,6 +25,8 @@ public:
     void locationCompleted(std::string_view location);
     void friendPassed(std::string_view friendName, std::string_view locationName, std::int64_t friendID);  // as often as it is called
 
+    std::string getOrbellePublicKey() const;  // which the stories carry; "" when neither the page nor the configuration has one
+
     std::function<std::string(const std::string& path)> contentAddress;  // of a file that isn't in the package
 
 private:
@@ -38,6 +40,7 @@ private:
     void publish(const Story& story);
 
     game::CorvaneContext& context_;
+    const std::string viralsKey_;
 };
 
 }  // namespace analytics

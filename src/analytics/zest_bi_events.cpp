@@ -28,6 +28,19 @@ void count(base::Value::Record& stats, const LevelResult& result) {
 
 }  // namespace
 
+void ZestBIEvents::initialize(const base::Value& parameters) {
+    if (!context_.tracker) context_.tracker = context_.own(std::make_unique<BITrack>(context_));
+    const std::string browser = parameters["biViewNetworkBrowser"].textOr("f");
+    context_.log->info(browser);
+    context_.tracker->initialize({.userID = parameters["authId"].textOr("12345"),
+                                  .appString = parameters["biTag"].textOr("dev_zestoria"),
+                                  .networkID = "f",
+                                  .appVersion = parameters["buildClientDistroVersion"].text(),
+                                  .flushInterval = 1000,
+                                  .language = parameters["locale"].textOr("en_US"),
+                                  .viewNetworkBrowserID = browser});
+}
+
 void ZestBIEvents::logClientLoadStarted() {
     loading_.startTiming(clientTimer);
     loading_.trackPageLoadStep("client_load_initialized");

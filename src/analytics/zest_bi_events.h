@@ -32,6 +32,9 @@ public:
 
     explicit ZestBIEvents(frame::SystemContext& context) : context_(context), records_(context), loading_(context) {}
 
+    // Starts the tracker of a game in a page; phones and desktops start their own.
+    void initialize(const base::Value& parameters);
+
     // Loading
     void logClientLoadStarted();
     void logClientLoadEnded();  // once in a run

@@ -5,6 +5,7 @@
 #include "base/encoding.h"
 #include "commands/cryptography_util.h"
 #include "commands/journal.h"
+#include "commands/server_api_call.h"
 #include "frame/mobile_context.h"
 #include "frame/system_context.h"
 #include "shell/app_store_consts.h"
@@ -14,7 +15,7 @@ namespace {
 
 // In the two stores.
 constexpr const char *playerIdKey = "zestoria.playerId", *secretKey = "zestoria.secret", *accountKey = "zestoria.facebookId",
-                     *accountSecretKey = "zestoria.fbSecret", *ageKey = "zestoria.playerAge", *gpgsKey = "zestoria.gpgsLoggedIn";
+                     *accountSecretKey = "zestoria.fbSecret", *gpgsKey = "zestoria.gpgsLoggedIn";
 
 std::string newPlayerId(const platform::Platform& platform) {
     std::string id = base::hexEncode(platform.secureRandomBytes(16));
@@ -40,7 +41,7 @@ void AuthenticationManager::getUserIdSecretPair(std::int64_t serverTime) {
     secret_ = secrets_.get(secretKey).text();
     const bool isNewUser = deviceId_.empty() || secret_.empty();
     context_.mobileContext->isNewUser = isNewUser;
-    context_.playerAge = isNewUser || !store_.has(ageKey) ? -1 : store_.get(ageKey).toInt();
+    context_.playerAge = isNewUser || !store_.has(PLAYER_AGE_KEY) ? -1 : store_.get(PLAYER_AGE_KEY).toInt();
     context_.isPreviousGPGSLoggedIn = store_.get(gpgsKey).toInt() == 1;
     context_.log->info(std::string("isPreviousGPGSLoggedIn - ") + (context_.isPreviousGPGSLoggedIn ? "true" : "false"));
     if (isNewUser) return generateUser();
@@ -93,33 +94,33 @@ void AuthenticationManager::findAccountSecret() {
         secrets_.set(accountSecretKey, "");
         getAuthToken();
     };
-    ask("auth.preauth.getPlayerSecret", account, {}, found, refused);
+    ask(GET_PLAYER_SECRET, account, {}, found, refused);
 }
 
 void AuthenticationManager::getAuthToken() {
     change.call();
     const auto got = [this](const std::string& token) {
         authToken_ = token;
-        account() == context_.playerId ? finish() : joinAccounts();
+        getGameAccountId() == context_.playerId ? finish() : joinAccounts();
     };
     // A server that doesn't know the device's player is a new one, or has lost its memory.
     const auto refused = [this, got] { registerPlayer(deviceId_, got); };
-    ask("auth.getAuthToken", account(), {}, got, account() == deviceId_ ? base::Callback<void()>(refused) : nullptr);
+    ask(GET_AUTH_TOKEN, getGameAccountId(), {}, got, getGameAccountId() == deviceId_ ? base::Callback<void()>(refused) : nullptr);
 }
 
 void AuthenticationManager::joinAccounts() {
     change.call();
     const auto join = [this] {
         const base::Value args = base::Value::record({{"playerId", context_.playerId}, {"somaAuthToken", authToken_}});
-        server_.call(args, "player.mobile.facebookInit", authToken_, "", [this] {
-            context_.playerId = account();
+        server_.call(args, MOBILE_FACEBOOK_INIT, authToken_, "", [this] {
+            context_.playerId = getGameAccountId();
             finish();
         });
     };
     // What the device's player has earned must be there before a fresh account takes it over.
     if (Journal(context_, deviceId_).empty()) return join();
     const std::string accountSecret = std::exchange(secret_, secrets_.get(secretKey).text());
-    ask("auth.getAuthToken", deviceId_, {}, [this, join](const std::string& key) { sendJournal(deviceId_, key, join); });
+    ask(GET_AUTH_TOKEN, deviceId_, {}, [this, join](const std::string& key) { sendJournal(deviceId_, key, join); });
     secret_ = accountSecret;
 }
 
@@ -145,7 +146,7 @@ void AuthenticationManager::ask(std::string_view action, const std::string& play
 
 void AuthenticationManager::registerPlayer(const std::string& player, Answer registered) {
     const shell::AppStore& store = shell::AppStoreConsts::googlePlay;  // on every platform
-    ask("auth.preauth.registerPlayerAndGetAuthToken", player,
+    ask(REGISTER_PLAYER, player,
         base::Value::record({{"secret", secret_},
                              {"locale", context_.language},
                              {"network", store.network},
@@ -159,7 +160,7 @@ void AuthenticationManager::sendJournal(const std::string& player, const std::st
     journal->empty() ? next() : server_.sendJournal(journal, authKey, std::move(next));
 }
 
-std::string AuthenticationManager::account() const {
+std::string AuthenticationManager::getGameAccountId() const {
     const std::string account = store_.get(accountKey).text();
     return account.empty() ? deviceId_ : account;
 }
@@ -168,9 +169,9 @@ void AuthenticationManager::saveUserFacebookId(std::string_view id) {
     if (!accountRefused_) store_.set(accountKey, id);
 }
 
-void AuthenticationManager::setPlayerAge(int age) { store_.set(ageKey, age); }
+void AuthenticationManager::setPlayerAge(int age) { store_.set(PLAYER_AGE_KEY, age); }
 
-void AuthenticationManager::setPreviousLoggedInGPGS(bool loggedIn) {
+void AuthenticationManager::setIsPreviousLoggedInGPGS(bool loggedIn) {
     context_.isPreviousGPGSLoggedIn = loggedIn;
     store_.set(gpgsKey, loggedIn ? 1 : 0);
 }

@@ -17,6 +17,8 @@ namespace commands {
 // Somebody who has signed in to a social account plays as that account; the device's own player is joined to it.
 class AuthenticationManager {
 public:
+    static constexpr const char* PLAYER_AGE_KEY = "zestoria.playerAge";  // in the store "zestoria.userIdSecretPair"
+
     explicit AuthenticationManager(frame::SystemContext& context);
 
     base::ListenerList<void()> change;    // before each step: the load bar moves on
@@ -30,7 +32,7 @@ public:
 
     void saveUserFacebookId(std::string_view id);  // the social account that somebody signed in to
     void setPlayerAge(int age);
-    void setPreviousLoggedInGPGS(bool loggedIn);
+    void setIsPreviousLoggedInGPGS(bool loggedIn);
 
     // Starts the social network and calls `ready`: at once with `noWait`. Set by the room that speaks to it.
     std::function<void(bool noWait, base::Callback<void()> ready)> initSocialNetworkManager = [](bool, const auto& ready) { ready(); };
@@ -49,7 +51,7 @@ private:
     void ask(std::string_view action, const std::string& player, base::Value args, Answer answered, base::Callback<void()> refused = {});
     void registerPlayer(const std::string& player, Answer registered);
     void sendJournal(const std::string& player, const std::string& authKey, base::Callback<void()> next);
-    std::string account() const;  // who plays: the social account, or the device's own player
+    std::string getGameAccountId() const;  // who plays: the social account, or the device's own player
 
     frame::SystemContext& context_;
     platform::Store& store_;

@@ -1,11 +1,20 @@
 #include "commands/command_call.h"
 
+#include <stdexcept>
 #include <utility>
 
 #include "base/log.h"
+#include "base/text.h"
 #include "frame/masked.h"
 
 namespace commands {
+namespace {
+
+void require(bool condition, const std::string& message) {
+    if (!condition) throw std::logic_error("AbstractCommandCall.Assert()! " + message);
+}
+
+}  // namespace
 
 CommandCall& CommandCall::param(std::string_view key, base::Value value) {
     args.set(key, std::move(value));
@@ -27,6 +36,19 @@ CommandCall& CommandCall::onFailure(FailureHandler handler) {
     return *this;
 }
 
+CommandCall::DataHandler CommandCall::genericUnwrap(UnwrappedHandler callback, std::vector<std::string> paths) {
+    return [callback = std::move(callback), paths = std::move(paths)](const base::Value& entry, const CommandCall& call) {
+        base::Value::List values;
+        for (const std::string& path : paths) {
+            base::Value value = entry;
+            for (const std::string& step : base::split(path, ".")) value = base::Value(value[step]);
+            require(!value.isNone(), "The answer has no " + path);
+            values.push_back(value);
+        }
+        callback(values, call);
+    };
+}
+
 base::Value CommandCall::asObject() const {
     return base::Value::record(
         {{"action", apiCall.action}, {"args", args}, {"requestId", requestId}, {"token", token}, {"time", commandTime}});
@@ -36,7 +58,14 @@ std::string CommandCall::forLog() const {
     return "(#" + std::to_string(requestId) + ") " + std::string(apiCall.action) + " " + frame::masked(args);
 }
 
+void CommandCall::initRequestIdAndToken(int number, std::int64_t startupServerTime, std::int64_t sinceStart) {
+    require(requestId == -1, "requestId already set, implying call already sent or queued.");
+    token = std::to_string(startupServerTime) + "_" + std::to_string(sinceStart) + "_" + std::to_string(number);
+    requestId = number + 1;
+}
+
 void CommandCall::successWrapper(std::int64_t time, const base::Value& entry) {
+    require(serverTimestamp == 0, "CommandCall.successWrapper(): _serverTimestamp already set. Was this function called twice?");
     serverTimestamp = time;
     const std::string place = "answer to " + std::string(apiCall.action);
     for (const DataHandler& handler : handlerFn_) base::guard(place, [&] { handler(entry, *this); });

@@ -24,15 +24,22 @@ public:
     // True: the failure is dealt with. The command is dropped then, and play goes on. Nobody after this handler is asked.
     CommandCall& onFailure(FailureHandler handler);
 
+    // A data handler that takes the answer apart: the callback gets what lies at each path, "result.turn.key". One that is
+    // missing is an error.
+    using UnwrappedHandler = base::Callback<void(const base::Value::List& values, const CommandCall& call)>;
+    static DataHandler genericUnwrap(UnwrappedHandler callback, std::vector<std::string> paths);
+
     base::Value asObject() const;  // as it travels
     std::string forLog() const;    // without what nobody should read there
 
     // For the queue. A handler that throws is reported, and the others are called all the same.
+    void initRequestIdAndToken(int number, std::int64_t startupServerTime, std::int64_t sinceStart);
     void successWrapper(std::int64_t time, const base::Value& entry);
     bool failureWrapper(const base::Value& entry);
 
     const ServerApiCall apiCall;
     base::Value args = base::Value::record();
+    base::Value userData;                               // whatever the sender wants to find again
     int requestId = -1;                                 // and the token: from the moment when the queue accepts the command
     std::string token;                                  // the server answers it only once
     std::int64_t commandTime = 0, serverTimestamp = 0;  // seconds of server time

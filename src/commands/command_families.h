@@ -3,6 +3,8 @@
 #include <string_view>
 #include <vector>
 
+#include "base/encoding.h"
+#include "base/log.h"
 #include "base/text.h"
 #include "commands/player_command_manager.h"
 
@@ -48,7 +50,11 @@ struct LeaderboardCommands {
     PlayerCommandManager& commands;
 
     void addPlayerScoreCommand(std::string_view board, int score) {
-        if (score > 0) commands.send<LEADERBOARD_ADD_SCORE>(board, score);
+        const auto log = [](const base::Value& value) { base::Trace::write(base::LogLevel::info, base::writeJson(value)); };
+        const auto failed = [log](const base::Value& entry) { return log(entry), false; };
+        if (score > 0)
+            ask(
+                commands.make<LEADERBOARD_ADD_SCORE>(board, score), [log](const auto& entry) { log(entry["result"]); }, failed);
     }
     void getTopRankedPlayer(std::string_view board, Success success, Failure failure) {
         ask(commands.make<LEADERBOARD_TOP>(board), success, failure);

@@ -1,10 +1,10 @@
 #include "commands/command_queue.h"
 
 #include <algorithm>
-#include <stdexcept>
 #include <utility>
 
 #include "base/encoding.h"
+#include "base/log.h"
 #include "base/numbers.h"
 #include "commands/server_reply.h"
 #include "frame/system_context.h"
@@ -47,6 +47,7 @@ void CommandQueue::log(const std::string& message) const {
 
 void CommandQueue::beginSession(std::int64_t loginTime, std::shared_ptr<Journal> journal) {
     lastLoginTime_ = loginTime;
+    lastKeepAlive_ = clock_.startupServerTime();
     journal_ = std::move(journal);
     if (!journal_) return;
     asyncBatches_.clear();
@@ -56,16 +57,19 @@ void CommandQueue::beginSession(std::int64_t loginTime, std::shared_ptr<Journal>
 }
 
 void CommandQueue::start() {
-    if (!isRunning()) timer_ = context_.platform->timers->every(rhythm, base::on<&CommandQueue::tick>(this));
+    if (isRunning()) return context_.log->error("CommandQueue.start() called while it was already started.", name);
+    timer_ = context_.platform->timers->every(rhythm, base::on<&CommandQueue::tick>(this));
+}
+
+void CommandQueue::stop() {
+    if (!isRunning()) context_.log->warning("CommandQueue.stop() called, but it isn't running.", name);
+    timer_.stop();
 }
 
 bool CommandQueue::accept(const Call& call) {
-    if (desynced_) return false;
-    if (call->requestId != -1) throw std::logic_error("This command was sent before: " + call->forLog());
-    const std::int64_t sinceStart = context_.platform->time->sinceStart();
-    const int number = nextRequestId_++;
-    call->token = std::to_string(clock_.startupServerTime()) + "_" + std::to_string(sinceStart) + "_" + std::to_string(number);
-    call->requestId = number + 1;
+    if (!isOpen()) return false;
+    call->initRequestIdAndToken(nextRequestId_, clock_.startupServerTime(), context_.platform->time->sinceStart());
+    ++nextRequestId_;
     call->commandTime = curServerTime();
     if (!context_.deviceId.empty()) call->param("isMobile", true).param("deviceId", context_.deviceId);
     if (journal_) journal_->given(call->token, call->asObject());
@@ -75,8 +79,8 @@ bool CommandQueue::accept(const Call& call) {
 void CommandQueue::queueCommand(const Call& call) {
     if (!accept(call)) return;
     if (queue_.empty()) firstQueuedAt_ = context_.platform->time->sinceStart();
+    log(".queueCommand: Queueing request (#" + std::to_string(queue_.size()) + " in batch): " + std::string(call->apiCall.action));
     queue_.push_back(call);
-    log(".queueCommand: " + call->forLog());
 }
 
 void CommandQueue::callCommand(const Call& call) {
@@ -93,18 +97,30 @@ void CommandQueue::asyncCommand(const Call& call) {
 }
 
 void CommandQueue::sendQueuedCommands() {
+    if (!isOpen()) return;
     readyToBeSent_ = true;
     tick();
 }
 
 void CommandQueue::tick() {
     if (desynced_) return;
-    if (clock_.tick()) log(".tick: the clock goes on, at " + std::to_string(curServerTime()));
-    if (activeBatch_ || queue_.empty() || delayBatching()) return;
+    if (clock_.tick())
+        log(".process: Unpausing server time simulation, _startupServerTimeSec now = " + std::to_string(clock_.startupServerTime()));
+    if (activeBatch_) return;
+    keepAlive();
+    if (queue_.empty() || delayBatching()) return;
     const std::int64_t age = context_.platform->time->sinceStart() - firstQueuedAt_;
     if (!readyToBeSent_ && queue_.size() < batchAutoFlushSize && age <= batchTimeoutSec * 1000) return;
     activeBatch_ = std::make_shared<CommandBatch>(nextBatchId_++, frame::Retry::make(context_));
     post(*activeBatch_);
+}
+
+void CommandQueue::keepAlive() {
+    if (!keepaliveCommandBuilder || curServerTime() - lastKeepAlive_ <= keepaliveIntervalSeconds) return;
+    lastKeepAlive_ = curServerTime();
+    const Call call = keepaliveCommandBuilder();
+    call->param("playerId", keepalivePlayerId);
+    callCommand(call);
 }
 
 void CommandQueue::post(CommandBatch& batch) {
@@ -117,10 +133,12 @@ void CommandQueue::post(CommandBatch& batch) {
     std::erase_if(batch.commands, [&](const Call& call) {
         const std::string player = call->args["playerId"].text();
         const bool somebodyElse = !player.empty() && !context_.playerId.empty() && player != context_.playerId;
-        if (somebodyElse) context_.log->warning(".post: another player plays now, so this one is dropped: " + call->forLog(), name);
+        if (somebodyElse) context_.log->warning(".postCommands: SKIPPING COMMAND " + call->forLog(), name);  // another one plays now
         return somebodyElse;
     });
-    log(".post: batch #" + std::to_string(batch.id) + " with " + std::to_string(batch.commands.size()) + " commands");
+    for (std::size_t i = 0; addBatchInfoArgsToCommands && i < batch.commands.size(); ++i)
+        batch.commands[i]->param("_batchId", batch.id).param("_batchCmdIx", i).param("_batchTime", context_.platform->time->sinceStart());
+    log(".postCommands: batch #" + std::to_string(batch.id) + " with " + std::to_string(batch.commands.size()) + " commands");
 
     const platform::HttpRequest request{.address = url_,
                                         .method = platform::HttpRequest::Method::post,
@@ -133,17 +151,20 @@ void CommandQueue::post(CommandBatch& batch) {
 
 base::Value CommandQueue::batchObject(CommandBatch& batch) {
     base::Value commands = base::Value::list();
-    for (const Call& call : batch.commands) commands.push(call->asObject());
+    for (const Call& call : batch.commands) {
+        commands.push(call->asObject());
+        log(".postCommands: " + call->forLog());
+    }
     base::Value object = base::Value::record({
         {"commands", commands},
         {"authKey", context_.authKey},
-        {"pickupMessages", true},
-        {"lastLoginTime", lastLoginTime_},
+        {"pickupMessages", pickupMessages},
         {"deviceInfo", base::Value::record({{"network", context_.network},
                                             {"view_network", context_.network},
                                             {"viewNetwork", context_.network},
                                             {"locale", context_.language}})},
     });
+    if (failIfNotLatestSession) object.set("lastLoginTime", lastLoginTime_);
     batch.journal = journal_ && journal_->playerId == context_.playerId ? journal_ : nullptr;
     if (batch.journal) object.set("values", batch.values = batch.journal->values());
     return object;
@@ -154,7 +175,8 @@ void CommandQueue::answered(CommandBatch& batch, const platform::HttpAnswer& ans
     const auto [reply, problem] = ServerReply(answer);
     if (reply["data"].isList()) return handleReply(batch, reply);
 
-    context_.log->warning(".answered: batch #" + std::to_string(batch.id) + " must leave again: " + problem, name);
+    context_.log->warning("._onRequestFail: Batch #" + std::to_string(batch.id) + " returned with IO failure! ", name);
+    context_.log->warning("._onRequestFail:   Reason: " + problem, name);
     const bool refused = answer.status >= 400 && answer.status < 500;
     if (refused && tooManyFailures(batch)) return release(batch);
     batch.retry->failed();
@@ -166,13 +188,16 @@ void CommandQueue::handleReply(CommandBatch& batch, const base::Value& reply) {
     const auto together = journal ? journal->together() : nullptr;
     if (journal) journal->arrived(batch.values);
     if (clientProtocolVersion >= 0 && reply["protocolVersion"].toInt() != clientProtocolVersion)
-        context_.log->error("Server reported protocolVersion " + reply["protocolVersion"].text() + ", client expects " +
-                                std::to_string(clientProtocolVersion) + ".",
-                            name);
+        context_.log->error(
+            "handleRequestSuccess: Incompatible Protocol - response received from server with a incompatible "
+            "protocolVersion. -> Server reported protocolVersion " +
+                reply["protocolVersion"].text() + ", client expects " + std::to_string(clientProtocolVersion) + ".",
+            name);
 
-    const bool alone = &batch != activeBatch_.get();
+    const bool alone = &batch != activeBatch_.get() && !desyncOnAsyncErrors;
     for (std::size_t i = 0; i < batch.commands.size(); ++i) {
         const base::Value& entry = reply["data"][i];
+        if (!entry.isRecord()) context_.log->error("Response doesn't contain data for command #" + std::to_string(i), name);
         const AfterStatus next = handleEntry(*batch.commands[i], entry, reply["serverTimestamp"].toInt64());
         if (journal && next != AfterStatus::resendThis) journal->answered(batch.commands[i]->token);
         if (next == AfterStatus::goOn || (next == AfterStatus::desync && alone)) continue;
@@ -191,20 +216,35 @@ void CommandQueue::handleReply(CommandBatch& batch, const base::Value& reply) {
 
 AfterStatus CommandQueue::handleEntry(CommandCall& call, const base::Value& entry, std::int64_t serverTimestamp) {
     constexpr int missing = 914;  // asks for it again
-    if (serverTimestamp > 0) clock_.answered(call.commandTime, serverTimestamp);
+    if (serverTimestamp > 0 && autoAdjustForFastClientClocks)
+        if (const std::int64_t seconds = clock_.answered(call.commandTime, serverTimestamp); seconds > 0)
+            log(".updateTimeManagerFromCommand: Pausing simulation at " + std::to_string(curServerTime()) + " for " +
+                std::to_string(seconds) + " seconds.");
     const int status = entry.isRecord() ? entry["status"].toInt() : missing;
+    const std::string action = "(" + std::string(call.apiCall.action) + ") ";
     if (status == 0) {
-        log(".handleEntry: done: " + call.forLog());
+        handleMessages(call, entry["messages"]);
+        log(".handleResponse: " + action + "SUCCESSFUL. Calling onSuccess callback.");
         call.successWrapper(serverTimestamp, entry);
         return AfterStatus::goOn;
     }
     const AfterStatus next = afterStatus(status, call.failureWrapper(entry));
-    const std::string line = "(" + std::string(call.apiCall.action) + ") failed with status (" + std::to_string(status) + "): ";
+    const std::string code = "(" + std::to_string(status) + ")";
     if (next == AfterStatus::desync)
-        context_.log->error(line + entry["reason"].text(), name);
+        context_.log->error(action + "FAILED with status " + code + ": " + entry["reason"].text(), name);
+    else if (next == AfterStatus::goOn)
+        context_.log->warning(std::to_string(status) + " " + entry["reason"].text(), name);
     else
-        context_.log->warning(line + entry["reason"].text(), name);
+        context_.log->warning(
+            action + "failed with status " + code + ", but command says to " + (next == AfterStatus::resendThis ? "retry." : "skip."),
+            name);
     return next;
+}
+
+void CommandQueue::handleMessages(const CommandCall& call, const base::Value& messages) {
+    if (messages.has("keepAlive")) lastKeepAlive_ = messages["keepAlive"][0]["message"]["keepAliveTime"].toInt64();
+    for (const auto& [type, receiver] : receivers_)
+        if (messages.has(type)) base::guard("message " + type, [&] { receiver(messages[type], call); });
 }
 
 bool CommandQueue::tooManyFailures(CommandBatch& batch) {
@@ -214,7 +254,10 @@ bool CommandQueue::tooManyFailures(CommandBatch& batch) {
 }
 
 void CommandQueue::release(const CommandBatch& batch) {
-    if (&batch == activeBatch_.get()) activeBatch_.reset();
+    if (&batch == activeBatch_.get())
+        activeBatch_.reset();
+    else
+        log("._onRequestComplete: Asynchronous Batch #" + std::to_string(batch.id) + " is finished.");
     std::erase_if(asyncBatches_, [&](const auto& other) { return other.get() == &batch; });
 }
 

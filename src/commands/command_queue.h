@@ -3,6 +3,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "commands/command_call.h"
@@ -42,7 +43,7 @@ public:
     // with the server already, and counts no more here.
     void beginSession(std::int64_t loginTime, std::shared_ptr<Journal> journal);
     void start();
-    void stop() { timer_.stop(); }
+    void stop();
     bool isRunning() const { return timer_.running(); }
 
     void queueCommand(const Call& call);  // waits until five are together, or for half a minute
@@ -56,6 +57,10 @@ public:
     [[nodiscard]] Hold pass() const { return passes_; }
     bool delayBatching() const { return holds_.use_count() > 1 && passes_.use_count() == 1; }
 
+    // Hears all messages of one type, whoever sent the command that they came with.
+    using MessageReceiver = base::Callback<void(const base::Value& messages, const CommandCall& call)>;
+    void addMessageReceiver(std::string_view type, MessageReceiver receiver) { receivers_.emplace_back(type, std::move(receiver)); }
+
     void desync(int errorCode, std::string_view message);
     bool isDesynced() const { return desynced_; }
     void clearDesynced();
@@ -65,22 +70,36 @@ public:
     Journal* journal() const { return journal_.get(); }
 
     base::Callback<void(int errorCode, std::string_view message)> desyncHandler;
+
+    std::size_t batchAutoFlushSize = 5;
+    std::int64_t batchTimeoutSec = 30;
+    int maxBatchRetryCount = 3;
     int clientProtocolVersion = -1;  // that all replies must have; negative: any
-    bool debugIgnoreDesyncs = false, verbose = true;
-    static constexpr std::size_t batchAutoFlushSize = 5;
-    static constexpr std::int64_t batchTimeoutSec = 30;
-    static constexpr int maxBatchRetryCount = 3;
+    bool verbose = true;             // tells the log about each command
+    bool acceptCommandsWhenNotRunning = true;
+    bool autoAdjustForFastClientClocks = true;
+    bool debugIgnoreDesyncs = false, desyncOnAsyncErrors = false;
+    bool pickupMessages = true, failIfNotLatestSession = true;  // what each batch asks of the server
+    bool addBatchInfoArgsToCommands = false;                    // "_batchId", "_batchCmdIx" and "_batchTime", to find them again
+
+    // Makes a command for a session that has been quiet for so many seconds of server time.
+    base::Callback<Call()> keepaliveCommandBuilder;
+    std::int64_t keepaliveIntervalSeconds = 30;
+    std::string keepalivePlayerId;
 
 private:
     struct CommandBatch;
 
+    bool isOpen() const { return !desynced_ && (isRunning() || acceptCommandsWhenNotRunning); }
     bool accept(const Call& call);
     void tick();
+    void keepAlive();
     void post(CommandBatch& batch);
     base::Value batchObject(CommandBatch& batch);
     void answered(CommandBatch& batch, const platform::HttpAnswer& answer);
     void handleReply(CommandBatch& batch, const base::Value& reply);
     AfterStatus handleEntry(CommandCall& call, const base::Value& entry, std::int64_t serverTimestamp);
+    void handleMessages(const CommandCall& call, const base::Value& messages);
     bool tooManyFailures(CommandBatch& batch);
     void release(const CommandBatch& batch);
     void log(const std::string& message) const;
@@ -95,7 +114,8 @@ private:
     std::vector<std::shared_ptr<CommandBatch>> asyncBatches_;
     platform::Timers::Timer timer_;
     const Hold holds_ = std::make_shared<int>(), passes_ = std::make_shared<int>();
-    std::int64_t lastLoginTime_ = 0;
+    std::int64_t lastLoginTime_ = 0, lastKeepAlive_ = 0;
+    std::vector<std::pair<std::string, MessageReceiver>> receivers_;
     std::shared_ptr<Journal> journal_;
     int nextRequestId_ = 0, nextBatchId_ = 100;
 };

@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "frame/key_dispatcher.h"
 #include "frame/system_context.h"
+#include "game/corvane_context.h"
 
 namespace commands {
 
@@ -19,6 +20,9 @@ void CorvanePlayerData::sendStrings() {
     if (session_.resetting || pending_.size() == 0) return;
     std::vector<std::string> pairs;
     for (const auto& [key, value] : pending_.entries()) pairs.push_back(key + "='" + value.text() + "'");
+    const std::string line = ".sendStrings: " + std::to_string(pairs.size()) + " values";
+    if (context_.gameContext) context_.gameContext->addClue(line);
+    context_.log->info(line, "CorvanePlayerData");
     pending_ = base::Value::record();
     commands_.send<PLAYER_SET_STRINGS>(base::join(pairs, " "));
 }

@@ -1,6 +1,6 @@
 #include "commands/player_data_shared_object.h"
 
-#include "base/encoding.h"
+#include "base/text.h"
 #include "frame/key_dispatcher.h"
 #include "frame/system_context.h"
 
@@ -20,8 +20,11 @@ PlayerDataSharedObject::PlayerDataSharedObject(frame::SystemContext& context, Pl
     if (!values_.isRecord()) values_ = base::Value::record();
     commands.addResultHandler("scalars", [this, &context] {
         context.dispatcher->dispatchKeyEvent("scalars.ready");
-        context.log->info("The player's values: " + base::writeJson(values_));
+        std::vector<std::string> pairs;
+        for (const auto& [key, value] : values_.entries()) pairs.push_back(key + "=" + value.text());
+        context.log->info(base::join(pairs, ","));
     });
+    context.log->info(std::string("The player's values lie on this device, version ") + version);
 }
 
 double PlayerDataSharedObject::getPlayerScalar(std::string_view key) const {

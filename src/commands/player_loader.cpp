@@ -10,12 +10,15 @@
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
 #include "frame/system_context.h"
+#include "game/corvane_context.h"
 #include "social/istranger_gift_manager.h"
 
 namespace commands {
 namespace {
 
 constexpr const char* name = "PlayerLoader";
+
+std::string described(const base::Value& result) { return result.isNone() ? "result is null" : base::writeJson(result); }
 
 }  // namespace
 
@@ -33,6 +36,8 @@ PlayerLoader::PlayerLoader(frame::SystemContext& context, Session& session, Serv
     commands.addResultHandler("lastPurchase", [this](const base::Value& value) { session_.lastPurchase = value.toInt64() * 1000; });
     commands.addMessageHandler("purchaseChannel",
                                [this](const base::Value& messages) { session_.lastPurchase = messages[0]["message"].toInt64() * 1000; });
+    commands.addResultHandler("manifestVersion",
+                              [this](const base::Value& value) { context_.log->info("._handleManifestVersion: " + value.text(), name); });
     commands.addResultHandler("patches", base::on<&PlayerLoader::handlePatches>(this));
     commands.addResultHandler("transactions", base::on<&PlayerLoader::handleTransactions>(this));
     commands.addMessageHandler("transactions", base::on<&PlayerLoader::handleTransactions>(this));
@@ -54,6 +59,10 @@ int PlayerLoader::levelCost(std::string_view level) const {
 
 void PlayerLoader::startLevel(std::string_view level) {
     commands.send<PLAYER_START_LEVEL>(level);
+    startLevelSuccess(level);
+}
+
+void PlayerLoader::startLevelSuccess(std::string_view level) {
     if (game.isNormalWorld()) game.changeSupplies(-levelCost(level), true);
 }
 
@@ -80,13 +89,17 @@ void PlayerLoader::getGachaMachineTurn(Handler callback, std::string_view key) {
 void PlayerLoader::getGachaMachineReward(int turnNumber, std::string_view turnKey, const base::Value& value, Handler callback,
                                          std::string_view key) {
     commands.addResultHandler(key, std::move(callback), true);
+    commands.sendPlayerCommand(getGachaMachineRewardRequest(turnNumber, turnKey, value));
+}
+
+PlayerCommandManager::Call PlayerLoader::getGachaMachineRewardRequest(int turnNumber, std::string_view turnKey, const base::Value& value) {
     const auto call = commands.make<PALYER_GACHA_REWARDS>(turnNumber, turnKey, value);
     call->onFailure([this](const base::Value& entry) {
         context_.log->info("Failure Gacha reward :" + base::writeJson(entry));
         game.gachaRewardRefused();
         return false;
     });
-    commands.sendPlayerCommand(call);
+    return call;
 }
 
 void PlayerLoader::staffingGetPlayerData(const Handler& callback, std::string_view keyFull, std::string_view keyPending) {
@@ -117,7 +130,7 @@ void PlayerLoader::staffingReplyToRequest(std::string_view request, bool isAccep
     commands.sendPlayerCommand(call);
 }
 
-void PlayerLoader::getPlayerState() {
+PlayerCommandManager::Call PlayerLoader::preparePlayerStateRequest() {
     const auto call = commands.make<PLAYER_GET_STATUS>();
     call->onSuccessDataHandler([this](const base::Value& entry) {
         for (const auto& [key, value] : values_.getAllPlayerData().entries())
@@ -126,14 +139,22 @@ void PlayerLoader::getPlayerState() {
                                        ") mismatches with server response: " + known.text(),
                                    name);
     });
-    commands.sendPlayerCommand(call);
+    return call;
 }
 
-void PlayerLoader::processLoginResponse() { commands.handleResponseSuccess(session_.loginResponse); }
+void PlayerLoader::processLoginResponse() {
+    addClue("snd_login_1");
+    commands.handleResponseSuccess(session_.loginResponse);
+    addClue("snd_login_6");
+}
+
+void PlayerLoader::addClue(std::string_view clue) const {
+    if (context_.gameContext) context_.gameContext->addClue(clue);
+}
 
 // Each message tells one amount: the first of these fields that it has. One without any of them is about a bundle.
 void PlayerLoader::handleTransactions(const base::Value& messages) {
-    context_.log->info("._handleTransactions: " + base::writeJson(messages), name);
+    context_.log->info("._handleTransactions: " + described(messages), name);
     constexpr std::pair<const char*, const char*> amounts[] = {{"hardCash", "ps_hardCash"},
                                                                {"softCash", "ps_softCash"},
                                                                {"ps_hardCash", "ps_hardCash"},
@@ -174,17 +195,19 @@ void PlayerLoader::grantBundles(const base::Value& message) {
     if (names("c_mobile_bundle"))
         if (const auto bundle = game.newPayerBundle(); bought(bundle)) grant(*bundle);
     if (names("c_web_fb_bundle_iap"))
-        if (const auto bundle = game.webBundle(); bought(bundle)) grant(*bundle);
+        if (const auto bundle = game.webBundle(); bought(bundle)) {
+            context_.log->info("Adding npd web reward : " + bundle->productID, name);
+            grant(*bundle);
+        }
 }
 
 void PlayerLoader::grant(const Bundle& bundle) {
-    context_.log->info("Adding the reward of " + bundle.productID, name);
     for (const std::string& item : bundle.reward)
         if (const auto parts = base::split(item, "*"); parts.size() == 2) add(parts[1], parts[0]);
 }
 
 void PlayerLoader::handleDeltas(const base::Value& messages) {
-    context_.log->info("._handleDeltas: " + base::writeJson(messages), name);
+    context_.log->info("._handleDeltas: " + described(messages), name);
     for (const base::Value& entry : messages.items()) {
         const base::Value& data = entry["message"]["data"];
         if (data.isNone()) return context_.log->info("._handleDeltas: message data was null", name);

@@ -35,6 +35,7 @@ public:
 
     // Levels, energy and the map. Starting a level costs energy; in a special world its own rules take it.
     void startLevel(std::string_view level);
+    void startLevelSuccess(std::string_view level);  // takes the energy alone
     void restartLevel(std::string_view level);
     void skipLevel(std::string_view level) { commands.send<PLAYER_SKIP_LEVEL>(level); }
     void updateSupplies(int supplies) { commands.send<PLAYER_UPDATE_SUPPLIES>(supplies); }
@@ -64,6 +65,7 @@ public:
     // The gacha machine. The callback gets what the answer holds under the key.
     void getGachaMachineTurn(Handler callback, std::string_view key);
     void getGachaMachineReward(int turnNumber, std::string_view turnKey, const base::Value& value, Handler callback, std::string_view key);
+    PlayerCommandManager::Call getGachaMachineRewardRequest(int turnNumber, std::string_view turnKey, const base::Value& value);  // unsent
 
     // Staff for the gates. Data handlers get the whole answer.
     void staffingGetPlayerData(const Handler& callback, std::string_view keyFull, std::string_view keyPending);
@@ -73,7 +75,9 @@ public:
     void staffingReplyToRequest(std::string_view request, bool isAccepted, CommandCall::DataHandler callback);
     void staffingPlayerNotify(std::string_view sender, std::string_view event) { commands.send<PLAYER_KLV_EVENT_NOTIFIY>(sender, event); }
 
-    void getPlayerState();  // writes into the log where the server's values differ from the game's
+    // Writes into the log where the server's values differ from the game's.
+    void getPlayerState() { commands.sendPlayerCommand(preparePlayerStateRequest()); }
+    PlayerCommandManager::Call preparePlayerStateRequest();  // unsent
 
     void processLoginResponse();  // takes in the session's login answer, and again after each new login
     void handlePatches(const base::Value& patches) { game.loadPatches(patches); }
@@ -102,6 +106,7 @@ public:
     } game;
 
 private:
+    void addClue(std::string_view clue) const;
     int levelCost(std::string_view level) const;
     void add(std::string_view key, const base::Value& amount);
     void grant(const Bundle& bundle);

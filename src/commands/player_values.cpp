@@ -1,5 +1,7 @@
 #include "commands/player_values.h"
 
+#include <fmt/format.h>
+
 #include <cmath>
 
 #include "base/log.h"
@@ -10,7 +12,8 @@ namespace {
 
 bool refused(std::string_view key, const std::string& value, bool senseless = false) {
     if (!senseless && !key.empty() && key != "null") return false;
-    base::Trace::write(base::LogLevel::warning, "The player's value \"" + std::string(key) + "\" was not set to " + value + ".");
+    const char* const why = senseless ? "senseless number" : "null key";
+    base::Trace::write(base::LogLevel::warning, fmt::format("Attempting to set a PlayerString with a {}. -> Value was {}", why, value));
     return true;
 }
 

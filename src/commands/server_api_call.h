@@ -115,4 +115,14 @@ inline constexpr ServerApiCall
     TEST_CONTENT_ADD{"test.player.content.patches.add", "includeDefaultBaseContent patch"};
 // clang-format on
 
+// Asked before the login, when there is no queue yet.
+inline constexpr const char *GET_SERVER_TIME = "auth.preauth.getServerTime",
+                            *REGISTER_PLAYER = "auth.preauth.registerPlayerAndGetAuthToken",
+                            *GET_PLAYER_SECRET = "auth.preauth.getPlayerSecret", *GET_AUTH_TOKEN = "auth.getAuthToken",
+                            *MOBILE_FACEBOOK_INIT = "player.mobile.facebookInit";
+
+// What PLAYER_PURCHASE buys: its "type". The newspaper's machines are "Appliances".
+inline constexpr const char *PURCH_TYPE_PLAYER_SCALAR = "PlayerScalar", *PURCH_TYPE_POWERUPS = "PowerUps",
+                            *PURCH_TYPE_PREM_INGS = "PremiumIngredients";
+
 }  // namespace commands

@@ -16,13 +16,13 @@ std::int64_t ServerClock::curServerTime() const {
     return std::max(floor_, base_ + (now - setAt_) / 1000);
 }
 
-bool ServerClock::answered(std::int64_t callSeconds, std::int64_t serverSeconds) {
+std::int64_t ServerClock::answered(std::int64_t callSeconds, std::int64_t serverSeconds) {
     const std::int64_t lead = serverSeconds - callSeconds;
-    if (lead >= minimumClientTimeDelay) return false;
+    if (lead >= minimumClientTimeDelay) return 0;
     const std::int64_t seconds = minimumClientTimeDelay - lead + 1;
     if (pausedAt_ < 0) pausedAt_ = time_.sinceStart();
     pauseSeconds_ = std::max(pauseSeconds_, seconds);
-    return true;
+    return seconds;
 }
 
 bool ServerClock::tick() {

@@ -17,9 +17,11 @@ public:
     std::int64_t curServerTime() const;
     std::int64_t curServerTimeMS() const { return curServerTime() * 1000; }
     std::int64_t startupServerTime() const { return base_; }
+    std::int64_t startupClientTimeMS() const { return setAt_; }  // since the start of the app
 
-    // A reply told the server's time for a call that was made at `callSeconds`. True when the clock stands still because of it.
-    bool answered(std::int64_t callSeconds, std::int64_t serverSeconds);
+    // A reply told the server's time for a call that was made at `callSeconds`. Gives the seconds for which the clock stands still
+    // because of it.
+    std::int64_t answered(std::int64_t callSeconds, std::int64_t serverSeconds);
     // Ends a pause that has lasted long enough; called with every tick of the queue. True when one ended.
     bool tick();
 

@@ -14,7 +14,7 @@ struct ServerConfig {
 
     explicit ServerConfig(const base::Value& parameters);
 
-    std::string serverUrl = FAKE_SERVER_URL, authKey, authId;
+    std::string serverUrl = FAKE_SERVER_URL, authKey = "no.server", authId = "1000000001";  // until the parameters name a server
     std::int64_t serverStartTimeSec = 0;
 };
 

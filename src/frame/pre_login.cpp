@@ -1,7 +1,9 @@
 #include "frame/pre_login.h"
 
+#include "analytics/in_game_bi_tracking.h"
 #include "base/encoding.h"
 #include "commands/authentication_manager.h"
+#include "commands/server_api_call.h"
 #include "commands/server_clock.h"
 #include "frame/mobile_context.h"
 #include "frame/string_utils.h"
@@ -26,7 +28,7 @@ void PreLogin::cancel() {
 
 void PreLogin::healthChecked(const platform::HttpAnswer& answer) {
     if (!answer) return failed(answer.error);
-    server_.call({}, "auth.preauth.getServerTime", "", "", base::on<&PreLogin::serverTimeTold>(this));
+    server_.call({}, commands::GET_SERVER_TIME, "", "", base::on<&PreLogin::serverTimeTold>(this));
 }
 
 void PreLogin::serverTimeTold(const base::Value& reply) {
@@ -54,6 +56,7 @@ void PreLogin::loggedIn(const base::Value& reply) {
     context_.parameters.set("playerLoginResponse", StringUtils::escape(base::writeJson(record)))
         .set("serverStartTimeSec", reply["serverTimestamp"]);
     context_.serverClock->reset(reply["serverTimestamp"].toInt64());
+    if (context_.tracker) analytics::InGameBITracking(context_).trackClickedLink();  // a restart in place
     ask("player.content.get", base::on<&PreLogin::contentTold>(this));
 }
 

@@ -37,7 +37,7 @@ StartFlow::StartFlow(CorvaneContext& context) : context_(context) {
 
 void StartFlow::logIn(const base::Hold& running) {
     context_.debugClass = "CorvaneLogin";
-    context_.addClue("login");
+    context_.addClue("login_1");
     commands::PlayerCommandManager& commands = context_.playerLoader->commands;
     context_.playerLoader->processLoginResponse();
     commands.send<commands::PLAYER_MULTIPURPOSE_DISPLAY>();

@@ -157,8 +157,8 @@ void ZestoriaTagHandlers::connect() {
         context.scalarDisplay->changeScalar(uid, change, source, 0);
     };
     context.scalarUtil->tellPurchase = [this](const content::Scalar& item, const content::Scalar& cost, bool doLogging) {
-        context.playerLoader->purchaseItem(item.uid, base::toInt32(item.amount), cost.uid, base::toInt32(cost.amount), "PlayerScalar",
-                                           doLogging);
+        context.playerLoader->purchaseItem(item.uid, base::toInt32(item.amount), cost.uid, base::toInt32(cost.amount),
+                                           commands::PURCH_TYPE_PLAYER_SCALAR, doLogging);
     };
     context.animControl->addClue = [this](std::string_view clue) { context.addClue(clue); };
     context.animControl->clueSource = [this] { return context.getClueString(); };

@@ -53,7 +53,7 @@ TEST_F(AuthenticationManagerTest, RegistersANewPlayerOnceAndKnowsItAgain) {
     EXPECT_EQ(server.records.playerOf(context->authKey), player);
     for (const char* key : {"authId", "playerId", "deviceId"}) EXPECT_EQ(context->parameters[key].text(), player) << key;
     manager->setPlayerAge(31);
-    manager->setPreviousLoggedInGPGS(true);
+    manager->setIsPreviousLoggedInGPGS(true);
 
     startAgain();
     EXPECT_EQ(logIn(), 4);

@@ -155,6 +155,25 @@ TEST_F(CommandQueueTest, TellsTheServerWhoSendsWhatAndWhen) {
     EXPECT_FALSE(logged(context->authKey));
 }
 
+TEST_F(CommandQueueTest, KeepsQuietSessionsAlive) {
+    queue().keepalivePlayerId = context->playerId;
+    queue().keepaliveCommandBuilder = [] { return PlayerCommandManager::make<PLAYER_GET_STATUS>(); };
+    platform->step(100000);
+    EXPECT_THAT(sizes(), ElementsAre(1, 1, 1));
+    EXPECT_EQ(batches[2]["commands"][0]["args"]["playerId"].text(), context->playerId);
+}
+
+TEST_F(CommandQueueTest, TakesAnswersApart) {
+    std::string heard;
+    const auto call = PlayerCommandManager::make<PLAYER_GACHA_TURN>();
+    call->onSuccessDataHandler(CommandCall::genericUnwrap(
+        [&](const Value::List& values) { heard = values[0].text() + " " + values[1].text(); }, {"status", "result.gachaTurn.turnNumber"}));
+    call->onSuccessDataHandler(CommandCall::genericUnwrap([&] { heard = "nothing"; }, {"result.nobody"}));
+    queue().callCommand(call);
+    platform->step(1000);
+    EXPECT_EQ(heard, "0 0");
+}
+
 TEST_F(CommandQueueTest, KeepsTheServersTime) {
     platform->step(10000);
     const std::int64_t start = queue().curServerTime();

@@ -65,6 +65,7 @@ struct ServerTest : testing::Test {
         "IncentiveAdPrizeTable": {"pt_energy": {"rewardTiers": ["0|never", "3|tier"]}},
         "IncentiveAdPrizeTableTier": {"tier": {"rewards": ["1|5*ps_supplies"]}},
         "GachaTurn": {"free": {}, "paid": {}},
+        "Leaderboard": {"burns": {"end_date_time": "2030/01/02 00:00:00"}},
         "PowerUps": {"espresso": {"duration": "3600", "bonus_amount": "60"}}
     })");
     Content content{.sheet = [this](std::string_view sheet) { return sheets[sheet]; }};
@@ -186,6 +187,20 @@ TEST_F(ServerTest, ABoostOutlastsTheSession) {
     ask(batch(key, {command("player.activateBoost", boost)}));
     now += 3600000;
     EXPECT_EQ(left(), 0);
+}
+
+TEST_F(ServerTest, TellsOnceHowALeaderboardEnded) {
+    const std::string ann = join("ann"), bob = join("bob");
+    const Value board = Value::record({{"leaderboardId", "burns"}, {"amount", 3}});
+    ask(batch(bob, {command("leaderboard.increment.user.score", board)}));
+    ask(batch(ann, {command("leaderboard.increment.user.score", board), command("leaderboard.increment.user.score", board)}));
+    const auto ended = [&] { return ask(batch(bob, {command("leaderboard.get.last.participated")}))["data"][0]["result"].text(); };
+    EXPECT_EQ(ended(), "");
+    now += 2 * 86400000;
+    EXPECT_EQ(ended(), "burns");
+    EXPECT_EQ(ended(), "");
+    const Value winners = ask(batch(bob, {command("leaderboard.winners", board)}))["data"][0]["result"];
+    EXPECT_EQ(base::writeJson(winners), R"([{"_id":"ann","rank":1,"value":6},{"_id":"bob","rank":2,"value":3}])");
 }
 
 TEST_F(ServerTest, WarnsOfWhatLooksWrongAndGoesOn) {
