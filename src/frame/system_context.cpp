@@ -131,7 +131,7 @@ std::string SystemContext::getReelPath(std::string_view name) const {
     return urlPrefix + "reel/" + std::string(name) + ".xml";
 }
 
-void SystemContext::savePreviousGPGSLoggedIn(bool loggedIn) { mobileContext->authenticationManager->setPreviousLoggedInGPGS(loggedIn); }
+void SystemContext::savePreviousGPGSLoggedIn(bool loggedIn) { mobileContext->authenticationManager->setIsPreviousLoggedInGPGS(loggedIn); }
 
 void SystemContext::refreshApp(bool relogin, base::Callback<void()> finished) {
     if (finished) refreshCallbacks_.push_back(std::move(finished));
