@@ -59,6 +59,7 @@ void ClipEventHandler::initClip() {
         description_.fresh ? context_.uiFactory->getNewMovieClip(description_.clip) : context_.uiFactory->getMovieClip(description_.clip);
     if (!art) return close();
     const bool isNew = std::exchange(clip_, art) != art;
+    clip_->gotoAndStop("still");  // where it has frames for coming and going: all its parts are there, and in their place
     tabs_.clear();
 
     clipContainer_ = stage::Container::make(description_.clip);

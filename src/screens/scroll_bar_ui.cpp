@@ -28,12 +28,16 @@ ScrollBarUI::ScrollBarUI(const game::CorvaneContext& context)
       time_(*context.platform->time) {}
 
 std::shared_ptr<ScrollBarUI> ScrollBarUI::make(game::CorvaneContext& context, std::shared_ptr<ScrollContainer> list, Look look) {
+    if (!list || !list->parent()) {
+        context.log->error("Expecting valid ScrollContainer and ScrollBar.");
+        return nullptr;
+    }
     const std::shared_ptr<ScrollBarUI> bar(new ScrollBarUI(context));
     bar->parts_ = context.uiFactory->getNewMovieClip(look.librarySymbol);  // two popups may show one at the same time
     bar->thumb_ = frame::FindChild::byName<stage::Container>("btn_scroll", bar->parts_.get());
     bar->track_ = frame::FindChild::byName("scroll_bar", bar->parts_.get());
     bar->list_ = std::move(list);
-    bar->look_ = std::move(look);
+    bar->look = std::move(look);
     if (!bar->thumb_ || !bar->track_) return nullptr;
 
     bar->thumbLength_ = bar->thumb_->displayHeight();
@@ -55,10 +59,10 @@ void ScrollBarUI::reposition() {
     parts_->removeFromParent();
     if (base::toInt32(list_->height()) + hiddenOverflow >= base::toInt32(list_->actualHeight())) return;
     addChild(parts_);
-    const double length = list_->height() + look_.offsetBottom - look_.offsetTop;
+    const double length = list_->height() + look.offsetBottom - look.offsetTop;
     track_->setHeight(length);
-    putTop(*track_, {list_->x + list_->width() + look_.offsetRight, list_->y + look_.offsetTop});
-    if (look_.autoSize) thumb_->setHeight(std::max(thumbLength_, length * list_->height() / list_->actualHeight()));
+    putTop(*track_, {list_->x + list_->width() + look.offsetRight, list_->y + look.offsetTop});
+    if (look.autoSize) thumb_->setHeight(std::max(thumbLength_, length * list_->height() / list_->actualHeight()));
     moved();
 }
 
@@ -141,7 +145,7 @@ void ScrollBarUI::passTime() {
     }
     const bool dragged = drag_ && drag_->holds();
     if (dragged) lastMove_ = time;
-    if (look_.autoHide && time - lastMove_ >= autoHideDelay) thumb_->visible = false;
+    if (look.autoHide && time - lastMove_ >= autoHideDelay) thumb_->visible = false;
 }
 
 void ScrollBarUI::destroy() {

@@ -25,9 +25,10 @@ public:
         bool autoSize = false;  // the thumb is as long as what shows of the list, and never shorter than it is drawn
         bool autoHide = false;  // the thumb goes when nothing has moved for a while
     };
-    // Beside the list, in its parent. Null without its art.
+    // Beside the list, in its parent. Null without a list or its art.
     static std::shared_ptr<ScrollBarUI> make(game::CorvaneContext& context, std::shared_ptr<ScrollContainer> list, Look look);
 
+    Look look;                                         // write it, then `reposition`
     double autoHideDelay = 0.65, tweenDuration = 0.2;  // seconds; 0: it jumps
 
     double fraction() const;  // how far the list is, from 0 to 1
@@ -60,7 +61,6 @@ private:
     const ViewMaster& views_;
     const base::TimeSource& time_;
     std::shared_ptr<ScrollContainer> list_;
-    Look look_;
     std::shared_ptr<stage::Clip> parts_;
     stage::Container* thumb_ = nullptr;
     stage::DisplayObject* track_ = nullptr;

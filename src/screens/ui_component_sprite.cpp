@@ -73,6 +73,7 @@ void UIComponentSprite::drawNow() {
     invalidated_ = false;
     if (disposed_ || !layoutEnabled || !canUpdateLayout()) return;
     updateLayout();
+    firstLayout = false;
     showDebugBounds();
 }
 
@@ -95,8 +96,8 @@ void UIComponentSprite::listenForUIChanges(stage::DisplayObject& object, bool ac
     }
 }
 
-void UIComponentSprite::childChanged() {
-    if (listenToChildEvents && !disposed_) invalidate();
+void UIComponentSprite::childChanged(const stage::Event& event) {
+    if (listenToChildEvents && !disposed_ && (listenToDisplayList || event.type == stage::events::resize)) invalidate();
 }
 
 void UIComponentSprite::doNextFrame(const base::Callback<void()>& callback) {

@@ -32,7 +32,9 @@ public:
 
     UIMeasureType widthAlgorithm = UIMeasureType::AUTO, heightAlgorithm = UIMeasureType::AUTO;
     bool layoutEnabled = true, dispatchResizeEvents = true;
-    bool listenToChildEvents = true;              // what it listens to makes it invalid
+    bool listenToChildEvents = true;              // what it listens to makes it invalid,
+    bool listenToDisplayList = true;              // also by coming and going
+    bool firstLayout = true;                      // until there has been one
     std::optional<stage::Argb> debugDisplayArea;  // each layout shows the bounds in this colour; its top byte is the opacity
     base::Callback<void()> onDisposeCB;
 
@@ -91,7 +93,7 @@ private:
     bool give(double width, double height);
     void came();
     void left();
-    void childChanged();
+    void childChanged(const stage::Event& event);
     void doDeferred();
     void showDebugBounds();
 

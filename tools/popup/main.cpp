@@ -122,6 +122,8 @@ private:
                 system->assetHash->putBitmapData(
                     key, stage::Picture::whole(stage::readImage(read(system->mobileDeployPath + file), file), imageDensity));
         }
+        const std::string sparkle = "anim_btn_sparkle";  // of the button that should be next
+        system->assetHash->putSheet(sparkle, system->assetHash->getBitmapData(sparkle), 5, 4);
     }
     static constexpr double imageDensity = 2;
 };
