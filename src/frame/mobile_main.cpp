@@ -244,12 +244,12 @@ void MobileMain::restart(bool relogin) {
     if (!game_) return;
     context.isSomaGameRelogin = relogin;
     startup_.startSequence({
-        base::on<&game::Restart::begin>(&game_->restart),
+        base::on<&game::Restart::handleGameRestartBegin>(&game_->restart),
         base::on<&MobileMain::testConnection>(this),
         base::on<&MobileMain::initFacebookApp>(this),
-        base::on<&game::Restart::reloadPlayer>(&game_->restart),
+        base::on<&game::Restart::handleGameRelogin>(&game_->restart),
         base::on<&game::Restart::reloadContent>(&game_->restart),
-        base::on<&game::Restart::complete>(&game_->restart),
+        base::on<&game::Restart::handleGameRestartComplete>(&game_->restart),
     });
 }
 

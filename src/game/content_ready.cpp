@@ -1,7 +1,9 @@
 #include "game/content_ready.h"
 
 #include <algorithm>
+#include <utility>
 
+#include "analytics/in_game_bi_tracking.h"
 #include "analytics/zest_bi_events.h"
 #include "base/numbers.h"
 #include "base/text.h"
@@ -17,6 +19,7 @@
 #include "frame/web_connection_tester.h"
 #include "game/corvane_context.h"
 #include "map/locations.h"
+#include "map/map_view.h"
 #include "shell/audio_managers.h"
 #include "shell/inative_shell.h"
 
@@ -31,20 +34,24 @@ ContentReady::ContentReady(CorvaneContext& context) : context_(context) {
 
 void ContentReady::ready() {
     context_.debugClass = "CorvaneMetadata";
-    context_.addClue("metadata_ready");
+    context_.addClue("metadata_ready_1");
     context_.log->info(std::string(".watchMetaDataReady: SS 8 - assetCaching = ") + (context_.systemContext.localDev ? "false" : "true"),
                        this);
     context_.playerDataPersistence->filterDeviceSpecificValues();
     if (context_.mobileVersion) logPlatform();
     applySwitches();
     placePlayer();
+    context_.mapView->lastZoomLoc = context_.mapLocations->getLocationByLevel(context_.currLevel);
     countStart();
+    context_.addClue("metadata_ready_4");
     startEnergy();
     context_.metaDataReady = true;
     context_.nativeShell->checkMobileUpdate();
     // Those that came with the login; all others come with an answer of the server.
     const base::Value& redeemed = context_.loginResponse["result"]["messages"]["codeRedeemChannel"];
     if (!redeemed.isNone()) context_.playerLoader->handleCodeRedeemChannel(redeemed);
+    if (context_.webVersion) logClickedLink();
+    context_.addClue("metadata_ready_5");
 }
 
 // For whoever reads the log of a machine that isn't at hand.
@@ -52,10 +59,18 @@ void ContentReady::logPlatform() {
     context_.addClue("det_plat");
     const platform::DeviceProfile& device = context_.platform->device;
     const double width = device.screenWidth, height = device.screenHeight;
-    const std::string screen = base::numberToText(width) + "x" + base::numberToText(height);
-    context_.log->info(".determinePlatform: " + device.operatingSystem + " on " + device.processor + " by " + device.manufacturer + ", " +
-                           screen + " at " + base::numberToText(device.dotsPerInch) + " dpi",
-                       this);
+    const auto sized = [](double across, double down) { return base::numberToText(across) + "x" + base::numberToText(down); };
+    const std::string screen = sized(width, height);
+    const std::pair<const char*, std::string> facts[] = {
+        {"screen size", screen},
+        {"dpi", base::numberToText(device.dotsPerInch)},
+        {"physical size", sized(width / device.dotsPerInch, height / device.dotsPerInch)},
+        {"screen aspect ratio", base::numberToText(width / height)},
+        {"os", device.operatingSystem},
+        {"cpu", device.processor},
+        {"manufacturer", device.manufacturer},
+    };
+    for (const auto& [name, fact] : facts) context_.log->info(".determinePlatform: " + std::string(name) + " = " + fact, this);
 
     std::vector<std::string> details{device.operatingSystem.substr(0, device.operatingSystem.find(' '))};
     if (details[0] == "Windows" || details[0] == "Mac") {
@@ -70,6 +85,7 @@ void ContentReady::logPlatform() {
 
 void ContentReady::applySwitches() {
     frame::SystemContext& system = context_.systemContext;
+    context_.enableStepTimingForANE = context_.metaData->getConstantsBoolean("c_enable_step_timing_for_ext", true);
     system.showResourceLoading = context_.metaData->getConstantsBoolean("c_show_asset_loading");
     context_.audio->showSounds = context_.metaData->getConstantsBoolean("c_show_sounds");
 
@@ -90,7 +106,10 @@ void ContentReady::placePlayer() {
 
     const int reached = std::max(1, locations.highestLevel());
     const LevelsVO* const level = locations.findLevelBySeq(reached);
-    if (!level) context_.log->error(".watchMetaDataReady: Cannot find highest level for levelSeq " + std::to_string(reached), this);
+    if (!level) {
+        context_.log->error(".watchMetaDataReady: Cannot find highest level for levelSeq " + std::to_string(reached), this);
+        context_.log->warning(".watchMetaDataReady: highest level data could not be found; resetting to first level", this);
+    }
     context_.maxLevel = level ? level->uid : context_.metaData->getConstantsString("c_first_level", "lev_01");
     unlockLevelsBelow(context_.maxLevel);
     locations.setLevel(context_.maxLevel);
@@ -143,12 +162,22 @@ void ContentReady::startEnergy() {
                                                         *context_.energyRegenerationModel);
     energy_->tellServer = [this](std::int32_t supplies) { context_.playerLoader->updateSupplies(supplies); };
     energy_->regained = [this](std::int32_t gained, std::int32_t supplies) {
-        analytics::ZestBIEvents(context_.systemContext).logSuppliesEarned(energyCameBack_ ? "offline" : "online", -gained, supplies);
-        energyCameBack_ = true;
+        analytics::ZestBIEvents(context_.systemContext)
+            .logSuppliesEarned(std::exchange(context_.loggedOfflineTimedResourceRefresh, true) ? "offline" : "online", -gained, supplies);
     };
     energy_->whenConnected = [this](base::Callback<void()> then) { context_.connectionTester->testConnection(std::move(then)); };
     energyTimer_ = energy_->init(*context_.gtimerManager, *context_.dispatcher);
     context_.timedResources = energy_.get();
+}
+
+// The page around the game knows from where the player came. Elsewhere the start has told the analytics already.
+void ContentReady::logClickedLink() {
+    platform::HostPage& page = *context_.platform->page;
+    if (context_.getIsBrowserDetails().empty() && page.available())
+        context_.setIsBrowserDetails(page.call("callAndGetBrowserDetails", {}).text());
+    const bool isNewUser = context_.playerDataPersistence->getPlayerScalar("intro_shown") != 1;
+    analytics::InGameBITracking(context_.systemContext).trackClickedLink(isNewUser, context_.getIsBrowserDetails());
+    context_.log->info(std::string(".logClickedLink: isNewUser after sending event ==> ") + (isNewUser ? "1" : "0"), this);
 }
 
 void ContentReady::stopEnergy() { context_.gtimerManager->timerDestroy(energyTimer_); }

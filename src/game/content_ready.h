@@ -28,11 +28,11 @@ private:
     void unlockLevelsBelow(const std::string& level);
     void countStart();
     void startEnergy();
+    void logClickedLink();
 
     CorvaneContext& context_;
     std::shared_ptr<content::TimedResources> energy_;
     int energyTimer_ = -1;
-    bool energyCameBack_ = false;  // in this run, and the analytics know
 };
 
 }  // namespace game

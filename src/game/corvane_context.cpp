@@ -1,5 +1,7 @@
 #include "game/corvane_context.h"
 
+#include <utility>
+
 #include "assets/asset_tracker.h"
 #include "base/numbers.h"
 #include "base/text.h"
@@ -7,8 +9,10 @@
 #include "commands/server_communication_manager.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
+#include "frame/system_const.h"
 #include "guide/tutorial_controller.h"
 #include "map/locations.h"
+#include "reel/anim_list.h"
 #include "shell/inative_shell.h"
 
 namespace game {
@@ -60,10 +64,16 @@ bool CorvaneContext::isNotificationsEnabled() const {
            metaData->getConstantsBoolean("c_teak_init");
 }
 
-base::Hold CorvaneContext::canDisableDelayedBatching() const {
-    const commands::CommandQueue& queue = serverCommunicationManager->commandQueue;
-    const bool mayPass = queue.delayBatching() && nativeShell->game.isLevelPlaying() && !tutorials->isShowing();
-    return mayPass ? queue.pass() : nullptr;
+base::Hold CorvaneContext::canDisableDelayedBatching(bool sendQueue) const {
+    commands::CommandQueue& queue = serverCommunicationManager->commandQueue;
+    if (!queue.delayBatching() || !nativeShell->game.isLevelPlaying() || tutorials->isShowing()) return nullptr;
+    base::Hold pass = queue.pass();
+    if (sendQueue) queue.sendQueuedCommands();
+    return pass;
+}
+
+void CorvaneContext::handleGameDesync(int, std::string_view) {
+    if (!desktopVersion) dispatcher->dispatchKeyEvent(frame::SystemConst::EVENT_REFRESH_NEEDED);
 }
 
 std::string CorvaneContext::envKey() const {
@@ -71,6 +81,26 @@ std::string CorvaneContext::envKey() const {
     return environment == "prod" && base::contains(platform->device.appId, "inactive") ? "inactive" : environment;
 }
 
+bool CorvaneContext::hasDestinationTag() const {
+    const base::Value& parameters = systemContext.parameters;
+    return parameters["biTag"].text() == "zestoria_ds" || parameters["cmsEnvironment"].text() == "destqa";
+}
+
+void CorvaneContext::setIsBrowserDetails(std::string_view agent) {
+    browserDetails_ = "f";
+    for (const char* room : {"FBAV", "FacebookCanvasDesktop", "GamesWindowsDesktopApp"}) {
+        const bool found = base::contains(agent, room);
+        log->info(std::string(".setIsBrowserDetails: ") + room + " = " + (found ? "true" : "false"));
+        if (found) browserDetails_ = "fg";
+    }
+    log->info(".setIsBrowserDetails: " + browserDetails_);
+}
+
 std::string CorvaneContext::getClueString() const { return debugClass + ": " + base::join(clues_, " > "); }
+
+void CorvaneContext::showErrorLog(std::string_view message, const base::Object* source) {
+    log->error(".showErrorLog: " + std::string(message) + "  " + getClueString(), source);
+    if (bot) std::exchange(bot, nullptr)->destroy();
+}
 
 }  // namespace game

@@ -26,16 +26,22 @@ class TimedResources;
 namespace analytics {
 class OpenGraph;
 }
+namespace reel {
+class AnimList;
+}
 namespace screens {
 class ClipEventHandler;
+class MultiPurposePopupModel;
 class PopupController;
 class PopupDisplayer;
+class PopupPriority;
 class ScalarDisplay;
 class ViewMaster;
 }  // namespace screens
 namespace kitchen {
+class AutoPlayAnim;
 class KitchenController;
-}
+}  // namespace kitchen
 namespace map {
 class HighScores;
 class HUDView;
@@ -95,7 +101,9 @@ public:
     // Screens and popups
     screens::ViewMaster* viewMaster = nullptr;
     screens::PopupController* popupController = nullptr;
+    screens::PopupPriority* popupPriority = nullptr;
     screens::PopupDisplayer* popupDisplayer = nullptr;
+    screens::MultiPurposePopupModel* multiPurposePopupModel = nullptr;
     screens::ScalarDisplay* scalarDisplay = nullptr;
 
     // Kitchen and map
@@ -136,12 +144,43 @@ public:
     bool metaDataReady = false, popupsReady = false;
     bool firstTime = true;  // until the first start has come to its end
     bool idle = false;
+    std::int64_t installedTime = 0;                  // when the player came first, in seconds; 0 all through that first run
+    bool loggedOfflineTimedResourceRefresh = false;  // energy has come back in this run, and the analytics know
+    bool enableStepTimingForANE = true;              // how long the platform's extensions take to start
+    bool tooltipsEnabled = !mobileVersion;
+    std::string mobileModel, mobileOSVersion;  // where the shell knows them
+    std::vector<std::string> cookList;
+    double artAssetScaleFactor = 1, artAssetHeight = 0;  // of the map's art
+    double assetScaling = 1;
+    bool isDeviceHDTablet = false, isLowMemoryDevice = false;
     bool isDeviceLowEnd = false;            // popups come and go at once
     double lastClickX = 0, lastClickY = 0;  // where the button stands that was tapped last in a popup
-    double artAssetScaleFactor = 1;         // of the map's art
-    std::int64_t dateOffset = 0;            // milliseconds that the console adds to the server's time
-    bool isAutoPlayEnabled = false;         // the console lets the game play by itself,
-    bool isAutoClickEnabled = false;        // and press the default buttons of popups
+
+    // Bytes that the start loads, for the load bar. A new total begins a new sum.
+    int totalAssetsSize() const { return totalAssetsSize_; }
+    void setTotalAssetsSize(int bytes) { totalAssetsSize_ = bytes, summedAssetsSize_ = 0; }
+    int summedAssetsSize() const { return summedAssetsSize_; }
+    int incSummedAssetsSize(int bytes) { return summedAssetsSize_ += bytes; }
+
+    // What map, gates, popups and kitchen tell each other
+    bool starGateRecentlyOpen = false, truckOnStarGate = false, truckOnStaffGate = false;
+    bool mapZoomedIn = false, levelFinished = false, initializedStrangerGifting = false;
+    std::string lastLevId;          // where the player stood when the map began to listen
+    bool fromPracticeMode = false;  // the player has just left it
+    bool practiceMode = false, introShowing = false, lastChanceMode = false, isBoostInstantDishActive = false;
+    int longestQueue = 0;  // of what the cook was told to do
+
+    // For the console
+    std::int64_t dateOffset = 0;      // milliseconds that are added to the server's time
+    bool isAutoPlayEnabled = false;   // the game plays by itself,
+    bool isAutoClickEnabled = false;  // and presses the default buttons of popups
+    bool shortenLevelDuration = false, shortenCookDuration = false, shortenCustomerPatience = false;
+    bool productDebuggingOn = false, popupTest = false, showInvite = false;
+    double kitchenItemScale = 1.5;
+    int numTimesToRestart = 0, lvlRestartIdx = 0;
+    std::vector<std::string> lvlsToRestart;
+    std::shared_ptr<reel::AnimList> bot;  // plays the first levels, see StartFlow
+    std::shared_ptr<kitchen::AutoPlayAnim> autoPlayAnim;
 
     // Who sees what. Each refusal of an ad is written into the log.
     bool areAdsEnabled() const;        // between levels
@@ -151,16 +190,27 @@ public:
 
     // Commands are held back while a kitchen level plays. Whoever needs an answer meanwhile keeps this until it is there. Null when
     // nothing is held back, and in a tutorial, which can't be disturbed.
-    [[nodiscard]] base::Hold canDisableDelayedBatching() const;
-    std::string envKey() const;  // "prod" and the like: which purchases exist
+    [[nodiscard]] base::Hold canDisableDelayedBatching(bool sendQueue = false) const;  // and what has waited leaves at once
+    void handleGameDesync(int errorCode = -1, std::string_view message = {});          // the server knows another game than this one
+    std::string envKey() const;                                                        // "prod" and the like: which purchases exist
+    void checkTapjoyActions() {}  // when a player is stuck in a level; there is nothing to earn
+
+    // On the web
+    bool isFacebookVersion() const { return webVersion && !hasDestinationTag(); }
+    bool hasDestinationTag() const;                    // the game has a page of its own
+    void setIsBrowserDetails(std::string_view agent);  // what the browser calls itself tells from where the player came: "f" or "fg"
+    const std::string& getIsBrowserDetails() const { return browserDetails_; }
 
     // What the game did last, for error reports: "CorvaneLogin: login (1200) > patches (1500)", the five newest clues.
     std::string debugClass;  // what they are about
     void addClue(std::string_view clue);
     std::string getClueString() const;
+    void showErrorLog(std::string_view message, const base::Object* source = nullptr);  // with these clues; the test bot stops there
 
 private:
     const content::LandVO* locationRow_ = nullptr;
+    int totalAssetsSize_ = 1062670, summedAssetsSize_ = 0;
+    std::string browserDetails_;
     std::vector<std::string> clues_;
 };
 

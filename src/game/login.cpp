@@ -27,6 +27,7 @@ constexpr const char* offline = R"({
 void storeLoginResponse(CorvaneContext& context) {
     frame::SystemContext& system = context.systemContext;
     const std::string stored = system.parameters["playerLoginResponse"].text();
+    context.addClue(stored.empty() ? "snd_login_4" : "snd_login_3");
     if (stored.empty()) context.log->info(".storeLoginResponse: no playerLoginResponse", &context);
     const base::Value answer = base::parseJson(stored.empty() ? offline : frame::StringUtils::unescape(stored));
     context.loginResponse = base::Value::record({{"status", answer["status"]}, {"result", answer}});

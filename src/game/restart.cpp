@@ -11,22 +11,23 @@
 #include "game/login.h"
 #include "map/locations.h"
 #include "map/map_view.h"
+#include "screens/mobile_landing_page.h"
 #include "screens/popup_tamberly_tos.h"
 #include "shell/audio_managers.h"
 #include "shell/inative_shell.h"
 
 namespace game {
 
-void Restart::begin() {
+void Restart::handleGameRestartBegin() {
     context_.addClue("restart");
     context_.resetting = true;
-    context_.viewMaster->clearStackUntil("mapView");
+    if (!screens::MobileLandingPage::getInstance(context_).isOpen()) context_.viewMaster->clearStackUntil("mapView");
     context_.gtimerManager->systemPause();
     spinner_ = context_.assetGroups->showSpinner();
     context_.systemContext.startupTasks->taskCompleted();
 }
 
-void Restart::reloadPlayer() {
+void Restart::handleGameRelogin() {
     storeLoginResponse(context_);
     context_.playerDataPersistence->resetLocalScalars();
     context_.playerLoader->processLoginResponse();
@@ -41,21 +42,26 @@ void Restart::reloadContent() {
     loadContent(context_);
 }
 
-void Restart::complete() {
+void Restart::handleGameRestartComplete() {
     map::Locations& locations = *context_.mapLocations;
     locations.updateHighestLevel();
     if (const auto* const highest = locations.findLevelBySeq(locations.highestLevel())) locations.setLevel(highest->uid);
-    context_.dispatcher->once("map_shown", [this, done = context_.systemContext.startupTasks->completion()] {
-        context_.nativeShell->handleGameRestartComplete();
-        context_.gtimerManager->systemResume();
-        spinner_ = nullptr;
-        context_.nativeShell->audioManager->restoreAudioSettings();  // as this player wants them
-        context_.systemContext.refreshFinish();
-        screens::PopupTamberlyTOS::makeServerCall(context_);
-        context_.dispatcher->dispatchKeyEvent("game_refresh_complete");
-        done();
-    });
+    const auto done = context_.systemContext.startupTasks->completion();
+    const auto finish = [this, done] { goOn(), done(); };
+    if (screens::MobileLandingPage::getInstance(context_).isOpen()) return finish();
+    context_.dispatcher->once("map_shown", finish);
     context_.mapView->showMap();
+}
+
+void Restart::goOn() {
+    context_.nativeShell->handleGameRestartComplete();
+    context_.gtimerManager->systemResume();
+    spinner_ = nullptr;
+    context_.resetting = false;
+    context_.nativeShell->audioManager->restoreAudioSettings();  // as this player wants them
+    context_.systemContext.refreshFinish();
+    screens::PopupTamberlyTOS::makeServerCall(context_);
+    context_.dispatcher->dispatchKeyEvent("game_refresh_complete");
 }
 
 }  // namespace game

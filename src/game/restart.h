@@ -12,12 +12,14 @@ class Restart : public base::Object {
 public:
     explicit Restart(CorvaneContext& context) : context_(context) {}
 
-    void begin();         // nothing goes on, and nobody taps anything
-    void reloadPlayer();  // from the answer to the new login
+    void handleGameRestartBegin();  // nothing goes on, and nobody taps anything
+    void handleGameRelogin();       // the player's values, from the answer to the new login
     void reloadContent();
-    void complete();  // back on the map
+    void handleGameRestartComplete();  // back on the map, or on the landing page
 
 private:
+    void goOn();
+
     CorvaneContext& context_;
     base::Hold spinner_;
 };

@@ -4,11 +4,13 @@
 #include "assets/asset_groups.h"
 #include "assets/asset_loader.h"
 #include "assets/asset_manager.h"
+#include "base/numbers.h"
 #include "commands/authentication_manager.h"
 #include "commands/player_loader.h"
 #include "commands/player_values.h"
 #include "content/meta_data.h"
 #include "content/rows/art_rows.h"
+#include "content/rows/level_rows.h"
 #include "frame/mobile_context.h"
 #include "frame/startup_sequence.h"
 #include "game/corvane_context.h"
@@ -16,10 +18,14 @@
 #include "game/login.h"
 #include "guide/tutorial_controller.h"
 #include "kitchen/kitchen_controller.h"
+#include "map/high_scores.h"
 #include "map/locations.h"
 #include "map/map_view.h"
+#include "reel/anim_control.h"
+#include "reel/events.h"
 #include "screens/mobile_landing_page.h"
 #include "shell/inative_shell.h"
+#include "store/sales.h"
 
 namespace game {
 namespace {
@@ -33,6 +39,9 @@ StartFlow::StartFlow(CorvaneContext& context) : context_(context) {
     bus.once("assets.preloaded", base::on<&StartFlow::preloadSheets>(this));
     bus.once("pre.map.init", base::on<&StartFlow::allLoaded>(this));
     bus.once("map.init", base::on<&StartFlow::initMap>(this));
+    if (context.mobileVersion && context.systemContext.playerAge == -1)
+        bus.once("game.player.claim.age", base::on<&StartFlow::claimAge>(this));
+    bus.once("load.game.logic", base::on<&StartFlow::loadGameLogic>(this));
 }
 
 void StartFlow::logIn(const base::Hold& running) {
@@ -40,6 +49,7 @@ void StartFlow::logIn(const base::Hold& running) {
     context_.addClue("login_1");
     commands::PlayerCommandManager& commands = context_.playerLoader->commands;
     context_.playerLoader->processLoginResponse();
+    context_.addClue("start_server_comm");
     commands.send<commands::PLAYER_MULTIPURPOSE_DISPLAY>();
     commands.send<commands::PLAYER_NOTIFICATIONS_GET>("true");
     context_.dispatcher->once("assetArts.processed", [running] {});
@@ -60,33 +70,72 @@ void StartFlow::preloadSheets() {
 
 void StartFlow::allLoaded() {
     analytics::ZestBIEvents(context_.systemContext).logClientLoadEnded();
+    context_.log->info(".watchPreMapInit: logClientLoadEnded() called", this);
     context_.popupsReady = true;
 }
 
 void StartFlow::initMap() {
-    context_.addClue("map_init");
-    context_.log->info(".watchMapInit: SS 11 - total assets in bytes = " + std::to_string(context_.assetLoader->loadedBytes), this);
-    frame::SystemContext& system = context_.systemContext;
-    if (system.playerAge == -1) {
-        system.playerAge = usualAge;
-        if (const auto players = system.mobileContext->authenticationManager) players->setPlayerAge(usualAge);
-    }
-    system.startupSeq->hideLoaderMc();
-    context_.playerDataPersistence->setPlayerScalar("intro_shown", 1, true);
-    context_.mapLocations->unlockLevel(context_.metaData->getConstantsString("c_first_level", "lev_01"), map::Locations::STATUS_UNLOCKED);
-    context_.firstTime = false;
-    giveLaunchRewards(context_, base::on<&StartFlow::rewardsGiven>(this));
+    if (context_.systemContext.playerAge == -1) context_.dispatcher->dispatchKeyEvent("game.player.claim.age", usualAge);
+    context_.dispatcher->dispatchKeyEvent("load.game.logic");
 }
 
-void StartFlow::rewardsGiven() {
+void StartFlow::claimAge(const std::string&, const base::Value& age) {
+    context_.systemContext.playerAge = age.toInt();
+    if (const auto players = context_.systemContext.mobileContext->authenticationManager) players->setPlayerAge(age.toInt());
+}
+
+void StartFlow::loadGameLogic() {
+    context_.addClue("load_game_logic_1");
+    context_.log->info(".watchMapInit: SS 11 - total assets in bytes = " + std::to_string(context_.assetLoader->loadedBytes), this);
+    context_.playerDataPersistence->setPlayerScalar("intro_shown", 1, true);
+    context_.systemContext.startupSeq->hideLoaderMc();
+
+    const std::string first = context_.metaData->getConstantsString("c_first_level", "lev_01");
+    context_.addClue("map_init_4");
+    context_.log->info(".watchMapInit: unlocking " + first, this);
+    context_.mapLocations->unlockLevel(first, map::Locations::STATUS_UNLOCKED);
+    context_.addClue("map_init_6");
+    if (context_.metaData->getConstantsBoolean("c_bot_enabled")) startBot();
+    finishFirstTime();
+}
+
+// Opens and closes the first levels one after another, for tests that run for a while. An error ends it.
+void StartFlow::startBot() {
+    constexpr int levels = 9;
+    constexpr std::int64_t pause = 2000;
+    context_.addClue("map_init_7");
+    context_.bot = context_.animControl->attachAnimList(nullptr);
+    const auto raise = [this](const char* key, const base::Value& value = {}) {
+        reel::Dispatch::makeEvent(*context_.bot, context_, key, value, {.wait = pause, .block = true});
+    };
+    for (int sequence = 1; sequence <= levels; ++sequence) {
+        const content::LevelsVO* const level = context_.mapLocations->findLevelBySeq(sequence);
+        if (!level) break;
+        raise("start_level", level->uid);
+        raise("kitchen_game");
+        raise("clear", "kitchen");
+        raise("select", "btn_close");
+    }
+}
+
+void StartFlow::finishFirstTime() {
+    context_.addClue("finish_1");
+    context_.firstTime = false;
+    giveLaunchRewards(context_, base::on<&StartFlow::finishLoading>(this));
+}
+
+void StartFlow::finishLoading() {
     commands::IPlayerDataPersistence& values = *context_.playerDataPersistence;
     const auto now = static_cast<double>(context_.serverClock->curServerTime());
-    if (values.getPlayerScalar("install_time") == 0) values.setPlayerScalar("install_time", now, true);
+    context_.installedTime = base::toInt64(values.getPlayerScalar("install_time"));
+    if (context_.installedTime == 0) values.setPlayerScalar("install_time", now, true);
     values.setPlayerScalar("last_session_time", now, true);
     context_.nativeShell->postInitialize();
     if (context_.mobileVersion && context_.metaData->getConstantsBoolean("c_landing_page_enabled"))
         screens::MobileLandingPage::show(context_, base::on<&StartFlow::play>(this), base::on<&StartFlow::play>(this));
     if (!screens::MobileLandingPage::getInstance(context_).isOpen()) play();
+    context_.sales->getMoneySpent();
+    context_.highScores->processSpecialLandHighScoreData();
 }
 
 // New players learn to cook first, everybody else sees the map.
@@ -104,6 +153,7 @@ void StartFlow::play() {
 void StartFlow::finish() {
     context_.systemContext.startupSeq->hideLogo();
     context_.dispatcher->dispatchKeyEvent("startup_finished");
+    if (context_.mapView->isShowing()) context_.mapView->panToLevel(context_.playerDataPersistence->getPlayerString("max_lev"));
 }
 
 }  // namespace game

@@ -1,6 +1,7 @@
 #pragma once
 #include "base/hold.h"
 #include "base/object.h"
+#include "base/value.h"
 
 namespace game {
 
@@ -18,7 +19,11 @@ private:
     void preloadSheets();
     void allLoaded();
     void initMap();
-    void rewardsGiven();
+    void claimAge(const std::string& key, const base::Value& age);
+    void loadGameLogic();
+    void startBot();
+    void finishFirstTime();
+    void finishLoading();
     void play();
     void finish();
 

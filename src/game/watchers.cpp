@@ -9,15 +9,20 @@
 #include "commands/player_values.h"
 #include "content/meta_data.h"
 #include "content/patch_manager.h"
+#include "content/rows/level_rows.h"
 #include "content/rows/reward_rows.h"
 #include "frame/gtimer_manager.h"
 #include "frame/hashtable.h"
 #include "frame/system_const.h"
 #include "game/content_ready.h"
 #include "game/corvane_context.h"
+#include "kitchen/kitchen_controller.h"
+#include "map/locations.h"
+#include "map/map_event_handler.h"
 #include "reel/anim_control.h"
 #include "reel/events.h"
 #include "screens/popup_refresh_game.h"
+#include "store/gacha_machine_controller.h"
 
 namespace game {
 namespace {
@@ -39,12 +44,20 @@ Watchers::Watchers(CorvaneContext& context, ContentReady& contentReady) : contex
 
     bus.addKeyListener(frame::SystemConst::EVENT_GAME_DATA_CHANGE, base::on<&Watchers::askForNews>(this));
     context.playerLoader->commands.addResultHandler("acceptedGifts", base::on<&Watchers::handleAcceptedGifts>(this));
+    context.playerLoader->commands.addResultHandler("acceptedInvites", [this](const base::Value& result) {
+        context_.log->info(".handleAcceptedInvites: " + (result.isNone() ? "result is null" : base::writeJson(result)), this);
+    });
     bus.once("meta.data.ready",
              [this] { context_.gtimerManager->timerCreateStarted(idleCheck * 1000, true, base::on<&Watchers::checkIdle>(this)); });
 
     bus.addKeyListener("load.patches", [&context](const Key&, const base::Value& files) {
         context.patchMgr->loadPatchList(base::split(files.text(), ","));
     });
+    bus.addKeyListener("start_level", base::on<&Watchers::startLevel>(this));
+    bus.addKeyListener("clear", [&bus](const Key&, const base::Value& part) {
+        if (part.text() == "kitchen") bus.dispatchKeyEvent("clear.kitchen");
+    });
+    bus.addKeyListener("restore.intro", base::on<&kitchen::KitchenController::startLevel>(context.kitchenController));
     bus.addKeyListener("random.list", base::on<&Watchers::storeRandomList>(this));
     bus.addKeyListener("random.loc", base::on<&Watchers::pickRandomLocation>(this));
 
@@ -65,7 +78,7 @@ void Watchers::refreshNeeded() {
 void Watchers::offerRefresh() {
     if (!refreshNeeded_ || !started_ || context_.resetting) return;
     refreshNeeded_ = false;
-    screens::PopupRefreshGame::show(context_);
+    if (!context_.gachaMachineController->getShownErrorPopup()) screens::PopupRefreshGame::show(context_);
 }
 
 void Watchers::refreshShown() {
@@ -75,6 +88,7 @@ void Watchers::refreshShown() {
 
 // Some news come a little later than what caused them, so it may take several questions.
 void Watchers::askForNews(const Key& key, const base::Value& times) {
+    context_.log->info(".watchGameDataChange: sending PLAYER_NOTIFICATIONS_GET", this);
     commands::PlayerCommandManager& commands = context_.playerLoader->commands;
     const auto call = commands.make<commands::PLAYER_NOTIFICATIONS_GET>("true");
     if (const base::Hold pass = context_.canDisableDelayedBatching()) call->onSuccess([pass] {});
@@ -122,6 +136,14 @@ void Watchers::resetAccount() {
     context_.gtimerManager->systemPause();
     context_.playerDataPersistence->clearAll();
     context_.log->info("scalars reset - please restart the application", this);
+}
+
+// As if the player had tapped it on the map.
+void Watchers::startLevel(const Key&, const base::Value& level) {
+    context_.addClue("watchStartLevel: " + level.text());
+    context_.mapEvents->iconClicked(level.text());
+    context_.addClue("watchStartLevel - after iconClicked");
+    if (context_.firstTime && context_.metaData->find<content::LevelsVO>(level.text())) context_.mapLocations->setLevel(level.text());
 }
 
 void Watchers::checkIdle() {

@@ -29,6 +29,7 @@ private:
     void askForNews(const Key&, const base::Value& times);
     void acceptGift(const Key& id, int increment);
     void resetAccount();
+    void startLevel(const Key&, const base::Value& level);
     void checkIdle();
     void storeRandomList(const Key&, const base::Value& list);
     void pickRandomLocation(const Key&, const base::Value& list);

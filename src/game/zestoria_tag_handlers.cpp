@@ -15,8 +15,9 @@
 #include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
 #include "content/timed_resources.h"
+#include "debug/debug_console.h"
 #include "frame/hashtable.h"
-#include "frame/system_const.h"
+#include "frame/number_utils.h"
 #include "game/login.h"
 #include "guide/collections.h"
 #include "guide/grindable_goals_controller.h"
@@ -38,8 +39,10 @@
 #include "reel/anim_control.h"
 #include "reel/anim_parser.h"
 #include "reel/loading.h"
+#include "screens/multi_purpose_popup_model.h"
 #include "screens/popup_controller.h"
 #include "screens/popup_displayer.h"
+#include "screens/popup_priority.h"
 #include "screens/scalar_display.h"
 #include "screens/shell_link.h"
 #include "screens/view_master.h"
@@ -65,6 +68,8 @@ void room(CorvaneContext& context) {
     make<std::remove_pointer_t<std::remove_reference_t<decltype(context.*field)>>>(context, context.*field, context);
 }
 
+constexpr int allAssets = 21253400;  // bytes, until the bundles are known
+
 using World = CorvaneContext;
 
 // What the game is made of, in the order in which it hears of things.
@@ -72,7 +77,8 @@ constexpr void (*rooms[])(CorvaneContext&) = {
     room<&World::viewMaster>,
     room<&World::scalarDisplay>,
     room<&World::popupController>,
-    room<&World::popupDisplayer>,
+    room<&World::popupPriority>,
+    room<&World::multiPurposePopupModel>,
     room<&World::kitchenController>,
     room<&World::worlds>,
     room<&World::mapLocations>,
@@ -95,6 +101,7 @@ constexpr void (*rooms[])(CorvaneContext&) = {
     room<&World::gifts>,
     room<&World::klv>,
     room<&World::newsPaperModel>,
+    room<&World::popupDisplayer>,
     room<&World::openGraph>,
 };
 
@@ -104,10 +111,16 @@ CorvaneContext& makeContext(frame::SystemContext& system) { return *system.own(s
 
 ZestoriaTagHandlers::ZestoriaTagHandlers(frame::SystemContext& system)
     : context(makeContext(system)), restart(context), contentReady_(context) {
+    context.addClue("tags_init_1");
+    context.setTotalAssetsSize(allAssets);
     makeCommandRoad();
+    context.addClue("tags_init_2");
     for (const auto make : rooms) make(context);
+    context.addClue("tags_init_4");
     connect();
     addTags();
+    placeConsoleButton();
+    context.addClue("tags_init_5");
     startFlow_ = std::make_unique<StartFlow>(context);
     watchers_ = std::make_unique<Watchers>(context, contentReady_);
     context.serverCommunicationManager->start();
@@ -121,7 +134,10 @@ void ZestoriaTagHandlers::makeCommandRoad() {
     make<commands::ServerCommunicationManager>(context, context.serverCommunicationManager, system,
                                                static_cast<commands::Session&>(context));
     commands::ServerCommunicationManager& server = *context.serverCommunicationManager;
-    server.commandQueue.desyncHandler = [this] { context.dispatcher->dispatchKeyEvent(frame::SystemConst::EVENT_REFRESH_NEEDED); };
+    server.commandQueue.desyncHandler = [this](int errorCode, std::string_view message) {
+        context.showErrorLog(message, this);
+        context.handleGameDesync(errorCode, message);
+    };
 
     make<content::MetaData>(context, context.metaData, *system.log);
     system.metaData = context.metaData;
@@ -160,6 +176,7 @@ void ZestoriaTagHandlers::connect() {
         context.playerLoader->purchaseItem(item.uid, base::toInt32(item.amount), cost.uid, base::toInt32(cost.amount),
                                            commands::PURCH_TYPE_PLAYER_SCALAR, doLogging);
     };
+    if (!context.klv->init("gamecontent")) context.log->info(".init: KLV not available", this);
     context.animControl->addClue = [this](std::string_view clue) { context.addClue(clue); };
     context.animControl->clueSource = [this] { return context.getClueString(); };
     if (context.systemContext.parameters["cmsUseAPI"].text() == "true") {
@@ -170,10 +187,8 @@ void ZestoriaTagHandlers::connect() {
 
 void ZestoriaTagHandlers::addTags() {
     reel::AnimParser& parser = *context.animParser;
-    parser.textTranslator = [this](const std::string& text) { return context.metaData->getStringValue(text, text); };
-    parser.scaler = [this](stage::DisplayObject& image) {
-        image.scaleX = image.scaleY = static_cast<double>(context.gamePlayableWidth) / context.assetTargetWidth;
-    };
+    parser.textTranslator = [this](const std::string& text) { return translateText(text); };
+    if (context.mobileVersion) parser.scaler = [this](stage::DisplayObject& image) { context.viewMaster->normalizeDobScale(image); };
     parser.addStepTag("corvaneLogin", [this](auto&, const reel::ParserHelper& at, const reel::StepOptions& options) {
         return reel::Load::make(
             *at.alist, [this](const base::Hold& running) { startFlow_->logIn(running); }, options);
@@ -183,6 +198,33 @@ void ZestoriaTagHandlers::addTags() {
     });
     context.animVars->setString("zestRestockItems", "item_batwing item_newteye");
     context.animVars->setString("zestUpgradeItems", "upg_cauldron1 upg_tree");
+}
+
+std::string ZestoriaTagHandlers::translateText(const std::string& text) const {
+    return text.starts_with("s_") ? context.metaData->getStringValue(text, text) : text;
+}
+
+// Into the lower right corner of the screen.
+void ZestoriaTagHandlers::placeConsoleButton() {
+    if (!context.dcon) return;
+    constexpr double margin = 10;
+    const stage::Point corner = context.hudLayer->toLocal({context.screenResolutionX, context.screenResolutionY});
+    const stage::Point size = context.dcon->getDebugButtonSize();
+    context.dcon->repositionDebugButton(corner.x - size.x - margin, corner.y - size.y - margin);
+}
+
+void ZestoriaTagHandlers::translateLoc(stage::DisplayObject* object, std::string_view loc, double factor) {
+    if (!object) return;
+    const stage::Point way = frame::NumberUtils::locToPoint(loc, factor);
+    object->x += way.x;
+    object->y += way.y;
+}
+
+void ZestoriaTagHandlers::moveToLoc(stage::DisplayObject* object, std::string_view loc, double factor) {
+    if (!object || !base::contains(loc, "|")) return;
+    const stage::Point place = frame::NumberUtils::locToPoint(loc, factor);
+    object->x = place.x;
+    object->y = place.y;
 }
 
 }  // namespace game

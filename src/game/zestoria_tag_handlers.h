@@ -18,10 +18,17 @@ public:
     CorvaneContext& context;
     Restart restart;
 
+    // Moves an object by a place that the content names, "12|-30", or to it. Some art wants it the other way round: `factor` -1. What
+    // is no place moves nothing.
+    static void translateLoc(stage::DisplayObject* object, std::string_view loc, double factor = 1);
+    static void moveToLoc(stage::DisplayObject* object, std::string_view loc, double factor = 1);
+
 private:
     void makeCommandRoad();
     void connect();
     void addTags();
+    void placeConsoleButton();
+    std::string translateText(const std::string& text) const;  // of a scene script
 
     ContentReady contentReady_;  // hears of new content before all others
     std::unique_ptr<StartFlow> startFlow_;

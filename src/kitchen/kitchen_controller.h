@@ -10,6 +10,7 @@ public:
     explicit KitchenController(game::CorvaneContext& context) : context_(context) {}
 
     void init() { context_.dispatcher->dispatchKeyEvent("kitchen_init_complete"); }  // opens it for the current level
+    void startLevel() {}  // asks the player how to begin the current level; nothing happens yet
 
 private:
     game::CorvaneContext& context_;

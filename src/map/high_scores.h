@@ -11,6 +11,8 @@ namespace map {
 class HighScores : public base::Object {
 public:
     explicit HighScores(game::CorvaneContext&) {}
+
+    void processSpecialLandHighScoreData() {}  // reads those of special lands; none are kept yet
 };
 
 }  // namespace map

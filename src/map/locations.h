@@ -1,4 +1,6 @@
 #pragma once
+#include <algorithm>
+#include <string>
 #include <string_view>
 
 #include "base/object.h"
@@ -31,6 +33,10 @@ public:
     const content::LandVO* getLocationByLevel(std::string_view level) const;    // the land that lists it
     int getLevelSeq(const content::LevelsVO* level, int otherwise = -1) const;  // only of levels in the present world
     int findHighestLevelInWorldNumber() const;                                  // that isn't locked; -1 when all are
+
+    static std::string getLargeIconKey(std::string_view resource) {  // the picture of "ps_supplies" that fills a bar
+        return "img_lvl_end_reward_" + std::string(resource.substr(std::min<std::size_t>(3, resource.size())));
+    }
 
     void setLevel(std::string_view level);                                           // the player stands there now
     bool unlockLevel(std::string_view level, Status status = STATUS_JUST_UNLOCKED);  // false when it was open already

@@ -1,10 +1,14 @@
 #pragma once
 #include <memory>
+#include <string_view>
 
 #include "base/callback.h"
 #include "base/object.h"
 #include "stage/container.h"
 
+namespace content {
+struct LandVO;
+}
 namespace frame {
 class ControlHarness;
 }
@@ -23,6 +27,8 @@ public:
     void showMap();
     bool isShowing() const { return !map_.expired(); }
     bool isBeingBuilt() const { return loading_; }
+    void panToLevel(std::string_view /*level*/) {}  // the map stands still yet: it shows a land as a whole
+    const content::LandVO* lastZoomLoc = nullptr;   // where the player was when the map was last seen as a whole
 
 private:
     void build();

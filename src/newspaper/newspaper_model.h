@@ -11,6 +11,8 @@ namespace newspaper {
 class NewspaperModel : public base::Object {
 public:
     explicit NewspaperModel(game::CorvaneContext&) {}
+
+    bool canPopupBeShown() const { return false; }  // there is no newspaper yet
 };
 
 }  // namespace newspaper

@@ -34,16 +34,15 @@ void shrink(TextField& field, double leastSize) {
     frame::ViewUtils::resizeTextInField(field, leastSize);
     field.setDefaultFormat(drawn);
 }
-void shrink(TextField& field) { shrink(field, field.largestSize() < smallestReadable ? 1 : smallestReadable); }
 
 // A price: the words, the picture of the currency and the amount, side by side on their plate.
 void layOutCost(Container& container, DisplayObject& plate, TextField& cost) {
-    auto* const label = container.child<TextField>("txt_label");
-    DisplayObject* const icon = container.childByName("img_container");
+    auto* const label = container.child<TextField>(ClipTexts::TEXT_LABEL);
+    DisplayObject* const icon = container.childByName(ClipTexts::ID_IMG_CONT);
     if (!label || !icon) return;
     for (TextField* const field : {label, &cost}) field->setAutoSize(stage::AutoSize::left);
     ClipTexts::resizeBg(plate, label->width() + icon->width() + cost.width());
-    if (DisplayObject* const mask = container.childByName("bg_mask")) ClipTexts::fitTo(*mask, plate);
+    ClipTexts::resizeMask(plate, container);
     double x = leftOf(plate) + ClipTexts::BG_SIDE_MARGIN;
     for (DisplayObject* const part : std::initializer_list<DisplayObject*>{label, icon, &cost}) {
         moveLeftTo(*part, x);
@@ -71,13 +70,13 @@ void ClipTexts::convertTextFields(Container* clip, bool disableMouse, bool shrin
 TextField* ClipTexts::fieldOf(DisplayObject* part) {
     const auto* const holder = dynamic_cast<const Container*>(part);
     if (!holder) return dynamic_cast<TextField*>(part);
-    auto* const field = byName<TextField>("txt", holder);
-    return field ? field : byName<TextField>("txt_label", holder);
+    auto* const field = byName<TextField>(ID_TEXT, holder);
+    return field ? field : byName<TextField>(TEXT_LABEL, holder);
 }
 
 void ClipTexts::setTextOf(TextField& field, std::string_view key, bool shrinkToFit) const {
     field.setText(texts_.text(key));
-    if (shrinkToFit) shrink(field);
+    if (shrinkToFit) resizeTextInField(field);
 }
 
 // A field can also hold a key as its text.
@@ -90,7 +89,7 @@ void ClipTexts::convertField(TextField& field, bool shrinkToFit) const {
         if (!text.empty()) field.setText(base::replaceFirst(text, extraCustomers, content->getConstantsString(customers, customers)));
         break;
     }
-    if (shrinkToFit) shrink(field);
+    if (shrinkToFit) resizeTextInField(field);
     field.filters.clear();
 }
 
@@ -135,23 +134,29 @@ const frame::NumberFormatter& ClipTexts::getNumberFormatter() const {
     return *numbers_;
 }
 
-void ClipTexts::adjustBg(TextField& field, Container& container) {
-    DisplayObject* const plate = container.childByName("bg");
+void ClipTexts::resizeTextInField(TextField& field) { shrink(field, field.largestSize() < smallestReadable ? 1 : smallestReadable); }
+
+void ClipTexts::adjustBg(TextField& field, Container& container, std::optional<double> x) {
+    DisplayObject* const plate = container.childByName(ID_BG);
     if (!plate) return;
-    if (container.childCount() == 5 && field.name == "txt_cost") return layOutCost(container, *plate, field);
+    if (container.childCount() == 5 && field.name == TEXT_COST) return layOutCost(container, *plate, field);
     if (container.childCount() != 2 && container.childCount() != 3) return;
-    resizeBg(*plate, field.textWidth());
+    resizeBg(*plate, field.textWidth(), x);
     if (field.textWidth() > field.width()) field.setWidth(plate->width());
     moveLeftTo(field, leftOf(*plate) + (plate->width() - field.width()) / 2);
-    if (DisplayObject* const mask = container.childByName("bg_mask")) fitTo(*mask, *plate);
+    resizeMask(*plate, container);
 }
 
-void ClipTexts::resizeBg(DisplayObject& plate, double contentWidth) {
+void ClipTexts::resizeBg(DisplayObject& plate, double contentWidth, std::optional<double> x) {
     const int width = base::toInt32(plate.width()), wanted = base::toInt32(contentWidth + 2 * BG_SIDE_MARGIN),
               change = (wanted - width) / 2;
     const double left = leftOf(plate);
     plate.setWidth(width + 2 * change);
-    moveLeftTo(plate, left - change);
+    moveLeftTo(plate, x.value_or(left - change));
+}
+
+void ClipTexts::resizeMask(const DisplayObject& plate, const Container& container) {
+    if (DisplayObject* const mask = container.childByName(ID_BG_MASK)) fitTo(*mask, plate);
 }
 
 void ClipTexts::fitTo(DisplayObject& object, const DisplayObject& plate) {

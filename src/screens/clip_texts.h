@@ -1,5 +1,6 @@
 #pragma once
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -21,6 +22,12 @@ namespace screens {
 // Letters that don't fit become smaller; a plate named "bg" beside a text follows its width. What isn't there is skipped.
 class ClipTexts {
 public:
+    // What the art calls the parts that belong to a text, and texts that many clips have.
+    static constexpr const char *ID_TEXT = "txt", *TEXT_LABEL = "txt_label", *TEXT_COST = "txt_cost", *ID_BG = "bg",
+                                *ID_BG_MASK = "bg_mask", *ID_IMG_CONT = "img_container", *IMG_CONT = ID_IMG_CONT;
+    static constexpr const char *TEXT_NAME = "txt_name", *TEXT_DESCR = "txt_description", *ID_TEXT_HEADER = "txt_header",
+                                *ID_TEXT_TITLE = "txt_title";
+
     explicit ClipTexts(const frame::SystemContext& context) : texts_(context) {}
 
     void convertTextFields(stage::Container* clip, bool disableMouse = false, bool shrinkToFit = true) const;  // all of them
@@ -38,11 +45,14 @@ public:
     std::string formatString(std::string_view text, std::string_view customKey = {}, std::string_view customValue = {}) const;
     const frame::NumberFormatter& getNumberFormatter() const;  // of the player's language: 12,345 or 12.345
 
-    // Plates behind texts. Both sides move by the same whole number of units.
+    static void resizeTextInField(stage::TextField& field);  // smaller letters, as long as they can be read
+
+    // Plates behind texts. Both sides move by the same whole number of units, unless the left one is given.
     static constexpr int BG_SIDE_MARGIN = 20;
-    static void adjustBg(stage::TextField& field, stage::Container& container);
-    static void resizeBg(stage::DisplayObject& plate, double contentWidth);
-    static void fitTo(stage::DisplayObject& object, const stage::DisplayObject& plate);  // as wide, and in the same place
+    static void adjustBg(stage::TextField& field, stage::Container& container, std::optional<double> x = {});
+    static void resizeBg(stage::DisplayObject& plate, double contentWidth, std::optional<double> x = {});
+    static void resizeMask(const stage::DisplayObject& plate, const stage::Container& container);  // if it has one
+    static void fitTo(stage::DisplayObject& object, const stage::DisplayObject& plate);            // as wide, and in the same place
 
 private:
     void setTextOf(stage::TextField& field, std::string_view key, bool shrinkToFit) const;

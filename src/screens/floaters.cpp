@@ -1,6 +1,5 @@
 #include "screens/floaters.h"
 
-#include "assets/simple_assets.h"
 #include "base/numbers.h"
 #include "content/meta_data.h"
 #include "content/rows/art_rows.h"
@@ -10,16 +9,10 @@
 #include "reel/path.h"
 #include "reel/task_anim.h"
 #include "reel/tweens.h"
+#include "screens/view_master.h"
 
 namespace screens::Floaters {
 namespace {
-
-std::shared_ptr<frame::RecyclableBitmap> makePicture(const game::CorvaneContext& context, std::string_view name,
-                                                     const std::string& imageKey, stage::Container& layer) {
-    const auto picture = frame::RecyclableBitmap::make(imageKey, &layer, context.assetHash, name);
-    picture->scaleX = picture->scaleY = static_cast<double>(context.gamePlayableWidth) / context.assetTargetWidth;
-    return picture;
-}
 
 void rise(const game::CorvaneContext& context, const std::shared_ptr<stage::DisplayObject>& object, std::int64_t wait = 0) {
     const auto list = context.animControl->attachAnimList(object.get(), object);
@@ -35,7 +28,7 @@ std::shared_ptr<stage::Container> makeChainFloater(const game::CorvaneContext& c
     const auto floater = frame::RecyclableSprite::make(context.fxLayer.get());
     floater->x = 100;
     floater->y = context.gamePlayableHeight * 0.25;
-    makePicture(context, "chainTxt", "img_yellow_chain_text", *floater);
+    context.viewMaster->makeNamedBitmap("chainTxt", "img_yellow_chain_text", floater.get());
     rise(context, floater);
     return floater;
 }
@@ -60,7 +53,8 @@ std::shared_ptr<stage::Container> makeBitmapNumbers(const game::CorvaneContext& 
     double x = 0;
     for (const char character : text) {
         const std::size_t index = characters.find(character);
-        if (index != std::string_view::npos) makePicture(context, "digit", row->base + std::to_string(index), *number)->x = x;
+        if (index != std::string_view::npos)
+            context.viewMaster->makeNamedBitmap("digit", row->base + std::to_string(index), number.get(), x);
         x += row->spacing + (index < row->widths.size() ? base::parseInt(row->widths[index]) : otherWidth);
     }
     return number;

@@ -1,4 +1,6 @@
 // Where and how the bars of the map show.
+#include "assets/ui_factory.h"
+#include "frame/button_states.h"
 #include "frame/find_child.h"
 #include "frame/view_utils.h"
 #include "game/corvane_context.h"
@@ -21,12 +23,13 @@ void ViewMaster::showTopHud(bool show, bool specialTokens, bool controls, double
     repositionBottomHud();
 
     const bool mobile = context_.mobileVersion;
-    for (const char* never : {"hud_btn_zoom_in", "hud_btn_zoom_out", "hud_settings_panel", "button_fullscreen_on", "button_fullscreen_off"})
-        showChild(topHud.get(), never, false);
+    showFullScreenControls(controls);
+    for (const char* never : {"hud_btn_zoom_in", "hud_btn_zoom_out", "hud_settings_panel"}) showChild(topHud.get(), never, false);
     showChild(topHud.get(), "hud_btn_energy", controls);
     showChild(topHud.get(), "hud_btn_spl_token", controls && specialTokens);
     if (!mobile) showChild(topHud.get(), "hud_btn_settings", controls);
-    for (const char* button : {"chrome", "btn_goals", "btn_market"}) showChild(bottomHud.get(), button, controls);
+    showChildrenRecursive(controls, frame::FindChild::byName("chrome", bottomHud.get()));
+    for (const char* button : {"btn_goals", "btn_market"}) showChild(bottomHud.get(), button, controls);
     if (mobile) showChild(bottomHud.get(), "hud_btn_soma", controls && context_.systemContext.isPlayerAgeQualified());
 }
 
@@ -36,6 +39,31 @@ void ViewMaster::repositionBottomHud() const {
     const stage::Point edge = context_.hudLayer->toLocal({context_.stage->stageWidth(), context_.stage->stageHeight()});
     bottomHud->x = 0;
     bottomHud->y = edge.y - corner->height();
+}
+
+// The window never fills the screen by itself, so there is only a way in.
+void ViewMaster::showFullScreenControls(bool show) const {
+    showChild(topHud.get(), "button_fullscreen_on", show);
+    showChild(topHud.get(), "button_fullscreen_off", false);
+}
+
+std::shared_ptr<stage::Clip> ViewMaster::showPracticeHud(bool show, double y) const {
+    const auto hud = context_.uiFactory->getMovieClip("popup_kitchen_practiceOverlay");
+    if (!hud) return nullptr;
+    if (!show) {
+        context_.hudLayer->removeChild(*hud);
+        return hud;
+    }
+    hud->y = y;
+    context_.hudLayer->addChild(hud);
+    convertTextFields(hud.get());
+    auto* const quit = frame::FindChild::byName<stage::Clip>("s_practice_mode_button_quit", hud.get());
+    if (!quit) return hud;
+    quit->visible = !context_.mobileVersion;  // there the back key leaves
+    quit->buttonMode = true;
+    quit->mouseChildren = false;
+    frame::showState(quit, frame::ButtonState::up);
+    return hud;
 }
 
 }  // namespace screens

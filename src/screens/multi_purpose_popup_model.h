@@ -1,4 +1,5 @@
 #pragma once
+#include "base/object.h"
 
 namespace content {
 struct MultipurposePopupVO;
@@ -7,11 +8,19 @@ namespace game {
 class CorvaneContext;
 }
 
+namespace screens {
+
 // The announcement that the content has for the players.
-namespace screens::MultiPurposePopupModel {
+class MultiPurposePopupModel : public base::Object {
+public:
+    explicit MultiPurposePopupModel(game::CorvaneContext& context) : context_(context) {}
 
-const content::MultipurposePopupVO* getMultiPurposeShownItem(const game::CorvaneContext& context);  // null when there is none
-// Now, to this player, who may have asked to see none of them again.
-bool canPopupBeShown(const game::CorvaneContext& context, const content::MultipurposePopupVO* row);
+    const content::MultipurposePopupVO* getMultiPurposeShownItem();       // chooses it; null when there is none
+    const content::MultipurposePopupVO* multiPurposePopupItem = nullptr;  // the one that was chosen last
+    bool canPopupBeShown(const content::MultipurposePopupVO* row) const;  // now, to this player, who may want to see none of them
 
-}  // namespace screens::MultiPurposePopupModel
+private:
+    game::CorvaneContext& context_;
+};
+
+}  // namespace screens

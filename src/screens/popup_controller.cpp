@@ -18,16 +18,19 @@ void PopupController::valueChanged(const std::string&, const base::Value& change
     if (!row || context_.playerDataPersistence->getPlayerScalar(uid) <= 0) return;
     // Before it opens: whatever happens then, it doesn't open again and again.
     context_.playerDataPersistence->setPlayerScalar(uid, 0, true);
-    showPopup(row->popupClass, row->mapOnly);
+    showPopup(row->popupClass, {}, row->mapOnly);
 }
 
-void PopupController::showPopup(const std::string& popupClass, bool mapOnly) const {
-    const auto popup = popups.find(popupClass);
-    if (popup == popups.end()) return context_.log->warning(" could not create popup: " + popupClass, this);
-    if (mapOnly && !context_.viewMaster->isViewShowing(popup->second.id, true))
-        context_.viewMaster->game.addMapShownCallback(popup->second.show);
-    else
-        popup->second.show();
+void PopupController::showPopup(const std::string& popupClass, const base::Value& arguments, bool mapOnly) {
+    const auto found = popups.find(popupClass);
+    if (found == popups.end()) return context_.log->warning(" could not create popup: " + popupClass, this);
+    const IPopup& popup = found->second;
+    if (!mapOnly || context_.viewMaster->isViewShowing(popup.popupID, true)) return popup.showPopup(arguments);
+    if (!waiting_.insert(popupClass).second) return;
+    context_.viewMaster->game.addMapShownCallback([this, &popup, popupClass, arguments] {
+        waiting_.erase(popupClass);
+        popup.showPopup(arguments);
+    });
 }
 
 }  // namespace screens

@@ -1,61 +1,129 @@
 #include "screens/popup_displayer.h"
 
-#include <algorithm>
 #include <set>
+#include <utility>
 
+#include "analytics/in_game_bi_tracking.h"
+#include "base/text.h"
+#include "commands/player_values.h"
 #include "commands/server_clock.h"
 #include "content/meta_data.h"
 #include "content/rows/popup_rows.h"
 #include "frame/number_utils.h"
 #include "game/corvane_context.h"
+#include "newspaper/newspaper_model.h"
+#include "screens/multi_purpose_popup_model.h"
+#include "screens/popup_priority.h"
 #include "screens/popup_rate_game.h"
 #include "shell/inative_shell.h"
+#include "store/gacha_machine_controller.h"
+#include "store/sales.h"
 
 namespace screens {
 namespace {
 
-// Those that come also without a row in the content.
-constexpr const char* usualOffers[] = {
-    "popup_sale_event",  "popup_new_payer_deal", "popup_rate_game",      "popup_bank",        "popup_gacha_machine",
-    "popup_disable_ads", "popup_newspaper",      "popup_fb_bundle_sale", "popup_leaderboard",
+using World = game::CorvaneContext;
+
+bool hasReached(const World& world, const char* constant, double usual) {
+    return world.viewMaster->game.highestLevel() >= world.metaData->getConstantsNumber(constant, usual);
+}
+bool isLearning(const World& world) { return world.nativeShell->game.isTutorialShowing(); }
+
+bool saleEvent(const World& world) {
+    const content::MetaData& content = *world.metaData;
+    return content.getConstantsBoolean("c_generic_sale_flag") && hasReached(world, "c_generic_sale_min_level", 3) && !isLearning(world) &&
+           frame::NumberUtils::checkDateInWindowGMT(world.serverClock->curServerTimeMS(),
+                                                    content.getConstantsString("c_generic_sale_start_end_date"));
+}
+bool newPayerDeal(const World& world) {
+    return world.mobileVersion ? world.sales->hasMobileNewPayerDeal() : world.sales->hasWebNewPayerDeal();
+}
+bool rateGame(const World& world) { return hasReached(world, "c_rate_game_level", 17) && !isLearning(world); }
+bool gachaMachine(const World& world) {
+    return world.gachaMachineController->ableToShowGachaHUDButton() && world.gachaMachineController->getGachaMachinePopupShown();
+}
+bool announcement(const World& world) {
+    MultiPurposePopupModel& model = *world.multiPurposePopupModel;
+    return model.canPopupBeShown(model.getMultiPurposeShownItem());
+}
+// "20300131:1": it has shown by itself already.
+bool newspaper(const World& world) {
+    const auto shown = base::split(world.playerDataPersistence->getPlayerString("news_paper_auto_display"), ":");
+    return (shown.size() != 2 || shown[1] != "1") && world.newsPaperModel->canPopupBeShown();
+}
+
+// In the order of those that the content doesn't mention.
+struct Offer {
+    const char* kind;
+    bool (*isDue)(const World&);
+    const char *record = nullptr, *action = nullptr;  // for the analytics
+    bool onMap = true;                                // opens there; else it finds its own time
+    bool needsRow = false;                            // in the content
+};
+constexpr Offer offers[] = {
+    {.kind = "popup_sale_event", .isDue = saleEvent},
+    {.kind = "popup_new_payer_deal", .isDue = newPayerDeal},
+    {.kind = "popup_rate_game", .isDue = rateGame},
+    {.kind = "popup_bank", .isDue = [](const World& world) { return world.mobileVersion; }},
+    {.kind = "popup_gacha_machine", .isDue = gachaMachine, .record = "gacha_on_load", .action = "modal_shown"},
+    {.kind = "popup_disable_ads", .isDue = [](const World&) { return true; }, .onMap = false},  // the ads know whether one has just shown
+    {.kind = "popup_newspaper", .isDue = newspaper},
+    {.kind = "popup_fb_bundle_sale", .isDue = [](const World& world) { return world.webVersion && world.sales->hasWebBundleDeal(); }},
+    {.kind = "popup_leaderboard",
+     .isDue = [](const World& world) { return world.webVersion || world.nativeShell->isFacebookLoggedIn(); },
+     .onMap = false},
+    {.kind = "popup_multipurpose", .isDue = announcement, .record = "multipopup", .action = "open", .needsRow = true},
 };
 
 }  // namespace
 
 PopupDisplayer::PopupDisplayer(game::CorvaneContext& context) : context_(context) {
-    offers["popup_rate_game"] = [&context] {
-        const ViewMaster::Game& game = context.viewMaster->game;
-        if (game.highestLevel() < context.metaData->getConstantsNumber("c_rate_game_level", 17) ||
-            context.nativeShell->game.isTutorialShowing())
-            return;
-        game.addMapShownCallback([&context] { PopupRateGame::show(context); });
-    };
+    popups["popup_rate_game"] = [&context] { PopupRateGame::show(context); };
+    popups["popup_bank"] = [this] { showSalePopup(); };
     context.dispatcher->addKeyListener("show_initial_popups", base::on<&PopupDisplayer::showNextPopup>(this));
 }
 
 void PopupDisplayer::showNextPopup() {
     context_.log->info("showNextPopup - show initial popup ", this);
-    auto rows = context_.metaData->all<content::PopupOrderVO>();
-    std::stable_sort(rows.begin(), rows.end(), [](const auto* a, const auto* b) { return a->priority < b->priority; });
     std::set<std::string_view> seen;
-    for (const content::PopupOrderVO* row : rows) {
+    for (const content::PopupOrderVO* row : context_.popupPriority->getPopupsList()) {
         context_.log->info("Popup Id: " + row->uid);
-        if (!canPopupBeShown(*row)) continue;
+        if (!context_.popupPriority->canPopupBeShown(*row)) continue;
         seen.insert(row->uid);
         // The event already sells what the bank has on sale.
         if (row->uid != "popup_bank" || !seen.count("popup_sale_event")) offer(row->uid);
     }
-    for (const char* kind : usualOffers)
-        if (!seen.count(kind)) offer(kind);
+    for (const Offer& one : offers)
+        if (!one.needsRow && !seen.count(one.kind)) offer(one.kind);
     context_.dispatcher->removeKeyListener("show_initial_popups", base::on<&PopupDisplayer::showNextPopup>(this));
 }
 
 void PopupDisplayer::offer(std::string_view kind) const {
-    if (const auto found = offers.find(kind); found != offers.end()) found->second();
+    const auto popup = popups.find(kind);
+    if (popup == popups.end()) return;
+    for (const Offer& one : offers) {
+        if (one.kind != kind || !one.isDue(context_)) continue;
+        if (one.record) analytics::InGameBITracking(context_.systemContext).trackGameAction(one.record, one.action);
+        if (one.onMap)
+            context_.viewMaster->game.addMapShownCallback(popup->second);
+        else
+            popup->second();
+    }
 }
 
-bool PopupDisplayer::canPopupBeShown(const content::PopupOrderVO& row) const {
-    return frame::NumberUtils::checkDateInRangeGMT(context_.serverClock->curServerTimeMS(), row.startDate, row.endDate);
+bool PopupDisplayer::saleIsNews() const {
+    return hasReached(context_, "c_mobile_sale_popup_min_level", 14) && context_.sales->hasCurrencySale() && !isLearning(context_) &&
+           !context_.sales->hasPurchasedMobileSaleItem();
+}
+
+void PopupDisplayer::showSalePopup() {
+    if (saleIsNews() && !std::exchange(salePopupShown_, true)) context_.nativeShell->showInAppProducts("HARD", "mapView.showSalePopup");
+}
+
+void PopupDisplayer::checkNewsAdPopup() {
+    if (!saleIsNews() || std::exchange(newsAdChecked_, true)) return;
+    const auto popup = popups.find("news_ad");
+    if (popup != popups.end() && context_.mobileVersion && context_.metaData->getConstantsBoolean("c_news_ad_popup_on")) popup->second();
 }
 
 }  // namespace screens

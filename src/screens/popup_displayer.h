@@ -6,32 +6,34 @@
 
 #include "base/object.h"
 
-namespace content {
-struct PopupOrderVO;
-}
 namespace game {
 class CorvaneContext;
 }
 
 namespace screens {
 
-// Greets the player with offers and news when the map shows for the first time in a run. Each kind of offer belongs to a room, which
-// says what it does: look whether there is anything to offer, and queue its popup with `addMapShownCallback`. They come in the order
-// that the content gives them; what the content doesn't mention comes last.
+// Greets the player with offers and news when the map shows for the first time in a run: those that are due now, in the order that the
+// content gives them; what it doesn't mention comes last. Each waits until the one before it has closed.
 class PopupDisplayer : public base::Object {
 public:
     explicit PopupDisplayer(game::CorvaneContext& context);
 
-    // displayer.offers["popup_bank"] = [this] { … };
-    std::map<std::string, std::function<void()>, std::less<>> offers;
+    // What shows them, by the kind that the content names. Each popup belongs to a room, which connects it, and which knows whether the
+    // player has seen it already:
+    //
+    //     displayer.popups["popup_new_payer_deal"] = [&context] { PopupNewPayerDeal::show(context); };
+    std::map<std::string, std::function<void()>, std::less<>> popups;
 
-    void showNextPopup();  // once, with "show_initial_popups"
-    bool canPopupBeShown(const content::PopupOrderVO& row) const;
+    void showNextPopup();     // all of them, once, with "show_initial_popups"
+    void checkNewsAdPopup();  // an advertisement for the sale, "news_ad" above; also once
 
 private:
     void offer(std::string_view kind) const;
+    bool saleIsNews() const;
+    void showSalePopup();
 
     game::CorvaneContext& context_;
+    bool salePopupShown_ = false, newsAdChecked_ = false;
 };
 
 }  // namespace screens

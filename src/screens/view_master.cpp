@@ -16,7 +16,7 @@ constexpr const char* containerPrefix = "view-top-";
 
 }  // namespace
 
-ViewMaster::ViewMaster(game::CorvaneContext& context) : ClipTexts(context.systemContext), context_(context) {}
+ViewMaster::ViewMaster(game::CorvaneContext& context) : ClipTexts(context.systemContext), ScreenArt(context), context_(context) {}
 
 // The game ends: nobody needs to hear of it any more.
 ViewMaster::~ViewMaster() {

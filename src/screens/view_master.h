@@ -10,6 +10,7 @@
 #include "base/callback.h"
 #include "base/object.h"
 #include "screens/clip_texts.h"
+#include "screens/screen_art.h"
 #include "stage/clip.h"
 
 namespace frame {
@@ -28,7 +29,7 @@ class ClipEventHandler;
 // closes; that of the view on top is the context's `viewHarness`.
 //
 // A view is known by the name of its container, "view-top-" and its id, and found by any part of that name.
-class ViewMaster : public ClipTexts, public base::Object {
+class ViewMaster : public ClipTexts, public ScreenArt, public base::Object {
 public:
     explicit ViewMaster(game::CorvaneContext& context);
     ~ViewMaster() override;
@@ -80,6 +81,8 @@ public:
     std::shared_ptr<stage::Container> topHud, bottomHud;
     void showTopHud(bool show, bool specialTokens = false, bool controls = false, double y = 0) const;
     void repositionBottomHud() const;  // to the lower edge of the screen
+    void showFullScreenControls(bool show) const;
+    std::shared_ptr<stage::Clip> showPracticeHud(bool show, double y = 0) const;  // instead of them, in levels that don't count
 
     std::string mouseOverBtn;  // the button of a popup under the pointer
 

@@ -1,4 +1,6 @@
 #pragma once
+#include <string_view>
+
 #include "base/object.h"
 
 namespace game {
@@ -11,6 +13,8 @@ namespace social {
 class KLVServices : public base::Object {
 public:
     explicit KLVServices(game::CorvaneContext&) {}
+
+    bool init(std::string_view /*game*/) { return false; }  // whether a page answers; nobody asks one yet
 };
 
 }  // namespace social

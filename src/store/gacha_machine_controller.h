@@ -11,6 +11,11 @@ namespace store {
 class GachaMachineController : public base::Object {
 public:
     explicit GachaMachineController(game::CorvaneContext&) {}
+
+    // Nobody can turn it yet.
+    bool getShownErrorPopup() const { return false; }         // it tells of lost steps itself
+    bool ableToShowGachaHUDButton() const { return false; }   // this player has turns
+    bool getGachaMachinePopupShown() const { return false; }  // the server asks for its popup
 };
 
 }  // namespace store

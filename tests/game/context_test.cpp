@@ -3,7 +3,7 @@
 #include "assets/asset_tracker.h"
 #include "assets/simple_assets.h"
 #include "content/rows/level_rows.h"
-#include "game/corvane_context.h"
+#include "game/zestoria_tag_handlers.h"
 #include "platform/platform.h"
 
 namespace game {
@@ -39,6 +39,23 @@ TEST_F(ContextTest, TellsWhatHappenedLast) {
         context.addClue(clue);
     }
     EXPECT_EQ(context.getClueString(), "CorvaneLogin: b (201) > c (301) > d (401) > e (501) > f (601)");
+}
+
+TEST_F(ContextTest, ArtStandsWhereTheContentSays) {
+    const struct {
+        const char* loc;
+        double factor;
+        stage::Point moved, placed;
+    } cases[] = {{"12|-7", 2, {25, -12}, {24, -14}}, {"12|-7", -1, {-11, 9}, {-12, 7}}, {"12", 1, {1, 2}, {1, 2}}, {"", 1, {1, 2}, {1, 2}}};
+    for (const auto& [loc, factor, moved, placed] : cases) {
+        const auto art = stage::Container::make(), other = stage::Container::make();
+        art->x = other->x = 1;
+        art->y = other->y = 2;
+        ZestoriaTagHandlers::translateLoc(art.get(), loc, factor);
+        ZestoriaTagHandlers::moveToLoc(other.get(), loc, factor);
+        EXPECT_EQ((stage::Point{art->x, art->y}), moved) << loc;
+        EXPECT_EQ((stage::Point{other->x, other->y}), placed) << loc;
+    }
 }
 
 }  // namespace

@@ -104,10 +104,26 @@ TEST_F(PackageTest, TheLandingPageWaitsForThePlayer) {
     change("patches/base.json", R"("Constants": [)", R"("Constants": [{"uid": "c_landing_page_enabled", "value": "true"},)");
     launch();
     EXPECT_FALSE(wait("startup_finished"));
+    program->context.refreshApp();  // as after a login on this page
+    EXPECT_TRUE(wait("game_refresh_complete"));
+    EXPECT_FALSE(world().mapView->isShowing());
+    EXPECT_FALSE(world().resetting);
     EXPECT_TRUE(screens::MobileLandingPage::getInstance(world()).selectItem("s_landing_page_play"));
     EXPECT_TRUE(wait("startup_finished"));
     platform->step(1000);
     EXPECT_FALSE(screens::MobileLandingPage::getInstance(world()).isOpen());
+}
+
+TEST_F(PackageTest, ABotOpensLevelsUntilSomethingGoesWrong) {
+    change("patches/base.json", R"("Constants": [)", R"("Constants": [{"uid": "c_bot_enabled", "value": "true"},)");
+    start();
+    platform->step(12000);
+    EXPECT_EQ(count("start_level"), 2);
+    EXPECT_EQ(count("clear.kitchen"), 2);
+    queue().desync(1, "test");
+    EXPECT_EQ(world().bot, nullptr);
+    platform->step(15000);
+    EXPECT_EQ(count("start_level"), 2);
 }
 
 TEST_F(PackageTest, PlaysWithoutAnyServer) {

@@ -38,5 +38,38 @@ TEST_F(FloatersTest, NumbersStandSideBySide) {
     EXPECT_EQ(Floaters::makeBitmapNumbers(game, "12", "dig_none", *layer)->childCount(), 0u);
 }
 
+TEST_F(FloatersTest, SlotsOfTheHudChangeTheirPictures) {
+    const auto picture = [this](const char* key, int width) {
+        system.assetHash->putBitmapData(key, stage::Picture::whole(std::make_shared<stage::Pixels>(width, 4)));
+    };
+    picture("img_coin", 3);
+    picture("img_lvl_end_reward_supplies", 7);
+    const auto drawn = stage::Container::make();
+    drawn->x = 30;
+    layer->addChild(drawn);
+    const stage::DisplayObject* const first = views.updateHudImage(layer.get(), "ps_softCash");
+    ASSERT_TRUE(first);
+    EXPECT_EQ(layer->childAt(0), first);
+    EXPECT_EQ(first->x, 30);
+    EXPECT_EQ(first->width(), 3);
+    EXPECT_FALSE(drawn->visible);
+    EXPECT_EQ(views.updateHudImage(layer.get(), "ps_supplies", 0, true), first);
+    EXPECT_EQ(first->width(), 7);
+    EXPECT_EQ(views.updateHudImage(layer.get(), "ps_softCash", 5), nullptr);
+}
+
+TEST_F(FloatersTest, AStillShowsWhatWasThere) {
+    layer->drawing.rectangle({0, 0, 500, 500}, 0x00ff00, 1);
+    for (int times = 0; times < 2; ++times) views.showSnapshot();
+    ASSERT_EQ(game.hudLayer->childCount(), 2u);
+    const auto* const still = dynamic_cast<const stage::Bitmap*>(game.hudLayer->childAt(1));
+    ASSERT_TRUE(still);
+    EXPECT_EQ(still->picture.pixels->get(200, 200), 0xff00ff00);
+    EXPECT_NE(still->picture.pixels->get(501, 200), 0xff000000) << "it is blurred";
+    EXPECT_EQ(still->picture.pixels->get(600, 200), 0xff000000);
+    views.hideSnapshot();
+    EXPECT_EQ(game.hudLayer->childCount(), 1u);
+}
+
 }  // namespace
 }  // namespace screens

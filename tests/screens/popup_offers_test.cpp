@@ -2,47 +2,77 @@
 #include "base/encoding.h"
 #include "base/text.h"
 #include "commands/server_clock.h"
+#include "newspaper/newspaper_model.h"
 #include "screens/multi_purpose_popup_model.h"
 #include "screens/popup_controller.h"
 #include "screens/popup_displayer.h"
+#include "screens/popup_priority.h"
 #include "screens_fixture.h"
+#include "store/gacha_machine_controller.h"
+#include "store/sales.h"
 
 namespace screens {
 namespace {
 
 struct PopupOffersTest : ScreensTest {
     std::vector<std::string> came;
+    std::vector<base::Callback<void()>> waiting;  // for the map
+    PopupPriority priority{game};
+    MultiPurposePopupModel announcements{game};
+    store::Sales sales{game};
+    store::GachaMachineController gachaMachine{game};
+    newspaper::NewspaperModel news{game};
 
     // The stepped time begins in 2030.
     void SetUp() override {
         system.serverClock->reset(platform->time->sinceEpoch() / 1000);
+        game.popupPriority = &priority;
+        game.multiPurposePopupModel = &announcements;
+        game.sales = &sales;
+        game.gachaMachineController = &gachaMachine;
+        game.newsPaperModel = &news;
         views.switchView("mapView");
     }
     void read(const std::string& sheets) {
         content.read({{"test.json", base::parseJson("{\"content\": {\"objects\": {" + sheets + "}}}")}});
     }
+    void letMapWait() {
+        views.game.addMapShownCallback = [this](base::Callback<void()> callback) { waiting.push_back(std::move(callback)); };
+    }
+    // What greets a player of level 20, with a sale event on and these rows in the content.
+    std::string greeting(const std::string& rows) {
+        came.clear();
+        content.clearData();
+        PopupDisplayer displayer(game);
+        for (const char* kind : {"popup_bank", "popup_sale_event", "popup_rate_game", "popup_new_payer_deal", "popup_leaderboard"})
+            displayer.popups[kind] = [this, kind] { came.push_back(kind); };
+        read(R"("Constants": [{"uid": "c_generic_sale_flag", "value": "true"},
+                              {"uid": "c_generic_sale_start_end_date", "value": "2029/12/31-2030/02/01"}], "PopupOrder": [)" +
+             rows + "]");
+        for (int times = 0; times < 2; ++times) game.dispatcher->dispatchKeyEvent("show_initial_popups");
+        return base::join(came, " ");
+    }
 };
 
 TEST_F(PopupOffersTest, ComeInTheOrderOfTheContentAndOnlyOnce) {
-    PopupDisplayer displayer(game);
-    for (const char* kind : {"popup_bank", "popup_sale_event", "popup_newspaper", "popup_gacha_machine", "popup_multipurpose"})
-        displayer.offers[kind] = [this, kind] { came.push_back(kind); };
-    const std::string now = R"("start_date": "01/01/2029", "end_date": "01/01/2040")",
-                      past = R"("start_date": "01/01/2019", "end_date": "01/01/2020")";
-    read(R"("PopupOrder": [{"uid": "popup_sale_event", "priority": "2", )" + now + R"(}, {"uid": "popup_bank", "priority": "10", )" + now +
-         R"(}, {"uid": "popup_newspaper", "priority": "1", )" + past + R"(}, {"uid": "popup_multipurpose", "priority": "1", )" + past +
-         "}]");
-    game.dispatcher->dispatchKeyEvent("show_initial_popups");
-    EXPECT_EQ(base::join(came, " "), "popup_sale_event popup_gacha_machine popup_newspaper") << "the event sells what the bank has";
-    game.dispatcher->dispatchKeyEvent("show_initial_popups");
-    EXPECT_EQ(came.size(), 3u);
+    const auto row = [](const char* kind, const char* priority, bool now = true) {
+        return std::string(R"({"uid": ")") + kind + R"(", "priority": ")" + priority + R"(", "start_date": "01/01/2019", "end_date": )" +
+               (now ? R"("01/01/2040"})" : R"("01/01/2020"})");
+    };
+    views.game.highestLevel = [] { return 20; };
+    EXPECT_EQ(greeting(""), "popup_sale_event popup_rate_game popup_bank");
+    EXPECT_EQ(greeting(row("popup_rate_game", "2") + "," + row("popup_bank", "10") + "," + row("popup_sale_event", "3", false)),
+              "popup_rate_game popup_bank popup_sale_event");
+    EXPECT_EQ(greeting(row("popup_bank", "10") + "," + row("popup_sale_event", "9")), "popup_sale_event popup_rate_game")
+        << "the event sells what the bank has";
+    views.game.highestLevel = [] { return 2; };
+    EXPECT_EQ(greeting(""), "popup_bank");
 }
 
 TEST_F(PopupOffersTest, TheServerOpensPopupsByAValue) {
     PopupController controller(game);
-    controller.popups["game.PopupStore"] = {"popupStore", [this] { came.push_back("store"); }};
-    std::vector<base::Callback<void()>> waiting;
-    views.game.addMapShownCallback = [&](base::Callback<void()> callback) { waiting.push_back(std::move(callback)); };
+    controller.popups["game.PopupStore"] = {"popupStore", [this](const base::Value& tab) { came.push_back("store" + tab.text()); }};
+    letMapWait();
     read(
         R"("Popup": [{"uid": "ps_store", "popup_class": "game.PopupStore"}, {"uid": "ps_later", "popup_class": "game.PopupStore", "map_only": "1"},
                       {"uid": "ps_broken", "popup_class": "system.Shell"}])");
@@ -51,16 +81,23 @@ TEST_F(PopupOffersTest, TheServerOpensPopupsByAValue) {
     EXPECT_EQ(waiting.size(), 1u);
     for (const char* value : {"ps_store", "ps_later", "ps_broken"}) EXPECT_EQ(values.getPlayerScalar(value), 0);
     EXPECT_EQ(values.getPlayerScalar("ps_softCash"), 2);
+
+    controller.showPopup("game.PopupStore", "ENERGY", true);
+    EXPECT_EQ(waiting.size(), 1u) << "it comes already";
+    waiting.front()();
+    controller.showPopup("game.PopupStore", "ENERGY", true);
+    waiting.back()();
+    EXPECT_EQ(base::join(came, " "), "store store storeENERGY");
 }
 
 TEST_F(PopupOffersTest, AnAnnouncementNeedsItsTimeItsLevelAndItsReader) {
     const auto shows = [&](const char* dates, const char* level) {
         read(R"("MultipurposePopup": [{"uid": "news", "visibility": "true", "level_trigger": ")" + std::string(level) +
              R"(", "start_end_date": ")" + dates + "\"}]");
-        return MultiPurposePopupModel::canPopupBeShown(game, MultiPurposePopupModel::getMultiPurposeShownItem(game));
+        return announcements.canPopupBeShown(announcements.getMultiPurposeShownItem());
     };
     views.game.highestLevel = [] { return 5; };
-    EXPECT_FALSE(MultiPurposePopupModel::canPopupBeShown(game, MultiPurposePopupModel::getMultiPurposeShownItem(game)));
+    EXPECT_FALSE(announcements.canPopupBeShown(announcements.getMultiPurposeShownItem()));
     EXPECT_TRUE(shows("2029/12/31-2030/02/01", "5"));
     EXPECT_FALSE(shows("2029/12/31-2030/02/01", "6"));
     EXPECT_FALSE(shows("2029/12/31", "5"));
