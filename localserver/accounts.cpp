@@ -79,6 +79,16 @@ base::Value playerSecret(Asked& asked) {
     return asked.records.secretOf(account);
 }
 
+// The content promises something for connecting, so many times.
+void payConnectBonus(Asked& asked) {
+    constexpr const char* claims = "ps_facebook_connect_bonus_claim";
+    const base::Value constants = asked.content.sheet("Constants");
+    const auto constant = [&](const std::string& name) { return constants["c_facebook_connect_bonus_" + name]["value"]; };
+    if (asked.records.value(asked.player, claims).toInt64() >= constant("max_claim").toInt64()) return;
+    asked.records.credit(asked.player, claims, 1);
+    asked.records.credit(asked.player, constant("reward").text(), constant("amount").toInt64());
+}
+
 // The device's player goes on as the social account. A fresh account takes over what was played on the device.
 base::Value joinAccounts(Asked& asked) {
     const std::string device = asked.text("playerId");
@@ -86,6 +96,8 @@ base::Value joinAccounts(Asked& asked) {
     const bool sameOwner = asked.records.secretOf(device) == asked.records.secretOf(asked.player);
     if (device != asked.player && sameOwner && asked.records.note(asked.player, "session").isNone())
         asked.records.copyValues(device, asked.player);
+    if (asked.records.note(device, "joined") != asked.player) payConnectBonus(asked);
+    asked.records.setNote(device, "joined", asked.player);
     return base::Value::record();
 }
 
@@ -110,8 +122,11 @@ base::Value login(Asked& asked) {
         scalars.set("pu_energy_regen_remainingTime", boost["ends"].toInt64() - asked.now)
             .set("pu_energy_regen_duration", boost["unit"])
             .set("pu_energy_regen_last_purchased_item", boost["uid"]);
+    const base::Value purchases = asked.records.note(asked.player, "purchases");
     return base::Value::record({
         {"scalars", scalars},
+        {"lastPurchase", purchases.size() > 0 ? purchases[purchases.size() - 1][0] : 0},
+        {"strangerGiftingMessages", asked.records.note(asked.player, "strangerGiftingMessages")},
         {"liveness", session},
         {"playerId", asked.player},
         {"locale", "en_US"},

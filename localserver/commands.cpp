@@ -67,6 +67,11 @@ Value answerTerms(Asked& asked) {
     return Value::record();
 }
 
+Value activateLocation(Asked& asked) {  // the game only reads this value
+    asked.records.keep(asked.player, "current_special_location", asked.arguments["locationName"]);
+    return Value::record();
+}
+
 Value setStrings(Asked& asked) {
     const std::string text = asked.text("kvPairs");
     for (std::size_t from = 0; from < text.size();) {
@@ -105,6 +110,7 @@ Value verifyReceipt(Asked& asked) {
         Value spent = asked.records.note(asked.player, "purchases");
         spent.push(Value::list({asked.seconds(), row["premium_price"].number()}));
         asked.records.setNote(asked.player, "purchases", spent);
+        asked.records.post(asked.player, "purchaseChannel", asked.seconds());
         return Value::record();
     }
     throw Refusal(refusedStatus, "There is no product " + product + ".");
@@ -154,6 +160,55 @@ Value highScores(Asked& asked) {
 
 // Bought staff and accepted requests are values of the player; nobody else fills a gate here.
 Value staffing(Asked&) { return Value::record({{"full", Value::list()}, {"pending", Value::list()}}); }
+
+// Gifts from people who don't know each other. One comes for each that the player asks for: it is pending until its time, and then
+// waits for an answer. The note has the shape in which logins tell of them.
+constexpr const char* strangerGifts = "strangerGiftingMessages";
+
+Value askStrangers(Asked& asked) {
+    constexpr int gift = 1, wait = 600;
+    static const Value names = Value::list({"Mia", "Leo", "Noor", "Sam", "Ida"});
+    const std::string name = names[static_cast<std::size_t>(asked.random.next() * static_cast<double>(names.size()))].text();
+    const std::string id = base::hexEncode(base::secureRandomBytes(8));
+    const Value person = Value::record({{"first_name", name}, {"name", name}, {"user_id", id}});
+    const Value request = Value::record({{"requestID", id},
+                                         {"requestTypeSpecificID", asked.arguments["giftUid"]},
+                                         {"type", gift},
+                                         {"timestamp", asked.seconds() + wait},
+                                         {"sender", Value::record({{"mSNJsonMap", Value::record({{"SN_FACEBOOK", person}})}})}});
+    Value gifts = asked.records.note(asked.player, strangerGifts);
+    if (gifts.isNone()) gifts = Value::record({{"currentRequests", Value::record()}, {"pendingRequests", Value::record()}});
+    gifts.mutableEntries()["pendingRequests"].set(id, request);
+    asked.records.setNote(asked.player, strangerGifts, gifts);
+    asked.records.credit(asked.player, "strangerRequestCount", 1);
+    asked.records.post(asked.player, "strangerGiftingMessagesDelta",
+                       Value::record({{"pendingRequests", Value::record({{"add", request}})}}));
+    return Value::record();
+}
+
+Value awardGift(Asked& asked) {
+    const std::string id = asked.text("requestId");
+    Value gifts = asked.records.note(asked.player, strangerGifts);
+    const Value request = gifts["pendingRequests"][id];
+    if (request.isNone()) return Value::record();
+    gifts.mutableEntries()["pendingRequests"].erase(id);
+    gifts.mutableEntries()["currentRequests"].set(id, request);
+    asked.records.setNote(asked.player, strangerGifts, gifts);
+    asked.records.post(asked.player, "strangerGiftingMessagesDelta",
+                       Value::record({{"pendingRequests", Value::record({{"remove", Value::record({{"requestId", id}})}})},
+                                      {"currentRequests", Value::record({{"add", request}})}}));
+    return Value::record();
+}
+
+// The game has credited what was accepted. Without an id it is about all of them.
+Value answerGift(Asked& asked) {
+    Value gifts = asked.records.note(asked.player, strangerGifts);
+    if (gifts.isNone()) return Value::record();
+    Value& current = gifts.mutableEntries()["currentRequests"];
+    asked.arguments.has("requestId") ? void(current.erase(asked.text("requestId"))) : void(current = Value::record());
+    asked.records.setNote(asked.player, strangerGifts, gifts);
+    return Value::record();
+}
 
 // Leaderboards: a note for each board, from player to score.
 Value addScore(Asked& asked) {
@@ -276,7 +331,7 @@ constexpr Command commands[] = {
     {"player.skipLevel", done},
     {"player.level.setUnlockStatus", done, "unlockStatus"},
     {"player.updateSupplies", done, "supplies"},
-    {"player.activateLocation", done},
+    {"player.activateLocation", activateLocation},
     {"player.unlockLocation", done},
     {"player.payToll", done, "subStarTokens"},
     {"player.startTimeGate", done},
@@ -317,11 +372,11 @@ constexpr Command commands[] = {
     {"player.staffing.ignoreRequest", done},
     {"klv.player.event.notify", done},
     {"player.neighbors.getHighScores", highScores},
-    {"player.mobile.giftRequest", done},
-    {"player.mobile.acceptAndSendAllRequests", done},
-    {"player.mobile.acceptGiftOrRequest", done},
-    {"player.mobile.declineGiftOrRequest", done},
-    {"player.mobile.awardPendingRequest", done},
+    {"player.mobile.giftRequest", askStrangers},
+    {"player.mobile.acceptAndSendAllRequests", answerGift},
+    {"player.mobile.acceptGiftOrRequest", answerGift},
+    {"player.mobile.declineGiftOrRequest", answerGift},
+    {"player.mobile.awardPendingRequest", awardGift},
     {"player.mobile.facebookDesync", done},
     {"player.redeem.create", makeCode},
     {"player.redeem.claim", claimCode},

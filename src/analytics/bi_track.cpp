@@ -39,6 +39,8 @@ void BITrack::initialize(Header header) {
     for (const char* gameRoom : {"FBAV", "FacebookCanvasDesktop", "GamesWindowsDesktopApp"})
         if (base::contains(header.viewNetworkBrowserID, gameRoom)) header.networkID = header.viewNetworkID = "fg";
 
+    appVersion = header.appVersion;
+    flushInterval = header.flushInterval;
     header_.emplace();
     for (const auto& [key, value] : std::initializer_list<std::pair<const char*, std::string>>{{"app", header.appString},
                                                                                                {"app_version", header.appVersion},

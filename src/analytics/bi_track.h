@@ -44,6 +44,8 @@ public:
         std::string viewNetworkID{}, language = "en_US", deviceID{}, viewNetworkBrowserID{};
     };
     void initialize(Header header);
+    std::string appVersion;  // as it was told then
+    std::int64_t flushInterval = 0;
     bool initialized() const { return initialized_; }
     void markUninitialized() { initialized_ = false; }  // the next `initialize` counts; until then all goes on as it was
     std::string headerNVC() const { return header_ ? header_->toURL() : "no header"; }

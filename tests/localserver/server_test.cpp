@@ -65,6 +65,8 @@ struct ServerTest : testing::Test {
         "IncentiveAdPrizeTable": {"pt_energy": {"rewardTiers": ["0|never", "3|tier"]}},
         "IncentiveAdPrizeTableTier": {"tier": {"rewards": ["1|5*ps_supplies"]}},
         "GachaTurn": {"free": {}, "paid": {}},
+        "Constants": {"c_facebook_connect_bonus_max_claim": {"value": "1"}, "c_facebook_connect_bonus_amount": {"value": "10"},
+                      "c_facebook_connect_bonus_reward": {"value": "ps_hardCash"}},
         "Leaderboard": {"burns": {"end_date_time": "2030/01/02 00:00:00"}},
         "PowerUps": {"espresso": {"duration": "3600", "bonus_amount": "60"}}
     })");
@@ -151,7 +153,8 @@ TEST_F(ServerTest, DrawsAndSellsWhatTheContentHas) {
                       Value::record({{"vendorKey", "mockStore"}, {"receipt", receipt}, {"extraParams", R"({"productId": "gems"})"}}));
     };
     const Value bought = buy("validReceipt");
-    EXPECT_EQ(base::writeJson(bought["messages"]), R"({"transactions":[{"message":{"ps_hardCash":16}},{"message":{"feast":1}}]})");
+    EXPECT_EQ(base::writeJson(bought["messages"]),
+              R"({"transactions":[{"message":{"ps_hardCash":16}},{"message":{"feast":1}}],"purchaseChannel":[{"message":1893456000}]})");
     EXPECT_EQ(buy("invalidReceiptId")["status"], refusedStatus);
     const Value days = Value::record({{"startDate", "2029-12-01"}, {"endDate", "2030-01-01"}});
     EXPECT_EQ(answer("player.money.spent", days)["result"]["spent"], 4.99);
@@ -187,6 +190,24 @@ TEST_F(ServerTest, ABoostOutlastsTheSession) {
     ask(batch(key, {command("player.activateBoost", boost)}));
     now += 3600000;
     EXPECT_EQ(left(), 0);
+}
+
+TEST_F(ServerTest, BringsGiftsFromStrangers) {
+    const std::string key = join("ann");
+    const auto delta = [&](const std::string& action, const Value& arguments) {
+        return ask(batch(key, {command(action, arguments)}))["data"][0]["messages"]["strangerGiftingMessagesDelta"][0]["message"];
+    };
+    const Value gift = delta("player.mobile.giftRequest", Value::record({{"giftUid", "ps_supplies"}}))["pendingRequests"]["add"];
+    EXPECT_EQ(gift["requestTypeSpecificID"], "ps_supplies");
+    const Value id = Value::record({{"requestId", gift["requestID"]}});
+    const Value arrived = delta("player.mobile.awardPendingRequest", id);
+    EXPECT_EQ(arrived["pendingRequests"]["remove"], id);
+    EXPECT_EQ(arrived["currentRequests"]["add"], gift);
+    const auto waiting = [&] { return login("ann", key)["strangerGiftingMessages"]["currentRequests"].size(); };
+    EXPECT_EQ(waiting(), 1u);
+    delta("player.mobile.acceptGiftOrRequest", id);
+    EXPECT_EQ(waiting(), 0u);
+    EXPECT_EQ(login("ann", key)["scalars"]["strangerRequestCount"], 1);
 }
 
 TEST_F(ServerTest, TellsOnceHowALeaderboardEnded) {
@@ -240,7 +261,8 @@ TEST_F(ServerTest, LetsAFreshSocialAccountTakeOverWhatWasPlayedOnTheDevice) {
     EXPECT_NE(secretOf("device", "guess")["status"], 0);
     const std::string social = enter("social", "secret")["result"].text();
     EXPECT_EQ(secretOf("device", "secret")["result"].text(), "secret");
-    preload("player.mobile.facebookInit", Value::record({{"playerId", "device"}}), social);
+    for (int starts = 0; starts < 2; ++starts) preload("player.mobile.facebookInit", Value::record({{"playerId", "device"}}), social);
+    EXPECT_EQ(login("social", social)["scalars"]["ps_hardCash"], 10);  // for connecting, once
     EXPECT_EQ(login("social", social)["scalars"]["ps_coin"], 500);
     const std::string stranger = join("stranger");
     preload("player.mobile.facebookInit", Value::record({{"playerId", "device"}}), stranger);
