@@ -47,7 +47,7 @@ public:
 
     // Builds a prototype from the scene scripts, and gives the list of its object; null when nobody knows it. Effects end by
     // themselves; one that goes on for ever ends with `destroyDob()` and `destroy()` of its list. With `into` the steps of the
-    // prototype animate that list's object. Without a layer it stands on the playfield.
+    // prototype animate that list's object. Without a layer it stands in the scene.
     std::shared_ptr<AnimList> makeProto(const std::string& proto, std::shared_ptr<AnimList> into = nullptr,
                                         std::shared_ptr<stage::Container> layer = nullptr);
     std::shared_ptr<AnimList> createAnimList(const std::string& proto, int amt = 1);  // so many of them; gives the list of the last one
@@ -83,6 +83,7 @@ public:
     frame::IBitmaps* bitmapAssets = nullptr;
     stage::Picture bitmap(std::string_view key) const;  // empty when there is none
     AnimParser* parser = nullptr;
+    std::shared_ptr<stage::Container> scene;              // where prototypes stand; null: on the playfield
     void start(frame::EnterFrameDispatcher& dispatcher);  // runs with every frame from now on
     void animate();                                       // one frame
     std::size_t count() const { return alists_.size(); }  // of lists

@@ -51,8 +51,19 @@ void AnimParser::addStepTag(const std::string& tag, StepMaker maker, std::int32_
     });
 }
 
+std::shared_ptr<stage::Container> AnimParser::sceneOf(const AnimControl& control) const {
+    return control.scene ? control.scene : context_.playfieldLayer;
+}
+
+ParserHelper AnimParser::beginIn(AnimControl& control, std::shared_ptr<stage::Container> layer) const {
+    return {.control = &control,
+            .layer = layer ? std::move(layer) : sceneOf(control),
+            .objLayer = sceneOf(control),
+            .bgLayer = control.scene ? control.scene : context_.bgLayer};
+}
+
 std::shared_ptr<AnimList> AnimParser::findTarget(std::string_view name, AnimControl& control) const {
-    return control.listOf(frame::FindChild::byName(name, context_.playfieldLayer.get()));
+    return control.listOf(frame::FindChild::byName(name, sceneOf(control).get()));
 }
 
 std::string AnimParser::getSetting(std::string_view key, std::string_view fallback) const {
@@ -63,10 +74,7 @@ std::string AnimParser::getSetting(std::string_view key, std::string_view fallba
 void AnimParser::processString(std::string_view text, std::shared_ptr<stage::Container> layer) {
     if (text.empty()) return;
     try {
-        parseScript(*XMLScriptTokenizer::source(text, values, *context_.log), {.control = context_.animControl,
-                                                                               .layer = layer ? std::move(layer) : context_.playfieldLayer,
-                                                                               .objLayer = context_.playfieldLayer,
-                                                                               .bgLayer = context_.bgLayer});
+        parseScript(*XMLScriptTokenizer::source(text, values, *context_.log), beginIn(*context_.animControl, std::move(layer)));
     } catch (...) {
         context_.log->error(".processString: " + base::exceptionText(), "AnimParser");
     }
@@ -88,11 +96,13 @@ std::shared_ptr<AnimList> AnimParser::parseScript(const ScriptTokenizer& node, P
 void AnimParser::processChild(const ScriptTokenizer& node, ParserHelper& helper) {
     const std::string tag = node.getTag();
     const auto handler = tagHandlers_.find(tag);
-    if (handler == tagHandlers_.end() && nextParser) return nextParser->processChild(node, helper);
-    if (handler == tagHandlers_.end()) return context_.log->warning(".processChild: unhandled tag = " + tag, "AnimParser");
     try {
-        const TagHandler handle = handler->second;  // `ignore` may replace it
-        handle(node, helper);
+        if (handler != tagHandlers_.end())
+            TagHandler(handler->second)(node, helper);  // a copy, since `ignore` may replace it
+        else if (nextParser)
+            nextParser->processChild(node, helper);
+        else
+            context_.log->warning(".processChild: unhandled tag = " + tag, "AnimParser");
     } catch (...) {
         context_.log->warning(".processChild: " + tag + "   " + base::exceptionText(), "AnimParser");
     }
@@ -103,12 +113,9 @@ std::shared_ptr<AnimList> AnimParser::makeProto(const std::string& name, AnimCon
     const auto proto = protos_.find(name);
     if (proto == protos_.end()) return nullptr;
     const auto body = proto->second;  // it may replace itself
-    const auto made = parseScript(*body, {.control = &control,
-                                          .layer = layer ? std::move(layer) : context_.playfieldLayer,
-                                          .objLayer = context_.playfieldLayer,
-                                          .bgLayer = context_.bgLayer,
-                                          .alist = into,
-                                          .parent = into});
+    ParserHelper helper = beginIn(control, std::move(layer));
+    helper.alist = helper.parent = into;
+    const auto made = parseScript(*body, helper);
     return into ? into : made;
 }
 
@@ -261,11 +268,9 @@ void AnimParser::effect(const ScriptTokenizer& node, ParserHelper& helper) {
     effect->alpha = node.getNumber("alpha", 1);
     effect->visible = node.getBoolean("visible", true);
     helper.layer->addChild(effect);
-    parseScript(node, {.control = &effect->animControl,
-                       .layer = effect->scene,
-                       .objLayer = effect->scene,
-                       .bgLayer = effect->scene,
-                       .depth = helper.depth});
+    ParserHelper inside = beginIn(effect->animControl);
+    inside.depth = helper.depth;
+    parseScript(node, inside);
 }
 
 void AnimParser::define(const ScriptTokenizer& node) {

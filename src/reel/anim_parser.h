@@ -63,13 +63,15 @@ public:
     std::shared_ptr<AnimList> parseScript(const ScriptTokenizer& node, ParserHelper helper) override;
     void processChild(const ScriptTokenizer& node, ParserHelper& helper) override;
 
-    // The list of what has this name on the playfield, or a new one for it; null when nothing has.
+    // The list of what has this name in the control's scene, or a new one for it; null when nothing has.
     std::shared_ptr<AnimList> findTarget(std::string_view name, AnimControl& control) const;
     // A variable, or what the configuration says under this name.
     std::string getSetting(std::string_view key, std::string_view fallback = {}) const;
 
 private:
     void addStructureTags();
+    std::shared_ptr<stage::Container> sceneOf(const AnimControl& control) const;
+    ParserHelper beginIn(AnimControl& control, std::shared_ptr<stage::Container> layer = nullptr) const;
     std::shared_ptr<AnimList> openList(const ParserHelper& helper, std::shared_ptr<stage::DisplayObject> dob);
     void parseDobAttributes(const ScriptTokenizer& node, std::shared_ptr<stage::DisplayObject> dob, ParserHelper& helper,
                             stage::Point position = {});

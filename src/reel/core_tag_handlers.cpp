@@ -127,7 +127,9 @@ std::vector<Tag> eventTags(frame::SystemContext& context) {
         {"play", 1000, [&context](Node node, Helper at, Options o) { return Play::make(*at.alist, context, node.getString("src"), o); }},
         {"set", 0,
          [](Node node, Helper at, Options o) {
-             return Set::make(*at.alist, node.getString("key"), node.getString("value"), o, node.getString("target"));
+             const std::string target = node.getAttribute("target");  // "~name" is no random number here
+             return Set::make(*at.alist, node.getString("key"), node.getString("value"), o,
+                              target.starts_with('~') ? target : node.getString("target"));
          }},
         {"var", 0,
          [&context](Node node, Helper at, Options o) {

@@ -11,6 +11,7 @@ SpecialEffect::SpecialEffect(const AnimControl& like, int width, int height, int
     animControl.assets = like.assets;
     animControl.bitmapAssets = like.bitmapAssets;
     animControl.parser = like.parser;
+    animControl.scene = scene;
 }
 
 std::shared_ptr<SpecialEffect> SpecialEffect::make(const AnimControl& like, int width, int height, int bufferSize) {

@@ -219,6 +219,45 @@ TEST_F(ScriptTest, AGroupCanBeClicked) {
     EXPECT_EQ(context.playfieldLayer->childCount(), 0u);
 }
 
+TEST_F(ScriptTest, StepsReachOtherObjects) {
+    script(R"(<proto name="mark"><set key="alpha" value="0.5"/></proto>
+              <proto name="bird"><shape name="bird"><fade wait="5000"/></shape></proto>
+              <shape name="tapped"/><shape name="emitted"/><shape name="instance"/>
+              <group name="nest"><shape name="egg"/><set target="~egg" key="x" value="77"/><set target="emitted" key="y" value="88"/></group>
+              <shape x="300" y="300" w="100" h="100"><onclick proto="mark" target="tapped"/></shape>
+              <shape><emit proto="mark" target="emitted"/><emit proto="bird" place="cursor" layer="popupLayer"/></shape>
+              <instance proto="mark" target="instance"/>)");
+    context.stage->pointerMoved({350, 340});
+    platform->step(20);
+    context.stage->pointerPressed({320, 380});
+    context.stage->pointerReleased({320, 380});
+    platform->step(40);
+    for (const char* const name : {"tapped", "emitted", "instance"}) EXPECT_EQ(find(name)->alpha, 0.5) << name;
+    EXPECT_EQ(find("egg")->x, 77);
+    EXPECT_EQ(find("emitted")->y, 88);
+    EXPECT_EQ(find("bird")->parent(), context.popupLayer.get());
+    EXPECT_EQ(find("bird")->y, 340);
+}
+
+TEST_F(ScriptTest, FramesAndListsAreSteered) {
+    context.assetHash->putBitmapData("sheet", stage::Picture::whole(std::make_shared<stage::Pixels>(60, 10)));
+    script(R"(<sheet src="sheet" base="f" cols="6"/>
+              <image name="cook" src="f0"><animate base="f" end="3" start="0" loop="true"/><set key="seq" value="2" wait="100"/>
+                  <set key="seq" value="f,4,5,400" wait="500"/></image>
+              <shape name="cart"><move spd="1000"/><set key="pause" value="true" wait="100"/></shape>
+              <shape><set target="cart" key="pause" value="false" wait="300"/></shape>)");
+    platform->step(200);
+    const auto frame = [&] { return find<stage::Bitmap>("cook")->picture.x / 10; };
+    EXPECT_EQ(frame(), 2);
+    const double stop = find("cart")->x;
+    platform->step(80);
+    EXPECT_EQ(find("cart")->x, stop);
+    platform->step(60);
+    EXPECT_GT(find("cart")->x, stop + 200) << "its clock went on";
+    platform->step(200);
+    EXPECT_GE(frame(), 4);
+}
+
 TEST_F(ScriptTest, AnEmitterKeepsItsTimesAndPlaces) {
     script(R"(<proto name="dot"><shape name="dot"><fade dur="10000"/></shape></proto>
               <shape x="100" y="50" visible="false"><emit proto="dot" vol="25" gap="100" dur="100" place="-50,0,100,50" killDob="true"/></shape>)");
@@ -286,8 +325,8 @@ TEST_F(ScriptTest, ACarouselIsPaged) {
 
 TEST_F(ScriptTest, AnEffectShowsASceneAsItWas) {
     script(R"(<effect name="trail" w="40" h="10" buffer="3"><shape color="ff0000" w="10" h="10"><move spd="1000"/></shape></effect>
-              <effect name="night"><scene bgColor="000000"/></effect>)");
-    EXPECT_EQ(context.bgLayer->childCount(), 0u) << "the background of a scene in an effect lies in the effect";
+              <proto name="star"><shape/></proto>
+              <effect name="night"><scene bgColor="000000"><emit proto="star"/></scene></effect>)");
     const auto effect = find<SpecialEffect>("trail");
     ASSERT_NE(effect, nullptr);
     const auto left = [&](int lag) { return effect->getFrame(lag).pixels->opaqueArea(128).x; };
@@ -296,6 +335,8 @@ TEST_F(ScriptTest, AnEffectShowsASceneAsItWas) {
     EXPECT_GT(left(0), left(1));
     EXPECT_GT(left(1), left(2));
     EXPECT_EQ(left(2), left(7)) << "the oldest that is kept";
+    EXPECT_EQ(find<SpecialEffect>("night")->scene->childCount(), 2u) << "a star in the sky";
+    EXPECT_EQ(context.bgLayer->childCount(), 0u);
 }
 
 TEST_F(ScriptTest, AStepWaitsForWhatItLoads) {
