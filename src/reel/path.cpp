@@ -22,6 +22,7 @@ std::shared_ptr<Path> Path::make(AnimList& alist, stage::Point to, const StepOpt
 }
 
 void Path::start() {
+    if (!alist->dob) return;
     const auto container = dynamic_cast<const stage::Container*>(&dob());
     pan = pan && container && container->childCount() > 0 && container->scrollRect;
     from = pan ? stage::Point{container->scrollRect->x, container->scrollRect->y} : stage::Point{dob().x, dob().y};

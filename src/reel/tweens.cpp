@@ -24,6 +24,7 @@ std::shared_ptr<Scale> Scale::make(AnimList& alist, double from, double to, cons
 }
 
 void Scale::start() {
+    if (!alist->dob) return;
     const stage::Rect box = dob().localBounds();
     middle_ = {box.x + box.width / 2, box.y + box.height / 2};
 }
@@ -41,7 +42,7 @@ void Scale::apply() {
 
 bool Scale::step() {
     const bool finished = Normalizer::step();
-    if (finished && onComplete) std::exchange(onComplete, nullptr)(dob());
+    if (finished && onComplete && alist->dob) std::exchange(onComplete, nullptr)(dob());
     return finished;
 }
 

@@ -195,6 +195,21 @@ TEST_F(AnimTest, TweensShowExactValues) {
     EXPECT_EQ(at(500, [](AnimList& list) { BezierPath::make(list, {0, 0}, {100, 100}, {200, 200}, {.dur = 1000}); }), 63);
 }
 
+TEST_F(AnimTest, TweensOfAnObjectThatHasGoneKeepTheirTime) {
+    int ends = 0;
+    const StepOptions options{.wait = 50, .dur = 100, .listener = [&] { ++ends; }};
+    Path::make(*alist, {10, 10}, options);
+    Scale::make(*alist, 0, 1, options, {.center = true});
+    Fade::make(*alist, 0, 1, options);
+    run(10);
+    alist->destroyDob();
+    run(100);
+    EXPECT_EQ(ends, 0);
+    run(50);
+    EXPECT_EQ(ends, 3) << "somebody waits for them";
+    EXPECT_TRUE(log.lines.empty());
+}
+
 TEST_F(AnimTest, TweensChangeWhatTheyShould) {
     dob->drawing.rectangle({0, 0, 100, 50}, 0xff0000);
     dob->filters = {stage::Filter::grey()};
