@@ -1,6 +1,7 @@
 #include "game/content_ready.h"
 
 #include <algorithm>
+#include <map>
 #include <utility>
 
 #include "analytics/in_game_bi_tracking.h"
@@ -138,11 +139,15 @@ void ContentReady::repairHighestLevel() {
     locations.setHighestLevel(open);
 }
 
+// One after another, since each may open a land. Lands and gates have rows in the same sheet.
 void ContentReady::unlockLevelsBelow(const std::string& uid) {
     const int last = context_.mapLocations->getLevelSeq(context_.metaData->find<LevelsVO>(uid));
-    for (int sequence = 1; sequence <= last; ++sequence)
-        if (const LevelsVO* const level = context_.mapLocations->findLevelBySeq(sequence))
-            context_.mapLocations->unlockLevel(level->uid, Locations::STATUS_UNLOCKED);
+    std::map<int, const LevelsVO*> levels;
+    for (const LevelsVO* level : context_.metaData->all<LevelsVO>())
+        if (!base::contains(level->uid, "loc_") && !base::contains(level->uid, "starGate"))
+            levels[context_.mapLocations->getLevelSeq(level)] = level;
+    for (const auto& [sequence, level] : levels)
+        if (sequence > 0 && sequence <= last) context_.mapLocations->unlockLevel(level->uid, Locations::STATUS_UNLOCKED);
 }
 
 void ContentReady::countStart() {

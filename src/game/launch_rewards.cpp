@@ -88,6 +88,7 @@ void giveLaunchRewards(CorvaneContext& context, base::Callback<void()> goOn) {
     Reward reward;
     try {
         const std::string request = context.systemContext.parameters["vobiRequest"].text();
+        context.addClue("finish_2");
         if (!request.empty()) reward = promised(context, base::parseJson(request));
     } catch (...) {
         context.log->warning(".finishFirstTime: error during VOBI parsing: " + base::exceptionText(), &context);

@@ -21,7 +21,7 @@ namespace game {
 void Restart::handleGameRestartBegin() {
     context_.addClue("restart");
     context_.resetting = true;
-    if (!screens::MobileLandingPage::getInstance(context_).isOpen()) context_.viewMaster->clearStackUntil("mapView");
+    context_.viewMaster->clearStackUntil(screens::MobileLandingPage::getInstance(context_).isOpen() ? "popup_landing_page" : "mapView");
     context_.gtimerManager->systemPause();
     spinner_ = context_.assetGroups->showSpinner();
     context_.systemContext.startupTasks->taskCompleted();

@@ -49,6 +49,7 @@ void StartFlow::logIn(const base::Hold& running) {
     context_.addClue("login_1");
     commands::PlayerCommandManager& commands = context_.playerLoader->commands;
     context_.playerLoader->processLoginResponse();
+    context_.addClue("scalars_ready");
     context_.addClue("start_server_comm");
     commands.send<commands::PLAYER_MULTIPURPOSE_DISPLAY>();
     commands.send<commands::PLAYER_NOTIFICATIONS_GET>("true");
@@ -134,6 +135,7 @@ void StartFlow::finishLoading() {
     if (context_.mobileVersion && context_.metaData->getConstantsBoolean("c_landing_page_enabled"))
         screens::MobileLandingPage::show(context_, base::on<&StartFlow::play>(this), base::on<&StartFlow::play>(this));
     if (!screens::MobileLandingPage::getInstance(context_).isOpen()) play();
+    context_.log->info("_onLoadFinish - popupDisplayer", this);
     context_.sales->getMoneySpent();
     context_.highScores->processSpecialLandHighScoreData();
 }

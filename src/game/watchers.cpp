@@ -143,7 +143,9 @@ void Watchers::startLevel(const Key&, const base::Value& level) {
     context_.addClue("watchStartLevel: " + level.text());
     context_.mapEvents->iconClicked(level.text());
     context_.addClue("watchStartLevel - after iconClicked");
-    if (context_.firstTime && context_.metaData->find<content::LevelsVO>(level.text())) context_.mapLocations->setLevel(level.text());
+    if (!context_.firstTime || !context_.metaData->find<content::LevelsVO>(level.text())) return;
+    context_.mapLocations->setLevel(level.text());
+    context_.viewMaster->showPlayfield();
 }
 
 void Watchers::checkIdle() {

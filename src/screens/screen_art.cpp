@@ -64,6 +64,20 @@ void ScreenArt::findResourceBitmapAndReplace(const stage::Container* bar, std::s
         frame::ViewUtils::replaceImgContainerIcon(frame::FindChild::byNameAsDisplayObjectContainer(holder, bar), key, *context_.assetHash);
 }
 
+void ScreenArt::showDob(stage::DisplayObject* object, bool visible) {
+    if (object) object->visible = visible;
+}
+
+void ScreenArt::showAndMoveDob(stage::DisplayObject* object, bool visible, double x, double y) {
+    if (!object) return;
+    object->visible = visible;
+    object->x = x;
+    object->y = y;
+}
+
+void ScreenArt::showPlayfield() const { context_.playfieldLayer->visible = true; }
+stage::Point ScreenArt::getScreenResolution() const { return {context_.stage->stageWidth(), context_.stage->stageHeight()}; }
+
 void ScreenArt::showChildrenRecursive(bool show, stage::DisplayObject* object) {
     if (!object) return;
     object->visible = show;

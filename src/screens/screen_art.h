@@ -31,10 +31,15 @@ public:
     stage::DisplayObject* updateHudImage(stage::Container* bar, std::string_view resource, std::size_t index = 0, bool large = false) const;
     void findResourceBitmapAndReplace(const stage::Container* bar, std::string_view holder, std::string_view resource) const;
 
+    static void showDob(stage::DisplayObject* object, bool visible);
+    static void showAndMoveDob(stage::DisplayObject* object, bool visible, double x, double y);
     static void showChildrenRecursive(bool show, stage::DisplayObject* object);  // and itself
     static void removeChild(std::string_view name, const stage::Container* container);
     static void setFrame(stage::Clip* clip, std::string_view label, bool play = false);  // if it has this one
     std::shared_ptr<reel::AnimList> fadeDob(const std::shared_ptr<stage::DisplayObject>& object, double from, double to) const;
+
+    void showPlayfield() const;  // all of the map or the kitchen
+    stage::Point getScreenResolution() const;
 
     // A blurred still of all that shows now, over the map or the kitchen and below the popups.
     void showSnapshot();

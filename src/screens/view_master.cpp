@@ -130,15 +130,15 @@ void ViewMaster::remove(Scrim& scrim) {
 
 void ViewMaster::onPopupActivedHandler(ClipEventHandler& popup) {
     onPopupDeactivedHandler(popup);
-    activePopups_.push_back(&popup);
+    popupInstances_.push_back(&popup);
 }
 
-void ViewMaster::onPopupDeactivedHandler(ClipEventHandler& popup) { std::erase(activePopups_, &popup); }
+void ViewMaster::onPopupDeactivedHandler(ClipEventHandler& popup) { std::erase(popupInstances_, &popup); }
 
 bool ViewMaster::onBackButtonHandler() {
-    if (activePopups_.empty()) return false;
-    ClipEventHandler& newest = *activePopups_.back();
-    activePopups_.pop_back();
+    if (popupInstances_.empty()) return false;
+    ClipEventHandler& newest = *popupInstances_.back();
+    popupInstances_.pop_back();
     newest.selectItem("btn_close");
     return true;
 }

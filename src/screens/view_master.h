@@ -67,7 +67,7 @@ public:
     void onPopupActivedHandler(ClipEventHandler& popup);
     void onPopupDeactivedHandler(ClipEventHandler& popup);
     bool onBackButtonHandler();
-    const std::vector<ClipEventHandler*>& activePopups() const { return activePopups_; }
+    const std::vector<ClipEventHandler*>& popupInstances() const { return popupInstances_; }
 
     // The one popup of its kind, made when it is first asked for.
     template <class T>
@@ -118,7 +118,7 @@ private:
     std::vector<View> views_;
     std::vector<Scrim> scrims_;
     Scrim spinnerScrim_, adsScrim_;
-    std::vector<ClipEventHandler*> activePopups_;
+    std::vector<ClipEventHandler*> popupInstances_;
     std::map<std::type_index, std::shared_ptr<ClipEventHandler>> popups_;
 };
 

@@ -51,11 +51,13 @@ TEST_F(PlayerAndContentTest, PlayersStandAtTheirHighestLevel) {
 
 TEST_F(PlayerAndContentTest, OldPlayersGetTheLevelsThatTheyLack) {
     constant("c_cleanUpOldUsers", "true");
+    set(R"({"Levels": [{"uid": "starGate_1", "level_seq": "5"}]})");
     values().setPlayerScalar("highest_level", 4);
     for (const auto& [sequence, status] : {std::pair{1, 2}, {2, 0}, {3, 1}, {4, 2}, {5, 1}, {6, 0}})
         values().setPlayerScalar(level(sequence), status);
     bus().dispatchKeyEvent("meta.data.ready");
     for (const int sequence : {1, 2, 3, 4, 5}) EXPECT_EQ(value(level(sequence)), 2) << sequence;
+    EXPECT_EQ(value("starGate_1"), 0) << "it opens by itself";
     EXPECT_EQ(value(level(6)), 0);
 }
 

@@ -29,6 +29,20 @@ TEST_F(GameTest, StartsOnTheMap) {
         EXPECT_THAT(log, testing::HasSubstr(line));
 }
 
+TEST_F(GameTest, ThePageAroundItTellsWhereThePlayerIs) {
+    struct Page : platform::HostPage {
+        bool available() const override { return true; }
+        base::Value call(std::string_view function, const base::Value::List&) override {
+            return function == "callAndGetBrowserDetails" ? "Mozilla/5.0 FacebookCanvasDesktop" : "";
+        }
+    };
+    platform->device = *platform::DeviceProfile::named("web");
+    platform->page = std::make_unique<Page>();
+    start();
+    EXPECT_EQ(world().getIsBrowserDetails(), "fg");
+    EXPECT_TRUE(world().isFacebookVersion());
+}
+
 // The start script itself, without the game behind it.
 TEST_F(GameTest, TheMapBeginsOnceWhateverIsReadyFirst) {
     const std::string script = *platform->files->read(platform::Folder::package, "reel/zestoriaCorvane.xml");
