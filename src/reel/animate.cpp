@@ -25,6 +25,7 @@ void Animate::setSeq(std::vector<stage::Picture> seq, std::int64_t newDur, doubl
     setRange(0, std::max(0, static_cast<int>(seq_.size()) - 1));
     dur = fps > 0 ? base::toInt64(1000 / fps * (last_ - first_ + 1)) : newDur;
     paused_ = false;
+    if (bitmap_ && frame_ >= 0) showFrame(std::min(std::exchange(frame_, -1), last_));  // the new picture, at once
 }
 
 void Animate::setRange(int first, int last) {

@@ -64,9 +64,11 @@ TEST_F(StepTest, FramesGetEqualTime) {
     animate->setFrame(2);
     run(1000);
     EXPECT_EQ(shown(), 2) << "it is paused";
-    animate->setSeq({frames[3]}, 100);
-    run(10);
-    EXPECT_EQ(shown(), 3);
+    for (const int frame : {3, 1}) {
+        animate->setSeq({frames[frame]}, 100);
+        run(10);
+        EXPECT_EQ(shown(), frame);
+    }
 }
 
 std::shared_ptr<const stage::Symbol> symbol(int frames, std::vector<stage::Label> labels = {},
