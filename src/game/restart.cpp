@@ -9,6 +9,7 @@
 #include "frame/task_sequence.h"
 #include "game/corvane_context.h"
 #include "game/login.h"
+#include "kitchen/kitchen_controller.h"
 #include "map/locations.h"
 #include "map/map_view.h"
 #include "screens/mobile_landing_page.h"
@@ -22,6 +23,7 @@ void Restart::handleGameRestartBegin() {
     context_.addClue("restart");
     context_.resetting = true;
     context_.viewMaster->clearStackUntil(screens::MobileLandingPage::getInstance(context_).isOpen() ? "popup_landing_page" : "mapView");
+    context_.kitchenController->destroy();
     context_.gtimerManager->systemPause();
     spinner_ = context_.assetGroups->showSpinner();
     context_.systemContext.startupTasks->taskCompleted();

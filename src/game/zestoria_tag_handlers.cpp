@@ -188,7 +188,7 @@ void ZestoriaTagHandlers::connect() {
 void ZestoriaTagHandlers::addTags() {
     reel::AnimParser& parser = *context.animParser;
     parser.textTranslator = [this](const std::string& text) { return translateText(text); };
-    if (context.mobileVersion) parser.scaler = [this](stage::DisplayObject& image) { context.viewMaster->normalizeDobScale(image); };
+    parser.scaler = [this](stage::DisplayObject& image) { context.viewMaster->normalizeDobScale(image); };
     parser.addStepTag("corvaneLogin", [this](auto&, const reel::ParserHelper& at, const reel::StepOptions& options) {
         return reel::Load::make(
             *at.alist, [this](const base::Hold& running) { startFlow_->logIn(running); }, options);

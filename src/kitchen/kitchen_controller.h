@@ -11,6 +11,7 @@ public:
 
     void init() { context_.dispatcher->dispatchKeyEvent("kitchen_init_complete"); }  // opens it for the current level
     void startLevel() {}  // asks the player how to begin the current level; nothing happens yet
+    void destroy() {}     // ends the level that is open; there is none yet
 
 private:
     game::CorvaneContext& context_;
