@@ -119,7 +119,7 @@ Value verifyReceipt(Asked& asked) {
 // Dates are written 2030-01-31; both days count.
 Value moneySpent(Asked& asked) {
     const auto day = [&](std::string_view name) {
-        return base::parseMoment(base::replaceAll(asked.text(name), "-", "/")).value_or(0) / 1000;
+        return base::getUTCTime(base::replaceAll(asked.text(name), "-", "/")).value_or(0) / 1000;
     };
     double sum = 0;
     for (const Value& purchase : asked.records.note(asked.player, "purchases").items())
@@ -223,7 +223,7 @@ Value addScore(Asked& asked) {
 // The player hears once how it went, when the board has ended.
 Value lastBoard(Asked& asked) {
     const Value board = asked.records.note(asked.player, "last leaderboard");
-    const auto end = base::parseMoment(asked.content.sheet("Leaderboard")[board.text()]["end_date_time"].text());
+    const auto end = base::getUTCTime(asked.content.sheet("Leaderboard")[board.text()]["end_date_time"].text());
     if (!end || *end > asked.now) return {};
     asked.records.setNote(asked.player, "last leaderboard", {});
     return board;

@@ -1,5 +1,7 @@
 #include "base/random.h"
 
+#include "base/text.h"
+
 namespace base {
 
 double Random::next() {  // splitmix64
@@ -9,12 +11,16 @@ double Random::next() {  // splitmix64
     return static_cast<double>((z ^ (z >> 31)) >> 11) * 0x1p-53;
 }
 
-int Random::between(int least, int most) {
+int Random::randomValue(int least, int most) {
     if (most <= least) return least;
     const double count = static_cast<double>(most) - least + 1;
     return static_cast<int>(least + static_cast<std::int64_t>(next() * count));
 }
 
 std::size_t Random::index(std::size_t count) { return static_cast<std::size_t>(next() * static_cast<double>(count)); }
+
+std::string Random::randomSet(std::string_view set) {
+    return set.size() < 2 ? "" : randomElement(split(set.substr(1, set.size() - 2), ","));
+}
 
 }  // namespace base

@@ -69,7 +69,7 @@ std::int64_t Date::sinceEpochAsUtc() const {
     return static_cast<std::int64_t>(timegm(&fields)) * 1000;
 }
 
-std::optional<std::int64_t> parseMoment(std::string_view text) {
+std::optional<std::int64_t> getUTCTime(std::string_view text) {
     const std::vector<std::string> halves = split(trim(text), " ");
     if (halves.empty() || halves.size() > 2) return std::nullopt;
     if (const double number = wholeNumber(text); number >= 0) return toInt64(number);

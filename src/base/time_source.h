@@ -51,6 +51,6 @@ struct Date {
 
 // A moment in content: "2030/01/31 12:00:00" or "01/31/2030 12:00:00", seconds and the whole time may be missing. Always UTC.
 // Milliseconds since 1970 are fine, too.
-std::optional<std::int64_t> parseMoment(std::string_view text);
+std::optional<std::int64_t> getUTCTime(std::string_view text);
 
 }  // namespace base

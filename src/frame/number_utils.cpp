@@ -1,7 +1,6 @@
 #include "frame/number_utils.h"
 
 #include "base/numbers.h"
-#include "base/text.h"
 #include "frame/find_child.h"
 #include "frame/string_utils.h"
 
@@ -32,10 +31,6 @@ std::string toCommaSeparatedString(std::int64_t number) {
     return text;
 }
 
-std::string randomSet(base::Random& random, std::string_view set) {
-    return set.size() < 2 ? "" : randomElement(random, base::split(set.substr(1, set.size() - 2), ","));
-}
-
 std::string dateStamp(const base::Date& date) {
     return base::numberToText(std::int64_t{date.year}) + StringUtils::leadingZero(date.month, 2) + StringUtils::leadingZero(date.day, 2);
 }
@@ -46,13 +41,13 @@ int dayOfYear(const base::Date& date) {
 }
 
 bool checkDateInRangeGMT(std::int64_t current, std::string_view start, std::string_view end) {
-    const auto from = base::parseMoment(start), to = base::parseMoment(end);
+    const auto from = base::getUTCTime(start), to = base::getUTCTime(end);
     return from && to && current >= *from && current <= *to;
 }
 
 bool checkDateInWindowGMT(std::int64_t current, std::string_view window) {
     const std::size_t dash = std::min(window.find('-'), window.size());
-    const auto from = base::parseMoment(window.substr(0, dash)), to = base::parseMoment(window.substr(std::min(dash + 1, window.size())));
+    const auto from = base::getUTCTime(window.substr(0, dash)), to = base::getUTCTime(window.substr(std::min(dash + 1, window.size())));
     return from && to && current > *from && current < *to;
 }
 

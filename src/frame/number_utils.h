@@ -5,12 +5,12 @@
 #include <string>
 #include <string_view>
 
-#include "base/random.h"
 #include "base/time_source.h"
 #include "base/value.h"
 #include "stage/container.h"
 
-// Numbers, dates and places as content writes them and art shows them; see base/numbers.h for the conversions.
+// Numbers, dates and places as content writes them and art shows them; see base/numbers.h for the conversions, base/random.h for
+// chance and base/time_source.h for moments.
 namespace frame::NumberUtils {
 
 // Degrees, clockwise from the right, as everything on the stage.
@@ -25,13 +25,6 @@ inline double calcDist(stage::Point a, stage::Point b) { return std::hypot(a.x -
 int parseInteger(std::string_view text);                                     // -1 where there is none, or a larger one than fits
 int fetchInt(const base::Value& list, std::size_t index, int fallback = 0);  // the fallback only where there is no list
 std::string toCommaSeparatedString(std::int64_t number);                     // 1,234,567, in every language
-
-// One of several, all as likely. Numbers are drawn with `random.between`.
-template <class T>
-T randomElement(base::Random& random, const std::vector<T>& list) {
-    return list.empty() ? T() : list[random.index(list.size())];
-}
-std::string randomSet(base::Random& random, std::string_view set);  // "[a,b,c]"
 
 std::string dateStamp(const base::Date& date);  // "20130730": what can be had once a day is remembered with it
 int dayOfYear(const base::Date& date);          // from 1

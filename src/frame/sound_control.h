@@ -20,6 +20,7 @@ public:
     using Channel = std::shared_ptr<platform::SoundChannel>;
 
     SoundControl(SystemContext& context, ISounds& sounds);
+    ~SoundControl() override { stopAll(); }
 
     // Null when sounds are muted, when there is none of this key, and when all channels are busy.
     Channel play(std::string_view key, int loops = 0) { return resume(key, loops, 0); }

@@ -89,7 +89,7 @@ void StartupSequence::initLoadBar() {
 }
 
 void StartupSequence::incLoader(int percent) {
-    updateLoaderMc(lastPercent_ + (percent ? percent : context_.platform->random->between(1, 10)));
+    updateLoaderMc(lastPercent_ + (percent ? percent : context_.platform->random->randomValue(1, 10)));
 }
 
 void StartupSequence::updateLoaderMc(int percent) {

@@ -107,7 +107,7 @@ SystemContext::SystemContext(platform::Platform& system) {
     demoMgr = own(std::make_unique<reel::SimpleDemoManager>(*this));
 
     webVersion = system.device.webVersion;
-    mobileVersion = system.device.mobileVersion;
+    mobileVersion = hideDebugButton = system.device.mobileVersion;
     mobileSim = system.device.mobileSim;
 }
 

@@ -159,6 +159,11 @@ public:
     base::Value loaderInfo = base::Value::record();  // "config-app.json"
     base::Value parameters = base::Value::record();  // the start parameters: the same record as "parameters" of `loaderInfo`
 
+    // The console's
+    std::vector<std::string> consoleCommandStack;  // what was typed, the oldest first
+    int consoleCommandStackIndex = -1;
+    bool hideDebugButton = false;
+
     // Shared with the game context, which reads and writes them here.
     std::shared_ptr<ControlHarness> viewHarness;       // of the view on top
     std::shared_ptr<stage::Container> animationLayer;  // see ViewUtils::createAnimationLayer

@@ -1,5 +1,6 @@
 #include "frame/timer_util.h"
 
+#include <algorithm>
 #include <initializer_list>
 #include <utility>
 
@@ -52,7 +53,7 @@ std::string calculateRemainingTimeDHMS(const SystemContext& context, std::int64_
     if (left.days > 0) return words(context, {{left.days, day}, {left.hours, hour}, {left.minutes, minute}});
     if (left.hours > 0) return words(context, {{left.hours, hour}, {left.minutes, minute}});
     if (left.minutes > 0) return words(context, {{left.minutes, minute}});
-    return calculateRemainingTime(context, endTime);
+    return words(context, {{0, day}, {0, hour}, {0, minute}, {std::max<std::int64_t>(left.seconds, 0), second}});
 }
 
 std::string calculateRemainingTimeHms(const SystemContext& context, std::int64_t endTime) {

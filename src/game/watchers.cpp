@@ -168,7 +168,7 @@ void Watchers::pickRandomLocation(const Key&, const base::Value& list) {
     const std::string name = list.text();
     const std::vector<std::string>& items = randomLists_[name];
     if (items.size() < 2) return;
-    const auto pair = static_cast<std::size_t>(context_.platform->random->between(0, static_cast<int>(items.size() / 2) - 1));
+    const auto pair = static_cast<std::size_t>(context_.platform->random->randomValue(0, static_cast<int>(items.size() / 2) - 1));
     context_.animVars->setInt(name + "_x", base::parseInt(items[2 * pair]));
     context_.animVars->setInt(name + "_y", base::parseInt(items[2 * pair + 1]));
 }

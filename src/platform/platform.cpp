@@ -13,7 +13,7 @@ std::unique_ptr<Platform> assemble(std::unique_ptr<base::TimeSource> time, std::
     platform->random = std::make_unique<base::Random>(seed);
     platform->secureRandomBytes = [random = base::Random(seed)](std::size_t count) mutable {
         std::string bytes(count, '\0');
-        for (char& byte : bytes) byte = static_cast<char>(random.between(0, 255));
+        for (char& byte : bytes) byte = static_cast<char>(random.randomValue(0, 255));
         return bytes;
     };
     platform->application = std::make_unique<HeadlessApplication>(*time);

@@ -17,7 +17,7 @@ std::shared_ptr<MovieClipAnim> MovieClipAnim::make(AnimList& alist, std::shared_
     const auto& labels = clip->labels();
     if (!label.empty() && labels.empty())
         throw std::invalid_argument("To use the MovieClipAnim, make sure the movieClip has some key frames with labels");
-    if (!label.empty() && !clip->hasLabel(label))
+    if (!label.empty() && !clip->hasFrameLabel(label))
         throw std::invalid_argument("The specified frame label " + std::string(label) + "does not exist in the movie clip");
 
     auto anim = std::make_shared<MovieClipAnim>();

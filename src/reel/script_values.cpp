@@ -30,10 +30,9 @@ ScriptValues::Meaning ScriptValues::read(std::string_view value) {
         const std::size_t bar = std::min(value.find('_'), value.size());
         const double least = base::leadingReal(value.substr(1, bar - 1));
         const double most = base::leadingReal(value.substr(std::min(bar + 1, value.size())));
-        meaning.drawn = random_.next() * (most - least) + least;
+        meaning.drawn = random_.randomNumber(least, most);
     } else if (value.front() == '[') {
-        const auto items = base::split(value.substr(1, std::max<std::size_t>(value.size(), 2) - 2), ",");
-        if (!items.empty()) meaning.body = items[random_.index(items.size())];
+        meaning.body = random_.randomSet(value);
     } else {
         meaning.body = value;
     }

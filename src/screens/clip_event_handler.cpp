@@ -152,7 +152,9 @@ std::shared_ptr<reel::AnimList> ClipEventHandler::makeSlide() {
     return slide_;
 }
 
-bool ClipEventHandler::movesByFrames() const { return clip_->hasLabel("in") && clip_->hasLabel("still") && clip_->hasLabel("out"); }
+bool ClipEventHandler::movesByFrames() const {
+    return clip_->hasFrameLabel("in") && clip_->hasFrameLabel("still") && clip_->hasFrameLabel("out");
+}
 
 // The parts "mask0", "mask1" and on go along, frame by frame.
 void ClipEventHandler::playFrames(reel::AnimList& list, const char* label, const reel::StepOptions& options) const {

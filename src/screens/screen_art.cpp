@@ -90,7 +90,7 @@ void ScreenArt::removeChild(std::string_view name, const stage::Container* conta
 }
 
 void ScreenArt::setFrame(stage::Clip* clip, std::string_view label, bool play) {
-    if (!clip || !clip->hasLabel(label)) return;
+    if (!clip || !clip->hasFrameLabel(label)) return;
     if (play)
         clip->gotoAndPlay(label);
     else

@@ -22,7 +22,7 @@ public:
     int totalFrames() const { return symbol_->frames; }
     std::string_view currentLabel() const;  // the last one at or before this frame, else empty
     const std::vector<Label>& labels() const { return symbol_->labels; }
-    bool hasLabel(std::string_view label) const { return symbol_->frameOf(label) > 0; }
+    bool hasFrameLabel(std::string_view label) const { return symbol_->frameOf(label) > 0; }
 
     // Frames beyond the ends are taken as the first or the last one. False, and nothing happens, when there is no such label.
     void gotoAndStop(int frame);

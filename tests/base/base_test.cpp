@@ -100,11 +100,11 @@ TEST(Encodings, MatchKnownAnswersAndRefuseDamage) {
 }
 
 TEST(Moments, AreReadAsUniversalTime) {
-    EXPECT_EQ(parseMoment("2030/01/31 12:00:00"), 1896091200000);
-    EXPECT_EQ(parseMoment("01/31/2030 12:00"), 1896091200000);
-    EXPECT_EQ(parseMoment("2030/01/31"), 1896048000000);
-    EXPECT_EQ(parseMoment("1896048000000"), 1896048000000);
-    for (const char* broken : {"", "2030-01-31", "2030/02/30", "2030/01/31 25:00", "soon"}) EXPECT_FALSE(parseMoment(broken)) << broken;
+    EXPECT_EQ(getUTCTime("2030/01/31 12:00:00"), 1896091200000);
+    EXPECT_EQ(getUTCTime("01/31/2030 12:00"), 1896091200000);
+    EXPECT_EQ(getUTCTime("2030/01/31"), 1896048000000);
+    EXPECT_EQ(getUTCTime("1896048000000"), 1896048000000);
+    for (const char* broken : {"", "2030-01-31", "2030/02/30", "2030/01/31 25:00", "soon"}) EXPECT_FALSE(getUTCTime(broken)) << broken;
 }
 
 struct Listener : Object {

@@ -43,6 +43,10 @@ TEST_F(SoundControlTest, PlaysWhatThePlayerWantsToHear) {
     EXPECT_EQ(audio.getSoundLength("click"), 500);
     EXPECT_EQ(audio.play("missing"), nullptr);
     EXPECT_EQ(audio.getSoundLength("missing"), -1);
+    platform->step(100);
+    const auto last = std::make_unique<SoundControl>(context, *this)->play("click");
+    ASSERT_TRUE(last);
+    EXPECT_FALSE(last->playing()) << "nothing plays on after the program";
     context.soundsMuted = true;
     EXPECT_EQ(audio.play("click"), nullptr);
     EXPECT_EQ(audio.getSoundLength("click"), -1);

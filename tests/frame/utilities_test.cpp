@@ -58,10 +58,10 @@ TEST(Numbers, AreReadFromTexts) {
     EXPECT_EQ(NumberUtils::fetchInt({}, 0, 9), 9);
     base::Random random(1);
     std::string drawn;
-    for (int i = 0; i < 100; ++i) drawn += NumberUtils::randomSet(random, "[a,b,c]");
+    for (int i = 0; i < 100; ++i) drawn += random.randomSet("[a,b,c]");
     EXPECT_EQ(drawn.find_first_not_of("abc"), std::string::npos);
     for (const char letter : {'a', 'b', 'c'}) EXPECT_NE(drawn.find(letter), std::string::npos);
-    EXPECT_EQ(NumberUtils::randomSet(random, "[]"), "");
+    EXPECT_EQ(random.randomSet("[]"), "");
 }
 
 TEST(Json, BecomesAStruct) {
@@ -81,7 +81,7 @@ TEST(Dates, AreReadAndStamped) {
     const base::Date july{.year = 2013, .month = 7, .day = 30}, march{.year = 2024, .month = 3, .day = 1};
     EXPECT_EQ(NumberUtils::dateStamp(july), "20130730");
     EXPECT_EQ(NumberUtils::dayOfYear(march), 61);
-    const std::int64_t start = *base::parseMoment("2030/01/31 12:00:00");
+    const std::int64_t start = *base::getUTCTime("2030/01/31 12:00:00");
     const auto inRange = [&](std::int64_t now) {
         return NumberUtils::checkDateInRangeGMT(now, "2030/01/31 12:00:00", "2030/01/31 13:00:00");
     };
@@ -152,6 +152,7 @@ TEST(RemainingTime, HasAFormForEachPlace) {
     EXPECT_EQ(texts(93784), "1d 2h 3m 4s|1d 2h 3m 4s|1d 2h 3m|26:3:4|1 days|");
     EXPECT_EQ(texts(45), "0d 0h 0m 45s|0h 0m 45s|0d 0h 0m 45s|0:0:45|0:0:45|");
     EXPECT_EQ(texts(180), "0d 0h 3m 0s|0h 3m 0s|3m|0:3:0|0:3:0|");
+    EXPECT_EQ(TimerUtil::calculateRemainingTimeDHMS(context, now - 5000), "0d 0h 0m 0s") << "it is over";
     EXPECT_FALSE(TimerUtil::hasDatePast(context, now));
     EXPECT_TRUE(TimerUtil::hasDatePast(context, now - 1));
 }
