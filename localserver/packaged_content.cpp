@@ -23,11 +23,11 @@ base::OrderedMap<content::SheetData> merge(const platform::Files& files, const s
 Content packagedContent(const platform::Files& files) {
     Content content;
     content.patches.clear();
-    const content::RowData set = merge(files, {controlFile})["Patches"].rows[patchSet];
+    const content::RowData set = merge(files, {controlFile})["Patches"].getRowData(patchSet);
     const auto add = [&](const std::string& name) { content.patches.push_back("patches/" + name + ".json"); };
-    for (const base::Value& name : set.values["list"].items()) {
-        add(name.text());
-        if (name.text() == "base") add("base_mobile");  // the game plays as on phones, everywhere
+    for (const std::string& name : set.getArray("list")) {
+        add(name);
+        if (name == "base") add("base_mobile");  // the game plays as on phones, everywhere
     }
 
     const auto sheets = std::make_shared<base::OrderedMap<content::SheetData>>();

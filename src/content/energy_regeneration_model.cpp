@@ -1,7 +1,6 @@
 #include "content/energy_regeneration_model.h"
 
-#include <algorithm>
-
+#include "base/log.h"
 #include "base/numbers.h"
 #include "commands/player_values.h"
 #include "commands/server_clock.h"
@@ -10,7 +9,12 @@
 
 namespace content {
 
-bool EnergyRegenerationModel::isEnergyRegenerationAvailable() const { return metaData_.getConstantsBoolean("c_energy_regen_boost"); }
+bool EnergyRegenerationModel::isEnergyRegenerationAvailable() const {
+    const bool offered = metaData_.getConstantsBoolean("c_energy_regen_boost");
+    base::Trace::write(base::LogLevel::info,
+                       std::string("EnergyRegenerationModel: c_energy_regen_boost = ") + (offered ? "true" : "false"));
+    return offered;
+}
 
 void EnergyRegenerationModel::activateBoost(const PowerUpsVO* powerUp) {
     if (!powerUp) return;
@@ -21,7 +25,7 @@ void EnergyRegenerationModel::activateBoost(const PowerUpsVO* powerUp) {
         if (used) used(*powerUp);
     }
     lastPurchsedPowerup = powerUp->uid;
-    energyRegenBoostDuration = std::max(1, base::toInt32(powerUp->bonusAmt));
+    energyRegenBoostReduceTime = powerUp->bonusAmt / 60;
     if (energyRegenBoostTimer == 0) energyRegenBoostTimer = clock_.curServerTimeMS();
     energyRegenBoostTimer += std::int64_t{powerUp->duration} * 1000;
     if (shown) shown(*powerUp);
@@ -38,7 +42,7 @@ void EnergyRegenerationModel::updateEnergyRegenTimer() {
     lastPurchsedPowerup = values_.getPlayerString("pu_energy_regen_last_purchased_item");
     const std::int64_t remaining = base::toInt64(values_.getPlayerScalar("pu_energy_regen_remainingTime"));
     if (remaining <= 0) return;
-    energyRegenBoostDuration = std::max(1, base::toInt32(values_.getPlayerScalar("pu_energy_regen_duration")));
+    energyRegenBoostReduceTime = values_.getPlayerScalar("pu_energy_regen_duration") / 60;
     energyRegenBoostTimer = clock_.curServerTimeMS() + remaining;
     changed();
 }

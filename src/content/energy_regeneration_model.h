@@ -21,8 +21,8 @@ public:
     EnergyRegenerationModel(const MetaData& metaData, commands::IPlayerDataPersistence& values, const commands::ServerClock& clock)
         : metaData_(metaData), values_(values), clock_(clock) {}
 
-    std::int64_t energyRegenBoostTimer = 0;     // when it ends, in milliseconds of server time; 0: none runs
-    std::int32_t energyRegenBoostDuration = 0;  // seconds for a unit of energy while it runs
+    std::int64_t energyRegenBoostTimer = 0;  // when it ends, in milliseconds of server time; 0: none runs
+    double energyRegenBoostReduceTime = 0;   // minutes for a unit of energy while it runs
     std::string lastPurchsedPowerup;
 
     bool isEnergyRegenerationAvailable() const;  // offered at all

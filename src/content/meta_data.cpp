@@ -18,7 +18,9 @@ void MetaData::read(const std::vector<Patch>& patches) {
     for (const auto& [name, sheet] : sheets) {
         const RowType* type = findRowType(name);
         if (!type) {
-            log_.warning("._createVOObject unable to create VO (" + name + "VO) of " + name + " in " + sheet.file, "MetaData");
+            log_.warning(
+                "._createVOObject unable to create VO (" + name + "VO) of " + name + " need an instance of the class listed: " + sheet.file,
+                "MetaData");
             continue;
         }
         Rows& table = tables_[rowTypeIndex(type->type)];
@@ -48,7 +50,8 @@ std::vector<const BaseVO*> MetaData::getAllDataByName(std::string_view sheet) co
     if (const RowType* type = findRowType(sheet))
         for (const auto& entry : tables_[rowTypeIndex(type->type)]) rows.push_back(entry.second.get());
     else
-        log_.warning(".getAllDataByName unable to create VO of " + std::string(sheet), "MetaData");
+        log_.warning(".getAllDataByName unable to create VO of " + std::string(sheet) + " need an instance of the class listed",
+                     "MetaData");
     return rows;
 }
 

@@ -16,13 +16,25 @@ Patch Patch::read(std::string file, std::string_view bytes) {
     }
 }
 
+RowData& SheetData::getRowData(std::string_view uid) {
+    RowData& row = rows[uid];
+    row.uid = uid;
+    return row;
+}
+
+const RowData* SheetData::findValue(std::string_view column, const base::Value& value) const {
+    for (const auto& [uid, row] : rows)
+        if (base::Value::looselyEqual(row.getObject(column), value)) return &row;
+    return nullptr;
+}
+
 base::OrderedMap<SheetData> mergePatches(const std::vector<Patch>& patches, const std::function<void(const std::string&)>& warn,
                                          const RowData::Strings& strings) {
     base::OrderedMap<SheetData> sheets;
     const RowData::Strings allStrings = [&](std::string_view uid) {
         const SheetData* texts = sheets.find("Strings");
         const RowData* row = texts ? texts->rows.find(uid) : nullptr;
-        return row ? row->values["value"].text() : strings(uid);
+        return row ? row->getString() : strings(uid);
     };
     for (const Patch& patch : patches) {
         for (const auto& [name, rows] : patch.json["content"]["objects"].entries()) {

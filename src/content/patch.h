@@ -23,6 +23,10 @@ struct Patch {
 struct SheetData {
     std::string file;  // the first one that has it
     base::OrderedMap<RowData> rows;
+
+    bool hasRowData(std::string_view uid) const { return rows.contains(uid); }
+    RowData& getRowData(std::string_view uid);                                          // an empty one where there was none
+    const RowData* findValue(std::string_view column, const base::Value& value) const;  // the first row with this cell, or null
 };
 
 // What several patches come to, in their order: a later one changes only the columns that it names. `strings` knows texts from

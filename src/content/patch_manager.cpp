@@ -13,14 +13,14 @@
 #include "frame/native_dialog_manager.h"
 #include "frame/startup_sequence.h"
 #include "frame/system_context.h"
+#include "reel/anim_control.h"
 
 namespace content {
 namespace {
 
-constexpr const char* folder = "patches/";
 constexpr const char* ownSet = "patch_set";  // the player's choice
 
-std::string inFolder(const std::string& name) { return base::startsWith(name, "patches") ? name : folder + name; }
+std::string inFolder(const std::string& name) { return base::startsWith(name, "patches") ? name : PatchManager::getPatchPath() + name; }
 
 // Without these there is no game: whoever has no connection is told, and they are asked for until they come.
 bool isEssential(const std::string& file) {
@@ -35,18 +35,13 @@ bool staysInFolder(const std::string& file) {
 }  // namespace
 
 PatchManager::PatchManager(frame::SystemContext& context, MetaData& metaData, commands::IPlayerDataPersistence& values)
-    : context_(context), metaData_(metaData), values_(values) {}
+    : useGzip(context.useRealServer && context.loaderInfo["use_gzip"].truthy()), context_(context), metaData_(metaData), values_(values) {}
 
 bool PatchManager::has(const std::string& file) const {
     return getFileUri ? !getFileUri(file).empty() : context_.platform->files->exists(platform::Folder::package, file);
 }
 
 PatchManager::Files PatchManager::getFullPatchList(const base::Value& fromServer) const {
-    Files files = {"patches/patch_control.json", "patches/strings_en_US.json"};
-    const std::string& language = context_.language;
-    const bool translated = !language.empty() && language != "en_US";
-    if (const std::string texts = "patches/strings_" + language + ".json"; translated && has(texts)) files.push_back(texts);
-
     Files set = base::split(values_.getPlayerString(ownSet), ",");
     const bool chosen = !set.empty();
     if (!chosen)
@@ -54,20 +49,39 @@ PatchManager::Files PatchManager::getFullPatchList(const base::Value& fromServer
     context_.log->info((chosen ? ".getPatchesListFromServer: SS 6 - using patch list: " : ".getPatchesListFromServer: SS 6 - patches = ") +
                            base::join(set, ","),
                        this);
-    for (std::string file : set) {
-        const bool english = translated && base::contains(file, "en_US");
-        if (english) file = base::replaceAll(file, "en_US", language);
-        if (!english || has(inFolder(file))) files.push_back(inFolder(file));
-    }
+    if (!context_.language.empty() && context_.language != "en_US") set = localizePatchStrings(set);
+
+    Files files = {"patches/patch_control.json", "patches/strings_en_US.json"};
+    for (const std::string& file : set) files.push_back(inFolder(file));
     if (useGzip)
         for (std::string& file : files) file = base::replaceAll(file, ".json", ".gz");
-    context_.log->info(".getFullPatchList: " + base::join(files, ","), this);
     return files;
 }
 
+// English files give way to those in the player's language, and are left out where there are none.
+PatchManager::Files PatchManager::localizePatchStrings(const Files& set) const {
+    Files localized;
+    if (std::string texts = "patches/strings_" + context_.language + ".json"; has(texts)) localized.push_back(std::move(texts));
+    for (const std::string& file : set) {
+        std::string own = base::replaceAll(file, "en_US", context_.language);
+        if (own == file || has(inFolder(own))) localized.push_back(std::move(own));
+    }
+    context_.log->info(".localizePatchStrings: SS 6.5 - patches = " + base::join(localized, ","), this);
+    return localized;
+}
+
 void PatchManager::loadPatchList(Files files, base::Callback<void()> done) {
+    if (context_.localDev) {  // where the base is in one piece
+        std::replace(files.begin(), files.end(), std::string("patches/base1.json"), std::string("patches/base.json"));
+        std::erase(files, "patches/base2.json");
+    }
+    clue("metadata_1");
     lists_.push_back({std::move(files), std::move(done)});
     if (lists_.size() == 1) turn_ = context_.platform->timers->after(0, base::on<&PatchManager::next>(this));
+}
+
+void PatchManager::clue(const char* clue) const {
+    if (context_.animControl && context_.animControl->addClue) context_.animControl->addClue(clue);
 }
 
 void PatchManager::next() {
@@ -76,12 +90,14 @@ void PatchManager::next() {
     if (list.files.empty()) return finish();
     const std::string file = inFolder(list.files.front());
     list.files.erase(list.files.begin());
-    loading_ = folder + file;
+    context_.log->info("._loadNextPatch: loading patchfile: " + file, this);
+    loading_ = getPatchPath() + file;
     analytics::LoadBITracking(context_).trackDataLoadingStart(loading_);
     load(file);
 }
 
 void PatchManager::load(std::string file) {
+    clue(base::endsWith(file, ".gz") ? "metadata_2" : "metadata_3");
     if (!staysInFolder(file)) return leaveOut(file, "its name leads out of the folder");
     if (getFileUri) return fetch(file);
     const auto bytes = context_.platform->files->read(platform::Folder::package, file);
@@ -97,6 +113,7 @@ void PatchManager::load(std::string file) {
 void PatchManager::fetch(const std::string& file) {
     const std::string address = getFileUri(file);
     if (address.empty()) return leaveOut(file, "the server doesn't have it");
+    context_.log->info(".animate: loading " + address, this);
     const auto stream = stream_ = std::make_shared<assets::CacheableURLStream>(  // the next one may take its place in the call
         context_, assets::CacheableURLStream::Request{.address = address,
                                                       .read = [this, file](const std::string& bytes) { take(file, bytes); },
@@ -106,17 +123,21 @@ void PatchManager::fetch(const std::string& file) {
     stream->loadStream();
 }
 
-void PatchManager::take(const std::string& file, const std::string& bytes) { lists_.front().read.push_back(Patch::read(file, bytes)); }
+void PatchManager::take(const std::string& file, const std::string& bytes) {
+    clue("metadata_5");
+    lists_.front().read.push_back(Patch::read(file, bytes));
+}
 
 void PatchManager::leaveOut(const std::string& file, const std::string& why) {
-    context_.log->error(".reloadJSON: Failed too many times to load patch: " + file + " (" + why + ")", this);
+    context_.log->error("!!!!!ERROR LOADING PATCH FILE!!!!!: " + file + " Error: " + why, this);
     if (isEssential(file))
-        context_.mobileContext->nativeDialogManager->showNativeDialog("missing_files", [this, file] { load(file); });
-    else
-        next();
+        return context_.mobileContext->nativeDialogManager->showNativeDialog("missing_files", [this, file] { load(file); });
+    context_.log->error(".reloadJSON: Failed too many times to load patch: " + file, this);
+    next();
 }
 
 void PatchManager::finish() {
+    clue("metadata_8");
     const List list = std::move(lists_.front());
     lists_.pop_front();
     metaData_.read(list.read);
@@ -127,11 +148,11 @@ void PatchManager::finish() {
 }
 
 void PatchManager::processPatchCommand(std::string_view names) {
-    if (base::contains(names, " ")) return;
+    if (names.empty() || base::contains(names, " ")) return;
     Files files;
     for (const std::string& name : base::split(names, ","))
         files.push_back(inFolder(name) + (base::contains(name, ".json") ? "" : ".json"));
-    loadPatchList(std::move(files));
+    context_.dispatcher->dispatchKeyEvent("load.patches", base::join(files, ","));
 }
 
 void PatchManager::processPatchListCommand(std::string_view set) {
@@ -145,8 +166,12 @@ void PatchManager::processPatchListCommand(std::string_view set) {
         }
         files.insert(files.begin() + 1, "base_mobile");
     }
+    context_.log->info(".processPatchListCommand: " + (files.empty() ? "null" : base::join(files, ",")), this);
+    for (std::size_t i = 0; i < files.size(); ++i) context_.log->info(std::to_string(i + 1) + ". " + files[i], "");
     for (std::string& file : files) file += ".json";
+    context_.log->info(".processPatchListCommand: setting patch set", this);
     values_.setPlayerString(ownSet, base::join(files, ","), true);
+    context_.log->info(".processPatchListCommand: flushing queue", this);
     values_.executeQueuedCommandsNow();
     if (files.empty()) {
         context_.log->info("could not find set (" + std::string(set) + ") - patch list cleared - please restart the application", "");

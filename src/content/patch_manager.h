@@ -40,12 +40,13 @@ public:
     // Raises "meta.data.ready" when all of them are read: never inside this call. A second list waits for the first.
     void loadPatchList(Files files, base::Callback<void()> done = {});
 
-    // For the console: loads "icecream,land2" on top of what is there; makes a set of the Patches sheet the player's own, from the
+    // For the console: has "icecream,land2" loaded on top of what is there; makes a set of the Patches sheet the player's own, from the
     // next start on.
     void processPatchCommand(std::string_view names);
     void processPatchListCommand(std::string_view set);
 
-    bool useGzip = false;  // asks for compressed files
+    bool useGzip;  // asks for compressed files
+    static std::string getPatchPath(std::string_view prefix = "") { return std::string(prefix) + "patches/"; }
     // The address of a file on the web; "" when the server doesn't list it. Unset: everything is in the package.
     std::function<std::string(const std::string& file)> getFileUri;
 
@@ -56,6 +57,8 @@ private:
         std::vector<Patch> read{};
     };
     bool has(const std::string& file) const;
+    void clue(const char* clue) const;  // for error reports
+    Files localizePatchStrings(const Files& set) const;
     void next();
     void load(std::string file);
     void fetch(const std::string& file);

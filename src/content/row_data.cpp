@@ -5,6 +5,7 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "content/object_util.h"
 
 namespace content {
 namespace {
@@ -60,21 +61,23 @@ void RowData::store(std::string_view header, const base::Value& cell, const Stri
         }
     }
 
-    if (isList)
-        values.set(header, asList(content));
-    else if (isEmptyCell(content))
-        return;
-    else if (!sheet)
-        values.set(header, content);
-    else if (*sheet == "Strings") {
-        const std::string text = strings(content.text());
-        values.set(header, text.empty() ? content : base::Value(text));
-    } else
-        complain(header, "refers to the sheet \"" + *sheet + "\": only texts can be referred to, and the cell is left out");
+    const auto referred = [&](const base::Value& cell) {
+        const std::string text = sheet == "Strings" ? strings(cell.text()) : "";
+        return text.empty() ? cell : base::Value(text);
+    };
+    const bool wrongSheet = sheet && sheet != "Strings";
+    if (wrongSheet) complain(header, "refers to the sheet \"" + *sheet + "\": only texts can be referred to");
+    if (isList) {
+        base::Value list = base::Value::list();
+        for (const base::Value& item : asList(content).items()) list.push(referred(item));
+        values.set(header, list);
+    } else if (!isEmptyCell(content) && !wrongSheet) {
+        values.set(header, referred(content));
+    }
 }
 
 void RowData::merge(const RowData& later) {
-    values = base::Value(base::Value::Record(values.entries()));  // until now it may have been the patch file's own
+    values = ObjectUtil::copy(values);  // until now it may have been the patch file's own
     for (const auto& [column, cell] : later.values.entries()) {
         if (cell == base::Value("EMPTY"))
             values.erase(column);
@@ -190,14 +193,26 @@ void RowData::read(std::string_view column, std::vector<NumberStringValue>& fiel
     std::vector<std::string> entries;
     read(column, entries);
     for (const std::string& entry : entries) {
-        const std::vector<std::string> parts = base::split(entry, "|");
-        if (parts.size() == 2)
-            field.push_back({number(column, parts[0]), parts[1]});
-        else {
-            field.emplace_back();
-            complain(column, "\"" + entry + "\" needs a number and a text with a bar between them");
-        }
+        field.emplace_back(entry);
+        if (std::isnan(field.back().number)) complain(column, "\"" + entry + "\" needs a number and a text with a bar between them");
     }
+}
+
+base::Value RowData::getObject(std::string_view column, const base::Value& fallback) const {
+    const base::Value* cell = find(column);
+    return cell ? *cell : fallback;
+}
+
+bool RowData::hasTag(std::string_view tag) const {
+    const std::vector<std::string> tags = getArray("tags");
+    return std::find(tags.begin(), tags.end(), tag) != tags.end();
+}
+
+NumberStringValue::NumberStringValue(std::string_view text, std::string_view delimiter) {
+    const std::vector<std::string> parts = base::split(text, delimiter);
+    if (parts.size() != 2) return;
+    number = base::wholeNumber(parts[0]);
+    string = parts[1];
 }
 
 bool BaseVO::hasTag(std::string_view tag) const { return std::find(tags.begin(), tags.end(), tag) != tags.end(); }

@@ -6,6 +6,7 @@
 #include <set>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "base/object.h"
@@ -24,6 +25,8 @@ struct WeightedUid {
 struct NumberStringValue {
     double number = std::numeric_limits<double>::quiet_NaN();
     std::string string;
+
+    explicit NumberStringValue(std::string_view text, std::string_view delimiter = "|");
 };
 
 // The cells of one row as the patch files write them, on their way into the fields of a row type. `read` fills a field from its
@@ -47,7 +50,7 @@ public:
     // Takes a member of a row in a patch file. Its name and its text may say what it is:
     //   "--note"          a comment, left out
     //   "[orders]"        a list; a text is split at its blanks. A JSON array makes a list of any column
-    //   "title@Strings"   a Strings uid, replaced by its text; so is a cell "s_title@Strings"
+    //   "title@Strings"   a Strings uid, replaced by its text; so is a cell "s_title@Strings", and each uid of a list
     // Empty texts, null, false and the number 0 count as missing; the text "0" doesn't.
     void store(std::string_view header, const base::Value& cell, const Strings& strings);
     // Takes over the columns that a later patch names. "EMPTY" removes one.
@@ -66,7 +69,23 @@ public:
     void read(std::string_view column, std::vector<NumberStringValue>& field) const;
     void readListOrText(std::string_view column, std::vector<std::string>& field) const;  // a plain text is a list of one
 
+    // Single cells, for rows that get no type. They read as above, and a missing one gives the fallback.
+    base::Value getObject(std::string_view column = "value", const base::Value& fallback = {}) const;
+    std::string getString(std::string_view column = "value", std::string fallback = "") const { return get(column, std::move(fallback)); }
+    std::vector<std::string> getArray(std::string_view column = "value", std::vector<std::string> fallback = {}) const {
+        return get(column, std::move(fallback));
+    }
+    bool getBoolean(std::string_view column = "value", bool fallback = false) const { return get(column, fallback); }
+    std::int32_t getInt(std::string_view column = "value", std::int32_t fallback = 0) const { return get(column, fallback); }
+    double getNumber(std::string_view column = "value", double fallback = 0) const { return get(column, fallback); }
+    bool hasTag(std::string_view tag) const;
+
 private:
+    template <class Field>
+    Field get(std::string_view column, Field field) const {
+        read(column, field);
+        return field;
+    }
     const base::Value* find(std::string_view column) const;
     const base::Value::List* findList(std::string_view column) const;
     std::optional<stage::Point> point(std::string_view column, const std::string& text) const;
@@ -74,15 +93,19 @@ private:
     void complain(std::string_view column, const std::string& what) const;
 };
 
-// The base of every row type. A row type is named after its sheet, "Levels" gives LevelsVO; its fields are filled once and never
-// change: what a run changes lives in the object that changes it.
-struct BaseVO : base::Object {
+// What can be found by its uid.
+struct IVO : base::Object {
     std::string uid;
-    std::vector<std::string> tags;
-    bool hasTag(std::string_view tag) const;
 
     // Names the column of each field.
     virtual void init(const RowData& row) = 0;
+};
+
+// The base of every row type. A row type is named after its sheet, "Levels" gives LevelsVO; its fields are filled once and never
+// change: what a run changes lives in the object that changes it.
+struct BaseVO : IVO {
+    std::vector<std::string> tags;
+    bool hasTag(std::string_view tag) const;
 };
 
 }  // namespace content

@@ -9,7 +9,6 @@
 #include "base/ordered_map.h"
 #include "base/text.h"
 #include "commands/player_values.h"
-#include "content/meta_data.h"
 #include "content/rows/kitchen_rows.h"
 #include "content/rows/reward_rows.h"
 #include "content/rows/rule_rows.h"
@@ -24,13 +23,13 @@ struct Comparison {
     bool (*holds)(double value, double amount);
 };
 const Comparison comparisons[] = {
-    {"*", [](double value, double amount) { return base::toInt32(value) >= amount; }},
-    {"<=", [](double value, double amount) { return value <= amount; }},
-    {">=", [](double value, double amount) { return base::toInt32(value) >= amount; }},
-    {"!=", [](double value, double amount) { return value != amount; }},
-    {"=", [](double value, double amount) { return value == amount; }},
-    {"<", [](double value, double amount) { return value < amount; }},
-    {">", [](double value, double amount) { return value > amount; }},
+    {ScalarUtil::SCALAR_DELIMETER, [](double value, double amount) { return base::toInt32(value) >= amount; }},
+    {ScalarUtil::SCALAR_DELIMETER_LESSTHANEQUAL, [](double value, double amount) { return value <= amount; }},
+    {ScalarUtil::SCALAR_DELIMETER_GREATERTHANEQUAL, [](double value, double amount) { return base::toInt32(value) >= amount; }},
+    {ScalarUtil::SCALAR_DELIMETER_NOTEQUAL, [](double value, double amount) { return value != amount; }},
+    {ScalarUtil::SCALAR_DELIMETER_EQUAL, [](double value, double amount) { return value == amount; }},
+    {ScalarUtil::SCALAR_DELIMETER_LESSTHAN, [](double value, double amount) { return value < amount; }},
+    {ScalarUtil::SCALAR_DELIMETER_GREATERTHAN, [](double value, double amount) { return value > amount; }},
 };
 
 }  // namespace
@@ -47,6 +46,10 @@ void ScalarUtil::setScalar(std::string_view uid, double value, bool persist) {
 
 void ScalarUtil::setString(std::string_view uid, std::string_view text, bool persist) {
     if (!uid.empty()) values_.setPlayerString(uid, text, persist);
+}
+
+void ScalarUtil::setScalars(const std::vector<std::string>& uids, double value, bool persist) {
+    for (const std::string& uid : uids) setScalar(uid, value, persist);
 }
 
 void ScalarUtil::addScalar(std::string_view uid, double amount, bool persist) { setScalar(uid, getScalar(uid) + amount, persist); }
@@ -106,8 +109,9 @@ double ScalarUtil::totals(const std::vector<std::string>& list, std::string_view
     constexpr int deepest = 8;  // ends groups that contain themselves
     double total = 0;
     for (const std::string& entry : list) {
+        const std::size_t sign = entry.find(SCALAR_DELIMETER);
         if (isScalarOfUID(entry, uid))
-            total += splitScalarString(entry).amount;
+            total += sign == std::string::npos ? 0 : base::wholeNumber(entry.substr(0, sign));
         else if (const auto* group = metaData_.find<RewardGroupVO>(entry); group && depth < deepest)
             total += totals(group->reward, uid, depth + 1);
     }
@@ -144,7 +148,7 @@ Scalar ScalarUtil::splitScalarString(std::string_view text, std::string_view sig
 }
 
 std::string ScalarUtil::buildScalarString(double amount, std::string_view uid) {
-    return base::numberToText(amount) + "*" + std::string(uid);
+    return base::numberToText(amount) + SCALAR_DELIMETER + std::string(uid);
 }
 
 bool ScalarUtil::isScalarOfUID(std::string_view text, std::string_view uid) { return base::contains(text, uid); }

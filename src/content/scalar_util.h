@@ -5,6 +5,8 @@
 #include <string_view>
 #include <vector>
 
+#include "content/meta_data.h"
+
 namespace commands {
 class IPlayerDataPersistence;
 }
@@ -13,8 +15,6 @@ class DisplayObject;
 }
 
 namespace content {
-
-class MetaData;
 
 // An amount of one of the player's values: "10*ps_softCash" in content.
 struct Scalar {
@@ -33,6 +33,10 @@ struct Scalar {
 // names the value again.
 class ScalarUtil {
 public:
+    static constexpr const char *SCALAR_DELIMETER = "*", *SCALAR_DELIMETER_EQUAL = "=", *SCALAR_DELIMETER_LESSTHAN = "<",
+                                *SCALAR_DELIMETER_LESSTHANEQUAL = "<=", *SCALAR_DELIMETER_GREATERTHAN = ">",
+                                *SCALAR_DELIMETER_GREATERTHANEQUAL = ">=", *SCALAR_DELIMETER_NOTEQUAL = "!=";
+
     ScalarUtil(const MetaData& metaData, commands::IPlayerDataPersistence& values);
 
     // The player's values; 0 or "" when never set
@@ -40,6 +44,7 @@ public:
     std::string getString(std::string_view uid) const;
     void setScalar(std::string_view uid, double value, bool persist = false);
     void setString(std::string_view uid, std::string_view text, bool persist = false);
+    void setScalars(const std::vector<std::string>& uids, double value, bool persist = false);
     void addScalar(std::string_view uid, double amount, bool persist = false);
     void subtractScalar(std::string_view uid, double amount, bool persist = false) { addScalar(uid, -amount, persist); }
     void setTutScalar(std::string_view uid, double value) { setScalar(uid, value); }  // tutorials start and go on by these
@@ -59,6 +64,15 @@ public:
     // The amount of one value in a list, also in the reward groups that it names.
     double getScalarTotals(const std::vector<std::string>& list, std::string_view uid) const;
 
+    // The row behind a value, "pu_magic_wand" or "1*pu_magic_wand"; null when it is no row of this type.
+    template <class Row>
+    const Row* checkScalarUIDType(std::string_view uid) const {
+        return metaData_.find<Row>(uid);
+    }
+    template <class Row>
+    const Row* checkScalarType(std::string_view text) const {
+        return checkScalarUIDType<Row>(splitScalarString(text).uid);
+    }
     // What a value looks like, and its name. "" where the content has none.
     std::string getImageForScalar(std::string_view uid) const;
     std::string getTitleForScalar(std::string_view uid) const;
@@ -68,7 +82,7 @@ public:
     void purchaseScalar(std::string_view item, std::string_view cost, const stage::DisplayObject* source = nullptr, bool doLogging = true);
 
     // Both throw when there is more than one sign.
-    static Scalar splitScalarString(std::string_view text, std::string_view sign = "*");
+    static Scalar splitScalarString(std::string_view text, std::string_view sign = SCALAR_DELIMETER);
     static std::string buildScalarString(double amount, std::string_view uid);
     static bool isScalarOfUID(std::string_view text, std::string_view uid);  // also uids that contain this one
     static bool isScalarSoftCurrency(std::string_view text) { return isScalarOfUID(text, "ps_softCash"); }

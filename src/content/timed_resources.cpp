@@ -1,7 +1,9 @@
 #include "content/timed_resources.h"
 
 #include <algorithm>
+#include <cmath>
 
+#include "base/log.h"
 #include "base/numbers.h"
 #include "base/text.h"
 #include "commands/player_values.h"
@@ -16,6 +18,8 @@ namespace content {
 namespace {
 constexpr const char* suppliesKey = "ps_supplies";
 constexpr const char* updateKey = "ps_supplies_update";  // seconds of server time; 0: the player is new
+
+void log(const std::string& line) { base::Trace::write(base::LogLevel::info, "TimedResources" + line); }
 }  // namespace
 
 TimedResources::TimedResources(const MetaData& metaData, commands::IPlayerDataPersistence& values, const commands::ServerClock& clock,
@@ -29,13 +33,13 @@ TimedResources::TimedResources(const MetaData& metaData, commands::IPlayerDataPe
 }
 
 int TimedResources::init(frame::GTimerManager& timers, frame::KeyDispatcher& dispatcher) {
-    boost_.changed = base::on<&TimedResources::boostChanged>(this);
+    boost_.changed = base::on<&TimedResources::updateTimeAfterEnergyBoost>(this);
     updateAll();
     dispatcher.addKeyListener("suppliesStoragePurchased", base::on<&TimedResources::storagePurchased>(this));
     return timers.timerCreateStarted(1000, true, base::on<&TimedResources::updateAll>(this));
 }
 
-void TimedResources::boostChanged() {
+void TimedResources::updateTimeAfterEnergyBoost() {
     updateRefreshPeriod();
     updateAll();
 }
@@ -63,7 +67,8 @@ void TimedResources::updateRefreshPeriod() {
             if (base::parseInt(entry) > reached) break;
         }
     }
-    refreshPeriod_ = boost_.isActivatedBoost() ? boost_.energyRegenBoostDuration : std::max(1, base::toInt32(minutes) * 60);
+    const double seconds = boost_.isActivatedBoost() ? std::round(boost_.energyRegenBoostReduceTime * 60) : std::trunc(minutes) * 60;
+    refreshPeriod_ = std::max(1, base::toInt32(seconds));
 }
 
 std::int32_t TimedResources::unitsDue() const {
@@ -93,6 +98,7 @@ void TimedResources::update() {
     if (lastUpdate() == 0) {
         setSupplies(base::toInt32(metaData_.getConstantsNumber("c_supplies_default")));
         setLastUpdate(clock_.curServerTime());
+        log(".updateResource: ps_supplies set to " + std::to_string(supplies()));
     } else {
         catchUp();
     }
@@ -115,12 +121,18 @@ void TimedResources::holdCap() {
 }
 
 std::int32_t TimedResources::incSupplies(std::int32_t change) {
+    const std::int32_t before = supplies(), after = incDecSupplies(change);
+    log(".incSupplies: " + std::to_string(before) + " changed by " + std::to_string(change) + " to " + std::to_string(after));
+    if (show) show();
+    return after;
+}
+
+std::int32_t TimedResources::incDecSupplies(std::int32_t change) {
     const std::int32_t before = supplies();
     if (change == 0 || (change > 0 && before >= max_)) return before;
     if (change < 0) saveUpdateTime();
     const std::int32_t after = base::clampToInt32(std::max<std::int64_t>(std::int64_t{before} + change, 0));
     if (after != before) setSupplies(after);
-    if (show) show();
     return after;
 }
 

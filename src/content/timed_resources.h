@@ -31,20 +31,22 @@ public:
 
     // Catches up now, once the functions below are connected, and then each second. Gives the number of the timer.
     int init(frame::GTimerManager& timers, frame::KeyDispatcher& dispatcher);
-    void updateAll();  // what has come back since the last time
+    void updateAll();                   // what has come back since the last time
+    void updateTimeAfterEnergyBoost();  // a boost has begun or ended
 
     std::int32_t supplies() const;
     std::int32_t max() const { return max_; }                      // the ceiling
     std::int32_t refreshPeriod() const { return refreshPeriod_; }  // seconds for a unit
     // Spends or gives energy and gives the new amount. Nothing is added to a full one.
     std::int32_t incSupplies(std::int32_t change);
-    void saveUpdateTime();          // after it was filled by other means: the next unit is a whole period away
-    std::string countdown() const;  // "4:59" until the next unit; "Full"
+    std::int32_t incDecSupplies(std::int32_t change);  // the same, unseen
+    void saveUpdateTime();                             // after it was filled by other means: the next unit is a whole period away
+    std::string countdown() const;                     // "4:59" until the next unit; "Full"
 
     // What other rooms do about it; connected when the game is built.
     std::function<void(std::int32_t supplies)> tellServer;
     std::function<void(std::int32_t gained, std::int32_t supplies)> regained;  // analytics
-    std::function<void()> show;                                                // amount and countdown on the map's display
+    std::function<void()> show;                                                // the countdown on the map's display
     std::function<void(base::Callback<void()> then)> whenConnected;            // unset: always
 
 private:
@@ -52,7 +54,6 @@ private:
     void updateWhenConnected();
     void catchUp();
     void holdCap();
-    void boostChanged();
     void storagePurchased();
     bool raiseCeiling();
     void updateRefreshPeriod();

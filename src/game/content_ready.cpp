@@ -21,6 +21,7 @@
 #include "game/corvane_context.h"
 #include "map/locations.h"
 #include "map/map_view.h"
+#include "screens/view_master.h"
 #include "shell/audio_managers.h"
 #include "shell/inative_shell.h"
 
@@ -171,6 +172,9 @@ void ContentReady::startEnergy() {
             .logSuppliesEarned(std::exchange(context_.loggedOfflineTimedResourceRefresh, true) ? "offline" : "online", -gained, supplies);
     };
     energy_->whenConnected = [this](base::Callback<void()> then) { context_.connectionTester->testConnection(std::move(then)); };
+    energy_->show = [this] {
+        if (const auto field = context_.suppliesText.lock()) context_.viewMaster->setText(field.get(), energy_->countdown());
+    };
     energyTimer_ = energy_->init(*context_.gtimerManager, *context_.dispatcher);
     context_.timedResources = energy_.get();
 }

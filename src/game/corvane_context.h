@@ -10,6 +10,9 @@
 #include "commands/session.h"
 #include "frame/system_context.h"
 
+namespace stage {
+class TextField;
+}
 namespace commands {
 class IPlayerDataPersistence;
 class PlayerLoader;
@@ -132,6 +135,7 @@ public:
     social::KLVServices* klv = nullptr;
     newspaper::NewspaperModel* newsPaperModel = nullptr;
     content::TimedResources* timedResources = nullptr;  // energy
+    std::weak_ptr<stage::TextField> suppliesText;       // its countdown on the map's display
     content::EnergyRegenerationModel* energyRegenerationModel = nullptr;
 
     // Where the player is

@@ -160,7 +160,9 @@ void ZestoriaTagHandlers::connect() {
     context.playerLoader->game.loadPatches = [this](const base::Value& patches) {
         context.patchMgr->loadPatchList(context.patchMgr->getFullPatchList(patches));
     };
-    context.playerLoader->game.changeSupplies = [this](int change, bool) { context.timedResources->incSupplies(change); };
+    context.playerLoader->game.changeSupplies = [this](int change, bool onScreen) {
+        onScreen ? context.timedResources->incSupplies(change) : context.timedResources->incDecSupplies(change);
+    };
     context.energyRegenerationModel->tellServer = [this](const std::string& powerUp, bool runs) {
         commands::PlayerCommandManager& commands = context.playerLoader->commands;
         runs ? commands.send<commands::PLAYER_ACTIVATE_BOOST>(powerUp) : commands.send<commands::PLAYER_DEACTIVATE_BOOST>(powerUp);

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "base/encoding.h"
+#include "base/log.h"
 #include "content/meta_data.h"
 #include "frame/ilog.h"
 
@@ -15,6 +16,11 @@ struct LogLines : frame::ILog {
 };
 
 struct ContentTest : testing::Test {
+    ContentTest() {
+        base::Trace::to([this](base::LogLevel, std::string_view line) { log.lines += std::string(line) + "\n"; });
+    }
+    ~ContentTest() override { base::Trace::to({}); }
+
     // Sheets as the patch files write them; several of them are read in one go.
     static Patch patch(std::string_view sheets, std::string file = "patches/test.json") {
         return {std::move(file), base::parseJson("{\"content\": {\"objects\": " + std::string(sheets) + "}}")};

@@ -38,12 +38,13 @@ TEST_F(MetaDataTest, ALaterPatchChangesOnlyTheColumnsThatItNames) {
 }
 
 TEST_F(MetaDataTest, EmptyCellsAreMissingButTheTextZeroIsNot) {
-    read(R"({"Levels": [{"uid": "missing", "patience_mod": 0, "level_seq": "", "easy_mode_percent_increase": false, "round_seq": null},
+    read(R"({"Levels": [{"uid": "missing", "patience_mod": 0, "level_seq": "", "easy_mode_percent_increase": false, "round_seq": "soon"},
                         {"uid": "zero", "patience_mod": "0", "level_seq": "0", "easy_mode_percent_increase": "0", "round_seq": "0"}]})");
     const auto& missing = metaData.get<LevelsVO>("missing");
     EXPECT_EQ(missing.patienceMod, 1);
     EXPECT_EQ(missing.levelSeq, -1);
     EXPECT_EQ(missing.easyModePercentIncrease, -1);
+    EXPECT_EQ(missing.roundSeq, -1);
     const auto& zero = metaData.get<LevelsVO>("zero");
     EXPECT_EQ(zero.patienceMod, 0);
     EXPECT_EQ(zero.levelSeq, 0);
@@ -54,7 +55,7 @@ TEST_F(MetaDataTest, EmptyCellsAreMissingButTheTextZeroIsNot) {
 TEST_F(MetaDataTest, HeadersAndCellsTellWhatTheyAre) {
     metaData.read({patch(R"({"Strings": [{"uid": "s_burger", "value": "Burger"}]})"), patch(R"({"PowerUps": [{
         "uid": "pu", "--title": "a comment", "title@": "s_burger", "descr": "s_burger@Strings", "image@Strings": "s_nothing",
-        "[modifier]": "patience  tip", "[unlock_requirement]": "", "purchase_reward": ["1*pu", 2], "valid_level_types": "timer",
+        "[modifier]": "patience  tip", "[unlock_requirement]": "", "purchase_reward@": ["s_burger", 2], "valid_level_types": "timer",
         "clip_anim": "http://@home", "subtype": "row@Levels", "cant_purchase": "1", "auto_activate": true, "show_in_hud": "yes"}]})")});
     const auto& row = metaData.get<PowerUpsVO>("pu");
     EXPECT_EQ(row.title, "Burger");
@@ -62,7 +63,7 @@ TEST_F(MetaDataTest, HeadersAndCellsTellWhatTheyAre) {
     EXPECT_EQ(row.image, "s_nothing");
     EXPECT_EQ(row.modifier, (std::vector<std::string>{"patience", "", "tip"}));
     EXPECT_TRUE(row.unlockRequirement.empty());
-    EXPECT_EQ(row.purchaseReward, (std::vector<std::string>{"1*pu", "2"}));
+    EXPECT_EQ(row.purchaseReward, (std::vector<std::string>{"Burger", "2"}));
     EXPECT_TRUE(row.validLevelTypes.empty()) << "a plain text is no list";
     EXPECT_EQ(row.clipAnim, "http://@home");
     EXPECT_EQ(row.subType, "");
@@ -107,11 +108,25 @@ TEST_F(MetaDataTest, ConstantsAndTextsFallBackToTheDefaultOfTheCall) {
     EXPECT_EQ(metaData.getStringValue("c_one", "else"), "else");
 }
 
+TEST_F(MetaDataTest, RowsWithoutATypeAreReadCellByCell) {
+    auto sheets =
+        mergePatches({patch(R"({"Trucks": [{"uid": "red", "speed": "12.5", "[stops]": "bay hill"}, {"uid": "blue", "speed": 3}]})")},
+                     [](const std::string&) {});
+    SheetData& trucks = sheets["Trucks"];
+    EXPECT_EQ(trucks.getRowData("red").getInt("speed", 7), 12);
+    EXPECT_EQ(trucks.getRowData("red").getArray("stops"), (std::vector<std::string>{"bay", "hill"}));
+    EXPECT_EQ(trucks.getRowData("blue").getString("speed", "fast"), "") << "a number is no text";
+    ASSERT_NE(trucks.findValue("speed", "3"), nullptr);
+    EXPECT_EQ(trucks.findValue("speed", "3")->uid, "blue");
+    EXPECT_FALSE(trucks.hasRowData("green"));
+    EXPECT_EQ(trucks.getRowData("green").getNumber("speed", 7), 7);
+}
+
 TEST_F(MetaDataTest, ABadSheetCostsOnlyItself) {
     read(R"({"Nonsense": [{"uid": "x"}], "Land": [{"uid": "land1"}, {"descr": "no uid"}, {"uid": "land2"}], "Levels": [{"uid": "lvl1"}]})");
     EXPECT_EQ(metaData.all<LandVO>().size(), 1u);
     EXPECT_NE(metaData.find<LevelsVO>("lvl1"), nullptr);
-    EXPECT_TRUE(base::contains(log.lines, "of Nonsense in patches/test.json")) << log.lines;
+    EXPECT_TRUE(base::contains(log.lines, "(NonsenseVO) of Nonsense")) << log.lines;
     EXPECT_TRUE(base::contains(log.lines, "for sheet Land in patches/test.json")) << log.lines;
 }
 

@@ -1,8 +1,8 @@
 // What is offered, for how much, and what advertisements bring.
 #include "base/random.h"
 #include "commands/player_values.h"
-#include "content/ad_prizes.h"
 #include "content/power_ups.h"
+#include "content/rows/reward_rows.h"
 #include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
 #include "frame/key_dispatcher.h"
@@ -45,7 +45,7 @@ TEST_F(OffersTest, AdvertisementsDrawFirstATierAndThenAReward) {
                                            {"uid": "never", "rewards": ["1|car"]}]})");
     base::Random random(1);
     std::map<std::string, int> drawn;
-    for (int i = 0; i < 4000; ++i) ++drawn[drawAdPrize(metaData, "pt", random)];
+    for (int i = 0; i < 4000; ++i) ++drawn[metaData.get<IncentiveAdPrizeTableVO>("pt").getReward(metaData, random)];
     EXPECT_EQ(drawn.size(), 2u);
     EXPECT_NEAR(drawn["5*gem"], 1000, 120);
 }

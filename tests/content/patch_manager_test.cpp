@@ -82,6 +82,22 @@ TEST_F(PatchManagerTest, TheListFollowsLanguageAndPlayer) {
     EXPECT_EQ(values.getPlayerString("patch_set"), "");
 }
 
+TEST_F(PatchManagerTest, TheConsoleAsksForPatchesByName) {
+    std::string asked;
+    context.dispatcher->addKeyListener("load.patches", [&](const std::string&, const base::Value& files) { asked += files.text(); });
+    manager->processPatchCommand("two words");
+    manager->processPatchCommand("icecream,patches/land2.json");
+    EXPECT_EQ(asked, "patches/icecream.json,patches/land2.json");
+}
+
+TEST_F(PatchManagerTest, DevelopersHaveTheBaseInOnePiece) {
+    ship("patches/base.json", land("one"));
+    context.localDev = true;
+    manager->loadPatchList({"patches/base1.json", "patches/base2.json"});
+    platform->step(100);
+    EXPECT_EQ(lands(), "one ");
+}
+
 TEST_F(PatchManagerTest, AStepHoldsAScriptUntilTheContentIsThere) {
     ship("patches/one.json", land("one"));
     reel::AnimControl control(*platform->time, context.log);

@@ -58,6 +58,7 @@ TEST_F(ScalarUtilTest, TotalsLookIntoRewardGroups) {
     read(
         R"({"RewardGroup": [{"uid": "rg_a", "reward": ["4*ps_softCash", "rg_b"]}, {"uid": "rg_b", "reward": ["rg_b", "1*ps_softCash"]}]})");
     EXPECT_EQ(scalars.getScalarTotals({"10*ps_softCash", "5*ps_softCash", "3*ps_hardCash"}, "ps_softCash"), 15);
+    EXPECT_EQ(scalars.getScalarTotals({"ps_softCash", "7*ps_softCash|2*ps_hardCash"}, "ps_softCash"), 7) << "a choice of two prices";
     EXPECT_EQ(scalars.getScalarTotals({"2*rg_a", "1*ps_softCash"}, "ps_softCash"), 1) << "only a group's own name counts";
     EXPECT_GE(scalars.getScalarTotals({"rg_a"}, "ps_softCash"), 5) << "a group that contains itself must come to an end";
 }

@@ -84,7 +84,7 @@ TEST_F(PlayerAndContentTest, ABoostGoesOnAfterARestart) {
     content::EnergyRegenerationModel& boost = *world().energyRegenerationModel;
     boost.updateEnergyRegenTimer();
     EXPECT_TRUE(boost.isActivatedBoost());
-    EXPECT_EQ(boost.energyRegenBoostDuration, 60);
+    EXPECT_EQ(boost.energyRegenBoostReduceTime, 1);
     boost.resetEnergyRegenFlags();
     platform->step(10000);
     startAgain();

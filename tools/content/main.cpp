@@ -61,7 +61,7 @@ void checkDrawings(const Options& options, const Sheets& sheets, std::vector<std
             const std::size_t from = at + mark.size() - 2;
             const std::string name = drawing.substr(from, drawing.find('"', from) - from);
             const content::SheetData* texts = sheets.find("Strings");
-            if (!base::endsWith(name, "_shadow") && (!texts || !texts->rows.contains(name)))
+            if (!base::endsWith(name, "_shadow") && (!texts || !texts->hasRowData(name)))
                 faults.push_back(entry.path().string() + ": there is no text " + name);
         }
     }

@@ -1,4 +1,6 @@
 #pragma once
+#include <cmath>
+
 #include "content/row_data.h"
 
 namespace content {
@@ -77,7 +79,7 @@ struct LevelsVO : BaseVO {
         row.read("Internal_load", internalLoad);
         row.read("Visibility", visibility);
         row.read("round_seq", roundSeq);
-        if (!(roundSeq != 0)) roundSeq = -1;
+        if (roundSeq == 0 || std::isnan(roundSeq)) roundSeq = -1;
         row.read("special_land_level_seq", specialLandSeq);
     }
 };

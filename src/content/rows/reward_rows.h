@@ -1,7 +1,13 @@
 #pragma once
 #include "content/row_data.h"
 
+namespace base {
+class Random;
+}
+
 namespace content {
+
+class MetaData;
 
 // One of the player's values, "ps_softCash": how it looks and what a unit costs.
 struct PlayerScalarVO : BaseVO {
@@ -49,6 +55,7 @@ struct PrizesVO : BaseVO {
 struct IncentiveAdPrizeTableVO : BaseVO {
     std::vector<NumberStringValue> rewardTiers;
 
+    std::string getReward(const MetaData& metaData, base::Random& random) const;  // draws one, "5*ps_supplies"
     void init(const RowData& row) override { row.read("rewardTiers", rewardTiers); }
 };
 struct IncentiveAdPrizeTableTierVO : BaseVO {

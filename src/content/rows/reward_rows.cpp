@@ -1,7 +1,6 @@
-#include "content/ad_prizes.h"
+#include "content/rows/reward_rows.h"
 
 #include "content/meta_data.h"
-#include "content/rows/reward_rows.h"
 #include "frame/weighted_table.h"
 
 namespace content {
@@ -15,8 +14,8 @@ std::string draw(const std::vector<NumberStringValue>& entries, base::Random& ra
 
 }  // namespace
 
-std::string drawAdPrize(const MetaData& metaData, std::string_view table, base::Random& random) {
-    const std::string tier = draw(metaData.get<IncentiveAdPrizeTableVO>(table).rewardTiers, random);
+std::string IncentiveAdPrizeTableVO::getReward(const MetaData& metaData, base::Random& random) const {
+    const std::string tier = draw(rewardTiers, random);
     return draw(metaData.get<IncentiveAdPrizeTableTierVO>(tier).rewards, random);
 }
 
