@@ -1,5 +1,7 @@
 #include "commands/command_queue.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <utility>
 
@@ -48,6 +50,9 @@ void CommandQueue::log(const std::string& message) const {
 void CommandQueue::beginSession(std::int64_t loginTime, std::shared_ptr<Journal> journal) {
     lastLoginTime_ = loginTime;
     lastKeepAlive_ = clock_.startupServerTime();
+    const std::int64_t now = context_.platform->time->sinceStart();
+    log(fmt::format(".initialize: Setting serverTime.  now: {}, platformTime: {}, serverTime: {}, loginTime: {}", now, now, lastKeepAlive_,
+                    loginTime));
     journal_ = std::move(journal);
     if (!journal_) return;
     asyncBatches_.clear();
@@ -192,6 +197,12 @@ void CommandQueue::handleReply(CommandBatch& batch, const base::Value& reply) {
             "handleRequestSuccess: Incompatible Protocol - response received from server with a incompatible "
             "protocolVersion. -> Server reported protocolVersion " +
                 reply["protocolVersion"].text() + ", client expects " + std::to_string(clientProtocolVersion) + ".",
+            name);
+
+    if (reply["data"].size() == 0)
+        context_.log->warning(
+            "'data' property returned from server was empty. The client cannot remove any commands from queue as server did not "
+            "acknowledge them",
             name);
 
     const bool alone = &batch != activeBatch_.get() && !desyncOnAsyncErrors;
