@@ -5,7 +5,7 @@
 
 #include "debug/command_line.h"
 #include "debug/script_driver.h"
-#include "frame/mobile_main.h"
+#include "frame/program.h"
 #include "platform/desktop.h"
 #include "platform/window.h"
 
@@ -24,14 +24,17 @@ std::optional<debug::ScriptDriver> driverFor(const debug::Options& options, plat
         return std::make_optional<debug::ScriptDriver>(platform, std::string(std::istreambuf_iterator(file), {}), options.script);
     }
     if (options.shot.empty()) return std::nullopt;
-    return std::make_optional<debug::ScriptDriver>(platform, "wait startup_finished 60000\nwait 3000\nshot " + options.shot + "\nquit", "--shot");
+    return std::make_optional<debug::ScriptDriver>(platform, "wait startup_finished 60000\nwait 3000\nshot " + options.shot + "\nquit",
+                                                   "--shot");
 }
 
 int play(const debug::Options& options) {
     const auto platform = open(options);
     auto driver = driverFor(options, *platform);
-    frame::MobileMain game(*platform, {.server = options.server});
-    if (driver) game.context.dispatcher->witness = [&](std::string_view key) { driver->heard(key); };
+    const auto hear = [&](std::string_view key) {
+        if (driver) driver->heard(key);
+    };
+    const frame::Program program(*platform, {.server = options.server, .witness = hear});
     const auto everyFrame = [&] {
         if (driver) driver->frame();
     };

@@ -3,12 +3,12 @@
 #include <stdexcept>
 
 #include "analytics/zest_bi_events.h"
-#include "assets/asset_loader.h"
 #include "assets/cms.h"
 #include "base/encoding.h"
 #include "base/log.h"
 #include "base/text.h"
 #include "commands/server_communication_manager.h"
+#include "content/patch_manager.h"
 #include "frame/device_tuning.h"
 #include "frame/hashtable.h"
 #include "frame/log.h"
@@ -19,7 +19,9 @@
 #include "game/zestoria_tag_handlers.h"
 #include "localserver/packaged_content.h"
 #include "localserver/server.h"
-#include "reel/anim_parser.h"
+#include "reel/anim_control.h"
+#include "reel/events.h"
+#include "reel/loading.h"
 #include "reel/simple_demo_manager.h"
 #include "shell/desktop_shell.h"
 
@@ -27,22 +29,47 @@ namespace frame {
 namespace {
 
 constexpr std::int64_t splashLength = 2000, backKeyPause = 800;
-constexpr const char* localStoreVersion = "0.1";
+constexpr const char* SHARED_OBJ_VER = "0.1";  // of what "QuillMobile" holds
+
+using Shell = std::unique_ptr<shell::INativeShell>;
+using MakeShell = Shell (*)(SystemContext&);
+
+// By the maker of the device, and on phones by the store that the game came from. Null where nobody has made one.
+Shell createInstanceByPlatform(MakeShell desktop, MakeShell ios, MakeShell android, SystemContext& context) {
+    using namespace shell::AppStoreConsts;
+    const std::string& maker = context.platform->device.manufacturer;
+    const auto from = [&](const shell::AppStore& store) { return context.network == store.network; };
+    if (desktop && !base::contains(maker, "iOS") && !base::contains(maker, "Android")) return desktop(context);
+    if (ios && from(iTunes)) return ios(context);
+    if (android && (from(googlePlay) || from(amazon))) return android(context);
+    return nullptr;
+}
+
+Shell makeDesktopShell(SystemContext& context) { return std::make_unique<shell::DesktopShell>(context); }
+
+const char* word(bool flag) { return flag ? "true" : "false"; }
 
 }  // namespace
 
 MobileMain::MobileMain(platform::Platform& platform, const StartOptions& options)
     : context(platform), options_(options), startup_(context), preLogin_(context) {
+    context.dispatcher->witness = options.witness;
     context.log->info(".Main: SS 1 - starting frame 1", this);
     context.startupSeq = &startup_;
     preLogin_.progress = [this] { startup_.incLoader(5); };
     preLogin_.failed = [this](const std::string& problem) { startup_.fail(problem); };
     // What a queue that has lost step still holds goes on under the new login.
     preLogin_.authenticated = [this] {
-        if (game_) game_->context.serverCommunicationManager->commandQueue.clearDesynced();
+        if (tagHandlers_) tagHandlers_->context.serverCommunicationManager->commandQueue.clearDesynced();
+    };
+    preLogin_.loggedIn = [this] {
+        if (context.tracker) trackClickedLink(false);
     };
     openLocalStore();
     tuneForDevice(context);
+    const std::string& maker = platform.device.manufacturer;
+    context.isAndroid = base::contains(maker, "Android");
+    context.network = (base::contains(maker, "iOS") ? shell::AppStoreConsts::iTunes : shell::AppStoreConsts::googlePlay).network;
     base::guard("splash", [this] { showSplash(); });
     context.stage->addEventListener(stage::events::enterFrame, base::on<&MobileMain::start>(this));
     context.stage->addEventListener(stage::events::keyDown, base::on<&MobileMain::keyPressed>(this));
@@ -55,8 +82,8 @@ MobileMain::~MobileMain() {
     context.stage->removeEventListener(stage::events::keyDown, base::on<&MobileMain::keyPressed>(this));
     context.stage->removeEventListener(SystemContext::GAME_REFRESH_EVENT, base::on<&MobileMain::refresh>(this));
     context.stage->removeEventListener(SystemContext::GAME_RELOGIN_EVENT, base::on<&MobileMain::relogin>(this));
-    context.platform->application->activated.remove(base::on<&MobileMain::activated>(this));
-    context.platform->application->deactivated.remove(base::on<&MobileMain::deactivated>(this));
+    context.platform->application->activated.remove(base::on<&MobileMain::onActivate>(this));
+    context.platform->application->deactivated.remove(base::on<&MobileMain::onDeactivate>(this));
     if (splash_) splash_->removeFromParent();
 }
 
@@ -64,10 +91,10 @@ MobileMain::~MobileMain() {
 void MobileMain::openLocalStore() {
     platform::Store& store = context.platform->stores->open("QuillMobile");
     context.sharedObject = &store;
-    if (store.get("dbVersion").text() == localStoreVersion) return;
+    if (store.get("dbVersion").text() == SHARED_OBJ_VER) return;
     const std::string gameId = base::lowerCase(store.get("gameId").text());
     store.clear();
-    store.setAll(base::Value::record({{"dbVersion", localStoreVersion}, {"gameId", gameId.empty() ? "quill-mobile" : gameId}}));
+    store.setAll(base::Value::record({{"dbVersion", SHARED_OBJ_VER}, {"gameId", gameId.empty() ? "quill-mobile" : gameId}}));
 }
 
 // The game starts underneath.
@@ -93,6 +120,7 @@ void MobileMain::start() {
         base::on<&MobileMain::testConnection>(this),
         base::on<&MobileMain::initFacebookApp>(this),
         base::on<&MobileMain::createSystemObjects>(this),
+        base::on<&MobileMain::finishStartupSequence>(this),
         base::on<&MobileMain::startGame>(this),
     });
 }
@@ -116,24 +144,25 @@ void MobileMain::loadConfig() {
     }
     context.mobileContext->config = context.loaderInfo = config;
     context.parameters = config["parameters"];
-    if (!context.nativeShell) {
-        context.nativeShell = context.own(std::make_unique<shell::DesktopShell>(context));
-        context.network = context.nativeShell->appStore->network;
-        context.isAndroid = base::contains(context.platform->device.manufacturer, "Android");
-    }
+    // Phones play with the shell of the desktop until they have their own.
+    if (!context.nativeShell)
+        context.nativeShell = context.own(createInstanceByPlatform(makeDesktopShell, makeDesktopShell, makeDesktopShell, context));
     context.startupTasks->taskCompleted();
     startup_.incLoader(5);
 }
 
+// The platform keeps it: what a program sends with its last breath still arrives.
 void MobileMain::startLocalServer(const std::string& prefix) {
-    const platform::Files& files = *context.platform->files;
+    const platform::Platform& platform = *context.platform;
+    std::shared_ptr<localserver::Server> server;
     const auto open = [&](const std::filesystem::path& database) {
-        server_ = std::make_unique<localserver::Server>(database, localserver::packagedContent(files));
+        server = std::make_shared<localserver::Server>(database, localserver::packagedContent(*platform.files));
     };
-    const auto file = files.path(platform::Folder::storage, "server.db");
+    const auto file = platform.files->path(platform::Folder::storage, "server.db");
     if (!file || !base::guard("What is reached now can't be kept", [&] { open(*file); })) open({});
-    context.platform->http->bind(
-        prefix, [this](const platform::HttpRequest& request) { return server_->answer(request, context.platform->time->sinceEpoch()); });
+    platform.http->bind(prefix, [server, &time = *platform.time](const platform::HttpRequest& request) {
+        return server->answer(request, time.sinceEpoch());
+    });
 }
 
 void MobileMain::loadLocaleData() {
@@ -147,6 +176,7 @@ void MobileMain::loadLocaleData() {
         context.log->warning("Main.localeDataFail failed to load locale.json");
     try {
         mobile.nativeDialogManager->setup(base::parseJson(packaged("native_dialog.json")), locale.language);
+        startup_.incLoader(5);
     } catch (const std::exception&) {
         context.log->warning("Main.nativeDialogFail failed to load native_dialog.json");
         locale.language = "en_US";
@@ -154,7 +184,6 @@ void MobileMain::loadLocaleData() {
     context.language = locale.language;
     context.privacyURL = locale.privacyURL;
     context.startupTasks->taskCompleted();
-    startup_.incLoader(5);
 }
 
 void MobileMain::testConnection() {
@@ -164,8 +193,8 @@ void MobileMain::testConnection() {
         return context.startupTasks->taskCompleted();
     }
     preLogin_.run([this, done = context.startupTasks->completion()] {
-        context.platform->application->activated.add(base::on<&MobileMain::activated>(this));
-        context.platform->application->deactivated.add(base::on<&MobileMain::deactivated>(this));
+        context.platform->application->activated.add(base::on<&MobileMain::onActivate>(this));
+        context.platform->application->deactivated.add(base::on<&MobileMain::onDeactivate>(this));
         done();
     });
 }
@@ -196,7 +225,14 @@ void MobileMain::startAnalytics() {
                                  .viewNetworkID = context.network,
                                  .language = context.language,
                                  .deviceID = context.deviceId});
-    analytics::InGameBITracking(context).trackClickedLink(context.mobileContext->isNewUser);
+    trackClickedLink(true);
+}
+
+// Only the first login of a start can be that of a new player.
+void MobileMain::trackClickedLink(bool fromStart) {
+    const bool isNewUser = context.mobileContext->isNewUser;
+    context.log->info(std::string("fromLogin =") + word(fromStart) + " MobileContext.instance.isNewUser =" + word(isNewUser));
+    analytics::InGameBITracking(context).trackClickedLink(fromStart && isNewUser);
 }
 
 void MobileMain::createSystemObjects() {
@@ -212,44 +248,52 @@ void MobileMain::createSystemObjects() {
     context.startupTasks->taskCompleted();
 }
 
-void MobileMain::startGame() {
-    startup_.logVersion();
-    context.dispatcher->dispatchKeyEvent(SystemConst::EVENT_LOG_INFO, "StartupSequence.startGame: SS 2 - starting frame 2");
-    analytics::ZestBIEvents(context).logClientLoadStarted();
-    analytics::ZestBIEvents(context).logGameLoadStart("map_initialize");
-    context.dispatcher->once("map.init", [this] { analytics::ZestBIEvents(context).logGameLoadEnd("map_initialize"); });
-    context.dispatcher->addKeyListener("tags.frame.missing", base::on<&MobileMain::buildGame>(this));
-    context.demoMgr->start();
-    context.cms->init("zestoria", "dev", [this] {
-        context.assetLoader->load({.url = context.cms->getFileUri("reel/zestoriaCorvane.xml")},
-                                  base::on<&MobileMain::runStartScript>(this));
-    });
-}
-
-void MobileMain::runStartScript(const assets::LoadItem& script) {
-    if (!script.error.empty()) return startup_.fail(script.error, "missing_files");
-    context.animParser->processString(script.data);
+void MobileMain::finishStartupSequence() {
+    analytics::ZestBIEvents events(context);
+    events.logClientLoadStarted();
+    context.dispatcher->addKeyListener("tags.frame.missing", base::on<&MobileMain::watchTagsFrameMissing>(this));
+    context.dispatcher->addKeyListener("map.init", base::on<&MobileMain::watchMapInit>(this));
+    events.logGameLoadStart("map_initialize");
     context.startupTasks->taskCompleted();
-}
-
-// The start script asks for the steps of the game.
-void MobileMain::buildGame(const std::string&, const base::Value& frame) {
-    if (frame.text() != "game" || game_) return;
-    game_ = context.own(std::make_unique<game::ZestoriaTagHandlers>(context));
-    context.nativeShell->initialize();
     startup_.incLoader(5);
 }
 
-void MobileMain::restart(bool relogin) {
-    if (!game_) return;
+void MobileMain::startGame() {
+    startup_.logVersion();
+    context.demoMgr->start();
+    const auto alist = context.animControl->attachAnimList(&startup_);
+    const auto raise = [&](const char* key, const char* value) { reel::Dispatch::makeEvent(*alist, context, key, value, {.block = true}); };
+    raise(SystemConst::EVENT_LOG_INFO, "StartupSequence.startGame: SS 2 - starting frame 2");
+    raise("tags.frame.missing", "core");
+    reel::Load::make(*alist, [this](const base::Hold& running) { context.cms->init("zestoria", "dev", [running] {}); }, {.block = true});
+    raise("next.demo", "zestoriaCorvane");
+}
+
+void MobileMain::watchTagsFrameMissing(const std::string&, const base::Value& frame) {
+    if (frame.text() == "game" && !tagHandlers_) {
+        tagHandlers_ = context.own(std::make_unique<game::ZestoriaTagHandlers>(context));
+        tagHandlers_->context.patchMgr->useGzip = context.useRealServer && context.mobileContext->config["use_gzip"].truthy();
+        context.nativeShell->initialize();
+        context.startupTasks->taskCompleted();
+    } else if (frame.text() != "core") {
+        return;
+    }
+    startup_.incLoader(5);
+}
+
+void MobileMain::watchMapInit() { analytics::ZestBIEvents(context).logGameLoadEnd("map_initialize"); }
+
+void MobileMain::initRestartupSequence(bool relogin) {
+    if (!tagHandlers_) return;  // the start is still on its way to the same end
     context.isSomaGameRelogin = relogin;
-    startup_.startSequence({
-        base::on<&game::Restart::handleGameRestartBegin>(&game_->restart),
+    startup_.restartSequence({
+        base::on<&game::Restart::handleGameRestartBegin>(&tagHandlers_->restart),
         base::on<&MobileMain::testConnection>(this),
         base::on<&MobileMain::initFacebookApp>(this),
-        base::on<&game::Restart::handleGameRelogin>(&game_->restart),
-        base::on<&game::Restart::reloadContent>(&game_->restart),
-        base::on<&game::Restart::handleGameRestartComplete>(&game_->restart),
+        base::on<&game::Restart::handleGameRelogin>(&tagHandlers_->restart),
+        base::on<&game::Restart::reloadContent>(&tagHandlers_->restart),
+        base::on<&game::Restart::handleGameRestartComplete>(&tagHandlers_->restart),
+        base::on<&MobileMain::finishStartupSequence>(this),
     });
 }
 

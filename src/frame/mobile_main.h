@@ -1,25 +1,22 @@
 #pragma once
+#include <functional>
 #include <memory>
 #include <string>
+#include <string_view>
 
 #include "frame/pre_login.h"
 #include "frame/startup_sequence.h"
 #include "frame/system_context.h"
 
-namespace assets {
-struct LoadItem;
-}
 namespace game {
 class ZestoriaTagHandlers;
-}
-namespace localserver {
-class Server;
 }
 
 namespace frame {
 
 struct StartOptions {
-    std::string server;  // address of a game server; empty: the one inside the program
+    std::string server{};                                 // address of a game server; empty: the one inside the program
+    std::function<void(std::string_view key)> witness{};  // hears every event of the game's bus
 };
 
 // The program from its first frame on: it makes the contexts, reads its configuration, chooses the language, finds its server, logs
@@ -42,28 +39,31 @@ private:
     void testConnection();
     void initFacebookApp();  // sets the start parameters
     void createSystemObjects();
-    void startGame();  // by the script "zestoriaCorvane"
-    void runStartScript(const assets::LoadItem& script);
-    void buildGame(const std::string& key, const base::Value& frame);
+    void finishStartupSequence();  // of a restart, too
+    void startGame();              // by the script "zestoriaCorvane"
+
+    // The start script asks for the steps of the engine ("core") and of the game ("game").
+    void watchTagsFrameMissing(const std::string& key, const base::Value& frame);
+    void watchMapInit();
 
     // A new session in the running game; a relogin keeps its content.
-    void refresh() { restart(false); }
-    void relogin() { restart(true); }
-    void restart(bool relogin);
+    void refresh() { initRestartupSequence(false); }
+    void relogin() { initRestartupSequence(true); }
+    void initRestartupSequence(bool relogin);
 
     void startAnalytics();
+    void trackClickedLink(bool fromStart);
     void startLocalServer(const std::string& prefix);
     std::string packaged(const std::string& file) const;  // throws when it is missing
     void keyPressed(stage::Event& event);
-    void activated() { setActive(true); }
-    void deactivated() { setActive(false); }
+    void onActivate() { setActive(true); }
+    void onDeactivate() { setActive(false); }
     void setActive(bool active);
 
     const StartOptions options_;
-    std::unique_ptr<localserver::Server> server_;
     StartupSequence startup_;
     PreLogin preLogin_;
-    game::ZestoriaTagHandlers* game_ = nullptr;  // until the start script asks for it
+    game::ZestoriaTagHandlers* tagHandlers_ = nullptr;  // until the start script asks for it
     std::shared_ptr<stage::Bitmap> splash_;
     platform::Timers::Timer splashTime_, backKeyPause_;
 };

@@ -1,6 +1,5 @@
 #include "frame/pre_login.h"
 
-#include "analytics/in_game_bi_tracking.h"
 #include "base/encoding.h"
 #include "commands/authentication_manager.h"
 #include "commands/server_api_call.h"
@@ -16,8 +15,8 @@ PreLogin::PreLogin(SystemContext& context) : context_(context), server_(context)
 void PreLogin::run(base::Callback<void()> completed) {
     cancel();
     completed_ = std::move(completed);
-    healthCheck_ = context_.platform->http->send({.address = context_.mobileContext->config["healthCheckUrl"].text()},
-                                                 base::on<&PreLogin::healthChecked>(this));
+    healthCheck_.emplace(*context_.platform->http, context_.mobileContext->config["healthCheckUrl"].text());
+    healthCheck_->test(base::on<&PreLogin::initAuth>(this), failed);
 }
 
 void PreLogin::cancel() {
@@ -26,28 +25,25 @@ void PreLogin::cancel() {
     if (context_.mobileContext->authenticationManager) context_.mobileContext->authenticationManager->reset();
 }
 
-void PreLogin::healthChecked(const platform::HttpAnswer& answer) {
-    if (!answer) return failed(answer.error);
-    server_.call({}, commands::GET_SERVER_TIME, "", "", base::on<&PreLogin::serverTimeTold>(this));
-}
+void PreLogin::initAuth() { server_.call({}, commands::GET_SERVER_TIME, "", "", base::on<&PreLogin::doAuth>(this)); }
 
-void PreLogin::serverTimeTold(const base::Value& reply) {
+void PreLogin::doAuth(const base::Value& reply) {
     progress();
     MobileContext& mobile = *context_.mobileContext;
     mobile.serverTime = reply["data"][0]["result"].text();
     if (!mobile.authenticationManager)
         mobile.authenticationManager = context_.own(std::make_unique<commands::AuthenticationManager>(context_));
     mobile.authenticationManager->change.add(base::on<&PreLogin::authenticating>(this));
-    mobile.authenticationManager->complete.add(base::on<&PreLogin::login>(this));
+    mobile.authenticationManager->complete.add(base::on<&PreLogin::doLogin>(this));
     mobile.authenticationManager->getUserIdSecretPair(base::Value(mobile.serverTime).toInt64());
 }
 
-void PreLogin::login() {
+void PreLogin::doLogin() {
     authenticated();
-    ask("player.login", base::on<&PreLogin::loggedIn>(this));
+    ask("player.login", base::on<&PreLogin::loginCompleteHandler>(this));
 }
 
-void PreLogin::loggedIn(const base::Value& reply) {
+void PreLogin::loginCompleteHandler(const base::Value& reply) {
     progress();
     const base::Value& answer = reply["data"][0];
     base::Value record = answer["result"].copy();
@@ -56,11 +52,11 @@ void PreLogin::loggedIn(const base::Value& reply) {
     context_.parameters.set("playerLoginResponse", StringUtils::escape(base::writeJson(record)))
         .set("serverStartTimeSec", reply["serverTimestamp"]);
     context_.serverClock->reset(reply["serverTimestamp"].toInt64());
-    if (context_.tracker) analytics::InGameBITracking(context_).trackClickedLink();  // a restart in place
-    ask("player.content.get", base::on<&PreLogin::contentTold>(this));
+    ask("player.content.get", base::on<&PreLogin::getContentVersionCompleteHandler>(this));
+    loggedIn();
 }
 
-void PreLogin::contentTold(const base::Value& reply) {
+void PreLogin::getContentVersionCompleteHandler(const base::Value& reply) {
     progress();
     const base::Value& content = reply["data"][0]["result"];
     context_.parameters.set("getContentVersionResponse", content)

@@ -1,10 +1,11 @@
 #pragma once
 #include <functional>
 #include <memory>
+#include <optional>
 
 #include "base/object.h"
 #include "commands/preload_server_communication_manager.h"
-#include "platform/http.h"
+#include "frame/web_connection_tester.h"
 
 namespace frame {
 
@@ -19,22 +20,23 @@ public:
     std::function<void()> progress = [] {};                                // after each answer
     std::function<void(const std::string& problem)> failed = [](auto) {};  // nobody is there; what comes later asks again by itself
     std::function<void()> authenticated = [] {};                           // before anything is sent in the player's name
+    std::function<void()> loggedIn = [] {};
 
     void run(base::Callback<void()> completed);  // again: from the beginning
     void cancel();
 
 private:
-    void healthChecked(const platform::HttpAnswer& answer);
-    void serverTimeTold(const base::Value& reply);
+    void initAuth();
+    void doAuth(const base::Value& reply);
     void authenticating() { progress(); }
-    void login();
-    void loggedIn(const base::Value& reply);
-    void contentTold(const base::Value& reply);
+    void doLogin();
+    void loginCompleteHandler(const base::Value& reply);
+    void getContentVersionCompleteHandler(const base::Value& reply);
     void ask(const char* action, base::Callback<void(const base::Value& reply)> answered);
 
     SystemContext& context_;
     commands::PreloadServerCommunicationManager server_;
-    std::shared_ptr<platform::Http::Request> healthCheck_;
+    std::optional<NetworkStatusMonitorV2> healthCheck_;
     base::Callback<void()> completed_;
 };
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/log.h"
 #include "frame/client_version.h"
 #include "frame/mobile_context.h"
 #include "frame/native_dialog_manager.h"
@@ -23,6 +24,12 @@ void StartupSequence::startSequence(const std::vector<TaskSequence::Task>& steps
         step_ = nullptr;
         patience_.stop();
     });
+}
+
+void StartupSequence::restartSequence(const std::vector<TaskSequence::Task>& steps) {
+    context_.startupTasks->destroy();
+    context_.startupTasks = TaskSequence::make(context_.stage);
+    startSequence(steps);
 }
 
 void StartupSequence::begin(const TaskSequence::Task& step) {
@@ -49,7 +56,7 @@ void StartupSequence::noSignOfLife() {
 }
 
 void StartupSequence::fail(const std::string& problem, std::string_view dialog) {
-    context_.log->error(".fail: " + problem, this);
+    showErrorLog(problem, this, {}, context_.log);
     patience_.stop();
     if (std::exchange(told_, true)) return;
     context_.mobileContext->nativeDialogManager->showNativeDialog(dialog, [this, step = step_, failed = begun_] {
@@ -114,6 +121,14 @@ void StartupSequence::hideLogo() {
 }
 
 bool StartupSequence::isStartupSequenceShowing() const { return context_.loaderMc != nullptr; }
+
+void StartupSequence::showErrorLog(const std::string& message, const Caller& target, const std::string& stack, ILog* log) {
+    const std::string line = ".showErrorLog: " + (stack.empty() ? message : stack);
+    if (log)
+        log->error(line, target);
+    else
+        base::Trace::write(base::LogLevel::error, line);
+}
 
 // The page of the web build tells what it has put together.
 void StartupSequence::logVersion() const {

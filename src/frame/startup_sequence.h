@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "base/object.h"
+#include "frame/ilog.h"
 #include "frame/task_sequence.h"
 #include "platform/timers.h"
 #include "stage/bitmap.h"
@@ -24,7 +25,8 @@ public:
     // A step ends by calling `taskCompleted` of the context's `startupTasks`, or better its `completion()`. One that throws has
     // missed a file.
     void startSequence(const std::vector<TaskSequence::Task>& steps);
-    void progress();  // a sign of life
+    void restartSequence(const std::vector<TaskSequence::Task>& steps);  // in the running game: one step a frame, instead of any before
+    void progress();                                                     // a sign of life
     void fail(const std::string& problem, std::string_view dialog = "no_connection");
 
     std::shared_ptr<stage::Bitmap> picture();  // all over the stage. Throws when it is missing
@@ -40,6 +42,7 @@ public:
     bool showProgress = true;  // false once the bar has been hidden
 
     void logVersion() const;
+    static void showErrorLog(const std::string& message, const Caller& target, const std::string& stack = {}, ILog* log = nullptr);
 
 private:
     void begin(const TaskSequence::Task& step);

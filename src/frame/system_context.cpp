@@ -140,8 +140,6 @@ void SystemContext::refreshApp(bool relogin, base::Callback<void()> finished) {
         platform->page->call("startover", {});
     } else if (mobileVersion) {
         if (beforeRefresh) beforeRefresh();
-        startupTasks->destroy();
-        startupTasks = TaskSequence::make();
         stage->dispatchEvent(relogin ? GAME_RELOGIN_EVENT : GAME_REFRESH_EVENT);
     } else {
         log->info(".refreshApp: no external interface.", this);

@@ -80,7 +80,7 @@ struct Services {
         spinnerLayer, introStoryLayer, importantPopupLayer, debugLayer;
 
     shell::INativeShell* nativeShell = nullptr;
-    platform::Network* networkInfo = nullptr;
+    platform::NetworkInfo* networkInfo = nullptr;
     WebConnectionTester* connectionTester = nullptr;
     EnterFrameDispatcher* enterFrameDispatcher = nullptr;
     Clock* clock = nullptr;

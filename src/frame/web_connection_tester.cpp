@@ -22,7 +22,7 @@ void WebConnectionTester::testConnection(base::Callback<void()> success, base::C
 }
 
 bool WebConnectionTester::connected() const {
-    const auto interfaces = context_.networkInfo->interfaces();
+    const auto interfaces = context_.networkInfo->findInterfaces();
     return std::any_of(interfaces.begin(), interfaces.end(), [](const auto& one) { return one.active; });
 }
 

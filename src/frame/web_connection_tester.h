@@ -1,8 +1,12 @@
 #pragma once
 #include <deque>
+#include <memory>
+#include <string>
+#include <utility>
 
 #include "base/callback.h"
 #include "base/object.h"
+#include "platform/http.h"
 
 namespace frame {
 
@@ -25,6 +29,23 @@ private:
     SystemContext& context_;
     std::deque<base::Callback<void()>> waiting_;
     bool showing_ = false;
+};
+
+// Whether the server at an address is there: it answers one request, whatever it says.
+class NetworkStatusMonitorV2 {
+public:
+    NetworkStatusMonitorV2(platform::Http& http, std::string address) : http_(http), address_(std::move(address)) {}
+
+    void test(base::Callback<void()> success, base::Callback<void(const std::string& problem)> failure) {
+        request_ = http_.send({.address = address_}, [success = std::move(success), failure = std::move(failure)](const auto& answer) {
+            answer ? success() : failure(answer.error);
+        });
+    }
+
+private:
+    platform::Http& http_;
+    const std::string address_;
+    std::shared_ptr<platform::Http::Request> request_;
 };
 
 }  // namespace frame

@@ -33,7 +33,7 @@ void DeviceProfile::speak(std::string_view locale) {
     localeId = id;
 }
 
-std::vector<NetworkInterface> Network::interfaces() const {
+std::vector<NetworkInterface> NetworkInfo::findInterfaces() const {
     if (forced_) return {{.name = "forced", .active = *forced_}};
     ifaddrs* first = nullptr;
     if (getifaddrs(&first) != 0) {
@@ -46,8 +46,11 @@ std::vector<NetworkInterface> Network::interfaces() const {
         if (!entry->ifa_addr || entry->ifa_addr->sa_family != AF_PACKET) continue;  // each interface has exactly one of these
         const auto& hardware = *reinterpret_cast<const sockaddr_ll*>(entry->ifa_addr);
         const bool running = (entry->ifa_flags & IFF_UP) && (entry->ifa_flags & IFF_RUNNING);
-        NetworkInterface found{.name = entry->ifa_name, .active = running && (serverIsLocal_ || !(entry->ifa_flags & IFF_LOOPBACK))};
-        found.address = base::hexEncode({reinterpret_cast<const char*>(hardware.sll_addr), std::min<std::size_t>(hardware.sll_halen, 8)});
+        NetworkInterface found{.name = entry->ifa_name,
+                               .displayName = entry->ifa_name,
+                               .active = running && (serverIsLocal_ || !(entry->ifa_flags & IFF_LOOPBACK))};
+        found.hardwareAddress =
+            base::hexEncode({reinterpret_cast<const char*>(hardware.sll_addr), std::min<std::size_t>(hardware.sll_halen, 8)});
         std::ifstream("/sys/class/net/" + found.name + "/mtu") >> found.mtu;
         result.push_back(std::move(found));
     }

@@ -26,15 +26,15 @@ struct DeviceProfile {
 };
 
 struct NetworkInterface {
-    std::string name, address;  // the hardware's address
+    std::string name, displayName, hardwareAddress;
     int mtu = 1500;
     bool active = false;
 };
 
 // Real interfaces, or what a test forces. The loopback counts only while the configured server is on this machine.
-class Network {
+class NetworkInfo {
 public:
-    std::vector<NetworkInterface> interfaces() const;
+    std::vector<NetworkInterface> findInterfaces() const;
     void force(std::optional<bool> up) { forced_ = up; }
     void setServerIsLocal(bool local) { serverIsLocal_ = local; }
 

@@ -223,7 +223,14 @@ void Http::Work::answerInside(Call& call) {
 Http::Http(const base::TimeSource& time) : work_(std::make_unique<Work>(time)) {}
 Http::~Http() = default;
 
-void Http::bind(std::string prefix, Local answer) { work_->locals.emplace_front(std::move(prefix), std::move(answer)); }
+void Http::bind(std::string prefix, Local answer) {
+    for (auto& [known, local] : work_->locals)
+        if (known == prefix) {
+            local = std::move(answer);
+            return;
+        }
+    work_->locals.emplace_front(std::move(prefix), std::move(answer));
+}
 
 std::shared_ptr<Http::Call> Http::begin(HttpRequest request, Done done, Progress progress) {
     const auto call = std::make_shared<Call>(Call{std::move(request), std::move(done), std::move(progress)});

@@ -54,7 +54,8 @@ public:
     void sendAndForget(HttpRequest request);  // nobody waits for the answer
 
     // Addresses that begin with `prefix` are answered inside the program by this function, on the game's own time: under
-    // the same rules as all others, time-outs included. An answer may take its time or never come. The latest binding wins.
+    // the same rules as all others, time-outs included. An answer may take its time or never come. A new function for the same
+    // prefix takes the place of the old one.
     struct LocalAnswer {
         HttpAnswer answer;
         std::int64_t delay = 0;

@@ -38,7 +38,7 @@ struct Platform {
     Extensions extensions;
     std::unique_ptr<HostPage> page = std::make_unique<HostPage>();
     DeviceProfile device;
-    Network network;
+    NetworkInfo network;
     std::shared_ptr<stage::Stage> stage;
     std::shared_ptr<Window> window;  // null in headless runs; each turn it takes the input between answers and frame listeners
 

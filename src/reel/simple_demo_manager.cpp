@@ -2,6 +2,7 @@
 
 #include "assets/asset_loader.h"
 #include "base/text.h"
+#include "frame/startup_sequence.h"
 #include "reel/anim_parser.h"
 
 namespace reel {
@@ -28,7 +29,10 @@ void SimpleDemoManager::load(const std::string& url) {
 }
 
 void SimpleDemoManager::putItem(const assets::LoadItem& item) {
-    if (!item.error.empty()) return;  // the loader has told
+    if (!item.error.empty()) {  // the loader has told the log; nobody would see why the game doesn't start
+        if (context_.startupSeq && context_.startupSeq->isStartupSequenceShowing()) context_.startupSeq->fail(item.error, "missing_files");
+        return;
+    }
     context_.log->info(".putItem: processing " + item.url, this);
     context_.animParser->processString(item.data);
 }

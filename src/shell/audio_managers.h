@@ -16,8 +16,10 @@ public:
     virtual bool storedSoundMutedState() const = 0;
     virtual void setStoredSoundMutedState(bool muted) = 0;
     virtual bool isExternalSoundPlaying() const { return false; }  // by another program
-    virtual void muteAll() {}                                      // a call comes in, another program plays
-    virtual void restoreAudioSettings() {}                         // it is over
+    virtual bool isGameActive() const { return true; }
+    virtual void setGameActive(bool) {}
+    virtual void muteAll() {}               // a call comes in, another program plays
+    virtual void restoreAudioSettings() {}  // it is over
 };
 
 // On a computer nothing takes the audio: the player's choices are what the context says.
@@ -42,12 +44,14 @@ public:
     bool storedSoundMutedState() const override { return soundsMuted_; }
     void setStoredSoundMutedState(bool muted) override { soundsMuted_ = muted; }
     bool isExternalSoundPlaying() const override;
+    bool isGameActive() const override { return active_; }
+    void setGameActive(bool active) override { active_ = active; }
     void muteAll() override;
     void restoreAudioSettings() override;
 
 private:
     frame::SystemContext& context_;
-    bool musicMuted_ = false, soundsMuted_ = false;
+    bool musicMuted_ = false, soundsMuted_ = false, active_ = true;
 };
 
 }  // namespace shell

@@ -6,9 +6,7 @@
 
 namespace shell {
 
-DesktopShell::DesktopShell(frame::SystemContext& context) : NativeShell(context, &AppStoreConsts::googlePlay), audio_(context) {
-    audioManager = &audio_;
-}
+DesktopShell::DesktopShell(frame::SystemContext& context) : NativeShell(context, &AppStoreConsts::googlePlay) {}
 
 void DesktopShell::initBI() {
     base::Value services = context_.mobileContext->config["SystemConfiguration"];

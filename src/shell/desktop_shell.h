@@ -1,5 +1,4 @@
 #pragma once
-#include "shell/audio_managers.h"
 #include "shell/native_shell.h"
 
 namespace shell {
@@ -12,9 +11,6 @@ public:
     void initBI() override;
     void exitGame() override;
     void copyStringToClipBoard(std::string_view text) override;
-
-private:
-    DesktopAudioManager audio_;
 };
 
 }  // namespace shell

@@ -42,20 +42,27 @@ public:
 
     // What serves this platform. Each is made by its own room and owned by the context; null until then.
     IAudioManager* audioManager = nullptr;
-    services::IInAppPurchaseManager* iapManager = nullptr;
+    services::IInAppPurchaseManager* iapManager = nullptr;  // ask `getInAppPurchaseManager` for it
     services::InAppPurchaseModel* iapModel = nullptr;
-    services::ITapJoyManager* tapJoyManager = nullptr;
-    services::IAdManager* adManager = nullptr;
     social::AbstractRedeemManager* redeemManager = nullptr;
     social::AchievementsController* achievementsController = nullptr;
     social::IStrangerGiftManager* strangerGiftManager = nullptr;
 
+    // These two can't be taken away again: null changes nothing but the log.
+    services::IAdManager* adManager() const { return adManager_; }
+    virtual void setAdManager(services::IAdManager* manager) = 0;
+    virtual services::ITapJoyManager* getTapJoyManager() const = 0;
+    virtual void setTapJoyManager(services::ITapJoyManager* manager) = 0;
+
     // Its life: the analytics address, the game is being built, it stands, a restart in place has ended.
+    virtual void startLog() {}
+    virtual void startPreloadBITrack() {}
     virtual void initBI() {}
     virtual void initialize() {}
     virtual void postInitialize() {}
     virtual void handleGameRestartComplete() {}
     virtual void exitGame() {}
+    virtual void onGameError(int /*code*/, std::string_view /*title*/ = {}, std::string_view /*message*/ = {}) {}
 
     // Boxes over everything else, with the words of "native_dialog.json". The first button is the plain way out.
     virtual void showNativeDialog(std::string_view name, Done closed = {}, std::vector<Done> others = {}) = 0;
@@ -65,14 +72,25 @@ public:
     virtual void copyStringToClipBoard(std::string_view) {}
 
     // Store
-    void showInAppProducts(std::string_view tab, std::string_view caller = {}) { game.showBank(tab, caller); }
+    services::IInAppPurchaseManager* getInAppPurchaseManager() {  // null where nothing can be bought
+        if (!iapManager) initInAppPurchaseManager();
+        return iapManager;
+    }
+    void showInAppProducts(std::string_view tab, std::string_view caller = {}) {
+        getInAppPurchaseManager();
+        game.showBank(tab, caller);
+    }
     virtual bool isAccountRestricted() const { return false; }
     virtual void rateMe() {}
+    virtual void significantEventForRate() {}
+    virtual bool getRateMeShown() const { return false; }
     virtual void checkMobileUpdate() {}  // and asks for it, when this version is too old for the server
+    virtual void showMobileUpdate() {}   // asks for it in any case
 
     // Sound
     virtual bool isDeviceMusicPlaying() const { return false; }  // by somebody else
     virtual void setMusicStateChange(bool /*enabled*/) {}
+    virtual void postInitAudio(bool /*subsequent*/ = false) {}
 
     // Social networks and game services
     virtual bool isFacebookLoggedIn() const { return false; }
@@ -83,6 +101,8 @@ public:
     virtual bool isGCEnabled() const { return false; }
     virtual bool isGPGSLoggedIn() const { return false; }
     virtual bool isGPGSEnabled() const { return false; }
+    virtual bool isAmazonGameCircleReady() const { return false; }
+    virtual std::string getViralsKey() const { return {}; }
     virtual void publishActivity(const base::Value& /*activity*/, Answer = {}) {}
 
     // Friends, their pictures, and what people send each other
@@ -96,10 +116,12 @@ public:
     virtual void sendRequest(std::string_view /*gift*/, const base::Value::List& /*friends*/, Answer = {}, std::string_view /*name*/ = {}) {
     }
     virtual void sendInvite(const base::Value::List& /*friends*/, Done /*sent*/ = {}, Done /*failed*/ = {}) {}
+    virtual void createStrangerGiftManager() {}
     virtual void initStrangerGifting() {}
     virtual void sendStrangerGift(std::string_view /*gift*/) {}
     virtual void acceptAndSendStrangerGift(const base::Value& /*request*/) {}
     virtual void declineStrangerGift(const base::Value& /*request*/) {}
+    virtual void acceptAndSendAllStrangerRequests() {}
 
     // The popups about them
     virtual std::uint32_t getMessageCenterCount() const { return 0; }
@@ -117,6 +139,12 @@ public:
     virtual void createLocalNotification(std::string_view /*creative*/, std::int64_t /*seconds*/, std::string_view /*message*/) {}
     virtual void clearLocalNotification(std::string_view /*id*/) {}
     virtual void enableTestLocalNotification() {}
+    virtual void localNotificationsStart() {}
+
+    // For developers
+    virtual void emailLog(std::string_view /*recipient*/) {}
+    virtual void launchTestMediationSuite() {}
+    virtual void launchIronSourceTestMediationSuite() {}
 
     // What a shell asks of the game that runs in it. The game answers once it is built.
     struct Game {
@@ -128,6 +156,11 @@ public:
         std::function<void(bool mute)> muteMusic = [](bool) {}, muteSounds = [](bool) {};  // as if its buttons were pressed
     } game;
     AndroidBackButtonManager backKey;
+
+protected:
+    virtual void initInAppPurchaseManager() {}  // sets `iapManager`, if there can be one
+
+    services::IAdManager* adManager_ = nullptr;
 };
 
 }  // namespace shell

@@ -2,15 +2,19 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "content/meta_data.h"
+#include "content/rows/platform_rows.h"
 #include "frame/mobile_context.h"
 #include "frame/native_dialog_manager.h"
 #include "frame/startup_sequence.h"
 #include "frame/system_context.h"
 #include "reel/anim_control.h"
+#include "screens/popup_mobile_update.h"
 
 namespace shell {
 
-NativeShell::NativeShell(frame::SystemContext& context, const AppStore* store) : context_(context) {
+NativeShell::NativeShell(frame::SystemContext& context, const AppStore* store) : context_(context), audio_(context) {
+    audioManager = &audio_;
     appStore = store;
     if (store) context.appVersion = store->suffix + "." + context.platform->device.appVersion;
 }
@@ -36,7 +40,29 @@ void NativeShell::showNativeDialogCustom(std::string_view title, std::string_vie
                                                                         std::move(others));
 }
 
+void NativeShell::showMobileUpdate() {
+    const auto* const version = appStore && context_.metaData ? context_.metaData->find<content::VersionVO>(appStore->suffix) : nullptr;
+    if (!version || !context_.gameContext) return context_.log->warning(".showMobileUpdate: the content says nothing of this store", this);
+    screens::PopupMobileUpdate::show(*context_.gameContext, screens::PopupMobileUpdate::FORCED_UPDATE, version->messageTitle,
+                                     version->messageCopy, version->appStoreURL);
+}
+
 bool NativeShell::facebookConnected() const { return !context_.mobileVersion; }
+
+void NativeShell::setAdManager(services::IAdManager* manager) {
+    if (!manager) return context_.log->warning("A null manager was passed into set adManager");
+    adManager_ = manager;
+}
+
+services::ITapJoyManager* NativeShell::getTapJoyManager() const {
+    if (!tapJoyManager_ && context_.isPlayerAgeQualified()) context_.log->error("TapJoyManager is not instantiated ");
+    return tapJoyManager_;
+}
+
+void NativeShell::setTapJoyManager(services::ITapJoyManager* manager) {
+    if (!manager) return context_.log->warning("NativeShell.setTapJoyManager(): Attempted to set manager to null");
+    tapJoyManager_ = manager;
+}
 
 void NativeShell::onDeactivate() {
     const bool loading = context_.startupSeq && context_.startupSeq->isStartupSequenceShowing();
@@ -54,12 +80,17 @@ void NativeShell::onActivate() {
         game.returnedToMap();
 }
 
-std::string NativeShell::getHighestVersion(const std::string& version1, const std::string& version2) {
+std::string NativeShell::getHighestVersion(const std::string& version1, const std::string& version2) const {
+    const auto both = [&](const char* between) { return version1 + between + version2; };
     const auto parts1 = base::split(version1, "."), parts2 = base::split(version2, ".");
+    if (parts1.size() != parts2.size()) context_.log->info("not equal lengths: " + both(" / "));
     for (std::size_t i = 0; i < parts1.size(); ++i) {
         const std::int32_t one = base::parseInt(parts1[i]), other = i < parts2.size() ? base::parseInt(parts2[i]) : 0;
-        if (one != other) return one > other ? version1 : version2;
+        if (one == other) continue;
+        context_.log->info(both(one > other ? ">" : "<"));
+        return one > other ? version1 : version2;
     }
+    context_.log->info("both versions are equal: " + both(" / "));
     return version1;
 }
 

@@ -3,6 +3,7 @@
 #include <string_view>
 
 #include "base/hold.h"
+#include "shell/audio_managers.h"
 #include "shell/inative_shell.h"
 
 namespace frame {
@@ -21,10 +22,14 @@ public:
     void showNativeDialog(std::string_view name, Done closed = {}, std::vector<Done> others = {}) override;
     void showNativeDialogCustom(std::string_view title, std::string_view message, std::string_view close, Done closed = {},
                                 const std::vector<std::string>& otherButtons = {}, std::vector<Done> others = {}) override;
+    void showMobileUpdate() override;
     bool facebookConnected() const override;
+    void setAdManager(services::IAdManager* manager) override;
+    services::ITapJoyManager* getTapJoyManager() const override;
+    void setTapJoyManager(services::ITapJoyManager* manager) override;
 
     // Compares by numbers, part by part, as far as the first version goes; gives the first one when they are equal.
-    static std::string getHighestVersion(const std::string& version1, const std::string& version2);
+    std::string getHighestVersion(const std::string& version1, const std::string& version2) const;
 
 protected:
     virtual void onDeactivate();
@@ -33,6 +38,8 @@ protected:
     frame::SystemContext& context_;
 
 private:
+    DesktopAudioManager audio_;  // until a platform has its own
+    services::ITapJoyManager* tapJoyManager_ = nullptr;
     base::Hold away_;         // keeps the animations back while the game is in the background
     bool wasPaused_ = false;  // before that
 };

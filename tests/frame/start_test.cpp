@@ -4,8 +4,10 @@
 #include <filesystem>
 #include <fstream>
 
+#include "assets/asset_loader.h"
 #include "base/encoding.h"
 #include "base/text.h"
+#include "frame/device_tuning.h"
 #include "frame/hashtable.h"
 #include "frame/mobile_context.h"
 #include "frame/mobile_main.h"
@@ -69,7 +71,8 @@ TEST_F(StartTest, LogsInAndHandsOverToTheGame) {
     EXPECT_TRUE(finished());
     EXPECT_EQ(dialog(), "");
     EXPECT_TRUE(context.gameContext) << "the start script has asked for the game";
-    for (const char* line : {"SS 1 - ", "SS 2 - ", "SS 3 - ", "SS 4 - ", "SS 5 - ", "SS 6 - ", "Version::gp.1.0.0"})
+    for (const char* line : {"SS 1 - ", "SS 2 - ", "SS 3 - ", "SS 4 - ", "SS 5 - ", "SS 6 - ", "Version::gp.1.0.0",
+                             "fromLogin =true MobileContext.instance.isNewUser =true"})
         EXPECT_THAT(log(), testing::HasSubstr(line));
 
     EXPECT_EQ(context.language, "en_US");
@@ -142,6 +145,15 @@ TEST_F(StartTest, MissingAndDamagedFilesAreTold) {
         EXPECT_TRUE(finished());
         game.reset();
     }
+    fs::rename(package / "reel/zestoriaCorvane.xml", package / "elsewhere");
+    start();
+    EXPECT_EQ(dialog(), "Something Is Missing");
+    fs::rename(package / "elsewhere", package / "reel/zestoriaCorvane.xml");
+    platform->dialogs->press("Retry");
+    platform->step(1000);
+    EXPECT_TRUE(game->context.gameContext);
+    game.reset();
+
     fs::remove(package / "deploy_ipad1/art/main/load_screen.art");
     start();
     EXPECT_EQ(dialog(), "Something Is Missing");
@@ -178,6 +190,20 @@ TEST_F(StartTest, SpeaksTheLanguageOfTheDevice) {
     fs::remove(package / "locale.json");
     start();
     EXPECT_EQ(game->context.language, "en_US");
+}
+
+TEST_F(StartTest, OldPhonesLoadFewFilesAtATime) {
+    for (const auto& [system, loads] : {std::pair{"iPhone OS 9.3.1 iPhone8,1", 20},
+                                        {"iPhone OS 6.1 iPhone5,2", 16},
+                                        {"iPhone OS 5.1 iPhone4,1", 12},
+                                        {"iPhone OS 6.0 iPad2,5", 30},
+                                        {"iPhone OS 11 iPhone10,3", 30},
+                                        {"Android 9", 30}}) {
+        SystemContext context(*platform);
+        platform->device.operatingSystem = system;
+        tuneForDevice(context);
+        EXPECT_EQ(context.assetLoader->maxConcurrentLoads, loads) << system;
+    }
 }
 
 TEST_F(StartTest, AStepWithoutASignOfLifeIsTold) {

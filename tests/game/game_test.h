@@ -16,6 +16,15 @@
 
 namespace game {
 
+// It and all that it contains.
+inline std::size_t countObjects(const stage::DisplayObject& object) {
+    const auto* const container = dynamic_cast<const stage::Container*>(&object);
+    std::size_t count = 1;
+    if (container)
+        for (const auto& child : container->children()) count += countObjects(*child);
+    return count;
+}
+
 // The whole game as it ships, with the server inside it, without a display and in stepped time.
 struct GameTest : testing::Test {
     ~GameTest() override { program.reset(); }

@@ -20,13 +20,6 @@ struct RestartTest : GameTest {
         platform->step(3000);
         EXPECT_EQ(values().getPlayerScalar("ps_softCash"), earned_);
     }
-    static std::size_t objects(const stage::DisplayObject& object) {
-        const auto* const container = dynamic_cast<const stage::Container*>(&object);
-        std::size_t count = 1;
-        if (container)
-            for (const auto& child : container->children()) count += objects(*child);
-        return count;
-    }
 
 private:
     int earned_ = 100;
@@ -35,7 +28,7 @@ private:
 TEST_F(RestartTest, TheRefreshPopupComesEachTimeAndNothingIsLeftOver) {
     restart();  // the popup's own timer stays from now on
     const auto counts = [this] {
-        return std::vector{objects(*platform->stage),         bus().listenerCount(),
+        return std::vector{countObjects(*platform->stage),    bus().listenerCount(),
                            world().gtimerManager->count(),    world().animControl->count(),
                            world().pauseAnimControl->count(), platform->timers->count()};
     };

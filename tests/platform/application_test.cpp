@@ -64,10 +64,10 @@ TEST(Device, KnowsItsFormsAndLanguage) {
 }
 
 TEST(Device, CountsTheLoopbackOnlyForAServerOnThisMachine) {
-    Network network;
+    NetworkInfo network;
     const auto active = [&] {
         std::string names;
-        for (const NetworkInterface& one : network.interfaces())
+        for (const NetworkInterface& one : network.findInterfaces())
             if (one.active) names += one.name + " ";
         return names;
     };

@@ -53,7 +53,7 @@ TEST_F(ShellTest, ComingBackAlwaysLeavesTheGameRunning) {
 TEST_F(ShellTest, ComparesVersionsByTheirNumbers) {
     for (const auto& [app, required, highest] :
          {std::tuple{"2.10.0", "2.9.9", "2.10.0"}, {"1.2", "1.2.5", "1.2"}, {"1.4.0", "1.10.0", "1.10.0"}})
-        EXPECT_EQ(NativeShell::getHighestVersion(app, required), highest);
+        EXPECT_EQ(shell.getHighestVersion(app, required), highest);
     EXPECT_EQ(context.appVersion, "gp.1.0.0");
 }
 
