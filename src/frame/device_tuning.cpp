@@ -1,7 +1,6 @@
 #include "frame/device_tuning.h"
 
 #include <algorithm>
-#include <string>
 #include <string_view>
 #include <utility>
 
@@ -25,51 +24,47 @@ constexpr Deploy deploys[] = {
     {1e9, "deploy_ipad1/", 1024, 768},
 };
 
-// Older phones choke on many loads at once.
-struct DeviceClass {
-    const char* name;
-    int maxConcurrentLoads = 0;  // 0: as many as a computer
-};
-constexpr DeviceClass iPod3{"iPod3", 8}, iPod4{"iPod4", 8}, iPod5{"iPod5", 16}, iPhone3GS{"iPhone3GS", 8}, iPhone4{"iPhone4", 8},
-    iPhone4s{"iPhone4s", 12}, iPhone5{"iPhone5", 16}, iPhone5s{"iPhone5s", 20}, iPad{"iPad"}, iPad2{"iPad2"}, iPad3{"iPad3"},
-    iPad4{"iPad4"}, iPadAIR2{"iPadAIR2"}, iPadMini{"iPad mini"}, iPadMiniRetina{"iPad mini retina"}, unknown{"unknown"};
-
-// The first text that occurs in the model's name counts.
-constexpr std::pair<const char*, DeviceClass> SUPPORTED_DEVICES[] = {
-    {"Mac OS", iPad2},
-    {"iPhone1", unknown},
-    {"iPhone2", iPhone3GS},
-    {"iPhone3", iPhone4},
-    {"iPhone4", iPhone4s},
-    {"iPhone5", iPhone5},
-    {"iPhone", iPhone5s},
-    {"iPod1", unknown},
-    {"iPod2", unknown},
-    {"iPod3", iPod3},
-    {"iPod4", iPod4},
-    {"iPod5", iPod5},
-    {"iPod", iPod5},
-    {"iPad1", iPad},
-    {"iPad2,4", iPad2},
-    {"iPad2,5", iPadMini},
-    {"iPad2,6", iPadMini},
-    {"iPad2,7", iPadMini},
-    {"iPad2", iPad2},
-    {"iPad3", iPad3},
-    {"iPad4,4", iPadMiniRetina},
-    {"iPad4,5", iPadMiniRetina},
-    {"iPad4", iPad4},
-    {"iPad5,3", iPadAIR2},
-    {"iPad", iPad},
+// The first text that occurs in the name of the model tells its class.
+constexpr std::pair<const char*, std::string_view> SUPPORTED_DEVICES[] = {
+    {"Mac OS", "iPad2"},
+    {"iPhone1", "unknown"},
+    {"iPhone2", "iPhone3GS"},
+    {"iPhone3", "iPhone4"},
+    {"iPhone4", "iPhone4s"},
+    {"iPhone5", "iPhone5"},
+    {"iPhone", "iPhone5s"},
+    {"iPod1", "unknown"},
+    {"iPod2", "unknown"},
+    {"iPod3", "iPod3"},
+    {"iPod4", "iPod4"},
+    {"iPod5", "iPod5"},
+    {"iPod", "iPod5"},
+    {"iPad1", "iPad"},
+    {"iPad2,4", "iPad2"},
+    {"iPad2,5", "iPad mini"},
+    {"iPad2,6", "iPad mini"},
+    {"iPad2,7", "iPad mini"},
+    {"iPad2", "iPad2"},
+    {"iPad3", "iPad3"},
+    {"iPad4,4", "iPad mini retina"},
+    {"iPad4,5", "iPad mini retina"},
+    {"iPad4", "iPad4"},
+    {"iPad5,3", "iPadAIR2"},
+    {"iPad", "iPad"},
 };
 
-DeviceClass classOf(const std::string& operatingSystem) {
+// Older phones choke on many files at once. All others do as well as a computer.
+constexpr std::pair<std::string_view, int> mostLoads[] = {
+    {"iPod3", 8}, {"iPod4", 8}, {"iPhone3GS", 8}, {"iPhone4", 8}, {"iPhone4s", 12}, {"iPod5", 16}, {"iPhone5", 16}, {"iPhone5s", 20},
+};
+
+std::string_view deviceClass(std::string_view operatingSystem) {
     constexpr std::string_view IOS_DEVICE_PREFIX = "iPhone OS";  // the model follows
-    const std::size_t prefix = operatingSystem.find(IOS_DEVICE_PREFIX);
-    const std::string model = prefix == std::string::npos ? operatingSystem : operatingSystem.substr(prefix + IOS_DEVICE_PREFIX.size());
-    for (const auto& [text, device] : SUPPORTED_DEVICES)
-        if (base::contains(model, text)) return device;
-    return unknown;
+    if (const std::size_t prefix = operatingSystem.find(IOS_DEVICE_PREFIX); prefix != std::string_view::npos)
+        operatingSystem.remove_prefix(prefix + IOS_DEVICE_PREFIX.size());
+    for (const auto& [text, name] : SUPPORTED_DEVICES)
+        if (base::contains(operatingSystem, text)) return name;
+    return "unknown";
 }
 
 }  // namespace
@@ -87,7 +82,8 @@ void tuneForDevice(SystemContext& context) {
     context.assetTargetHeight = deploy->height;
 
     context.log->info("============= determineOptimizationParameters ==============");
-    if (const int most = classOf(device.operatingSystem).maxConcurrentLoads) context.assetLoader->maxConcurrentLoads = most;
+    for (const auto& [name, most] : mostLoads)
+        if (name == deviceClass(device.operatingSystem)) context.assetLoader->maxConcurrentLoads = most;
 }
 
 }  // namespace frame

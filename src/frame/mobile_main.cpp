@@ -3,7 +3,6 @@
 #include <stdexcept>
 
 #include "analytics/zest_bi_events.h"
-#include "assets/cms.h"
 #include "base/encoding.h"
 #include "base/log.h"
 #include "base/text.h"
@@ -262,11 +261,10 @@ void MobileMain::startGame() {
     startup_.logVersion();
     context.demoMgr->start();
     const auto alist = context.animControl->attachAnimList(&startup_);
-    const auto raise = [&](const char* key, const char* value) { reel::Dispatch::makeEvent(*alist, context, key, value, {.block = true}); };
-    raise(SystemConst::EVENT_LOG_INFO, "StartupSequence.startGame: SS 2 - starting frame 2");
-    raise("tags.frame.missing", "core");
-    reel::Load::make(*alist, [this](const base::Hold& running) { context.cms->init("zestoria", "dev", [running] {}); }, {.block = true});
-    raise("next.demo", "zestoriaCorvane");
+    reel::Dispatch::makeEvent(*alist, context, SystemConst::EVENT_LOG_INFO, "StartupSequence.startGame: SS 2 - starting frame 2");
+    reel::Tags::make(*alist, context, "core", {.block = true});
+    reel::Cms::make(*alist, context, "zestoria", "dev", {.block = true});
+    reel::Dispatch::makeEvent(*alist, context, "next.demo", "zestoriaCorvane");
 }
 
 void MobileMain::watchTagsFrameMissing(const std::string&, const base::Value& frame) {
