@@ -42,14 +42,13 @@ std::shared_ptr<Load> Load::make(AnimList& alist, frame::SystemContext& context,
 
 std::shared_ptr<Load> LoadWithRetry::make(AnimList& alist, frame::SystemContext& context, const assets::LoadItem& item, PutItem putItem,
                                           const StepOptions& options) {
-    return Load::make(
-        alist,
-        [&context, item, putItem](const base::Hold& running) {
-            context.assetLoader->load(item, [putItem, running](const assets::LoadItem& loaded) {
-                if (loaded.error.empty()) putItem(loaded);
-            });
-        },
-        options);
+    const auto load = Load::make(alist, nullptr, options);
+    load->begin_ = [&context, item, putItem, step = load.get()](const base::Hold& running) {
+        context.assetLoader->load(item, base::guarded(step, [putItem, running](const assets::LoadItem& loaded) {
+                                      if (loaded.error.empty()) putItem(loaded);
+                                  }));
+    };
+    return load;
 }
 
 std::shared_ptr<Load> Preload::make(AnimList& alist, frame::SystemContext& context, const Preload& wanted, const StepOptions& options) {

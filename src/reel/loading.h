@@ -30,6 +30,7 @@ public:
                                       const StepOptions& options = {});
 
 private:
+    friend struct LoadWithRetry;
     void start() override;
     bool step() override { return !loads_.held(); }
     void finish() override { begin_ = nullptr; }
@@ -39,7 +40,7 @@ private:
 };
 
 // Any file. The web is asked five times more, with growing pauses, before it counts as missing; `putItem` hears of it only when it
-// has come.
+// has come, and never after the end of its list.
 struct LoadWithRetry {
     using PutItem = base::Callback<void(const assets::LoadItem& item)>;
     static std::shared_ptr<Load> make(AnimList& alist, frame::SystemContext& context, const assets::LoadItem& item, PutItem putItem,

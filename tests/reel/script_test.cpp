@@ -1,3 +1,4 @@
+#include "assets/load_item.h"
 #include "tests/reel/script_fixture.h"
 
 namespace reel {
@@ -353,6 +354,20 @@ TEST_F(ScriptTest, AStepWaitsForWhatItLoads) {
     second = nullptr;
     platform->step(20);
     EXPECT_EQ(variable("ready"), "yes");
+}
+
+TEST_F(ScriptTest, FilesComeOnlyToListsThatAreStillThere) {
+    std::string came;
+    for (const std::string name : {"stays", "ends"}) {
+        const auto list = context.animControl->attachAnimList(this);
+        LoadWithRetry::make(*list, context, {.key = name, .url = "reel/zestoriaProtos.xml"},
+                            [&came](const assets::LoadItem& item) { came += item.key; });
+        context.animControl->animate();
+        if (name == "ends") list->destroy(this);
+    }
+    platform->step(50);
+    EXPECT_EQ(came, "stays");
+    EXPECT_EQ(context.animControl->count(), 0u);
 }
 
 TEST_F(ScriptTest, ScriptsRunByTheirName) {
