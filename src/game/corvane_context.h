@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -172,7 +173,8 @@ public:
     std::string lastLevId;          // where the player stood when the map began to listen
     bool fromPracticeMode = false;  // the player has just left it
     bool practiceMode = false, introShowing = false, lastChanceMode = false, isBoostInstantDishActive = false;
-    int longestQueue = 0;  // of what the cook was told to do
+    std::map<std::string, int> friendsPassedSent;  // friends whom the player told that they were overtaken, and the day of the month
+    int longestQueue = 0;                          // of what the cook was told to do
 
     // For the console
     std::int64_t dateOffset = 0;      // milliseconds that are added to the server's time

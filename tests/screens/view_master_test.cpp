@@ -76,5 +76,20 @@ TEST_F(ViewMasterTest, AListenerOfAClosingViewMayOpenTheNext) {
     EXPECT_EQ(views.scrimStack().size(), 1u);
 }
 
+TEST_F(ViewMasterTest, PracticeHasABarOfItsOwn) {
+    EXPECT_EQ(views.showPracticeHud(true), nullptr) << "there is no art for it";
+    draw("popup_kitchen_practiceOverlay", {{"s_practice_mode_button_quit", 10, 10}});
+    for (const bool mobile : {true, false}) {
+        game.mobileVersion = mobile;
+        const auto bar = views.showPracticeHud(true, 40);
+        ASSERT_TRUE(bar);
+        EXPECT_EQ(bar->parent(), game.hudLayer.get());
+        EXPECT_EQ(bar->y, 40);
+        EXPECT_EQ(bar->childByName("s_practice_mode_button_quit")->visible, !mobile);
+        views.showPracticeHud(false);
+        EXPECT_EQ(game.hudLayer->childCount(), 0u);
+    }
+}
+
 }  // namespace
 }  // namespace screens
