@@ -20,8 +20,9 @@ std::int64_t ServerClock::answered(std::int64_t callSeconds, std::int64_t server
     const std::int64_t lead = serverSeconds - callSeconds;
     if (lead >= minimumClientTimeDelay) return 0;
     const std::int64_t seconds = minimumClientTimeDelay - lead + 1;
-    if (pausedAt_ < 0) pausedAt_ = time_.sinceStart();
     pauseSeconds_ = std::max(pauseSeconds_, seconds);
+    if (pausedAt_ >= 0) return 0;
+    pausedAt_ = time_.sinceStart();
     return seconds;
 }
 

@@ -19,8 +19,8 @@ public:
     std::int64_t startupServerTime() const { return base_; }
     std::int64_t startupClientTimeMS() const { return setAt_; }  // since the start of the app
 
-    // A reply told the server's time for a call that was made at `callSeconds`. Gives the seconds for which the clock stands still
-    // because of it.
+    // A reply told the server's time for a call that was made at `callSeconds`. Gives the length of the
+    // pause that begins because of it; one that is under way only grows.
     std::int64_t answered(std::int64_t callSeconds, std::int64_t serverSeconds);
     // Ends a pause that has lasted long enough; called with every tick of the queue. True when one ended.
     bool tick();

@@ -26,9 +26,9 @@ TEST(ServerClock, StandsStillWhenTheClientProvesTooFast) {
     clock.reset(S);
     time.step(10000);
     EXPECT_FALSE(clock.answered(S, S + 10));
-    EXPECT_TRUE(clock.answered(S + 7, S + 9));  // two seconds lead: stands for two
+    EXPECT_EQ(clock.answered(S + 7, S + 9), 2);  // two seconds lead: stands for two
     time.step(1000);
-    EXPECT_TRUE(clock.answered(S + 7, S + 7));  // none: four, from the first pause's start
+    EXPECT_FALSE(clock.answered(S + 7, S + 7));  // none: four, from the first pause's start
     time.step(2900);
     EXPECT_FALSE(clock.tick());
     EXPECT_EQ(clock.curServerTime(), S + 7);
