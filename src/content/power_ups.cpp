@@ -4,10 +4,13 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "commands/server_clock.h"
 #include "content/meta_data.h"
 #include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
 #include "frame/number_utils.h"
+#include "game/corvane_context.h"
+#include "map/locations.h"
 
 namespace content {
 
@@ -19,6 +22,10 @@ bool isAvailableForLevel(const PowerUpsVO& powerUp, const ScalarUtil& scalars, s
 
 std::string getRewardQuantity(const PowerUpsVO& powerUp, const ScalarUtil& scalars) {
     return base::numberToText(scalars.getScalarTotals(powerUp.purchaseReward, powerUp.uid));
+}
+
+bool isPowerUpBoosterSaleAvailable(const game::CorvaneContext& context) {
+    return isPowerUpBoosterSaleAvailable(*context.metaData, context.mapLocations->highestLevel(), context.serverClock->curServerTimeMS());
 }
 
 bool isPowerUpBoosterSaleAvailable(const MetaData& metaData, int highestLevel, std::int64_t now) {

@@ -3,6 +3,10 @@
 #include <string>
 #include <string_view>
 
+namespace game {
+class CorvaneContext;
+}
+
 namespace content {
 
 class MetaData;
@@ -15,6 +19,7 @@ bool isAvailableForLevel(const PowerUpsVO& powerUp, const ScalarUtil& scalars, s
 std::string getRewardQuantity(const PowerUpsVO& powerUp, const ScalarUtil& scalars);  // how many a purchase brings, "3"
 
 // The sale of boosters. `now` is the server's time in milliseconds.
+bool isPowerUpBoosterSaleAvailable(const game::CorvaneContext& context);
 bool isPowerUpBoosterSaleAvailable(const MetaData& metaData, int highestLevel, std::int64_t now);
 const std::string& effectivePrice(const PowerUpsVO& powerUp, bool boosterSale);  // "3*ps_hardCash"; "" when it isn't sold
 

@@ -1,8 +1,10 @@
 // What becomes of players when their values meet the content.
 #include "base/encoding.h"
 #include "base/numbers.h"
+#include "commands/server_clock.h"
 #include "content/energy_regeneration_model.h"
 #include "content/meta_data.h"
+#include "content/power_ups.h"
 #include "content/rows/level_rows.h"
 #include "content/rows/rule_rows.h"
 #include "game/launch_rewards.h"
@@ -74,6 +76,17 @@ TEST_F(PlayerAndContentTest, TheLogNamesTheMachine) {
         EXPECT_THAT(platform->files->read(platform::Folder::storage, "QZ.log").value_or(""),
                     testing::HasSubstr(std::string("details = ") + details + "\n"));
     }
+}
+
+TEST_F(PlayerAndContentTest, BoostersAreOnSaleByTheServersTimeAndThePlayersLevel) {
+    constant("c_powerup_boost_sale_start_end_time", "1-" + std::to_string(world().serverClock->curServerTimeMS() + 5000));
+    EXPECT_TRUE(content::isPowerUpBoosterSaleAvailable(world()));
+    constant("c_powerup_sale_min_level", "2");
+    EXPECT_FALSE(content::isPowerUpBoosterSaleAvailable(world()));
+    world().mapLocations->setHighestLevel(2);
+    EXPECT_TRUE(content::isPowerUpBoosterSaleAvailable(world()));
+    platform->step(10000);
+    EXPECT_FALSE(content::isPowerUpBoosterSaleAvailable(world()));
 }
 
 TEST_F(PlayerAndContentTest, ABoostGoesOnAfterARestart) {
