@@ -38,7 +38,7 @@ std::string replace(std::string_view text, std::string_view search, std::string_
 
 }  // namespace
 
-std::string trim(std::string_view text) {
+std::string trimString(std::string_view text) {
     const char* const blanks = " \t\n\v\f\r";
     const std::size_t first = text.find_first_not_of(blanks);
     return first == std::string_view::npos ? std::string() : std::string(text.substr(first, text.find_last_not_of(blanks) - first + 1));

@@ -8,7 +8,7 @@
 // Text is UTF-8 throughout. "Characters" are code points; no function here cuts inside one.
 namespace base {
 
-std::string trim(std::string_view text);
+std::string trimString(std::string_view text);
 std::string lowerCase(std::string_view text);  // a to z only: keys and codes, not words for people
 bool startsWith(std::string_view text, std::string_view start);
 bool endsWith(std::string_view text, std::string_view end);

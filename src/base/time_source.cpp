@@ -70,7 +70,7 @@ std::int64_t Date::sinceEpochAsUtc() const {
 }
 
 std::optional<std::int64_t> getUTCTime(std::string_view text) {
-    const std::vector<std::string> halves = split(trim(text), " ");
+    const std::vector<std::string> halves = split(trimString(text), " ");
     if (halves.empty() || halves.size() > 2) return std::nullopt;
     if (const double number = wholeNumber(text); number >= 0) return toInt64(number);
     const auto day = numbers(halves[0], '/');

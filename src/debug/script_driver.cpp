@@ -62,7 +62,7 @@ ScriptDriver::ScriptDriver(platform::Platform& platform, std::string_view script
     for (const std::string& text : base::split(script, "\n")) {
         ++line;
         std::vector<std::string> words;
-        for (std::string& word : base::split(base::trim(text.substr(0, text.find('#'))), " "))
+        for (std::string& word : base::split(base::trimString(text.substr(0, text.find('#'))), " "))
             if (!word.empty()) words.push_back(std::move(word));
         if (words.empty()) continue;
         const auto verb = verbs().find(words[0]);

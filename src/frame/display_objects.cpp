@@ -3,9 +3,8 @@
 #include <fmt/format.h>
 
 #include "base/numbers.h"
+#include "frame/centering_sprite.h"
 #include "frame/recyclable.h"
-#include "frame/view_utils.h"
-#include "stage/clip.h"
 #include "stage/painter.h"
 
 namespace frame::ViewUtils {
@@ -30,7 +29,7 @@ std::shared_ptr<Container> makeCenteringSprite(const std::shared_ptr<DisplayObje
     if (!object) return nullptr;
     auto centerer = RecyclableSprite::make(object->parent(), "centerer");
     centerer->addChild(object);
-    recenter(*object);
+    CenteringSprite::recenter(*object);
     return centerer;
 }
 
@@ -59,13 +58,6 @@ void removeAllChildren(Container& container) {
     while (container.childCount() > 0) {
         const auto child = container.removeChildAt(0);
         if (auto* const inner = dynamic_cast<Container*>(child.get())) removeAllChildren(*inner);
-    }
-}
-
-void recursiveStop(const Container& container) {
-    for (const auto& child : container.children()) {
-        if (auto* const clip = dynamic_cast<stage::Clip*>(child.get())) clip->stop();
-        if (const auto* const inner = dynamic_cast<const Container*>(child.get()); inner && !inner->isLoader) recursiveStop(*inner);
     }
 }
 

@@ -22,7 +22,6 @@ void resize(stage::DisplayObject* object, int width, int height);
 void moveToFront(stage::Container& container, stage::DisplayObject* child);
 void toggleVisible(stage::DisplayObject* object);
 void removeAllChildren(stage::Container& container);    // and theirs, down to the last
-void recursiveStop(const stage::Container& container);  // all clips in it
 
 // Drawings and pixels
 void drawRect(stage::Drawing& drawing, int x, int y, int width, int height, stage::Argb colour, double alpha = 1, int corner = 0);

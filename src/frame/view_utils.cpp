@@ -4,6 +4,7 @@
 
 #include "base/log.h"
 #include "base/numbers.h"
+#include "frame/centering_sprite.h"
 #include "frame/control_harness.h"
 #include "frame/find_child.h"
 #include "frame/system_context.h"
@@ -52,7 +53,7 @@ void place(stage::Container& holder, const std::shared_ptr<RecyclableBitmap>& ic
     if (options.grey) icon->filters.push_back(stage::Filter::grey());
     const double fitting = room.empty() || icon->width() <= 0 ? 1 : std::min(room.width / icon->width(), room.height / icon->height());
     icon->scaleX = icon->scaleY = options.scale.value_or(icon->scaleX * fitting);
-    recenter(*icon);
+    CenteringSprite::recenter(*icon);
     icon->x += room.x + room.width / 2;
     icon->y += room.y + room.height / 2;
 }
@@ -113,23 +114,6 @@ void alignObjects(Row row, const DisplayObject* frame, const std::vector<Display
         if (row >= Row::topLeft) object.y += area.y - boxOf(object).y;
         x += extent.width + gap;
     }
-}
-
-void recenter(DisplayObject& object) {
-    const stage::Rect box = boxOf(object);
-    object.x -= box.x + box.width / 2;
-    object.y -= box.y + box.height / 2;
-}
-
-void setCenteredText(TextField* field, std::string_view text) {
-    if (!field) return;
-    field->setText(text);
-    recenter(*field);
-}
-
-DisplayObject* getCenteredDisplayObject(std::string_view name, const stage::Container* container) {
-    const stage::Container* const holder = FindChild::byNameAsDisplayObjectContainer(name, container);
-    return holder ? holder->childAt(0) : nullptr;
 }
 
 std::shared_ptr<RecyclableBitmap> replaceImgContainerIcon(stage::Container* holder, std::string_view imageKey, IBitmaps& store,

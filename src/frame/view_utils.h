@@ -31,9 +31,6 @@ stage::DisplayObject* showChild(stage::Container* clip, std::string_view name, b
 enum class Row { left, right, centre, topLeft, topRight, topCentre };  // top: also at the height of the frame
 void alignObjects(Row row, const stage::DisplayObject* frame, const std::vector<stage::DisplayObject*>& objects, double gap = 0,
                   const std::vector<double>& offsets = {});
-void recenter(stage::DisplayObject& object);  // its middle lies on its parent's origin
-void setCenteredText(stage::TextField* field, std::string_view text);
-stage::DisplayObject* getCenteredDisplayObject(std::string_view name, const stage::Container* container);  // what the named one holds
 
 // Exchanges the icon in a holder ("img_container"). The new one fits into the middle of the room that the art left for the first
 // one; in an empty holder it keeps its size and lies around the origin.

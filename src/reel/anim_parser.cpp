@@ -144,7 +144,7 @@ void AnimParser::addStructureTags() {
         {"proto", [this](const ScriptTokenizer& node, ParserHelper&) { protos_[node.getString("name")] = node.shared_from_this(); }},
         {"ignore",
          [this, discard](const ScriptTokenizer& node, ParserHelper&) {
-             for (const std::string& tag : base::split(node.getString("list"), ",")) addTagHandler(base::trim(tag), discard);
+             for (const std::string& tag : base::split(node.getString("list"), ",")) addTagHandler(base::trimString(tag), discard);
          }},
         {"view",
          [](const ScriptTokenizer& node, ParserHelper& helper) {

@@ -19,7 +19,7 @@ constexpr std::string_view keyPrefix = "s_", shadowSuffix = "_shadow", extraCust
 constexpr double smallestReadable = 8;  // points
 
 std::string keyOf(std::string_view name) {
-    std::string key = base::trim(name);
+    std::string key = base::trimString(name);
     if (key.ends_with(shadowSuffix)) key.resize(key.size() - shadowSuffix.size());
     return key;
 }
@@ -83,7 +83,7 @@ void ClipTexts::setTextOf(TextField& field, std::string_view key, bool shrinkToF
 void ClipTexts::convertField(TextField& field, bool shrinkToFit) const {
     const content::MetaData* const content = texts_.metaData;
     for (const std::string& candidate : {field.text(), field.name}) {
-        const std::string key = base::trim(candidate);
+        const std::string key = base::trimString(candidate);
         if (!candidate.starts_with(keyPrefix) || !content || !content->find(key)) continue;
         const std::string text = content->getStringValue(key), customers = "c_extra_customers_string";
         if (!text.empty()) field.setText(base::replaceFirst(text, extraCustomers, content->getConstantsString(customers, customers)));

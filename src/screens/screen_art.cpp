@@ -4,6 +4,7 @@
 
 #include "assets/simple_assets.h"
 #include "frame/find_child.h"
+#include "frame/movie_clip_util.h"
 #include "frame/view_utils.h"
 #include "game/corvane_context.h"
 #include "map/locations.h"
@@ -90,7 +91,7 @@ void ScreenArt::removeChild(std::string_view name, const stage::Container* conta
 }
 
 void ScreenArt::setFrame(stage::Clip* clip, std::string_view label, bool play) {
-    if (!clip || !clip->hasFrameLabel(label)) return;
+    if (!frame::MovieClipUtil::hasFrameLabel(clip, label)) return;
     if (play)
         clip->gotoAndPlay(label);
     else

@@ -94,7 +94,7 @@ public:
             ++number;
             try {
                 if (line.starts_with('#')) continue;
-                readLine(base::trim(line.substr(0, std::min(line.find(" #"), line.size()))));
+                readLine(base::trimString(line.substr(0, std::min(line.find(" #"), line.size()))));
             } catch (const std::exception& error) {
                 throw std::runtime_error(fmt::format("line {}: {}", number, error.what()));
             }
