@@ -2,6 +2,7 @@
 
 #include "assets/preload_handler.h"
 #include "assets/simple_assets.h"
+#include "assets/sprite_sheets.h"
 #include "assets/ui_factory.h"
 #include "base/text.h"
 #include "content/meta_data.h"
@@ -18,49 +19,109 @@
 namespace assets {
 namespace {
 
-constexpr std::size_t mostLoaded = 800;  // pictures that groups may leave behind, where memory is short
+constexpr std::size_t FLUSHING_THRESHOLD = 800;  // pictures that groups may leave behind, where memory is short
 
-constexpr std::pair<std::string_view, std::string_view> groupsOfTypes[] = {
-    {"map", "mp"},   {"mapNavigation", "mapnav"}, {"kt", "kt"},           {"levelStartPopup", "lsp"},
-    {"story", "st"}, {"tutorial", "tt"},          {"messageCenter", "mc"}};
+constexpr int tutorialBytes = 2636567, pictureBytes = 10000;
+
+struct ScreenType {
+    std::string_view name, group;
+    int bytes;               // of its pictures, about
+    bool inTutorial = true;  // with the pictures of a tutorial that is showing
+};
+constexpr ScreenType screenTypes[] = {
+    {AssetGroups::TYPE_MAP, "mp", 2636567},
+    {AssetGroups::TYPE_MAP_NAVIGATION, "mapnav", 1},
+    {AssetGroups::TYPE_KITCHEN, "kt", 1},
+    {AssetGroups::TYPE_CURRENT_LEVEL, "", 4128154},
+    {AssetGroups::TYPE_CURRENT_LEVEL_MARKET, "", 4128154},
+    {AssetGroups::TYPE_MARKET, "", 1221017},
+    {AssetGroups::TYPE_LEVEL_START_POPUP, "lsp", 1},
+    {AssetGroups::TYPE_TUTORIAL, "tt", tutorialBytes, false},
+    {AssetGroups::TYPE_NUF_TUTORIAL, "tt1", tutorialBytes, false},
+    {AssetGroups::TYPE_STORY, "st", 10000},
+    {AssetGroups::TYPE_MESSAGE_CENTER_GIFTS, "mc", 1919, false},
+};
+
+// What a new player sees first, unless the content has a group "tt1".
+const AssetGroups::Ids firstTutorial{"img_map_1",
+                                     "img_map_2",
+                                     "img_map_3",
+                                     "img_map_4",
+                                     "anim_glow_level_dot",
+                                     "anim_level_dot_unlocked",
+                                     "img_star",
+                                     "img_truck_icon",
+                                     "img_token_booth",
+                                     "img_location_icon_seat",
+                                     "img_location_icon_locked",
+                                     "img_timed_gate",
+                                     "img_map_sign_goal_blank",
+                                     "anim_fish_jump",
+                                     "img_new_flag"};
+
+bool contains(const AssetGroups::Ids& ids, std::string_view id) { return std::find(ids.begin(), ids.end(), id) != ids.end(); }
 
 }  // namespace
 
 AssetGroups::AssetGroups(frame::SystemContext& context) : context_(context), spinner_([this](bool held) { spin(held); }) {}
 
-std::vector<std::string> AssetGroups::listFor(std::string_view type) const {
-    const auto entry =
-        std::find_if(std::begin(groupsOfTypes), std::end(groupsOfTypes), [type](const auto& pair) { return pair.first == type; });
-    if (entry == std::end(groupsOfTypes)) return {std::string(type)};  // a single picture
-    std::vector<std::string_view> groups{entry->second};
-    if (type != "messageCenter" && game.tutorialIsShowing()) groups.push_back("tt");
-
-    std::vector<std::string> ids;
-    const auto add = [&ids](const std::vector<std::string>& more) { ids.insert(ids.end(), more.begin(), more.end()); };
+AssetGroups::Ids AssetGroups::standardAssets(std::string_view groupId) const {
+    Ids ids;
     if (context_.metaData)
         for (const auto* row : context_.metaData->all<content::AssetsVO>())
-            if (std::find_first_of(row->load.begin(), row->load.end(), groups.begin(), groups.end()) != row->load.end())
-                ids.push_back(row->uid);
-    const content::LandVO* const land = context_.gameContext ? context_.gameContext->locationRow() : nullptr;
-    if (type == "map" && land) add(land->panels);
-    if (type == "map") add(game.starGateImages());
-    if (type == "story") add(game.storyImages());
+            if (contains(row->load, groupId)) ids.push_back(row->uid);
+    if (ids.empty()) return groupId == "tt1" ? firstTutorial : ids;
+    const game::CorvaneContext* const game = context_.gameContext;
+    if (game && game->firstTime) ids.push_back("img_map_3");
+    // The panels of the map, "img_map_12", are too large for some phones.
+    if (game && game->mobileVersion && game->isLowMemoryDevice)
+        std::erase_if(ids, [](const std::string& id) { return base::startsWith(id, "img_map_") && id.size() <= 11; });
     return ids;
 }
 
-void AssetGroups::loadAssets(const std::vector<std::string>& ids, Loaded loaded, Spinner spinner) {
-    std::vector<std::string> missing;
+// Also tells the load bar how much it will be.
+AssetGroups::Ids AssetGroups::prepareList(std::string_view type) const {
+    Ids list;
+    const auto add = [&list](const Ids& ids) {
+        for (const std::string& id : ids)
+            if (!id.empty() && !contains(list, id)) list.push_back(id);
+    };
+    const auto found = std::find_if(std::begin(screenTypes), std::end(screenTypes), [type](const auto& one) { return one.name == type; });
+    ScreenType screen{type, "", pictureBytes};
+    if (found == std::end(screenTypes))
+        add({std::string(type)});
+    else
+        add(standardAssets((screen = *found).group));
+    if (type == TYPE_MAP) {
+        const content::LandVO* const land = context_.gameContext ? context_.gameContext->locationRow() : nullptr;
+        if (land) add(land->panels);
+        add(game.starGateImages());
+        if (context_.webVersion) add(game.newspaperImages());
+    }
+    if (type == TYPE_STORY) {
+        add({"img_storymode_bg_default"});
+        add(game.storyImages());
+    }
+    if (screen.inTutorial && game.tutorialIsShowing()) {
+        add(standardAssets("tt"));
+        screen.bytes += tutorialBytes;
+    }
+    if (context_.gameContext) context_.gameContext->setTotalAssetsSize(screen.bytes);
+    return list;
+}
+
+void AssetGroups::loadAssets(const Ids& ids, Loaded loaded, Spinner spinner) {
+    Ids missing;
     for (const std::string& id : ids)
-        if (!id.empty() && !context_.assetHash->has(id) && std::find(missing.begin(), missing.end(), id) == missing.end())
-            missing.push_back(id);
+        if (!id.empty() && !context_.assetHash->has(id) && !contains(missing, id)) missing.push_back(id);
     const bool spins = !missing.empty() && spinner != Spinner::none && !game.mapIsBeingBuilt();
     const base::Hold running =
-        base::whenAllLetGo([&context = context_, loaded = std::move(loaded), spinning = spins ? showSpinner(spinner) : nullptr] {
+        base::whenAllLetGo([&context = context_, loaded = std::move(loaded), missing, spinning = spins ? showSpinner(spinner) : nullptr] {
             if (loaded || spinning)
                 context.clock->schedule(
-                    [loaded, spinning]() mutable {
+                    [loaded, missing, spinning]() mutable {
                         spinning = nullptr;
-                        if (loaded) loaded();
+                        if (loaded) loaded(missing);
                     },
                     0);
         });
@@ -68,24 +129,29 @@ void AssetGroups::loadAssets(const std::vector<std::string>& ids, Loaded loaded,
 }
 
 void AssetGroups::loadGroup(std::string_view type, Loaded loaded, Spinner spinner) {
-    const std::vector<std::string> ids = listFor(type);
+    const Ids ids = prepareList(type);
+    if (ids.size() > FLUSHING_THRESHOLD) context_.log->info(".loadList: load list is larger than flushing threshold", this);
     if (context_.metaData && context_.metaData->getConstantsBoolean("c_flush_assets")) {
-        loaded_.insert(loaded_.end(), ids.begin(), ids.end());
-        flush();
+        flushQueue_.insert(flushQueue_.end(), ids.begin(), ids.end());
+        checkFlushing();
     }
     loadAssets(ids, std::move(loaded), spinner);
 }
 
 // Lets go of the pictures that have not been asked for in the longest time.
-void AssetGroups::flush() {
+void AssetGroups::checkFlushing() {
     if (game.tutorialIsShowing()) return;
-    const std::vector<std::string> shown = game.mapImagesShown();
-    while (loaded_.size() > mostLoaded) {
-        const std::string id = std::move(loaded_.front());
-        loaded_.pop_front();
-        const bool wanted = std::find(loaded_.begin(), loaded_.end(), id) != loaded_.end();
-        if (!wanted && std::find(shown.begin(), shown.end(), id) == shown.end()) context_.assetHash->flushBitmapData(id);
+    const Ids shown = game.mapImagesShown();
+    std::string released;
+    while (flushQueue_.size() > FLUSHING_THRESHOLD) {
+        const std::string id = std::move(flushQueue_.front());
+        flushQueue_.pop_front();
+        if (contains(shown, id) || std::find(flushQueue_.begin(), flushQueue_.end(), id) != flushQueue_.end()) continue;
+        context_.spriteSheets->flushImage(id);
+        context_.assetHash->flushBitmapData(id);
+        released += id + ",";
     }
+    if (!released.empty()) context_.log->info(".checkFlushing: flushing " + released, this);
 }
 
 void AssetGroups::addTask(reel::TaskAnim& tasks, std::string_view type, std::string hint) {
@@ -93,10 +159,16 @@ void AssetGroups::addTask(reel::TaskAnim& tasks, std::string_view type, std::str
     const auto state = std::make_shared<State>(State::waits);
     tasks.addTask(
         [this, state, type = std::string(type)] {
-            if (*state == State::waits) {
+            if (*state == State::waits && !groupLoading_) {
                 *state = State::loads;
+                groupLoading_ = true;
                 loadGroup(
-                    type, [state] { *state = State::ended; }, Spinner::scrim);
+                    type,
+                    [this, state] {
+                        *state = State::ended;
+                        groupLoading_ = false;
+                    },
+                    Spinner::scrim);
             }
             return *state != State::ended;
         },

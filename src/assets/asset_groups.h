@@ -24,20 +24,33 @@ enum class Spinner { none, plain, scrim };  // with a scrim nothing below it can
 
 // Loads the pictures of a screen before it shows. The column "load" of the content names the groups that a picture belongs to:
 //
-//   assetGroups->loadGroup("map", base::on<&MapView::show>(this), Spinner::scrim);
+//   assetGroups->loadGroup(AssetGroups::TYPE_MAP, base::on<&MapView::show>(this), Spinner::scrim);
 //   assetGroups->loadAssets({"img_bank_sale"}, base::on<&PopupBank::fill>(this));
 //
 // It calls back in a later frame, also when a picture can't be had, and while the game is paused.
 class AssetGroups : public base::Object {
 public:
-    using Loaded = base::Callback<void()>;
+    using Ids = std::vector<std::string>;
+    using Loaded = base::Callback<void(const Ids& assetsToLoad)>;  // those that were missing
+
+    // The screens. Of some the content tells no pictures; any other name is that of a single picture.
+    static constexpr const char* TYPE_MAP = "map";
+    static constexpr const char* TYPE_MAP_NAVIGATION = "mapNavigation";
+    static constexpr const char* TYPE_KITCHEN = "kt";
+    static constexpr const char* TYPE_CURRENT_LEVEL = "currLev";
+    static constexpr const char* TYPE_CURRENT_LEVEL_MARKET = "currLevMarket";
+    static constexpr const char* TYPE_MARKET = "market";
+    static constexpr const char* TYPE_LEVEL_START_POPUP = "levelStartPopup";
+    static constexpr const char* TYPE_TUTORIAL = "tutorial";
+    static constexpr const char* TYPE_NUF_TUTORIAL = "nuf.tutorial.1";  // the first one of a new player
+    static constexpr const char* TYPE_STORY = "story";
+    static constexpr const char* TYPE_MESSAGE_CENTER_GIFTS = "messageCenter";
 
     explicit AssetGroups(frame::SystemContext& context);
 
-    void loadAssets(const std::vector<std::string>& ids, Loaded loaded = {}, Spinner spinner = Spinner::none);
-    // "map", "mapNavigation", "kt" (the kitchen), "levelStartPopup", "tutorial", "story", "messageCenter"
+    void loadAssets(const Ids& ids, Loaded loaded = {}, Spinner spinner = Spinner::none);
     void loadGroup(std::string_view type, Loaded loaded = {}, Spinner spinner = Spinner::none);
-    // The task takes as long as the group does.
+    // The task takes as long as the group does. Groups that are loaded this way come one after another.
     void addTask(reel::TaskAnim& tasks, std::string_view type, std::string hint);
 
     // The loading clip turns as long as somebody holds it. "land_load_screen" is the one for journeys.
@@ -49,21 +62,23 @@ public:
     struct Game {
         std::function<bool()> tutorialIsShowing = [] { return false; };
         std::function<bool()> mapIsBeingBuilt = [] { return false; };  // for the first time, behind the load bar
-        using Ids = std::vector<std::string>;
         std::function<Ids()> starGateImages = [] { return Ids(); };
-        std::function<Ids()> storyImages = [] { return Ids(); };  // of the story that is about to be told, to its end
+        std::function<Ids()> storyImages = [] { return Ids(); };      // of the story that is about to be told, to its end
+        std::function<Ids()> newspaperImages = [] { return Ids(); };  // of what it offers; on the web the map shows them
         std::function<Ids()> mapImagesShown = [] { return Ids(); };
     } game;
 
 private:
-    std::vector<std::string> listFor(std::string_view type) const;
-    void flush();
+    Ids prepareList(std::string_view type) const;
+    Ids standardAssets(std::string_view groupId) const;  // of a group that the content names
+    void checkFlushing();
     void spin(bool on);
 
     frame::SystemContext& context_;
     base::Holds spinner_;
     std::shared_ptr<stage::Clip> spinnerClip_;
-    std::deque<std::string> loaded_;  // by groups, the oldest first
+    std::deque<std::string> flushQueue_;  // what groups have loaded, the oldest first
+    bool groupLoading_ = false;           // for a task
 };
 
 }  // namespace assets

@@ -1,6 +1,6 @@
 #include "assets/asset_loader.h"
 
-#include <fmt/format.h>
+#include <pugixml.hpp>
 
 #include "assets/cacheable_url_stream.h"
 #include "assets/display_object_factory.h"
@@ -47,7 +47,7 @@ void AssetLoader::wake() {
 void AssetLoader::work() {
     const std::int64_t end = context_.platform->time->sinceStart() + timeEachTurn;
     const auto canStart = [this](const std::shared_ptr<Load>& load) {
-        return !isOnTheWeb(load->item.url) || static_cast<int>(running_.size()) < maxConcurrentLoads;
+        return !isOnTheWeb(load->item.url) || MAX_CONCURRENT_LOADER == -1 || static_cast<int>(running_.size()) < MAX_CONCURRENT_LOADER;
     };
     while (context_.platform->time->sinceStart() < end) {
         const auto next = std::find_if(waiting_.begin(), waiting_.end(), canStart);
@@ -92,10 +92,11 @@ void AssetLoader::fetch(const std::shared_ptr<Load>& load) {
                       .progress =
                           [plain](const platform::HttpProgress& progress) {
                               plain->item.bytes = progress.loaded;
-                              if (progress.total > 0) plain->item.percent = static_cast<int>(progress.loaded * 100 / progress.total);
+                              // 100 is for what has been read.
+                              if (progress.total > 0) plain->item.percent = static_cast<int>(progress.loaded * 99 / progress.total);
                               plain->item.progressListener(plain->item);
                           },
-                      .keep = !load->item.skipCache && (load->item.type == TYPE_TEXT || load->item.type == TYPE_IMAGE),
+                      .keep = assetCaching && !load->item.skipCache && (load->item.type == TYPE_TEXT || load->item.type == TYPE_IMAGE),
                       .retries = retries,
                   });
     load->stream->loadStream();
@@ -121,6 +122,13 @@ void AssetLoader::read(LoadItem& item, const std::string& bytes) const {
             item.sound = context_.platform->sound->load(bytes, item.url);
             if (!item.sound) throw std::runtime_error("It is no sound.");
             break;
+        case TYPE_XML: {
+            const auto document = std::make_shared<pugi::xml_document>();
+            const pugi::xml_parse_result result = document->load_buffer(bytes.data(), bytes.size());
+            if (!result) throw std::runtime_error(result.description());
+            item.xml = document;
+            break;
+        }
     }
 }
 
@@ -130,16 +138,19 @@ void AssetLoader::finish(Load& load, const std::string& error) {
     item.error = error;
     item.percent = 100;
     if (!error.empty()) {
-        const std::string line = fmt::format(".load: {} could not be loaded. {}", item.url.substr(0, item.url.find('?')), error);
+        const std::string line = ".handleError: asset could not be loaded -> " + item.url.substr(0, item.url.find('?')) + "  " + error;
         // Who has found no address for a file has said so.
         if (item.downgradeError || item.url.empty() || !reported_.insert(item.url).second)
             context_.log->info(line, this);
         else
             context_.log->error(line, this);
     } else if (context_.showResourceLoading) {
-        context_.log->info(".load: " + item.url, this);
+        context_.log->info(".handleComplete: " + item.url, this);
     }
-    loadedBytes += error.empty() ? item.bytes : 0;
+    if (error.empty()) {
+        loadedBytes += item.bytes;
+        item.progressListener(item);
+    }
     if (item.library) context_.dobFactory->addLibrary(item.library);
     base::guard("the listener of " + item.key, [&] { load.listener(item); });
 }

@@ -31,8 +31,9 @@ public:
     explicit AssetLoader(frame::SystemContext& context);
     ~AssetLoader() override;
 
-    int maxConcurrentLoads = 30;    // from the web
-    std::uint64_t loadedBytes = 0;  // of all files so far
+    int MAX_CONCURRENT_LOADER = 30;  // from the web; -1: no limit
+    bool assetCaching = true;        // texts and pictures from the web stay on the disk
+    std::uint64_t loadedBytes = 0;   // of all files so far
 
     void load(LoadItem item, Listener listener = {});
     bool idle() const { return waiting_.empty() && running_.empty(); }

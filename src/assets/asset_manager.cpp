@@ -1,12 +1,16 @@
 #include "assets/asset_manager.h"
 
+#include "assets/display_object_factory.h"
 #include "assets/loader_queue.h"
 #include "assets/simple_assets.h"
+#include "assets/sprite_sheets.h"
 #include "base/numbers.h"
 #include "base/text.h"
 #include "content/meta_data.h"
 #include "content/rows/art_rows.h"
 #include "content/rows/level_rows.h"
+#include "frame/hashtable.h"
+#include "frame/startup_sequence.h"
 #include "frame/system_const.h"
 #include "game/corvane_context.h"
 
@@ -14,6 +18,7 @@ namespace assets {
 namespace {
 
 constexpr int levelsAhead = 2;
+constexpr int bytesWithoutBundles = 5040625;  // that the start loads, about
 
 std::vector<std::string> namesOf(const frame::SystemContext& context, char letter) {
     return {"assetArt_" + context.language.substr(0, 2) + "_" + letter, std::string("assetArt_all_") + letter};
@@ -23,6 +28,8 @@ std::vector<std::string> namesOf(const frame::SystemContext& context, char lette
 
 AssetManager::AssetManager(frame::SystemContext& context) : context_(context) {
     context.assetHash->lookedUp = [this](std::string_view key, bool found) { logImage(key, found); };
+    context.dispatcher->addKeyListener("preload.asset.art",
+                                       [this](const std::string&, const base::Value& bundle) { loadBundle(bundle.text(), nullptr); });
 }
 
 void AssetManager::logImage(std::string_view key, bool found) const {
@@ -46,22 +53,35 @@ std::vector<AssetManager::Band> AssetManager::bands() const {
 }
 
 void AssetManager::preloadAssets() {
-    loadBundles(base::whenAllLetGo([&bus = *context_.dispatcher] { bus.dispatchKeyEvent("assetArts.processed"); }));
+    context_.spriteSheets->addSheetData(context_.metaData->all<content::SheetsVO>());
+    loadBundles(base::whenAllLetGo([this] {
+        context_.log->info(".processArt: all assetArts processed", this);
+        context_.dispatcher->dispatchKeyEvent("assetArts.processed");
+    }));
 }
 
 void AssetManager::preloadBundles() { loadBundles(nullptr); }
 
 void AssetManager::loadBundles(const base::Hold& running) {
-    const game::CorvaneContext* const game = context_.gameContext;
-    const int highest = game ? context_.metaData->get<content::LevelsVO>(game->maxLevel).levelSeq : -1;
+    game::CorvaneContext* const game = context_.gameContext;
+    if (!game) return;
+    const int highest = context_.metaData->get<content::LevelsVO>(game->maxLevel).levelSeq;
+    if (!bundling()) game->setTotalAssetsSize(bytesWithoutBundles);
+    const std::vector<std::string> totals = base::split(context_.metaData->getConstantsString("c_assets_totals"), "|");
     for (const Band& band : bands()) {
         if (band.firstLevel - levelsAhead > highest) continue;
-        for (const std::string& name : namesOf(context_, band.letter))
-            if (asked_.insert(name).second)
-                context_.loaderQueue->loadItem(
-                    {.type = TYPE_ART, .key = name, .url = "art/" + name + ".art"},
-                    [this, running](const LoadItem& bundle) { processArt(bundle); }, true);
+        for (const std::string& name : namesOf(context_, band.letter)) loadBundle(name, running);
+        const auto place = static_cast<std::size_t>(band.letter - 'a');
+        if (place < totals.size()) game->setTotalAssetsSize(base::Value(totals[place]).toInt());
     }
+    context_.log->info(".preloadBundles: totalAssetsSize = " + std::to_string(game->totalAssetsSize()), this);
+}
+
+void AssetManager::loadBundle(const std::string& name, const base::Hold& running) {
+    if (asked_.insert(name).second)
+        context_.loaderQueue->loadItem(
+            {.type = TYPE_ART, .key = name, .url = context_.animVars->getString("artPath") + name + ".art"},
+            [this, running](const LoadItem& bundle) { processArt(bundle); }, true);
 }
 
 void AssetManager::processArt(const LoadItem& bundle) {
@@ -72,11 +92,19 @@ void AssetManager::processArt(const LoadItem& bundle) {
     }
     const std::string group(1, bundle.key.back());
     for (const auto* row : context_.metaData->all<content::AssetsVO>()) {
-        const auto symbol = row->group == group ? bundle.library->find(row->uid) : nullptr;
-        if (!symbol || symbol->placements.empty()) continue;
-        if (const auto* part = std::get_if<stage::PicturePart>(&symbol->placements.front().content))
-            context_.loaderQueue->putPicture(row->uid, part->picture);
+        const stage::Picture picture =
+            row->group == group ? DisplayObjectFactory::makeBitmapData(*bundle.library, row->uid) : stage::Picture();
+        if (picture) context_.loaderQueue->putPicture(row->uid, picture);
     }
+}
+
+void AssetManager::updateProgress(const LoadItem& item) {
+    game::CorvaneContext* const game = context_.gameContext;
+    if (!game || !context_.startupSeq || !context_.startupSeq->isStartupSequenceShowing()) return;
+    if (item.percent == 100) game->incSummedAssetsSize(static_cast<int>(item.bytes));
+    currAssetSize_ = item.percent == 100 ? 0 : item.bytes;
+    const double bytes = game->summedAssetsSize() + static_cast<double>(currAssetSize_);
+    if (game->totalAssetsSize() > 0) context_.startupSeq->updateLoaderMc(base::toInt32(bytes * 100 / game->totalAssetsSize()));
 }
 
 bool AssetManager::bundlesAreReady(int levelSequence) const {

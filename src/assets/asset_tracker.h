@@ -1,6 +1,5 @@
 #pragma once
 #include <map>
-#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -8,19 +7,22 @@
 namespace assets {
 
 class SimpleAssets;
+class SpriteSheets;
 
 // Remembers for whom pictures were loaded, a land for instance, so that they go with it.
 class AssetTracker {
 public:
-    explicit AssetTracker(SimpleAssets& store) : store_(store) {}
+    AssetTracker(SimpleAssets& store, SpriteSheets& sheets) : store_(store), sheets_(sheets) {}
 
-    void trackAssetIDS(std::string_view owner, const std::vector<std::string>& ids);  // each belongs to the first who names it
+    void trackAssetID(std::string_view owner, const std::string& id);  // it belongs to the first who names it
+    void trackAssetIDS(std::string_view owner, const std::vector<std::string>& ids);
+    void flushAsset(const std::string& id);
     void flushAssets(std::string_view owner);
 
 private:
     SimpleAssets& store_;
-    std::map<std::string, std::vector<std::string>, std::less<>> owned_;
-    std::set<std::string> tracked_;
+    SpriteSheets& sheets_;
+    std::map<std::string, std::string> owners_;  // of each picture
 };
 
 }  // namespace assets

@@ -1,7 +1,6 @@
 #pragma once
 #include <memory>
 #include <string>
-#include <string_view>
 
 #include "base/callback.h"
 #include "frame/retry.h"
@@ -31,8 +30,6 @@ public:
     CacheableURLStream(frame::SystemContext& context, Request request);
     // Calls back at once when the file is on the disk.
     void loadStream();
-
-    static void forget(frame::SystemContext& context, std::string_view address);  // the copy on the disk
 
 private:
     bool accepts(const std::string& bytes);

@@ -3,7 +3,9 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
+#include "assets/cms_options.h"
 #include "assets/file_manifest.h"
 #include "base/callback.h"
 #include "base/object.h"
@@ -21,26 +23,46 @@ class CacheableURLStream;
 // same version is not fetched again.
 class CMS : public base::Object {
 public:
+    using Ready = base::Callback<void()>;
+    using Address = base::Callback<void(const std::string& address)>;
+
     explicit CMS(frame::SystemContext& context) : context_(context) {}
     ~CMS() override;
 
-    // The start parameters know better than these names, when they say something. Waits for the service as long as it takes.
-    void init(std::string codeName, std::string environment, base::Callback<void()> ready);
+    // Waits for the service as long as it takes. Who starts it again meanwhile waits with the others.
+    void init(CmsOptions options, Ready ready = {});
+    // The start parameters know better than these names, when they say something.
+    void init(std::string codeName, std::string environment, Ready ready = {});
+    bool isReady() const { return ready_; }
+    void onReady(Ready ready);  // at once when it is
 
-    // Empty, with a warning, when there is no such file.
+    // Empty, with a warning, when there is no such file. The second one begins the addresses of what belongs to a folder.
     std::string getFileUri(std::string_view relativePath) const;
+    std::string getGroupBaseUri(std::string_view relativePath) const;
+    void getFileUriAsync(std::string relativePath, Address found);
+    void getGroupBaseUriAsync(std::string relativePath, Address found);
     bool has(std::string_view relativePath) const;  // also when only the folder for screens of this size has it
+    // The service itself gives this file, of this version or of the one that is played.
+    std::string getFileServiceFileUri(std::string_view relativePath, std::int32_t version = 0) const;
+    const HashVersionedFileManifest* getFileManifest() const { return manifest_ ? &*manifest_ : nullptr; }  // null: all is in the package
 
 private:
-    void fetch(std::string address, const char* name, int retries, base::Callback<void(const std::string& bytes)> read,
-               base::Callback<void()> next);
+    CmsOptions startOptions(std::string codeName, std::string environment) const;
+    std::string manifestAddress(std::int32_t version) const;
+    void loadManifest();
+    void loadBundleManifest();
+    void fetch(std::string address, bool keep, int retries, base::Callback<void(const std::string& bytes)> read, Ready next);
     void compareWithPackage(const std::string& bytes);
     void finish();
+    std::string checked(std::string address, std::string_view relativePath) const;
 
     frame::SystemContext& context_;
+    CmsOptions options_;
     std::optional<HashVersionedFileManifest> manifest_;
     std::shared_ptr<CacheableURLStream> stream_;
-    base::Once<> ready_;
+    std::vector<Ready> waiting_;
+    bool initializing_ = false, ready_ = false;
+    std::int64_t initStart_ = 0;
 };
 
 }  // namespace assets

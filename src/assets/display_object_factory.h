@@ -24,6 +24,9 @@ public:
 
     // "popup_store", or "popup_store_sd" where there is no such symbol. Always a new object.
     std::shared_ptr<stage::Clip> makeMovieClip(std::string_view name);
+    // Of a symbol that is a picture and nothing else. Empty when it is none.
+    stage::Picture makeBitmapData(std::string_view name) const;
+    static stage::Picture makeBitmapData(const stage::Library& library, std::string_view name);
 
 private:
     std::shared_ptr<stage::Clip> find(const std::string& name) const;

@@ -2,30 +2,43 @@
 
 #include <stdexcept>
 
+#include "assets/cms_options.h"
 #include "base/text.h"
 
 namespace assets {
+namespace {
 
-HashVersionedFileManifest::HashVersionedFileManifest(const base::Value& document, std::string codeName, std::string environment,
-                                                     std::string defaultRoot) {
+std::string rootOf(const base::Value& document, const CmsOptions& options) {
+    if (!options.rootUri.empty()) return options.rootUri;
+    base::Value roots = document["cdn_roots"].isList() ? document["secure_cdn_roots"] : base::Value();
+    if (roots[0].isList()) roots = base::Value(roots[0]);
+    return roots[options.cdnRootIndex < roots.size() ? options.cdnRootIndex : 0].textOr(options.defaultCdnRootUri());
+}
+
+}  // namespace
+
+HashVersionedFileManifest::HashVersionedFileManifest(const base::Value& document, const CmsOptions& options)
+    : version_(document["version"].toInt()) {
     if (!document["hashes"].isRecord()) throw std::runtime_error("This is no list of the game's files.");
     for (const auto& [path, hash] : document["hashes"].entries())
         if (hash.isText() && !hash.text().empty()) files_[base::lowerCase(path)] = {path, hash.text()};
 
-    base::Value roots = document["cdn_roots"].isList() ? document["secure_cdn_roots"] : base::Value();
-    if (roots[0].isList()) roots = base::Value(roots[0]);
-    format_ = document["uri_format"].textOr("{root}{codename}/{environment}/{relativePath}/{hash}.{filename}");
-    format_ = base::replaceFirst(format_, "{root}", roots[0].textOr(defaultRoot));
-    format_ = base::replaceFirst(format_, "{codename}", codeName);
-    format_ = base::replaceFirst(format_, "{environment}", environment);
+    const std::string root = rootOf(document, options);
+    const auto format = [&](const char* key, const char* usual) {
+        std::string text = base::replaceFirst(document[key].textOr(usual), "{root}", root);
+        text = base::replaceFirst(text, "{codename}", options.codeName);
+        return base::replaceFirst(text, "{environment}", options.environment);
+    };
+    fileFormat_ = format("uri_format", "{root}{codename}/{environment}/{relativePath}/{hash}.{filename}");
+    groupFormat_ = format("group_uri_format", "{root}{codename}/{environment}/{relativePath}/{hash}");
 }
 
-std::string HashVersionedFileManifest::translateFileUri(std::string_view relativePath) const {
+std::string HashVersionedFileManifest::translateUri(std::string_view relativePath, const std::string& format) const {
     const auto found = files_.find(base::lowerCase(relativePath));
     if (found == files_.end()) return {};
     const auto& [path, hash, packaged] = found->second;
     if (packaged) return path;
-    std::string address = base::replaceFirst(format_, "{relativePath}", path);
+    std::string address = base::replaceFirst(format, "{relativePath}", path);
     address = base::replaceFirst(address, "{hash}", hash);
     return base::replaceFirst(address, "{filename}", path.substr(path.find_last_of("/\\") + 1));
 }

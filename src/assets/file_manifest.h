@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 #include <map>
 #include <string>
 #include <string_view>
@@ -7,25 +8,32 @@
 
 namespace assets {
 
+struct CmsOptions;
+
 // The content files of one version of the game and their addresses on the web. Each address holds a digest of its file, so that a
 // file that changes gets a new one.
 class HashVersionedFileManifest {
 public:
     HashVersionedFileManifest() = default;
-    // {"hashes": {path: digest, …}, …}. Throws when it is anything else. `defaultRoot` begins the addresses if it names no server.
-    HashVersionedFileManifest(const base::Value& document, std::string codeName, std::string environment, std::string defaultRoot);
+    // {"hashes": {path: digest, …}, "version": 57, …}. Throws when it is anything else.
+    HashVersionedFileManifest(const base::Value& document, const CmsOptions& options);
 
     // Upper and lower case don't matter. Empty when there is no such file.
-    std::string translateFileUri(std::string_view relativePath) const;
+    std::string translateFileUri(std::string_view relativePath) const { return translateUri(relativePath, fileFormat_); }
+    std::string translateGroupBaseUri(std::string_view relativePath) const { return translateUri(relativePath, groupFormat_); }
     void takeFromPackage(std::string_view relativePath);  // its address is the path itself from now on
+    std::int32_t version() const { return version_; }
 
 private:
+    std::string translateUri(std::string_view relativePath, const std::string& format) const;
+
     struct File {
         std::string path, hash;
         bool packaged = false;
     };
     std::map<std::string, File, std::less<>> files_;
-    std::string format_;  // of an address
+    std::string fileFormat_, groupFormat_;  // of an address
+    std::int32_t version_ = 0;
 };
 
 }  // namespace assets

@@ -8,6 +8,10 @@
 #include "stage/library.h"
 #include "stage/picture.h"
 
+namespace pugi {
+class xml_document;
+}
+
 namespace assets {
 
 enum LoadType {
@@ -17,6 +21,7 @@ enum LoadType {
     TYPE_IMAGE,    // a picture of the game
     TYPE_EXT_DOB,  // somebody's portrait: a picture that may change under its address, and is never kept on the disk
     TYPE_SOUND,
+    TYPE_XML,
 };
 
 // A file on its way, and what has become of it.
@@ -33,6 +38,7 @@ struct LoadItem {
     stage::Picture picture{};
     std::shared_ptr<const stage::Library> library{};
     std::shared_ptr<platform::SoundData> sound{};
+    std::shared_ptr<const pugi::xml_document> xml{};
     std::string error{};  // one sentence; empty when all went well
     int percent = 0;
     std::uint64_t bytes = 0;

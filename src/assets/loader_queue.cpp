@@ -1,15 +1,15 @@
 #include "assets/loader_queue.h"
 
+#include "assets/asset_manager.h"
 #include "assets/simple_assets.h"
-#include "content/meta_data.h"
-#include "content/rows/art_rows.h"
+#include "assets/sprite_sheets.h"
 #include "frame/hashtable.h"
-#include "frame/startup_sequence.h"
 #include "frame/system_context.h"
 
 namespace assets {
 
 void LoaderQueue::loadItem(LoadItem item, AssetLoader::Listener loaded, bool block) {
+    if (!item.progressListener) item.progressListener = base::on<&AssetManager::updateProgress>(context_.assetMgr);
     waiting_.push_back({std::move(item), std::move(loaded), block});
     next();
 }
@@ -30,10 +30,6 @@ void LoaderQueue::next() {
 }
 
 void LoaderQueue::putItem(const LoadItem& item) {
-    // How much is still to come is not known: each file takes the load bar a little nearer to its end.
-    if (context_.startupSeq && context_.startupSeq->isStartupSequenceShowing())
-        context_.startupSeq->updateLoaderMc(context_.loadPercent + (99 - context_.loadPercent + 19) / 20);
-
     if (item.type == TYPE_IMAGE)
         putPicture(item.key, item.picture);
     else if (!item.error.empty())
@@ -48,10 +44,8 @@ void LoaderQueue::putItem(const LoadItem& item) {
 
 void LoaderQueue::putPicture(const std::string& key, const stage::Picture& picture) {
     if (!picture) return context_.assetHash->giveUp(key);
-    if (context_.metaData)
-        for (const auto* sheet : context_.metaData->all<content::SheetsVO>())
-            if (sheet->base == key) return context_.assetHash->putSheet(key, picture, sheet->cols, sheet->rows);
     context_.assetHash->putBitmapData(key, picture);
+    context_.spriteSheets->processImage(key);
 }
 
 }  // namespace assets

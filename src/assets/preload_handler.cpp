@@ -31,16 +31,18 @@ void PreloadHandler::handlePreload(const reel::Preload& wanted, const base::Hold
 
 PreloadHandler::Entry PreloadHandler::entryOf(const content::BaseVO& row) {
     if (const auto* picture = dynamic_cast<const content::AssetsVO*>(&row)) return {row.uid, picture->value};
-    if (const auto* sound = dynamic_cast<const content::SoundsVO*>(&row)) return {row.uid, sound->value, sound->streamable};
+    if (const auto* sound = dynamic_cast<const content::SoundsVO*>(&row)) return {row.uid, sound->value, "", sound->streamable};
     return {row.uid, ""};
 }
 
 PreloadHandler::Entry PreloadHandler::find(const std::string& text) const {
-    if (const std::size_t colon = text.find(':'); colon != std::string::npos) return {text.substr(0, colon), text.substr(colon + 1)};
+    if (const std::vector<std::string> parts = base::split(text, ":"); parts.size() > 1)
+        return {parts[0], parts[1], parts.size() > 2 ? parts[2] : ""};
+    if (base::startsWith(text, "assetArt_")) return {text, text + libraryEnding};
     const content::BaseVO* const row = context_.metaData ? context_.metaData->find(text) : nullptr;
     Entry entry = row ? entryOf(*row) : Entry{text, ""};
     if (entry.file.empty()) {
-        context_.log->warning(".handlePreload: the content names no file for " + text, this);
+        context_.log->warning(".getPreloadInfo: could not find URL for " + text, this);
         context_.assetHash->giveUp(text);
     }
     return entry;
@@ -67,7 +69,8 @@ void PreloadHandler::load(const Entry& entry, const reel::Preload& wanted, const
         return context_.loaderQueue->loadItem({.type = TYPE_ART, .key = entry.key, .url = own}, wait(running), true);
     }
     if (context_.assetHash->has(entry.key)) return;
-    const std::string url = context_.cms->getFileUri(context_.mobileDeployPath + path);
+    const std::string folder = entry.path.empty() ? "" : "deploy" + entry.path + "/";
+    const std::string url = context_.cms->getFileUri(folder + context_.mobileDeployPath + path);
     context_.loaderQueue->loadItem({.type = TYPE_IMAGE, .key = entry.key, .url = url}, wait(running));
 }
 

@@ -23,7 +23,9 @@ namespace assets {
 //   "ui_popup:ui_popup_common.art"   an art library, under this key
 //   "reel:zestoriaProtos"            a scene script, which runs
 //   "snd_star:snd_star.mp3"          a sound
+//   "assetArt_all_b"                 a bundle of pictures
 //   "img_star"                       whatever the content has under this id; all else is a picture
+//   "img_star:star.png:_ipad1"       one that has a folder of its own for some screens
 class PreloadHandler : public base::Object {
 public:
     explicit PreloadHandler(frame::SystemContext& context) : context_(context) {}
@@ -35,6 +37,7 @@ public:
 private:
     struct Entry {
         std::string key, file;
+        std::string path{};       // of the folder "deploy_ipad1"
         bool streamable = false;  // a sound that is played from its file
     };
     Entry find(const std::string& text) const;

@@ -4,7 +4,6 @@
 
 #include "assets/display_object_factory.h"
 #include "base/text.h"
-#include "reel/sheets.h"
 
 namespace assets {
 namespace {
@@ -20,6 +19,7 @@ auto valueOf(const Table& table, std::string_view key) -> typename Table::mapped
 stage::Picture SimpleAssets::getBitmapData(std::string_view key) {
     const stage::Picture picture = valueOf(pictures_, key);
     const bool found = static_cast<bool>(picture);
+    if (!found && ignored_.count(key)) return picture;
     if (const auto before = found_.find(key); before != found_.end() && (before->second || !found)) return picture;
     found_.insert_or_assign(std::string(key), found);
     if (lookedUp) lookedUp(key, found);
@@ -27,30 +27,19 @@ stage::Picture SimpleAssets::getBitmapData(std::string_view key) {
 }
 
 void SimpleAssets::putBitmapData(std::string_view key, const stage::Picture& picture) {
-    if (key.empty()) return;
+    if (key.empty() || ignored_.count(key)) return;
     if (picture)
         pictures_.insert_or_assign(std::string(key), picture);
     else
         pictures_.erase(std::string(key));
 }
 
-void SimpleAssets::putSheet(std::string_view key, const stage::Picture& picture, int columns, int rows) {
-    putBitmapData(key, picture);
-    reel::sliceImage(*this, key, key, columns, rows);
-    sheets_.insert_or_assign(std::string(key), columns * rows);
-}
-
 void SimpleAssets::flushBitmapData(std::string_view key) {
-    if (!shouldFlush(key)) return;
-    const std::string name(key);
-    for (int frame = valueOf(sheets_, key); frame-- > 0;) pictures_.erase(name + std::to_string(frame));
-    sheets_.erase(name);
-    pictures_.erase(name);
+    if (shouldFlush(key)) pictures_.erase(std::string(key));
 }
 
 void SimpleAssets::flushAll() {
     std::erase_if(pictures_, [](const auto& entry) { return shouldFlush(entry.first); });
-    std::erase_if(sheets_, [](const auto& entry) { return shouldFlush(entry.first); });
 }
 
 bool SimpleAssets::shouldFlush(std::string_view key) {

@@ -25,15 +25,15 @@ public:
     stage::Picture getBitmapData(std::string_view key) override;
     bool has(std::string_view key) const { return pictures_.count(key) > 0; }  // nobody hears of it
     void putBitmapData(std::string_view key, const stage::Picture& picture) override;
-    // A sheet and its frames: "an_grill_" also gives "an_grill_0", "an_grill_1" and on, row by row.
-    void putSheet(std::string_view key, const stage::Picture& picture, int columns, int rows);
+    void ignoreAsset(std::string_view key) { ignored_.emplace(key); }  // it is never kept, and nobody hears that it is missing
     // It can't be loaded, and somebody has said so already.
     void giveUp(std::string_view key) { givenUp_.emplace(key); }
     bool isGivenUp(std::string_view key) const { return givenUp_.count(key) > 0; }
 
-    // Lets go of a picture, of a sheet with its frames, or of all. The loading spinner and the sparkle of buttons stay.
+    // Lets go of a picture, or of all. The loading spinner and the sparkle of buttons stay.
     void flushBitmapData(std::string_view key) override;
     void flushAll();
+    static bool shouldFlush(std::string_view key);
     // How much memory the pictures take; with details the largest come first.
     std::string printData(bool showDetail = false) const;
 
@@ -45,15 +45,13 @@ public:
     std::shared_ptr<stage::DisplayObject> getDisplayObject(std::string_view key, std::string_view artName = {}) override;
 
 private:
-    static bool shouldFlush(std::string_view key);
     template <class T>
     using Table = std::map<std::string, T, std::less<>>;
 
     DisplayObjectFactory& factory_;
     Table<stage::Picture> pictures_;
-    Table<int> sheets_;  // how many frames each has
     Table<bool> found_;  // by the game, so far
-    std::set<std::string, std::less<>> givenUp_;
+    std::set<std::string, std::less<>> ignored_, givenUp_;
     Table<std::shared_ptr<platform::SoundData>> sounds_;
     Table<std::string> soundUrls_;
 };

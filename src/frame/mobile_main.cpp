@@ -3,6 +3,7 @@
 #include <stdexcept>
 
 #include "analytics/zest_bi_events.h"
+#include "assets/asset_loader.h"
 #include "base/encoding.h"
 #include "base/log.h"
 #include "base/text.h"
@@ -202,6 +203,7 @@ void MobileMain::initFacebookApp() {
     const base::Value& config = context.mobileContext->config;
     context.useRealServer = config["useRealServer"].truthy();
     context.localDev = config["localDev"].truthy();
+    context.assetLoader->assetCaching = context.mobileVersion && !context.localDev;
     context.showResourceLoading = true;
     if (!context.useRealServer)
         context.parameters = base::Value::record({{"cmsCodeName", "quill"}, {"cmsEnvironment", "dev"}, {"cmsUseAPI", "false"}});

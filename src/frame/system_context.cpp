@@ -12,6 +12,7 @@
 #include "assets/loader_queue.h"
 #include "assets/preload_handler.h"
 #include "assets/simple_assets.h"
+#include "assets/sprite_sheets.h"
 #include "assets/ui_factory.h"
 #include "base/text.h"
 #include "commands/authentication_manager.h"
@@ -89,10 +90,11 @@ SystemContext::SystemContext(platform::Platform& system) {
     assetLoader = own(std::make_unique<assets::AssetLoader>(*this));
     audio = own(std::make_unique<SoundControl>(*this, *assetHash));
     cms = own(std::make_unique<assets::CMS>(*this));
+    spriteSheets = own(std::make_unique<assets::SpriteSheets>(*assetHash));
     loaderQueue = own(std::make_unique<assets::LoaderQueue>(*this));
     preloadHandler = own(std::make_unique<assets::PreloadHandler>(*this));
     assetMgr = own(std::make_unique<assets::AssetManager>(*this));
-    assetTracker = own(std::make_unique<assets::AssetTracker>(*assetHash));
+    assetTracker = own(std::make_unique<assets::AssetTracker>(*assetHash, *spriteSheets));
     assetGroups = own(std::make_unique<assets::AssetGroups>(*this));
     for (reel::AnimControl* const control : {animControl, pauseAnimControl}) {
         control->assets = assetHash;

@@ -27,6 +27,7 @@ class DisplayObjectFactory;
 class LoaderQueue;
 class PreloadHandler;
 class SimpleAssets;
+class SpriteSheets;
 class UiFactory;
 }  // namespace assets
 namespace commands {
@@ -98,6 +99,7 @@ struct Services {
     assets::LoaderQueue* loaderQueue = nullptr;
     assets::PreloadHandler* preloadHandler = nullptr;
     assets::AssetManager* assetMgr = nullptr;
+    assets::SpriteSheets* spriteSheets = nullptr;
     assets::AssetTracker* assetTracker = nullptr;
     assets::AssetGroups* assetGroups = nullptr;  // the pictures of a screen, and the loading spinner
     SoundControl* audio = nullptr;

@@ -139,6 +139,12 @@ void TextField::setTextColour(Argb rgb) {
     changed();
 }
 
+void TextField::setFont(const std::string& font) {
+    defaultFormat_.font = font;
+    for (Run& run : runs_) run.format.font = font;
+    changed();
+}
+
 void TextField::limitSize(double most) {
     defaultFormat_.size = std::min(defaultFormat_.size, most);
     for (Run& run : runs_) run.format.size = std::min(run.format.size, most);

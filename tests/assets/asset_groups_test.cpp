@@ -3,9 +3,11 @@
 #include "assets/asset_manager.h"
 #include "assets/asset_tracker.h"
 #include "assets/preload_handler.h"
+#include "assets/sprite_sheets.h"
 #include "assets_fixture.h"
 #include "base/text.h"
 #include "content/meta_data.h"
+#include "content/rows/art_rows.h"
 #include "content/rows/level_rows.h"
 #include "frame/hashtable.h"
 #include "game/corvane_context.h"
@@ -37,6 +39,7 @@ struct GroupsTest : AssetsTest {
     }
     void read(const std::string& sheets) {
         content.read({{"test.json", base::parseJson("{\"content\": {\"objects\": {" + sheets + "}}}")}});
+        context.spriteSheets->addSheetData(content.all<content::SheetsVO>());
     }
     // Which of these pictures are there.
     std::string there() const {
@@ -45,7 +48,7 @@ struct GroupsTest : AssetsTest {
             if (store.has(id)) found += std::string(id) + " ";
         return found;
     }
-    AssetGroups::Loaded say(std::string word) {
+    base::Callback<void()> say(std::string word) {
         return [this, word] { told += word + " "; };
     }
 
@@ -100,13 +103,18 @@ TEST_F(GroupsTest, ASpinnerEndsWithItsLastHolder) {
 }
 
 TEST_F(GroupsTest, LoadsWhileTheGameIsPausedAndHoldsATaskUntilThen) {
-    const auto list = context.pauseAnimControl->attachAnimList(this);
-    const auto tasks = reel::TaskAnim::make(*list);
-    groups.addTask(*tasks, "kt", "kitchen");
-    tasks->addTask([this] { told += there(); });
     const base::Hold paused = context.animControl->pause();
+    const auto list = context.pauseAnimControl->attachAnimList(this), later = context.pauseAnimControl->attachAnimList(this);
+    const auto tasks = reel::TaskAnim::make(*list);
+    groups.addTask(*tasks, AssetGroups::TYPE_KITCHEN, "kitchen");
+    tasks->addTask([this] { told += there(); });
+    groups.game.storyImages = [this] {
+        told += "story: " + there();
+        return AssetGroups::Ids();
+    };
+    groups.addTask(*reel::TaskAnim::make(*later), AssetGroups::TYPE_STORY, "story");
     platform->step(300);
-    EXPECT_EQ(told, "an_grill_ an_grill_1 ") << "a sheet comes with its frames";
+    EXPECT_EQ(told, "story: an_grill_ an_grill_1 an_grill_ an_grill_1 ") << "one group after another, and a sheet comes with its frames";
 }
 
 TEST_F(GroupsTest, LetsGoOfPicturesThatNobodyNeeds) {
@@ -117,6 +125,8 @@ TEST_F(GroupsTest, LetsGoOfPicturesThatNobodyNeeds) {
     platform->step(100);
     game.setLocationRow(content.find<content::LandVO>("land002"));
     EXPECT_EQ(there(), "img_star ");
+    EXPECT_TRUE(context.spriteSheets->isSheet("an_grill_"));
+    EXPECT_FALSE(context.spriteSheets->sheetIsReady("an_grill_"));
 
     read(R"("Constants": [{"uid": "c_flush_assets", "value": "true"}])");
     groups.game.mapImagesShown = [] { return std::vector<std::string>{"img_panel"}; };
@@ -147,8 +157,9 @@ TEST_F(GroupsTest, PreloadsWhatAScriptNames) {
     preload({.list = "ui_popup:common.art", .base = "art/popup/", .loadMobile = true});
     EXPECT_TRUE(clips.getMovieClip("popup_a") && clips.getMovieClip("popup_b"));
     EXPECT_TRUE(context.gameState->getBoolean("ui_popup"));
-    preload({.list = "img_entry:entry.png,img_ending:ending.png,img_unknown,img_star", .base = "images/"});
-    EXPECT_TRUE(store.has("img_entry") && store.has("img_ending") && store.has("img_star"));
+    ship("deploy_hd/deploy_ipad1/images/wide.png", png());
+    preload({.list = "img_wide:wide.png:_hd,img_entry:entry.png,img_ending:ending.png,img_unknown,img_star", .base = "images/"});
+    EXPECT_TRUE(store.has("img_wide") && store.has("img_entry") && store.has("img_ending") && store.has("img_star"));
     preload({.base = "sounds/", .metadata = "Sounds"});
     EXPECT_EQ(store.getSoundUrl("music_map"), "deploy_ipad1/sounds/loop.mp3");
     preload({.base = "images/", .metadata = "Assets"});

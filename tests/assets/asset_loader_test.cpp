@@ -1,6 +1,7 @@
 #include "assets/asset_loader.h"
 
 #include "assets/cacheable_url_stream.h"
+#include "assets/file_system_util.h"
 #include "assets_fixture.h"
 #include "base/text.h"
 
@@ -59,7 +60,7 @@ TEST_F(LoaderTest, ReadsThePackageBetweenFramesAndNamesAMissingFileOnce) {
     platform->step(20);
     EXPECT_TRUE(loader.idle());
     for (const char* url : {"images/none.png", "images/broken.png", "passwd", "sounds/none.mp3", "art/none.art"})
-        EXPECT_EQ(count(lines, std::string(url) + " could not be loaded"), 1u) << lines;
+        EXPECT_EQ(count(lines, std::string(url) + "  "), 1u) << lines;
 }
 
 TEST_F(LoaderTest, KeepsWhatItFetchedFromTheWeb) {
@@ -69,10 +70,13 @@ TEST_F(LoaderTest, KeepsWhatItFetchedFromTheWeb) {
     loader.load({.key = "fresh", .url = std::string(web) + "a.json", .skipCache = true}, tell());
     load(TYPE_BINARY, "b.bin");
     platform->step(50);
-    EXPECT_EQ(asked, "a.json a.json b.bin ");
-    EXPECT_EQ(told, "a.json=body a.json=body fresh=body b.bin=body ");
+    loader.assetCaching = false;
+    load(TYPE_TEXT, "c.txt");
+    platform->step(50);
+    EXPECT_EQ(asked, "a.json a.json b.bin c.txt ");
+    EXPECT_EQ(told, "a.json=body a.json=body fresh=body b.bin=body c.txt=body ");
     EXPECT_EQ(kept("a.json"), "body");
-    EXPECT_EQ(kept("b.bin"), "-");
+    EXPECT_EQ(kept("b.bin") + kept("c.txt"), "--");
 }
 
 TEST_F(LoaderTest, FetchesADamagedFileAnewAndNeverKeepsAnErrorPage) {
@@ -91,6 +95,29 @@ TEST_F(LoaderTest, FetchesADamagedFileAnewAndNeverKeepsAnErrorPage) {
     EXPECT_EQ(asked, "star.png gone.txt moon.png ");
     EXPECT_EQ(told, "star.png= gone.txt=- ");
     EXPECT_EQ(kept("gone.txt") + kept("moon.png"), "--");
+}
+
+TEST_F(LoaderTest, KeepsSmallValuesInFilesOfTheirOwn) {
+    const FileSystemUtil disk(context);
+    const auto bytes = [this](const char* file) { return base::hexEncode(platform->files->read(Folder::cache, file).value_or("")); };
+    EXPECT_EQ(disk.readIntFromFile("a/number"), 2147483647);
+    EXPECT_EQ(disk.readStringFromFile("a/text"), "");
+    EXPECT_EQ(lines, "") << "a file may be missing";
+
+    EXPECT_TRUE(disk.writeDataToFile("a/number", -7) && disk.writeDataToFile("a/text", "abc"));
+    EXPECT_EQ(bytes("a/number") + " " + bytes("a/text"), "fffffff9 0003616263");
+    EXPECT_EQ(disk.readIntFromFile("a/number"), -7);
+    EXPECT_EQ(disk.readStringFromFile("a/text"), "abc");
+    disk.writeDataToFile("real", 2.5), disk.writeDataToFile("flag", true), disk.writeDataToFile("large", 4000000000u);
+    EXPECT_EQ(disk.readNumberFromFile("real"), 2.5);
+    EXPECT_TRUE(disk.readBooleanFromFile("flag"));
+    EXPECT_EQ(disk.readUIntFromFile("large"), 4000000000u);
+
+    EXPECT_EQ(disk.readIntFromFile("flag", 5), 5);
+    platform->files->write(Folder::cache, "a/text", std::string("\0\7abc", 5));
+    EXPECT_EQ(disk.readStringFromFile("a/text", "none"), "none") << "it is cut short";
+    EXPECT_FALSE(disk.writeDataToFile("a/text", std::string(70000, 'x')));
+    EXPECT_EQ(count(lines, "FileSystemUtil: Error"), 3u) << lines;
 }
 
 TEST_F(LoaderTest, WritesNothingOutsideItsFolder) {
@@ -123,7 +150,7 @@ TEST_F(LoaderTest, AsksAgainWithGrowingPausesAndThenGivesUp) {
 }
 
 TEST_F(LoaderTest, HoldsTheCap) {
-    loader.maxConcurrentLoads = 2;
+    loader.MAX_CONCURRENT_LOADER = 2;
     answer.delay = 100;
     for (const char* name : {"a", "b", "c", "d", "e"}) load(TYPE_TEXT, name);
     ship("p.txt", "P");
@@ -134,6 +161,10 @@ TEST_F(LoaderTest, HoldsTheCap) {
     platform->step(1000);
     EXPECT_EQ(told, "P a=body b=body c=body d=body e=body ");
     EXPECT_EQ(mostInFlight, 2);
+    loader.MAX_CONCURRENT_LOADER = -1;
+    for (int i = 0; i < 40; ++i) load(TYPE_TEXT, "more" + std::to_string(i));
+    platform->step(50);
+    EXPECT_EQ(mostInFlight, 40);
 }
 
 TEST_F(LoaderTest, EndsQuietlyWhenNobodyWaitsAnyMore) {

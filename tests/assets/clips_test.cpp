@@ -1,4 +1,6 @@
+#include "assets/font_manager.h"
 #include "assets_fixture.h"
+#include "base/text.h"
 #include "frame/control_harness.h"
 #include "stage/bitmap.h"
 
@@ -55,6 +57,22 @@ TEST_F(ClipsTest, ASharedClipLooksTheSameEachTimeThatItShows) {
     }
 }
 
+TEST_F(ClipsTest, GivesTextsTheFontsOfTheGame) {
+    for (const auto& [authored, expected] :
+         std::initializer_list<std::pair<const char*, const char*>>{{"Myriad Pro", "Game MyriadPro Bold"},
+                                                                    {"Myriad Pro Light", "Game MyriadPro Semibold"},
+                                                                    {"Game Hudson", "Game Hudson"},
+                                                                    {"arial", "arial"},
+                                                                    {"Comic", "Comic"}}) {
+        const auto field = stage::TextField::make("text", {.font = authored, .leading = 720});
+        field->setFormat({.font = authored, .size = 30}, 0, 2);
+        FontManager::setFontTextField(field.get());
+        EXPECT_EQ(field->format().font, expected);
+        EXPECT_EQ(field->format().size, std::nullopt) << "all else about the letters stays";
+        EXPECT_EQ(field->defaultFormat().leading, base::startsWith(expected, "Game") ? 24 : 720);
+    }
+}
+
 TEST_F(ClipsTest, KeepsPicturesAndSounds) {
     std::string missed;
     store.lookedUp = [&](std::string_view key, bool found) { missed += found ? "" : std::string(key) + " "; };
@@ -69,6 +87,9 @@ TEST_F(ClipsTest, KeepsPicturesAndSounds) {
     EXPECT_TRUE(shown) << "who shows it keeps it";
     EXPECT_TRUE(store.getBitmapData("loadSpinner1") && store.getBitmapData("anim_btn_sparkle0"));
     EXPECT_EQ(store.getSoundUrl("music"), "sounds/music.mp3");
+    store.ignoreAsset("img_ignored");
+    store.putBitmapData("img_ignored", picture(3));
+    EXPECT_FALSE(store.getBitmapData("img_ignored"));
     for (int i = 0; i < 2; ++i) EXPECT_FALSE(store.getBitmapData("img_none"));
     EXPECT_EQ(missed, "img_none ");
 }

@@ -87,6 +87,33 @@ TEST_F(CmsTest, AsksUntilItGetsAList) {
     EXPECT_EQ(context.cms->getFileUri("a"), std::string(root) + "h");
 }
 
+TEST_F(CmsTest, StartsOnceForAllWhoWait) {
+    CMS& cms = *context.cms;
+    const auto options = CmsOptions::load(base::parseJson(
+        R"({"cms_codeName": "quill", "cms_environment": "dev", "cms_mode": "useapi", "cms_version": 3, "cms_cdnRootIndex": 1,
+            "cms_apiTarget": "https://api.test", "cms_staticManifestEnabled": false, "version": 4})"));
+    const std::string manifest = "https://api.test/manifest/quill/dev?version=3_deploy_ipad1";
+    web[manifest] =
+        R"({"hashes": {"art/map": "h", "b.png": "i"}, "version": 3, "cdn_roots": [], "secure_cdn_roots": ["https://a/", "https://b/"]})";
+    std::string told;
+    cms.init(options, [&] { told += "first "; });
+    cms.init(CmsOptions(), [&] { told += "second "; });
+    EXPECT_EQ(count(lines, "currently initializing"), 1u);
+    cms.getGroupBaseUriAsync("Art/Map", [&](const std::string& address) { told += address; });
+    EXPECT_EQ(told, "");
+    EXPECT_FALSE(cms.isReady());
+    platform->step(100);
+    EXPECT_EQ(asked, manifest + "\n");
+    EXPECT_EQ(std::exchange(told, {}), "first second https://b/quill/dev/art/map/h");
+    EXPECT_EQ(cms.getFileManifest()->version(), 3);
+    cms.getFileUriAsync("b.png", [&](const std::string& address) { told += address; });
+    EXPECT_EQ(told, "https://b/quill/dev/b.png/i.b.png") << "at once";
+    EXPECT_EQ(cms.getFileServiceFileUri("img/a.png"), "https://api.test/file/quill/dev/3/img/a.png");
+    EXPECT_EQ(cms.getFileServiceFileUri("img/a.png", 12), "https://api.test/file/quill/dev/12/img/a.png");
+    cms.init(CmsOptions());
+    EXPECT_EQ(cms.getFileServiceFileUri("a"), "/file///latest/a");
+}
+
 TEST_F(CmsTest, PlaysFromThePackage) {
     context.parameters.set("cmsUseAPI", "false");
     EXPECT_EQ(start(), "");
