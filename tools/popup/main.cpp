@@ -10,11 +10,13 @@
 
 #include "assets/display_object_factory.h"
 #include "assets/simple_assets.h"
+#include "assets/sprite_sheets.h"
 #include "base/encoding.h"
 #include "base/text.h"
 #include "commands/player_values.h"
 #include "commands/server_clock.h"
 #include "content/meta_data.h"
+#include "content/rows/art_rows.h"
 #include "content/scalar_util.h"
 #include "debug/command_line.h"
 #include "debug/script_driver.h"
@@ -122,8 +124,8 @@ private:
                 system->assetHash->putBitmapData(
                     key, stage::Picture::whole(stage::readImage(read(system->mobileDeployPath + file), file), imageDensity));
         }
-        const std::string sparkle = "anim_btn_sparkle";  // of the button that should be next
-        system->assetHash->putSheet(sparkle, system->assetHash->getBitmapData(sparkle), 5, 4);
+        system->spriteSheets->addSheetData(metaData->all<content::SheetsVO>());
+        system->spriteSheets->processImage("anim_btn_sparkle");  // of the button that should be next
     }
     static constexpr double imageDensity = 2;
 };
