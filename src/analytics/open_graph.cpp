@@ -1,5 +1,6 @@
 #include "analytics/open_graph.h"
 
+#include "analytics/url_request_handler.h"
 #include "base/encoding.h"
 #include "commands/player_values.h"
 #include "content/meta_data.h"
@@ -66,14 +67,13 @@ void OpenGraph::publish(const Story& story) {
     if (address.empty()) return;
     const Value object = Value::record({{"type", story.type}, {"title", story.title}, {"image", story.image}});
     const Value action = Value::record({{"action", story.action}, {"fb:explicitly_shared", "true"}});
-    context_.platform->http->sendAndForget({.address = address,
-                                            .method = platform::HttpRequest::Method::post,
-                                            .form = {{"event_type", story.event},
-                                                     {"user_id", context_.systemContext.playerId},
-                                                     {"action", "cogAction"},
-                                                     {"orbelle_key", key.empty() ? setting("OG_ORBELLE_KEY") : key},
-                                                     {"object_params", base::writeJson(object)},
-                                                     {"action_params", base::writeJson(action)}}});
+    URLRequestHandler(*context_.platform->http, address,
+                      {{"event_type", story.event},
+                       {"user_id", context_.systemContext.playerId},
+                       {"action", "cogAction"},
+                       {"orbelle_key", key.empty() ? setting("OG_ORBELLE_KEY") : key},
+                       {"object_params", base::writeJson(object)},
+                       {"action_params", base::writeJson(action)}});
 }
 
 }  // namespace analytics

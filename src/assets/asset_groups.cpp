@@ -10,6 +10,7 @@
 #include "content/rows/level_rows.h"
 #include "content/scaling.h"
 #include "frame/clock.h"
+#include "frame/startup_sequence.h"
 #include "game/corvane_context.h"
 #include "reel/loading.h"
 #include "reel/task_anim.h"
@@ -79,7 +80,6 @@ AssetGroups::Ids AssetGroups::standardAssets(std::string_view groupId) const {
     return ids;
 }
 
-// Also tells the load bar how much it will be.
 AssetGroups::Ids AssetGroups::prepareList(std::string_view type) const {
     Ids list;
     const auto add = [&list](const Ids& ids) {
@@ -106,8 +106,17 @@ AssetGroups::Ids AssetGroups::prepareList(std::string_view type) const {
         add(standardAssets("tt"));
         screen.bytes += tutorialBytes;
     }
-    if (context_.gameContext) context_.gameContext->setTotalAssetsSize(screen.bytes);
+    countAnew(screen.bytes);
     return list;
+}
+
+// For the load bar. That of the start counts on over all that it loads.
+void AssetGroups::countAnew(int bytes) const {
+    frame::StartupSequence* const bar = context_.startupSeq;
+    if (!bar || !context_.gameContext || bar->isStartupSequenceShowing()) return;
+    bar->showProgress = true;
+    bar->minPercent = 0;
+    context_.gameContext->setTotalAssetsSize(bytes);
 }
 
 void AssetGroups::loadAssets(const Ids& ids, Loaded loaded, Spinner spinner) {
@@ -125,7 +134,8 @@ void AssetGroups::loadAssets(const Ids& ids, Loaded loaded, Spinner spinner) {
                     },
                     0);
         });
-    if (!missing.empty()) context_.preloadHandler->handlePreload({.list = base::join(missing, ","), .base = "images/"}, running);
+    if (!missing.empty())
+        context_.preloadHandler->handlePreload({.list = base::join(missing, ","), .base = "images/", .metadata = "Assets"}, running);
 }
 
 void AssetGroups::loadGroup(std::string_view type, Loaded loaded, Spinner spinner) {

@@ -71,6 +71,7 @@ public:
 private:
     Ids prepareList(std::string_view type) const;
     Ids standardAssets(std::string_view groupId) const;  // of a group that the content names
+    void countAnew(int bytes) const;
     void checkFlushing();
     void spin(bool on);
 

@@ -14,23 +14,13 @@ namespace {
 constexpr std::int64_t timeEachTurn = 10;  // milliseconds, so that the spinner goes on turning
 constexpr double densityOfImages = 2;      // those of the game have two pixels for each unit
 
-bool isOnTheWeb(std::string_view url) { return base::contains(url, "://"); }
-
 }  // namespace
-
-struct AssetLoader::Load {
-    LoadItem item;
-    Listener listener;
-    std::shared_ptr<CacheableURLStream> stream{};
-
-    bool wanted() const { return !listener || listener.alive(); }
-};
 
 AssetLoader::AssetLoader(frame::SystemContext& context) : context_(context) {}
 AssetLoader::~AssetLoader() = default;
 
 void AssetLoader::load(LoadItem item, Listener listener) {
-    waiting_.push_back(std::make_shared<Load>(Load{std::move(item), std::move(listener)}));
+    helper.add(std::make_shared<Load>(Load{std::move(item), std::move(listener)}));
     wake();
 }
 
@@ -46,21 +36,16 @@ void AssetLoader::wake() {
 
 void AssetLoader::work() {
     const std::int64_t end = context_.platform->time->sinceStart() + timeEachTurn;
-    const auto canStart = [this](const std::shared_ptr<Load>& load) {
-        return !isOnTheWeb(load->item.url) || MAX_CONCURRENT_LOADER == -1 || static_cast<int>(running_.size()) < MAX_CONCURRENT_LOADER;
-    };
     while (context_.platform->time->sinceStart() < end) {
-        const auto next = std::find_if(waiting_.begin(), waiting_.end(), canStart);
-        if (next == waiting_.end()) return;
-        const std::shared_ptr<Load> load = *next;
-        waiting_.erase(next);
+        const std::shared_ptr<Load> load = helper.next();
+        if (!load) return;
         if (load->wanted()) start(load);
     }
     wake();
 }
 
 void AssetLoader::start(const std::shared_ptr<Load>& load) {
-    if (isOnTheWeb(load->item.url)) return fetch(load);
+    if (load->isOnTheWeb()) return fetch(load);
     const std::string name = inPackage(load->item.url);
     const auto bytes = context_.platform->files->read(platform::Folder::package, name);
     if (!bytes) return finish(*load, "The package has no such file.");
@@ -74,12 +59,9 @@ void AssetLoader::start(const std::shared_ptr<Load>& load) {
 }
 
 void AssetLoader::fetch(const std::shared_ptr<Load>& load) {
-    running_.push_back(load);
     Load* const plain = load.get();  // the stream ends with it
     const auto end = [this, plain](const std::string& error) {
-        const auto place = std::find_if(running_.begin(), running_.end(), [plain](const auto& running) { return running.get() == plain; });
-        const std::shared_ptr<Load> ended = *place;
-        running_.erase(place);
+        const std::shared_ptr<Load> ended = helper.ended(plain);
         wake();
         finish(*ended, error);
     };
@@ -147,10 +129,7 @@ void AssetLoader::finish(Load& load, const std::string& error) {
     } else if (context_.showResourceLoading) {
         context_.log->info(".handleComplete: " + item.url, this);
     }
-    if (error.empty()) {
-        loadedBytes += item.bytes;
-        item.progressListener(item);
-    }
+    if (error.empty()) item.progressListener(item);
     if (item.library) context_.dobFactory->addLibrary(item.library);
     base::guard("the listener of " + item.key, [&] { load.listener(item); });
 }

@@ -3,9 +3,8 @@
 #include <set>
 #include <string>
 #include <string_view>
-#include <vector>
 
-#include "assets/load_item.h"
+#include "assets/asset_loader_helper.h"
 #include "base/object.h"
 #include "platform/timers.h"
 
@@ -14,8 +13,6 @@ class SystemContext;
 }
 
 namespace assets {
-
-class CacheableURLStream;
 
 // Loads every kind of file, and calls back once: between frames, and with an `error` when there is nothing to be had.
 //
@@ -31,20 +28,16 @@ public:
     explicit AssetLoader(frame::SystemContext& context);
     ~AssetLoader() override;
 
-    int MAX_CONCURRENT_LOADER = 30;  // from the web; -1: no limit
-    bool assetCaching = true;        // texts and pictures from the web stay on the disk
-    std::uint64_t loadedBytes = 0;   // of all files so far
+    AssetLoaderHelper helper;
+    bool assetCaching = true;  // texts and pictures from the web stay on the disk
 
     void load(LoadItem item, Listener listener = {});
-    bool idle() const { return waiting_.empty() && running_.empty(); }
+    bool idle() const { return helper.idle(); }
 
     // Where the package keeps a file: under this name, or in the folder for screens of this size. Empty when it has none.
     std::string inPackage(std::string_view url) const;
 
 private:
-    struct Load;
-    using Loads = std::vector<std::shared_ptr<Load>>;
-
     void wake();
     void work();
     void start(const std::shared_ptr<Load>& load);
@@ -53,7 +46,6 @@ private:
     void finish(Load& load, const std::string& error = {});
 
     frame::SystemContext& context_;
-    Loads waiting_, running_;
     std::set<std::string> reported_;  // each missing file stands in the log once
     platform::Timers::Timer turn_;
 };

@@ -18,7 +18,8 @@ namespace assets {
 namespace {
 
 constexpr int levelsAhead = 2;
-constexpr int bytesWithoutBundles = 5040625;  // that the start loads, about
+constexpr int usualBytes = 8500000;  // that the first start loads, about
+constexpr const char* KEY_START_BYTES = "startBytes";
 
 std::vector<std::string> namesOf(const frame::SystemContext& context, char letter) {
     return {"assetArt_" + context.language.substr(0, 2) + "_" + letter, std::string("assetArt_all_") + letter};
@@ -42,7 +43,9 @@ void AssetManager::logImage(std::string_view key, bool found) const {
     }
 }
 
-bool AssetManager::bundling() const { return context_.metaData && context_.metaData->getConstantsBoolean("c_use_resource_bundling"); }
+bool AssetManager::bundling() const {
+    return context_.metaData && context_.metaData->getConstantsBoolean("c_use_resource_bundling") && context_.restrictBundlesTest.empty();
+}
 
 std::vector<AssetManager::Band> AssetManager::bands() const {
     std::vector<Band> bands;
@@ -66,15 +69,26 @@ void AssetManager::loadBundles(const base::Hold& running) {
     game::CorvaneContext* const game = context_.gameContext;
     if (!game) return;
     const int highest = context_.metaData->get<content::LevelsVO>(game->maxLevel).levelSeq;
-    if (!bundling()) game->setTotalAssetsSize(bytesWithoutBundles);
-    const std::vector<std::string> totals = base::split(context_.metaData->getConstantsString("c_assets_totals"), "|");
+    std::size_t upTo = bundling() ? 0 : base::split(context_.metaData->getConstantsString("c_test_restrict_bundles"), "|").size();
     for (const Band& band : bands()) {
         if (band.firstLevel - levelsAhead > highest) continue;
         for (const std::string& name : namesOf(context_, band.letter)) loadBundle(name, running);
-        const auto place = static_cast<std::size_t>(band.letter - 'a');
-        if (place < totals.size()) game->setTotalAssetsSize(base::Value(totals[place]).toInt());
+        upTo = static_cast<std::size_t>(band.letter - 'a') + 1;
     }
+    game->setTotalAssetsSize(bytesToLoad(upTo));
     context_.log->info(".preloadBundles: totalAssetsSize = " + std::to_string(game->totalAssetsSize()), this);
+}
+
+// With so many bands of levels. Without bundles it will be about what it was the last time.
+int AssetManager::bytesToLoad(std::size_t bands) const {
+    const std::vector<std::string> totals = base::split(context_.metaData->getConstantsString("c_assets_totals"), "|");
+    if (bands > 0 && bands <= totals.size()) return base::Value(totals[bands - 1]).toInt();
+    const int before = context_.sharedObject ? context_.sharedObject->get(KEY_START_BYTES).toInt() : 0;
+    return before > 0 ? before : usualBytes;
+}
+
+void AssetManager::rememberTotal() const {
+    if (context_.sharedObject) context_.sharedObject->set(KEY_START_BYTES, context_.gameContext->summedAssetsSize());
 }
 
 void AssetManager::loadBundle(const std::string& name, const base::Hold& running) {
@@ -92,8 +106,8 @@ void AssetManager::processArt(const LoadItem& bundle) {
     }
     const std::string group(1, bundle.key.back());
     for (const auto* row : context_.metaData->all<content::AssetsVO>()) {
-        const stage::Picture picture =
-            row->group == group ? DisplayObjectFactory::makeBitmapData(*bundle.library, row->uid) : stage::Picture();
+        if (row->group != group) continue;
+        const stage::Picture picture = context_.dobFactory->makeBitmapData(row->uid, bundle.library.get(), true);
         if (picture) context_.loaderQueue->putPicture(row->uid, picture);
     }
 }

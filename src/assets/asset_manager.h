@@ -1,4 +1,5 @@
 #pragma once
+#include <cstddef>
 #include <cstdint>
 #include <set>
 #include <string>
@@ -29,15 +30,17 @@ public:
     void preloadAssets();   // raises "assetArts.processed" when all that the player needs now is there
     void preloadBundles();  // what the player needs soon; again whenever a new level is reached
     bool bundlesAreReady(int levelSequence) const;
+    bool bundling() const;
     void updateProgress(const LoadItem& item);  // the load bar goes by the bytes that have come
+    void rememberTotal() const;                 // what this start has loaded is what the next one counts on
 
 private:
     struct Band {
         char letter;
         int firstLevel;
     };
-    bool bundling() const;
     std::vector<Band> bands() const;
+    int bytesToLoad(std::size_t bands) const;
     void loadBundles(const base::Hold& running);
     void loadBundle(const std::string& name, const base::Hold& running);
     void processArt(const LoadItem& bundle);

@@ -6,7 +6,7 @@
 
 namespace assets {
 CacheableURLStream::CacheableURLStream(frame::SystemContext& context, Request request)
-    : context_(context), request_(std::move(request)), retry_(frame::Retry::make(context, request_.retries)) {}
+    : context_(context), request_(std::move(request)), retry_(frame::Retry::make(context, request_.retries, request_.pauses)) {}
 
 void CacheableURLStream::loadStream() {
     const std::string name = FileSystemUtil::getCachedFileURL(request_.address, FileSystemUtil::CACHE_DIR_ASSETS);
@@ -46,7 +46,9 @@ void CacheableURLStream::arrived(const platform::HttpAnswer& answer) {
     if (!answer) why_ = answer.error;
     // What isn't there won't be there a second later. Only what the game can't do without is asked for again.
     const bool missing = answer.status >= 400 && answer.status < 500;
-    if ((missing && request_.retries > 0) || !retry_->failed()) request_.failed(why_);
+    const std::int64_t pause = retry_->pause();
+    if ((missing && request_.retries > 0) || !retry_->failed()) return request_.failed(why_);
+    request_.triesAgain(why_, pause);
 }
 
 }  // namespace assets

@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 #include <memory>
 #include <string>
 
@@ -22,9 +23,11 @@ public:
         base::Callback<void(const std::string& bytes)> read;
         base::Callback<void()> complete{};  // it has been read
         base::Callback<void(const std::string& why)> failed{};
+        base::Callback<void(const std::string& why, std::int64_t pause)> triesAgain{};  // after so many milliseconds
         platform::Http::Progress progress{};
         bool keep = true;  // on the disk
         int retries = 0;   // before it has failed. 0: never, and the player is told that there is no connection
+        frame::RetryPauses pauses{};
     };
 
     CacheableURLStream(frame::SystemContext& context, Request request);

@@ -1,12 +1,11 @@
 #pragma once
 #include <memory>
-#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "assets/cms_options.h"
-#include "assets/file_manifest.h"
+#include "assets/file_manifest_loader.h"
 #include "base/callback.h"
 #include "base/object.h"
 
@@ -16,8 +15,6 @@ class SystemContext;
 
 namespace assets {
 
-class CacheableURLStream;
-
 // Knows the address of each content file. A build that plays from its package finds them all under one prefix. One that gets new
 // content from the web ("cmsUseAPI" in its start parameters) asks a service for the list of its files; what the package holds in the
 // same version is not fetched again.
@@ -26,8 +23,7 @@ public:
     using Ready = base::Callback<void()>;
     using Address = base::Callback<void(const std::string& address)>;
 
-    explicit CMS(frame::SystemContext& context) : context_(context) {}
-    ~CMS() override;
+    explicit CMS(frame::SystemContext& context);
 
     // Waits for the service as long as it takes. Who starts it again meanwhile waits with the others.
     void init(CmsOptions options, Ready ready = {});
@@ -44,22 +40,17 @@ public:
     bool has(std::string_view relativePath) const;  // also when only the folder for screens of this size has it
     // The service itself gives this file, of this version or of the one that is played.
     std::string getFileServiceFileUri(std::string_view relativePath, std::int32_t version = 0) const;
-    const HashVersionedFileManifest* getFileManifest() const { return manifest_ ? &*manifest_ : nullptr; }  // null: all is in the package
+    const IFileManifest* getFileManifest() const;  // null, with an error in the log, while the service is being asked
+    void getFileManifestAsync(base::Callback<void(const IFileManifest* manifest)> found);
 
 private:
     CmsOptions startOptions(std::string codeName, std::string environment) const;
-    std::string manifestAddress(std::int32_t version) const;
-    void loadManifest();
-    void loadBundleManifest();
-    void fetch(std::string address, bool keep, int retries, base::Callback<void(const std::string& bytes)> read, Ready next);
-    void compareWithPackage(const std::string& bytes);
-    void finish();
+    void fileManifestLoaded();
     std::string checked(std::string address, std::string_view relativePath) const;
 
     frame::SystemContext& context_;
     CmsOptions options_;
-    std::optional<HashVersionedFileManifest> manifest_;
-    std::shared_ptr<CacheableURLStream> stream_;
+    std::unique_ptr<IFileManifestLoader> loader_;
     std::vector<Ready> waiting_;
     bool initializing_ = false, ready_ = false;
     std::int64_t initStart_ = 0;

@@ -20,8 +20,15 @@ CmsOptions CmsOptions::load(const base::Value& args) {
         *field = args[name].textOr(*field);
     options.version = args["cms_version"].toInt();
     options.cdnRootIndex = static_cast<std::uint32_t>(args["cms_cdnRootIndex"].toInt());
+    for (const auto& [name, field] : {std::pair{"cms_manifestLoadRetryDelayMs", &options.manifestLoadRetryDelayMs},
+                                      {"cms_manifestLoadRetryBackoffDelayBase", &options.manifestLoadRetryBackoffDelayBase}})
+        if (args.has(name)) *field = args[name].number();
     if (args.has("cms_staticManifestEnabled")) options.staticManifestEnabled = args["cms_staticManifestEnabled"].truthy();
     return options;
+}
+
+frame::RetryPauses CmsOptions::retryPauses() const {
+    return {.first = manifestLoadRetryDelayMs / manifestLoadRetryBackoffDelayBase, .growth = manifestLoadRetryBackoffDelayBase};
 }
 
 std::string CmsOptions::fill(std::string_view format, std::string_view versionText, std::string_view relativePath) const {

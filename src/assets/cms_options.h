@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "base/value.h"
+#include "frame/retry.h"
 
 namespace assets {
 
@@ -23,6 +24,9 @@ struct CmsOptions {
     std::string fileServiceUri = "{apiroot}/file/{codename}/{environment}/{version}/{relativePath}";
     bool staticManifestEnabled = true;
     std::string defaultStaticManifestRelativeUri = "manifest/{codename}/{environment}/{version}.json";
+    // How long a page in a browser waits before it asks for the list again: half of the delay, then each time so many times as long.
+    double manifestLoadRetryDelayMs = 100, manifestLoadRetryBackoffDelayBase = 2;
+    frame::RetryPauses retryPauses() const;
 
     // What addresses of files begin with: `rootUri` in any case, or what the list says, or the default.
     std::string rootUri;

@@ -7,35 +7,29 @@ namespace assets {
 
 void DisplayObjectFactory::addLibrary(std::shared_ptr<const stage::Library> library) { libraries_.push_back(std::move(library)); }
 
-std::shared_ptr<stage::Clip> DisplayObjectFactory::find(const std::string& name) const {
-    for (const auto& library : libraries_)
-        if (auto clip = library->instance(name)) return clip;
-    return nullptr;
+DisplayObjectFactory::Symbol DisplayObjectFactory::getClass(std::string_view name, const stage::Library* library, bool skipLog) {
+    Symbol symbol;
+    base::guard("the art of " + std::string(name), [&] {
+        for (const std::string& form : {std::string(name), std::string(name) + "_sd"}) {
+            if (library) symbol = library->find(form);
+            for (std::size_t i = 0; !library && !symbol && i < libraries_.size(); ++i) symbol = libraries_[i]->find(form);
+            if (symbol) return;
+        }
+    });
+    if (!symbol && !skipLog && missing_.emplace(name).second) log_.warning(".getClass: could not create " + std::string(name), this);
+    return symbol;
 }
 
-stage::Picture DisplayObjectFactory::makeBitmapData(const stage::Library& library, std::string_view name) {
-    const auto symbol = library.find(name);
+std::shared_ptr<stage::Clip> DisplayObjectFactory::makeMovieClip(std::string_view name, const stage::Library* library, bool skipLog) {
+    const Symbol symbol = getClass(name, library, skipLog);
+    return symbol ? stage::Clip::make(symbol) : nullptr;
+}
+
+stage::Picture DisplayObjectFactory::makeBitmapData(std::string_view name, const stage::Library* library, bool skipLog) {
+    const Symbol symbol = getClass(name, library, skipLog);
     const auto* const part =
         symbol && !symbol->placements.empty() ? std::get_if<stage::PicturePart>(&symbol->placements.front().content) : nullptr;
     return part ? part->picture : stage::Picture();
-}
-
-stage::Picture DisplayObjectFactory::makeBitmapData(std::string_view name) const {
-    for (const std::string& form : {std::string(name), std::string(name) + "_sd"})
-        for (const auto& library : libraries_)
-            if (const stage::Picture picture = makeBitmapData(*library, form)) return picture;
-    log_.warning(".makeBitmapData: could not create class" + std::string(name), this);
-    return {};
-}
-
-std::shared_ptr<stage::Clip> DisplayObjectFactory::makeMovieClip(std::string_view name) {
-    std::shared_ptr<stage::Clip> clip;
-    base::guard("the art of " + std::string(name), [&] {
-        clip = find(std::string(name));
-        if (!clip) clip = find(std::string(name) + "_sd");
-    });
-    if (!clip && missing_.emplace(name).second) log_.warning(".makeMovieClip: could not create class -> " + std::string(name), this);
-    return clip;
 }
 
 }  // namespace assets

@@ -14,23 +14,29 @@ class ILog;
 
 namespace assets {
 
-// Makes what is drawn in the art libraries, by linkage name. A library can be asked once it has been loaded. What none of them has
-// is null, and stands in the log once.
+// Makes what is drawn in the art libraries, by linkage name. A library can be asked once it has been loaded: a single one, or by
+// default all of them. "popup_store" may also be called "popup_store_sd" there. What nobody has is null, and stands in the log once
+// unless `skipLog` is set.
 class DisplayObjectFactory : public base::Object {
 public:
     explicit DisplayObjectFactory(frame::ILog& log) : log_(log) {}
 
     void addLibrary(std::shared_ptr<const stage::Library> library);  // of two symbols with one name the first one counts
 
-    // "popup_store", or "popup_store_sd" where there is no such symbol. Always a new object.
-    std::shared_ptr<stage::Clip> makeMovieClip(std::string_view name);
+    using Symbol = std::shared_ptr<const stage::Symbol>;
+    Symbol getClass(std::string_view name, const stage::Library* library = nullptr, bool skipLog = false);  // what they are made from
+    // Always a new one. Every symbol is a clip, also where only a container or any display object is asked for.
+    std::shared_ptr<stage::Clip> makeMovieClip(std::string_view name, const stage::Library* library = nullptr, bool skipLog = false);
+    std::shared_ptr<stage::Container> makeSprite(std::string_view name, const stage::Library* library = nullptr) {
+        return makeMovieClip(name, library);
+    }
+    std::shared_ptr<stage::DisplayObject> makeDisplayObject(std::string_view name, const stage::Library* library = nullptr) {
+        return makeMovieClip(name, library);
+    }
     // Of a symbol that is a picture and nothing else. Empty when it is none.
-    stage::Picture makeBitmapData(std::string_view name) const;
-    static stage::Picture makeBitmapData(const stage::Library& library, std::string_view name);
+    stage::Picture makeBitmapData(std::string_view name, const stage::Library* library = nullptr, bool skipLog = false);
 
 private:
-    std::shared_ptr<stage::Clip> find(const std::string& name) const;
-
     frame::ILog& log_;
     std::vector<std::shared_ptr<const stage::Library>> libraries_;
     std::set<std::string, std::less<>> missing_;

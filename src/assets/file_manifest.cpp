@@ -2,8 +2,10 @@
 
 #include <stdexcept>
 
+#include "assets/asset_loader.h"
 #include "assets/cms_options.h"
 #include "base/text.h"
+#include "frame/system_context.h"
 
 namespace assets {
 namespace {
@@ -16,6 +18,12 @@ std::string rootOf(const base::Value& document, const CmsOptions& options) {
 }
 
 }  // namespace
+
+bool BasicFileManifest::has(std::string_view relativePath) const { return !context_.assetLoader->inPackage(relativePath).empty(); }
+
+std::string BasicFileManifest::translateFileUri(std::string_view relativePath) const {
+    return context_.urlPrefix + std::string(relativePath);
+}
 
 HashVersionedFileManifest::HashVersionedFileManifest(const base::Value& document, const CmsOptions& options)
     : version_(document["version"].toInt()) {

@@ -31,7 +31,7 @@ public:
     explicit PreloadHandler(frame::SystemContext& context) : context_(context) {}
 
     // `running` is held until everything is there or can't be had. The pictures of the sheet "Assets" are never loaded as a whole:
-    // screens bring theirs, see AssetGroups.
+    // screens bring theirs, see AssetGroups. Where bundles carry them (AssetManager), nobody loads any of them.
     void handlePreload(const reel::Preload& wanted, const base::Hold& running);
 
 private:
@@ -43,8 +43,10 @@ private:
     Entry find(const std::string& text) const;
     static Entry entryOf(const content::BaseVO& row);
     std::string inLanguage(const std::string& folder, const std::string& file) const;
+    bool skipped(const content::BaseVO& row) const;
+    void request(LoadItem item, const reel::Preload& wanted, const base::Hold& running) const;
     void load(const Entry& entry, const reel::Preload& wanted, const base::Hold& running);
-    void loadSound(const Entry& entry, const std::string& path, const base::Hold& running);
+    void loadSound(const Entry& entry, const std::string& path, const reel::Preload& wanted, const base::Hold& running);
     void loadScript(const std::string& path, const base::Hold& running);
 
     frame::SystemContext& context_;

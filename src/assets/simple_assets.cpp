@@ -26,6 +26,8 @@ stage::Picture SimpleAssets::getBitmapData(std::string_view key) {
     return picture;
 }
 
+SpriteSheetMetadata SimpleAssets::getSpriteSheetMetaData(std::string_view key) const { return valueOf(pictures_, key); }
+
 void SimpleAssets::putBitmapData(std::string_view key, const stage::Picture& picture) {
     if (key.empty() || ignored_.count(key)) return;
     if (picture)
@@ -80,7 +82,7 @@ void SimpleAssets::putSoundUrl(std::string_view key, std::string_view url) {
 std::string SimpleAssets::getSoundUrl(std::string_view key) { return valueOf(soundUrls_, key); }
 
 std::shared_ptr<stage::DisplayObject> SimpleAssets::getDisplayObject(std::string_view key, std::string_view) {
-    return factory_.makeMovieClip(key);
+    return factory_.makeDisplayObject(key);
 }
 
 }  // namespace assets

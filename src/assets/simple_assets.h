@@ -13,6 +13,8 @@ namespace assets {
 
 class DisplayObjectFactory;
 
+using SpriteSheetMetadata = stage::Picture;  // a frame of a sprite sheet is a part of its picture
+
 // The pictures, frames of sprite sheets and sounds that are loaded, by key: "img_star", "anim_btn_sparkle0", "snd_click". All who
 // show a picture share its pixels; a frame is a part of its sheet.
 class SimpleAssets : public frame::IBitmaps, public frame::ISounds, public frame::IArtObject, public base::Object {
@@ -23,7 +25,8 @@ public:
     std::function<void(std::string_view key, bool found)> lookedUp;
 
     stage::Picture getBitmapData(std::string_view key) override;
-    bool has(std::string_view key) const { return pictures_.count(key) > 0; }  // nobody hears of it
+    SpriteSheetMetadata getSpriteSheetMetaData(std::string_view key) const;    // nobody hears of it
+    bool has(std::string_view key) const { return pictures_.count(key) > 0; }  // nor of this
     void putBitmapData(std::string_view key, const stage::Picture& picture) override;
     void ignoreAsset(std::string_view key) { ignored_.emplace(key); }  // it is never kept, and nobody hears that it is missing
     // It can't be loaded, and somebody has said so already.

@@ -2,7 +2,6 @@
 
 #include "assets/simple_assets.h"
 #include "content/rows/art_rows.h"
-#include "reel/sheets.h"
 
 namespace assets {
 
@@ -23,8 +22,19 @@ void SpriteSheets::processImage(std::string_view key) {
     const auto found = sheets_.find(key);
     if (found == sheets_.end() || found->second.ready || !store_.has(key)) return;
     Sheet& sheet = found->second;
-    reel::sliceImage(store_, key, key, sheet.cols, sheet.rows);
-    sheet.ready = true;
+    sheet.ready = prepareSpriteSheet(store_.getSpriteSheetMetaData(key), key, sheet.cols, sheet.rows);
+}
+
+// Frames needn't have whole pixels: each begins where it was drawn.
+bool SpriteSheets::prepareSpriteSheet(const stage::Picture& source, std::string_view base, int cols, int rows) {
+    if (!source) return false;
+    for (int i = 0; i < cols * rows; ++i) {
+        const int column = i % cols, row = i / cols;
+        store_.putBitmapData(std::string(base) + std::to_string(i),
+                             {source.pixels, source.x + column * source.columns / cols, source.y + row * source.rows / rows,
+                              source.columns / cols, source.rows / rows, source.density});
+    }
+    return true;
 }
 
 void SpriteSheets::flushImage(std::string_view key) {

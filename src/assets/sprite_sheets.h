@@ -4,6 +4,8 @@
 #include <string_view>
 #include <vector>
 
+#include "stage/picture.h"
+
 namespace content {
 struct SheetsVO;
 }
@@ -22,6 +24,7 @@ public:
     bool isSheet(std::string_view key) const { return sheets_.count(key) > 0; }
     bool sheetIsReady(std::string_view key) const;
     void processImage(std::string_view key);  // cuts it; nothing for one that is cut, that isn't there yet, or that is no sheet
+    bool prepareSpriteSheet(const stage::Picture& source, std::string_view base, int cols, int rows = 1);  // any picture
 
     void flushImage(std::string_view key);  // a sheet that is cut, with its frames
     void flushAll();

@@ -18,9 +18,10 @@ public:
     explicit UiFactory(DisplayObjectFactory& factory) : factory_(factory) {}
 
     // By linkage name, "popup_store"; null when no library has it.
-    std::shared_ptr<stage::Clip> getMovieClip(std::string_view id);             // the shared one
-    std::shared_ptr<stage::Clip> getNewMovieClip(std::string_view id);          // for what shows several times at once
-    void setMovieClip(std::string_view id, std::shared_ptr<stage::Clip> clip);  // the shared one from now on; null forgets it
+    std::shared_ptr<stage::Clip> getMovieClip(std::string_view id, bool skipLog = false);     // the shared one
+    std::shared_ptr<stage::Clip> getNewMovieClip(std::string_view id, bool skipLog = false);  // for what shows several times at once
+    void setMovieClip(std::string_view id, std::shared_ptr<stage::Clip> clip);                // the shared one from now on; null forgets it
+    bool isMovieclipCached(const stage::DisplayObject* object) const;  // it is a shared one: nobody may take it apart
 
 private:
     DisplayObjectFactory& factory_;

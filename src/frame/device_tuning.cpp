@@ -83,7 +83,7 @@ void tuneForDevice(SystemContext& context) {
 
     context.log->info("============= determineOptimizationParameters ==============");
     for (const auto& [name, most] : mostLoads)
-        if (name == deviceClass(device.operatingSystem)) context.assetLoader->MAX_CONCURRENT_LOADER = most;
+        if (name == deviceClass(device.operatingSystem)) context.assetLoader->helper.MAX_CONCURRENT_LOADER = most;
 }
 
 }  // namespace frame

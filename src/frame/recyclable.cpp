@@ -5,6 +5,7 @@
 #include <limits>
 #include <utility>
 
+#include "assets/font_manager.h"
 #include "assets/simple_assets.h"
 #include "game/corvane_context.h"
 #include "reel/anim_list.h"
@@ -78,6 +79,7 @@ std::shared_ptr<stage::Container> RecyclableShape::make(stage::Container* layer,
 std::shared_ptr<stage::TextField> RecyclableTextField::make(std::string_view text, stage::Argb color, double size, stage::Container* layer,
                                                             std::string_view font) {
     auto field = stage::TextField::make(text, {.font = std::string(font), .size = size, .colour = color});
+    assets::FontManager::setFontTextField(field.get());
     field->setMultiline(false);
     field->setAutoSize(stage::AutoSize::left);
     if (layer) layer->addChild(field);

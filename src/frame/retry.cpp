@@ -15,15 +15,15 @@ void Retry::asked(base::Callback<void()> again) {
 
 bool Retry::failed() {
     if (limit_ > 0 && ++failures_ > limit_) return false;
-    pause_ = context_.platform->timers->after(nextPause_, again_);
-    nextPause_ = std::min(2 * nextPause_, longestPause);
+    pause_ = context_.platform->timers->after(pause(), again_);
+    nextPause_ = std::min(nextPause_ * pauses_.growth, pauses_.longest);
     return true;
 }
 
 void Retry::answered() {
     again_ = nullptr;
     failures_ = 0;
-    nextPause_ = firstPause;
+    nextPause_ = pauses_.first;
     pause_.stop();
     patience_.stop();
     context_.platform->dialogs->withdraw(base::on<&Retry::now>(this));
@@ -37,7 +37,7 @@ void Retry::tell() {
 }
 
 void Retry::now() {
-    nextPause_ = firstPause;
+    nextPause_ = pauses_.first;
     pause_.stop();
     const auto again = again_;
     if (again) again();

@@ -9,30 +9,41 @@ namespace frame {
 
 class SystemContext;
 
+// Between one try and the next, in milliseconds.
+struct RetryPauses {
+    double first = 1000, growth = 2, longest = 30000;
+};
+
 // Patience with a server that doesn't answer: no answer is not a failure. Whoever asks it something tries again after 1 second, 2,
 // 4 and so on up to 30, for as long as it takes. After ten seconds the player is told, and can have the next try at once.
 class Retry : public std::enable_shared_from_this<Retry> {
 public:
-    static constexpr std::int64_t firstPause = 1000, longestPause = 30000, patience = 10000;
+    static constexpr std::int64_t patience = 10000;
 
     // `limit`: for what the game can do without. So many further tries, and the player hears nothing of it. 0: for ever.
-    static std::shared_ptr<Retry> make(SystemContext& context, int limit = 0) { return std::shared_ptr<Retry>(new Retry(context, limit)); }
+    static std::shared_ptr<Retry> make(SystemContext& context, int limit = 0, const RetryPauses& pauses = {}) {
+        return std::shared_ptr<Retry>(new Retry(context, limit, pauses));
+    }
     ~Retry() { answered(); }
 
     void asked(base::Callback<void()> again);  // a request has gone out; `again` sends the next one
     bool failed();                             // it was in vain. False when it was the last one
     void answered();                           // all is well again
 
+    // So long will it wait after the next failure.
+    std::int64_t pause() const { return static_cast<std::int64_t>(nextPause_); }
+
 private:
-    Retry(SystemContext& context, int limit) : context_(context), limit_(limit) {}
+    Retry(SystemContext& context, int limit, const RetryPauses& pauses) : context_(context), limit_(limit), pauses_(pauses) {}
     void tell();
     void now();
 
     SystemContext& context_;
     const int limit_;
+    const RetryPauses pauses_;
     int failures_ = 0;
     base::Callback<void()> again_;
-    std::int64_t nextPause_ = firstPause;
+    double nextPause_ = pauses_.first;
     platform::Timers::Timer pause_, patience_;
 };
 

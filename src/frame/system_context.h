@@ -165,6 +165,7 @@ public:
     std::vector<std::string> consoleCommandStack;  // what was typed, the oldest first
     int consoleCommandStackIndex = -1;
     bool hideDebugButton = false;
+    std::vector<std::string> restrictBundlesTest;  // only the pictures of these bands of levels are loaded, "a" and "b"
 
     // Shared with the game context, which reads and writes them here.
     std::shared_ptr<ControlHarness> viewHarness;       // of the view on top

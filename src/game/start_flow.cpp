@@ -2,8 +2,8 @@
 
 #include "analytics/zest_bi_events.h"
 #include "assets/asset_groups.h"
-#include "assets/asset_loader.h"
 #include "assets/asset_manager.h"
+#include "assets/font_manager.h"
 #include "base/numbers.h"
 #include "commands/authentication_manager.h"
 #include "commands/player_loader.h"
@@ -75,9 +75,11 @@ void StartFlow::allLoaded() {
     context_.popupsReady = true;
 }
 
+// The pictures of the first screen come as long as the load bar shows: when it has gone, the screen stands there.
 void StartFlow::initMap() {
     if (context_.systemContext.playerAge == -1) context_.dispatcher->dispatchKeyEvent("game.player.claim.age", usualAge);
-    context_.dispatcher->dispatchKeyEvent("load.game.logic");
+    context_.assetGroups->loadGroup(learnsFirst() ? assets::AssetGroups::TYPE_TUTORIAL : assets::AssetGroups::TYPE_MAP,
+                                    [&bus = *context_.dispatcher] { bus.dispatchKeyEvent("load.game.logic"); });
 }
 
 void StartFlow::claimAge(const std::string&, const base::Value& age) {
@@ -87,9 +89,12 @@ void StartFlow::claimAge(const std::string&, const base::Value& age) {
 
 void StartFlow::loadGameLogic() {
     context_.addClue("load_game_logic_1");
-    context_.log->info(".watchMapInit: SS 11 - total assets in bytes = " + std::to_string(context_.assetLoader->loadedBytes), this);
+    context_.log->info(".watchMapInit: SS 11 - total assets in bytes = " + std::to_string(context_.summedAssetsSize()), this);
+    context_.assetMgr->rememberTotal();
     context_.playerDataPersistence->setPlayerScalar("intro_shown", 1, true);
     context_.systemContext.startupSeq->hideLoaderMc();
+    context_.addClue("map_init_2");
+    assets::FontManager::addFonts(assets::FontContainerEn().fontsMap());
 
     const std::string first = context_.metaData->getConstantsString("c_first_level", "lev_01");
     context_.addClue("map_init_4");
@@ -141,11 +146,16 @@ void StartFlow::finishLoading() {
 }
 
 // New players learn to cook first, everybody else sees the map.
-void StartFlow::play() {
+bool StartFlow::learnsFirst() const {
     const std::string learned = context_.metaData->getConstantsString("c_firstTimePlayerScalar");
-    if (context_.tutorials->isEnabled() && !learned.empty() && context_.playerDataPersistence->getPlayerScalar(learned) < 1) {
+    return context_.tutorials->isEnabled() && !learned.empty() && context_.playerDataPersistence->getPlayerScalar(learned) < 1;
+}
+
+void StartFlow::play() {
+    if (learnsFirst()) {
         context_.dispatcher->once("kitchen_init_complete", base::on<&StartFlow::finish>(this));
-        context_.assetGroups->loadGroup("tutorial", base::on<&kitchen::KitchenController::init>(context_.kitchenController));
+        context_.assetGroups->loadGroup(assets::AssetGroups::TYPE_TUTORIAL,
+                                        base::on<&kitchen::KitchenController::init>(context_.kitchenController));
     } else {
         context_.dispatcher->once("map_shown", base::on<&StartFlow::finish>(this));
         context_.mapView->showMap();

@@ -24,6 +24,7 @@ private:
     void startBot();
     void finishFirstTime();
     void finishLoading();
+    bool learnsFirst() const;
     void play();
     void finish();
 

@@ -249,7 +249,7 @@ std::shared_ptr<Http::Request> Http::send(HttpRequest request, Done done, Progre
     return std::make_shared<Ticket>(begin(std::move(request), std::move(done), std::move(progress)));
 }
 
-void Http::sendAndForget(HttpRequest request) { begin(std::move(request), {}, {}); }
+void Http::sendAndForget(HttpRequest request, Done done) { begin(std::move(request), std::move(done), {}); }
 
 void Http::deliver(Call& call) {
     const std::string place = withoutQuery(call.request.address);

@@ -51,7 +51,7 @@ public:
     ~Http();
 
     [[nodiscard]] std::shared_ptr<Request> send(HttpRequest request, Done done, Progress progress = {});
-    void sendAndForget(HttpRequest request);  // nobody waits for the answer
+    void sendAndForget(HttpRequest request, Done done = {});  // nobody has to keep it
 
     // Addresses that begin with `prefix` are answered inside the program by this function, on the game's own time: under
     // the same rules as all others, time-outs included. An answer may take its time or never come. A new function for the same

@@ -179,7 +179,8 @@ std::vector<Tag> loadTags(frame::SystemContext& context) {
                                    .base = node.getString("base"),
                                    .metadata = node.getString("metadata"),
                                    .loadWeb = node.getBoolean("loadWeb"),
-                                   .loadMobile = node.getBoolean("loadMobile")},
+                                   .loadMobile = node.getBoolean("loadMobile"),
+                                   .verbose = node.getBoolean("log")},
                                   o);
          }},
         {"cms", 0,

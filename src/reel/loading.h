@@ -51,6 +51,7 @@ struct LoadWithRetry {
 struct Preload {
     std::string list{}, base{}, metadata{};
     bool loadWeb = false, loadMobile = false;  // also what this build has of its own
+    bool verbose = false;                      // each file stands in the log
 
     static std::shared_ptr<Load> make(AnimList& alist, frame::SystemContext& context, const Preload& wanted,
                                       const StepOptions& options = {});

@@ -1,5 +1,6 @@
 #include "screens/clip_texts.h"
 
+#include "assets/font_manager.h"
 #include "base/numbers.h"
 #include "base/text.h"
 #include "content/meta_data.h"
@@ -60,6 +61,7 @@ void ClipTexts::convertTextFields(Container* clip, bool disableMouse, bool shrin
         auto* const inner = dynamic_cast<Container*>(child);
         auto* const field = inner && !keyed ? nullptr : fieldOf(child);
         if (field && disableMouse) field->mouseEnabled = false;
+        assets::FontManager::setFontTextField(field);
         if (field && keyed) setTextOf(*field, keyOf(child->name), shrinkToFit);
         if (field && !inner) convertField(*field, shrinkToFit);
         if (field) adjustBg(*field, inner ? *inner : *clip);

@@ -1,5 +1,6 @@
 #include "screens/scalar_display.h"
 
+#include "assets/font_manager.h"
 #include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
 #include "base/numbers.h"
@@ -67,6 +68,7 @@ void ScalarDisplay::updateScalarText(std::string_view key, std::int32_t change, 
 
 void ScalarDisplay::connectTextField(std::string_view key, const std::shared_ptr<stage::TextField>& field, std::string_view postfix) {
     if (!field) return;
+    assets::FontManager::setFontTextField(field.get());
     fields_.insert_or_assign(std::string(key), field);
     if (!postfix.empty()) postfixes_.insert_or_assign(std::string(key), std::string(postfix));
     updateTextField(key);

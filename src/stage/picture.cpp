@@ -119,4 +119,6 @@ Picture Picture::whole(std::shared_ptr<Pixels> pixels, double density) {
     return {std::move(pixels), 0, 0, columns, rows, density};
 }
 
+bool Picture::copyPixels(Pixels& to) const { return pixels && to.copy(*pixels, {double(x), double(y), double(columns), double(rows)}, {}); }
+
 }  // namespace stage

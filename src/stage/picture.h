@@ -52,6 +52,7 @@ struct Picture {
 
     static Picture whole(std::shared_ptr<Pixels> pixels, double density = 1);
     explicit operator bool() const { return pixels && !pixels->disposed(); }
+    bool copyPixels(Pixels& to) const;  // into its upper left corner, without blending. False when there is nothing to copy
     double width() const { return columns / density; }
     double height() const { return rows / density; }
 };

@@ -191,6 +191,16 @@ TEST_F(GroupsTest, LoadsTheBundlesOfTheLevelsThatComeSoon) {
     EXPECT_EQ(store.getBitmapData("an_grill_1").width(), 4) << "a sheet comes with its frames";
     EXPECT_TRUE(manager.bundlesAreReady(20));
     EXPECT_FALSE(manager.bundlesAreReady(21));
+
+    groups.loadAssets({"img_star"}, say("nothing"));
+    platform->step(100);
+    EXPECT_FALSE(store.has("img_star")) << "no bundle has it";
+    read(R"("Assets": [{"uid": "img_star", "value": "star.png", "group": "b"}, {"uid": "img_dot", "value": "dot.png", "group": "c"}])");
+    context.restrictBundlesTest = {"a", "b"};
+    groups.loadAssets({"img_star", "img_dot"});
+    platform->step(100);
+    EXPECT_TRUE(store.has("img_star"));
+    EXPECT_FALSE(store.has("img_dot"));
 }
 
 }  // namespace

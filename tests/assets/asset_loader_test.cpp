@@ -150,7 +150,7 @@ TEST_F(LoaderTest, AsksAgainWithGrowingPausesAndThenGivesUp) {
 }
 
 TEST_F(LoaderTest, HoldsTheCap) {
-    loader.MAX_CONCURRENT_LOADER = 2;
+    loader.helper.MAX_CONCURRENT_LOADER = 2;
     answer.delay = 100;
     for (const char* name : {"a", "b", "c", "d", "e"}) load(TYPE_TEXT, name);
     ship("p.txt", "P");
@@ -161,7 +161,7 @@ TEST_F(LoaderTest, HoldsTheCap) {
     platform->step(1000);
     EXPECT_EQ(told, "P a=body b=body c=body d=body e=body ");
     EXPECT_EQ(mostInFlight, 2);
-    loader.MAX_CONCURRENT_LOADER = -1;
+    loader.helper.MAX_CONCURRENT_LOADER = -1;
     for (int i = 0; i < 40; ++i) load(TYPE_TEXT, "more" + std::to_string(i));
     platform->step(50);
     EXPECT_EQ(mostInFlight, 40);

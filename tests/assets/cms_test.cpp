@@ -38,6 +38,7 @@ struct CmsTest : AssetsTest {
 
 TEST_F(CmsTest, FindsEachFileUnderItsPresentAddress) {
     ship("bundle/bundleManifest", R"({"Art/Same.png": "1", "art/newer.png": "1", "art/lost.png": "1"})");
+    ship("deploy_ipad0/art", "");
     ship("Art/Same.png", "");
     ship("art/newer.png", "");
     web[list] =
@@ -58,6 +59,10 @@ TEST_F(CmsTest, FindsEachFileUnderItsPresentAddress) {
 
     EXPECT_EQ(start(), "") << "both lists lie on the disk";
     EXPECT_EQ(ready, 1);
+
+    std::filesystem::remove_all(package / "deploy_ipad0");
+    start();
+    EXPECT_EQ(context.cms->getFileUri("Art/Same.png"), files + "Art/Same.png/h1.Same.png") << "a package without art";
 }
 
 TEST_F(CmsTest, KeepsOnlyTheListOfThisVersion) {
@@ -87,6 +92,16 @@ TEST_F(CmsTest, AsksUntilItGetsAList) {
     EXPECT_EQ(context.cms->getFileUri("a"), std::string(root) + "h");
 }
 
+TEST_F(CmsTest, APageInABrowserAsksAgainAtOnceAndThenLessAndLessOften) {
+    context.mobileVersion = false;
+    start();
+    std::string times;
+    for (int time = 100; time < 2000; time += 10, platform->step(10))
+        if (!std::exchange(asked, {}).empty()) times += std::to_string(time) + " ";
+    EXPECT_EQ(times, "100 170 370 770 1570 ");
+    EXPECT_EQ(count(lines, "attempt number 2. Retrying in 100ms."), 1u) << lines;
+}
+
 TEST_F(CmsTest, StartsOnceForAllWhoWait) {
     CMS& cms = *context.cms;
     const auto options = CmsOptions::load(base::parseJson(
@@ -102,6 +117,7 @@ TEST_F(CmsTest, StartsOnceForAllWhoWait) {
     cms.getGroupBaseUriAsync("Art/Map", [&](const std::string& address) { told += address; });
     EXPECT_EQ(told, "");
     EXPECT_FALSE(cms.isReady());
+    EXPECT_EQ(cms.getFileUri("b.png"), "") << "nobody knows yet";
     platform->step(100);
     EXPECT_EQ(asked, manifest + "\n");
     EXPECT_EQ(std::exchange(told, {}), "first second https://b/quill/dev/art/map/h");

@@ -202,7 +202,7 @@ TEST_F(StartTest, OldPhonesLoadFewFilesAtATime) {
         SystemContext context(*platform);
         platform->device.operatingSystem = system;
         tuneForDevice(context);
-        EXPECT_EQ(context.assetLoader->MAX_CONCURRENT_LOADER, loads) << system;
+        EXPECT_EQ(context.assetLoader->helper.MAX_CONCURRENT_LOADER, loads) << system;
     }
 }
 
