@@ -114,6 +114,7 @@ base::Value login(Asked& asked) {
         {"consecutiveLiveDays", lastDay == today       ? days
                                 : lastDay == today - 1 ? days + 1
                                                        : 1},
+        {"lastChange", asked.records.lastChange(asked.player)},
     });
     asked.records.setNote(asked.player, "session", session);
     asked.records.setNote(asked.player, "device", asked.text("deviceId"));

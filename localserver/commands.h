@@ -19,6 +19,8 @@ struct Content {
     std::function<base::Value(std::string_view sheet)> sheet = [](std::string_view) { return base::Value(); };
 };
 
+constexpr const char* creditedByOthers = "credited by others";  // a note: amounts by key, until the player's game hears of them
+
 // One command while it is answered.
 struct Asked {
     Records& records;
@@ -31,10 +33,12 @@ struct Asked {
     std::string text(std::string_view name) const { return arguments[name].text(); }
     std::int64_t seconds() const { return now / 1000; }
 
-    // Gives somebody an amount. What the asking player gets is known by the answer: the game adds it when the answer has come.
+    // Gives somebody an amount. The game adds it when it hears of it: the asking player's by the answer, others' by a message.
     void credit(const std::string& receiver, const std::string& key, std::int64_t amount) {
         records.credit(receiver, key, amount);
-        if (receiver == player) credited.set(key, credited[key].toInt64() + amount);
+        base::Value sums = receiver == player ? credited : records.note(receiver, creditedByOthers);
+        sums.set(key, sums[key].toInt64() + amount);
+        if (receiver != player) records.setNote(receiver, creditedByOthers, sums);
     }
     base::Value credited = base::Value::record();
 };

@@ -7,7 +7,7 @@ namespace {
 
 constexpr const char* schema = R"(
     CREATE TABLE IF NOT EXISTS player (id TEXT PRIMARY KEY, secret TEXT, key TEXT UNIQUE);
-    CREATE TABLE IF NOT EXISTS kept (player TEXT, key TEXT, value, changed INTEGER, UNIQUE (player, key));
+    CREATE TABLE IF NOT EXISTS kept (player TEXT, key TEXT, value, changed INTEGER, device TEXT, UNIQUE (player, key));
     CREATE TABLE IF NOT EXISTS note (player TEXT, name TEXT, value TEXT, UNIQUE (player, name));
     CREATE TABLE IF NOT EXISTS message (player TEXT, type TEXT, message TEXT, withLogin INTEGER);
     CREATE TABLE IF NOT EXISTS answer (player TEXT, token TEXT, answer TEXT, time INTEGER, UNIQUE (player, token));
@@ -19,7 +19,11 @@ base::Value parsed(const base::Value& text) { return text.isNone() ? text : base
 
 }  // namespace
 
-Records::Records(const std::filesystem::path& file) : database(file, schema, !file.empty()) { database.playOn(); }
+Records::Records(const std::filesystem::path& file) : database(file, schema, !file.empty()) {
+    database.playOn();
+    if (database.run("SELECT 1 FROM pragma_table_info('kept') WHERE name = 'device'").empty())  // from before players had several
+        database.run("ALTER TABLE kept ADD device TEXT");
+}
 
 bool Records::add(const std::string& player, const std::string& secret) {
     if (!secretOf(player).empty()) return false;
@@ -46,21 +50,26 @@ base::Value Records::values(const std::string& player) {
     return values;
 }
 
-bool Records::keep(const std::string& player, const std::string& key, const base::Value& value, std::int64_t changed) {
+bool Records::keep(const std::string& player, const std::string& key, const base::Value& value, const Change& change) {
     const auto written = database.run(
-        "INSERT INTO kept VALUES (?, ?, ?, ?) ON CONFLICT DO UPDATE SET value = excluded.value, changed = excluded.changed "
-        "WHERE excluded.changed > kept.changed OR kept.changed = 0 RETURNING 1",
-        {player, key, value, changed});
+        "INSERT INTO kept VALUES (?, ?, ?, ?, ?) ON CONFLICT DO UPDATE "
+        "SET value = excluded.value, changed = excluded.changed, device = excluded.device "
+        "WHERE (excluded.changed > kept.changed OR kept.changed = 0) AND (kept.changed <= ? OR kept.device = excluded.device) RETURNING 1",
+        {player, key, value, change.time, change.device, change.known});
     return !written.empty();
+}
+
+std::int64_t Records::lastChange(const std::string& player) {
+    return first(database.run("SELECT max(changed) FROM kept WHERE player = ?", {player})).toInt64();
 }
 
 void Records::credit(const std::string& player, const std::string& key, std::int64_t amount) {
     const std::int64_t sum = value(player, key).toInt64() + amount;
-    database.run("INSERT INTO kept VALUES (?, ?, ?, 0) ON CONFLICT DO UPDATE SET value = excluded.value", {player, key, sum});
+    database.run("INSERT INTO kept VALUES (?, ?, ?, 0, '') ON CONFLICT DO UPDATE SET value = excluded.value", {player, key, sum});
 }
 
 void Records::copyValues(const std::string& from, const std::string& to) {
-    database.run("INSERT OR REPLACE INTO kept SELECT ?, key, value, changed FROM kept WHERE player = ? ORDER BY rowid", {to, from});
+    database.run("INSERT OR REPLACE INTO kept SELECT ?, key, value, changed, device FROM kept WHERE player = ? ORDER BY rowid", {to, from});
 }
 
 base::Value Records::note(const std::string& player, const std::string& name) {

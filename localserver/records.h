@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <filesystem>
+#include <limits>
 #include <string>
 #include <string_view>
 
@@ -8,6 +9,13 @@
 #include "platform/database.h"
 
 namespace localserver {
+
+// Of a value, by a player's device.
+struct Change {
+    std::int64_t time = 0;  // in milliseconds
+    std::string device = {};
+    std::int64_t known = std::numeric_limits<std::int64_t>::max();  // it knew nothing of what others have changed after this moment
+};
 
 // What the server keeps: who its players are, the values of their game, and notes of its own about them.
 class Records {
@@ -20,11 +28,12 @@ public:
     std::string keyOf(const std::string& player);
     std::string playerOf(const std::string& key);
 
-    // Values of the game: numbers and texts. `changed` tells when the player's device changed a value, in milliseconds; an older
-    // change, or the same one again, changes nothing: false. Without it only those are written that no device has reported.
+    // Values of the game: numbers and texts. An older change than the one that counts, or the same one again, changes nothing: false.
+    // Without a change only those are written that no device has reported.
     base::Value value(const std::string& player, const std::string& key);
     base::Value values(const std::string& player);
-    bool keep(const std::string& player, const std::string& key, const base::Value& value, std::int64_t changed = 0);
+    bool keep(const std::string& player, const std::string& key, const base::Value& value, const Change& change = {});
+    std::int64_t lastChange(const std::string& player);
     void credit(const std::string& player, const std::string& key, std::int64_t amount);
     void copyValues(const std::string& from, const std::string& to);
 

@@ -39,12 +39,7 @@ bool plausible(const base::Value& amount) {
     return amount.isNone() || (amount.number() >= 0 && amount.number() <= most);
 }
 
-// Another device has logged in since: this one plays on with old values.
-bool overtaken(Records& records, const std::string& player, const base::Value& batch) {
-    const std::string device = batch["commands"][0]["args"]["deviceId"].text();
-    return !device.empty() && batch.has("lastLoginTime") && device != records.note(player, "device").text() &&
-           batch["lastLoginTime"].toInt64() < records.note(player, "session")["lastLoginTime"].toInt64();
-}
+std::string deviceOf(const base::Value& batch) { return (batch.has("deviceId") ? batch : batch["commands"][0]["args"])["deviceId"].text(); }
 
 }  // namespace
 
@@ -86,46 +81,61 @@ Local Server::answer(const platform::HttpRequest& request, std::int64_t now) {
 base::Value Server::answerBatch(const base::Value& batch, std::int64_t now, const Trouble& trouble) {
     platform::Database::Transaction changes(records.database);
     const std::string player = records.playerOf(batch["authKey"].text());
-    const bool old = !player.empty() && overtaken(records, player, batch);
-    const Keys news = player.empty() || old ? Keys() : keepValues(player, batch["values"], now);
+    // When another device has logged in since, this one plays on with what it knew before.
+    Change change{.device = deviceOf(batch)};
+    const std::string latest = records.note(player, "device").text();
+    const bool overtaken = !player.empty() && !change.device.empty() && !latest.empty() && change.device != latest;
+    const bool old = overtaken && batch.has("lastLoginTime");
+    if (overtaken) change.known = records.note(player, "session")["lastChange"].toInt64();
+    const Keys news = player.empty() ? Keys() : keepValues(player, batch["values"], change);
+    if (!news.empty()) creditAgain(player, records.note(player, creditedByOthers), news);
 
     base::Value data = base::Value::list();
     for (const base::Value& command : batch["commands"].items()) {
         const bool troubled = trouble.status != 0 && (trouble.action.empty() || trouble.action == command["action"].text());
-        data.push(troubled ? entry(trouble.status, {}, "This status was asked for.")
-                  : old    ? entry(mismatchStatus, {}, "Another device has logged in.")
-                           : answerOnce(batch, command, player, news, now));
+        data.push(troubled ? entry(trouble.status, {}, "This status was asked for.") : answerOnce(batch, command, player, news, old, now));
     }
     changes.commit();
     return base::Value::record({{"protocolVersion", 1}, {"serverTimestamp", now / 1000}, {"serverTime", timeText(now)}, {"data", data}});
 }
 
-Server::Keys Server::keepValues(const std::string& player, const base::Value& values, std::int64_t now) {
+Server::Keys Server::keepValues(const std::string& player, const base::Value& values, Change change) {
     Keys news;
-    for (const auto& [key, change] : values.entries()) {
-        const base::Value& value = change[0];
-        // A device whose clock runs ahead must not keep others from changing the value later.
+    for (const auto& [key, entry] : values.entries()) {
+        const base::Value& value = entry[0];
+        change.time = entry[1].toInt64();
         if (!value.isNumber() && !value.isText())
             report("the value " + key + " is neither a number nor a text.");
-        else if (records.keep(player, key, value, std::clamp<std::int64_t>(change[1].toInt64(), 1, now)))
+        else if (records.keep(player, key, value, change))
             news.insert(key);
     }
     return news;
 }
 
-base::Value Server::answerOnce(const base::Value& batch, const base::Value& command, const std::string& player, const Keys& news,
+// Amounts that the game didn't know of when it changed the same values.
+void Server::creditAgain(const std::string& player, const base::Value& credited, const Keys& news) {
+    for (const auto& [key, amount] : credited.entries())
+        if (news.contains(key)) records.credit(player, key, amount.toInt64());
+}
+
+base::Value Server::answerOnce(const base::Value& batch, const base::Value& command, const std::string& player, const Keys& news, bool old,
                                std::int64_t now) {
     const std::string token = player.empty() ? "" : command["token"].text();
     if (const base::Value given = token.empty() ? base::Value() : records.answer(player, token); !given.isNone()) {
         // Who asks again has not got the answer: what it credited is missing in values that were changed since.
-        for (const auto& [key, amount] : given["credited"].entries())
-            if (news.contains(key)) records.credit(player, key, amount.toInt64());
+        creditAgain(player, given["credited"], news);
         return given;
     }
-
+    if (old) return entry(mismatchStatus, {}, "Another device has logged in.");
     base::Value answer = carryOut(command, player, now);
     const bool login = command["action"].text() == "player.login";
-    if (!player.empty() && (login || batch["pickupMessages"].truthy())) answer.set("messages", records.takeMessages(player, login));
+    if (!player.empty() && (login || batch["pickupMessages"].truthy())) {
+        answer.set("messages", records.takeMessages(player, login));
+        base::Value credited = records.note(player, creditedByOthers);
+        for (const auto& [key, amount] : answer["credited"].entries()) credited.set(key, credited[key].toInt64() + amount.toInt64());
+        if (credited.size() > 0) answer.set("credited", credited);
+        records.setNote(player, creditedByOthers, {});
+    }
     if (!token.empty()) {
         records.rememberAnswer(player, token, answer, now);
         records.setNote(player, "lastCommandTime", now / 1000);

@@ -32,8 +32,12 @@ struct Trouble {
 //   {"commands": [{"action", "args", "token", …}], "authKey", "pickupMessages", "lastLoginTime", "deviceInfo", "values"}
 //
 // "values" is there for players whose login answer says "keepsValues": {"ps_coin": [120, 1893456000123], …} tells the present
-// amount of each value that has changed since the last answered post, and when the device changed it (milliseconds of server
-// time, growing with each change). They count before the commands; a post with values and no commands is fine.
+// amount of each value that has changed since the last answered post, and when the device changed it: milliseconds of server
+// time, but later with each change, and later than "lastChange" in the login's "liveness". They count before the commands; a post
+// with values and no commands is fine.
+//
+// When another device has logged in since, commands are refused until this one has logged in again; the game brings them once more
+// before it does. Values count all the same, except those that the other device has changed, too.
 class Server {
 public:
     explicit Server(const std::filesystem::path& database, Content content = {});  // an empty path: in memory
@@ -46,8 +50,9 @@ public:
 private:
     base::Value answerBatch(const base::Value& batch, std::int64_t now, const Trouble& trouble);
     using Keys = std::set<std::string>;
-    Keys keepValues(const std::string& player, const base::Value& values, std::int64_t now);  // gives those that were news
-    base::Value answerOnce(const base::Value& batch, const base::Value& command, const std::string& player, const Keys& news,
+    Keys keepValues(const std::string& player, const base::Value& values, Change change);  // gives those that were news
+    void creditAgain(const std::string& player, const base::Value& credited, const Keys& news);
+    base::Value answerOnce(const base::Value& batch, const base::Value& command, const std::string& player, const Keys& news, bool old,
                            std::int64_t now);
     base::Value carryOut(const base::Value& command, const std::string& player, std::int64_t now);
 

@@ -210,7 +210,8 @@ void CommandQueue::handleReply(CommandBatch& batch, const base::Value& reply) {
         const base::Value& entry = reply["data"][i];
         if (!entry.isRecord()) context_.log->error("Response doesn't contain data for command #" + std::to_string(i), name);
         const AfterStatus next = handleEntry(*batch.commands[i], entry, reply["serverTimestamp"].toInt64());
-        if (journal && next != AfterStatus::resendThis) journal->answered(batch.commands[i]->token);
+        const bool again = next == AfterStatus::resendThis || entry["status"].toInt() == loginMismatch;  // now, or before the next login
+        if (journal && !again) journal->answered(batch.commands[i]->token);
         if (next == AfterStatus::goOn || (next == AfterStatus::desync && alone)) continue;
         if (next == AfterStatus::desync) {
             const std::string status = entry["status"].text();

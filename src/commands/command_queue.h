@@ -27,6 +27,7 @@ enum class AfterStatus {
     desync,
 };
 AfterStatus afterStatus(int status, bool handled);
+constexpr int loginMismatch = 917;  // the status when another device has logged in
 
 // Carries the player's commands to the game server after the login: in batches, one after another, so that the server sees them in
 // the order in which they were given. A batch that isn't answered is sent again until it is; the server knows its commands by

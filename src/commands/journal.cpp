@@ -7,9 +7,10 @@
 
 namespace commands {
 
-Journal::Journal(const frame::SystemContext& context, std::string_view playerId)
+Journal::Journal(const frame::SystemContext& context, std::string_view playerId, std::int64_t lastChange)
     : playerId(playerId),
-      store_(context.platform->stores->open("journal of " + this->playerId + " for " + context.parameters["serverUrl"].text(), true)) {
+      store_(context.platform->stores->open("journal of " + this->playerId + " for " + context.parameters["serverUrl"].text(), true)),
+      lastTime_(lastChange) {
     for (const auto& [key, change] : values().entries()) lastTime_ = std::max(lastTime_, change[1].toInt64());
 }
 

@@ -18,9 +18,11 @@ namespace commands {
 // what a killed game leaves behind, the next start brings before it logs in.
 class Journal {
 public:
-    Journal(const frame::SystemContext& context, std::string_view playerId);
+    // `lastChange`: the latest one that the server had heard of at the login.
+    Journal(const frame::SystemContext& context, std::string_view playerId, std::int64_t lastChange = 0);
 
-    // `serverTime` in milliseconds. Later changes always get later times, also while that clock stands still.
+    // `serverTime` in milliseconds. Later changes always get later times, also while that clock stands still, and after somebody
+    // has put it back: an earlier one would count for nothing.
     void changed(std::string_view key, const base::Value& value, std::int64_t serverTime);
     void given(const std::string& token, const base::Value& command) { store_.set(token, command); }
 
@@ -41,7 +43,7 @@ public:
 
 private:
     platform::Store& store_;  // values are lists in it, commands records
-    std::int64_t lastTime_ = 0;
+    std::int64_t lastTime_;
 };
 
 }  // namespace commands

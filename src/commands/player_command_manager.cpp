@@ -52,8 +52,7 @@ void PlayerCommandManager::handleResponseSuccess(const base::Value& entry, const
 }
 
 bool PlayerCommandManager::handleLoginMismatch(const base::Value& entry) {
-    constexpr int mismatch = 917;
-    if (entry["status"].toInt() != mismatch) return false;
+    if (entry["status"].toInt() != loginMismatch) return false;
     context_.log->error(std::string(".handleLoginMismatch: login mismatch detected") + (loginMismatchRefresh ? "." : " - popup disabled."),
                         "PlayerCommandManager");
     if (loginMismatchRefresh) context_.dispatcher->dispatchKeyEvent("refresh.needed");

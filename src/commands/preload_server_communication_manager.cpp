@@ -45,7 +45,8 @@ void PreloadServerCommunicationManager::call(const base::Value& args, std::strin
 void PreloadServerCommunicationManager::sendJournal(const std::shared_ptr<Journal>& journal, std::string_view authKey,
                                                     base::Callback<void()> callback) {
     const base::Value values = journal->values(), commands = journal->commands();
-    const base::Value batch = base::Value::record({{"commands", commands}, {"authKey", authKey}, {"values", values}});
+    const base::Value batch =
+        base::Value::record({{"commands", commands}, {"authKey", authKey}, {"values", values}, {"deviceId", context_.deviceId}});
     const auto arrived = [=](const base::Value& reply) {
         constexpr int notNow = 914;
         {

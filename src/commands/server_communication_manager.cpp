@@ -29,8 +29,10 @@ ServerCommunicationManager::ServerCommunicationManager(frame::SystemContext& con
 }
 
 void ServerCommunicationManager::updateLastLoginTime(std::int64_t seconds) {
-    const bool keepsValues = session_.loginResponse["result"]["keepsValues"].truthy();
-    commandQueue.beginSession(seconds, keepsValues ? std::make_shared<Journal>(context_, context_.playerId) : nullptr);
+    const base::Value& login = session_.loginResponse["result"];
+    const std::int64_t lastChange = login["liveness"]["lastChange"].toInt64();
+    commandQueue.beginSession(seconds,
+                              login["keepsValues"].truthy() ? std::make_shared<Journal>(context_, context_.playerId, lastChange) : nullptr);
 }
 
 }  // namespace commands

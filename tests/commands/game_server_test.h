@@ -26,7 +26,7 @@ struct GameServerTest : testing::Test, frame::ILog {
             const std::string text =
                 query == std::string::npos ? request.field("batch") : *base::uriDecode(request.address.substr(query + 7));
             if (!text.empty()) batches.push_back(base::parseJson(text));
-            return server.answer(request, platform->time->sinceEpoch());
+            return server.answer(request, platform->time->sinceEpoch() + clockError);
         });
         context = std::make_unique<frame::SystemContext>(*platform);
         context->log = this;
@@ -53,8 +53,8 @@ struct GameServerTest : testing::Test, frame::ILog {
     void error(std::string_view message, const frame::Caller&, std::string_view) override { lines.emplace_back(message); }
 
     // Longer frames than those of a real game, for tests in which minutes go by.
-    void pass(std::int64_t seconds) {
-        for (std::int64_t frame = 0; frame < 10 * seconds; ++frame) {
+    void pass(double seconds) {
+        for (int frame = 0; frame < 10 * seconds; ++frame) {
             dynamic_cast<base::SteppedTime&>(*platform->time).step(100);
             platform->turn(100);
         }
@@ -66,6 +66,7 @@ struct GameServerTest : testing::Test, frame::ILog {
     std::unique_ptr<frame::SystemContext> context;
     std::vector<base::Value> batches;  // what the server was asked
     std::vector<std::string> lines;    // of the log
+    std::int64_t clockError = 0;       // of the server, in milliseconds
 };
 
 }  // namespace commands

@@ -113,9 +113,9 @@ TEST_F(PlayerValuesTest, HoldEachPurchaseOnce) {
 
 TEST_F(PlayerValuesTest, MayBelongToADevice) {
     const std::string player = context->playerId, own = "ps_hardCash|" + context->deviceId;
-    server.records.keep(player, "ps_hardCash", 5, 1);
-    server.records.keep(player, "ps_hardCash|another", 9, 1);
-    server.records.keep(player, own, 7, 1);
+    server.records.keep(player, "ps_hardCash", 5, {1});
+    server.records.keep(player, "ps_hardCash|another", 9, {1});
+    server.records.keep(player, own, 7, {1});
     content = R"({"PlayerScalar": [{"uid": "ps_hardCash", "device_specific": "1"}]})";
     beforeContent = [this] {  // a purchase that comes with the login
         game->loader.handleTransactions(base::parseJson(R"([{"message": {"hardCash": 16}}])"));

@@ -26,7 +26,7 @@ struct PlayingTest : GameServerTest {
         bool done = false;
         preLogin->failed = [&](const std::string&) { preLogin->run([&] { done = true; }); };  // the player asks again
         preLogin->run([&] { done = true; });
-        for (int frames = 0; !done && frames < 60 * 600; ++frames) platform->step(17);
+        for (int frames = 0; !done && frames < 6000; ++frames) pass(0.1);
         ASSERT_TRUE(done);
         const base::Value login = base::parseJson(frame::StringUtils::unescape(context->parameters["playerLoginResponse"].text()));
         session.loginResponse = base::Value::record({{"status", login["status"]}, {"result", login}});

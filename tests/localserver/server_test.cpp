@@ -112,10 +112,9 @@ TEST_F(ServerTest, KeepsValuesBeforeCommandsAndTheLatestChangeOnly) {
     server.records.credit("ann", "ps_coin", 30);
     ask(batch(key, {}, Value::record({{"ps_coin", Value::list({120, start - 50})}})));  // the same change again
     EXPECT_EQ(coins(), 150);
-    now += 1000;
     ask(batch(key, {}, Value::record({{"ps_coin", Value::list({90, now + 99999999})}})));  // a clock that runs ahead
-    now += 1000;
-    ask(batch(key, {}, Value::record({{"ps_coin", Value::list({95, now})}})));
+    const std::int64_t latest = login("ann", key)["liveness"]["lastChange"].toInt64();
+    ask(batch(key, {}, Value::record({{"ps_coin", Value::list({95, latest + 1})}})));
     EXPECT_EQ(coins(), 95);
     ask(batch("wrong key", {}, Value::record({{"ps_coin", Value::list({1, now + 5000})}})));
     EXPECT_EQ(coins(), 95);
@@ -238,16 +237,21 @@ TEST_F(ServerTest, WarnsOfWhatLooksWrongAndGoesOn) {
 TEST_F(ServerTest, TellsADeviceThatAnotherOneHasLoggedIn) {
     const std::string key = join("ann");
     login("ann", key, "phone");
-    const auto play = [&](const std::string& device, std::int64_t lastLogin) {
+    const auto play = [&](const std::string& device, const std::string& value, int amount) {
         Value post = batch(key, {command("player.startLevel", Value::record({{"deviceId", device}}))},
-                           Value::record({{"ps_coin", Value::list({5, now})}}));
-        return ask(post.set("lastLoginTime", lastLogin))["data"][0]["status"];
+                           Value::record({{value, Value::list({amount, ++now})}}));
+        return ask(post.set("lastLoginTime", start / 1000))["data"][0]["status"];
     };
-    EXPECT_EQ(play("phone", start / 1000), 0);
-    now += 5000;
+    EXPECT_EQ(play("phone", "ps_coin", 5), 0);
     login("ann", key, "tablet");
-    EXPECT_EQ(play("tablet", now / 1000), 0);
-    EXPECT_EQ(play("phone", start / 1000), mismatchStatus);
+    EXPECT_EQ(play("tablet", "ps_coin", 50), 0);
+    for (const int amount : {6, 7}) {
+        EXPECT_EQ(play("phone", "ps_coin", amount), mismatchStatus);
+        EXPECT_EQ(play("phone", "ps_tips", amount), mismatchStatus);
+    }
+    const Value scalars = login("ann", key, "phone")["scalars"];
+    EXPECT_EQ(scalars["ps_coin"], 50);
+    EXPECT_EQ(scalars["ps_tips"], 7);  // nobody else has changed them
 }
 
 TEST_F(ServerTest, LetsAFreshSocialAccountTakeOverWhatWasPlayedOnTheDevice) {
