@@ -59,6 +59,7 @@ base::Value registerPlayer(Asked& asked) {
     checkToken(asked, player, secret);
     if (asked.records.add(player, secret)) {
         for (const auto& [key, value] : starterValues(asked.seconds()).entries()) asked.records.keep(player, key, value);
+        asked.records.setNote(player, "device", asked.text("deviceId"));
     } else if (asked.records.secretOf(player) != secret) {  // the same one again: the first answer was lost
         throw Refusal(mismatchStatus, "This player is registered with another secret.");
     }
@@ -72,10 +73,12 @@ base::Value authToken(Asked& asked) {
 }
 
 // A device asks for the secret of the social account that somebody signed in to on it, and proves itself with its own. That the
-// account is theirs only the device knows: games have nothing from the network that could be checked here.
+// account is theirs only the device knows: games have nothing from the network that could be checked here. The own player of a
+// device, which has its name, is nobody's account.
 base::Value playerSecret(Asked& asked) {
     const std::string account = asked.text("playerId");
     checkToken(asked, account, asked.records.secretOf(asked.text("deviceId")));
+    if (asked.records.note(account, "device").text() == account) throw Refusal(mismatchStatus, "This is no social account.");
     return asked.records.secretOf(account);
 }
 

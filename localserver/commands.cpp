@@ -58,7 +58,9 @@ Value content(Asked& asked) {
 // One value as an argument pair, and many as a text: a='1' b='x y'. Nothing in it is escaped, so a value ends where the next
 // pair or the text's end follows its quote.
 Value setString(Asked& asked) {
-    asked.records.keep(asked.player, asked.text("scalar"), asked.arguments["value"]);
+    const Value& value = asked.arguments["value"];
+    if (!value.isNumber() && !value.isText()) throw std::runtime_error("This is neither a number nor a text.");
+    asked.records.keep(asked.player, asked.text("scalar"), value);
     return Value::record();
 }
 
@@ -68,7 +70,7 @@ Value answerTerms(Asked& asked) {
 }
 
 Value activateLocation(Asked& asked) {  // the game only reads this value
-    asked.records.keep(asked.player, "current_special_location", asked.arguments["locationName"]);
+    asked.records.keep(asked.player, "current_special_location", asked.text("locationName"));
     return Value::record();
 }
 
@@ -214,7 +216,7 @@ Value answerGift(Asked& asked) {
 Value addScore(Asked& asked) {
     const std::string board = "leaderboard " + asked.text("leaderboardId");
     Value scores = asked.records.note("", board);
-    scores.set(asked.player, scores[asked.player].toInt64() + std::max<std::int64_t>(asked.arguments["amount"].toInt64(), 0));
+    scores.set(asked.player, base::toInt64(scores[asked.player].number() + std::max(asked.arguments["amount"].number(), 0.0)));
     asked.records.setNote("", board, scores);
     asked.records.setNote(asked.player, "last leaderboard", asked.arguments["leaderboardId"]);
     return Value::record();

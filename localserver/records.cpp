@@ -1,6 +1,9 @@
 #include "localserver/records.h"
 
+#include <cmath>
+
 #include "base/encoding.h"
+#include "base/numbers.h"
 
 namespace localserver {
 namespace {
@@ -11,7 +14,8 @@ constexpr const char* schema = R"(
     CREATE TABLE IF NOT EXISTS note (player TEXT, name TEXT, value TEXT, UNIQUE (player, name));
     CREATE TABLE IF NOT EXISTS message (player TEXT, type TEXT, message TEXT, withLogin INTEGER);
     CREATE TABLE IF NOT EXISTS answer (player TEXT, token TEXT, answer TEXT, time INTEGER, UNIQUE (player, token));
-    CREATE INDEX IF NOT EXISTS answerTime ON answer (time);
+    DROP INDEX IF EXISTS answerTime;
+    CREATE INDEX IF NOT EXISTS answerOfPlayer ON answer (player, time);
 )";
 
 base::Value first(const std::vector<platform::Database::Row>& rows) { return rows.empty() ? base::Value() : rows[0][0]; }
@@ -64,7 +68,7 @@ std::int64_t Records::lastChange(const std::string& player) {
 }
 
 void Records::credit(const std::string& player, const std::string& key, std::int64_t amount) {
-    const std::int64_t sum = value(player, key).toInt64() + amount;
+    const std::int64_t sum = base::toInt64(std::trunc(value(player, key).number()) + static_cast<double>(amount));
     database.run("INSERT INTO kept VALUES (?, ?, ?, 0, '') ON CONFLICT DO UPDATE SET value = excluded.value", {player, key, sum});
 }
 
@@ -96,13 +100,13 @@ base::Value Records::takeMessages(const std::string& player, bool login) {
     return messages;
 }
 
-base::Value Records::answer(const std::string& player, const std::string& token) {
-    return parsed(first(database.run("SELECT answer FROM answer WHERE player = ? AND token = ?", {player, token})));
+base::Value Records::answer(const std::string& player, const std::string& token, std::int64_t now) {
+    return parsed(first(database.run("UPDATE answer SET time = ? WHERE player = ? AND token = ? RETURNING answer", {now, player, token})));
 }
 
 void Records::rememberAnswer(const std::string& player, const std::string& token, const base::Value& answer, std::int64_t now) {
     constexpr std::int64_t week = 7 * 24 * 3600 * 1000;
-    database.run("DELETE FROM answer WHERE time < ?", {now - week});
+    database.run("DELETE FROM answer WHERE player = ? AND time < ?", {player, now - week});
     database.run("INSERT INTO answer VALUES (?, ?, ?, ?)", {player, token, base::writeJson(answer), now});
 }
 

@@ -46,8 +46,9 @@ public:
     void post(const std::string& player, const std::string& type, const base::Value& message);
     base::Value takeMessages(const std::string& player, bool login);
 
-    // Answers that were given, so that a command that comes again gets the same one and doesn't count twice.
-    base::Value answer(const std::string& player, const std::string& token);
+    // Answers that were given, so that a command that comes again gets the same one and doesn't count twice. They are kept for a week
+    // of play: a device that was away for longer asks again before it sends anything new.
+    base::Value answer(const std::string& player, const std::string& token, std::int64_t now);
     void rememberAnswer(const std::string& player, const std::string& token, const base::Value& answer, std::int64_t now);
 
     platform::Database database;

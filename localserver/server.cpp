@@ -121,7 +121,7 @@ void Server::creditAgain(const std::string& player, const base::Value& credited,
 base::Value Server::answerOnce(const base::Value& batch, const base::Value& command, const std::string& player, const Keys& news, bool old,
                                std::int64_t now) {
     const std::string token = player.empty() ? "" : command["token"].text();
-    if (const base::Value given = token.empty() ? base::Value() : records.answer(player, token); !given.isNone()) {
+    if (const base::Value given = token.empty() ? base::Value() : records.answer(player, token, now); !given.isNone()) {
         // Who asks again has not got the answer: what it credited is missing in values that were changed since.
         creditAgain(player, given["credited"], news);
         return given;

@@ -7,6 +7,7 @@
 #include "content/rows/platform_rows.h"
 #include "frame/mobile_context.h"
 #include "game/corvane_context.h"
+#include "shell/inative_shell.h"
 
 namespace analytics {
 
@@ -19,7 +20,8 @@ OpenGraph::OpenGraph(game::CorvaneContext& context)
 
 std::string OpenGraph::getOrbellePublicKey() const {
     platform::HostPage& page = *context_.platform->page;
-    return page.available() ? page.call("Kellvane.constants.viralsKey", {}).text() : context_.systemContext.loaderInfo["viralKey"].text();
+    if (page.available()) return page.call("Kellvane.constants.viralsKey", {}).text();
+    return context_.nativeShell ? context_.nativeShell->getViralsKey() : "";
 }
 
 std::string OpenGraph::imageOf(std::string_view subject) const {

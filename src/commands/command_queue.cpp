@@ -40,7 +40,10 @@ struct CommandQueue::CommandBatch : std::enable_shared_from_this<CommandBatch> {
 };
 
 CommandQueue::CommandQueue(frame::SystemContext& context, std::string url)
-    : context_(context), clock_(*context.serverClock), url_(std::move(url)) {}
+    : logError([&context](const std::string& message) { context.log->error(message, name); }),
+      context_(context),
+      clock_(*context.serverClock),
+      url_(std::move(url)) {}
 CommandQueue::~CommandQueue() = default;
 
 void CommandQueue::log(const std::string& message) const {
@@ -62,7 +65,7 @@ void CommandQueue::beginSession(std::int64_t loginTime, std::shared_ptr<Journal>
 }
 
 void CommandQueue::start() {
-    if (isRunning()) return context_.log->error("CommandQueue.start() called while it was already started.", name);
+    if (isRunning()) return logError("CommandQueue.start() called while it was already started.");
     timer_ = context_.platform->timers->every(rhythm, base::on<&CommandQueue::tick>(this));
 }
 
@@ -193,11 +196,10 @@ void CommandQueue::handleReply(CommandBatch& batch, const base::Value& reply) {
     const auto together = journal ? journal->together() : nullptr;
     if (journal) journal->arrived(batch.values);
     if (clientProtocolVersion >= 0 && reply["protocolVersion"].toInt() != clientProtocolVersion)
-        context_.log->error(
+        logError(
             "handleRequestSuccess: Incompatible Protocol - response received from server with a incompatible "
             "protocolVersion. -> Server reported protocolVersion " +
-                reply["protocolVersion"].text() + ", client expects " + std::to_string(clientProtocolVersion) + ".",
-            name);
+            reply["protocolVersion"].text() + ", client expects " + std::to_string(clientProtocolVersion) + ".");
 
     if (reply["data"].size() == 0)
         context_.log->warning(
@@ -208,7 +210,7 @@ void CommandQueue::handleReply(CommandBatch& batch, const base::Value& reply) {
     const bool alone = &batch != activeBatch_.get() && !desyncOnAsyncErrors;
     for (std::size_t i = 0; i < batch.commands.size(); ++i) {
         const base::Value& entry = reply["data"][i];
-        if (!entry.isRecord()) context_.log->error("Response doesn't contain data for command #" + std::to_string(i), name);
+        if (!entry.isRecord()) logError("Response doesn't contain data for command #" + std::to_string(i));
         const AfterStatus next = handleEntry(*batch.commands[i], entry, reply["serverTimestamp"].toInt64());
         const bool again = next == AfterStatus::resendThis || entry["status"].toInt() == loginMismatch;  // now, or before the next login
         if (journal && !again) journal->answered(batch.commands[i]->token);
@@ -243,7 +245,7 @@ AfterStatus CommandQueue::handleEntry(CommandCall& call, const base::Value& entr
     const AfterStatus next = afterStatus(status, call.failureWrapper(entry));
     const std::string code = "(" + std::to_string(status) + ")";
     if (next == AfterStatus::desync)
-        context_.log->error(action + "FAILED with status " + code + ": " + entry["reason"].text(), name);
+        logError(action + "FAILED with status " + code + ": " + entry["reason"].text());
     else if (next == AfterStatus::goOn)
         context_.log->warning(std::to_string(status) + " " + entry["reason"].text(), name);
     else
@@ -278,7 +280,7 @@ void CommandQueue::desync(int errorCode, std::string_view message) {
     desynced_ = true;
     timer_.stop();
     if (activeBatch_) activeBatch_->retry->answered();  // it waits, too
-    context_.log->error("Client has desynced with error code " + std::to_string(errorCode) + ": " + std::string(message), name);
+    logError("Client has desynced with error code " + std::to_string(errorCode) + ": " + std::string(message));
     if (desyncHandler) desyncHandler(errorCode, message);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -71,6 +72,7 @@ public:
     Journal* journal() const { return journal_.get(); }
 
     base::Callback<void(int errorCode, std::string_view message)> desyncHandler;
+    std::function<void(const std::string& message)> logError;  // into the log
 
     std::size_t batchAutoFlushSize = 5;
     std::int64_t batchTimeoutSec = 30;

@@ -62,6 +62,7 @@ void PlayerDataGorvex::resetPatchlist() { server_.playerCommandManager.send<TEST
 void PlayerDataGorvexMobile::resetLocalScalars() {
     PlayerDataGorvex::resetLocalScalars();
     filtered_ = false;
+    waiting_.clear();  // the next login brings what they were about
 }
 
 void PlayerDataGorvexMobile::filterDeviceSpecificValues() {

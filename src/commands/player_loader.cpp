@@ -176,8 +176,8 @@ void PlayerLoader::add(std::string_view key, const base::Value& amount) {
     const std::int64_t change = base::toInt64(base::leadingInteger(amount.text()));
     if (change <= 0) return;
     values_.whenFiltered([this, key = std::string(key), change] {
-        const auto sum = base::toInt64(values_.getPlayerScalar(key)) + change;
-        values_.setPlayerScalar(key, static_cast<double>(sum));
+        const double sum = std::trunc(values_.getPlayerScalar(key)) + static_cast<double>(change);
+        values_.setPlayerScalar(key, sum);
         context_.log->info("updating scalar value <" + key + "> : <" + base::numberToText(sum) + ">");
     });
 }

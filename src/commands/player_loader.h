@@ -37,6 +37,7 @@ public:
     void startLevel(std::string_view level);
     void startLevelSuccess(std::string_view level);  // takes the energy alone
     void restartLevel(std::string_view level);
+    int levelCost(std::string_view level) const;  // in the normal world
     void skipLevel(std::string_view level) { commands.send<PLAYER_SKIP_LEVEL>(level); }
     void updateSupplies(int supplies) { commands.send<PLAYER_UPDATE_SUPPLIES>(supplies); }
     void activateLocation(std::string_view location) { commands.send<PLAYER_ACTIVATE_LOCATION>(location); }
@@ -107,7 +108,6 @@ public:
 
 private:
     void addClue(std::string_view clue) const;
-    int levelCost(std::string_view level) const;
     void add(std::string_view key, const base::Value& amount);
     void grant(const Bundle& bundle);
     void grantBundles(const base::Value& message);

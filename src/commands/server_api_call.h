@@ -102,6 +102,7 @@ inline constexpr ServerApiCall
 
     // The player's values, and the content
     PLAYER_SET_STRINGS{"player.setStrings", "kvPairs"},
+    PLAYER_SETSTRING{"player.setString", "scalar value"},
     PLAYER_GET_STATUS{"player.getScalars", "", Sent::byPlayers},
     PLAYER_CONTENT_GET{"player.content.get", "", Sent::batched},
     PLAYER_CONTENT_GET_MOBILE{"player.content.get.mobile", "", Sent::batched},

@@ -134,10 +134,8 @@ void ZestoriaTagHandlers::makeCommandRoad() {
     make<commands::ServerCommunicationManager>(context, context.serverCommunicationManager, system,
                                                static_cast<commands::Session&>(context));
     commands::ServerCommunicationManager& server = *context.serverCommunicationManager;
-    server.commandQueue.desyncHandler = [this](int errorCode, std::string_view message) {
-        context.showErrorLog(message, this);
-        context.handleGameDesync(errorCode, message);
-    };
+    server.commandQueue.desyncHandler = base::on<&CorvaneContext::handleGameDesync>(&context);
+    server.commandQueue.logError = [this](const std::string& message) { context.showErrorLog(message, this); };
 
     make<content::MetaData>(context, context.metaData, *system.log);
     system.metaData = context.metaData;

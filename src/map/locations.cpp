@@ -68,6 +68,13 @@ int Locations::findHighestLevelInWorldNumber() const {
     return highest;
 }
 
+int Locations::getLevelStartSupplyCost() const {
+    return context_.worlds->isNormalWorld() ? context_.playerLoader->levelCost(context_.currLevel)
+                                            : base::toInt32(context_.metaData->getConstantsNumber("c_special_land_tokens_deducted", 1));
+}
+
+const char* Locations::getLevelStartSupplyType() const { return context_.worlds->isNormalWorld() ? "ps_supplies" : "ps_special_tokens"; }
+
 void Locations::setLevel(std::string_view uid) {
     context_.currLevel = uid;
     const auto sequence = [this](const std::string& level) { return getLevelSeq(context_.metaData->find<content::LevelsVO>(level)); };

@@ -34,6 +34,9 @@ public:
     int getLevelSeq(const content::LevelsVO* level, int otherwise = -1) const;  // only of levels in the present world
     int findHighestLevelInWorldNumber() const;                                  // that isn't locked; -1 when all are
 
+    // What a level of the present world costs at its start, and of which of the player's values.
+    int getLevelStartSupplyCost() const;
+    const char* getLevelStartSupplyType() const;
     static std::string getLargeIconKey(std::string_view resource) {  // the picture of "ps_supplies" that fills a bar
         return "img_lvl_end_reward_" + std::string(resource.substr(std::min<std::size_t>(3, resource.size())));
     }

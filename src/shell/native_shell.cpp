@@ -49,6 +49,8 @@ void NativeShell::showMobileUpdate() {
 
 bool NativeShell::facebookConnected() const { return !context_.mobileVersion; }
 
+std::string NativeShell::getViralsKey() const { return context_.loaderInfo["viralKey"].text(); }
+
 void NativeShell::setAdManager(services::IAdManager* manager) {
     if (!manager) return context_.log->warning("A null manager was passed into set adManager");
     adManager_ = manager;

@@ -24,6 +24,7 @@ public:
                                 const std::vector<std::string>& otherButtons = {}, std::vector<Done> others = {}) override;
     void showMobileUpdate() override;
     bool facebookConnected() const override;
+    std::string getViralsKey() const override;
     void setAdManager(services::IAdManager* manager) override;
     services::ITapJoyManager* getTapJoyManager() const override;
     void setTapJoyManager(services::ITapJoyManager* manager) override;

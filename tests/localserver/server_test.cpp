@@ -89,9 +89,50 @@ TEST_F(ServerTest, KnowsPlayersByTheirSecretsAndKeys) {
     now += 2 * 86400000;
     EXPECT_EQ(tokenFor("ann", token("ann", "secret of ann")), "");  // too old
 
-    EXPECT_EQ(login("ann", key)["scalars"]["ps_supplies"].text(), "70");
+    EXPECT_EQ(login("ann", key, "ann")["scalars"]["ps_supplies"].text(), "70");
     EXPECT_EQ(preload("player.login", Value::record({{"playerId", "ann"}}), other)["status"], mismatchStatus);
     EXPECT_EQ(preload("player.login", Value::record({{"playerId", "ann"}}), "")["status"], mismatchStatus);
+    now = start;
+    const Value theft = Value::record({{"playerId", "ann"}, {"deviceId", "bob"}, {"requestToken", token("ann", "secret of bob")}});
+    EXPECT_EQ(preload("auth.preauth.getPlayerSecret", theft)["status"], mismatchStatus);  // she plays on a device of her own
+}
+
+TEST_F(ServerTest, TakesWhateverSomebodySends) {
+    const std::string ann = join("ann"), bob = join("bob");
+    const std::string before = base::writeJson(login("ann", ann)["scalars"]);
+    const Value rubbish[] = {"'; DROP TABLE kept; --",
+                             "ann' OR '1'='1",
+                             1e300,
+                             std::int64_t{-1} << 63,
+                             -7,
+                             "",
+                             Value(),
+                             Value::list({Value::record()}),
+                             Value::record({{"a", Value::list()}})};
+    for (const Value& any : rubbish) {
+        Value arguments = Value::record();
+        for (const char* name : {"scalar",     "value",       "kvPairs",   "locationName",  "accepted",   "vendorKey",
+                                 "receipt",    "extraParams", "startDate", "endDate",       "powerupUID", "incentiveAdPrizeTableUID",
+                                 "friendIds",  "giftUid",     "requestId", "leaderboardId", "amount",     "redeemUid",
+                                 "redeemCode", "turnNumber"})
+            arguments.set(name, any);
+        for (const char* action :
+             {"player.setString", "player.setStrings", "player.activateLocation", "player.tos.respond", "player.moneyReceipt.verify",
+              "player.money.spent", "player.activateBoost", "player.incentiveAds.reward", "player.neighbors.getHighScores",
+              "player.mobile.giftRequest", "player.mobile.awardPendingRequest", "player.mobile.acceptGiftOrRequest",
+              "leaderboard.increment.user.score", "leaderboard.increment.user.score", "leaderboard.get.last.participated",
+              "leaderboard.winners", "player.redeem.create", "player.redeem.claim", "player.gachaMachine.rewards.get"}) {
+            const auto answer =
+                post(batch(bob, {command(action, arguments, any.text())}, Value::record({{"ps_coin", any}, {any.text(), any}})));
+            EXPECT_EQ(answer.answer.status, 200) << action << " " << any.text();
+        }
+        post(batch(bob, {any, command("player.startLevel", any)}, any));
+        post(any);
+    }
+    const Value spy = ask(batch(bob, {command("player.getScalars", Value::record({{"playerId", "ann"}}))}));
+    EXPECT_EQ(spy["data"][0]["status"], mismatchStatus);
+    EXPECT_EQ(base::writeJson(login("ann", ann)["scalars"]), before);
+    EXPECT_EQ(post(base::parseJson(std::string(900, '[') + std::string(900, ']'))).answer.status, 200);
 }
 
 TEST_F(ServerTest, KeepsValuesBeforeCommandsAndTheLatestChangeOnly) {
