@@ -24,6 +24,10 @@ void AssetLoader::load(LoadItem item, Listener listener) {
     wake();
 }
 
+void AssetLoader::loadText(std::string_view key, std::string_view url, Listener listener, bool downgradeError, bool skipCache) {
+    load({.key = std::string(key), .url = std::string(url), .downgradeError = downgradeError, .skipCache = skipCache}, std::move(listener));
+}
+
 std::string AssetLoader::inPackage(std::string_view url) const {
     for (const std::string& name : {std::string(url), context_.mobileDeployPath + std::string(url)})
         if (context_.platform->files->exists(platform::Folder::package, name)) return name;

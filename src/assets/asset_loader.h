@@ -6,6 +6,7 @@
 
 #include "assets/asset_loader_helper.h"
 #include "base/object.h"
+#include "frame/interfaces.h"
 #include "platform/timers.h"
 
 namespace frame {
@@ -20,9 +21,8 @@ namespace assets {
 //
 // A file of the package is read at once or is missing for good. The web is asked again, with growing pauses, before a file counts
 // as missing. Who has asked and is gone by then hears nothing.
-class AssetLoader : public base::Object {
+class AssetLoader : public base::Object, public frame::ITextLoader {
 public:
-    using Listener = base::Callback<void(const LoadItem& item)>;
     static constexpr int retries = 5;
 
     explicit AssetLoader(frame::SystemContext& context);
@@ -32,6 +32,8 @@ public:
     bool assetCaching = true;  // texts and pictures from the web stay on the disk
 
     void load(LoadItem item, Listener listener = {});
+    void loadText(std::string_view key, std::string_view url, Listener listener = {}, bool downgradeError = false,
+                  bool skipCache = false) override;
     bool idle() const { return helper.idle(); }
 
     // Where the package keeps a file: under this name, or in the folder for screens of this size. Empty when it has none.

@@ -3,15 +3,35 @@
 #include <string>
 #include <string_view>
 
+#include "base/callback.h"
 #include "platform/sound.h"
 #include "stage/picture.h"
 
+namespace assets {
+struct LoadItem;
+}
 namespace stage {
 class DisplayObject;
 }
 
 // What rooms above the one with the art use of it.
 namespace frame {
+
+// Sends a request and forgets it: whoever does that learns nothing of the answer.
+class ILoader {
+public:
+    virtual ~ILoader() = default;
+    virtual void loadResource(std::string_view url, int timeout, bool skipCache = false) = 0;
+};
+
+// Texts from the package or the web.
+class ITextLoader {
+public:
+    virtual ~ITextLoader() = default;
+    using Listener = base::Callback<void(const assets::LoadItem& item)>;
+    virtual void loadText(std::string_view key, std::string_view url, Listener listener = {}, bool downgradeError = false,
+                          bool skipCache = false) = 0;
+};
 
 // Pictures by key.
 class IBitmaps {

@@ -37,15 +37,4 @@ inline constexpr LocaleConsts locales[] = {
     {"gi_GI", "gibberish"},  // for tests
 };
 
-namespace LocalizationUtils {
-
-// By the language of the code; English where the game doesn't know it.
-constexpr const LocaleConsts& findLocaleConst(std::string_view code) {
-    for (const LocaleConsts& locale : locales)
-        if (code.starts_with(locale.shortCode())) return locale;
-    return locales[0];
-}
-constexpr bool checkSupportedLanguages(std::string_view code) { return findLocaleConst(code) == locales[0]; }
-
-}  // namespace LocalizationUtils
 }  // namespace frame

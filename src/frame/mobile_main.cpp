@@ -87,6 +87,10 @@ MobileMain::~MobileMain() {
     if (splash_) splash_->removeFromParent();
 }
 
+void MobileMain::loadResource(std::string_view url, int /*timeout*/, bool skipCache) {
+    context.assetLoader->loadText("", url, {}, true, skipCache);
+}
+
 // What the device remembers beside the player's values. Another version of it starts anew, but for the game's id.
 void MobileMain::openLocalStore() {
     platform::Store& store = context.platform->stores->open("QuillMobile");
@@ -229,8 +233,10 @@ void MobileMain::startAnalytics() {
     trackClickedLink(true);
 }
 
-// Only the first login of a start can be that of a new player.
+// Only the first login of a start can be that of a new player. On the web the game tells it, once the page has said from where the
+// player came.
 void MobileMain::trackClickedLink(bool fromStart) {
+    if (context.webVersion) return;
     const bool isNewUser = context.mobileContext->isNewUser;
     context.log->info(std::string("fromLogin =") + word(fromStart) + " MobileContext.instance.isNewUser =" + word(isNewUser));
     analytics::InGameBITracking(context).trackClickedLink(fromStart && isNewUser);

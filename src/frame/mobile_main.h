@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 
+#include "frame/interfaces.h"
 #include "frame/pre_login.h"
 #include "frame/startup_sequence.h"
 #include "frame/system_context.h"
@@ -21,12 +22,14 @@ struct StartOptions {
 
 // The program from its first frame on: it makes the contexts, reads its configuration, chooses the language, finds its server, logs
 // in, and hands over to the game.
-class MobileMain : public base::Object {
+class MobileMain : public base::Object, public ILoader {
 public:
     MobileMain(platform::Platform& platform, const StartOptions& options);
     ~MobileMain() override;
 
     SystemContext context;
+
+    void loadResource(std::string_view url, int timeout, bool skipCache = false) override;
 
 private:
     void openLocalStore();

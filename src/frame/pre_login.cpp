@@ -30,12 +30,13 @@ void PreLogin::initAuth() { server_.call({}, commands::GET_SERVER_TIME, "", "", 
 void PreLogin::doAuth(const base::Value& reply) {
     progress();
     MobileContext& mobile = *context_.mobileContext;
-    mobile.serverTime = reply["data"][0]["result"].text();
+    const base::Value& time = reply["data"][0]["result"];
+    mobile.setServerTime(time.text());
     if (!mobile.authenticationManager)
         mobile.authenticationManager = context_.own(std::make_unique<commands::AuthenticationManager>(context_));
     mobile.authenticationManager->change.add(base::on<&PreLogin::authenticating>(this));
     mobile.authenticationManager->complete.add(base::on<&PreLogin::doLogin>(this));
-    mobile.authenticationManager->getUserIdSecretPair(base::Value(mobile.serverTime).toInt64());
+    mobile.authenticationManager->getUserIdSecretPair(time.toInt64());
 }
 
 void PreLogin::doLogin() {

@@ -22,6 +22,7 @@
 #include "frame/enter_frame_dispatcher.h"
 #include "frame/gtimer_manager.h"
 #include "frame/hashtable.h"
+#include "frame/localization_utils.h"
 #include "frame/log.h"
 #include "frame/mobile_context.h"
 #include "frame/native_dialog_manager.h"
@@ -80,6 +81,7 @@ SystemContext::SystemContext(platform::Platform& system) {
     gtimerManager->systemStart();
     serverClock = own(std::make_unique<commands::ServerClock>(*system.time));
     config = own(std::make_unique<Hashtable>());
+    localization = own(std::make_unique<LocalizationUtils>(*this));
     animVars = own(std::make_unique<Hashtable>());
     animVars->setString("artPath", "art/");
     gameState = own(std::make_unique<SubscribableHashtable>());

@@ -60,6 +60,7 @@ class ControlHarness;
 class EnterFrameDispatcher;
 class GTimerManager;
 class Hashtable;
+class LocalizationUtils;
 class MobileContext;
 class SoundControl;
 class StartupSequence;
@@ -90,6 +91,7 @@ struct Services {
     reel::AnimParser* animParser = nullptr;
     Hashtable* animVars = nullptr;  // variables of scene scripts
     Hashtable* config = nullptr;
+    LocalizationUtils* localization = nullptr;  // countdowns and amounts, as people of this language write them
     SubscribableHashtable* gameState = nullptr;
     assets::SimpleAssets* assetHash = nullptr;  // pictures, frames of sprite sheets and sounds by key
     assets::AssetLoader* assetLoader = nullptr;
@@ -118,6 +120,8 @@ struct Services {
     int assetTargetWidth = 0, assetTargetHeight = 0;
     double screenResolutionX = 0, screenResolutionY = 0;  // longer and shorter side
     int gamePlayableWidth = 2048, gamePlayableHeight = 1536;
+    int viewW = 2048, viewH = 1536;  // likewise, for the tools of developers
+    int marginW = 0, marginH = 0;    // by which a window is larger than that; devices have none
 };
 
 // The one context of the program: everything that lives as long as a run, and what the session learns on its way. Whoever needs it

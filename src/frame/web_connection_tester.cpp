@@ -7,6 +7,10 @@
 
 namespace frame {
 
+WebConnectionTester::WebConnectionTester(SystemContext& context) : context_(context) {
+    events.addKeyListener("no.connection.retry", base::on<&WebConnectionTester::retry>(this));
+}
+
 void WebConnectionTester::testConnection(base::Callback<void()> success, base::Callback<void()> failure) {
     if (success) waiting_.push_back(std::move(success));
     if (showing_ || !connected()) {

@@ -6,6 +6,7 @@
 
 #include "base/callback.h"
 #include "base/object.h"
+#include "frame/key_dispatcher.h"
 #include "platform/http.h"
 
 namespace frame {
@@ -15,11 +16,12 @@ class SystemContext;
 // Whether this device has a network at all. It asks no server, so whoever has failed to reach one waits longer from try to try.
 class WebConnectionTester : public base::Object {
 public:
-    explicit WebConnectionTester(SystemContext& context) : context_(context) {}
+    explicit WebConnectionTester(SystemContext& context);
 
     // `success` is called at once, or when the player has found a network; `failure` only at once.
     void testConnection(base::Callback<void()> success = {}, base::Callback<void()> failure = {});
     bool isShowing() const { return showing_; }  // the dialog "No Connection"
+    KeyDispatcher events{"connection"};          // "no.connection.retry" does what the button of that dialog does
 
 private:
     bool connected() const;

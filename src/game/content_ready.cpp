@@ -67,9 +67,13 @@ void ContentReady::logPlatform() {
         {"screen size", screen},
         {"dpi", base::numberToText(device.dotsPerInch)},
         {"physical size", sized(width / device.dotsPerInch, height / device.dotsPerInch)},
+        {"colour mode", device.colourMode},
+        {"pixel aspect ratio", base::numberToText(device.pixelAspectRatio)},
         {"screen aspect ratio", base::numberToText(width / height)},
         {"os", device.operatingSystem},
         {"cpu", device.processor},
+        {"debugger", device.debugger ? "true" : "false"},
+        {"touch screen", device.touchType},
         {"manufacturer", device.manufacturer},
     };
     for (const auto& [name, fact] : facts) context_.log->info(".determinePlatform: " + std::string(name) + " = " + fact, this);

@@ -18,6 +18,9 @@ struct DeviceProfile {
     std::string appId = "com.tessel.zestoria";
     std::string appVersion = "1.0.0";
     double screenWidth = 2048, screenHeight = 1536, dotsPerInch = 160;  // of the window, in units of the stage
+    double pixelAspectRatio = 1;                                        // width by height
+    std::string colourMode = "color", touchType = "none";               // or "finger"
+    bool debugger = false;                                              // a runtime that lets developers look into it
     bool mobileVersion = true, mobileSim = false, webVersion = false;
 
     static std::optional<DeviceProfile> named(std::string_view name);

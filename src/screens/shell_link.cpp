@@ -2,8 +2,8 @@
 
 #include "commands/player_values.h"
 #include "frame/sound_control.h"
+#include "map/map_event_handler.h"
 #include "screens/popup_mobile_exit_game_confirm.h"
-#include "screens/popup_mobile_settings.h"
 #include "screens/popup_notice.h"
 #include "screens/popup_refresh_game.h"
 #include "shell/inative_shell.h"
@@ -45,7 +45,7 @@ void connectShell(game::CorvaneContext& context) {
     shell.backKey[BackKey::forcedUpdate] = [&context] { return PopupNotice::getInstance(context).isForcedUpdate(); };
     shell.backKey[BackKey::popup] = [&context] { return context.viewMaster->onBackButtonHandler(); };
     shell.backKey[BackKey::map] = [&context] { return askToLeave(context); };
-    shell.game.returnedToMap = [&context] { PopupMobileSettings::getInstance(context).closePopup(); };
+    shell.game.returnedToMap = [&context] { context.mapEvents->showMessageCenterOncePerDay(); };
     shell.game.muteMusic = [&context](bool mute) { muteMusic(context, mute); };
     shell.game.muteSounds = [&context](bool mute) { muteSounds(context, mute); };
 }

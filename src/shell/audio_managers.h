@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/object.h"
+#include "base/value.h"
 
 namespace frame {
 class SystemContext;
@@ -30,6 +31,7 @@ public:
     void setStoredMusicMutedState(bool) override {}
     bool storedSoundMutedState() const override;
     void setStoredSoundMutedState(bool) override {}
+    void nativeStatusEvent(const base::Value& /*event*/) {}  // a computer has nothing to tell
 
 private:
     const frame::SystemContext& context_;

@@ -4,8 +4,7 @@
 #include "commands/server_clock.h"
 #include "frame/geom_utils.h"
 #include "frame/json_util.h"
-#include "frame/locale_consts.h"
-#include "frame/number_formatter.h"
+#include "frame/localization_utils.h"
 #include "frame/number_utils.h"
 #include "frame/string_utils.h"
 #include "frame/timer_util.h"
@@ -123,8 +122,14 @@ TEST(WeightedTable, DrawsByWeight) {
 }
 
 TEST(Locales, AreFoundByLanguage) {
+    const auto platform = platform::Platform::headless();
+    const SystemContext context(*platform);
+    LocalizationUtils& localization = *context.localization;
     for (const auto& [code, found] : {std::pair{"es_LA", "es_ES"}, {"pt_PT", "pt_BR"}, {"xx_YY", "en_US"}, {"gibberish", "gi_GI"}})
-        EXPECT_EQ(LocalizationUtils::findLocaleConst(code).code, found);
+        EXPECT_EQ(localization.findLocaleConst(code).code, found);
+    EXPECT_FALSE(localization.checkSupportedLanguages("de_DE"));
+    localization.supportedLanguages.push_back(localization.findLocaleConst("de_DE"));
+    EXPECT_TRUE(localization.checkSupportedLanguages("de_AT"));
     EXPECT_EQ(NumberFormatter("de_DE").number(1234567.8), "1.234.568");
     EXPECT_EQ(NumberFormatter("en_US").price(1234.5, "USD"), "$1,234.50");
 }

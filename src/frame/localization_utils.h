@@ -1,0 +1,46 @@
+#pragma once
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "frame/locale_consts.h"
+#include "frame/number_formatter.h"
+
+namespace frame {
+
+class SystemContext;
+
+// What a language brings along beside the texts of the content: the units of countdowns, and how people write amounts and prices.
+class LocalizationUtils {
+public:
+    explicit LocalizationUtils(const SystemContext& context) : context_(context) {}
+
+    bool isEnabled = true;  // false: there is only English
+    std::vector<LocaleConsts> supportedLanguages{locales[0]};
+    const LocaleConsts& findLocaleConst(std::string_view code = "en_US") const;  // by its language; English where the game doesn't know it
+    bool checkSupportedLanguages(std::string_view code = "en_US") const;
+
+    // None until somebody says for whom: `numberFormatter.emplace("de_DE")`.
+    std::optional<NumberFormatter> currencyFormatter, numberFormatter;
+
+    // Seconds below 0 are left out.
+    std::string getTimerStringFormat(std::int64_t days, std::int64_t hours, std::int64_t minutes, std::int64_t seconds = -1) const;
+    std::string getTimerStringFormatHMS(std::int64_t hours, std::int64_t minutes, std::int64_t seconds = -1) const;
+    std::string getTimerStringFormatHms(std::int64_t hours, std::int64_t minutes, std::int64_t seconds = -1) const;  // 2:3:4
+    // No more than people need to know: 1d 2h 3m, then 2h 3m, then 3m. Seconds only below one minute.
+    std::string getTimerStringFormatWithCondition(std::int64_t days, std::int64_t hours, std::int64_t minutes,
+                                                  std::int64_t seconds = -1) const;
+
+private:
+    struct Amount {
+        std::int64_t number;
+        const char* unit;
+    };
+    std::string words(std::initializer_list<Amount> amounts) const;
+
+    const SystemContext& context_;
+};
+
+}  // namespace frame
