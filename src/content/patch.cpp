@@ -5,12 +5,12 @@
 
 namespace content {
 
-Patch Patch::read(std::string file, std::string_view bytes) {
+Patch Patch::read(const std::string& file, std::string_view bytes) {
     try {
-        if (!base::startsWith(bytes, "\x1f\x8b")) return {std::move(file), base::parseJson(bytes)};
+        if (!base::startsWith(bytes, "\x1f\x8b")) return {file, base::parseJson(bytes)};
         const std::optional<std::string> text = base::gunzip(bytes);
         if (!text) throw base::ParseError("it is cut short or damaged");
-        return {std::move(file), base::parseJson(*text)};
+        return {file, base::parseJson(*text)};
     } catch (const base::ParseError& error) {
         throw base::ParseError(file + ": " + error.what());
     }

@@ -16,7 +16,7 @@ struct Patch {
     base::Value json;
 
     // Plain or compressed. Throws base::ParseError, which names the file.
-    static Patch read(std::string file, std::string_view bytes);
+    static Patch read(const std::string& file, std::string_view bytes);
 };
 
 // The rows of a sheet before they get their types.

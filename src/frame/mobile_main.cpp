@@ -158,10 +158,9 @@ void MobileMain::loadConfig() {
 // The platform keeps it: what a program sends with its last breath still arrives.
 void MobileMain::startLocalServer(const std::string& prefix) {
     const platform::Platform& platform = *context.platform;
+    const localserver::Content content = localserver::packagedContent(*platform.files);
     std::shared_ptr<localserver::Server> server;
-    const auto open = [&](const std::filesystem::path& database) {
-        server = std::make_shared<localserver::Server>(database, localserver::packagedContent(*platform.files));
-    };
+    const auto open = [&](const std::filesystem::path& database) { server = std::make_shared<localserver::Server>(database, content); };
     const auto file = platform.files->path(platform::Folder::storage, "server.db");
     if (!file || !base::guard("What is reached now can't be kept", [&] { open(*file); })) open({});
     platform.http->bind(prefix, [server, &time = *platform.time](const platform::HttpRequest& request) {

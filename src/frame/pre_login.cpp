@@ -31,6 +31,7 @@ void PreLogin::doAuth(const base::Value& reply) {
     progress();
     MobileContext& mobile = *context_.mobileContext;
     const base::Value& time = reply["data"][0]["result"];
+    if (time.toInt64() <= 0) return failed("the server doesn't know what time it is");
     mobile.setServerTime(time.text());
     if (!mobile.authenticationManager)
         mobile.authenticationManager = context_.own(std::make_unique<commands::AuthenticationManager>(context_));
@@ -47,6 +48,8 @@ void PreLogin::doLogin() {
 void PreLogin::loginCompleteHandler(const base::Value& reply) {
     progress();
     const base::Value& answer = reply["data"][0];
+    // Nobody may begin anew because of a server that has its troubles.
+    if (!answer["result"].isRecord()) return failed("the server says nothing about this player");
     base::Value record = answer["result"].copy();
     record.set("status", answer["status"]).set("messages", answer["messages"]);
     for (const char* key : {"protocolVersion", "serverTime", "serverTimestamp"}) record.set(key, reply[key]);

@@ -39,7 +39,8 @@ public:
     NetworkStatusMonitorV2(platform::Http& http, std::string address) : http_(http), address_(std::move(address)) {}
 
     void test(base::Callback<void()> success, base::Callback<void(const std::string& problem)> failure) {
-        request_ = http_.send({.address = address_}, [success = std::move(success), failure = std::move(failure)](const auto& answer) {
+        constexpr std::int64_t patience = 10000;  // milliseconds: it is a small question
+        request_ = http_.send({.address = address_, .silenceTimeout = patience}, [success = std::move(success), failure = std::move(failure)](const auto& answer) {
             answer ? success() : failure(answer.error);
         });
     }

@@ -71,13 +71,15 @@ std::string AnimParser::getSetting(std::string_view key, std::string_view fallba
     return variable.empty() ? context_.config->getString(key, fallback) : variable;
 }
 
-void AnimParser::processString(std::string_view text, std::shared_ptr<stage::Container> layer) {
-    if (text.empty()) return;
+bool AnimParser::processString(std::string_view text, std::shared_ptr<stage::Container> layer) {
+    const auto script = text.empty() ? nullptr : XMLScriptTokenizer::source(text, values, *context_.log);
+    if (!script) return false;
     try {
-        parseScript(*XMLScriptTokenizer::source(text, values, *context_.log), beginIn(*context_.animControl, std::move(layer)));
+        parseScript(*script, beginIn(*context_.animControl, std::move(layer)));
     } catch (...) {
         context_.log->error(".processString: " + base::exceptionText(), "AnimParser");
     }
+    return true;
 }
 
 std::shared_ptr<AnimList> AnimParser::parseScript(const ScriptTokenizer& node, ParserHelper helper) {

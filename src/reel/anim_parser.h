@@ -56,7 +56,8 @@ public:
     void addTagHandler(const std::string& tag, TagHandler handler);
     void addStepTag(const std::string& tag, StepMaker maker, std::int32_t dur = 0);  // its duration where the script gives none
 
-    void processString(std::string_view text, std::shared_ptr<stage::Container> layer = nullptr);  // on the playfield
+    // On the playfield, unless told otherwise. False when it is no script.
+    bool processString(std::string_view text, std::shared_ptr<stage::Container> layer = nullptr);
     // Builds a prototype and gives the list of its object. `into` takes its steps instead, for an object that is there already.
     std::shared_ptr<AnimList> makeProto(const std::string& name, AnimControl& control, std::shared_ptr<AnimList> into = nullptr,
                                         std::shared_ptr<stage::Container> layer = nullptr);

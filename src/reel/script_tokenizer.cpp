@@ -15,7 +15,7 @@ std::shared_ptr<XMLScriptTokenizer> XMLScriptTokenizer::source(std::string_view 
     if (const auto result = document->load_buffer(whole.data(), whole.size()); !result) {
         log.error(".source: XML parse failed: " + std::string(result.description()) + " at " + std::to_string(result.offset),
                   "XMLScriptTokenizer");
-        document->reset();
+        return nullptr;
     }
     return std::shared_ptr<XMLScriptTokenizer>(new XMLScriptTokenizer(document, document->document_element().internal_object(), values));
 }

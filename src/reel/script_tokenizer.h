@@ -41,7 +41,7 @@ protected:
 
 class XMLScriptTokenizer : public ScriptTokenizer {
 public:
-    // A whole text; its children are what there is to do. A broken one stands in the log and has none.
+    // A whole text; its children are what there is to do. Null for a broken one, which the log tells.
     static std::shared_ptr<XMLScriptTokenizer> source(std::string_view text, ScriptValues& values, frame::ILog& log);
 
     std::string getTag() const override;  // without a prefix

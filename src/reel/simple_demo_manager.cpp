@@ -29,12 +29,14 @@ void SimpleDemoManager::load(const std::string& url) {
 }
 
 void SimpleDemoManager::putItem(const assets::LoadItem& item) {
-    if (!item.error.empty()) {  // the loader has told the log; nobody would see why the game doesn't start
-        if (context_.startupSeq && context_.startupSeq->isStartupSequenceShowing()) context_.startupSeq->fail(item.error, "missing_files");
-        return;
+    std::string problem = item.error;
+    if (problem.empty()) {
+        context_.log->info(".putItem: processing " + item.url, this);
+        if (!context_.animParser->processString(item.data)) problem = item.url + " is damaged";
     }
-    context_.log->info(".putItem: processing " + item.url, this);
-    context_.animParser->processString(item.data);
+    // Or nobody would see why the game doesn't start.
+    if (!problem.empty() && context_.startupSeq && context_.startupSeq->isStartupSequenceShowing())
+        context_.startupSeq->fail(problem, "missing_files");
 }
 
 }  // namespace reel

@@ -4,6 +4,7 @@
 #include "frame/sound_control.h"
 #include "map/map_event_handler.h"
 #include "screens/popup_mobile_exit_game_confirm.h"
+#include "screens/popup_mobile_settings.h"
 #include "screens/popup_notice.h"
 #include "screens/popup_refresh_game.h"
 #include "shell/inative_shell.h"
@@ -17,6 +18,12 @@ bool askToLeave(game::CorvaneContext& context) {
                           context.spinnerLayer->childCount() == 0 && !context.nativeShell->game.isTutorialShowing();
     if (mapRests) PopupMobileExitGameConfirm::show(context);
     return mapRests;
+}
+
+void returnedToMap(game::CorvaneContext& context) {
+    // On a computer people have only looked at another window.
+    if (context.platform->device.name != "desktop") PopupMobileSettings::getInstance(context).closePopup();
+    context.mapEvents->showMessageCenterOncePerDay();
 }
 
 void muteMusic(const game::CorvaneContext& context, bool mute) {
@@ -45,7 +52,7 @@ void connectShell(game::CorvaneContext& context) {
     shell.backKey[BackKey::forcedUpdate] = [&context] { return PopupNotice::getInstance(context).isForcedUpdate(); };
     shell.backKey[BackKey::popup] = [&context] { return context.viewMaster->onBackButtonHandler(); };
     shell.backKey[BackKey::map] = [&context] { return askToLeave(context); };
-    shell.game.returnedToMap = [&context] { context.mapEvents->showMessageCenterOncePerDay(); };
+    shell.game.returnedToMap = [&context] { returnedToMap(context); };
     shell.game.muteMusic = [&context](bool mute) { muteMusic(context, mute); };
     shell.game.muteSounds = [&context](bool mute) { muteSounds(context, mute); };
 }

@@ -145,14 +145,18 @@ TEST_F(StartTest, MissingAndDamagedFilesAreTold) {
         EXPECT_TRUE(finished());
         game.reset();
     }
-    fs::rename(package / "reel/zestoriaCorvane.xml", package / "elsewhere");
-    start();
-    EXPECT_EQ(dialog(), "Something Is Missing");
-    fs::rename(package / "elsewhere", package / "reel/zestoriaCorvane.xml");
-    platform->dialogs->press("Retry");
-    platform->step(1000);
-    EXPECT_TRUE(game->context.gameContext);
-    game.reset();
+    const std::string script = *platform->files->read(platform::Folder::package, "reel/zestoriaCorvane.xml");
+    for (const char* content : {"", "<data><event", "missing"}) {
+        write("reel/zestoriaCorvane.xml", content);
+        if (content == std::string_view("missing")) fs::remove(package / "reel/zestoriaCorvane.xml");
+        start();
+        EXPECT_EQ(dialog(), "Something Is Missing") << content;
+        write("reel/zestoriaCorvane.xml", script);
+        platform->dialogs->press("Retry");
+        platform->step(1000);
+        EXPECT_TRUE(game->context.gameContext);
+        game.reset();
+    }
 
     fs::remove(package / "deploy_ipad1/art/main/load_screen.art");
     start();
