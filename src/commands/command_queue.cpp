@@ -286,7 +286,7 @@ void CommandQueue::desync(int errorCode, std::string_view message) {
 
 void CommandQueue::clearDesynced() {
     desynced_ = false;
-    start();
+    if (!isRunning()) start();
     if (activeBatch_) post(*activeBatch_);
 }
 

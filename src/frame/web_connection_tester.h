@@ -40,9 +40,10 @@ public:
 
     void test(base::Callback<void()> success, base::Callback<void(const std::string& problem)> failure) {
         constexpr std::int64_t patience = 10000;  // milliseconds: it is a small question
-        request_ = http_.send({.address = address_, .silenceTimeout = patience}, [success = std::move(success), failure = std::move(failure)](const auto& answer) {
-            answer ? success() : failure(answer.error);
-        });
+        request_ = http_.send({.address = address_, .silenceTimeout = patience},
+                              [success = std::move(success), failure = std::move(failure)](const auto& answer) {
+                                  answer ? success() : failure(answer.error);
+                              });
     }
 
 private:

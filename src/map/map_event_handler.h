@@ -17,7 +17,7 @@ public:
     explicit MapEventHandler(game::CorvaneContext& context);
 
     bool canClickMap() const;
-    void iconClicked(std::string_view /*level*/) {}  // somebody taps the dot of a level; nothing happens yet
+    void iconClicked(std::string_view /*level*/) {}       // somebody taps the dot of a level; nothing happens yet
     bool showMessageCenterOncePerDay() { return false; }  // true: it was seen to; there is none yet
     // Calls back as soon as the map is on top and rests, one after another. A callback that waits already isn't added again.
     void addMapShownCallback(base::Callback<void()> callback);

@@ -134,30 +134,25 @@ TEST_F(StartTest, ServerTroubleEndsInADialogAndRetryGoesOn) {
 }
 
 TEST_F(StartTest, MissingAndDamagedFilesAreTold) {
-    const std::string config = *platform->files->read(platform::Folder::package, "config-app.json");
-    for (const char* content : {"", "{}", "{\"parameters\": {", "missing"}) {
-        write("config-app.json", content);
-        if (content == std::string_view("missing")) fs::remove(package / "config-app.json");
+    constexpr const char *config = "config-app.json", *script = "reel/zestoriaCorvane.xml";
+    for (const auto& [file, content] : {std::pair{config, ""},
+                                        {config, "{}"},
+                                        {config, "{\"parameters\": {"},
+                                        {config, "missing"},
+                                        {script, ""},
+                                        {script, "<data><event"},
+                                        {script, "missing"}}) {
+        const std::string whole = *platform->files->read(platform::Folder::package, file);
+        write(file, content);
+        if (content == std::string_view("missing")) fs::remove(package / file);
         start();
-        EXPECT_EQ(dialog(), "Something Is Missing") << content;
-        write("config-app.json", config);
-        platform->dialogs->press("Retry");
-        EXPECT_TRUE(finished());
-        game.reset();
-    }
-    const std::string script = *platform->files->read(platform::Folder::package, "reel/zestoriaCorvane.xml");
-    for (const char* content : {"", "<data><event", "missing"}) {
-        write("reel/zestoriaCorvane.xml", content);
-        if (content == std::string_view("missing")) fs::remove(package / "reel/zestoriaCorvane.xml");
-        start();
-        EXPECT_EQ(dialog(), "Something Is Missing") << content;
-        write("reel/zestoriaCorvane.xml", script);
+        EXPECT_EQ(dialog(), "Something Is Missing") << file << content;
+        write(file, whole);
         platform->dialogs->press("Retry");
         platform->step(1000);
-        EXPECT_TRUE(game->context.gameContext);
+        EXPECT_TRUE(game->context.gameContext) << file << content;
         game.reset();
     }
-
     fs::remove(package / "deploy_ipad1/art/main/load_screen.art");
     start();
     EXPECT_EQ(dialog(), "Something Is Missing");
