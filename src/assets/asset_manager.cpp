@@ -18,8 +18,7 @@ namespace assets {
 namespace {
 
 constexpr int levelsAhead = 2;
-constexpr int usualBytes = 8500000;  // that the first start loads, about
-constexpr const char* KEY_START_BYTES = "startBytes";
+constexpr int bytesWithoutBundles = 5040625;  // that the start loads, about
 
 std::vector<std::string> namesOf(const frame::SystemContext& context, char letter) {
     return {"assetArt_" + context.language.substr(0, 2) + "_" + letter, std::string("assetArt_all_") + letter};
@@ -79,16 +78,10 @@ void AssetManager::loadBundles(const base::Hold& running) {
     context_.log->info(".preloadBundles: totalAssetsSize = " + std::to_string(game->totalAssetsSize()), this);
 }
 
-// With so many bands of levels. Without bundles it will be about what it was the last time.
+// With so many bands of levels.
 int AssetManager::bytesToLoad(std::size_t bands) const {
     const std::vector<std::string> totals = base::split(context_.metaData->getConstantsString("c_assets_totals"), "|");
-    if (bands > 0 && bands <= totals.size()) return base::Value(totals[bands - 1]).toInt();
-    const int before = context_.sharedObject ? context_.sharedObject->get(KEY_START_BYTES).toInt() : 0;
-    return before > 0 ? before : usualBytes;
-}
-
-void AssetManager::rememberTotal() const {
-    if (context_.sharedObject) context_.sharedObject->set(KEY_START_BYTES, context_.gameContext->summedAssetsSize());
+    return bands > 0 && bands <= totals.size() ? base::Value(totals[bands - 1]).toInt() : bytesWithoutBundles;
 }
 
 void AssetManager::loadBundle(const std::string& name, const base::Hold& running) {

@@ -32,7 +32,6 @@ public:
     bool bundlesAreReady(int levelSequence) const;
     bool bundling() const;
     void updateProgress(const LoadItem& item);  // the load bar goes by the bytes that have come
-    void rememberTotal() const;                 // what this start has loaded is what the next one counts on
 
 private:
     struct Band {

@@ -69,7 +69,7 @@ void CMS::fileManifestLoaded() {
                     context_.platform->time->sinceStart() - initStart_, loader_->manifest()->version()),
         this);
     context_.log->info(".animate: SS 4 - manifest loaded", this);
-    if (context_.startupSeq) context_.startupSeq->incLoader(2);
+    if (context_.startupSeq) context_.startupSeq->incLoader(5);
     for (const Ready& ready : std::exchange(waiting_, {})) ready();
 }
 

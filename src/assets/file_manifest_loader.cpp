@@ -66,7 +66,7 @@ void CmsApiFileManifestLoader::read(const std::string& bytes) {
 }
 
 void CmsApiFileManifestLoader::loadBundleManifest() {
-    if (context_.startupSeq) context_.startupSeq->incLoader(2);
+    if (context_.startupSeq) context_.startupSeq->incLoader(5);
     if (context_.webVersion) return finish();  // it has no package
     bundle_.start(*manifest_, base::on<&CmsApiFileManifestLoader::finish>(this));
 }

@@ -141,7 +141,7 @@ void PatchManager::finish() {
     const List list = std::move(lists_.front());
     lists_.pop_front();
     metaData_.read(list.read);
-    if (context_.startupSeq) context_.startupSeq->incLoader(6);
+    if (context_.startupSeq) context_.startupSeq->incLoader(15);
     if (!lists_.empty()) turn_ = context_.platform->timers->after(0, base::on<&PatchManager::next>(this));
     context_.dispatcher->dispatchKeyEvent("meta.data.ready");
     if (list.done) list.done();

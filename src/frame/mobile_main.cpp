@@ -56,7 +56,7 @@ MobileMain::MobileMain(platform::Platform& platform, const StartOptions& options
     context.dispatcher->witness = options.witness;
     context.log->info(".Main: SS 1 - starting frame 1", this);
     context.startupSeq = &startup_;
-    preLogin_.progress = [this] { startup_.incLoader(2); };
+    preLogin_.progress = [this] { startup_.incLoader(5); };
     preLogin_.failed = [this](const std::string& problem) { startup_.fail(problem); };
     // What a queue that has lost step still holds goes on under the new login.
     preLogin_.authenticated = [this] {
@@ -152,7 +152,7 @@ void MobileMain::loadConfig() {
     if (!context.nativeShell)
         context.nativeShell = context.own(createInstanceByPlatform(makeDesktopShell, makeDesktopShell, makeDesktopShell, context));
     context.startupTasks->taskCompleted();
-    startup_.incLoader(2);
+    startup_.incLoader(5);
 }
 
 // The platform keeps it: what a program sends with its last breath still arrives.
@@ -179,7 +179,7 @@ void MobileMain::loadLocaleData() {
         context.log->warning("Main.localeDataFail failed to load locale.json");
     try {
         mobile.nativeDialogManager->setup(base::parseJson(packaged("native_dialog.json")), locale.language);
-        startup_.incLoader(2);
+        startup_.incLoader(5);
     } catch (const std::exception&) {
         context.log->warning("Main.nativeDialogFail failed to load native_dialog.json");
         locale.language = "en_US";
@@ -215,7 +215,7 @@ void MobileMain::initFacebookApp() {
     context.nativeShell->initBI();
     startAnalytics();
     context.startupTasks->taskCompleted();
-    startup_.incLoader(2);
+    startup_.incLoader(5);
 }
 
 void MobileMain::startAnalytics() {
@@ -261,7 +261,7 @@ void MobileMain::finishStartupSequence() {
     context.dispatcher->addKeyListener("map.init", base::on<&MobileMain::watchMapInit>(this));
     events.logGameLoadStart("map_initialize");
     context.startupTasks->taskCompleted();
-    startup_.incLoader(2);
+    startup_.incLoader(5);
 }
 
 void MobileMain::startGame() {
@@ -283,7 +283,7 @@ void MobileMain::watchTagsFrameMissing(const std::string&, const base::Value& fr
     } else if (frame.text() != "core") {
         return;
     }
-    startup_.incLoader(2);
+    startup_.incLoader(5);
 }
 
 void MobileMain::watchMapInit() { analytics::ZestBIEvents(context).logGameLoadEnd("map_initialize"); }

@@ -31,8 +31,7 @@ public:
 
     std::shared_ptr<stage::Bitmap> picture();  // all over the stage. Throws when it is missing
 
-    // The load bar moves on by some percent, by chance for 0. It never goes back. All steps together take it to a third; from there on it
-    // goes by the bytes of the art, which take the longest.
+    // The load bar moves on by some percent, by chance for 0. It never goes back.
     void initLoadBar();
     void incLoader(int percent = 0);
     void updateLoaderMc(int percent);

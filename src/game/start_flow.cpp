@@ -75,11 +75,9 @@ void StartFlow::allLoaded() {
     context_.popupsReady = true;
 }
 
-// The pictures of the first screen come as long as the load bar shows: when it has gone, the screen stands there.
 void StartFlow::initMap() {
     if (context_.systemContext.playerAge == -1) context_.dispatcher->dispatchKeyEvent("game.player.claim.age", usualAge);
-    context_.assetGroups->loadGroup(learnsFirst() ? assets::AssetGroups::TYPE_TUTORIAL : assets::AssetGroups::TYPE_MAP,
-                                    [&bus = *context_.dispatcher] { bus.dispatchKeyEvent("load.game.logic"); });
+    context_.dispatcher->dispatchKeyEvent("load.game.logic");
 }
 
 void StartFlow::claimAge(const std::string&, const base::Value& age) {
@@ -90,7 +88,6 @@ void StartFlow::claimAge(const std::string&, const base::Value& age) {
 void StartFlow::loadGameLogic() {
     context_.addClue("load_game_logic_1");
     context_.log->info(".watchMapInit: SS 11 - total assets in bytes = " + std::to_string(context_.summedAssetsSize()), this);
-    context_.assetMgr->rememberTotal();
     context_.playerDataPersistence->setPlayerScalar("intro_shown", 1, true);
     context_.systemContext.startupSeq->hideLoaderMc();
     context_.addClue("map_init_2");
@@ -146,13 +143,9 @@ void StartFlow::finishLoading() {
 }
 
 // New players learn to cook first, everybody else sees the map.
-bool StartFlow::learnsFirst() const {
-    const std::string learned = context_.metaData->getConstantsString("c_firstTimePlayerScalar");
-    return context_.tutorials->isEnabled() && !learned.empty() && context_.playerDataPersistence->getPlayerScalar(learned) < 1;
-}
-
 void StartFlow::play() {
-    if (learnsFirst()) {
+    const std::string learned = context_.metaData->getConstantsString("c_firstTimePlayerScalar");
+    if (context_.tutorials->isEnabled() && !learned.empty() && context_.playerDataPersistence->getPlayerScalar(learned) < 1) {
         context_.dispatcher->once("kitchen_init_complete", base::on<&StartFlow::finish>(this));
         context_.assetGroups->loadGroup(assets::AssetGroups::TYPE_TUTORIAL,
                                         base::on<&kitchen::KitchenController::init>(context_.kitchenController));

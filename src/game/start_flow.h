@@ -24,7 +24,6 @@ private:
     void startBot();
     void finishFirstTime();
     void finishLoading();
-    bool learnsFirst() const;
     void play();
     void finish();
 

@@ -1,10 +1,8 @@
 #include <filesystem>
 #include <fstream>
 
-#include "assets/simple_assets.h"
 #include "base/encoding.h"
 #include "content/timed_resources.h"
-#include "frame/startup_sequence.h"
 #include "map/map_view.h"
 #include "reel/anim_parser.h"
 #include "screens/mobile_landing_page.h"
@@ -29,17 +27,6 @@ TEST_F(GameTest, StartsOnTheMap) {
     const std::string log = *platform->files->read(platform::Folder::storage, "QZ.log");
     for (const char* line : {"SS 1 ", "SS 2 ", "SS 3 ", "SS 4 ", "SS 5 ", "SS 6 ", "SS 8 ", "SS 9 ", "SS 10 ", "SS 11 "})
         EXPECT_THAT(log, testing::HasSubstr(line));
-}
-
-TEST_F(GameTest, TheLoadBarShowsUntilTheFirstScreenIsThere) {
-    launch();
-    ASSERT_TRUE(wait("map.init"));
-    EXPECT_TRUE(program->context.startupSeq->isStartupSequenceShowing());
-    bool loaded = false;
-    bus().addKeyListener("load.game.logic", [&] { loaded = world().assetHash->has("img_map_1"); });
-    ASSERT_TRUE(wait("startup_finished"));
-    EXPECT_TRUE(loaded);
-    EXPECT_GT(program->context.loadPercent, 85) << "the bar counts on more than the start loads";
 }
 
 TEST_F(GameTest, ThePageAroundItTellsWhereThePlayerIs) {
