@@ -67,7 +67,7 @@ private:
         using is_transparent = void;
         std::size_t operator()(std::string_view text) const { return std::hash<std::string_view>()(text); }
     };
-    static constexpr std::size_t fewEntries = 12;  // up to here a plain search is quicker than a hash
+    static constexpr std::size_t fewEntries = 32;  // up to here a plain search is quicker than a hash
 
     std::size_t indexOf(std::string_view key) const {
         if (!index_.empty()) {

@@ -1,5 +1,7 @@
 #include "content/energy_regeneration_model.h"
 
+#include <algorithm>
+
 #include "base/log.h"
 #include "base/numbers.h"
 #include "commands/player_values.h"
@@ -26,8 +28,8 @@ void EnergyRegenerationModel::activateBoost(const PowerUpsVO* powerUp) {
     }
     lastPurchsedPowerup = powerUp->uid;
     energyRegenBoostReduceTime = powerUp->bonusAmt / 60;
-    if (energyRegenBoostTimer == 0) energyRegenBoostTimer = clock_.curServerTimeMS();
-    energyRegenBoostTimer += std::int64_t{powerUp->duration} * 1000;
+    // One that has run out unseen, as while the device slept, takes nothing from the new one.
+    energyRegenBoostTimer = std::max(energyRegenBoostTimer, clock_.curServerTimeMS()) + std::int64_t{powerUp->duration} * 1000;
     if (shown) shown(*powerUp);
     changed();
 }

@@ -79,7 +79,7 @@ void RowData::store(std::string_view header, const base::Value& cell, const Stri
 void RowData::merge(const RowData& later) {
     values = ObjectUtil::copy(values);  // until now it may have been the patch file's own
     for (const auto& [column, cell] : later.values.entries()) {
-        if (cell == base::Value("EMPTY"))
+        if (base::Value::looselyEqual(cell, "EMPTY"))  // a list column holds a list of it
             values.erase(column);
         else
             values.set(column, cell);

@@ -22,10 +22,11 @@ struct Comparison {
     std::string_view sign;
     bool (*holds)(double value, double amount);
 };
+bool isAtLeast(double value, double amount) { return static_cast<double>(base::toInt64(value)) >= amount; }  // only whole units count
 const Comparison comparisons[] = {
-    {ScalarUtil::SCALAR_DELIMETER, [](double value, double amount) { return base::toInt32(value) >= amount; }},
+    {ScalarUtil::SCALAR_DELIMETER, isAtLeast},
     {ScalarUtil::SCALAR_DELIMETER_LESSTHANEQUAL, [](double value, double amount) { return value <= amount; }},
-    {ScalarUtil::SCALAR_DELIMETER_GREATERTHANEQUAL, [](double value, double amount) { return base::toInt32(value) >= amount; }},
+    {ScalarUtil::SCALAR_DELIMETER_GREATERTHANEQUAL, isAtLeast},
     {ScalarUtil::SCALAR_DELIMETER_NOTEQUAL, [](double value, double amount) { return value != amount; }},
     {ScalarUtil::SCALAR_DELIMETER_EQUAL, [](double value, double amount) { return value == amount; }},
     {ScalarUtil::SCALAR_DELIMETER_LESSTHAN, [](double value, double amount) { return value < amount; }},

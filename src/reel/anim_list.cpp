@@ -30,10 +30,10 @@ AnimList::~AnimList() {
 }
 
 void AnimList::append(std::shared_ptr<Anim> anim) {
-    if (ended_) return anim->destroy(this);
     anim->alist = this;
-    list_.push_back(std::move(anim));
+    list_.push_back(anim);
     ++alive_;
+    if (ended_) anim->destroy(this);
 }
 
 bool AnimList::animate() {

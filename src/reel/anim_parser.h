@@ -64,6 +64,7 @@ public:
     std::shared_ptr<AnimList> parseScript(const ScriptTokenizer& node, ParserHelper helper) override;
     void processChild(const ScriptTokenizer& node, ParserHelper& helper) override;
 
+    std::shared_ptr<stage::Container> sceneOf(const AnimControl& control) const;  // where its scripts build; the playfield for most
     // The list of what has this name in the control's scene, or a new one for it; null when nothing has.
     std::shared_ptr<AnimList> findTarget(std::string_view name, AnimControl& control) const;
     // A variable, or what the configuration says under this name.
@@ -71,7 +72,6 @@ public:
 
 private:
     void addStructureTags();
-    std::shared_ptr<stage::Container> sceneOf(const AnimControl& control) const;
     ParserHelper beginIn(AnimControl& control, std::shared_ptr<stage::Container> layer = nullptr) const;
     std::shared_ptr<AnimList> openList(const ParserHelper& helper, std::shared_ptr<stage::DisplayObject> dob);
     void parseDobAttributes(const ScriptTokenizer& node, std::shared_ptr<stage::DisplayObject> dob, ParserHelper& helper,

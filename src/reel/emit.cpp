@@ -25,7 +25,7 @@ std::shared_ptr<Emit> Emit::make(AnimList& alist, const frame::Services& context
     } else if (numbers.size() == 2 || numbers.size() > 3) {
         emit->place_ = Place::zone;
         emit->zone_ = {at(0), at(1), at(2), at(3)};
-    } else if (const std::size_t colon = emitOptions.place.find(':'); numbers.size() == 1 && colon != std::string::npos) {
+    } else if (const std::size_t colon = emitOptions.place.find(':'); numbers.size() == 1 && colon != std::string::npos && alist.control) {
         emit->placer_ = alist.control->getPlacer(emitOptions.place.substr(0, colon));
         emit->placerParms_ = emitOptions.place.substr(colon + 1);
         if (emit->placer_) emit->place_ = Place::placer;
@@ -38,7 +38,7 @@ void Emit::hflip() { zone_.x = -zone_.x; }
 bool Emit::step() {
     if (next_ <= time()) {
         next_ += options_.gap;
-        for (int i = 0; i < options_.vol; ++i) emit();
+        for (int i = 0; i < options_.vol && !ended(); ++i) emit();
     }
     return dur >= 0 && time() > stime + wait + dur;
 }

@@ -132,10 +132,12 @@ std::shared_ptr<Set> Set::make(AnimList& alist, std::string key, std::string val
 
 std::shared_ptr<stage::DisplayObject> Set::object() const {
     if (target_.empty()) return alist->dob;
-    const auto inside = std::dynamic_pointer_cast<stage::Container>(alist->dob);
-    const auto found = target_.starts_with('~') ? frame::FindChild::byName(target_.substr(1), inside.get())
-                       : alist->dob             ? frame::FindChild::byName(target_, alist->dob->stage())
-                                                : nullptr;
+    const AnimControl& control = *alist->control;
+    const bool inside = target_.starts_with('~');
+    // The list of a scene has no object to look around from.
+    const stage::DisplayObject* around = alist->dob || inside || !control.parser ? alist->dob.get() : control.parser->sceneOf(control).get();
+    while (around && !inside && around->parent()) around = around->parent();
+    const auto found = frame::FindChild::byName(target_.substr(inside), dynamic_cast<const stage::Container*>(around));
     return found ? found->shared() : nullptr;
 }
 

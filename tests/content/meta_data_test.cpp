@@ -16,14 +16,15 @@ using MetaDataTest = ContentTest;
 
 TEST_F(MetaDataTest, ALaterPatchChangesOnlyTheColumnsThatItNames) {
     const std::vector<Patch> patches = {
-        patch(R"({"Levels": [{"uid": "lvl1", "time": "90", "limit": "5", "world": "moon"}, {"uid": "lvl2", "time": 60}]})"),
-        patch(R"({"Levels": [{"uid": "lvl3"}, {"uid": "lvl1", "time": "75", "world": "EMPTY"}]})")};
+        patch(R"({"Levels": [{"uid": "lvl1", "time": "90", "limit": "5", "world": "moon", "powerups": ["pu"]}, {"uid": "lvl2", "time": 60}]})"),
+        patch(R"({"Levels": [{"uid": "lvl3"}, {"uid": "lvl1", "time": "75", "world": "EMPTY", "[powerups]": "EMPTY"}]})")};
     metaData.read(patches);
     metaData.read(patches);  // reading changes nothing in them
     const auto& level = metaData.get<LevelsVO>("lvl1");
     EXPECT_EQ(level.time, 75);
     EXPECT_EQ(level.limit, 5);
     EXPECT_EQ(level.world, "");
+    EXPECT_TRUE(level.powerups.empty());
     std::string order;
     for (const LevelsVO* row : metaData.all<LevelsVO>()) order += row->uid + " ";
     EXPECT_EQ(order, "lvl1 lvl2 lvl3 ");

@@ -114,6 +114,9 @@ TEST_F(TimedResourcesTest, ABoostShortensThePeriod) {
     EXPECT_EQ(energy->supplies(), 12);
     boost.activateBoost(espresso);
     EXPECT_EQ(boost.energyRegenBoostTimer, 1000000000 + 2 * 3600000) << "the second one prolongs the first";
+    time.step(9000000);
+    boost.activateBoost(espresso);
+    EXPECT_EQ(boost.energyRegenBoostTimer, clock.curServerTimeMS() + 3600000) << "it has its whole time when the others ran out unseen";
     boost.resetEnergyRegenFlags();
     EXPECT_EQ(energy->refreshPeriod(), 300);
 

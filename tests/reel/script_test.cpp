@@ -227,7 +227,8 @@ TEST_F(ScriptTest, StepsReachOtherObjects) {
               <group name="nest"><shape name="egg"/><set target="~egg" key="x" value="77"/><set target="emitted" key="y" value="88"/></group>
               <shape x="300" y="300" w="100" h="100"><onclick proto="mark" target="tapped"/></shape>
               <shape><emit proto="mark" target="emitted"/><emit proto="bird" place="cursor" layer="popupLayer"/></shape>
-              <instance proto="mark" target="instance"/>)");
+              <instance proto="mark" target="instance"/>
+              <scene><set target="instance" key="y" value="99"/></scene>)");
     context.stage->pointerMoved({350, 340});
     platform->step(20);
     context.stage->pointerPressed({320, 380});
@@ -236,6 +237,7 @@ TEST_F(ScriptTest, StepsReachOtherObjects) {
     for (const char* const name : {"tapped", "emitted", "instance"}) EXPECT_EQ(find(name)->alpha, 0.5) << name;
     EXPECT_EQ(find("egg")->x, 77);
     EXPECT_EQ(find("emitted")->y, 88);
+    EXPECT_EQ(find("instance")->y, 99) << "from a scene, which has no object of its own";
     EXPECT_EQ(find("bird")->parent(), context.popupLayer.get());
     EXPECT_EQ(find("bird")->y, 340);
 }

@@ -29,6 +29,14 @@ TEST_F(StepTest, MovesKeepTheirExactSpeed) {
     EXPECT_NEAR(dob->x, 50, 1e-6) << "the last place inside";
 }
 
+TEST_F(StepTest, WhatIsAddedToAnEndedListEndsAtOnce) {
+    alist->destroy(this);
+    EXPECT_TRUE(MotionBlur::make(*alist, 1, 10)->ended());
+    EXPECT_TRUE(Animate::make(*alist, {})->ended());
+    EXPECT_TRUE(TaskAnim::make(*alist)->addTask([] {})->ended());
+    EXPECT_EQ(alist->countAnims(), 0u);
+}
+
 TEST_F(StepTest, ObjectsFaceWhereTheyGo) {
     Facing::make(*alist);
     run(0);
