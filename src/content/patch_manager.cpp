@@ -125,7 +125,14 @@ void PatchManager::fetch(const std::string& file) {
 
 void PatchManager::take(const std::string& file, const std::string& bytes) {
     clue("metadata_5");
-    lists_.front().read.push_back(Patch::read(file, bytes));
+    try {
+        lists_.front().read.push_back(Patch::read(file, bytes));
+    } catch (const base::ParseError& error) {
+        const bool compressed = base::endsWith(file, ".gz");
+        context_.log->error(
+            (compressed ? ".parseJSON: error parsing JSON:" : ".handleFileLoaded: invalid patch file ") + std::string(error.what()), this);
+        throw;
+    }
 }
 
 void PatchManager::leaveOut(const std::string& file, const std::string& why) {

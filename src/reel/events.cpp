@@ -135,7 +135,8 @@ std::shared_ptr<stage::DisplayObject> Set::object() const {
     const AnimControl& control = *alist->control;
     const bool inside = target_.starts_with('~');
     // The list of a scene has no object to look around from.
-    const stage::DisplayObject* around = alist->dob || inside || !control.parser ? alist->dob.get() : control.parser->sceneOf(control).get();
+    const stage::DisplayObject* around =
+        alist->dob || inside || !control.parser ? alist->dob.get() : control.parser->sceneOf(control).get();
     while (around && !inside && around->parent()) around = around->parent();
     const auto found = frame::FindChild::byName(target_.substr(inside), dynamic_cast<const stage::Container*>(around));
     return found ? found->shared() : nullptr;

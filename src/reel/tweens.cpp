@@ -27,13 +27,18 @@ void Scale::start() {
     if (!alist->dob) return;
     const stage::Rect box = dob().localBounds();
     middle_ = {box.x + box.width / 2, box.y + box.height / 2};
+    setScale(from);
+}
+
+void Scale::setScale(double scale) {
+    if (horiz) dob().scaleX = scale;
+    if (vert) dob().scaleY = scale;
 }
 
 void Scale::apply() {
     stage::DisplayObject& object = dob();
     const stage::Point before = object.matrix() * middle_;
-    if (horiz) object.scaleX = value();
-    if (vert) object.scaleY = value();
+    setScale(value());
     if (!center) return;
     const stage::Point after = object.matrix() * middle_;
     object.x += before.x - after.x;

@@ -44,7 +44,7 @@ class Blur : public Tween<Blur> {  // units of the stage
 
 struct ScaleOptions {
     bool horiz = true, vert = true;                            // which sides change
-    bool center = false;                                       // the middle of the object stays where it is
+    bool center = false;                                       // its middle stays where it is at the start of the run
     base::Callback<void(stage::DisplayObject&)> onComplete{};  // once, at the end of the first run
 };
 
@@ -59,6 +59,7 @@ private:
     void apply() override;
     bool step() override;
     void finish() override { onComplete = nullptr; }
+    void setScale(double scale);
 
     stage::Point middle_;
 };

@@ -16,7 +16,8 @@ using MetaDataTest = ContentTest;
 
 TEST_F(MetaDataTest, ALaterPatchChangesOnlyTheColumnsThatItNames) {
     const std::vector<Patch> patches = {
-        patch(R"({"Levels": [{"uid": "lvl1", "time": "90", "limit": "5", "world": "moon", "powerups": ["pu"]}, {"uid": "lvl2", "time": 60}]})"),
+        patch(
+            R"({"Levels": [{"uid": "lvl1", "time": "90", "limit": "5", "world": "moon", "powerups": ["pu"]}, {"uid": "lvl2", "time": 60}]})"),
         patch(R"({"Levels": [{"uid": "lvl3"}, {"uid": "lvl1", "time": "75", "world": "EMPTY", "[powerups]": "EMPTY"}]})")};
     metaData.read(patches);
     metaData.read(patches);  // reading changes nothing in them

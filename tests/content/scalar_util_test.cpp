@@ -24,7 +24,7 @@ TEST_F(ScalarUtilTest, RequirementsCompareThePlayersValueWithTheirAmount) {
         {4, "5<ps_x", true},  {5, "5<ps_x", false},   {5, "5<=ps_x", true},    {6, "5<=ps_x", false},    {6, "5>ps_x", true},
         {5, "5>ps_x", false}, {5.9, "5>=ps_x", true}, {4.9, "5>=ps_x", false}, {5, "5!=ps_x", false},    {4, "5!=ps_x", true},
         {5, "5=ps_x", true},  {2.9, "2*ps_x", true},  {1.99, "2*ps_x", false}, {0.7, "0.5*ps_x", false}, {0, "ps_x", true},
-        {-1, "ps_x", false},  {3e9, "5*ps_x", true}, {0, "", true},          {9, "many*ps_x", false},
+        {-1, "ps_x", false},  {3e9, "5*ps_x", true},  {0, "", true},           {9, "many*ps_x", false},
     };
     for (const auto& each : cases) {
         scalars.setScalar("ps_x", each.value);

@@ -213,15 +213,14 @@ TEST_F(AnimTest, TweensOfAnObjectThatHasGoneKeepTheirTime) {
 TEST_F(AnimTest, TweensChangeWhatTheyShould) {
     dob->drawing.rectangle({0, 0, 100, 50}, 0xff0000);
     dob->filters = {stage::Filter::grey()};
+    dob->scaleX = 2;
     Scale::make(*alist, 0.4, 1, {.dur = 1000}, {.center = true});
     Blur::make(*alist, 8, 0, {.dur = 1000});
     ColorShift::make(*alist, 0xff0000, 0x0000ff, {.dur = 1000});
     const auto fade = Fade::make(*alist, 0.2, 1, {.wait = 300, .dur = 400});
-    run(0);
-    const double left = dob->x;
     run(500);
     EXPECT_DOUBLE_EQ(dob->scaleX, 0.7);
-    EXPECT_NEAR(dob->x, left - 15, 1e-9) << "its middle stays";
+    EXPECT_NEAR(dob->x, -15, 1e-9) << "it grows around the middle that it has at its first size";
     EXPECT_EQ(dob->property("color"), 0x7f007f);
     EXPECT_EQ(dob->filters, std::vector{stage::Filter::blur(4, 4)});
     EXPECT_DOUBLE_EQ(dob->alpha, 0.6);
