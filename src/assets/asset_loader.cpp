@@ -1,5 +1,7 @@
 #include "assets/asset_loader.h"
 
+#include <fmt/format.h>
+
 #include <pugixml.hpp>
 
 #include "assets/cacheable_url_stream.h"
@@ -13,6 +15,8 @@ namespace {
 
 constexpr std::int64_t timeEachTurn = 10;  // milliseconds, so that the spinner goes on turning
 constexpr double densityOfImages = 2;      // those of the game have two pixels for each unit
+
+std::string forLog(const LoadItem& item) { return item.url.substr(0, item.url.find('?')); }
 
 }  // namespace
 
@@ -74,7 +78,17 @@ void AssetLoader::fetch(const std::shared_ptr<Load>& load) {
                       .address = load->item.url,
                       .read = [this, plain](const std::string& bytes) { read(plain->item, bytes); },
                       .complete = [end] { end({}); },
-                      .failed = end,
+                      .failed =
+                          [this, plain, end](const std::string& why) {
+                              context_.log->info(".handleItem: retries failed -> " + forLog(plain->item), this);
+                              end(why);
+                          },
+                      .triesAgain =
+                          [this, plain](const std::string&, std::int64_t pause) {
+                              context_.log->info(
+                                  fmt::format(".handleItem: ({}) retrying {} in {} ms", ++plain->retries, forLog(plain->item), pause),
+                                  this);
+                          },
                       .progress =
                           [plain](const platform::HttpProgress& progress) {
                               plain->item.bytes = progress.loaded;
@@ -124,7 +138,7 @@ void AssetLoader::finish(Load& load, const std::string& error) {
     item.error = error;
     item.percent = 100;
     if (!error.empty()) {
-        const std::string line = ".handleError: asset could not be loaded -> " + item.url.substr(0, item.url.find('?')) + "  " + error;
+        const std::string line = ".handleError: asset could not be loaded -> " + forLog(item) + "  " + error;
         // Who has found no address for a file has said so.
         if (item.downgradeError || item.url.empty() || !reported_.insert(item.url).second)
             context_.log->info(line, this);

@@ -13,6 +13,7 @@ struct Load {
     LoadItem item;
     base::Callback<void(const LoadItem& item)> listener{};
     std::shared_ptr<CacheableURLStream> stream{};
+    int retries = 0;  // so far
 
     bool wanted() const { return !listener || listener.alive(); }
     bool isOnTheWeb() const { return item.url.find("://") != std::string::npos; }

@@ -115,11 +115,14 @@ void PatchManager::fetch(const std::string& file) {
     if (address.empty()) return leaveOut(file, "the server doesn't have it");
     context_.log->info(".animate: loading " + address, this);
     const auto stream = stream_ = std::make_shared<assets::CacheableURLStream>(  // the next one may take its place in the call
-        context_, assets::CacheableURLStream::Request{.address = address,
-                                                      .read = [this, file](const std::string& bytes) { take(file, bytes); },
-                                                      .complete = base::on<&PatchManager::next>(this),
-                                                      .failed = [this, file](const std::string& why) { leaveOut(file, why); },
-                                                      .retries = isEssential(file) ? 0 : 3});
+        context_,
+        assets::CacheableURLStream::Request{
+            .address = address,
+            .read = [this, file](const std::string& bytes) { take(file, bytes); },
+            .complete = base::on<&PatchManager::next>(this),
+            .failed = [this, file](const std::string& why) { leaveOut(file, why); },
+            .triesAgain = [this, file] { context_.log->warning(".reloadJSON: error loading json, reloading patch: " + file, this); },
+            .retries = isEssential(file) ? 0 : 3});
     stream->loadStream();
 }
 

@@ -62,6 +62,19 @@ TEST_F(PatchManagerTest, ADamagedCopyOnTheDiskIsFetchedAgain) {
     EXPECT_EQ(ready, 2);
 }
 
+TEST_F(PatchManagerTest, AnUnreadablePatchIsAskedForAgain) {
+    int asked = 0;
+    platform->http->bind("https://cdn/", [&](const platform::HttpRequest&) {
+        return platform::Http::LocalAnswer{.answer = {.status = 200, .body = ++asked < 3 ? "{\"content\": " : land("far_away")}};
+    });
+    manager->getFileUri = [](const std::string& file) { return "https://cdn/" + file; };
+    manager->loadPatchList({"patches/far.json"});
+    platform->step(5000);
+    EXPECT_EQ(lands(), "far_away ");
+    EXPECT_EQ(ready, 1);
+    EXPECT_EQ(count(lines, "reloading patch: patches/far.json"), 2u) << lines;
+}
+
 TEST_F(PatchManagerTest, TheListFollowsLanguageAndPlayer) {
     for (const char* file : {"patches/strings_de_DE.json", "patches/extra_de_DE.json"}) ship(file, "{}");
     context.language = "de_DE";
