@@ -133,6 +133,22 @@ TEST_F(StartTest, ServerTroubleEndsInADialogAndRetryGoesOn) {
     }
 }
 
+// Or everybody would begin with nothing.
+TEST_F(StartTest, ALoginNeedsAPlayer) {
+    bool confused = true;
+    platform->http->bind("http://test.server/", [&](const platform::HttpRequest& request) {
+        auto answer = server.answer(request, platform->time->sinceEpoch());
+        if (confused && base::contains(request.address, "player.login")) answer.answer.body = R"({"data": [{"status": 0}]})";
+        return answer;
+    });
+    start();
+    EXPECT_EQ(dialog(), "No Connection");
+    confused = false;
+    platform->dialogs->press("Retry");
+    EXPECT_TRUE(finished());
+    game.reset();
+}
+
 TEST_F(StartTest, MissingAndDamagedFilesAreTold) {
     constexpr const char *config = "config-app.json", *script = "reel/zestoriaCorvane.xml";
     for (const auto& [file, content] : {std::pair{config, ""},

@@ -41,6 +41,9 @@ TEST_F(GameTest, ThePageAroundItTellsWhereThePlayerIs) {
     start();
     EXPECT_EQ(world().getIsBrowserDetails(), "fg");
     EXPECT_TRUE(world().isFacebookVersion());
+    platform->step(10000);
+    const std::string log = *platform->files->read(platform::Folder::storage, "QZ.log");
+    EXPECT_EQ(base::split(log, "\"clicked_link\"").size(), 2u) << "one login is one record";
 }
 
 // The start script itself, without the game behind it.
