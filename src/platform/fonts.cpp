@@ -173,7 +173,7 @@ public:
     }
 
 private:
-    struct Run {  // letters from one file, without extra space between them
+    struct Run {  // letters from one file, without extra room between them
         const char* file;
         std::string text;
     };
@@ -206,16 +206,19 @@ private:
         for (const char32_t letter : base::toCodePoints(text)) {
             if (letter < 32) continue;
             const char* file = letter == ' ' && !result.empty() ? result.back().file : fileWith(letter, files);
-            if (result.empty() || result.back().file != file || format.letterSpacing != 0) result.push_back({file, {}});
+            const bool newWord = format.outline > 0 && !result.empty() && result.back().text.ends_with(' ');
+            if (result.empty() || result.back().file != file || newWord || format.letterSpacing != 0) result.push_back({file, {}});
             result.back().text += base::fromCodePoint(letter);
         }
         return result;
     }
 
+    // Outlines would close the gaps between words.
     double advance(const Run& run, const TextFormat& format) {
         int width = 0;
         TTF_SizeUTF8(open(run.file, measuredSize, 0), run.text.c_str(), &width, nullptr);
-        return width * format.size / measuredSize + format.letterSpacing;
+        const double gap = run.text.ends_with(' ') ? format.outline * format.size : 0;
+        return width * format.size / measuredSize + format.letterSpacing + gap;
     }
 
     void drawRun(stage::Pixels& target, stage::Point baseline, double size, const Run& run, double outline, stage::Argb colour) {

@@ -27,7 +27,37 @@ public:
     }
 
 private:
+    // Centred lines become about equally long: a last line of one word looks forgotten.
     void paragraph(const std::size_t start, const std::size_t end) {
+        const std::size_t before = lines_.size();
+        breakLines(start, end);
+        const std::size_t count = lines_.size() - before;
+        if (count < 2 || field_.input || formatAt(start).align != Align::centre) return;
+        const double whole = room_;
+        double tooNarrow = widestWord(start, end), enough = whole;
+        while (enough - tooNarrow > whole / 50) {
+            room_ = (tooNarrow + enough) / 2;
+            lines_.resize(before);
+            breakLines(start, end);
+            (lines_.size() - before > count ? tooNarrow : enough) = room_;
+        }
+        room_ = enough;
+        lines_.resize(before);
+        breakLines(start, end);
+        room_ = whole;
+    }
+
+    double widestWord(std::size_t from, std::size_t end) const {
+        double widest = 0;
+        while (from < end) {
+            const std::size_t wordEnd = std::min(text_.find(' ', from), end);
+            widest = std::max(widest, measure(from, wordEnd));
+            from = wordEnd + 1;
+        }
+        return widest;
+    }
+
+    void breakLines(const std::size_t start, const std::size_t end) {
         const std::string_view text = text_.substr(0, end);
         std::size_t from = start;
         double width = 0;
@@ -110,7 +140,7 @@ private:
     const TextField& field_;
     const std::string_view text_;
     std::vector<Layout::Line>& lines_;
-    const double room_;
+    double room_;  // for a line
 };
 
 void TextField::Layout::update(const TextField& field, std::size_t from) {

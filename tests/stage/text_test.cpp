@@ -48,6 +48,13 @@ TEST(Texts, BreakIntoLines) {
     EXPECT_EQ(lines(*TextField::make("a\r\nb\rc", plain)), "a|b|c|");
 }
 
+TEST(Texts, BecomeEquallyLongLinesWhenCentred) {
+    const auto field = TextField::make("aaa bbb ccc d\nabcdefgh i j", {.size = 20, .align = Align::centre});
+    field->setWordWrap(true);
+    field->setField({0, 0, 110 + 2 * TextField::margin, 100});
+    EXPECT_EQ(lines(*field), "aaa bbb |ccc d|abcdefgh i |j|") << "but no word is cut for it";
+}
+
 TEST(Texts, StandInTheMiddleOfABoxWhenAsked) {
     const auto field = TextField::make("ab", plain);
     field->setField({0, 0, 60, 100});
