@@ -236,6 +236,11 @@ void Window::takeInput() {
     SDL_Event event;
     while (SDL_PollEvent(&event)) base::guard("input", [&] { work_->event(event); });
 
+    SDL_Window* const window = work_->window.get();
+    const bool fullScreen = work_->platform.stage->fullScreen();
+    if (fullScreen != ((SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN) != 0))
+        SDL_SetWindowFullscreen(window, fullScreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
+
     const stage::Stage& stage = work_->listening();
     if (stage.handCursor() != work_->showsHand) {
         work_->showsHand = !work_->showsHand;

@@ -74,7 +74,10 @@ void ClipEventHandler::initClip() {
     if (harness_.lock() != harness) return;  // it has closed again
 
     scaleAndPositionPopup();
-    if (description_.slides) slideIn();
+    if (description_.slides) {
+        slideIn();
+        fadeScrim(0, 1, 0);
+    }
     armIdleHint();
     armAutoClick();
     context_.audio->play("snd_popup_appears");
@@ -152,6 +155,18 @@ std::shared_ptr<reel::AnimList> ClipEventHandler::makeSlide() {
     return slide_;
 }
 
+// The game below darkens and lightens as the popup comes and goes.
+void ClipEventHandler::fadeScrim(double from, double to, std::int64_t wait) const {
+    const auto harness = harness_.lock();
+    const auto scrim = harness ? context_.viewMaster->scrimOf(*harness) : nullptr;
+    if (!scrim) return;
+    scrim->alpha = from;
+    const Pace pace(context_);
+    const auto list = context_.pauseAnimControl->attachAnimList(this, scrim, true);
+    harness->registerAnimList(list);
+    reel::Fade::make(*list, from, to, {.wait = wait, .dur = 200});
+}
+
 bool ClipEventHandler::movesByFrames() const {
     return clip_->hasFrameLabel("in") && clip_->hasFrameLabel("still") && clip_->hasFrameLabel("out");
 }
@@ -195,6 +210,7 @@ std::shared_ptr<reel::AnimList> ClipEventHandler::slideOut() {
     buttonClickEnabled_ = false;
     enableClicks_.stop();
     if (std::exchange(leaving_, true)) return slide_;
+    fadeScrim(1, 0, 300);
     const auto list = makeSlide();
     if (movesByFrames()) {
         playFrames(*list, "out", {.block = true});

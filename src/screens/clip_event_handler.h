@@ -148,6 +148,7 @@ private:
     void initClip();
     void closed();
     std::shared_ptr<reel::AnimList> makeSlide();
+    void fadeScrim(double from, double to, std::int64_t wait) const;
     bool movesByFrames() const;
     void playFrames(reel::AnimList& list, const char* label, const reel::StepOptions& options) const;
     void becomeBackKeyTarget();

@@ -8,8 +8,6 @@
 
 namespace screens {
 
-using frame::ViewUtils::showChild;
-
 void ViewMaster::showTopHud(bool show, bool specialTokens, bool controls, double y) const {
     if (!topHud || !bottomHud) return;
     if (!show) {
@@ -41,10 +39,9 @@ void ViewMaster::repositionBottomHud() const {
     bottomHud->y = edge.y - corner->height();
 }
 
-// The window never fills the screen by itself, so there is only a way in.
 void ViewMaster::showFullScreenControls(bool show) const {
-    showChild(topHud.get(), "button_fullscreen_on", show);
-    showChild(topHud.get(), "button_fullscreen_off", false);
+    showChild(topHud.get(), "button_fullscreen_on", show && !context_.stage->fullScreen());
+    showChild(topHud.get(), "button_fullscreen_off", show && context_.stage->fullScreen());
 }
 
 std::shared_ptr<stage::Clip> ViewMaster::showPracticeHud(bool show, double y) const {

@@ -55,7 +55,7 @@ void ClipEventHandler::connectButtons() {
         if (art->visible)
             connectButton(button.name);
         else
-            control_.disconnect(*art);
+            control_.disconnectItem(*art);
     }
 }
 
@@ -68,14 +68,14 @@ Clip* ClipEventHandler::connectButton(std::string_view name, const ButtonOptions
 void ClipEventHandler::connectButton(Clip& button, const ButtonOptions& options) {
     using Tap = PopupMouseControl::Tap;
     if (options.isDefault) setDefaultButton(button.name);
-    control_.connectButton(button, options.passEvent ? Tap::object : Tap::name, options.hover);
+    control_.connectButtonWithMovieClip(button, options.passEvent ? Tap::object : Tap::name, options.hover);
     showState(&button, ButtonState::up);
     if (!options.hideImageAndCost) return;
     for (const char* part : {"img_container", "txt_cost"}) frame::ViewUtils::showChild(&button, part, false);
 }
 
 void ClipEventHandler::disconnectButton(std::string_view name, stage::Container* container) {
-    if (auto* const button = byName<Clip>(name, container ? container : clip())) control_.disconnect(*button);
+    control_.removeConnectedButton(name, container ? container : clip());
 }
 
 void ClipEventHandler::disableButton(std::string_view name) {
@@ -171,7 +171,7 @@ void ClipEventHandler::newButtonEffects() { control_.useNewEffects = true; }
 Clip* ClipEventHandler::connectTab(std::string_view name, bool selected, stage::Container* container) {
     auto* const tab = byName<Clip>(name, container ? container : clip());
     if (!tab) return nullptr;
-    control_.connectButton(*tab, PopupMouseControl::Tap::name, false);
+    control_.connectButtonWithMovieClip(*tab, PopupMouseControl::Tap::name, false);
     tabs_.push_back(std::static_pointer_cast<Clip>(tab->shared()));
     if (selected) chosenTab_ = tab;
     showState(tab, selected ? ButtonState::tabDown : ButtonState::tabUp);
@@ -188,7 +188,7 @@ void ClipEventHandler::setTab(const Clip* chosen) {
 }
 
 void ClipEventHandler::disconnectTabs() {
-    for (const auto& tab : std::exchange(tabs_, {})) control_.disconnect(*tab);
+    for (const auto& tab : std::exchange(tabs_, {})) control_.disconnectItem(*tab);
 }
 
 }  // namespace screens

@@ -1,8 +1,10 @@
 #include "screens/popup_mouse_control.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "frame/control_harness.h"
+#include "frame/find_child.h"
 #include "frame/sound_control.h"
 #include "frame/view_utils.h"
 #include "game/corvane_context.h"
@@ -31,13 +33,15 @@ void Self::reset(const std::shared_ptr<frame::ControlHarness>& harness, const st
     harness_ = harness;
     skin_ = skin;
     if (!harness) return;
+    shownAt_ = context_.platform->time->sinceStart();
+    shownFrom_ = context_.stage->pointer();
     harness->addEventListener(stage::events::mouseUp, base::on<&ClipEventHandler::releaseButton>(&popup_), context_.stage.get());
     // The whole screen hears it, not only the popup: buttons often stand on its edge.
     if (context_.mobileVersion)
         harness->addEventListener(stage::events::click, base::on<&Self::tappedBeside>(this), harness->topLayer.get());
 }
 
-void Self::connectButton(stage::Clip& button, Tap tap, bool hover) {
+void Self::connectButtonWithMovieClip(stage::Clip& button, Tap tap, bool hover) {
     button.mouseChildren = false;
     button.buttonMode = true;
     connect({button.shared(), tap, true, true}, hover);
@@ -56,13 +60,25 @@ void Self::connect(const Part& part, bool hover) {
     harness_->addEventListener(stage::events::rollOut, base::on<&Self::out>(this), object);
 }
 
-void Self::disconnect(DisplayObject& object) {
+void Self::disconnectItem(DisplayObject& object) {
     if (!partOf(&object)) return;
     harness_->removeEventListener(stage::events::click, base::on<&Self::tapped>(this), &object);
     harness_->removeEventListener(stage::events::mouseDown, base::on<&Self::pressed>(this), &object);
     harness_->removeEventListener(stage::events::rollOver, base::on<&Self::over>(this), &object);
     harness_->removeEventListener(stage::events::rollOut, base::on<&Self::out>(this), &object);
     std::erase_if(parts_, [&](const Part& part) { return part.object.get() == &object; });
+}
+
+stage::Clip* Self::connectButton(std::string_view name, stage::Container* container, Tap tap, bool hover) {
+    auto* const button = frame::FindChild::byName<stage::Clip>(name, container);
+    if (button) connectButtonWithMovieClip(*button, tap, hover);
+    return button;
+}
+
+stage::Clip* Self::removeConnectedButton(std::string_view name, stage::Container* container) {
+    auto* const button = frame::FindChild::byName<stage::Clip>(name, container);
+    if (button) disconnectItem(*button);
+    return button;
 }
 
 void Self::connectRowData(DisplayObject& object, const content::BaseVO& row) {
@@ -98,11 +114,21 @@ void Self::select(const Part& tapped) {
         popup_.selectItem(part.object->name);
 }
 
+// Its first tap has opened the popup; the second one doesn't mean what happens to lie there now.
+bool Self::endsDoubleTap(const stage::Event& event) const {
+    constexpr std::int64_t milliseconds = 400;
+    constexpr double near = 40;
+    return context_.platform->time->sinceStart() - shownAt_ < milliseconds && std::abs(event.position.x - shownFrom_.x) < near &&
+           std::abs(event.position.y - shownFrom_.y) < near;
+}
+
 void Self::tapped(stage::Event& event) {
-    if (const Part* part = partOf(event.currentTarget)) select(*part);
+    const Part* const part = partOf(event.currentTarget);
+    if (part && !endsDoubleTap(event)) select(*part);
 }
 
 void Self::tappedBeside(stage::Event& event) {
+    if (endsDoubleTap(event)) return;
     const stage::Point tap = skin_->toLocal(event.position);
     const Part* nearest = nullptr;
     double least = reach * reach;

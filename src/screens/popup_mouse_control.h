@@ -1,5 +1,6 @@
 #pragma once
 #include <memory>
+#include <string_view>
 #include <vector>
 
 #include "base/object.h"
@@ -19,8 +20,8 @@ namespace screens {
 
 class ClipEventHandler;
 
-// Which parts of a popup answer to mouse and finger, and what the popup hears of it. A tap that misses them all goes to the nearest
-// one within 15 units. All of it ends when the popup closes.
+// Which parts of a popup answer to mouse and finger, and what the popup hears of it. On touch devices a tap that misses them all goes
+// to the nearest one within 15 units. All of it ends when the popup closes.
 class PopupMouseControl {
 public:
     static constexpr double reach = 15;
@@ -32,9 +33,12 @@ public:
     void reset(const std::shared_ptr<frame::ControlHarness>& harness, const std::shared_ptr<stage::Container>& skin);  // for a new show
 
     enum class Tap { name, object };  // what the popup is told of a tap: `selectItem` or `selectItemObj`
-    void connectButton(stage::Clip& button, Tap tap = Tap::name, bool hover = true);
+    void connectButtonWithMovieClip(stage::Clip& button, Tap tap = Tap::name, bool hover = true);
     void connectItem(stage::DisplayObject& object, bool taps = true);  // a part that has no button's looks
-    void disconnect(stage::DisplayObject& object);
+    void disconnectItem(stage::DisplayObject& object);                 // or a button
+    // By name, at any depth; null when there is none.
+    stage::Clip* connectButton(std::string_view name, stage::Container* container, Tap tap = Tap::name, bool hover = true);
+    stage::Clip* removeConnectedButton(std::string_view name, stage::Container* container);
 
     // A tap on the object counts for the row that it shows: `selectRowData`.
     void connectRowData(stage::DisplayObject& object, const content::BaseVO& row);
@@ -48,6 +52,7 @@ private:
         bool taps, isButton;
     };
     void connect(const Part& part, bool hover);
+    bool endsDoubleTap(const stage::Event& event) const;
     const Part* partOf(const stage::DisplayObject* object) const;
     void select(const Part& part);
     void tapped(stage::Event& event);
@@ -60,8 +65,13 @@ private:
     ClipEventHandler& popup_;
     std::shared_ptr<frame::ControlHarness> harness_;
     std::shared_ptr<stage::Container> skin_;
+    std::int64_t shownAt_ = 0;
+    stage::Point shownFrom_;  // where the pointer was
     std::vector<Part> parts_;
     std::vector<std::pair<std::shared_ptr<stage::DisplayObject>, const content::BaseVO*>> rows_;
 };
+
+using IPopupControl = PopupMouseControl;  // the same one for mouse and finger
+using PopupMouseControlOptimized = PopupMouseControl;
 
 }  // namespace screens

@@ -65,6 +65,13 @@ void ScreenArt::findResourceBitmapAndReplace(const stage::Container* bar, std::s
         frame::ViewUtils::replaceImgContainerIcon(frame::FindChild::byNameAsDisplayObjectContainer(holder, bar), key, *context_.assetHash);
 }
 
+stage::DisplayObject* ScreenArt::showChild(stage::Container* container, std::string_view name, bool show, std::optional<double> x,
+                                           std::optional<double> y) {
+    stage::DisplayObject* const child = frame::ViewUtils::showChild(container, name, show);
+    if (child) child->x = x.value_or(child->x), child->y = y.value_or(child->y);
+    return child;
+}
+
 void ScreenArt::showDob(stage::DisplayObject* object, bool visible) {
     if (object) object->visible = visible;
 }

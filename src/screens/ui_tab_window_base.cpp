@@ -15,7 +15,7 @@ void UITabWindowBase::diconnectButton(std::string_view name, stage::Container* c
 }
 
 void UITabWindowBase::disconnectButton(stage::DisplayObject& button) {
-    parent_.control().disconnect(button);
+    parent_.control().disconnectItem(button);
     std::erase(buttons_, button.shared());
 }
 

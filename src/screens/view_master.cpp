@@ -117,6 +117,11 @@ void ViewMaster::hideScrim() {
     scrims_.pop_back();
 }
 
+ViewMaster::Scrim ViewMaster::scrimOf(const frame::ControlHarness& popup) const {
+    const auto view = std::find_if(views_.begin(), views_.end(), [&](const View& one) { return one.harness.get() == &popup; });
+    return view == views_.end() ? nullptr : view->scrim;
+}
+
 void ViewMaster::showOnce(Scrim& scrim) const {
     if (!scrim) scrim = makeScrim(*context_.spinnerLayer, 0.4);
 }

@@ -58,6 +58,7 @@ public:
     void showScrim(double alpha = 0.3, bool important = false);
     void hideScrim();  // the top one, whoever has put it there
     const std::vector<Scrim>& scrimStack() const { return scrims_; }
+    Scrim scrimOf(const frame::ControlHarness& popup) const;  // null when it has none
     void showSpinnerScrim() { showOnce(spinnerScrim_); }
     void hideSpinnerScrim() { remove(spinnerScrim_); }
     void showAdsScrim() { showOnce(adsScrim_); }

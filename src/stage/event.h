@@ -59,6 +59,7 @@ inline constexpr const char* removedFromStage = "removedFromStage";
 inline constexpr const char* enterFrame = "enterFrame";  // at every object on the stage that listens
 inline constexpr const char* frameShown = "frameShown";  // at a clip, for each frame that it plays
 inline constexpr const char* resize = "resize";
+inline constexpr const char* fullScreen = "fullScreen";  // begins or ends
 inline constexpr const char* activate = "activate";
 inline constexpr const char* deactivate = "deactivate";
 }  // namespace events

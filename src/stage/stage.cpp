@@ -88,6 +88,11 @@ void Stage::wheelTurned(Point position, int delta) {
     sendPointer(*targetAt(position), events::mouseWheel, delta);
 }
 
+void Stage::setFullScreen(bool fullScreen) {
+    if (fullScreen == std::exchange(fullScreen_, fullScreen)) return;
+    tell(events::fullScreen);
+}
+
 void Stage::setFocus(std::shared_ptr<DisplayObject> object) { focus_ = object; }
 
 std::shared_ptr<DisplayObject> Stage::focus() const {

@@ -18,6 +18,8 @@ public:
     double stageHeight() const { return stageHeight_; }
     double dotsPerInch = 160;  // in units of the stage
     double frameRate = 60;
+    bool fullScreen() const { return fullScreen_; }  // else in a window
+    void setFullScreen(bool fullScreen);
 
     // Pointer, in units of the stage. A press clears what hovering left behind, so that a mouse behaves as a finger does.
     void pointerMoved(Point position);
@@ -53,7 +55,7 @@ private:
     Point pointer_;
     bool pointerDown_ = false;
     std::weak_ptr<DisplayObject> pressed_, hovered_, focus_;
-    bool handCursor_ = false;
+    bool handCursor_ = false, fullScreen_ = false;
     std::vector<std::shared_ptr<DisplayObject>> awake_;  // kept, so that a frame needs no memory
 };
 

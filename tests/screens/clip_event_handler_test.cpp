@@ -129,7 +129,7 @@ TEST_F(PopupTest, ButtonsOfOneNameAreToldApart) {
     popup->building = [&] {
         for (const char* name : {"left", "right"}) {
             auto* const button = clip->child<stage::Clip>(name);
-            popup->control().disconnect(*button);
+            popup->control().disconnectItem(*button);
             popup->connectButton(*button, {.passEvent = true});
         }
     };
@@ -138,6 +138,24 @@ TEST_F(PopupTest, ButtonsOfOneNameAreToldApart) {
     tapButton("shop", "right");
     EXPECT_EQ(popup->tapped, clip->childByName("right"));
     EXPECT_EQ(taps, "");
+}
+
+TEST_F(PopupTest, TheSecondHalfOfADoubleTapPressesNothing) {
+    const auto popup = make("shop");
+    popup->open();
+    platform->step(1000);
+    const stage::Rect button = system.uiFactory->getMovieClip("shop")->childByName("left")->bounds(*game.stage);
+    const stage::Point place{button.x + button.width / 2, button.y + button.height / 2};
+    popup->close();
+    game.stage->pointerPressed(place);
+    game.stage->pointerReleased(place);
+    popup->open();
+    for (const char* heard : {"", "left "}) {
+        platform->step(300);
+        game.stage->pointerPressed(place);
+        game.stage->pointerReleased(place);
+        EXPECT_EQ(taps, heard);
+    }
 }
 
 TEST_F(PopupTest, TakesOneTapIn300Milliseconds) {

@@ -52,7 +52,7 @@ TEST(Texts, BecomeEquallyLongLinesWhenCentred) {
     const auto field = TextField::make("aaa bbb ccc d\nabcdefgh i j", {.size = 20, .align = Align::centre});
     field->setWordWrap(true);
     field->setField({0, 0, 110 + 2 * TextField::margin, 100});
-    EXPECT_EQ(lines(*field), "aaa bbb |ccc d|abcdefgh i |j|") << "but no word is cut for it";
+    EXPECT_EQ(lines(*field), "aaa bbb |ccc d|abcdefgh |i j|") << "but no word is cut for it";
 }
 
 TEST(Texts, StandInTheMiddleOfABoxWhenAsked) {

@@ -54,6 +54,7 @@ const std::map<std::string, void (*)(game::CorvaneContext&)> popups{
          PopupNotice::show(game, {.title = "s_metadata_update_title", .body = "s_metadata_update_desc", .button = "s_ok"});
      }},
     {"notifications", [](game::CorvaneContext& game) { PopupFakeNotificationsAllowPrompt::show(game); }},
+    {"practice", [](game::CorvaneContext& game) { game.viewMaster->showPracticeHud(true); }},
     {"rate", PopupRateGame::show},
     {"refresh", PopupRefreshGame::show},
     {"reward", [](game::CorvaneContext& game) { PopupVobiSplashPage::show(game, "img_coin_doober_3", 2500); }},
