@@ -93,7 +93,10 @@ base::Value Server::answerBatch(const base::Value& batch, std::int64_t now, cons
     base::Value data = base::Value::list();
     for (const base::Value& command : batch["commands"].items()) {
         const bool troubled = trouble.status != 0 && (trouble.action.empty() || trouble.action == command["action"].text());
-        data.push(troubled ? entry(trouble.status, {}, "This status was asked for.") : answerOnce(batch, command, player, news, old, now));
+        const base::Value refusal = troubled ? entry(trouble.status, {}, "This status was asked for.")
+                                    : old    ? entry(mismatchStatus, {}, "Another device has logged in.")
+                                             : base::Value();
+        data.push(answerOnce(batch, command, player, news, refusal, now));
     }
     changes.commit();
     return base::Value::record({{"protocolVersion", 1}, {"serverTimestamp", now / 1000}, {"serverTime", timeText(now)}, {"data", data}});
@@ -118,15 +121,15 @@ void Server::creditAgain(const std::string& player, const base::Value& credited,
         if (news.contains(key)) records.credit(player, key, amount.toInt64());
 }
 
-base::Value Server::answerOnce(const base::Value& batch, const base::Value& command, const std::string& player, const Keys& news, bool old,
-                               std::int64_t now) {
+base::Value Server::answerOnce(const base::Value& batch, const base::Value& command, const std::string& player, const Keys& news,
+                               const base::Value& refusal, std::int64_t now) {
     const std::string token = player.empty() ? "" : command["token"].text();
     if (const base::Value given = token.empty() ? base::Value() : records.answer(player, token, now); !given.isNone()) {
         // Who asks again has not got the answer: what it credited is missing in values that were changed since.
         creditAgain(player, given["credited"], news);
         return given;
     }
-    if (old) return entry(mismatchStatus, {}, "Another device has logged in.");
+    if (!refusal.isNone()) return refusal;
     base::Value answer = carryOut(command, player, now);
     const bool login = command["action"].text() == "player.login";
     if (!player.empty() && (login || batch["pickupMessages"].truthy())) {

@@ -52,8 +52,8 @@ private:
     using Keys = std::set<std::string>;
     Keys keepValues(const std::string& player, const base::Value& values, Change change);  // gives those that were news
     void creditAgain(const std::string& player, const base::Value& credited, const Keys& news);
-    base::Value answerOnce(const base::Value& batch, const base::Value& command, const std::string& player, const Keys& news, bool old,
-                           std::int64_t now);
+    base::Value answerOnce(const base::Value& batch, const base::Value& command, const std::string& player, const Keys& news,
+                           const base::Value& refusal, std::int64_t now);
     base::Value carryOut(const base::Value& command, const std::string& player, std::int64_t now);
 
     const Content content_;

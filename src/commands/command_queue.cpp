@@ -209,6 +209,7 @@ void CommandQueue::handleReply(CommandBatch& batch, const base::Value& reply) {
 
     const bool alone = &batch != activeBatch_.get() && !desyncOnAsyncErrors;
     for (std::size_t i = 0; i < batch.commands.size(); ++i) {
+        if (journal && !journal->holds(batch.commands[i]->token)) continue;  // a login on its way brings what came of it
         const base::Value& entry = reply["data"][i];
         if (!entry.isRecord()) logError("Response doesn't contain data for command #" + std::to_string(i));
         const AfterStatus next = handleEntry(*batch.commands[i], entry, reply["serverTimestamp"].toInt64());
