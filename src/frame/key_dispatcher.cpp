@@ -38,17 +38,20 @@ void KeyDispatcher::dispatchKeyEvent(std::string_view key, const base::Value& va
     auto& [name, list] = *found;  // stay where they are: lists go only in `sweep`. The caller's text may end with a listener
     for (std::size_t i = 0; i < list.size(); ++i) {
         const std::shared_ptr<Entry> entry = list[i];
-        const bool hears = entry->present && entry->listener.alive();
-        if (!hears || entry->once) entry->present = false, removed_ = true;
-        if (hears) entry->listener(name, value);
+        const bool listens = hears(entry);
+        if (!listens || entry->once) entry->present = false, removed_ = true;
+        if (listens) entry->listener(name, value);
     }
+}
+
+bool KeyDispatcher::hasKeyListener(std::string_view key) const {
+    const auto found = lists_.find(key);
+    return found != lists_.end() && std::any_of(found->second.begin(), found->second.end(), hears);
 }
 
 std::size_t KeyDispatcher::listenerCount() const {
     std::size_t count = 0;
-    for (const auto& [key, list] : lists_)
-        count += static_cast<std::size_t>(
-            std::count_if(list.begin(), list.end(), [](const auto& entry) { return entry->present && entry->listener.alive(); }));
+    for (const auto& [key, list] : lists_) count += static_cast<std::size_t>(std::count_if(list.begin(), list.end(), hears));
     return count;
 }
 

@@ -25,6 +25,7 @@ public:
     void removeKeyListener(std::string_view key, const Listener& listener);
     void dispatchKeyEvent(std::string_view key, const base::Value& value = {});
 
+    bool hasKeyListener(std::string_view key) const;
     std::size_t listenerCount() const;
 
     const std::string name;
@@ -40,6 +41,7 @@ private:
         bool once = false;
         bool present = true;
     };
+    static bool hears(const std::shared_ptr<Entry>& entry) { return entry->present && entry->listener.alive(); }
     void add(std::string_view key, Listener listener, bool once);
     void sweep();
 

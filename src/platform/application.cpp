@@ -35,14 +35,13 @@ bool Application::ended() const {
 bool Application::openAddress(std::string_view address) {
     constexpr std::string_view allowed[] = {"http://", "https://", "mailto:", "market://", "itms-apps://", "amzn://"};
     const std::string start = base::lowerCase(address.substr(0, 16));
-    if (std::none_of(std::begin(allowed), std::end(allowed), [&](std::string_view scheme) { return base::startsWith(start, scheme); })) {
-        base::Trace::write(base::LogLevel::warning, "This address is not opened: " + std::string(address.substr(0, address.find('?'))));
-        return false;
-    }
     std::string written;  // a mail's text comes with its line ends and letters as they are
     for (const char c : address)
         written += c > ' ' && c < 0x7f && c != '"' && c != '<' && c != '>' ? std::string(1, c) : base::uriEncode({&c, 1});
-    return launch(written);
+    const auto begins = [&](std::string_view scheme) { return base::startsWith(start, scheme); };
+    if (std::any_of(std::begin(allowed), std::end(allowed), begins) && launch(written)) return true;
+    base::Trace::write(base::LogLevel::warning, "This address is not opened: " + std::string(address.substr(0, address.find('?'))));
+    return false;
 }
 
 bool Application::launchOnDesktop(const std::string& address) {

@@ -40,6 +40,7 @@ std::unique_ptr<Platform> Platform::headlessAgain(std::unique_ptr<Platform> befo
 }
 
 void Platform::turn(double milliseconds) {
+    sound->pause(!application->inForeground());
     sound->run();
     timers->run();
     http->run();

@@ -19,19 +19,23 @@ struct Closer {
 template <class T>
 using Held = std::unique_ptr<T, Closer>;
 
+constexpr int smallestWidth = 320, smallestHeight = 200;
+constexpr int idleTurns = 6;  // from one picture to the next while another window has the focus
+
 [[noreturn]] void refuse(const std::string& sentence) { throw std::runtime_error(sentence); }
 
 // Begins and ends SDL's part in it.
 struct Video {
     explicit Video(bool visible) {
         if (!visible) SDL_setenv("SDL_VIDEODRIVER", "offscreen", 1);
-        // Where Linux names no display, SDL would draw where nobody looks.
-        if (std::string_view(SDL_GetPlatform()) == "Linux" && !SDL_getenv("DISPLAY") && !SDL_getenv("WAYLAND_DISPLAY") &&
-            !SDL_getenv("SDL_VIDEODRIVER"))
-            refuse("There is no display to open a window on. Try --headless with a --script or a --shot.");
+        // Where no display answers, SDL would draw where nobody looks.
+        const bool linux = std::string_view(SDL_GetPlatform()) == "Linux";
+        if (linux) SDL_SetHint(SDL_HINT_VIDEODRIVER, "x11,wayland");
         SDL_SetHint(SDL_HINT_RENDER_BATCHING, "1");
         SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
-        if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) refuse(std::string("The window can't be opened: ") + SDL_GetError() + ".");
+        if (SDL_InitSubSystem(SDL_INIT_VIDEO) == 0) return;
+        if (linux) refuse("There is no display to open a window on. Try --headless with a --script or a --shot.");
+        refuse(std::string("The window can't be opened: ") + SDL_GetError() + ".");
     }
     ~Video() { SDL_QuitSubSystem(SDL_INIT_VIDEO); }
 };
@@ -97,6 +101,7 @@ struct Window::Work {
     stage::Stage& listening();  // the dialog, as long as one shows
     stage::Point onStage(int x, int y) const;
     void paint();
+    Held<SDL_Surface> pictureOf(const char* file) const;  // from the package; null when it isn't there
 
     Platform& platform;
     Video video;
@@ -106,6 +111,7 @@ struct Window::Work {
     std::unique_ptr<DialogView> dialogs;
     Held<SDL_Cursor> arrow{SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_ARROW)}, hand{SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_HAND)};
     bool showsHand = false, typing = false;
+    unsigned turn = 0;
 };
 
 Window::Work::Work(Platform& platform, int wantedWidth, int wantedHeight, bool visible) : platform(platform), video(visible) {
@@ -115,11 +121,13 @@ Window::Work::Work(Platform& platform, int wantedWidth, int wantedHeight, bool v
     window.reset(SDL_CreateWindow("Zestoria", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, static_cast<int>(wantedWidth * fits),
                                   static_cast<int>(wantedHeight * fits), SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI));
     if (!window) refuse(std::string("The window can't be opened: ") + SDL_GetError() + ".");
+    if (const Held<SDL_Surface> icon = pictureOf("deploy_ipad1/images/img_window_icon.png")) SDL_SetWindowIcon(window.get(), icon.get());
     renderer.reset(SDL_CreateRenderer(window.get(), -1, SDL_RENDERER_ACCELERATED | SDL_RENDERER_TARGETTEXTURE));
     SDL_RendererInfo info{};
     if (!renderer || SDL_GetRendererInfo(renderer.get(), &info) != 0 || std::string_view(info.name) == "software")
         refuse("The game needs a graphics driver: install libegl1, libgles2 and libgl1-mesa-dri.");
     painter = std::make_unique<SdlPainter>(renderer.get());
+    if (visible) SDL_SetWindowMinimumSize(window.get(), smallestWidth, smallestHeight);  // the renderer may have made the window anew
 
     int width = 0, height = 0;
     SDL_GetRendererOutputSize(renderer.get(), &width, &height);
@@ -132,6 +140,11 @@ Window::Work::Work(Platform& platform, int wantedWidth, int wantedHeight, bool v
     platform.device.dotsPerInch = stage.dotsPerInch;
     dialogs = std::make_unique<DialogView>(*platform.dialogs, stage.stageWidth(), stage.stageHeight());
     SDL_StopTextInput();
+}
+
+Held<SDL_Surface> Window::Work::pictureOf(const char* file) const {
+    const std::string bytes = platform.files->read(Folder::package, file).value_or("");
+    return Held<SDL_Surface>(IMG_Load_RW(SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size())), 1));
 }
 
 stage::Stage& Window::Work::listening() {
@@ -256,6 +269,7 @@ void Window::takeInput() {
 
 void Window::draw() {
     if (SDL_GetWindowFlags(work_->window.get()) & (SDL_WINDOW_MINIMIZED | SDL_WINDOW_HIDDEN)) return;
+    if (++work_->turn % idleTurns != 0 && !work_->platform.application->inForeground()) return;
     work_->paint();
     SDL_RenderPresent(work_->renderer.get());
 }

@@ -22,7 +22,7 @@ PopupMobileSettings::PopupMobileSettings(game::CorvaneContext& context)
         {"btn_music_on", [this] { muteMusic(true); }, [&] { return !system.musicMuted; }},
         {"btn_music_off", [this] { muteMusic(false); }, [&] { return system.musicMuted; }},
         {"s_settings_info_button", [this] { PopupMobileCredits::show(context_); }},
-        {"s_settings_rate_button", [this] { context_.nativeShell->rateMe(); }},
+        {"s_settings_rate_button", [this] { context_.nativeShell->rateMe(); }, [this] { return context_.nativeShell->canRate(); }},
         {"s_settings_notifications", [this] { askForNotifications(); }, [this] { return hasNotifications(); }},
         {"s_settings_facebook_btn", [this] { context_.dispatcher->dispatchKeyEvent("login.facebook"); }, [this] { return hasFacebook(); }},
         {"s_settings_gamecenter_button", [this] { logInToGameCenter(); }, [this] { return hasGameCenter(); }},
@@ -44,6 +44,17 @@ void PopupMobileSettings::initEveryTime() {
 void PopupMobileSettings::showButtons() {
     connectButtons();
     centerButtons({"btn_sound_on", "btn_sound_off", "s_settings_notifications", "btn_music_on", "btn_music_off"}, 40);
+    placeLinks();
+}
+
+// Below the friends, or in the middle of the room for both.
+void PopupMobileSettings::placeLinks() {
+    constexpr double row = 102.5;
+    const auto* const friends = frame::FindChild::byName("s_settings_facebook_btn", clip());
+    for (const char* const link : {"s_settings_rate_button", "s_settings_info_button"})
+        if (auto* const button = frame::FindChild::byName(link, clip()); button && friends)
+            button->y = friends->y + (friends->visible ? row : row / 2);
+    centerButtons({"s_settings_rate_button", "s_settings_info_button"}, 17);
 }
 
 void PopupMobileSettings::closePopup() {
@@ -94,7 +105,8 @@ bool PopupMobileSettings::hasGameCenter() const {
 }
 
 bool PopupMobileSettings::hasFacebook() const {
-    return context_.systemContext.isPlayerAgeQualified() && context_.viewMaster->game.isNormalWorld();
+    return context_.dispatcher->hasKeyListener("login.facebook") && context_.systemContext.isPlayerAgeQualified() &&
+           context_.viewMaster->game.isNormalWorld();
 }
 
 }  // namespace screens

@@ -12,6 +12,7 @@ public:
 private:
     void initEveryTime() override;
     void showButtons();
+    void placeLinks();
     void muteSounds(bool mute);
     void muteMusic(bool mute);
     bool otherAudioPlays(bool mute) const;

@@ -14,6 +14,7 @@
 
 #include "base/log.h"
 #include "platform/mixer.h"
+#include "platform/platform.h"
 
 namespace platform {
 namespace {
@@ -170,6 +171,20 @@ TEST(SilentSoundTest, KeepsTheGamesTime) {
     EXPECT_TRUE(channel->playing());
     pass(501);
     EXPECT_FALSE(channel->playing());
+}
+
+TEST(SilentSoundTest, PausesWhileAnotherWindowHasTheFocus) {
+    const auto platform = Platform::headless();
+    const auto music = platform->sound->play(platform->sound->load(ramp(soundRate), "music"), 0, 1000);
+    platform->step(300);
+    platform->application->focusChanged(false);
+    platform->step(20);
+    const double left = music->position();
+    platform->step(400);
+    EXPECT_EQ(music->position(), left);
+    platform->application->focusChanged(true);
+    platform->step(200);
+    EXPECT_GT(music->position(), left + 150);
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "commands/server_communication_manager.h"
 #include "frame/mobile_context.h"
 #include "frame/native_dialog_manager.h"
+#include "map/map_event_handler.h"
 #include "screens/mobile_landing_page.h"
 #include "screens/popup_fake_notifications_allow_prompt.h"
 #include "screens/popup_mobile_credits.h"
@@ -78,6 +79,34 @@ TEST_F(SystemPopupTest, SettingsSwitchSoundsAndCloseWithTheCredits) {
     shell.backKey.handleBackButton();
     platform->step(700);
     EXPECT_EQ(views.numHarness(), 1u);
+}
+
+TEST_F(SystemPopupTest, SettingsOfferFriendsOnceSomebodyBringsThem) {
+    const auto offersFriends = [&] {
+        PopupMobileSettings::show(game);
+        const bool offers = labelOf("s_settings_facebook_btn") != "(missing)";
+        views.clearStackUntil("mapView");
+        return offers;
+    };
+    EXPECT_FALSE(offersFriends());
+    system.dispatcher->addKeyListener("login.facebook", [](const std::string&, const base::Value&) {});
+    EXPECT_TRUE(offersFriends());
+}
+
+TEST_F(SystemPopupTest, SettingsWaitForThePlayerAtADesk) {
+    map::MapEventHandler mapEvents(game);
+    game.mapEvents = &mapEvents;
+    shell.initialize();
+    for (const auto& [device, stays] : {std::pair{"desktop", true}, {"android", false}}) {
+        platform->device.name = device;
+        PopupMobileSettings::show(game);
+        platform->step(600);
+        platform->application->focusChanged(false);
+        platform->application->focusChanged(true);
+        platform->step(700);
+        EXPECT_EQ(PopupMobileSettings::getInstance(game).isVisible(), stays) << device;
+        views.clearStackUntil("mapView");
+    }
 }
 
 TEST_F(SystemPopupTest, TheBackKeyAsksOnTheMapWhetherToLeave) {
