@@ -24,7 +24,8 @@ std::string inFolder(const std::string& name) { return base::startsWith(name, "p
 
 // Without these there is no game: whoever has no connection is told, and they are asked for until they come.
 bool isEssential(const std::string& file) {
-    return base::contains(file, "patch_control") || base::contains(file, "strings_") || base::contains(file, "/base");
+    constexpr std::string_view parts[] = {"patch_control", "strings_", "/base", "/lands", "/kitchen", "/pictures"};
+    return std::any_of(std::begin(parts), std::end(parts), [&](std::string_view part) { return base::contains(file, part); });
 }
 
 // Names come from the server, the console and what the player has stored.
