@@ -20,4 +20,8 @@ void DesktopShell::exitGame() {
 
 void DesktopShell::copyStringToClipBoard(std::string_view text) { context_.platform->application->setClipboard(text); }
 
+void DesktopShell::rateMe() {
+    context_.platform->application->openAddress(context_.mobileContext->config["rateMe"][appStore->suffix].text());
+}
+
 }  // namespace shell

@@ -11,6 +11,7 @@ public:
     void initBI() override;
     void exitGame() override;
     void copyStringToClipBoard(std::string_view text) override;
+    void rateMe() override;
 };
 
 }  // namespace shell

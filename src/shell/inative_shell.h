@@ -81,8 +81,7 @@ public:
         game.showBank(tab, caller);
     }
     virtual bool isAccountRestricted() const { return false; }
-    virtual void rateMe() {}                        // opens the page where the store asks for it
-    virtual bool canRate() const { return false; }  // whether there is one
+    virtual void rateMe() {}  // opens the page where the store asks for it
     virtual void significantEventForRate() {}
     virtual bool getRateMeShown() const { return false; }
     virtual void checkMobileUpdate() {}  // and asks for it, when this version is too old for the server

@@ -73,6 +73,8 @@ TEST_F(SystemPopupTest, SettingsSwitchSoundsAndCloseWithTheCredits) {
     EXPECT_FALSE(system.soundsMuted);
     EXPECT_EQ(button->bounds(*game.stage), place) << "it doesn't jump about";
     EXPECT_EQ(labelOf("s_settings_gpgs_button"), "(missing)");
+    press("s_settings_rate_button");
+    EXPECT_EQ(opened(), "https://zestoria.example/rate");
     press("s_settings_info_button");
     platform->step(600);
     EXPECT_EQ(views.numHarness(), 3u);
