@@ -1,7 +1,6 @@
 #pragma once
 #include <memory>
 
-#include "screens/layout_container.h"
 #include "screens/swipe_control.h"
 
 namespace screens {
@@ -10,17 +9,16 @@ namespace screens {
 // The children stay where they are, and only what lies in the window is drawn.
 //
 // Popups have it easier with `ScrollList`.
-class ScrollContainer : public LayoutContainer {
+class ScrollContainer : public IScrollableSprite {
 public:
     // Heard at each change of the position; the event's value tells how far it is, from 0 to 1.
     static constexpr const char* MOVED = "moved-ScrollEvent";
 
-    Axis scrollDir() const { return direction(); }
     const stage::Rect& viewBounds() const { return view_; }  // the window, in the coordinates of the children
     void setViewBounds(const stage::Rect& window);           // until the container has another size
-    double scrollPosOnAxis() const { return scrollDir() == Axis::x ? view_.x : view_.y; }
-    void setScrollPosOnAxis(double position);  // held between 0 and the range
-    double scrollRange() const;                // 0 when all of it fits
+    double scrollPosOnAxis() const override { return scrollDir() == Axis::x ? view_.x : view_.y; }
+    void setScrollPosOnAxis(double position) override;
+    double scrollRange() const override;
 
     SwipeControl& scrollController() { return *swipe_; }
     bool scrollEnabled() const { return swipe_->enabled(); }
@@ -31,7 +29,7 @@ public:
     void paint(stage::Painter& painter) const override;
 
 protected:
-    using LayoutContainer::LayoutContainer;
+    using IScrollableSprite::IScrollableSprite;
     // Into its parent, where it shows in this window.
     void place(stage::Container& parent, const stage::Rect& window, double swipeScaleFactor);
     void updateLayout() override;

@@ -1,12 +1,10 @@
 #include "screens/swipe_control.h"
 
-#include "screens/scroll_container.h"
-
 namespace screens {
 
-std::shared_ptr<SwipeControl> SwipeControl::make(ScrollContainer& target, double scaleFactor) {
+std::shared_ptr<SwipeControl> SwipeControl::make(IScrollableSprite& target, double scaleFactor) {
     const auto control = std::make_shared<SwipeControl>();
-    control->target_ = std::static_pointer_cast<ScrollContainer>(target.shared());
+    control->target_ = std::static_pointer_cast<IScrollableSprite>(target.shared());
     control->scaleFactor = scaleFactor;
     target.addEventListener(stage::events::mouseDown, base::on<&SwipeControl::press>(control));
     return control;

@@ -156,7 +156,7 @@ void UIComponentSprite::dispose() {
 void UIComponentSprite::disposeChildren() {
     while (childCount() > 0) {
         const std::shared_ptr<stage::DisplayObject> child = removeChildAt(0);
-        if (const auto component = std::dynamic_pointer_cast<UIComponentSprite>(child)) component->dispose();
+        if (const auto component = std::dynamic_pointer_cast<IDisposable>(child)) component->dispose();
     }
 }
 

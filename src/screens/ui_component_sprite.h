@@ -23,10 +23,25 @@ enum class UIMeasureType {
     PROXY = 6,  // that of another object
 };
 
+// What can end while others still keep it.
+class IDisposable {
+public:
+    virtual ~IDisposable() = default;
+    virtual void dispose() = 0;  // again: nothing happens
+    virtual bool isDisposed() const = 0;
+};
+
+// What is laid out when its owner asks for it.
+class IUISprite : public IDisposable {
+public:
+    virtual void drawNow() = 0;
+    virtual bool invalidated() const = 0;  // something has changed since the last time
+};
+
 // A container with a size of its own: writing it neither scales nor cuts what lies in it. Whoever listens hears "resize".
 //
 // Nothing is laid out by itself: call `drawNow` once the children are there. Until then `invalidated` tells that something has changed.
-class UIComponentSprite : public stage::Container {
+class UIComponentSprite : public stage::Container, public IUISprite {
 public:
     static std::shared_ptr<UIComponentSprite> make();
 
@@ -54,8 +69,8 @@ public:
     bool dispatchResize(bool bubbles = true);                                  // false while it may not
 
     void invalidate() { invalidated_ = true; }
-    virtual bool invalidated() const { return invalidated_; }
-    void drawNow();
+    bool invalidated() const override { return invalidated_; }
+    void drawNow() override;
     // From now on it becomes invalid whenever this object changes its size, comes or goes.
     void listenForUIChanges(stage::DisplayObject& object, bool active = true);
     void doNextFrame(const base::Callback<void()>& callback);  // that it is on the stage; once, however often it was asked for
@@ -67,9 +82,9 @@ public:
         return replaceClip(parent.childByName(name), listenToUIEvents);
     }
 
-    void dispose();          // leaves the stage for good; its children are let go
-    void disposeChildren();  // the components among them end, too
-    bool isDisposed() const { return disposed_; }
+    void dispose() override;  // leaves the stage for good; its children are let go
+    void disposeChildren();   // the components among them end, too
+    bool isDisposed() const override { return disposed_; }
 
     // A coloured plate over the bounds of any object, for whoever looks for a fault in a layout; null when it isn't on the stage.
     // Take it away again with `removeFromParent`.
