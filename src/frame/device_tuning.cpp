@@ -82,8 +82,9 @@ void tuneForDevice(SystemContext& context) {
     context.assetTargetHeight = deploy->height;
 
     context.log->info("============= determineOptimizationParameters ==============");
+    const std::string_view found = deviceClass(device.operatingSystem);
     for (const auto& [name, most] : mostLoads)
-        if (name == deviceClass(device.operatingSystem)) context.assetLoader->helper.MAX_CONCURRENT_LOADER = most;
+        if (name == found) context.assetLoader->helper.MAX_CONCURRENT_LOADER = most;
 }
 
 }  // namespace frame

@@ -21,7 +21,7 @@ void move(stage::DisplayObject* object, int x, int y);
 void resize(stage::DisplayObject* object, int width, int height);
 void moveToFront(stage::Container& container, stage::DisplayObject* child);
 void toggleVisible(stage::DisplayObject* object);
-void removeAllChildren(stage::Container& container);    // and theirs, down to the last
+void removeAllChildren(stage::Container& container);  // and theirs, down to the last
 
 // Drawings and pixels
 void drawRect(stage::Drawing& drawing, int x, int y, int width, int height, stage::Argb colour, double alpha = 1, int corner = 0);

@@ -40,7 +40,7 @@ public:
     };
     CommonFormat format() const;
     double largestSize() const;
-    void setTextColour(Argb rgb);            // of all letters, as is the font
+    void setTextColour(Argb rgb);  // of all letters, as is the font
     void setFont(const std::string& font);
     void limitSize(double most);  // makes larger letters so small; all else about them stays
 
