@@ -86,8 +86,11 @@ void PatchManager::clue(const char* clue) const {
 }
 
 void PatchManager::next() {
-    if (!loading_.empty()) analytics::LoadBITracking(context_).trackDataLoadingEnd(std::exchange(loading_, ""));
     List& list = lists_.front();
+    if (!loading_.empty()) {
+        analytics::LoadBITracking(context_).trackDataLoadingEnd(std::exchange(loading_, ""));
+        if (!list.files.empty()) clue("metadata_7");
+    }
     if (list.files.empty()) return finish();
     const std::string file = inFolder(list.files.front());
     list.files.erase(list.files.begin());
@@ -103,6 +106,7 @@ void PatchManager::load(std::string file) {
     if (getFileUri) return fetch(file);
     const auto bytes = context_.platform->files->read(platform::Folder::package, file);
     if (!bytes) return leaveOut(file, "the package doesn't have it");
+    clue("metadata_4");
     try {
         take(file, *bytes);
     } catch (const std::exception& error) {
@@ -124,19 +128,22 @@ void PatchManager::fetch(const std::string& file) {
             .failed = [this, file](const std::string& why) { leaveOut(file, why); },
             .triesAgain = [this, file] { context_.log->warning(".reloadJSON: error loading json, reloading patch: " + file, this); },
             .retries = isEssential(file) ? 0 : 3});
+    clue("metadata_4");
     stream->loadStream();
 }
 
 void PatchManager::take(const std::string& file, const std::string& bytes) {
+    const bool compressed = base::endsWith(file, ".gz");
     clue("metadata_5");
     try {
         lists_.front().read.push_back(Patch::read(file, bytes));
     } catch (const base::ParseError& error) {
-        const bool compressed = base::endsWith(file, ".gz");
         context_.log->error(
             (compressed ? ".parseJSON: error parsing JSON:" : ".handleFileLoaded: invalid patch file ") + std::string(error.what()), this);
         throw;
     }
+    if (compressed && context_.startupSeq) context_.startupSeq->incLoader(15);
+    clue("metadata_6");
 }
 
 void PatchManager::leaveOut(const std::string& file, const std::string& why) {

@@ -5,6 +5,7 @@
 #include "content/corvane_metadata.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
+#include "frame/startup_sequence.h"
 #include "reel/anim_control.h"
 #include "reel/task_anim.h"
 #include "tests/assets/assets_fixture.h"
@@ -109,6 +110,20 @@ TEST_F(PatchManagerTest, DevelopersHaveTheBaseInOnePiece) {
     manager->loadPatchList({"patches/base1.json", "patches/base2.json"});
     platform->step(100);
     EXPECT_EQ(lands(), "one ");
+}
+
+TEST_F(PatchManagerTest, TheLoadBarMovesOnWithEachCompressedPatchAndAtTheEnd) {
+    frame::StartupSequence startup(context);
+    context.startupSeq = &startup;
+    context.loaderMc = stage::Clip::make(std::make_shared<stage::Symbol>(stage::Symbol{.frames = 100}));
+    startup.updateLoaderMc(10);
+    for (const char* name : {"one", "two"}) ship("patches/" + std::string(name) + ".gz", base::gzip(land(name)));
+    ship("patches/plain.json", land("plain"));
+    ship("patches/broken.gz", "{");
+    manager->loadPatchList({"one.gz", "broken.gz", "plain.json", "two.gz"});
+    platform->step(100);
+    EXPECT_EQ(context.loadPercent, 10 + 2 * 15 + 15);
+    context.startupSeq = nullptr;
 }
 
 TEST_F(PatchManagerTest, AStepHoldsAScriptUntilTheContentIsThere) {
