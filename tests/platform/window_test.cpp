@@ -81,6 +81,23 @@ TEST_F(WindowTest, KeepsTheStageStillWhileADialogShows) {
     EXPECT_THAT(heard, testing::IsEmpty());
 }
 
+TEST_F(WindowTest, FillsTheScreenAsLongAsTheStageWantsIt) {
+    open(512, 384);
+    if (IsSkipped()) return;
+    const auto fillsTheScreen = [] { return (SDL_GetWindowFlags(SDL_GL_GetCurrentWindow()) & SDL_WINDOW_FULLSCREEN) != 0; };
+    SDL_Rect screen{};
+    SDL_GetDisplayBounds(0, &screen);
+    platform->stage->setFullScreen(true);
+    platform->step(17);
+    EXPECT_TRUE(fillsTheScreen());
+    EXPECT_EQ(platform->window->picture()->width(), screen.w);
+    press(screen.w / 2, screen.h / 2);
+    EXPECT_THAT(heard, testing::ElementsAre("mouseDown 1024,768", "mouseUp 1024,768"));
+    platform->stage->setFullScreen(false);
+    platform->step(17);
+    EXPECT_FALSE(fillsTheScreen());
+}
+
 // The graphics card and the painter in main memory must show the same.
 TEST_F(WindowTest, LooksLikeAPictureMadeWithoutIt) {
     open(256, 192);

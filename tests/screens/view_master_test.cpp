@@ -76,6 +76,21 @@ TEST_F(ViewMasterTest, AListenerOfAClosingViewMayOpenTheNext) {
     EXPECT_EQ(views.scrimStack().size(), 1u);
 }
 
+TEST_F(ViewMasterTest, TheMapOffersTheFullScreenOrTheWayBack) {
+    const auto on = stage::Container::make("button_fullscreen_on"), off = stage::Container::make("button_fullscreen_off");
+    views.topHud = stage::Container::make();
+    views.bottomHud = stage::Container::make();
+    for (const auto& button : {on, off}) views.topHud->addChild(button);
+    for (const bool fullScreen : {true, false}) {
+        game.stage->setFullScreen(fullScreen);
+        views.showTopHud(true, false, true);
+        EXPECT_EQ(on->visible, !fullScreen);
+        EXPECT_EQ(off->visible, fullScreen);
+    }
+    views.showTopHud(true);
+    EXPECT_FALSE(on->visible || off->visible) << "a bar without controls";
+}
+
 TEST_F(ViewMasterTest, PracticeHasABarOfItsOwn) {
     EXPECT_EQ(views.showPracticeHud(true), nullptr) << "there is no art for it";
     draw("popup_kitchen_practiceOverlay", {{"s_practice_mode_button_quit", 10, 10}});
