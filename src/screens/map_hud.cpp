@@ -8,6 +8,8 @@
 
 namespace screens {
 
+using frame::ViewUtils::showChild;
+
 void ViewMaster::showTopHud(bool show, bool specialTokens, bool controls, double y) const {
     if (!topHud || !bottomHud) return;
     if (!show) {

@@ -7,7 +7,6 @@
 #include "base/encoding.h"
 #include "commands/server_clock.h"
 #include "content/meta_data.h"
-#include "frame/button_states.h"
 #include "frame/mobile_context.h"
 #include "screens/leave_app.h"
 #include "screens/popup_mobile_settings.h"

@@ -1,10 +1,7 @@
 #include "screens/popup_system_feedback.h"
 
-#include "assets/simple_assets.h"
 #include "base/numbers.h"
 #include "content/meta_data.h"
-#include "frame/find_child.h"
-#include "frame/view_utils.h"
 
 namespace screens {
 

@@ -4,7 +4,6 @@
 
 #include "assets/simple_assets.h"
 #include "frame/find_child.h"
-#include "frame/movie_clip_util.h"
 #include "frame/view_utils.h"
 #include "game/corvane_context.h"
 #include "map/locations.h"
@@ -65,13 +64,6 @@ void ScreenArt::findResourceBitmapAndReplace(const stage::Container* bar, std::s
         frame::ViewUtils::replaceImgContainerIcon(frame::FindChild::byNameAsDisplayObjectContainer(holder, bar), key, *context_.assetHash);
 }
 
-stage::DisplayObject* ScreenArt::showChild(stage::Container* container, std::string_view name, bool show, std::optional<double> x,
-                                           std::optional<double> y) {
-    stage::DisplayObject* const child = frame::ViewUtils::showChild(container, name, show);
-    if (child) child->x = x.value_or(child->x), child->y = y.value_or(child->y);
-    return child;
-}
-
 void ScreenArt::showDob(stage::DisplayObject* object, bool visible) {
     if (object) object->visible = visible;
 }
@@ -98,7 +90,7 @@ void ScreenArt::removeChild(std::string_view name, const stage::Container* conta
 }
 
 void ScreenArt::setFrame(stage::Clip* clip, std::string_view label, bool play) {
-    if (!frame::MovieClipUtil::hasFrameLabel(clip, label)) return;
+    if (!clip) return;
     if (play)
         clip->gotoAndPlay(label);
     else

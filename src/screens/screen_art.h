@@ -1,6 +1,5 @@
 #pragma once
 #include <memory>
-#include <optional>
 #include <string_view>
 
 #include "frame/recyclable.h"
@@ -28,13 +27,10 @@ public:
                                                              double x = 0, double y = 0) const;
     void center(stage::DisplayObject& object) const;  // in the play area
 
-    // The picture of something that the player has ("ps_coin"). The first one exchanges the child at this index, which it gives.
+    // The picture of something that the player has ("ps_softCash"). The first one exchanges the child at this index, which it gives.
     stage::DisplayObject* updateHudImage(stage::Container* bar, std::string_view resource, std::size_t index = 0, bool large = false) const;
     void findResourceBitmapAndReplace(const stage::Container* bar, std::string_view holder, std::string_view resource) const;
 
-    // Null when there is no such child. It stays where it is, unless told where to go.
-    static stage::DisplayObject* showChild(stage::Container* container, std::string_view name, bool show, std::optional<double> x = {},
-                                           std::optional<double> y = {});
     static void showDob(stage::DisplayObject* object, bool visible);
     static void showAndMoveDob(stage::DisplayObject* object, bool visible, double x, double y);
     static void showChildrenRecursive(bool show, stage::DisplayObject* object);  // and itself
