@@ -174,6 +174,17 @@ TEST_F(StartTest, MissingAndDamagedFilesAreTold) {
     EXPECT_EQ(dialog(), "Something Is Missing");
 }
 
+TEST_F(StartTest, AnOlderLocalStoreKeepsOnlyTheGamesId) {
+    platform::Store& store = platform->stores->open("QuillMobile");
+    store.setAll(base::Value::record({{"dbVersion", "0.0"}, {"gameId", "ABC-Mobile"}, {"logFilter", "SS"}}));
+    start(0);
+    EXPECT_EQ(store.all(), base::Value::record({{"dbVersion", "0.1"}, {"gameId", "abc-mobile"}}));
+    store.set("logFilter", "SS");
+    game.reset();
+    start(0);
+    EXPECT_EQ(store.get("logFilter"), "SS");
+}
+
 TEST_F(StartTest, SpeaksTheLanguageOfTheDevice) {
     for (const auto& [device, language, warning] : {std::tuple{"es-419", "es_LA", ""},
                                                     {"es-MX", "es_LA", ""},
