@@ -36,21 +36,20 @@ void BITrack::initialize(Header header) {
     if (header.userID.empty()) context_.log->error("invalidate userID", name);
     if (header.appString.empty()) context_.log->error("invalidate appString", name);
     if (header.viewNetworkID.empty()) header.viewNetworkID = header.networkID;
-    for (const char* gameRoom : {"FBAV", "FacebookCanvasDesktop", "GamesWindowsDesktopApp"})
+    for (const char* gameRoom : gameRooms)
         if (base::contains(header.viewNetworkBrowserID, gameRoom)) header.networkID = header.viewNetworkID = "fg";
 
     appVersion = header.appVersion;
     flushInterval = header.flushInterval;
     header_.emplace();
-    for (const auto& [key, value] : std::initializer_list<std::pair<const char*, std::string>>{{"app", header.appString},
-                                                                                               {"app_version", header.appVersion},
-                                                                                               {"user_id", header.userID},
-                                                                                               {"network", header.networkID},
-                                                                                               {"view_network", header.viewNetworkID},
-                                                                                               {"lang", header.language},
-                                                                                               {"app_locale", header.language},
-                                                                                               {"deviceID", header.deviceID}})
-        header_->addPair(key, value);
+    header_->addPairs({{"app", header.appString},
+                       {"app_version", header.appVersion},
+                       {"user_id", header.userID},
+                       {"network", header.networkID},
+                       {"view_network", header.viewNetworkID},
+                       {"lang", header.language},
+                       {"app_locale", header.language},
+                       {"deviceID", header.deviceID}});
     timer_ = std::make_unique<frame::Quiesce>(*context_.clock, base::on<&BITrack::flush>(this), header.flushInterval);
     timer_->reset();
     initialized_ = true;

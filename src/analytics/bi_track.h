@@ -35,6 +35,9 @@ public:
         NEW_USER_INSTALL,
     };
 
+    // One of these is in what the browser calls itself when the game runs in the social network's own program for computers.
+    static constexpr const char* gameRooms[] = {"FBAV", "FacebookCanvasDesktop", "GamesWindowsDesktopApp"};
+
     explicit BITrack(frame::SystemContext& context);
     ~BITrack();  // delivers what is left
 

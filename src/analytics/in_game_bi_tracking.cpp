@@ -125,44 +125,39 @@ void InGameBITracking::trackSpecialLandGameAction(Text tag, const SpecialLand& e
 
 void InGameBITracking::trackClickedLink(bool isNewUser, Text viewNetwork, Text app, Text trackingCode, Text refId) {
     NameValuesContainer pairs{{"is_new_user", flag(isNewUser)}};
-    for (const auto& [name, value] :
-         {std::pair{"tracking_code", trackingCode}, {"ref_id", refId}, {"view_network", viewNetwork}, {"app", app}})
-        pairs.addPair(name, value);  // an empty one would hide the header's
+    // An empty one would hide the header's.
+    pairs.addPairs({{"tracking_code", trackingCode}, {"ref_id", refId}, {"view_network", viewNetwork}, {"app", app}});
     record(BITrack::CLICKED_LINK, pairs);
 }
 
 void InGameBITracking::trackDeviceInfo(const Device& device) {
     NameValuesContainer pairs;
-    for (const auto& [name, value] :
-         std::initializer_list<std::pair<const char*, std::string>>{{"timestamp", std::to_string(device.timestamp)},
-                                                                    {"machine", device.machine},
-                                                                    {"model", device.model},
-                                                                    {"os_version", device.osVersion},
-                                                                    {"network", device.network},
-                                                                    {"view_network", device.viewNetwork},
-                                                                    {"odin", device.odin},
-                                                                    {"Open_UDID", device.openUdid},
-                                                                    {"ios_vendor_id", device.iosVendorId},
-                                                                    {"ios_advertising_id", device.iosAdvertisingId},
-                                                                    {"m_token", device.mToken},
-                                                                    {"imei", device.imei},
-                                                                    {"device_id", device.deviceId}})
-        pairs.addPair(name, value);
+    pairs.addPairs({{"timestamp", std::to_string(device.timestamp)},
+                    {"machine", device.machine},
+                    {"model", device.model},
+                    {"os_version", device.osVersion},
+                    {"network", device.network},
+                    {"view_network", device.viewNetwork},
+                    {"odin", device.odin},
+                    {"Open_UDID", device.openUdid},
+                    {"ios_vendor_id", device.iosVendorId},
+                    {"ios_advertising_id", device.iosAdvertisingId},
+                    {"m_token", device.mToken},
+                    {"imei", device.imei},
+                    {"device_id", device.deviceId}});
     record(BITrack::DEVICE_INFO, pairs);
 }
 
 void InGameBITracking::trackSession(const Login& login, bool isNewUser) {
     NameValuesContainer pairs;
-    for (const auto& [name, value] :
-         std::initializer_list<std::pair<const char*, std::string>>{{"lastLogin", login.lastLogin},
-                                                                    {"country", login.country},
-                                                                    {"demographic", login.demographic},
-                                                                    {"email", login.email},
-                                                                    {"isPayer", login.lastPaymentDate.empty() ? "false" : "true"},
-                                                                    {"lastPaymentDate", login.lastPaymentDate},
-                                                                    {"deviceID", login.deviceID},
-                                                                    {"source", login.source}})
-        pairs.addPair(name, value);
+    pairs.addPairs({{"lastLogin", login.lastLogin},
+                    {"country", login.country},
+                    {"demographic", login.demographic},
+                    {"email", login.email},
+                    {"isPayer", login.lastPaymentDate.empty() ? "false" : "true"},
+                    {"lastPaymentDate", login.lastPaymentDate},
+                    {"deviceID", login.deviceID},
+                    {"source", login.source}});
     if (const auto device = BiDeviceParams::getDeviceBiParams(context_)) pairs.addNVC(*device);
     record(isNewUser ? BITrack::NEW_USER_INSTALL : BITrack::SESSION, pairs);
 }

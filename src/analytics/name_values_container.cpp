@@ -14,6 +14,10 @@ bool NameValuesContainer::addPair(std::string_view name, base::Value value) {
     return true;
 }
 
+void NameValuesContainer::addPairs(std::initializer_list<Pair> more) {
+    for (const auto& [name, value] : more) addPair(name, value);
+}
+
 void NameValuesContainer::addNVC(const NameValuesContainer& other, bool ignoreExistingName) {
     for (const Pair& pair : std::vector(other.pairs)) {
         const auto found = std::find_if(pairs.begin(), pairs.end(), [&](const Pair& own) { return own.first == pair.first; });

@@ -23,6 +23,7 @@ public:
     NameValuesContainer(std::initializer_list<Pair> pairs) : pairs(pairs) {}
 
     bool addPair(std::string_view name, base::Value value);                          // false for an empty name or text, which is left out
+    void addPairs(std::initializer_list<Pair> more);                                 // each in this way
     void addNVC(const NameValuesContainer& other, bool ignoreExistingName = false);  // by name: the other's value counts, or this one's
     // The fields of a record, those of inner records and lists among them. Flags are written "true" and "false".
     void addObject(const base::Value& object, frame::ILog& log);

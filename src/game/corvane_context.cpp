@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "analytics/bi_track.h"
 #include "assets/asset_tracker.h"
 #include "base/numbers.h"
 #include "base/text.h"
@@ -88,7 +89,7 @@ bool CorvaneContext::hasDestinationTag() const {
 
 void CorvaneContext::setIsBrowserDetails(std::string_view agent) {
     browserDetails_ = "f";
-    for (const char* room : {"FBAV", "FacebookCanvasDesktop", "GamesWindowsDesktopApp"}) {
+    for (const char* room : analytics::BITrack::gameRooms) {
         const bool found = base::contains(agent, room);
         log->info(std::string(".setIsBrowserDetails: ") + room + " = " + (found ? "true" : "false"));
         if (found) browserDetails_ = "fg";
