@@ -42,7 +42,7 @@ void ZestBIEvents::initialize(const base::Value& parameters) {
 }
 
 void ZestBIEvents::logClientLoadStarted() {
-    loading_.startTiming(clientTimer);
+    if (context_.tracker && !context_.tracker->clientLoadEnded) loading_.startTiming(clientTimer);  // its end is told once
     loading_.trackPageLoadStep("client_load_initialized");
 }
 

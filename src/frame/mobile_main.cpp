@@ -260,6 +260,7 @@ void MobileMain::finishStartupSequence() {
     context.dispatcher->addKeyListener("tags.frame.missing", base::on<&MobileMain::watchTagsFrameMissing>(this));
     context.dispatcher->addKeyListener("map.init", base::on<&MobileMain::watchMapInit>(this));
     events.logGameLoadStart("map_initialize");
+    if (tagHandlers_) watchMapInit();  // after a restart in place the map is there already
     context.startupTasks->taskCompleted();
     startup_.incLoader(5);
 }

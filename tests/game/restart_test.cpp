@@ -39,6 +39,7 @@ TEST_F(RestartTest, TheRefreshPopupComesEachTimeAndNothingIsLeftOver) {
     EXPECT_FALSE(world().animControl->isPaused());
     EXPECT_FALSE(world().resetting);
     EXPECT_EQ(count("map.init"), 1);
+    EXPECT_THAT(problems(), testing::Not(testing::Contains(testing::HasSubstr("Timing")))) << "each record that begins ends, too";
 }
 
 TEST_F(RestartTest, APopupThatIsNeededDuringTheStartWaitsForTheMap) {
