@@ -69,6 +69,7 @@ void AssetManager::loadBundles(const base::Hold& running) {
     if (!game) return;
     const int highest = context_.metaData->get<content::LevelsVO>(game->maxLevel).levelSeq;
     std::size_t upTo = bundling() ? 0 : base::split(context_.metaData->getConstantsString("c_test_restrict_bundles"), "|").size();
+    if (upTo > 0) context_.log->info(".preloadBundles: set index = " + std::to_string(upTo - 1), this);
     for (const Band& band : bands()) {
         if (band.firstLevel - levelsAhead > highest) continue;
         for (const std::string& name : namesOf(context_, band.letter)) loadBundle(name, running);
@@ -109,8 +110,7 @@ void AssetManager::updateProgress(const LoadItem& item) {
     game::CorvaneContext* const game = context_.gameContext;
     if (!game || !context_.startupSeq || !context_.startupSeq->isStartupSequenceShowing()) return;
     if (item.percent == 100) game->incSummedAssetsSize(static_cast<int>(item.bytes));
-    currAssetSize_ = item.percent == 100 ? 0 : item.bytes;
-    const double bytes = game->summedAssetsSize() + static_cast<double>(currAssetSize_);
+    const double bytes = game->summedAssetsSize() + (item.percent == 100 ? 0.0 : static_cast<double>(item.bytes));
     if (game->totalAssetsSize() > 0) context_.startupSeq->updateLoaderMc(base::toInt32(bytes * 100 / game->totalAssetsSize()));
 }
 

@@ -1,6 +1,5 @@
 #pragma once
 #include <cstddef>
-#include <cstdint>
 #include <set>
 #include <string>
 #include <string_view>
@@ -47,7 +46,6 @@ private:
 
     frame::SystemContext& context_;
     std::set<std::string> asked_, ready_;  // bundles
-    std::uint64_t currAssetSize_ = 0;      // what has come of the file that is on its way
 };
 
 }  // namespace assets

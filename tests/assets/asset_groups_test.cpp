@@ -171,9 +171,11 @@ TEST_F(GroupsTest, LoadsTheBundlesOfTheLevelsThatComeSoon) {
     AssetManager& manager = *context.assetMgr;
     context.dispatcher->addKeyListener("assetArts.processed", say("processed"));
     EXPECT_TRUE(manager.bundlesAreReady(100));
+    read(R"("Constants": [{"uid": "c_assets_totals", "value": "10|20|30"}, {"uid": "c_test_restrict_bundles", "value": "a|b"}])");
     manager.preloadAssets();
     platform->step(1000);
     EXPECT_EQ(told, "processed ");
+    EXPECT_EQ(game.totalAssetsSize(), 20) << "of the second band";
 
     read(R"("Constants": [{"uid": "c_use_resource_bundling", "value": "true"}, {"uid": "c_assets_levs", "value": "1|11|21"}],
             "Assets": [{"uid": "img_a", "group": "a"}, {"uid": "img_b", "group": "b"}, {"uid": "an_grill_", "group": "a"}],
