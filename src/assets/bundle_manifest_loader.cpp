@@ -16,8 +16,7 @@ namespace {
 using platform::Folder;
 
 constexpr const char* timing = "manifest_bundle_remote_manifest";
-constexpr const char* addressNote = "cached-manifest/manifestBundleURL";  // on the disk: where the list came from last
-constexpr const char* artFolder = "deploy_ipad0";                         // a package without it is for builds that fetch all
+constexpr const char* artFolder = "deploy_ipad0";  // a package without it is for builds that fetch all
 
 }  // namespace
 
@@ -31,9 +30,10 @@ void BundleManifestLoader::start(const IFileManifest& fileManifest, base::Callba
     if (address.empty()) return finish();
     analytics::LoadBITracking(context_).trackDataLoadingStart(timing);
     const FileSystemUtil disk(context_);
-    const std::string before = disk.readStringFromFile(addressNote);
+    const std::string note = FileSystemUtil::getCachedFileURL("manifestBundleURL", FileSystemUtil::CACHE_DIR_MANIFEST);
+    const std::string before = disk.readStringFromFile(note);  // where the list came from last
     if (!before.empty() && before != address) disk.deleteCachedFile(before, FileSystemUtil::CACHE_DIR_ASSETS);
-    disk.writeDataToFile(addressNote, address);
+    disk.writeDataToFile(note, address);
     const auto end = [this] {
         analytics::LoadBITracking(context_).trackDataLoadingEnd(timing);
         finish();

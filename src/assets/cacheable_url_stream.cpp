@@ -5,17 +5,20 @@
 #include "frame/system_context.h"
 
 namespace assets {
+
 CacheableURLStream::CacheableURLStream(frame::SystemContext& context, Request request)
-    : context_(context), request_(std::move(request)), retry_(frame::Retry::make(context, request_.retries, request_.pauses)) {}
+    : context_(context),
+      request_(std::move(request)),
+      file_(FileSystemUtil::getCachedFileURL(request_.address, FileSystemUtil::CACHE_DIR_ASSETS)),
+      retry_(frame::Retry::make(context, request_.retries, request_.pauses)) {}
 
 void CacheableURLStream::loadStream() {
-    const std::string name = FileSystemUtil::getCachedFileURL(request_.address, FileSystemUtil::CACHE_DIR_ASSETS);
-    const auto kept = request_.keep ? context_.platform->files->read(platform::Folder::cache, name) : std::nullopt;
+    const auto kept = request_.keep ? context_.platform->files->read(platform::Folder::cache, file_) : std::nullopt;
     if (!kept) return send();
-    context_.log->info(".tryLocalContent: found cached file for " + name, "CacheableURLStream");
+    context_.log->info(".tryLocalContent: found cached file for " + file_, "CacheableURLStream");
     if (accepts(*kept)) return request_.complete();
     context_.log->error(".tryLocalContent: Can't cache " + request_.address + " because " + why_, "CacheableURLStream");
-    context_.platform->files->remove(platform::Folder::cache, name);
+    context_.platform->files->remove(platform::Folder::cache, file_);
     send();
 }
 
@@ -38,9 +41,7 @@ void CacheableURLStream::send() {
 void CacheableURLStream::arrived(const platform::HttpAnswer& answer) {
     if (answer && accepts(answer.body)) {
         retry_->answered();
-        if (request_.keep)
-            context_.platform->files->write(
-                platform::Folder::cache, FileSystemUtil::getCachedFileURL(request_.address, FileSystemUtil::CACHE_DIR_ASSETS), answer.body);
+        if (request_.keep) context_.platform->files->write(platform::Folder::cache, file_, answer.body);
         return request_.complete();
     }
     if (!answer) why_ = answer.error;

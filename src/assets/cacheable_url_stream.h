@@ -41,6 +41,7 @@ private:
 
     frame::SystemContext& context_;
     const Request request_;
+    const std::string file_;  // its copy on the disk
     const std::shared_ptr<frame::Retry> retry_;
     std::shared_ptr<platform::Http::Request> inFlight_;
     std::string why_;  // it has not been read yet

@@ -11,11 +11,6 @@
 #include "frame/system_context.h"
 
 namespace assets {
-namespace {
-
-constexpr const char* versionNote = "cached-manifest/manifestVersion";  // on the disk: which version was played last
-
-}  // namespace
 
 CmsApiFileManifestLoader::~CmsApiFileManifestLoader() = default;
 
@@ -34,9 +29,10 @@ void CmsApiFileManifestLoader::load(CmsOptions options, base::Callback<void()> c
     complete_ = std::move(complete);
     analytics::LoadBITracking(context_).trackDataLoadingStart("manifest");
     const FileSystemUtil disk(context_);
-    const std::int32_t before = disk.readIntFromFile(versionNote, options_.version);
+    const std::string note = FileSystemUtil::getCachedFileURL("manifestVersion", FileSystemUtil::CACHE_DIR_MANIFEST);
+    const std::int32_t before = disk.readIntFromFile(note, options_.version);  // which one was played last
     if (before != options_.version) disk.deleteCachedFile(address(before), FileSystemUtil::CACHE_DIR_ASSETS);
-    disk.writeDataToFile(versionNote, options_.version);
+    disk.writeDataToFile(note, options_.version);
     const auto stream = stream_ =
         std::make_shared<CacheableURLStream>(context_, CacheableURLStream::Request{
                                                            .address = address(options_.version),
