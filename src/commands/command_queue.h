@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "base/hold.h"
 #include "commands/command_call.h"
 #include "commands/journal.h"
 #include "commands/server_clock.h"
@@ -54,10 +55,9 @@ public:
     void sendQueuedCommands();            // now, if no batch is on its way
 
     // Nothing leaves while somebody keeps a hold (a kitchen level, a tutorial), unless somebody else keeps a pass (a purchase).
-    using Hold = std::shared_ptr<const void>;
-    [[nodiscard]] Hold hold() const { return holds_; }
-    [[nodiscard]] Hold pass() const { return passes_; }
-    bool delayBatching() const { return holds_.use_count() > 1 && passes_.use_count() == 1; }
+    [[nodiscard]] base::Hold hold() { return holds_.hold(); }
+    [[nodiscard]] base::Hold pass() { return passes_.hold(); }
+    bool delayBatching() const { return holds_.held() && !passes_.held(); }
 
     // Hears all messages of one type, whoever sent the command that they came with.
     using MessageReceiver = base::Callback<void(const base::Value& messages, const CommandCall& call)>;
@@ -116,7 +116,7 @@ private:
     std::shared_ptr<CommandBatch> activeBatch_;
     std::vector<std::shared_ptr<CommandBatch>> asyncBatches_;
     platform::Timers::Timer timer_;
-    const Hold holds_ = std::make_shared<int>(), passes_ = std::make_shared<int>();
+    base::Holds holds_, passes_;
     std::int64_t lastLoginTime_ = 0, lastKeepAlive_ = 0;
     std::vector<std::pair<std::string, MessageReceiver>> receivers_;
     std::shared_ptr<Journal> journal_;

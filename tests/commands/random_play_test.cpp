@@ -151,7 +151,7 @@ struct RandomPlay : PlayingTest {
     std::map<std::string, int> owned;
     int score = 0;
     bool full = false;
-    CommandQueue::Hold hold;
+    base::Hold hold;
 };
 
 TEST(RandomPlayTest, NothingIsLostNorCountedTwice) {
