@@ -207,7 +207,10 @@ Value answerGift(Asked& asked) {
     Value gifts = asked.records.note(asked.player, strangerGifts);
     if (gifts.isNone()) return Value::record();
     Value& current = gifts.mutableEntries()["currentRequests"];
-    asked.arguments.has("requestId") ? void(current.erase(asked.text("requestId"))) : void(current = Value::record());
+    if (asked.arguments.has("requestId"))
+        current.erase(asked.text("requestId"));
+    else
+        current = Value::record();
     asked.records.setNote(asked.player, strangerGifts, gifts);
     return Value::record();
 }
