@@ -2,7 +2,6 @@
 
 #include <stdexcept>
 
-#include "assets/asset_loader.h"
 #include "assets/cms_options.h"
 #include "base/text.h"
 #include "frame/system_context.h"
@@ -19,7 +18,9 @@ std::string rootOf(const base::Value& document, const CmsOptions& options) {
 
 }  // namespace
 
-bool BasicFileManifest::has(std::string_view relativePath) const { return !context_.assetLoader->inPackage(relativePath).empty(); }
+bool BasicFileManifest::has(std::string_view relativePath) const {
+    return context_.platform->files->exists(platform::Folder::package, relativePath);
+}
 
 std::string BasicFileManifest::translateFileUri(std::string_view relativePath) const {
     return context_.urlPrefix + std::string(relativePath);
