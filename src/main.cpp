@@ -4,8 +4,10 @@
 #include <iterator>
 
 #include "debug/command_line.h"
+#include "debug/level_jump.h"
 #include "debug/script_driver.h"
 #include "frame/program.h"
+#include "game/corvane_context.h"
 #include "platform/desktop.h"
 #include "platform/window.h"
 
@@ -24,18 +26,23 @@ std::optional<debug::ScriptDriver> driverFor(const debug::Options& options, plat
         return std::make_optional<debug::ScriptDriver>(platform, std::string(std::istreambuf_iterator(file), {}), options.script);
     }
     if (options.shot.empty()) return std::nullopt;
-    return std::make_optional<debug::ScriptDriver>(platform, "wait startup_finished 60000\nwait 3000\nshot " + options.shot + "\nquit",
+    const std::string first = options.level.empty() ? "startup_finished" : "kitchen_init_complete";
+    return std::make_optional<debug::ScriptDriver>(platform, "wait " + first + " 60000\nwait 3000\nshot " + options.shot + "\nquit",
                                                    "--shot");
 }
 
-int play(const debug::Options& options) {
+int play(debug::Options options) {
     const auto platform = open(options);
     auto driver = driverFor(options, *platform);
+    bool started = false;
     const auto hear = [&](std::string_view key) {
         if (driver) driver->heard(key);
+        started = started || key == "startup_finished";
     };
     const frame::Program program(*platform, {.server = options.server, .witness = hear});
     const auto everyFrame = [&] {
+        if (started && !options.level.empty())
+            debug::jumpToLevel(*program.context().gameContext, std::exchange(options.level, ""));
         if (driver) driver->frame();
     };
     if (platform->window) return platform::run(*platform, everyFrame);

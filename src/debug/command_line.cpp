@@ -40,6 +40,8 @@ const Option table[] = {
          if (!value.starts_with("http://") && !value.starts_with("https://")) refuse("A server's address begins with http:// or https://.");
          options.server = value;
      }},
+    {"--level", "UID", "begin in this level, land001_lvl0003, with all that the way there gives",
+     [](Options& options, const std::string& value) { options.level = value; }},
     {"--headless", "", "run without window and sound, as fast as it goes",
      [](Options& options, const std::string&) { options.headless = true; }},
     {"--shot", "FILE.png", "take a picture of the first screen and end",

@@ -18,6 +18,7 @@ struct Options {
     std::string server;  // address of a game server; empty: the one inside the program
     std::string script;  // a file with instructions for the driver
     std::string shot;    // a picture of the first screen, then the program ends
+    std::string level;   // where it begins, instead of the map
     double speed = 1;
     bool headless = false, fresh = false, help = false;
 };

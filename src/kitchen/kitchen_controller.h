@@ -1,20 +1,62 @@
 #pragma once
-#include "frame/key_dispatcher.h"
-#include "game/corvane_context.h"
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "base/callback.h"
+#include "base/hold.h"
+#include "base/object.h"
+#include "kitchen/kitchen.h"
+
+namespace content {
+struct PowerUpsVO;
+}
 
 namespace kitchen {
 
-// The kitchen, in which levels are played.
+// The door to the kitchen for all other rooms: opens a level, pauses it and leaves it. What belongs to one level is in `kitchen()`; what
+// outlives it stands here.
 class KitchenController : public base::Object {
 public:
-    explicit KitchenController(game::CorvaneContext& context) : context_(context) {}
+    explicit KitchenController(game::CorvaneContext& context);
 
-    void init() { context_.dispatcher->dispatchKeyEvent("kitchen_init_complete"); }  // opens it for the current level
-    void startLevel() {}  // asks the player how to begin the current level; nothing happens yet
-    void destroy() {}     // ends the level that is open; there is none yet
+    // From the map into the level where the player stands, and back.
+    void startLevel();    // asks the player how to begin
+    void init();          // begins it: pays for it, loads its pictures, opens the kitchen. Raises "kitchen_init_complete"
+    void reInit();        // once more, after a defeat
+    void restartLevel();  // clears the kitchen for that
+    void quitToMap();
+    void destroy();  // ends the level that is open, if any. Raises "kitchen_cleared"
+
+    // The level that is open; null on the map. It stays until the map shows again.
+    Kitchen* kitchen() const { return kitchen_.get(); }
+    bool inKitchen() const { return kitchen_ != nullptr; }
+    bool playing() const { return kitchen_ && kitchen_->playing(); }  // and it isn't over
+    double gameElapsedTime() const;                                   // milliseconds of play
+
+    // The level stands still for as long as anybody keeps this. Raises "pause.game", true or false.
+    enum class Shows { everything, dimmed, noDisplay };  // dimmed: all but the player's display; noDisplay: the display hides
+    [[nodiscard]] base::Hold pause(Shows shows = Shows::everything);
+    void pauseGame();  // with the pause popup, unless something pauses it already
+    bool gamePaused() const { return pauses_.held(); }
+
+    void playKitchenMusic(bool play = true);
+
+    // What the player has chosen to take along, `rules/power_up_shop.h`
+    std::vector<const content::PowerUpsVO*> activeBoosts;
 
 private:
+    void begin(bool again);
+    void loadPictures();
+    void open();
+    void paused(bool now);
+    void mapShown();
+
     game::CorvaneContext& context_;
+    std::shared_ptr<Kitchen> kitchen_;
+    base::Holds pauses_, dims_, hides_;
+    base::Hold animations_;
+    int levelsFailed_ = 0;  // and left, in this run
 };
 
 }  // namespace kitchen

@@ -1,0 +1,32 @@
+#include "debug/level_jump.h"
+
+#include <stdexcept>
+
+#include "content/meta_data.h"
+#include "content/rows/level_rows.h"
+#include "content/scalar_util.h"
+#include "game/corvane_context.h"
+#include "kitchen/kitchen_controller.h"
+#include "map/locations.h"
+
+namespace debug {
+
+void jumpToLevel(game::CorvaneContext& context, const std::string& uid) {
+    const auto* const wanted = context.metaData->find<content::LevelsVO>(uid);
+    if (!wanted)
+        throw std::runtime_error("There is no level \"" + uid + "\". The first one is " +
+                                 context.metaData->getConstantsString("c_first_level") + ".");
+    map::Locations& locations = *context.mapLocations;
+    for (int sequence = 1; sequence < wanted->levelSeq; ++sequence)
+        if (const auto* const level = locations.findLevelBySeq(sequence);
+            level && locations.statusOf(level->uid) == map::Locations::STATUS_LOCKED) {
+            locations.setLevel(level->uid);
+            locations.unlockLevel(level->uid, map::Locations::STATUS_UNLOCKED);
+            context.scalarUtil->rewardScalars(level->firstTimeReward);
+        }
+    locations.unlockLevel(uid, map::Locations::STATUS_UNLOCKED);
+    locations.setLevel(uid);
+    context.kitchenController->startLevel();
+}
+
+}  // namespace debug

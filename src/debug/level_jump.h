@@ -1,0 +1,14 @@
+#pragma once
+#include <string>
+
+namespace game {
+class CorvaneContext;
+}
+
+namespace debug {
+
+// Into a level at once, as if the player had won all those before it: he owns what the way there gives. Throws std::runtime_error when
+// there is no such level.
+void jumpToLevel(game::CorvaneContext& context, const std::string& uid);
+
+}  // namespace debug

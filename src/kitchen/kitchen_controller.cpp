@@ -1,0 +1,128 @@
+#include "kitchen/kitchen_controller.h"
+
+#include "analytics/zest_bi_events.h"
+#include "assets/asset_groups.h"
+#include "assets/asset_manager.h"
+#include "commands/player_loader.h"
+#include "content/meta_data.h"
+#include "content/rows/level_rows.h"
+#include "content/scalar_util.h"
+#include "frame/hashtable.h"
+#include "frame/key_dispatcher.h"
+#include "frame/sound_control.h"
+#include "game/corvane_context.h"
+#include "kitchen/avatar_controller.h"
+#include "kitchen/kitchen_state_machine.h"
+#include "kitchen/kitchen_view.h"
+#include "kitchen/machines/machine_controller.h"
+#include "kitchen/rules/level_model.h"
+#include "levels/level_popups.h"
+#include "map/locations.h"
+#include "map/map_view.h"
+#include "reel/anim_control.h"
+#include "reel/task_anim.h"
+#include "screens/view_master.h"
+
+namespace kitchen {
+
+KitchenController::KitchenController(game::CorvaneContext& context)
+    : context_(context),
+      pauses_([this](bool held) { paused(held); }),
+      dims_([this](bool held) {
+          if (kitchen_) kitchen_->view->showAlphaLayer(held);
+      }),
+      hides_([this](bool held) {
+          if (kitchen_ && kitchen_->view->hudLayer) kitchen_->view->hudLayer->visible = !held;
+      }) {}
+
+void KitchenController::startLevel() {
+    context_.mapView->lastZoomLoc = context_.mapLocations->getLocationByLevel(context_.currLevel);
+    const int level = context_.mapLocations->getLevelSeq(context_.levelRow());
+    if (!context_.assetMgr->bundlesAreReady(level))
+        return context_.log->error(".showLevelIntro: bundles not ready for level " + std::to_string(level), this);
+    if (context_.firstTime || context_.introShowing) return;
+    levels::showStart(context_);
+    context_.playerDataPersistence->setPlayerScalar(context_.currLevel + "_level_start", 1, false);
+}
+
+void KitchenController::init() { begin(false); }
+void KitchenController::reInit() { begin(true); }
+
+void KitchenController::begin(bool again) {
+    const content::LevelsVO* const level = context_.levelRow();
+    if (!level) return context_.log->error(".init: there is no level " + context_.currLevel, this);
+    destroy();
+    kitchen_ = std::make_shared<Kitchen>(context_, *level);
+    again ? context_.playerLoader->restartLevel(level->uid) : context_.playerLoader->startLevel(level->uid);
+    analytics::ZestBIEvents(context_.systemContext).logLevelStart(level->uid, level->levelSeq, again, !activeBoosts.empty());
+    loadPictures();
+}
+
+void KitchenController::loadPictures() {
+    analytics::ZestBIEvents(context_.systemContext).logGameLoadStart("play_" + kitchen_->levelRow.uid);
+    // Whoever leaves meanwhile isn't brought back: the answer belongs to this level.
+    const auto opened = base::guarded(kitchen_.get(), [this] { open(); });
+    const auto standard = [this, opened] {
+        context_.assetGroups->loadGroup(assets::AssetGroups::TYPE_KITCHEN, opened, assets::Spinner::scrim);
+    };
+    context_.assetGroups->loadAssets(kitchen_->buildAssetList(), base::guarded(kitchen_.get(), standard), assets::Spinner::scrim);
+}
+
+void KitchenController::open() {
+    kitchen_->open();
+    playKitchenMusic();
+    analytics::ZestBIEvents(context_.systemContext).logGameLoadEnd("play_" + kitchen_->levelRow.uid);
+    context_.dispatcher->dispatchKeyEvent("kitchen_init_complete");
+}
+
+void KitchenController::restartLevel() {
+    playKitchenMusic(false);
+    destroy();
+}
+
+void KitchenController::quitToMap() {
+    if (!kitchen_) return;
+    kitchen_->clearUserControl();
+    playKitchenMusic(false);
+    context_.dispatcher->once("map_shown", base::on<&KitchenController::mapShown>(this));
+    context_.mapView->showMap();
+}
+
+void KitchenController::mapShown() { destroy(); }
+
+void KitchenController::destroy() {
+    if (!kitchen_) return;
+    const auto ending = std::exchange(kitchen_, nullptr);
+    ending->destroy();
+    context_.dispatcher->dispatchKeyEvent("kitchen_cleared");
+}
+
+double KitchenController::gameElapsedTime() const {
+    return kitchen_ && kitchen_->stateMachine ? kitchen_->stateMachine->gameElapsedTime() : 0;
+}
+
+base::Hold KitchenController::pause(Shows shows) {
+    struct Together {
+        base::Hold pause, look;
+    };
+    return std::make_shared<Together>(Together{pauses_.hold(), shows == Shows::dimmed      ? dims_.hold()
+                                                               : shows == Shows::noDisplay ? hides_.hold()
+                                                                                           : nullptr});
+}
+
+void KitchenController::paused(bool now) {
+    animations_ = now ? context_.animControl->pause() : nullptr;
+    if (kitchen_) kitchen_->machines->pauseMachineSounds(now);
+    context_.dispatcher->dispatchKeyEvent("pause.game", now);
+}
+
+void KitchenController::pauseGame() {
+    if (playing() && !gamePaused()) levels::showPause(context_);
+}
+
+void KitchenController::playKitchenMusic(bool play) {
+    context_.audio->stopStreamingMusic();
+    if (play) context_.audio->streamMusic("music_kitchenloop");
+}
+
+}  // namespace kitchen

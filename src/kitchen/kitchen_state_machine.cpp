@@ -1,0 +1,130 @@
+#include "kitchen/kitchen_state_machine.h"
+
+#include "commands/server_communication_manager.h"
+#include "content/rows/level_rows.h"
+#include "content/scalar_util.h"
+#include "frame/key_dispatcher.h"
+#include "game/corvane_context.h"
+#include "guide/tutorial_controller.h"
+#include "kitchen/avatar_controller.h"
+#include "kitchen/kitchen.h"
+#include "kitchen/kitchen_controller.h"
+#include "kitchen/kitchen_mode.h"
+#include "kitchen/kitchen_view.h"
+#include "kitchen/machines/machine_controller.h"
+#include "kitchen/rules/level_model.h"
+#include "kitchen/rules/twists.h"
+#include "levels/level_popups.h"
+#include "map/worlds.h"
+#include "reel/anim_control.h"
+#include "reel/task_anim.h"
+
+namespace kitchen {
+
+using Door = KitchenView::Door;
+
+KitchenStateMachine::KitchenStateMachine(Kitchen& kitchen) : kitchen_(kitchen), context_(kitchen.context) {}
+
+double KitchenStateMachine::gameElapsedTime() const { return alist && startTime_ ? static_cast<double>(time() - startTime_) : 0; }
+
+bool KitchenStateMachine::step() {
+    switch (state_) {
+        case STATE_GAME_INTRO:
+            intro();
+            break;
+        case STATE_GAME_START:
+            startGame();
+            break;
+        case STATE_GAME_RUNNING:
+            run();
+            break;
+        case STATE_GAME_END:
+            endGame();
+            break;
+        case STATE_WAITING:
+            break;
+    }
+    return false;
+}
+
+void KitchenStateMachine::intro() {
+    mode_ = makeGameMode(kitchen_);
+    state_ = STATE_GAME_START;  // once the goals have been read: they pause the kitchen
+    const bool firstRound = context_.worlds->isNormalWorld() || kitchen_.levelRow.roundSeq == 1;
+    if (firstRound && !context_.tutorials->isShowing() && !context_.practiceMode) levels::showGoals(context_);
+}
+
+void KitchenStateMachine::startGame() {
+    commands_ = context_.serverCommunicationManager->commandQueue.hold();
+    context_.dispatcher->once("outro.done", base::on<&KitchenController::quitToMap>(context_.kitchenController));
+    mode_->startGame();
+    state_ = STATE_GAME_RUNNING;
+    kitchen_.view->slideDoor(Door::up);
+    context_.scalarUtil->setTutScalar("tut_level_started_" + kitchen_.levelRow.uid, 1);
+    kitchen_.twists->triggerTwist("level_start");
+    startTime_ = time();
+}
+
+void KitchenStateMachine::run() {
+    if (kitchen_.view->door() != Door::partial && mode_->isGameAlmostFinished()) {
+        kitchen_.twists->triggerTwist("level_ending", shared_from_this());
+        kitchen_.view->slideDoor(Door::partial);
+        mode_->onGameAlmostFinished();
+    }
+    if (!kitchen_.playing() || mode_->updateGame()) state_ = STATE_GAME_END;
+}
+
+void KitchenStateMachine::endGame() {
+    state_ = STATE_WAITING;
+    if (context_.worlds->isSpecialWorld()) return endRound();
+    if (mode_->failedLevel()) return levels::offerLastChance(context_, base::on<&KitchenStateMachine::lastChanceAnswered>(this));
+    endNormally();
+}
+
+void KitchenStateMachine::lastChanceAnswered(bool taken) {
+    if (ended() || state_ != STATE_WAITING) return;
+    if (!taken) return endNormally();
+    mode_->startLastChance();
+    state_ = STATE_GAME_RUNNING;
+}
+
+void KitchenStateMachine::tryAgain(base::Callback<void()> what) {
+    constexpr std::int64_t soon = 100;
+    reel::TaskAnim::make(*kitchen_.animList, {.wait = soon})->addTask(std::move(what));
+}
+
+void KitchenStateMachine::endNormally() {
+    if (context_.tutorials->isShowing()) return tryAgain(base::on<&KitchenStateMachine::endNormally>(this));
+    kitchen_.end();
+    kitchen_.view->slideDoor(Door::down);
+    kitchen_.level->levelWon = !mode_->failedLevel();
+    playFinish();
+}
+
+void KitchenStateMachine::endRound() {
+    constexpr double lastRound = 3;
+    kitchen_.end();
+    kitchen_.level->levelWon = true;
+    if (kitchen_.levelRow.roundSeq == lastRound) kitchen_.view->slideDoor(Door::down);
+    playFinish();
+}
+
+// The chef cheers or sulks, once he is free.
+void KitchenStateMachine::playFinish() {
+    if (kitchen_.avatar->isAvatarBusy()) return tryAgain(base::on<&KitchenStateMachine::playFinish>(this));
+    context_.dispatcher->once("avatar_anim_finish", base::on<&KitchenStateMachine::settle>(this));
+    kitchen_.avatar->playLevelFinishAnimation(kitchen_.level->levelWon);
+}
+
+void KitchenStateMachine::settle() {
+    if (ended()) return;
+    kitchen_.level->doPostLevelEnd();
+    commands_ = nullptr;
+}
+
+void KitchenStateMachine::finish() {
+    mode_ = nullptr;
+    commands_ = nullptr;
+}
+
+}  // namespace kitchen

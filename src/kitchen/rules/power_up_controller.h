@@ -1,0 +1,32 @@
+#pragma once
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/callback.h"
+#include "kitchen/kitchen_part.h"
+
+namespace content {
+struct PowerUpsVO;
+}
+
+namespace kitchen {
+
+// The power-ups that run in this level. What can be bought and chosen outside of it too is `power_up_shop.h`.
+class PowerUpController : public IKitchenObjectController {
+public:
+    using IKitchenObjectController::IKitchenObjectController;
+    using Heard = base::Callback<void(std::string_view modifier, const content::PowerUpsVO& powerUp)>;
+
+    // Hears when a power-up with this modifier ("cook_time", "avatar_speed") starts and ends. Until the level ends.
+    void registerForPowerup(const std::string& /*modifier*/, Heard /*activated*/, Heard /*deactivated*/ = {}) {}
+
+    bool activatePowerup(const content::PowerUpsVO& /*powerUp*/) { return false; }  // fires it: true when it was fired
+    bool isPowerUpActive(std::string_view /*uid*/) const { return false; }          // it runs; a frozen heart never counts
+    bool isBoostAnimRunning() const { return false; }
+    bool isPowerUpAnimRunning() const { return false; }
+    void setupSpeechBubble(const content::PowerUpsVO& /*powerUp*/) {}  // asks the player to choose a guest,
+    void onPowerupCustomerServed() {}                                  // and stops asking
+};
+
+}  // namespace kitchen

@@ -1,0 +1,14 @@
+#include "levels/level_popups.h"
+
+#include "game/corvane_context.h"
+#include "kitchen/kitchen_controller.h"
+
+namespace levels {
+
+void showStart(game::CorvaneContext& context) { context.kitchenController->init(); }
+void showGoals(game::CorvaneContext&) {}
+void showPause(game::CorvaneContext& context) { context.kitchenController->quitToMap(); }
+void offerLastChance(game::CorvaneContext&, base::Callback<void(bool taken)> answered) { answered(false); }
+void showResult(game::CorvaneContext& context) { context.kitchenController->quitToMap(); }
+
+}  // namespace levels

@@ -1,0 +1,17 @@
+#pragma once
+#include "base/callback.h"
+
+namespace game {
+class CorvaneContext;
+}
+
+// The popups around a level, as the kitchen asks for them.
+namespace levels {
+
+void showStart(game::CorvaneContext& context);  // what the level wants; its button starts it
+void showGoals(game::CorvaneContext& context);  // pauses the kitchen until the player has read them
+void showPause(game::CorvaneContext& context);
+void offerLastChance(game::CorvaneContext& context, base::Callback<void(bool taken)> answered);  // after a level that is nearly lost
+void showResult(game::CorvaneContext& context);
+
+}  // namespace levels
