@@ -7,94 +7,27 @@
 #include <map>
 #include <set>
 
+#include "base/numbers.h"
 #include "base/text.h"
+#include "content/content_rules.h"
 #include "content/meta_data.h"
 #include "content/row_types.h"
 #include "content/rows/art_rows.h"
+#include "content/rows/customer_rows.h"
 #include "content/rows/kitchen_rows.h"
 #include "content/rows/level_rows.h"
 #include "content/rows/text_rows.h"
 #include "frame/ilog.h"
+#include "stage/library.h"
 
 namespace content {
 namespace {
 
-// Which columns hold uids, and of which sheets. Weights, amounts and recipes around them don't matter.
-struct Reference {
-    std::string_view sheet, column;
-    std::vector<std::string_view> sheets;
-};
-const std::vector<std::string_view> values = {"PlayerScalar", "PowerUps", "Machine",         "Ingredient",
-                                              "RewardGroup",  "Levels",   "TutorialSequence"};
-const Reference references[] = {
-    {"Land", "goal", {"Land"}},
-    {"Land", "levels", {"Levels"}},
-    {"Land", "grindable_goals", {"GrindableGoal"}},
-    {"Land", "location_unlock_reward", values},
-    {"Land", "incentiveAdPrizeTable", {"IncentiveAdPrizeTable"}},
-    {"Land", "kitchen_image", {"Assets"}},
-    {"Land", "kitchen_bg_image", {"Assets"}},
-    {"Land", "kitchen_fg_image", {"Assets"}},
-    {"Land", "panels", {"Assets"}},
-    {"Land", "icon", {"Assets"}},
-    {"Land", "grindable_goal_icon", {"Assets"}},
-    {"Levels", "customers", {"Customer"}},
-    {"Levels", "customer_spawn_list", {"Customer"}},
-    {"Levels", "orders", {"Product", "ProductAlias"}},
-    {"Levels", "ingredients", {"Ingredient"}},
-    {"Levels", "order_goal", {"Ingredient"}},
-    {"Levels", "first_time_reward", values},
-    {"Levels", "powerups", {"PowerUps"}},
-    {"Levels", "twist_trigger", {"TwistTrigger"}},
-    {"Levels", "twist_effect", {"TwistEffect"}},
-    {"Levels", "Internal_load", {"Levels"}},
-    {"Machine", "buttons", {"MachineButton"}},
-    {"Machine", "image_path", {"Assets"}},
-    {"Machine", "anim", {"Anims"}},
-    {"Machine", "sound_uid", {"Sounds"}},
-    {"MachineButton", "image_path", {"Assets"}},
-    {"Ingredient", "component", {"Component"}},
-    {"Ingredient", "image_path", {"Assets"}},
-    {"Product", "component", {"Component"}},
-    {"Product", "base_product", {"Product", "ProductAlias"}},
-    {"Product", "destroyed_components", {"Component"}},
-    {"Product", "hidden_components", {"Component"}},
-    {"ProductAlias", "product_list", {"Product"}},
-    {"Customer", "order_pref", {"Product", "Ingredient"}},
-    {"Customer", "secret_pref", {"Product"}},
-    {"Customer", "special_prob", {"Prizes"}},
-    {"Customer", "twist_trigger", {"TwistTrigger"}},
-    {"Customer", "twist_effect", {"TwistEffect"}},
-    {"Doober", "sound_drop", {"Sounds"}},
-    {"Doober", "sound_pickup", {"Sounds"}},
-    {"Doober", "sound_fly", {"Sounds"}},
-    {"PowerUps", "purchase_cost", {"PlayerScalar"}},
-    {"PowerUps", "discount_cost", {"PlayerScalar"}},
-    {"PowerUps", "purchase_reward", values},
-    {"PowerUps", "image", {"Assets"}},
-    {"PlayerScalar", "currency", {"PlayerScalar"}},
-    {"PlayerScalar", "reward_image", {"Assets"}},
-    {"RewardGroup", "reward", values},
-    {"RewardGroup", "image", {"Assets"}},
-    {"Prizes", "scalar", values},
-    {"Prizes", "image", {"Assets"}},
-    {"VobiRewards", "scalar", values},
-    {"VobiRewards", "image", {"Assets"}},
-    {"IncentiveAdPrizeTable", "rewardTiers", {"IncentiveAdPrizeTableTier"}},
-    {"IncentiveAdPrizeTableTier", "rewards", values},
-    {"GrindableGoal", "complete_reward", values},
-    {"TutorialSequence", "step", {"TutorialStep"}},
-    {"TutorialStep", "arrow_image", {"Assets"}},
-    {"TutorialStep", "speech_character_image", {"Assets"}},
-    {"Anims", "sheet", {"Sheets"}},
-    {"Sheets", "base", {"Assets"}},
-};
-
-// The uids of a cell: "combine(p_waffle:p_scoop)", "5*ps_softCash" and "p_burger+p_soda|3" all give theirs.
-std::vector<std::string> uidsIn(const base::Value& cell) {
+// The uids of an entry: "combine(p_waffle:p_scoop)", "5*ps_softCash" and "p_burger+p_soda|3" all give theirs.
+std::vector<std::string> uidsIn(std::string_view entry) {
     std::vector<std::string> uids;
     std::string word;
-    for (const char letter : cell.text() + "|") {
+    for (const char letter : std::string(entry) + "|") {
         if (std::string_view("|*+:(), ").find(letter) == std::string_view::npos) {
             word += letter;
         } else {
@@ -167,7 +100,9 @@ struct Kitchen {
 
 class Checker {
 public:
-    explicit Checker(const std::vector<Patch>& patches) {
+    Checker(const std::vector<Patch>& patches, const std::vector<std::string>& clips) {
+        names_["clips"].insert(clips.begin(), clips.end());
+        for (const RowType& type : rowTypes()) names_[std::string(type.sheet)];
         std::vector<Patch> game;
         for (const Patch& patch : patches) {
             const bool translation = base::contains(patch.file, "strings_") && !base::contains(patch.file, "en_US");
@@ -175,7 +110,8 @@ public:
         }
         metaData_.read(game);
         for (const Patch& patch : game) readRows(patch);
-        for (const Row& row : rows_) checkReferences(row);
+        for (const Row& row : rows_)
+            for (const Rule& rule : contentRules()) checkWords(row, rule);
         for (const Patch& patch : translations_) checkTranslation(patch);
         checkPictures();
         checkLevels();
@@ -210,6 +146,9 @@ private:
                 }
                 rows_.push_back({patch.file, sheet, inspect(patch.file, *type, uid, cells)});
                 files_[sheet][uid] = patch.file;
+                names_[sheet].insert(uid);
+                for (const auto& [column, cell] : rows_.back().data.values.entries())
+                    for (const std::string& entry : entriesOf(cell)) names_[sheet + "." + column].insert(entry);
             }
         }
     }
@@ -236,25 +175,81 @@ private:
         return data;
     }
 
-    void checkReferences(const Row& row) {
-        for (const Reference& reference : references) {
-            if (reference.sheet != row.sheet) continue;
-            for (const std::string& uid : uidsIn(row.data.values[reference.column]))
-                if (std::none_of(reference.sheets.begin(), reference.sheets.end(),
-                                 [&](std::string_view sheet) { return files_[std::string(sheet)].contains(uid); }))
-                    report(row.file, row.sheet, row.data.uid, reference.column,
-                           "there is no " + uid + " in the sheet " + std::string(reference.sheets.front()));
+    static std::vector<std::string> entriesOf(const base::Value& cell) {
+        if (!cell.isList()) return {cell.text()};
+        std::vector<std::string> entries;
+        for (const base::Value& item : cell.items()) entries.push_back(item.text());
+        return entries;
+    }
+
+    void checkWords(const Row& row, const Rule& rule) {
+        const bool isConstant = row.sheet == "Constants";
+        if (rule.sheet != row.sheet || (isConstant && rule.column != row.data.uid)) return;
+        const base::Value* cell = row.data.values.entries().find(isConstant ? "value" : rule.column);
+        if (!cell) return;
+        const auto wrong = [&](const std::string& what) { report(row.file, row.sheet, row.data.uid, rule.column, what); };
+        for (std::string entry : entriesOf(*cell)) {
+            if (rule.entry == Entry::requirement)
+                for (const char* comparison : {"<=", ">=", "!=", "=", "<", ">"}) entry = base::replaceFirst(entry, comparison, "*");
+            const std::vector<std::string> words = rule.entry == Entry::word ? std::vector{entry} : uidsIn(entry);
+            if (words.empty() || (rule.entry != Entry::word && base::contains(entry, " ")) || !haveAmounts(entry, rule.entry)) {
+                wrong("\"" + entry + "\" can't be read" + (rule.entry == Entry::amount ? ": write \"5*name\"" : ""));
+                continue;
+            }
+            for (const std::string& word : words)
+                if (std::none_of(rule.choices.begin(), rule.choices.end(),
+                                 [&](std::string_view choice) { return isMeantBy(choice, word); }))
+                    wrong(findRowType(rule.choices.front())
+                              ? "there is no " + word + " in the sheet " + std::string(rule.choices.front())
+                              : "\"" + word + "\" is none of " + base::join({rule.choices.begin(), rule.choices.end()}, ", "));
         }
     }
 
-    // The picture of each ingredient where it fills its component.
-    void checkPictures() {
-        for (const IngredientVO* ingredient : metaData_.all<IngredientVO>()) {
-            const std::string& pattern = metaData_.get<ComponentVO>(ingredient->component).imagePath;
-            const std::string picture = base::replaceFirst(pattern, "(" + ingredient->component + ")", ingredient->imagePostFix);
-            if (!picture.empty() && !base::contains(picture, "(") && !metaData_.find<AssetsVO>(picture))
-                report("Ingredient", ingredient->uid, "image_postfix", "there is no picture " + picture);
+    // Whether each name of an entry has the amount that it needs. Weights stand before a bar, "3|5*ps_supplies".
+    static bool haveAmounts(const std::string& entry, Entry kind) {
+        if (kind == Entry::names || kind == Entry::word) return true;
+        for (const std::string& part : base::split(entry, "|")) {
+            const std::vector<std::string> words = base::split(part, "*");
+            const double amount = base::wholeNumber(words.front());
+            const bool readable =
+                words.size() == 1 ? kind == Entry::effect || !std::isnan(amount) : words.size() == 2 && !std::isnan(amount);
+            if (!readable || (words.size() == 2 && kind == Entry::amount && amount <= 0)) return false;
         }
+        return true;
+    }
+
+    bool isMeantBy(std::string_view choice, std::string_view word) const {
+        if (const std::size_t end = choice.find('+', 1); end != std::string_view::npos) {
+            const std::string_view rest = choice.substr(end + 1);
+            return base::startsWith(word, choice.substr(0, end)) && (rest.empty() || isMeantBy(rest, word.substr(end)));
+        }
+        const auto known = names_.find(choice);
+        if (known == names_.end()) return word == choice;
+        return known->second.contains(word) || (choice == "clips" && known->second.empty());
+    }
+
+    void checkPictures() {
+        for (const ComponentVO* component : metaData_.all<ComponentVO>()) checkLayer("Component", component->uid, component->imagePath);
+        for (const ProductVO* product : metaData_.all<ProductVO>())
+            for (const std::string& layer : product->images) checkLayer("Product", product->uid, layer);
+        for (const CustomerVO* customer : metaData_.all<CustomerVO>())
+            for (const char* mood : {"_idle", "_angry", "_happy"})
+                if (!metaData_.find<AnimsVO>(customer->anim + mood))
+                    report("Customer", customer->uid, "anim", "there is no " + customer->anim + mood + " in the sheet Anims");
+    }
+
+    // "img_burger_(c_salad)" is drawn with each ingredient that fills the component.
+    void checkLayer(const std::string& sheet, const std::string& uid, const std::string& picture) {
+        const std::size_t from = picture.find('('), to = picture.find(')');
+        if (from == std::string::npos || to == std::string::npos) {
+            if (!picture.empty() && !metaData_.find<AssetsVO>(picture)) report(sheet, uid, "", "there is no picture " + picture);
+            return;
+        }
+        const std::string component = picture.substr(from + 1, to - from - 1);
+        if (!metaData_.find<ComponentVO>(component)) report(sheet, uid, "", picture + " names no component");
+        for (const IngredientVO* ingredient : metaData_.all<IngredientVO>())
+            if (ingredient->component == component)
+                checkLayer(sheet, uid, base::replaceFirst(picture, "(" + component + ")", ingredient->imagePostFix));
     }
 
     static std::set<std::string> placeholders(const std::string& text) {
@@ -293,9 +288,7 @@ private:
     }
 
     void checkLevel(const LandVO& land, const LevelsVO& level, std::set<std::string>& ordered, std::set<std::string>& cooked) {
-        static const std::set<std::string> types = {"seat", "timer_seat", "timer", "lose", "lose_timer", "lose_limit"};
         const auto wrong = [&](std::string_view column, const std::string& what) { report("Levels", level.uid, column, what); };
-        if (!types.contains(level.limitType)) wrong("limit_type", "\"" + level.limitType + "\" is none");
         if (level.twistTrigger.size() != level.twistEffect.size()) wrong("twist_effect", "each trigger needs one effect");
         if (!std::is_sorted(level.goal.begin(), level.goal.end()) || (level.world.empty() && level.goal.size() != 3))
             wrong("goal", "must be three rising numbers");
@@ -328,12 +321,20 @@ private:
     MetaData metaData_{quiet_};
     std::vector<Patch> translations_;
     std::vector<Row> rows_;
-    std::map<std::string, std::map<std::string, std::string>> files_;  // by sheet and uid
+    std::map<std::string, std::map<std::string, std::string>> files_;               // by sheet and uid
+    std::map<std::string, std::set<std::string, std::less<>>, std::less<>> names_;  // by what the choices of a rule call them
 };
+
+std::string readFile(const std::filesystem::path& path) {
+    std::ifstream file(path, std::ios::binary);
+    return std::string(std::istreambuf_iterator<char>(file), {});
+}
 
 }  // namespace
 
-std::vector<std::string> checkContent(const std::vector<Patch>& patches) { return Checker(patches).faults; }
+std::vector<std::string> checkContent(const std::vector<Patch>& patches, const std::vector<std::string>& clips) {
+    return Checker(patches, clips).faults;
+}
 
 std::vector<Patch> readPatchFolder(const std::filesystem::path& folder) {
     std::vector<std::string> names;
@@ -344,11 +345,19 @@ std::vector<Patch> readPatchFolder(const std::filesystem::path& folder) {
         return std::pair(rank(a), a) < std::pair(rank(b), b);
     });
     std::vector<Patch> patches;
-    for (const std::string& name : names) {
-        std::ifstream file(folder / name, std::ios::binary);
-        patches.push_back(Patch::read((folder / name).string(), std::string(std::istreambuf_iterator<char>(file), {})));
-    }
+    for (const std::string& name : names) patches.push_back(Patch::read((folder / name).string(), readFile(folder / name)));
     return patches;
+}
+
+std::vector<std::string> readClipNames(const std::filesystem::path& folder) {
+    std::vector<std::string> clips;
+    if (!std::filesystem::exists(folder)) return clips;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(folder)) {
+        if (entry.path().extension() != ".art") continue;
+        const std::vector<std::string> names = stage::Library::read(readFile(entry.path()), entry.path().string())->names();
+        clips.insert(clips.end(), names.begin(), names.end());
+    }
+    return clips;
 }
 
 }  // namespace content

@@ -30,6 +30,8 @@ const RowType types[] = {
 
     type<LandVO>("Land"),
     type<LevelsVO>("Levels"),
+    type<StarGatesVO>("StarGates"),
+    type<StaffGatesVO>("StaffGates"),
 
     type<MachineVO>("Machine"),
     type<MachineButtonVO>("MachineButton"),
@@ -57,6 +59,8 @@ const RowType types[] = {
     type<TutorialStepVO>("TutorialStep"),
     type<TutorialTriggerFlagVO>("TutorialTriggerFlag"),
     type<GrindableGoalVO>("GrindableGoal"),
+    type<StoryVO>("Story"),
+    type<CollectionsVO>("Collections"),
 
     type<AssetsVO>("Assets"),
     type<SoundsVO>("Sounds"),

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <stdexcept>
 
 #include "base/log.h"
@@ -81,6 +82,7 @@ bool ScalarUtil::spendScalars(const std::vector<std::string>& costs, bool persis
 
 std::string ScalarUtil::getScalarCostDifference(std::string_view cost) const {
     const Scalar needed = splitScalarString(cost);
+    if (std::isnan(needed.amount)) return std::string(cost);
     const double value = getScalar(needed.uid);
     return value < needed.amount ? buildScalarString(needed.amount - value, needed.uid) : "";
 }
@@ -130,6 +132,10 @@ std::string ScalarUtil::getTitleForScalar(std::string_view uid) const { return m
 
 void ScalarUtil::purchaseScalar(std::string_view item, std::string_view cost, const stage::DisplayObject* source, bool doLogging) {
     const Scalar bought = splitScalarString(item), price = splitScalarString(cost);
+    if (std::isnan(bought.amount) || std::isnan(price.amount)) {
+        base::Trace::write(base::LogLevel::error, "nothing is bought for a price that can't be read: " + std::string(cost));
+        return;
+    }
     addScalar(bought.uid, bought.amount);
     const std::int32_t whole = base::toInt32(price.amount);
     if (showChange)
@@ -141,7 +147,10 @@ void ScalarUtil::purchaseScalar(std::string_view item, std::string_view cost, co
 
 Scalar ScalarUtil::splitScalarString(std::string_view text, std::string_view sign) {
     const std::size_t at = text.find(sign);
-    if (at == std::string_view::npos) return {0, std::string(text)};
+    if (at == std::string_view::npos) {
+        const bool hasLostItsSign = base::contains(text, " ") || (!text.empty() && text[0] >= '0' && text[0] <= '9');  // "5 ps_hardCash"
+        return {hasLostItsSign ? std::numeric_limits<double>::quiet_NaN() : 0, std::string(text)};
+    }
     const std::string_view uid = text.substr(at + sign.size());
     if (base::contains(uid, sign))
         throw std::invalid_argument("ScalarUtil.getScalarValueFromArray array length should be 2: " + std::string(text));

@@ -81,7 +81,7 @@ public:
     // `source`.
     void purchaseScalar(std::string_view item, std::string_view cost, const stage::DisplayObject* source = nullptr, bool doLogging = true);
 
-    // Both throw when there is more than one sign.
+    // Both throw when there is more than one sign. An amount that can't be read is NaN: nobody has it, and nothing is free.
     static Scalar splitScalarString(std::string_view text, std::string_view sign = SCALAR_DELIMETER);
     static std::string buildScalarString(double amount, std::string_view uid);
     static bool isScalarOfUID(std::string_view text, std::string_view uid);  // also uids that contain this one

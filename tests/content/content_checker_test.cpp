@@ -44,8 +44,49 @@ TEST_F(ContentCheckerTest, NamesEachFaultWithFileAndRow) {
     EXPECT_FALSE(base::contains(faults, "p_patty")) << faults;
 }
 
+TEST_F(ContentCheckerTest, FindsEachWrongWordAndEachPriceThatWouldBeFree) {
+    const struct {
+        const char *sheet, *column, *wrong, *right;
+    } cases[] = {
+        {"PowerUps", "purchase_cost", R"("5 ps_hardCash")", R"("5*ps_hardCash")"},
+        {"PowerUps", "purchase_cost", R"("ps_hardCash")", R"("1*ps_hardCash")"},
+        {"PowerUps", "purchase_cost", R"("-5*ps_hardCash")", R"("5*ps_hardCash")"},
+        {"PowerUps", "purchase_cost", R"("5*ps_hardcash")", R"("7*ps_hardCash")"},
+        {"PowerUps", "unlock_requirement", R"(["3*higest_level"])", R"(["3<=highest_level"])"},
+        {"PowerUps", "clip_anim", R"("anim_wnad")", R"("anim_wand")"},
+        {"Machine", "machine_class", R"("class_orign")", R"("class_origin")"},
+        {"TwistTrigger", "trigger", R"("customer_served")", R"("customer_serve")"},
+        {"TwistTrigger", "trigger_target", R"(["tiem=0.5"])", R"(["time=0.5", "slot_1|slot_2"])"},
+        {"TwistEffect", "effect", R"(["2*pateince"])", R"(["2*patience", "change_order", "-0.5*customer_heart"])"},
+        {"TwistEffect", "effect_target", R"(["adjacnt"])", R"j(["rand(self,other)"])j"},
+        {"ModifierRule", "operation", R"("x")", R"("*")"},
+        {"GrindableGoal", "goal_type", R"("bake")", R"("make")"},
+        {"GrindableGoal", "goal_param", R"(["amuont=3"])", R"(["amount=3", "product=*"])"},
+        {"TutorialSequence", "trigger", R"("1=tut_map_shown")", R"("1*tut_map_shown")"},
+        {"TutorialSequence", "trigger", R"("1*tut_level_started_lvl9")", R"("1*tut_popup_shown_popup_gift")"},
+        {"TutorialStep", "speech_alignment", R"("top")", R"("TOP")"},
+        {"Product", "images", R"j(["img_(c_bun)"])j", R"(["img_bun"])"},
+    };
+    for (const auto& each : cases) {
+        const auto faults = [&](const char* cell) {
+            const std::string uid = std::string_view(each.sheet) == "ModifierRule" ? "patience" : "row";
+            const std::string rows = std::string("{\"") + each.sheet + "\": [{\"uid\": \"" + uid + "\", \"" + each.column + "\": " + cell +
+                                     R"(}], "PlayerScalar": [{"uid": "ps_hardCash"}], "Assets": [{"uid": "img_bun"}]})";
+            std::size_t count = 0;
+            for (const std::string& fault : checkContent({patch(rows)}, {"anim_wand"}))
+                count += base::contains(fault, each.sheet) && !base::contains(fault, "can't be reached");
+            return count;
+        };
+        EXPECT_GT(faults(each.wrong), 0U) << each.sheet << " " << each.column << " " << each.wrong;
+        EXPECT_EQ(faults(each.right), 0U) << each.sheet << " " << each.column << " " << each.right;
+    }
+}
+
 TEST_F(ContentCheckerTest, TheGamesOwnContentIsSound) {
-    EXPECT_EQ(base::join(checkContent(readPatchFolder(platform::packageFolder() / "patches")), "\n"), "");
+    EXPECT_EQ(base::join(checkContent(readPatchFolder(platform::packageFolder() / "patches"),
+                                      readClipNames(platform::packageFolder() / "deploy_ipad1" / "art")),
+                         "\n"),
+              "");
 }
 
 }  // namespace

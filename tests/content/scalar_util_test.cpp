@@ -48,6 +48,17 @@ TEST_F(ScalarUtilTest, SpendingTakesAllOrNothing) {
     EXPECT_EQ(scalars.getScalarsCostDifference({"10*ps_softCash", "ps_hardCash"}), (std::vector<std::string>{"10*ps_softCash"}));
 }
 
+TEST_F(ScalarUtilTest, APriceThatCantBeReadIsNeverFree) {
+    scalars.setScalar("ps_hardCash", 20);
+    for (const char* price : {"5 ps_hardCash", "5ps_hardCash", "few*ps_hardCash"}) {
+        EXPECT_FALSE(scalars.hasScalar(price)) << price;
+        EXPECT_FALSE(scalars.spendScalar(price)) << price;
+        EXPECT_EQ(scalars.getScalarCostDifference(price), price);
+        scalars.purchaseScalar("1*pu_magic_wand", price);
+        EXPECT_EQ(scalars.getScalar("pu_magic_wand"), 0) << price;
+    }
+}
+
 TEST_F(ScalarUtilTest, AnUnreadableRewardLeavesTheBalance) {
     scalars.setScalar("ps_softCash", 20);
     scalars.rewardScalars({"lots*ps_softCash", "5*ps_softCash"});

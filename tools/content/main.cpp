@@ -21,7 +21,7 @@ constexpr const char* usage = R"(Usage:
   content --missing       names those, too
   content SHEET [UID]     lists the rows of a sheet, or one of them whole
   --data FOLDER           reads other patches
-  --package FOLDER        looks for pictures and sounds there (build/package)
+  --package FOLDER        looks for pictures, clips and sounds there (build/package)
   --art FOLDER            looks for text fields in these drawings (data/art)
 )";
 
@@ -68,7 +68,7 @@ void checkDrawings(const Options& options, const Sheets& sheets, std::vector<std
 }
 
 int check(const Options& options, const std::vector<content::Patch>& patches, const Sheets& sheets) {
-    std::vector<std::string> faults = content::checkContent(patches);
+    std::vector<std::string> faults = content::checkContent(patches, content::readClipNames(options.package / "deploy_ipad1" / "art"));
     checkDrawings(options, sheets, faults);
     for (const std::string& fault : faults) fmt::print("{}\n", fault);
     std::size_t rows = 0;

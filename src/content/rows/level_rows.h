@@ -134,4 +134,35 @@ struct LandVO : BaseVO {
     }
 };
 
+// Keeps the way to a level shut. Gates stand before the first level of a panel.
+struct GateVO : BaseVO {
+    std::string levelBlocked;
+
+    void init(const RowData& row) override { row.read("level_blocked", levelBlocked); }
+};
+
+// Opens for star tokens.
+struct StarGatesVO : GateVO {
+    std::int32_t tokensReq = 0;
+
+    void init(const RowData& row) override {
+        GateVO::init(row);
+        row.read("tokens_req", tokensReq);
+    }
+};
+
+// Opens when enough friends or hired cooks help, or by itself after some hours.
+struct StaffGatesVO : GateVO {
+    std::int32_t staffCount = 0;  // at most three
+    std::int32_t timer = 0;       // hours
+    std::int32_t timerCost = 0;   // gems for one cook
+
+    void init(const RowData& row) override {
+        GateVO::init(row);
+        row.read("staff_count", staffCount);
+        row.read("timer", timer);
+        row.read("timer_cost", timerCost);
+    }
+};
+
 }  // namespace content

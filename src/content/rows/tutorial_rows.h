@@ -88,4 +88,58 @@ struct GrindableGoalVO : BaseVO {
     }
 };
 
+// One picture of a story: two people and what one of them says, or a page of a book. The first one's value is 1 once the story
+// was seen.
+struct StoryVO : BaseVO {
+    std::string event, eventTarget;  // what starts it, and in which level: "level_start", "land001_lvl0001"
+    std::string nextStory;           // "" ends the story
+    bool showAgain = false;
+
+    std::string speech;  // a Strings uid; lines of a book have bars between them
+    std::string backgroundImage, imgLeft, imgRight;
+    bool leftSlide = false, rightSlide = false;
+    std::string bubblePos, bubbleSide;  // "right": the bubble as it is drawn
+    bool isStoryBook = false;
+    std::string storyBookTemplate;  // "": storybook_template1
+
+    void init(const RowData& row) override {
+        row.read("event", event);
+        row.read("event_target", eventTarget);
+        row.read("next_story", nextStory);
+        row.read("show_again", showAgain);
+        row.read("speech", speech);
+        row.read("background_image", backgroundImage);
+        row.read("img_left", imgLeft);
+        row.read("img_right", imgRight);
+        row.read("left_slide", leftSlide);
+        row.read("right_slide", rightSlide);
+        row.read("bubble_pos", bubblePos);
+        row.read("bubble_side", bubbleSide);
+        row.read("is_story_book", isStoryBook);
+        row.read("story_book_template", storyBookTemplate);
+    }
+};
+
+// Five finds that belong together.
+struct CollectionsVO : BaseVO {
+    std::string title;
+    std::vector<std::string> items;  // Prizes uids
+    std::string rewardItem, image;
+    std::int32_t rewardQuantity = 0;
+    std::vector<std::string> levels;  // where the finds lie
+    double dropRate = 0;              // the chance that winning such a level brings one
+    std::int32_t gameOrder = 0;
+
+    void init(const RowData& row) override {
+        row.read("title", title);
+        row.read("items", items);
+        row.read("reward_item", rewardItem);
+        row.read("image", image);
+        row.read("reward_quantity", rewardQuantity);
+        row.read("levels", levels);
+        row.read("drop_rate", dropRate);
+        row.read("Game order", gameOrder);
+    }
+};
+
 }  // namespace content

@@ -1,0 +1,31 @@
+#pragma once
+#include <span>
+#include <string_view>
+#include <vector>
+
+namespace content {
+
+// What the entries of a column look like, a plain text being a list of one.
+enum class Entry {
+    word,         // "timer_seat", "time=0.5"
+    names,        // uids with weights and recipes around them: "p_burger|10", "combine(p_waffle:p_scoop)"
+    amount,       // "5*ps_hardCash": without its amount a price would be free
+    effect,       // "2*patience", or "patience" alone
+    requirement,  // an amount with any comparison: "3*highest_level", "5<ps_supplies"
+};
+
+// The words that may stand in a column. A choice is
+//   "Levels"          the uids of a sheet
+//   "Machine.type"    what stands in a column of a sheet
+//   "clips"           the clips of the art libraries
+//   "time=+"          whatever begins so; "machine=+Machine.type": and goes on with one of these
+//   "boost"           else the word itself
+struct Rule {
+    std::string_view sheet, column;  // Constants have one value each: there the column is the uid
+    Entry entry;
+    std::vector<std::string_view> choices;
+};
+
+std::span<const Rule> contentRules();
+
+}  // namespace content
