@@ -122,7 +122,8 @@ base::Value login(Asked& asked) {
     asked.records.setNote(asked.player, "session", session);
     asked.records.setNote(asked.player, "device", asked.text("deviceId"));
     base::Value scalars = asked.records.values(asked.player);
-    if (const base::Value boost = asked.records.note(asked.player, "boost"); boost["ends"].toInt64() > asked.now)
+    // One that has ended while nobody played is less than nothing: the energy of that time counts, too.
+    if (const base::Value boost = asked.records.note(asked.player, "boost"); boost.has("ends"))
         scalars.set("pu_energy_regen_remainingTime", boost["ends"].toInt64() - asked.now)
             .set("pu_energy_regen_duration", boost["unit"])
             .set("pu_energy_regen_last_purchased_item", boost["uid"]);

@@ -14,6 +14,12 @@ std::int64_t steady() {
     return duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count();
 }
 
+std::int64_t steadyWithSleep() {
+    std::timespec now{};
+    clock_gettime(CLOCK_BOOTTIME, &now);
+    return std::int64_t{now.tv_sec} * 1000 + now.tv_nsec / 1000000;
+}
+
 Date fromTm(const std::tm& fields) {
     return {fields.tm_year + 1900, fields.tm_mon + 1, fields.tm_mday, fields.tm_hour, fields.tm_min, fields.tm_sec, fields.tm_wday};
 }
@@ -34,9 +40,13 @@ std::optional<std::vector<int>> numbers(std::string_view text, char separator) {
 
 }  // namespace
 
-RealTime::RealTime(double speed) : speed_(speed), start_(steady()) {}
+RealTime::RealTime(double speed) : speed_(speed), start_(steady()), startWithSleep_(steadyWithSleep()) {}
 
 std::int64_t RealTime::sinceStart() const { return 1 + toInt64(static_cast<double>(steady() - start_) * speed_); }
+
+std::int64_t RealTime::sinceStartWithSleep() const {
+    return 1 + toInt64(static_cast<double>(steadyWithSleep() - startWithSleep_) * speed_);
+}
 
 std::int64_t RealTime::sinceEpoch() const {
     using namespace std::chrono;

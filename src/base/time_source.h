@@ -12,6 +12,8 @@ class TimeSource {
 public:
     virtual ~TimeSource() = default;
     virtual std::int64_t sinceStart() const = 0;  // milliseconds, from 1 on: 0 is free to mean "not yet"
+    // The same, and while the machine sleeps it goes on. For whatever has to keep step with the world outside.
+    virtual std::int64_t sinceStartWithSleep() const = 0;
     virtual std::int64_t sinceEpoch() const = 0;  // milliseconds since 1970, UTC
 };
 
@@ -19,23 +21,26 @@ class RealTime : public TimeSource {
 public:
     explicit RealTime(double speed = 1);  // 2: everything happens twice as fast
     std::int64_t sinceStart() const override;
+    std::int64_t sinceStartWithSleep() const override;
     std::int64_t sinceEpoch() const override;
 
 private:
     const double speed_;
-    const std::int64_t start_;
+    const std::int64_t start_, startWithSleep_;
 };
 
 class SteppedTime : public TimeSource {
 public:
     explicit SteppedTime(std::int64_t sinceEpoch = 1893456000000) : epochAtStart_(sinceEpoch) {}
     std::int64_t sinceStart() const override { return now_; }
-    std::int64_t sinceEpoch() const override { return epochAtStart_ + now_; }
+    std::int64_t sinceStartWithSleep() const override { return now_ + slept_; }
+    std::int64_t sinceEpoch() const override { return epochAtStart_ + now_ + slept_; }
     void step(std::int64_t milliseconds) { now_ += milliseconds; }
+    void sleep(std::int64_t milliseconds) { slept_ += milliseconds; }  // of the machine
 
 private:
     std::int64_t epochAtStart_;
-    std::int64_t now_ = 1;
+    std::int64_t now_ = 1, slept_ = 0;
 };
 
 // A moment as calendar fields.

@@ -30,12 +30,14 @@ void EnergyRegenerationModel::activateBoost(const PowerUpsVO* powerUp) {
     energyRegenBoostReduceTime = powerUp->bonusAmt / 60;
     // One that has run out unseen, as while the device slept, takes nothing from the new one.
     energyRegenBoostTimer = std::max(energyRegenBoostTimer, clock_.curServerTimeMS()) + std::int64_t{powerUp->duration} * 1000;
+    boostedUntil = energyRegenBoostTimer / 1000;
     if (shown) shown(*powerUp);
     changed();
 }
 
 void EnergyRegenerationModel::resetEnergyRegenFlags() {
     energyRegenBoostTimer = 0;
+    boostedUntil = std::min(boostedUntil, clock_.curServerTime());
     changed();
     if (tellServer) tellServer(lastPurchsedPowerup, false);
 }
@@ -43,10 +45,15 @@ void EnergyRegenerationModel::resetEnergyRegenFlags() {
 void EnergyRegenerationModel::updateEnergyRegenTimer() {
     lastPurchsedPowerup = values_.getPlayerString("pu_energy_regen_last_purchased_item");
     const std::int64_t remaining = base::toInt64(values_.getPlayerScalar("pu_energy_regen_remainingTime"));
-    if (remaining <= 0) return;
+    energyRegenBoostTimer = 0;
+    if (remaining == 0) return;
     energyRegenBoostReduceTime = values_.getPlayerScalar("pu_energy_regen_duration") / 60;
-    energyRegenBoostTimer = clock_.curServerTimeMS() + remaining;
-    changed();
+    const std::int64_t end = clock_.curServerTimeMS() + remaining;
+    boostedUntil = end / 1000;
+    if (remaining > 0)
+        energyRegenBoostTimer = end;
+    else if (tellServer)
+        tellServer(lastPurchsedPowerup, false);
 }
 
 }  // namespace content

@@ -23,13 +23,15 @@ public:
 
     std::int64_t energyRegenBoostTimer = 0;  // when it ends, in milliseconds of server time; 0: none runs
     double energyRegenBoostReduceTime = 0;   // minutes for a unit of energy while it runs
+    std::int64_t boostedUntil = 0;           // in seconds: energy that hasn't been counted yet came back faster until then
     std::string lastPurchsedPowerup;
 
     bool isEnergyRegenerationAvailable() const;  // offered at all
     bool isActivatedBoost() const { return energyRegenBoostTimer > 0; }
     void activateBoost(const PowerUpsVO* powerUp);
-    void resetEnergyRegenFlags();   // ends it: whoever shows the time left calls this when it has run out
-    void updateEnergyRegenTimer();  // goes on with one that ran when the game was left
+    void resetEnergyRegenFlags();  // ends it: whoever shows the time left calls this when it has run out
+    // Goes on with one that ran when the game was left, and may have run out meanwhile. After each login, before energy catches up.
+    void updateEnergyRegenTimer();
 
     // What other rooms do about it; connected when the game is built.
     base::Callback<void()> changed;                             // energy counts anew

@@ -67,19 +67,31 @@ void TimedResources::updateRefreshPeriod() {
             if (base::parseInt(entry) > reached) break;
         }
     }
-    const double seconds = boost_.isActivatedBoost() ? std::round(boost_.energyRegenBoostReduceTime * 60) : std::trunc(minutes) * 60;
-    refreshPeriod_ = std::max(1, base::toInt32(seconds));
+    usualPeriod_ = std::max(1, base::toInt32(minutes) * 60);
 }
 
-std::int32_t TimedResources::unitsDue() const {
-    const std::int64_t elapsed = clock_.curServerTime() - lastUpdate();
-    const std::int64_t room = std::int64_t{max_} - supplies();
-    return static_cast<std::int32_t>(std::clamp<std::int64_t>(elapsed / refreshPeriod_, 0, std::max<std::int64_t>(room, 0)));
+std::int32_t TimedResources::boostedPeriod() const {
+    return std::max(1, base::toInt32(std::round(boost_.energyRegenBoostReduceTime * 60)));
+}
+
+std::int32_t TimedResources::refreshPeriod() const { return clock_.curServerTime() < boost_.boostedUntil ? boostedPeriod() : usualPeriod_; }
+
+TimedResources::Regained TimedResources::due() const {
+    const std::int64_t now = clock_.curServerTime(), room = std::int64_t{max_} - supplies();
+    std::int64_t units = 0, until = lastUpdate();
+    const auto count = [&](std::int64_t end, std::int32_t period) {
+        const std::int64_t more = std::max<std::int64_t>(0, (end - until) / period);
+        units += more;
+        until += more * period;
+    };
+    count(std::min(now, boost_.boostedUntil), boostedPeriod());
+    if (boost_.boostedUntil <= now) count(now, usualPeriod_);
+    return {static_cast<std::int32_t>(std::clamp<std::int64_t>(units, 0, std::max<std::int64_t>(room, 0))), until};
 }
 
 void TimedResources::updateAll() {
     if (clock_.curServerTime() == 0) return;  // not known yet
-    if (whenConnected && (lastUpdate() == 0 || unitsDue() > 0))
+    if (whenConnected && (lastUpdate() == 0 || due().units > 0))
         updateWhenConnected();
     else
         update();
@@ -107,9 +119,11 @@ void TimedResources::update() {
 }
 
 void TimedResources::catchUp() {
-    const std::int32_t units = unitsDue();
+    const std::int64_t now = clock_.curServerTime();
+    if (lastUpdate() > now) setLastUpdate(now);  // by a clock that was ahead
+    const auto [units, until] = due();
     if (units == 0) return;
-    setLastUpdate(boost_.isActivatedBoost() ? clock_.curServerTime() : lastUpdate() + std::int64_t{units} * refreshPeriod_);
+    setLastUpdate(now < boost_.boostedUntil ? now : until);
     setSupplies(supplies() + units);
     if (regained) regained(units, supplies());
     updateRefreshPeriod();  // the player may have reached new levels since
@@ -142,7 +156,7 @@ void TimedResources::saveUpdateTime() {
 
 std::string TimedResources::countdown() const {
     if (supplies() >= max_) return metaData_.getStringValue("s_full", "s_full");
-    const std::int64_t left = std::max<std::int64_t>(0, refreshPeriod_ - (clock_.curServerTime() - lastUpdate()));
+    const std::int64_t left = std::max<std::int64_t>(0, refreshPeriod() - (clock_.curServerTime() - lastUpdate()));
     const std::string seconds = base::numberToText(left % 60);
     return base::numberToText(left / 60) + (seconds.size() < 2 ? ":0" : ":") + seconds;
 }

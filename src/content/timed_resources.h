@@ -35,8 +35,8 @@ public:
     void updateTimeAfterEnergyBoost();  // a boost has begun or ended
 
     std::int32_t supplies() const;
-    std::int32_t max() const { return max_; }                      // the ceiling
-    std::int32_t refreshPeriod() const { return refreshPeriod_; }  // seconds for a unit
+    std::int32_t max() const { return max_; }  // the ceiling
+    std::int32_t refreshPeriod() const;        // seconds for a unit, now
     // Spends or gives energy and gives the new amount. Nothing is added to a full one.
     std::int32_t incSupplies(std::int32_t change);
     std::int32_t incDecSupplies(std::int32_t change);  // the same, unseen
@@ -59,7 +59,12 @@ private:
     void updateRefreshPeriod();
     bool hasStorage() const;
     std::int32_t storageCapacity() const;
-    std::int32_t unitsDue() const;
+    struct Regained {
+        std::int32_t units;
+        std::int64_t until;  // when the last one was complete
+    };
+    Regained due() const;
+    std::int32_t boostedPeriod() const;
     std::int64_t lastUpdate() const;
     void setLastUpdate(std::int64_t seconds);
     void setSupplies(std::int32_t supplies, bool persist = false);
@@ -68,7 +73,7 @@ private:
     commands::IPlayerDataPersistence& values_;
     const commands::ServerClock& clock_;
     EnergyRegenerationModel& boost_;
-    std::int32_t max_, refreshPeriod_ = 1;
+    std::int32_t max_, usualPeriod_ = 1;
     bool waiting_ = false;  // for a connection
 };
 

@@ -179,6 +179,7 @@ void ContentReady::startEnergy() {
     energy_->show = [this] {
         if (const auto field = context_.suppliesText.lock()) context_.viewMaster->setText(field.get(), energy_->countdown());
     };
+    context_.energyRegenerationModel->updateEnergyRegenTimer();
     energyTimer_ = energy_->init(*context_.gtimerManager, *context_.dispatcher);
     context_.timedResources = energy_.get();
 }

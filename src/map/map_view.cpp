@@ -5,7 +5,6 @@
 #include "assets/asset_groups.h"
 #include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
-#include "content/energy_regeneration_model.h"
 #include "content/rows/level_rows.h"
 #include "content/scaling.h"
 #include "frame/button_states.h"
@@ -29,7 +28,6 @@ void MapView::loaded() {
     context_.resetting = false;
     context_.dispatcher->dispatchKeyEvent("map_shown");
     if (std::exchange(greeted_, true)) return;
-    context_.energyRegenerationModel->updateEnergyRegenTimer();
     context_.dispatcher->dispatchKeyEvent("show_initial_popups");
 }
 

@@ -39,5 +39,23 @@ TEST(ServerClock, StandsStillWhenTheClientProvesTooFast) {
     EXPECT_EQ(clock.curServerTime(), S + 8);
 }
 
+TEST(ServerClock, SleepsNeverAndIsSetWhenItIsFarOff) {
+    base::SteppedTime time;
+    ServerClock clock(time);
+    clock.reset(S);
+    time.sleep(8 * 3600000);
+    EXPECT_EQ(clock.curServerTime(), S + 8 * 3600 - 3);
+    clock.heard(S + 8 * 3600 + 30);
+    EXPECT_EQ(clock.curServerTime(), S + 8 * 3600 - 3) << "that is close enough";
+    EXPECT_EQ(clock.answered(S + 8 * 3600 - 3, S + 8 * 3600 - 50), 51);
+    for (const std::int64_t now : {S, S + 86400}) {  // somebody has set the clock back, or forward
+        clock.heard(now);
+        EXPECT_EQ(clock.curServerTime(), now);
+        time.step(10000);
+        EXPECT_EQ(clock.curServerTime(), now + 7) << "no pause is left";
+    }
+    EXPECT_EQ(clock.answered(S + 90000, S + 86410), 0) << "a call from before it was set";
+}
+
 }  // namespace
 }  // namespace commands

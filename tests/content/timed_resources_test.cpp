@@ -130,5 +130,30 @@ TEST_F(TimedResourcesTest, ABoostShortensThePeriod) {
     EXPECT_EQ(energy->refreshPeriod(), 60);
 }
 
+TEST_F(TimedResourcesTest, ALastUpdateInTheFutureStopsNothing) {
+    values.setPlayerScalar("ps_supplies", 10);
+    values.setPlayerScalar("ps_supplies_update", 2000000);
+    begin();
+    pass(300);
+    EXPECT_EQ(energy->supplies(), 11);
+}
+
+TEST_F(TimedResourcesTest, ABoostCountsAlsoWhenItRanOutUnseen) {
+    values.setPlayerScalar("ps_supplies", 10);
+    values.setPlayerScalar("ps_supplies_update", 1000000);
+    time.step(1500000);
+    values.setPlayerScalar("pu_energy_regen_remainingTime", -900000);  // 600 seconds of 1500 were boosted
+    values.setPlayerScalar("pu_energy_regen_duration", 30);
+    boost.updateEnergyRegenTimer();
+    begin();
+    EXPECT_FALSE(boost.isActivatedBoost());
+    EXPECT_EQ(energy->supplies(), 10 + 20 + 3);
+    EXPECT_EQ(energy->refreshPeriod(), 300);
+    boost.activateBoost(metaData.find<PowerUpsVO>("pu_espresso"));
+    time.sleep(3600000 + 600000);
+    boost.resetEnergyRegenFlags();  // by whoever shows it, before energy is counted
+    EXPECT_EQ(energy->supplies(), 50);
+}
+
 }  // namespace
 }  // namespace content
