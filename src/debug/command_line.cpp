@@ -26,14 +26,14 @@ const Option table[] = {
      [](Options& options, const std::string& value) {
          const auto profile = platform::DeviceProfile::named(value);
          if (!profile) refuse("There is no device \"" + value + "\".");
-         const platform::DeviceProfile before = std::exchange(options.device, *profile);
-         options.device.language = before.language;
-         options.device.localeId = before.localeId;
+         options.device = *profile;
      }},
-    {"--language", "de", "play in this language",
+    {"--language", "de", "play in this language instead of the system's",
      [](Options& options, const std::string& value) {
-         options.device.speak(value);
-         if (options.device.language != value.substr(0, 2)) refuse("\"" + value + "\" is no language like \"de\" or \"en_US\".");
+         platform::DeviceProfile device{.language = ""};
+         device.speak(value);
+         if (device.language.empty()) refuse("\"" + value + "\" is no language like \"de\" or \"en_US\".");
+         options.language = value;
      }},
     {"--server", "URL", "use the game server at this address instead of the one inside the program",
      [](Options& options, const std::string& value) {
@@ -88,6 +88,7 @@ Options readCommandLine(const std::vector<std::string>& arguments) {
         }
         option->take(options, value);
     }
+    options.device.speak(!options.language.empty() || options.headless ? options.language : platform::systemLocale());
     return options;
 }
 

@@ -15,10 +15,11 @@ namespace debug {
 struct Options {
     platform::DeviceProfile device;
     int width = 1280, height = 960;
-    std::string server;  // address of a game server; empty: the one inside the program
-    std::string script;  // a file with instructions for the driver
-    std::string shot;    // a picture of the first screen, then the program ends
-    std::string level;   // where it begins, instead of the map
+    std::string language;  // "" for the system's; runs without a window speak English then, wherever they are
+    std::string server;    // address of a game server; empty: the one inside the program
+    std::string script;    // a file with instructions for the driver
+    std::string shot;      // a picture of the first screen, then the program ends
+    std::string level;     // where it begins, instead of the map
     double speed = 1;
     bool headless = false, fresh = false, help = false;
 };

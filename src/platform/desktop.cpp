@@ -1,9 +1,13 @@
 #include "platform/desktop.h"
 
 #include <SDL.h>
+#include <pwd.h>
+#include <unistd.h>
 
 #include <chrono>
+#include <cstdlib>
 #include <random>
+#include <stdexcept>
 #include <thread>
 #include <utility>
 
@@ -28,18 +32,26 @@ private:
     bool launch(const std::string& address) override { return launchOnDesktop(address); }
 };
 
+// Where the game keeps what is its own: never in the folder that somebody happens to be in, nor where others could lay something ready.
+std::filesystem::path ownFolder() {
+    const std::unique_ptr<char, decltype(&SDL_free)> usual(SDL_GetPrefPath("", "zestoria"), &SDL_free);
+    if (usual) return usual.get();
+    if (const passwd* const user = getpwuid(getuid())) {
+        const std::filesystem::path folder = std::filesystem::path(user->pw_dir) / ".local/share/zestoria";
+        std::error_code error;
+        std::filesystem::create_directories(folder, error);
+        if (!error) return folder;
+    }
+    std::string folder = (std::filesystem::temp_directory_path() / "zestoria-XXXXXX").string();
+    if (!mkdtemp(folder.data())) throw std::runtime_error("There is no folder for the game's progress.");
+    base::Trace::write(base::LogLevel::warning, "There is no place to keep the game's progress for long; it lies in " + folder);
+    return folder;
+}
+
 }  // namespace
 
 std::unique_ptr<Platform> open(const DesktopOptions& options) {
-    std::filesystem::path own = options.own;
-    if (own.empty()) {
-        const std::unique_ptr<char, decltype(&SDL_free)> usual(SDL_GetPrefPath("", "zestoria"), &SDL_free);
-        // Without a home it lies where it may be lost, and never in the folder that somebody happens to be in.
-        own = usual ? std::filesystem::path(usual.get()) : std::filesystem::temp_directory_path() / "zestoria";
-        if (!usual)
-            base::Trace::write(base::LogLevel::warning,
-                               "There is no place to keep the game's progress for long; it lies in " + own.string());
-    }
+    const std::filesystem::path own = options.own.empty() ? ownFolder() : options.own;
     auto platform = std::make_unique<Platform>();
     platform->time = std::make_unique<base::RealTime>(options.speed);
     const base::TimeSource& time = *platform->time;

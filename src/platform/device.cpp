@@ -4,6 +4,7 @@
 #include <net/if.h>
 #include <netpacket/packet.h>
 
+#include <cstdlib>
 #include <fstream>
 #include <memory>
 
@@ -31,6 +32,12 @@ void DeviceProfile::speak(std::string_view locale) {
     if (code.size() != 2 || code.find_first_not_of("abcdefghijklmnopqrstuvwxyz") != std::string::npos) return;
     language = code;
     localeId = id;
+}
+
+std::string systemLocale() {
+    for (const char* const name : {"LC_ALL", "LC_MESSAGES", "LANG"})
+        if (const char* const value = std::getenv(name); value && *value) return value;
+    return {};
 }
 
 std::vector<NetworkInterface> NetworkInfo::findInterfaces() const {

@@ -28,6 +28,8 @@ struct DeviceProfile {
     void speak(std::string_view locale);
 };
 
+std::string systemLocale();  // "de_DE.UTF-8"; "" when nobody has said
+
 struct NetworkInterface {
     std::string name, displayName, hardwareAddress;
     int mtu = 1500;
