@@ -24,7 +24,7 @@ base::Value parsed(const base::Value& text) { return text.isNone() ? text : base
 }  // namespace
 
 Records::Records(const std::filesystem::path& file) : database(file, schema, !file.empty()) {
-    database.playOn();
+    database.checkWritable();
     if (database.run("SELECT 1 FROM pragma_table_info('kept') WHERE name = 'device'").empty())  // from before players had several
         database.run("ALTER TABLE kept ADD device TEXT");
 }
@@ -41,6 +41,15 @@ std::string Records::secretOf(const std::string& player) {
 std::string Records::keyOf(const std::string& player) {
     return first(database.run("SELECT key FROM player WHERE id = ?", {player})).text();
 }
+Records::Identity Records::identityOf(const std::string& player) {
+    const auto rows = database.run(
+        "SELECT id, secret FROM player JOIN note AS device ON device.player = id AND device.name = 'device' "
+        "LEFT JOIN note AS session ON session.player = id AND session.name = 'session' "
+        "WHERE device.value = json_quote(id) AND ? IN ('', id) ORDER BY session.value ->> 'lastLoginTime' DESC LIMIT 1",
+        {player});
+    return rows.empty() ? Identity() : Identity{rows[0][0].text(), rows[0][1].text()};
+}
+
 std::string Records::playerOf(const std::string& key) { return first(database.run("SELECT id FROM player WHERE key = ?", {key})).text(); }
 
 base::Value Records::value(const std::string& player, const std::string& key) {

@@ -26,6 +26,11 @@ public:
     bool add(const std::string& player, const std::string& secret);  // false when there is one with this name
     std::string secretOf(const std::string& player);                 // "" when there is no such player
     std::string keyOf(const std::string& player);
+    // For a device that has lost its own player's secret, or the name, too ("": who played last). Both are "" when nobody fits.
+    struct Identity {
+        std::string player, secret;
+    };
+    Identity identityOf(const std::string& player);
     std::string playerOf(const std::string& key);
 
     // Values of the game: numbers and texts. An older change than the one that counts, or the same one again, changes nothing: false.

@@ -67,9 +67,9 @@ Local Server::answer(const platform::HttpRequest& request, std::int64_t now) {
     }
     try {
         result.answer = {.status = 200, .body = base::writeJson(answerBatch(batch, now, suffered))};
-    } catch (const platform::DatabaseError& error) {  // nothing of it counts: as good as no server, until there is room again
+    } catch (const platform::DatabaseError& error) {  // nothing of it counts until it can be kept
         report(error.what());
-        result.answer = {.failure = HttpAnswer::Failure::unreachable, .status = 503};
+        result.answer.status = HttpAnswer::cantBeKept;
         return result;
     }
     if (suffered.kind == Trouble::Kind::dieAfterCommit) result.answer.body.clear();

@@ -34,11 +34,7 @@ AuthenticationManager::AuthenticationManager(frame::SystemContext& context)
 void AuthenticationManager::getUserIdSecretPair(std::int64_t serverTime) {
     reset();
     serverTime_ = serverTime;
-    for (const char* key : {secretKey, accountSecretKey})  // once they lay beside the names
-        if (store_.has(key) && secrets_.set(key, store_.get(key))) store_.erase(key);
-
-    deviceId_ = store_.get(playerIdKey).text();
-    secret_ = secrets_.get(secretKey).text();
+    findDevicePlayer();
     const bool isNewUser = deviceId_.empty() || secret_.empty();
     context_.mobileContext->isNewUser = isNewUser;
     context_.playerAge = isNewUser || !store_.has(PLAYER_AGE_KEY) ? -1 : store_.get(PLAYER_AGE_KEY).toInt();
@@ -47,6 +43,23 @@ void AuthenticationManager::getUserIdSecretPair(std::int64_t serverTime) {
     if (isNewUser) return generateUser();
     context_.playerId = context_.deviceId = deviceId_;
     initSocial();
+}
+
+// Who loses a file keeps the player: its name lies in both, and the server inside the program knows the rest.
+void AuthenticationManager::findDevicePlayer() {
+    for (const char* key : {secretKey, accountSecretKey})  // once they lay beside the names
+        if (store_.has(key) && secrets_.set(key, store_.get(key))) store_.erase(key);
+
+    deviceId_ = (secrets_.has(playerIdKey) ? secrets_ : store_).get(playerIdKey).text();
+    secret_ = secrets_.get(secretKey).text();
+    if (deviceId_.empty() || secret_.empty()) context_.mobileContext->recallPlayer(deviceId_, secret_);
+    if (!deviceId_.empty() && !secret_.empty()) keepDevicePlayer();
+}
+
+void AuthenticationManager::keepDevicePlayer() {
+    if (secrets_.get(playerIdKey) != deviceId_ || secrets_.get(secretKey) != secret_)
+        secrets_.setAll(base::Value::record({{playerIdKey, deviceId_}, {secretKey, secret_}}));
+    if (store_.get(playerIdKey) != deviceId_) store_.set(playerIdKey, deviceId_);
 }
 
 void AuthenticationManager::reset() {
@@ -59,8 +72,7 @@ void AuthenticationManager::generateUser() {
     context_.playerId = context_.deviceId = deviceId_ = newPlayerId(*context_.platform);
     secret_ = base::hexEncode(base::sha1(context_.platform->secureRandomBytes(16)));
     registerPlayer(deviceId_, [this] {
-        secrets_.set(secretKey, secret_);
-        store_.set(playerIdKey, deviceId_);
+        keepDevicePlayer();
         initSocial();
     });
 }

@@ -40,6 +40,9 @@ public:
 private:
     using Answer = base::Callback<void(const std::string& result)>;
 
+    void findDevicePlayer();
+    void keepDevicePlayer();
+
     // The steps, in their order.
     void generateUser();
     void initSocial();

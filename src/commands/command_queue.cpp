@@ -8,7 +8,6 @@
 #include "base/encoding.h"
 #include "base/log.h"
 #include "base/numbers.h"
-#include "commands/server_reply.h"
 #include "frame/system_context.h"
 
 namespace commands {
@@ -20,9 +19,9 @@ constexpr std::int64_t rhythm = 500;  // milliseconds between two ticks
 }  // namespace
 
 AfterStatus afterStatus(int status, bool handled) {
-    constexpr int retry = 914, warnings[] = {922, 923};
+    constexpr int warnings[] = {922, 923};
     if (status == 0) return AfterStatus::goOn;
-    if (status == retry) return AfterStatus::resendThis;
+    if (status == notNow) return AfterStatus::resendThis;
     if (handled) return AfterStatus::resendTheRest;
     return status == warnings[0] || status == warnings[1] ? AfterStatus::goOn : AfterStatus::desync;
 }
@@ -37,6 +36,7 @@ struct CommandQueue::CommandBatch : std::enable_shared_from_this<CommandBatch> {
     std::shared_ptr<platform::Http::Request> inFlight;
     std::shared_ptr<Journal> journal;  // of whom it carries the values
     base::Value values;
+    std::int64_t sentAt = 0;
 };
 
 CommandQueue::CommandQueue(frame::SystemContext& context, std::string url)
@@ -152,6 +152,7 @@ void CommandQueue::post(CommandBatch& batch) {
                                         .method = platform::HttpRequest::Method::post,
                                         .form = {{"batch", base::writeJson(batchObject(batch))}},
                                         .silenceTimeout = (batchTimeoutSec + 1) * 1000};
+    batch.sentAt = context_.platform->time->sinceStartWithSleep();
     batch.retry->asked(base::guarded(&batch, [this, &batch] { post(batch); }));
     batch.inFlight = context_.platform->http->send(
         request, base::guarded(&batch, [this, &batch](const platform::HttpAnswer& answer) { answered(batch, answer); }));
@@ -181,20 +182,23 @@ base::Value CommandQueue::batchObject(CommandBatch& batch) {
 void CommandQueue::answered(CommandBatch& batch, const platform::HttpAnswer& answer) {
     batch.inFlight.reset();
     const auto [reply, problem] = ServerReply(answer);
-    if (reply["data"].isList()) return handleReply(batch, reply);
+    if (!reply.isNone()) return handleReply(batch, reply);
 
     context_.log->warning("._onRequestFail: Batch #" + std::to_string(batch.id) + " returned with IO failure! ", name);
     context_.log->warning("._onRequestFail:   Reason: " + problem, name);
     const bool refused = answer.status >= 400 && answer.status < 500;
     if (refused && tooManyFailures(batch)) return release(batch);
-    batch.retry->failed();
+    batch.retry->failed(answer.status);
 }
 
 void CommandQueue::handleReply(CommandBatch& batch, const base::Value& reply) {
     batch.retry->answered();
+    // An answer that lay here while the machine slept tells the time of yesterday.
+    const bool justSaid = context_.platform->time->sinceStartWithSleep() - batch.sentAt < ServerClock::mostError * 1000;
+    if (const std::int64_t now = reply["serverTimestamp"].toInt64(); now > 0 && justSaid) clock_.heard(now);
     const auto journal = batch.journal;
     const auto together = journal ? journal->together() : nullptr;
-    if (journal) journal->arrived(batch.values);
+    if (journal && knowsPlayer(reply) && reply["data"].size() >= batch.commands.size()) journal->arrived(batch.values);
     if (clientProtocolVersion >= 0 && reply["protocolVersion"].toInt() != clientProtocolVersion)
         logError(
             "handleRequestSuccess: Incompatible Protocol - response received from server with a incompatible "
@@ -230,12 +234,11 @@ void CommandQueue::handleReply(CommandBatch& batch, const base::Value& reply) {
 }
 
 AfterStatus CommandQueue::handleEntry(CommandCall& call, const base::Value& entry, std::int64_t serverTimestamp) {
-    constexpr int missing = 914;  // asks for it again
     if (serverTimestamp > 0 && autoAdjustForFastClientClocks)
         if (const std::int64_t seconds = clock_.answered(call.commandTime, serverTimestamp); seconds > 0)
             log(".updateTimeManagerFromCommand: Pausing simulation at " + std::to_string(curServerTime()) + " for " +
                 std::to_string(seconds) + " seconds.");
-    const int status = entry.isRecord() ? entry["status"].toInt() : missing;
+    const int status = entry.isRecord() ? entry["status"].toInt() : notNow;  // asks for it again
     const std::string action = "(" + std::string(call.apiCall.action) + ") ";
     if (status == 0) {
         handleMessages(call, entry["messages"]);

@@ -11,6 +11,7 @@
 #include "commands/command_call.h"
 #include "commands/journal.h"
 #include "commands/server_clock.h"
+#include "commands/server_reply.h"
 #include "frame/retry.h"
 #include "platform/http.h"
 #include "platform/timers.h"
@@ -29,7 +30,6 @@ enum class AfterStatus {
     desync,
 };
 AfterStatus afterStatus(int status, bool handled);
-constexpr int loginMismatch = 917;  // the status when another device has logged in
 
 // Carries the player's commands to the game server after the login: in batches, one after another, so that the server sees them in
 // the order in which they were given. A batch that isn't answered is sent again until it is; the server knows its commands by

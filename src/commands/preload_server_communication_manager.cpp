@@ -36,6 +36,7 @@ void PreloadServerCommunicationManager::call(const base::Value& args, std::strin
                                             {"viewNetwork", context_.network},
                                             {"locale", context_.language}})},
     });
+    journalled_.reset();
     begin({.address = serverUrl(context_) + "?batch=" + base::uriEncode(base::writeJson(batch)),
            .method = platform::HttpRequest::Method::post,
            .contentType = "application/json;charset=UTF-8"},
@@ -48,15 +49,16 @@ void PreloadServerCommunicationManager::sendJournal(const std::shared_ptr<Journa
     const base::Value batch =
         base::Value::record({{"commands", commands}, {"authKey", authKey}, {"values", values}, {"deviceId", context_.deviceId}});
     const auto arrived = [=](const base::Value& reply) {
-        constexpr int notNow = 914;
         {
             const auto together = journal->together();
-            journal->arrived(values);
+            if (knowsPlayer(reply)) journal->arrived(values);
             for (std::size_t i = 0; i < commands.size(); ++i)
-                if (reply["data"][i]["status"].toInt() != notNow) journal->answered(commands[i]["token"].text());
+                if (const int status = reply["data"][i]["status"].toInt(); status != notNow && status != loginMismatch)
+                    journal->answered(commands[i]["token"].text());
         }
         callback();
     };
+    journalled_ = commands.size();
     begin({.address = serverUrl(context_), .method = platform::HttpRequest::Method::post, .form = {{"batch", base::writeJson(batch)}}},
           arrived, {});
 }
@@ -78,18 +80,23 @@ void PreloadServerCommunicationManager::send() {
     inFlight_ = context_.platform->http->send(request_, base::on<&PreloadServerCommunicationManager::answered>(this));
 }
 
+bool PreloadServerCommunicationManager::succeeded(const base::Value& reply) const {
+    if (journalled_) return !reply.isNone() && reply["data"].size() == *journalled_;
+    const base::Value& status = reply["data"][0]["status"];
+    return !status.isNone() && status.toInt() == 0;
+}
+
 void PreloadServerCommunicationManager::answered(const platform::HttpAnswer& answer) {
     const auto [reply, problem] = ServerReply(answer);
-    const bool hasCommand = request_.form.empty();
-    const base::Value& status = reply["data"][0]["status"];
-    const bool succeeded = hasCommand ? !status.isNone() && status.toInt() == 0 : reply.has("data");
-    if (!succeeded) {
-        context_.log->error("Failed making server call with status " + status.textOr("null") + (problem.empty() ? "" : ": " + problem),
-                            name);
-        if (!reply.isRecord() || !failureCallback_) return void(retry_->failed());
+    const bool wentWell = succeeded(reply);
+    if (!wentWell) {
+        context_.log->error(
+            "Failed making server call with status " + reply["data"][0]["status"].textOr("null") + (problem.empty() ? "" : ": " + problem),
+            name);
+        if (!reply.isRecord() || !failureCallback_) return void(retry_->failed(answer.status));
     }
     retry_->answered();
-    const Callback next = succeeded ? callback_ : failureCallback_;  // which may make the next call
+    const Callback next = wentWell ? callback_ : failureCallback_;  // which may make the next call
     callback_ = failureCallback_ = nullptr;
     if (next) next(reply);
 }

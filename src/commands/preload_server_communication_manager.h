@@ -1,5 +1,6 @@
 #pragma once
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -37,11 +38,13 @@ public:
 
 private:
     void begin(platform::HttpRequest request, Callback callback, Callback failureCallback);
+    bool succeeded(const base::Value& reply) const;
     void send();
     void answered(const platform::HttpAnswer& answer);
 
     frame::SystemContext& context_;
     platform::HttpRequest request_;
+    std::optional<std::size_t> journalled_;  // so many commands of a journal are on their way
     Callback callback_, failureCallback_;
     std::shared_ptr<frame::Retry> retry_;
     std::shared_ptr<platform::Http::Request> inFlight_;

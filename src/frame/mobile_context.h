@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -18,6 +19,8 @@ struct MobileContext {
     base::Value config = base::Value::record();  // "config-app.json"; all holders see what is changed in it
     NativeDialogManager* nativeDialogManager = nullptr;
     commands::AuthenticationManager* authenticationManager = nullptr;
+    // Fills in what this device has lost of its own player's name and secret, where the server inside the program still knows it.
+    std::function<void(std::string& player, std::string& secret)> recallPlayer = [](auto&, auto&) {};
     bool isNewUser = false;  // nobody had played on this device before this start
 
     // In seconds since 1970, as the last handshake told it. Whoever asks before the first one has come too early.

@@ -65,7 +65,6 @@ MobileMain::MobileMain(platform::Platform& platform, const StartOptions& options
     preLogin_.loggedIn = [this] {
         if (context.tracker) trackClickedLink(false);
     };
-    openLocalStore();
     tuneForDevice(context);
     const std::string& maker = platform.device.manufacturer;
     context.isAndroid = base::contains(maker, "Android");
@@ -121,6 +120,7 @@ void MobileMain::start() {
         },
         base::on<&MobileMain::loadConfig>(this),
         base::on<&MobileMain::loadLocaleData>(this),
+        base::on<&MobileMain::openProgress>(this),
         base::on<&MobileMain::testConnection>(this),
         base::on<&MobileMain::initFacebookApp>(this),
         base::on<&MobileMain::createSystemObjects>(this),
@@ -140,9 +140,7 @@ void MobileMain::loadConfig() {
     base::Value config = base::parseJson(text);
     const std::string prefix = config["gameServer"].text();
     if (prefix.empty()) throw std::runtime_error("config-app.json names no game server");
-    if (options_.server.empty()) {
-        startLocalServer(prefix);
-    } else {
+    if (!options_.server.empty()) {
         config = base::parseJson(base::replaceAll(text, prefix, options_.server));
         context.networkInfo->setServerIsLocal(base::contains(options_.server, "//localhost") || base::contains(options_.server, "//127."));
     }
@@ -155,17 +153,28 @@ void MobileMain::loadConfig() {
     startup_.incLoader(5);
 }
 
+// What is there and can't be read must not look like the game of a new player.
+void MobileMain::openProgress() {
+    context.platform->stores->openFiles();
+    openLocalStore();
+    if (options_.server.empty()) startLocalServer(context.mobileContext->config["gameServer"].text());
+    context.startupTasks->taskCompleted();
+}
+
 // The platform keeps it: what a program sends with its last breath still arrives.
 void MobileMain::startLocalServer(const std::string& prefix) {
     const platform::Platform& platform = *context.platform;
-    const localserver::Content content = localserver::packagedContent(*platform.files);
-    std::shared_ptr<localserver::Server> server;
-    const auto open = [&](const std::filesystem::path& database) { server = std::make_shared<localserver::Server>(database, content); };
-    const auto file = platform.files->path(platform::Folder::storage, "server.db");
-    if (!file || !base::guard("What is reached now can't be kept", [&] { open(*file); })) open({});
+    const std::filesystem::path file = platform.files->path(platform::Folder::storage, "server.db").value();
+    std::error_code ignored;  // the database tells what is wrong with the folder
+    std::filesystem::create_directories(file.parent_path(), ignored);
+    const auto server = std::make_shared<localserver::Server>(file, localserver::packagedContent(*platform.files));
     platform.http->bind(prefix, [server, &time = *platform.time](const platform::HttpRequest& request) {
         return server->answer(request, time.sinceEpoch());
     });
+    context.mobileContext->recallPlayer = [server](std::string& player, std::string& secret) {
+        const auto known = server->records.identityOf(player);
+        if (!known.player.empty()) player = known.player, secret = known.secret;
+    };
 }
 
 void MobileMain::loadLocaleData() {

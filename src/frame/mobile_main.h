@@ -39,6 +39,7 @@ private:
     // The steps of the start-up, in their order
     void loadConfig();
     void loadLocaleData();
+    void openProgress();
     void testConnection();
     void initFacebookApp();  // sets the start parameters
     void createSystemObjects();

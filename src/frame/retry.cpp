@@ -13,7 +13,8 @@ void Retry::asked(base::Callback<void()> again) {
     if (limit_ == 0 && !patience_.running()) patience_ = context_.platform->timers->after(patience, base::on<&Retry::tell>(this));
 }
 
-bool Retry::failed() {
+bool Retry::failed(int status) {
+    status_ = status;
     if (limit_ > 0 && ++failures_ > limit_) return false;
     pause_ = context_.platform->timers->after(pause(), again_);
     nextPause_ = std::min(nextPause_ * pauses_.growth, pauses_.longest);
@@ -31,7 +32,8 @@ void Retry::answered() {
 
 void Retry::tell() {
     context_.platform->dialogs->withdraw(base::on<&Retry::now>(this));
-    platform::Dialog dialog = context_.mobileContext->nativeDialogManager->dialog("no_connection");
+    platform::Dialog dialog =
+        context_.mobileContext->nativeDialogManager->dialog(status_ == platform::HttpAnswer::cantBeKept ? "cant_save" : "no_connection");
     dialog.answered = base::on<&Retry::now>(this);
     context_.platform->dialogs->show(std::move(dialog));
 }

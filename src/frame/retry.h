@@ -27,7 +27,7 @@ public:
     ~Retry() { answered(); }
 
     void asked(base::Callback<void()> again);  // a request has gone out; `again` sends the next one
-    bool failed();                             // it was in vain. False when it was the last one
+    bool failed(int status = 0);               // it was in vain, with this HTTP status. False when it was the last one
     void answered();                           // all is well again
 
     // So long will it wait after the next failure.
@@ -41,7 +41,7 @@ private:
     SystemContext& context_;
     const int limit_;
     const RetryPauses pauses_;
-    int failures_ = 0;
+    int failures_ = 0, status_ = 0;
     base::Callback<void()> again_;
     double nextPause_ = pauses_.first;
     platform::Timers::Timer pause_, patience_;

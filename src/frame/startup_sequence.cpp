@@ -7,6 +7,7 @@
 #include "frame/mobile_context.h"
 #include "frame/native_dialog_manager.h"
 #include "frame/system_context.h"
+#include "platform/database.h"
 #include "stage/library.h"
 
 namespace frame {
@@ -39,6 +40,8 @@ void StartupSequence::begin(const TaskSequence::Task& step) {
     progress();
     try {
         step();
+    } catch (const platform::DatabaseError& error) {
+        fail(error.what(), error.diskFull ? "cant_save" : "cant_open");
     } catch (const std::exception& error) {
         fail(error.what(), "missing_files");
     }

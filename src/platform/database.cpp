@@ -5,10 +5,15 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <cerrno>
+#include <fstream>
+
 #include "base/log.h"
 
 namespace platform {
 namespace {
+
+namespace fs = std::filesystem;
 
 base::Value column(sqlite3_stmt* statement, int index) {
     switch (sqlite3_column_type(statement, index)) {
@@ -43,19 +48,40 @@ int bind(sqlite3_stmt* statement, int index, const base::Value& value) {
     }
 }
 
+// The first page tells what lies where. All databases of one schema begin with the same one.
+void copyHead(const std::string& from, const std::string& to) {
+    constexpr std::size_t pageSize = 4096, pageCount = 28;
+    std::string page(pageSize, '\0');
+    std::ifstream(from, std::ios::binary).read(page.data(), pageSize);
+    page.replace(pageCount, 4, 4, '\0');  // as many as the file has
+    std::fstream(to, std::ios::in | std::ios::out | std::ios::binary).write(page.data(), pageSize);
+}
+
 }  // namespace
 
 void Database::End::operator()(sqlite3* connection) const { sqlite3_close_v2(connection); }
 void Database::End::operator()(sqlite3_stmt* statement) const { sqlite3_finalize(statement); }
 
-Database::Database(std::filesystem::path file, const char* schema, bool secret) : file_(std::move(file)) {
+Database::Database(fs::path file, const char* schema, bool secret) : file_(std::move(file)) {
     if (open(schema, secret)) return;
+    close();
+    rescue(schema, secret);
+    if (!open(schema, secret)) fail();
+}
+
+Database::Database(fs::path file, Damaged) : file_(std::move(file)) { connect(SQLITE_OPEN_READWRITE); }
+
+void Database::connect(int flags) {
+    sqlite3* connection = nullptr;
+    const int code = sqlite3_open_v2(file_.empty() ? ":memory:" : file_.c_str(), &connection, flags, nullptr);
+    connection_.reset(connection);
+    if (code != SQLITE_OK) fail();
+    sqlite3_busy_timeout(connection, 1000);
+}
+
+void Database::close() {
     statements_.clear();
     connection_.reset();
-    const std::string name = file_.string();
-    for (const char* const part : {"", "-wal", "-shm"}) std::rename((name + part).c_str(), (name + ".damaged" + part).c_str());
-    base::Trace::write(base::LogLevel::error, name + " is damaged. It lies beside it as " + name + ".damaged now, and a fresh one begins.");
-    if (!open(schema, secret)) fail();
 }
 
 bool Database::open(const char* schema, bool secret, bool alone) {
@@ -63,54 +89,102 @@ bool Database::open(const char* schema, bool secret, bool alone) {
         const int made = ::open(file_.c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0600);
         if (made >= 0) {
             fchmod(made, 0600);
-            close(made);
+            ::close(made);
         }
     }
-    sqlite3* connection = nullptr;
-    const int code =
-        sqlite3_open_v2(file_.empty() ? ":memory:" : file_.c_str(), &connection, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE, nullptr);
-    connection_.reset(connection);
-    if (code != SQLITE_OK) fail();
-    sqlite3_busy_timeout(connection, 1000);
+    connect(SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
     try {
         if (alone) run("PRAGMA locking_mode=EXCLUSIVE");
         run("PRAGMA journal_mode=WAL");
         run("PRAGMA synchronous=NORMAL");
         if (run("PRAGMA quick_check(1)").at(0).at(0).text() != "ok") return false;
-        if (sqlite3_exec(connection, schema, nullptr, nullptr, nullptr) != SQLITE_OK) fail();
+        if (sqlite3_exec(connection_.get(), schema, nullptr, nullptr, nullptr) != SQLITE_OK) fail();
     } catch (const DatabaseError&) {
-        const int reason = sqlite3_errcode(connection);
+        const int reason = sqlite3_errcode(connection_.get());
         if (reason == SQLITE_CORRUPT || reason == SQLITE_NOTADB) return false;
-        if (alone) throw;
-        statements_.clear();
+        if (alone || reason == SQLITE_BUSY) throw;
+        close();
         return open(schema, secret, true);  // what connections share needs a file, which a full disk doesn't take
     }
     return true;
 }
 
-void Database::playOn() {
-    try {
-        run("PRAGMA user_version=1");
-    } catch (const DatabaseError& error) {
-        base::Trace::write(base::LogLevel::error, "What is reached now can't be kept: " + std::string(error.what()) +
-                                                      " Free some space, make the folder writable, and start the game again.");
-        sqlite3* memory = nullptr;
-        const int code = sqlite3_open(":memory:", &memory);
-        std::unique_ptr<sqlite3, End> copy(memory);
-        sqlite3_backup* const all = code == SQLITE_OK ? sqlite3_backup_init(memory, "main", connection_.get(), "main") : nullptr;
-        if (!all) throw;
-        sqlite3_backup_step(all, -1);
-        if (sqlite3_backup_finish(all) != SQLITE_OK) throw;
-        statements_.clear();
-        connection_ = std::move(copy);
-    }
+bool Database::hasHead(const fs::path& file) try {
+    Database(file, Damaged()).run("SELECT name FROM sqlite_master");
+    return true;
+} catch (const DatabaseError&) {
+    return false;
 }
+
+// The damaged file is replaced only when all that can be read of it lies in a new one: the program may end at any moment.
+void Database::rescue(const char* schema, bool secret) try {
+    const std::string name = file_.string(), fresh = name + ".new";
+    std::string aside = name + ".damaged";
+    for (int number = 2; fs::exists(aside); ++number) aside = name + ".damaged" + std::to_string(number);
+    for (const char* const part : {"", "-wal"})
+        if (fs::exists(name + part)) fs::copy_file(name + part, aside + part);
+    for (const char* const part : {"", "-wal", "-shm"}) fs::remove(fresh + part);
+    std::size_t saved = 0;
+    {
+        Database target(fresh, schema, secret);
+        target.run("PRAGMA wal_checkpoint(TRUNCATE)");
+        if (!hasHead(name)) copyHead(fresh, name);
+        Database damaged(name, Damaged());
+        Transaction all(target);
+        for (const Row& table : target.run("SELECT name FROM sqlite_master WHERE type = 'table'"))
+            saved += target.copyRows(damaged, table[0].text());
+        all.commit();
+    }
+    for (const char* const part : {"-wal", "-shm"}) fs::remove(name + part);
+    fs::rename(fresh, name);
+    base::Trace::write(base::LogLevel::error, name + " was damaged. " + std::to_string(saved) +
+                                                  " entries of it could be saved; the damaged file lies beside it as " + aside + ".");
+} catch (const fs::filesystem_error& error) {
+    throw DatabaseError(error.what(), error.code() == std::errc::no_space_on_device);
+}
+
+// All that can be read. Behind a page that can't, it goes on with steps that grow.
+std::size_t Database::copyRows(Database& damaged, const std::string& table) try {
+    constexpr std::int64_t widestGap = std::int64_t{1} << 40;
+    std::string columns, places;
+    for (const Row& column : damaged.run("SELECT name FROM pragma_table_info(?)", {table})) {
+        columns += (columns.empty() ? "" : ", ") + column[0].text();
+        places += places.empty() ? "?" : ", ?";
+    }
+    const std::string read = "SELECT rowid, " + columns + " FROM " + table + " WHERE rowid >= ? ORDER BY rowid LIMIT 1";
+    const std::string write = "INSERT OR IGNORE INTO " + table + " (" + columns + ") VALUES (" + places + ")";
+    std::size_t copied = 0;
+    for (std::int64_t next = 0, gap = 0; gap < widestGap;) {
+        std::vector<Row> rows;
+        try {
+            rows = damaged.run(read, {next + gap});
+        } catch (const DatabaseError&) {
+            gap += 1 + gap / 100;
+            continue;
+        }
+        if (rows.empty()) break;
+        next = rows[0][0].toInt64() + 1;
+        gap = 0;
+        run(write, {rows[0].begin() + 1, rows[0].end()});
+        ++copied;
+    }
+    return copied;
+} catch (const DatabaseError& error) {
+    if (error.diskFull) throw;
+    return 0;  // nothing of this table can be read
+}
+
+void Database::checkWritable() { run("PRAGMA user_version=1"); }
 
 void Database::fail() const {
-    throw DatabaseError("The database " + file_.string() + ": " + (connection_ ? sqlite3_errmsg(connection_.get()) : "no memory") + ".");
+    sqlite3* const connection = connection_.get();
+    const int reason = connection ? sqlite3_errcode(connection) : SQLITE_NOMEM;
+    const int system = connection ? sqlite3_system_errno(connection) : 0;
+    throw DatabaseError("The database " + file_.string() + ": " + (connection ? sqlite3_errmsg(connection) : "no memory") + ".",
+                        reason == SQLITE_FULL || (reason == SQLITE_IOERR && (system == ENOSPC || system == EDQUOT)));
 }
 
-std::vector<Database::Row> Database::run(const std::string& statement, std::initializer_list<base::Value> arguments) {
+std::vector<Database::Row> Database::run(const std::string& statement, const Row& arguments) {
     auto& prepared = statements_[statement];
     if (!prepared) {
         sqlite3_stmt* fresh = nullptr;

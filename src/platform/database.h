@@ -1,6 +1,5 @@
 #pragma once
 #include <filesystem>
-#include <initializer_list>
 #include <map>
 #include <memory>
 #include <stdexcept>
@@ -15,7 +14,8 @@ struct sqlite3_stmt;
 namespace platform {
 
 struct DatabaseError : std::runtime_error {
-    using std::runtime_error::runtime_error;
+    explicit DatabaseError(const std::string& what, bool diskFull = false) : std::runtime_error(what), diskFull(diskFull) {}
+    bool diskFull;
 };
 
 // A database that survives the death of the program at any moment: each statement, and each transaction, counts whole or not at
@@ -24,15 +24,15 @@ class Database {
 public:
     using Row = std::vector<base::Value>;
 
-    // Makes the file where there is none; an empty path is a database in memory. A damaged file is put aside beside it, with
-    // one line in the log, and a fresh one begins. Only its owner can read a secret one.
+    // Makes the file where there is none; an empty path is a database in memory. From a damaged file it saves every row that can be
+    // read, with one line in the log; the file itself stays beside it. One that is there and can't be opened throws: nobody may take
+    // that for an empty one. Only its owner can read a secret one.
     Database(std::filesystem::path file, const char* schema, bool secret = false);
 
-    // Where nothing can be written, it goes on as a copy in memory, with one line in the log.
-    void playOn();
+    void checkWritable();  // throws where nothing can be kept
 
     // One statement, with a value for each of its question marks. Lists and records don't fit into a column.
-    std::vector<Row> run(const std::string& statement, std::initializer_list<base::Value> arguments = {});
+    std::vector<Row> run(const std::string& statement, const Row& arguments = {});
 
     // The changes in its life count together; without `commit` none of them. One may lie within another.
     class Transaction {
@@ -53,7 +53,15 @@ private:
     };
 
     bool open(const char* schema, bool secret, bool alone = false);  // false when the file is damaged
+    void connect(int flags);
+    void close();
+    void rescue(const char* schema, bool secret);
+    static bool hasHead(const std::filesystem::path& file);
+    std::size_t copyRows(Database& damaged, const std::string& table);
     [[noreturn]] void fail() const;
+
+    struct Damaged {};
+    Database(std::filesystem::path file, Damaged);  // as it is
 
     std::filesystem::path file_;
     std::unique_ptr<sqlite3, End> connection_;

@@ -25,6 +25,7 @@ struct HttpRequest {
 struct HttpAnswer {
     enum class Failure { none, unreachable, timedOut, cutShort, badAddress, status };
     Failure failure = Failure::none;
+    static constexpr int cantBeKept = 507;
     int status = 0;  // 400 and above is a failure
     std::string body{};
     std::string error{};  // one sentence for the log, without the query of the address: keys travel there

@@ -7,16 +7,12 @@
 namespace platform {
 
 Store::Store(std::string name, std::shared_ptr<Database> database) : name_(std::move(name)), database_(std::move(database)) {
-    if (database_) base::guard("store " + name_, [this] { load(); });
+    for (const auto& row : database_->run("SELECT key, value FROM entry WHERE store = ? ORDER BY rowid", {name_}))
+        base::guard("store " + name_ + ", " + row[0].text(), [&] { values_[row[0].text()] = base::parseJson(row[1].text()); });
 }
 
 Store::~Store() {
     if (!changed_.empty()) keep();
-}
-
-void Store::load() {
-    for (const auto& row : database_->run("SELECT key, value FROM entry WHERE store = ? ORDER BY rowid", {name_}))
-        base::guard("store " + name_ + ", " + row[0].text(), [&] { values_[row[0].text()] = base::parseJson(row[1].text()); });
 }
 
 base::Value Store::get(std::string_view key) const {
@@ -50,7 +46,6 @@ bool Store::clear() {
 }
 
 bool Store::keep() {
-    if (!database_) return false;
     if (held_ > 0) return true;
     try {
         Database::Transaction changes(*database_);
@@ -79,16 +74,18 @@ std::unique_ptr<Stores> Stores::onDisk(std::filesystem::path folder) {
 
 std::unique_ptr<Stores> Stores::inMemory() { return std::make_unique<Stores>(); }
 
-std::shared_ptr<Database> Stores::database(Shelf& shelf) {
-    if (std::exchange(shelf.opened, true)) return shelf.database;
-    base::guard("Progress will not be kept in this run", [&] {
-        std::error_code ignored;  // the database tells what is wrong with the folder
-        if (!folder_.empty()) std::filesystem::create_directories(folder_, ignored);
-        shelf.database = std::make_shared<Database>(
-            folder_.empty() ? folder_ : folder_ / shelf.file,
-            "CREATE TABLE IF NOT EXISTS entry (store TEXT, key TEXT, value TEXT, UNIQUE (store, key))", shelf.secret);
-    });
+const std::shared_ptr<Database>& Stores::database(Shelf& shelf) {
+    if (shelf.database) return shelf.database;
+    std::error_code ignored;  // the database tells what is wrong with the folder
+    if (!folder_.empty()) std::filesystem::create_directories(folder_, ignored);
+    shelf.database = std::make_shared<Database>(folder_.empty() ? folder_ : folder_ / shelf.file,
+                                                "CREATE TABLE IF NOT EXISTS entry (store TEXT, key TEXT, value TEXT, UNIQUE (store, key))",
+                                                shelf.secret);
     return shelf.database;
+}
+
+void Stores::openFiles() {
+    for (Shelf* const shelf : {&plain_, &secrets_}) database(*shelf);
 }
 
 Store& Stores::open(std::string_view name, bool secret) {

@@ -17,7 +17,7 @@ class Database;
 // log tells why) hold for this run all the same, and each later change tries to keep them too.
 class Store {
 public:
-    Store(std::string name, std::shared_ptr<Database> database);  // without a database nothing is kept
+    Store(std::string name, std::shared_ptr<Database> database);
     ~Store();
     Store(const Store&) = delete;
     Store& operator=(const Store&) = delete;
@@ -48,7 +48,6 @@ public:
     };
 
 private:
-    void load();
     bool keep();
 
     std::string name_;
@@ -64,17 +63,18 @@ public:
     static std::unique_ptr<Stores> onDisk(std::filesystem::path folder);
     static std::unique_ptr<Stores> inMemory();
 
-    // The same object for the same name. A secret store lies in a file that only its owner can read.
+    // The same object for the same name. A secret store lies in a file that only its owner can read. Throws DatabaseError when there is
+    // something that can't be read: an old player would look like a new one.
     Store& open(std::string_view name, bool secret = false);
+    void openFiles();  // all of them, for whoever can tell the player that it doesn't work
 
 private:
     struct Shelf {
         std::string file;
         bool secret;
-        bool opened = false;
         std::shared_ptr<Database> database;
     };
-    std::shared_ptr<Database> database(Shelf& shelf);
+    const std::shared_ptr<Database>& database(Shelf& shelf);
 
     std::filesystem::path folder_;  // empty: in memory
     Shelf plain_{"stores.db", false}, secrets_{"secrets.db", true};

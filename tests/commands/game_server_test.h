@@ -22,6 +22,7 @@ struct GameServerTest : testing::Test, frame::ILog {
 
     void start() {
         platform->http->bind("http://game", [this](const platform::HttpRequest& request) {
+            if (strangers > 0) return --strangers, platform::Http::LocalAnswer{.answer = {.status = 200, .body = page}};
             const std::size_t query = request.address.find("?batch=");
             const std::string text =
                 query == std::string::npos ? request.field("batch") : *base::uriDecode(request.address.substr(query + 7));
@@ -66,7 +67,9 @@ struct GameServerTest : testing::Test, frame::ILog {
     std::unique_ptr<frame::SystemContext> context;
     std::vector<base::Value> batches;  // what the server was asked
     std::vector<std::string> lines;    // of the log
-    std::int64_t clockError = 0;       // of the server, in milliseconds
+    int strangers = 0;                 // so many requests reach somebody else, who answers with this page
+    std::string page;
+    std::int64_t clockError = 0;  // of the server, in milliseconds
 };
 
 }  // namespace commands

@@ -66,6 +66,23 @@ TEST_F(PlayerValuesTest, AreNeverLostNorCountedTwiceWhateverTheServerDoes) {
     }
 }
 
+TEST_F(PlayerValuesTest, OutliveWhateverAnswersInPlaceOfTheServer) {
+    for (const char* const answer : {R"({"error": "x", "data": null})", R"({"data": []})", "<html>Please log in.</html>"}) {
+        page = answer;
+        earn();
+        strangers = 3;
+        pass(60);
+        EXPECT_EQ(known("ps_softCash"), earned) << page;
+        const auto hold = game->server.commandQueue.hold();
+        earn();
+        platform->step(300);
+        strangers = 6;
+        startAgain();
+        EXPECT_EQ(known("ps_softCash"), earned) << page;
+        EXPECT_EQ(score(), earned) << page;
+    }
+}
+
 TEST_F(PlayerValuesTest, OutliveTheGameWheneverItIsKilled) {
     for (const int moment : {0, 1, 100, 490, 510, 700}) {
         for (const bool held : {false, true}) {

@@ -177,11 +177,11 @@ TEST_F(StartTest, MissingAndDamagedFilesAreTold) {
 TEST_F(StartTest, AnOlderLocalStoreKeepsOnlyTheGamesId) {
     platform::Store& store = platform->stores->open("QuillMobile");
     store.setAll(base::Value::record({{"dbVersion", "0.0"}, {"gameId", "ABC-Mobile"}, {"logFilter", "SS"}}));
-    start(0);
+    start(100);
     EXPECT_EQ(store.all(), base::Value::record({{"dbVersion", "0.1"}, {"gameId", "abc-mobile"}}));
     store.set("logFilter", "SS");
     game.reset();
-    start(0);
+    start(100);
     EXPECT_EQ(store.get("logFilter"), "SS");
 }
 

@@ -84,6 +84,35 @@ TEST_F(GameTest, WhatThePlayerHasEarnedIsThereAgain) {
     EXPECT_EQ(values().getPlayerString("installed").substr(0, 4), "2030");
 }
 
+TEST_F(GameTest, ADeviceThatHasLostItsMemoryFindsItsPlayer) {
+    start();
+    const std::string player = program->context.playerId;
+    values().setPlayerScalar("ps_softCash", 100000, true);
+    platform->step(2000);
+    program.reset();
+    platform->stores = platform::Stores::inMemory();
+    startAgain();
+    EXPECT_EQ(program->context.playerId, player);
+    EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 100000);
+}
+
+TEST_F(GameTest, ProgressThatCantBeReadIsNotReplaced) {
+    const auto path = [this](const char* name) { return *platform->files->path(platform::Folder::storage, name); };
+    const fs::path stores = path("stores"), server = path("server.db");
+    platform->stores = platform::Stores::onDisk(stores);
+    ASSERT_TRUE(platform->files->write(platform::Folder::storage, "stores", "a file in the folder's place"));
+    fs::create_directories(server);
+    launch();
+    for (const fs::path& obstacle : {stores, server}) {
+        platform->step(1000);
+        ASSERT_TRUE(platform->dialogs->current());
+        EXPECT_EQ(platform->dialogs->current()->title, "Your Game Can't Be Opened");
+        fs::remove(obstacle);
+        platform->dialogs->press("Retry");
+    }
+    EXPECT_TRUE(wait("startup_finished"));
+}
+
 // With a package of its own, which it can damage.
 struct PackageTest : GameTest {
     const fs::path package = fs::temp_directory_path() / ("zestoria-game-" + std::to_string(getpid()));

@@ -96,26 +96,26 @@ TEST_F(StoresTest, SurviveBeingKilledAtAnyMoment) {
     EXPECT_TRUE(lines.empty()) << lines.front();
 }
 
-TEST_F(StoresTest, PutADamagedDatabaseAside) {
-    for (const std::streamoff place : {0, 5000}) {  // its head; a page in it
+TEST_F(StoresTest, SaveWhatCanBeReadOfADamagedDatabase) {
+    constexpr std::streamoff page = 4096;
+    int copies = 0;
+    for (const auto& [damaged, least] : {std::pair{0, 50u}, {5, 35u}, {6, 35u}}) {
         {
             const auto stores = Stores::onDisk(folder);
             for (int i = 0; i < 50; ++i) stores->open("player").set("key" + std::to_string(i), std::string(300, 'x'));
         }
-        std::fstream file(folder / "stores.db", std::ios::in | std::ios::out | std::ios::binary);
-        file.seekp(place) << std::string(9000, '?');
-        file.close();
+        std::fstream(folder / "stores.db", std::ios::in | std::ios::out | std::ios::binary).seekp(damaged * page) << std::string(page, '?');
         lines.clear();
         const auto stores = Stores::onDisk(folder);
-        EXPECT_EQ(stores->open("player").all().size(), 0u);
+        EXPECT_GE(stores->open("player").all().size(), least) << damaged;
         EXPECT_TRUE(stores->open("player").set("key", "fresh"));
         EXPECT_EQ(lines.size(), 1u);
-        EXPECT_TRUE(std::filesystem::exists(folder / "stores.db.damaged"));
-        std::filesystem::remove(folder / "stores.db.damaged");
+        const std::string copy = ++copies == 1 ? "stores.db.damaged" : "stores.db.damaged" + std::to_string(copies);
+        EXPECT_TRUE(std::filesystem::exists(folder / copy)) << copy;
     }
 }
 
-TEST_F(StoresTest, ShowWhatTheyHaveOnAFullDisk) {
+TEST_F(StoresTest, TellWhatIsWrongWithTheDisk) {
     const auto open = [this] { return Database(folder / "server.db", "CREATE TABLE IF NOT EXISTS kept (value)"); };
     std::filesystem::create_directories(folder);
     open().run("INSERT INTO kept VALUES (7)");
@@ -126,22 +126,24 @@ TEST_F(StoresTest, ShowWhatTheyHaveOnAFullDisk) {
     setrlimit(RLIMIT_FSIZE, &none);
     {
         Database full = open();
-        full.playOn();
-        EXPECT_NO_THROW(full.run("INSERT INTO kept VALUES (8)"));
-        EXPECT_EQ(full.run("SELECT sum(value) FROM kept").at(0).at(0), 15);
+        EXPECT_THROW(full.checkWritable(), DatabaseError);
+        EXPECT_EQ(full.run("SELECT sum(value) FROM kept").at(0).at(0), 7);
     }
     setrlimit(RLIMIT_FSIZE, &before);
-    EXPECT_EQ(lines.size(), 1u);
-    EXPECT_EQ(open().run("SELECT sum(value) FROM kept").at(0).at(0), 7);
+    EXPECT_NO_THROW(open().checkWritable());
 }
 
-TEST_F(StoresTest, PlayOnWhereNothingCanBeKept) {
-    ASSERT_TRUE(files->write(Folder::storage, "stores", "a file in the folder's place"));
+// Nobody may take an old player for a new one.
+TEST_F(StoresTest, AreNotEmptyBecauseTheyCantBeRead) {
+    Stores::onDisk(folder)->open("player").set("coins", 5);
     const auto stores = Stores::onDisk(folder);
-    EXPECT_FALSE(stores->open("player").set("coins", 5));
-    EXPECT_FALSE(stores->open("player").set("coins", 6));
-    EXPECT_EQ(stores->open("player").get("coins"), 6);
-    EXPECT_EQ(lines.size(), 1u);
+    std::filesystem::rename(folder, folder.string() + " elsewhere");
+    ASSERT_TRUE(files->write(Folder::storage, "stores", "a file in the folder's place"));
+    EXPECT_THROW(stores->openFiles(), DatabaseError);
+    EXPECT_THROW(stores->open("player"), DatabaseError);
+    std::filesystem::remove(folder);
+    std::filesystem::rename(folder.string() + " elsewhere", folder);
+    EXPECT_EQ(stores->open("player").get("coins"), 5);
 }
 
 }  // namespace
