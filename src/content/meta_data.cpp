@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "base/encoding.h"
 #include "base/text.h"
 #include "content/row_types.h"
 #include "content/rows/text_rows.h"
@@ -25,18 +26,15 @@ void MetaData::read(const std::vector<Patch>& patches) {
         }
         Rows& table = tables_[rowTypeIndex(type->type)];
         for (const auto& [uid, cells] : sheet.rows) {
-            std::shared_ptr<const BaseVO>& row = table[uid];
-            if (row) replaced_.push_back(std::move(row));
-            row = type->row(cells);
+            std::shared_ptr<const BaseVO>& row = made_[std::hash<std::string>()(name + " " + uid + base::writeJson(cells.values))];
+            if (!row) row = type->row(cells);
+            table[uid] = row;
         }
     }
 }
 
 void MetaData::clearData() {
-    for (Rows& table : tables_) {
-        for (auto& [uid, row] : table) replaced_.push_back(std::move(row));
-        table.clear();
-    }
+    for (Rows& table : tables_) table.clear();
 }
 
 const BaseVO* MetaData::find(std::string_view uid) const {

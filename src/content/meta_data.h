@@ -3,6 +3,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 #include "base/ordered_map.h"
@@ -75,8 +76,9 @@ private:
     }
 
     frame::ILog& log_;
-    std::vector<Rows> tables_;                             // one for each row type
-    std::vector<std::shared_ptr<const BaseVO>> replaced_;  // for whoever still looks at them
+    std::vector<Rows> tables_;  // one for each row type
+    // All that were ever read, for whoever still looks at them, by what is written in them: the same cells give the same row again.
+    std::unordered_map<std::size_t, std::shared_ptr<const BaseVO>> made_;
 };
 
 }  // namespace content

@@ -37,6 +37,11 @@ TEST_F(MetaDataTest, ALaterPatchChangesOnlyTheColumnsThatItNames) {
     EXPECT_EQ(metaData.find<LevelsVO>("lvl1"), nullptr);
     EXPECT_EQ(metaData.find("lvl1"), nullptr);
     EXPECT_EQ(level.time, 75);
+    read(R"({"Levels": [{"uid": "lvl1", "world": "sea"}]})");
+    const auto* const again = metaData.find<LevelsVO>("lvl1");
+    metaData.clearData();
+    read(R"({"Levels": [{"uid": "lvl1", "world": "sea"}]})");
+    EXPECT_EQ(metaData.find<LevelsVO>("lvl1"), again) << "reading the same content again and again takes no more room";
 }
 
 TEST_F(MetaDataTest, EmptyCellsAreMissingButTheTextZeroIsNot) {
