@@ -32,12 +32,12 @@ void LoaderQueue::next() {
 void LoaderQueue::putItem(const LoadItem& item) {
     if (item.type == TYPE_IMAGE)
         putPicture(item.key, item.picture);
+    else if (item.type == TYPE_ART)  // several libraries may share a key
+        context_.gameState->setBoolean(item.key, item.error.empty() && context_.gameState->getBoolean(item.key, true));
     else if (!item.error.empty())
         return;
     else if (item.type == TYPE_SOUND)
         context_.assetHash->putSound(item.key, item.sound);
-    else if (item.type == TYPE_ART)
-        context_.gameState->setBoolean(item.key, true);
     else
         context_.gameState->setString(item.key, item.data);
 }

@@ -14,6 +14,7 @@
 #include "frame/log.h"
 #include "frame/mobile_context.h"
 #include "frame/native_dialog_manager.h"
+#include "frame/program.h"
 #include "frame/session_locale.h"
 #include "frame/system_const.h"
 #include "game/zestoria_tag_handlers.h"
@@ -126,6 +127,7 @@ void MobileMain::start() {
         base::on<&MobileMain::createSystemObjects>(this),
         base::on<&MobileMain::finishStartupSequence>(this),
         base::on<&MobileMain::startGame>(this),
+        base::on<&MobileMain::waitForGame>(this),
     });
 }
 
@@ -282,6 +284,12 @@ void MobileMain::startGame() {
     reel::Tags::make(*alist, context, "core", {.block = true});
     reel::Cms::make(*alist, context, "zestoria", "dev", {.block = true});
     reel::Dispatch::makeEvent(*alist, context, "next.demo", "zestoriaCorvane");
+}
+
+// "Retry" comes here again, and by then the listeners of the start are used up: all of it begins anew.
+void MobileMain::waitForGame() {
+    if (std::exchange(waitsForGame_, true)) return void(context.topLayer->dispatchEvent({.type = ReloadEvent::RELOAD}));
+    context.dispatcher->once("startup_finished", context.startupTasks->completion());
 }
 
 void MobileMain::watchTagsFrameMissing(const std::string&, const base::Value& frame) {

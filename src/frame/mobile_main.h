@@ -45,6 +45,7 @@ private:
     void createSystemObjects();
     void finishStartupSequence();  // of a restart, too
     void startGame();              // by the script "zestoriaCorvane"
+    void waitForGame();            // until the player can play
 
     // The start script asks for the steps of the engine ("core") and of the game ("game").
     void watchTagsFrameMissing(const std::string& key, const base::Value& frame);
@@ -68,6 +69,7 @@ private:
     StartupSequence startup_;
     PreLogin preLogin_;
     game::ZestoriaTagHandlers* tagHandlers_ = nullptr;  // until the start script asks for it
+    bool waitsForGame_ = false;
     std::shared_ptr<stage::Bitmap> splash_;
     platform::Timers::Timer splashTime_, backKeyPause_;
 };

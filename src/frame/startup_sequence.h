@@ -27,6 +27,7 @@ public:
     void startSequence(const std::vector<TaskSequence::Task>& steps);
     void restartSequence(const std::vector<TaskSequence::Task>& steps);  // in the running game: one step a frame, instead of any before
     void progress();                                                     // a sign of life
+    void waitForPlayer() { patience_.stop(); }                           // until the next sign of life
     void fail(const std::string& problem, std::string_view dialog = "no_connection");
 
     std::shared_ptr<stage::Bitmap> picture();  // all over the stage. Throws when it is missing

@@ -11,6 +11,7 @@
 #include "content/meta_data.h"
 #include "content/rows/art_rows.h"
 #include "content/rows/level_rows.h"
+#include "frame/hashtable.h"
 #include "frame/mobile_context.h"
 #include "frame/startup_sequence.h"
 #include "game/corvane_context.h"
@@ -76,6 +77,8 @@ void StartFlow::allLoaded() {
 }
 
 void StartFlow::initMap() {
+    if (!context_.systemContext.gameState->getBoolean("ui_main_quill"))
+        return context_.systemContext.startupSeq->fail("the art of the map can't be read", "missing_files");
     if (context_.systemContext.playerAge == -1) context_.dispatcher->dispatchKeyEvent("game.player.claim.age", usualAge);
     context_.dispatcher->dispatchKeyEvent("load.game.logic");
 }
@@ -136,7 +139,10 @@ void StartFlow::finishLoading() {
     context_.nativeShell->postInitialize();
     if (context_.mobileVersion && context_.metaData->getConstantsBoolean("c_landing_page_enabled"))
         screens::MobileLandingPage::show(context_, base::on<&StartFlow::play>(this), base::on<&StartFlow::play>(this));
-    if (!screens::MobileLandingPage::getInstance(context_).isOpen()) play();
+    if (screens::MobileLandingPage::getInstance(context_).isOpen())
+        context_.systemContext.startupSeq->waitForPlayer();
+    else
+        play();
     context_.log->info("_onLoadFinish - popupDisplayer", this);
     context_.sales->getMoneySpent();
     context_.highScores->processSpecialLandHighScoreData();
@@ -144,6 +150,7 @@ void StartFlow::finishLoading() {
 
 // New players learn to cook first, everybody else sees the map.
 void StartFlow::play() {
+    context_.systemContext.startupSeq->progress();
     const std::string learned = context_.metaData->getConstantsString("c_firstTimePlayerScalar");
     if (context_.tutorials->isEnabled() && !learned.empty() && context_.playerDataPersistence->getPlayerScalar(learned) < 1) {
         context_.dispatcher->once("kitchen_init_complete", base::on<&StartFlow::finish>(this));

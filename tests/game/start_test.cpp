@@ -3,6 +3,7 @@
 
 #include "base/encoding.h"
 #include "content/timed_resources.h"
+#include "frame/program.h"
 #include "map/map_view.h"
 #include "reel/anim_parser.h"
 #include "screens/mobile_landing_page.h"
@@ -144,6 +145,27 @@ TEST_F(PackageTest, AMissingFileIsALineInTheLog) {
     for (const char* file : missing)
         EXPECT_EQ(std::count_if(lines.begin(), lines.end(), [&](const std::string& line) { return base::contains(line, file); }), 1)
             << file;
+}
+
+TEST_F(PackageTest, WhateverStopsTheStartIsToldAndRetryBeginsAnew) {
+    constexpr const char* art = "deploy_ipad1/art/main/ui_main_quill_common.art";
+    const std::string whole = *platform->files->read(platform::Folder::package, art);
+    int started = 0;
+    const auto write = [&](const std::string& text) {
+        fs::remove(package / art);
+        std::ofstream(package / art) << text;
+    };
+    write(whole.substr(0, whole.size() / 2));
+    frame::Program game(*platform, {.witness = [&](std::string_view key) { started += key == "startup_finished"; }});
+    platform->step(20000);
+    ASSERT_TRUE(platform->dialogs->current());
+    EXPECT_EQ(platform->dialogs->current()->title, "Something Is Missing");
+    EXPECT_EQ(started, 0);
+    write(whole);
+    platform->dialogs->press("Retry");
+    platform->step(30000);
+    EXPECT_EQ(started, 1);
+    EXPECT_EQ(platform->dialogs->current(), nullptr);
 }
 
 TEST_F(PackageTest, TheLandingPageWaitsForThePlayer) {
