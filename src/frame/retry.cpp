@@ -2,9 +2,8 @@
 
 #include <algorithm>
 
-#include "frame/mobile_context.h"
-#include "frame/native_dialog_manager.h"
 #include "frame/system_context.h"
+#include "frame/web_connection_tester.h"
 
 namespace frame {
 
@@ -27,15 +26,12 @@ void Retry::answered() {
     nextPause_ = pauses_.first;
     pause_.stop();
     patience_.stop();
-    context_.platform->dialogs->withdraw(base::on<&Retry::now>(this));
+    context_.connectionTester->answered(base::on<&Retry::now>(this));
 }
 
 void Retry::tell() {
-    context_.platform->dialogs->withdraw(base::on<&Retry::now>(this));
-    platform::Dialog dialog =
-        context_.mobileContext->nativeDialogManager->dialog(status_ == platform::HttpAnswer::cantBeKept ? "cant_save" : "no_connection");
-    dialog.answered = base::on<&Retry::now>(this);
-    context_.platform->dialogs->show(std::move(dialog));
+    context_.connectionTester->tell(base::on<&Retry::now>(this),
+                                    status_ == platform::HttpAnswer::cantBeKept ? "cant_save" : "no_connection");
 }
 
 void Retry::now() {

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "base/log.h"
+#include "frame/mobile_context.h"
+#include "frame/native_dialog_manager.h"
 #include "frame/system_context.h"
 #include "shell/inative_shell.h"
 
@@ -13,8 +16,8 @@ WebConnectionTester::WebConnectionTester(SystemContext& context) : context_(cont
 
 void WebConnectionTester::testConnection(base::Callback<void()> success, base::Callback<void()> failure) {
     if (success) waiting_.push_back(std::move(success));
-    if (showing_ || !connected()) {
-        if (!showing_) tell();
+    if (isShowing() || !connected()) {
+        if (!isShowing()) show("no_connection");
         if (failure) failure();
         return;
     }
@@ -25,22 +28,43 @@ void WebConnectionTester::testConnection(base::Callback<void()> success, base::C
     }
 }
 
+WebConnectionTester::~WebConnectionTester() { hide(); }
+
 bool WebConnectionTester::connected() const {
     const auto interfaces = context_.networkInfo->findInterfaces();
     return std::any_of(interfaces.begin(), interfaces.end(), [](const auto& one) { return one.active; });
 }
 
-void WebConnectionTester::tell() {
-    shell::INativeShell* const shell = context_.nativeShell;
-    if (!shell) return;  // nobody could answer: the next call tests anew
-    showing_ = true;
-    if (shell->game.isLevelPlaying() && !shell->game.isTutorialShowing()) shell->game.pauseLevel();
-    shell->showNativeDialog("no_connection", base::on<&WebConnectionTester::retry>(this));
+void WebConnectionTester::show(std::string_view name) {
+    if (shown_ == name) return;
+    hide();
+    shown_ = name;
+    if (shell::INativeShell* const shell = context_.nativeShell)
+        if (shell->game.isLevelPlaying() && !shell->game.isTutorialShowing()) shell->game.pauseLevel();
+    platform::Dialog dialog = context_.mobileContext->nativeDialogManager->dialog(name);
+    dialog.answered = base::on<&WebConnectionTester::retry>(this);
+    context_.platform->dialogs->show(std::move(dialog));
+}
+
+void WebConnectionTester::hide() {
+    shown_.clear();
+    context_.platform->dialogs->withdraw(base::on<&WebConnectionTester::retry>(this));
+}
+
+void WebConnectionTester::tell(base::Callback<void()> again, std::string_view dialog) {
+    if (std::find(trying_.begin(), trying_.end(), again) == trying_.end()) trying_.push_back(std::move(again));
+    show(dialog);
+}
+
+void WebConnectionTester::answered(const base::Callback<void()>& again) {
+    if (std::erase(trying_, again) > 0 && trying_.empty() && waiting_.empty()) hide();
 }
 
 void WebConnectionTester::retry() {
-    showing_ = false;
-    testConnection();
+    hide();
+    const auto all = std::exchange(trying_, {});
+    for (const auto& again : all) base::guard("retry", again);
+    if (all.empty() || !waiting_.empty()) testConnection();
 }
 
 }  // namespace frame

@@ -3,6 +3,7 @@
 #include <memory>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "base/callback.h"
 #include "base/object.h"
@@ -17,20 +18,27 @@ class SystemContext;
 class WebConnectionTester : public base::Object {
 public:
     explicit WebConnectionTester(SystemContext& context);
+    ~WebConnectionTester() override;
 
     // `success` is called at once, or when the player has found a network; `failure` only at once.
     void testConnection(base::Callback<void()> success = {}, base::Callback<void()> failure = {});
-    bool isShowing() const { return showing_; }  // the dialog "No Connection"
-    KeyDispatcher events{"connection"};          // "no.connection.retry" does what the button of that dialog does
+    bool isShowing() const { return !shown_.empty(); }  // the dialog "No Connection"
+
+    // For whoever has waited for a server in vain. The player sees one dialog for all of them, whose button calls each `again`.
+    void tell(base::Callback<void()> again, std::string_view dialog = "no_connection");
+    void answered(const base::Callback<void()>& again);  // nobody need press it for this one any more
+    KeyDispatcher events{"connection"};                  // "no.connection.retry" does what the button of that dialog does
 
 private:
     bool connected() const;
-    void tell();
+    void show(std::string_view dialog);
+    void hide();
     void retry();
 
     SystemContext& context_;
     std::deque<base::Callback<void()>> waiting_;
-    bool showing_ = false;
+    std::vector<base::Callback<void()>> trying_;
+    std::string shown_;  // the name of the dialog
 };
 
 // Whether the server at an address is there: it answers one request, whatever it says.

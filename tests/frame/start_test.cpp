@@ -11,6 +11,7 @@
 #include "frame/hashtable.h"
 #include "frame/mobile_context.h"
 #include "frame/mobile_main.h"
+#include "frame/retry.h"
 #include "frame/string_utils.h"
 #include "frame/system_const.h"
 #include "frame/web_connection_tester.h"
@@ -187,6 +188,9 @@ TEST_F(StartTest, AnOlderLocalStoreKeepsOnlyTheGamesId) {
 }
 
 TEST_F(StartTest, SpeaksTheLanguageOfTheDevice) {
+    write("locale.json", R"({"default": "en_US", "locales": {
+        "de": {"supported": [{"realID": "de_DE", "patchID": "de_DE"}]}, "it": {"supported": [{"realID": "it_IT", "patchID": "it_IT"}]},
+        "es": {"supported": [{"realID": "es_419", "patchID": "es_LA"}]}}})");
     for (const auto& [device, language, warning] : {std::tuple{"es-419", "es_LA", ""},
                                                     {"es-MX", "es_LA", ""},
                                                     {"de_AT.UTF-8", "de_DE", ""},
@@ -231,6 +235,25 @@ TEST_F(StartTest, OldPhonesLoadFewFilesAtATime) {
         tuneForDevice(context);
         EXPECT_EQ(context.assetLoader->helper.MAX_CONCURRENT_LOADER, loads) << system;
     }
+}
+
+TEST_F(StartTest, ManyWhoWaitForTheServerTellThePlayerOnce) {
+    SystemContext context(*platform);
+    std::vector<std::shared_ptr<Retry>> waiting;
+    int tried = 0;
+    for (int i = 0; i < 3; ++i) waiting.push_back(Retry::make(context));
+    for (const auto& retry : waiting) retry->asked([&] { ++tried; });
+    platform->step(15000);
+    EXPECT_EQ(dialog(), "No Connection");
+    platform->dialogs->press("Retry");
+    platform->step(20);
+    EXPECT_EQ(tried, 3);
+    EXPECT_EQ(dialog(), "");
+    for (const auto& retry : waiting) retry->asked([&] { ++tried; });
+    platform->step(15000);
+    EXPECT_EQ(dialog(), "No Connection");
+    waiting.clear();
+    EXPECT_EQ(dialog(), "") << "all is well again";
 }
 
 TEST_F(StartTest, AStepWithoutASignOfLifeIsTold) {
