@@ -22,31 +22,13 @@ void checkToken(const Asked& asked, const std::string& player, const std::string
 }
 
 // What a new player owns.
-base::Value starterValues(std::int64_t seconds) {
-    return base::Value::record({
-        {"xp", 0},
-        {"softCash", 0},
-        {"highest_level", "1"},
-        {"curr_lev", "land001_lev_01"},
-        {"max_lev", "land001_lev_01"},
-        {"land001_lev_01", "2"},
-        {"ps_supplies", "70"},
-        {"ps_supplies_update", base::numberToText(seconds)},
-        {"ps_coin", "0"},
-        {"ps_tips", "0"},
-        {"ps_coins_plus_tips", "0"},
-        {"typ_pickup", "app_pickup"},
-        {"typ_shelf", "stor_shelf"},
-        {"typ_skillet", "app_skillet"},
-        {"typ_trash", "app_trash"},
-        {"typ_fridge", "stor_fridge"},
-        {"pi_milk", "3"},
-        {"pi_onion", "3"},
-        {"pi_lettuce", "3"},
-        {"pi_burger_patty", "3"},
-        {"pi_spud", "3"},
-        {"pi_egg", "3"},
-    });
+base::Value starterValues(const Asked& asked) {
+    base::Value values =
+        base::Value::record({{"highest_level", "1"}, {"ps_supplies", "70"}, {"ps_supplies_update", base::numberToText(asked.seconds())}});
+    constexpr const char* open = "2";
+    const std::string first = asked.content.sheet("Constants")["c_first_level"]["value"].text();
+    if (!first.empty()) values.set("curr_lev", first).set("max_lev", first).set(first, open);
+    return values;
 }
 
 }  // namespace
@@ -58,7 +40,7 @@ base::Value registerPlayer(Asked& asked) {
     if (player.empty()) throw Refusal(mismatchStatus, "A player needs an id.");
     checkToken(asked, player, secret);
     if (asked.records.add(player, secret)) {
-        for (const auto& [key, value] : starterValues(asked.seconds()).entries()) asked.records.keep(player, key, value);
+        for (const auto& [key, value] : starterValues(asked).entries()) asked.records.keep(player, key, value);
         asked.records.setNote(player, "device", asked.text("deviceId"));
     } else if (asked.records.secretOf(player) != secret) {  // the same one again: the first answer was lost
         throw Refusal(mismatchStatus, "This player is registered with another secret.");

@@ -1,7 +1,9 @@
+#include <chrono>
 #include <cstdio>
 #include <exception>
 #include <fstream>
 #include <iterator>
+#include <thread>
 
 #include "debug/command_line.h"
 #include "debug/level_jump.h"
@@ -41,14 +43,15 @@ int play(debug::Options options) {
     };
     const frame::Program program(*platform, {.server = options.server, .witness = hear});
     const auto everyFrame = [&] {
-        if (started && !options.level.empty())
-            debug::jumpToLevel(*program.context().gameContext, std::exchange(options.level, ""));
+        if (started && !options.level.empty()) debug::jumpToLevel(*program.context().gameContext, std::exchange(options.level, ""));
         if (driver) driver->frame();
     };
     if (platform->window) return platform::run(*platform, everyFrame);
     if (!driver) throw std::runtime_error("Nobody watches a run without a window: give it a --script or a --shot.");
     while (!platform->application->ended()) {
-        platform->step(1000 / 60);
+        constexpr int frame = 1000 / 60;
+        if (!options.server.empty()) std::this_thread::sleep_for(std::chrono::milliseconds(frame));  // which takes its time to answer
+        platform->step(frame);
         everyFrame();
         if (driver->done() && !platform->application->quitAsked()) platform->application->quit();
     }

@@ -142,11 +142,9 @@ void SystemContext::refreshApp(bool relogin, base::Callback<void()> finished) {
     if (platform->page->available()) {
         log->info(".refreshApp: refreshing the browser...", this);
         platform->page->call("startover", {});
-    } else if (mobileVersion) {
+    } else {
         if (beforeRefresh) beforeRefresh();
         stage->dispatchEvent(relogin ? GAME_RELOGIN_EVENT : GAME_REFRESH_EVENT);
-    } else {
-        log->info(".refreshApp: no external interface.", this);
     }
 }
 

@@ -117,6 +117,8 @@ void ContentReady::placePlayer() {
         context_.log->warning(".watchMetaDataReady: highest level data could not be found; resetting to first level", this);
     }
     context_.maxLevel = level ? level->uid : context_.metaData->getConstantsString("c_first_level", "lev_01");
+    if (commands::IPlayerDataPersistence& values = *context_.playerDataPersistence; values.getPlayerString("max_lev") != context_.maxLevel)
+        values.setPlayerString("max_lev", context_.maxLevel);
     unlockLevelsBelow(context_.maxLevel);
     locations.setLevel(context_.maxLevel);
 }

@@ -18,6 +18,7 @@
 #include "debug/debug_console.h"
 #include "frame/hashtable.h"
 #include "frame/number_utils.h"
+#include "frame/system_const.h"
 #include "game/login.h"
 #include "guide/collections.h"
 #include "guide/grindable_goals_controller.h"
@@ -124,6 +125,7 @@ ZestoriaTagHandlers::ZestoriaTagHandlers(frame::SystemContext& system)
     startFlow_ = std::make_unique<StartFlow>(context);
     watchers_ = std::make_unique<Watchers>(context, contentReady_);
     context.serverCommunicationManager->start();
+    system.gameState->setBoolean(frame::SystemConst::KEY_GAME_ACTIVE, true);
 }
 
 // The player's values, and whoever exchanges them with the server.

@@ -9,6 +9,8 @@
 namespace reel {
 
 std::shared_ptr<XMLScriptTokenizer> XMLScriptTokenizer::source(std::string_view text, ScriptValues& values, frame::ILog& log) {
+    if (constexpr std::string_view byteOrderMark = "\xef\xbb\xbf"; text.starts_with(byteOrderMark))
+        text.remove_prefix(byteOrderMark.size());
     const std::string whole = base::contains(text, "<data>") ? std::string(text) : "<data>" + std::string(text) + "</data>";
     const auto document = std::make_shared<pugi::xml_document>();
     // Comments, document types and blank text are left out; entities from elsewhere are never read.

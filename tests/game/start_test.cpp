@@ -114,6 +114,14 @@ TEST_F(GameTest, ProgressThatCantBeReadIsNotReplaced) {
     EXPECT_TRUE(wait("startup_finished"));
 }
 
+TEST_F(GameTest, WithoutAPageAroundItTheWebVersionBeginsAnewInPlace) {
+    platform->device = *platform::DeviceProfile::named("web");
+    start();
+    EXPECT_EQ(values().getPlayerString("max_lev"), world().maxLevel);
+    program->context.refreshApp();
+    EXPECT_TRUE(wait("game_refresh_complete"));
+}
+
 // With a package of its own, which it can damage.
 struct PackageTest : GameTest {
     const fs::path package = fs::temp_directory_path() / ("zestoria-game-" + std::to_string(getpid()));

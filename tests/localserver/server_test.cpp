@@ -311,7 +311,7 @@ TEST_F(ServerTest, LetsAFreshSocialAccountTakeOverWhatWasPlayedOnTheDevice) {
     EXPECT_EQ(login("social", social)["scalars"]["ps_coin"], 500);
     const std::string stranger = join("stranger");
     preload("player.mobile.facebookInit", Value::record({{"playerId", "device"}}), stranger);
-    EXPECT_EQ(login("stranger", stranger)["scalars"]["ps_coin"], "0");
+    EXPECT_EQ(login("stranger", stranger)["scalars"]["ps_coin"], Value());
 }
 
 TEST_F(ServerTest, SuffersWhatItIsTold) {
