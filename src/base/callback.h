@@ -66,10 +66,10 @@ std::weak_ptr<const void> lifeOf(T* object) {
         return {};
 }
 
-inline bool hasOwner(const std::weak_ptr<const void>& life) {
-    const std::weak_ptr<const void> none;
-    return life.owner_before(none) || none.owner_before(life);
+inline bool sameLife(const std::weak_ptr<const void>& a, const std::weak_ptr<const void>& b) {
+    return !a.owner_before(b) && !b.owner_before(a);
 }
+inline bool hasOwner(const std::weak_ptr<const void>& life) { return !sameLife(life, {}); }
 
 template <class F, class... A>
 concept answersNothing = std::is_invocable_v<F, A...> && std::is_void_v<std::invoke_result_t<F, A...>>;
@@ -136,7 +136,10 @@ public:
         return call_(std::forward<A>(arguments)...);
     }
 
-    friend bool operator==(const Callback& a, const Callback& b) { return a.owner_ == b.owner_ && a.tag_ == b.tag_; }
+    // An object that is made where another one has ended has its address, but a life of its own.
+    friend bool operator==(const Callback& a, const Callback& b) {
+        return a.owner_ == b.owner_ && a.tag_ == b.tag_ && (!a.tracked_ || !b.tracked_ || detail::sameLife(a.life_, b.life_));
+    }
 
 private:
     std::function<R(A...)> call_;
