@@ -233,9 +233,14 @@ private:
         for (const ProductVO* product : metaData_.all<ProductVO>())
             for (const std::string& layer : product->images) checkLayer("Product", product->uid, layer);
         for (const CustomerVO* customer : metaData_.all<CustomerVO>())
-            for (const char* mood : {"_idle", "_angry", "_happy"})
-                if (!metaData_.find<AnimsVO>(customer->anim + mood))
-                    report("Customer", customer->uid, "anim", "there is no " + customer->anim + mood + " in the sheet Anims");
+            checkAnims("Customer", customer->uid, customer->anim, {"_idle", "_hopeful", "_impatient", "_angry", "_happy"});
+        for (const MachineVO* machine : metaData_.all<MachineVO>())
+            if (!machine->anim.empty()) checkAnims("Machine", machine->uid, machine->anim, {"", "_in", "_out"});
+    }
+
+    void checkAnims(const std::string& sheet, const std::string& uid, const std::string& anim, std::initializer_list<const char*> phases) {
+        for (const char* phase : phases)
+            if (!metaData_.find<AnimsVO>(anim + phase)) report(sheet, uid, "anim", "there is no " + anim + phase + " in the sheet Anims");
     }
 
     // "img_burger_(c_salad)" is drawn with each ingredient that fills the component.
