@@ -57,6 +57,7 @@ const Choices corners = {"TOP",  "TOP_LEFT_CORNER", "TOP_RIGHT_CORNER", "BOTTOM"
 
 const Rule rules[] = {
     {"Land", "goal", Entry::names, {"Land"}},
+    {"Land", "world", Entry::names, {"Land"}},
     {"Land", "levels", Entry::names, {"Levels"}},
     {"Land", "grindable_goals", Entry::names, {"GrindableGoal"}},
     {"Land", "location_unlock_reward", Entry::amount, values},
@@ -220,6 +221,7 @@ const Rule rules[] = {
     {"Constants", "c_addon_reward", Entry::amount, {"customer_heart"}},
     {"Constants", "c_heart_gem_drop_chance_reward", Entry::amount, {"PowerUps"}},
     {"Constants", "c_heart_gauge_max_powerup", Entry::names, {"PowerUps"}},
+    {"Constants", "c_special_loc", Entry::names, {"Land"}},
     {"Constants", "c_skip_level_cost", Entry::amount, {"PlayerScalar"}},
     {"Constants", "c_magic_wand_character", Entry::names, {"Assets"}},
     {"Constants", "c_heart_freeze_character", Entry::names, {"Assets"}},
