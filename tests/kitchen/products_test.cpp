@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <set>
 
 #include "base/text.h"
@@ -185,8 +186,13 @@ struct CookingTest : KitchenModelsTest {
                 if (part->child()) child = part->child()->clone();
             }
         }
-        for (const ProductComponent& each : ordered.components())
-            if (each.componentUID() == row.component) components.push_back(each);
+        const auto addFrom = [&](const Product::Components& choices) {
+            const auto fits = [&](const ProductComponent& each) { return each.componentUID() == row.component; };
+            const auto found = std::find_if(choices.begin(), choices.end(), fits);
+            if (found != choices.end()) components.push_back(*found);
+            return found != choices.end();
+        };
+        if (!addFrom(ordered.components())) addFrom(kitchen.getProductComponentsByLevel());  // no matter which: a shake's ice cream
         return kitchen.createProduct(uid, components, std::move(child));
     }
 };
