@@ -254,6 +254,12 @@ TEST_F(StartTest, ManyWhoWaitForTheServerTellThePlayerOnce) {
     EXPECT_EQ(dialog(), "No Connection");
     waiting.clear();
     EXPECT_EQ(dialog(), "") << "all is well again";
+
+    const auto kept = Retry::make(context);
+    kept->asked([] {});
+    kept->failed(platform::HttpAnswer::cantBeKept);
+    platform->step(15000);
+    EXPECT_EQ(dialog(), "The Disk Is Full");
 }
 
 TEST_F(StartTest, AStepWithoutASignOfLifeIsTold) {
