@@ -19,7 +19,6 @@
 #include "game/login.h"
 #include "guide/tutorial_controller.h"
 #include "kitchen/kitchen_controller.h"
-#include "map/high_scores.h"
 #include "map/locations.h"
 #include "map/map_view.h"
 #include "reel/anim_control.h"
@@ -145,7 +144,6 @@ void StartFlow::finishLoading() {
         play();
     context_.log->info("_onLoadFinish - popupDisplayer", this);
     context_.sales->getMoneySpent();
-    context_.highScores->processSpecialLandHighScoreData();
 }
 
 // New players learn to cook first, everybody else sees the map.

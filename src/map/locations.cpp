@@ -1,7 +1,6 @@
 #include "map/locations.h"
 
-#include <algorithm>
-#include <string>
+#include <limits>
 
 #include "assets/asset_manager.h"
 #include "base/numbers.h"
@@ -12,10 +11,19 @@
 #include "content/scalar_util.h"
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
+#include "map/map_event_handler.h"
+#include "map/map_view.h"
+#include "map/staffing.h"
 #include "map/worlds.h"
 #include "screens/view_master.h"
 
 namespace map {
+
+using content::GateVO;
+using content::LandVO;
+using content::LevelsVO;
+using content::StarGatesVO;
+
 namespace {
 
 const char* highestKey(const Worlds& worlds) { return worlds.isNormalWorld() ? "highest_level" : "special_highest_level"; }
@@ -26,8 +34,77 @@ Locations::Locations(game::CorvaneContext& context) : context_(context) {
     context.viewMaster->game.highestLevel = [this] { return highestLevel_; };
 }
 
-Locations::Status Locations::statusOf(std::string_view level) const {
-    return static_cast<Status>(base::toInt32(context_.playerDataPersistence->getPlayerScalar(level)));
+// ---- Lands
+
+std::vector<const LandVO*> Locations::getLocations() const {
+    const int first = context_.worlds->isNormalWorld() ? 1 : base::toInt32(context_.metaData->getConstantsNumber("c_special_land_level_start"));
+    const LevelsVO* const start = findLevelBySeq(first);
+    std::vector<const LandVO*> lands;
+    for (const LandVO* land = start ? getLocationByLevel(start->uid) : nullptr; land; land = findNextLocationByLandName(*land)) {
+        if (std::find(lands.begin(), lands.end(), land) != lands.end()) break;  // a mistake in the content: it goes round in a circle
+        lands.push_back(land);
+    }
+    return lands;
+}
+
+const LandVO* Locations::getLocationById(std::string_view uid) const { return context_.metaData->find<LandVO>(uid); }
+
+const LandVO* Locations::getLocationByLevel(std::string_view level) const {
+    for (const LandVO* land : context_.metaData->all<LandVO>())
+        if (std::find(land->levels.begin(), land->levels.end(), level) != land->levels.end()) return land;
+    return nullptr;
+}
+
+const LandVO* Locations::findNextLocationByLandName(const LandVO& land) const { return getLocationById(land.goal); }
+
+int Locations::countMaxStarsInLocation(std::string_view land) const {
+    return 3 * static_cast<int>(context_.metaData->get<LandVO>(land).levels.size());
+}
+
+int Locations::countEarnedStarsInLocation(std::string_view land) const {
+    int stars = 0;
+    for (const std::string& level : context_.metaData->get<LandVO>(land).levels) stars += starsOf(level);
+    return stars;
+}
+
+// ---- Levels
+
+const LevelsVO* Locations::findLevelById(std::string_view uid) const { return context_.metaData->find<LevelsVO>(uid); }
+
+const LevelsVO* Locations::findLevelBySeq(int sequence) const {
+    for (const LandVO* land : context_.metaData->all<LandVO>())
+        for (const std::string& uid : land->levels)
+            if (const LevelsVO* const level = findLevelById(uid); level && level->levelSeq == sequence) return level;
+    return nullptr;
+}
+
+const LevelsVO* Locations::findNextLevelRowData(std::string_view level) const { return findLevelBySeq(getLevelSeqById(level) + 1); }
+
+const LevelsVO* Locations::findLastLevelOf(bool special) const {
+    const LevelsVO* last = nullptr;
+    for (const LevelsVO* level : context_.metaData->all<LevelsVO>())
+        if (level->world.empty() != special && (!last || level->levelSeq > last->levelSeq)) last = level;
+    return last;
+}
+
+int Locations::getLevelSeq(const LevelsVO* level, int otherwise) const {
+    return context_.worlds->isInCurrentWorldLevel(level) && isAvailable(*level) ? level->levelSeq : otherwise;
+}
+
+// Versions of the game may have fewer levels than the content.
+bool Locations::isAvailable(const LevelsVO& level) const {
+    return !context_.mobileVersion || !context_.metaData->getConstantsBoolean("c_lock_location_logic_enabled") ||
+           level.levelSeq <= context_.metaData->getConstantsNumber("c_last_available_level_num", 1500);
+}
+
+// ---- How far the player has come
+
+Locations::Status Locations::statusOf(std::string_view levelOrGate) const {
+    return static_cast<Status>(base::toInt32(context_.playerDataPersistence->getPlayerScalar(levelOrGate)));
+}
+
+int Locations::starsOf(std::string_view level) const {
+    return base::toInt32(context_.playerDataPersistence->getPlayerScalar(std::string(level) + "_stars"));
 }
 
 void Locations::setHighestLevel(int sequence) {
@@ -45,51 +122,38 @@ void Locations::updateHighestLevel() {
     highestLevel_ = base::toInt32(std::min(std::max(first, reached), last));
 }
 
-const content::LevelsVO* Locations::findLevelBySeq(int sequence) const {
-    for (const content::LevelsVO* level : context_.metaData->all<content::LevelsVO>())
-        if (level->levelSeq == sequence) return level;
-    return nullptr;
-}
-
-const content::LandVO* Locations::getLocationByLevel(std::string_view level) const {
-    for (const content::LandVO* land : context_.metaData->all<content::LandVO>())
-        if (std::find(land->levels.begin(), land->levels.end(), level) != land->levels.end()) return land;
-    return nullptr;
-}
-
-int Locations::getLevelSeq(const content::LevelsVO* level, int otherwise) const {
-    return context_.worlds->isInCurrentWorldLevel(level) ? level->levelSeq : otherwise;
+const LevelsVO* Locations::findHighestUnlockedLevel(const LandVO& land) const {
+    const LevelsVO* highest = nullptr;
+    for (const std::string& uid : land.levels) {
+        const LevelsVO* const level = findLevelById(uid);
+        if (level && !isLockedLevel(uid) && getLevelSeq(level) > getLevelSeq(highest)) highest = level;
+    }
+    return highest;
 }
 
 int Locations::findHighestLevelInWorldNumber() const {
     int highest = -1;
-    for (const content::LevelsVO* level : context_.metaData->all<content::LevelsVO>())
-        if (statusOf(level->uid) != STATUS_LOCKED) highest = std::max(highest, getLevelSeq(level));
+    for (const LevelsVO* level : context_.metaData->all<LevelsVO>())
+        if (!isLockedLevel(level->uid)) highest = std::max(highest, getLevelSeq(level));
     return highest;
 }
 
-int Locations::getLevelStartSupplyCost() const {
-    return context_.worlds->isNormalWorld() ? context_.playerLoader->levelCost(context_.currLevel)
-                                            : base::toInt32(context_.metaData->getConstantsNumber("c_special_land_tokens_deducted", 1));
-}
-
-const char* Locations::getLevelStartSupplyType() const { return context_.worlds->isNormalWorld() ? "ps_supplies" : "ps_special_tokens"; }
-
 void Locations::setLevel(std::string_view uid) {
     context_.currLevel = uid;
-    const auto sequence = [this](const std::string& level) { return getLevelSeq(context_.metaData->find<content::LevelsVO>(level)); };
-    if (sequence(context_.currLevel) > sequence(context_.maxLevel)) {
-        context_.maxLevel = uid;
-        context_.playerDataPersistence->setPlayerString("max_lev", uid);
-        if (!context_.firstTime) context_.assetMgr->preloadBundles();
+    if (context_.worlds->isNormalWorld()) {
+        context_.playerDataPersistence->setPlayerString("curr_lev", uid);
+        if (getLevelSeqById(uid) > getLevelSeqById(context_.maxLevel)) {
+            context_.maxLevel = uid;
+            context_.playerDataPersistence->setPlayerString("max_lev", uid);
+            if (!context_.firstTime) context_.assetMgr->preloadBundles();
+        }
     }
     enter(getLocationByLevel(uid));
-    if (context_.worlds->isNormalWorld()) context_.playerDataPersistence->setPlayerString("curr_lev", uid);
 }
 
 // A new land welcomes the player with what its kitchen needs.
-void Locations::enter(const content::LandVO* land) {
-    if (!land || land == context_.locationRow()) return;
+void Locations::enter(const LandVO* land) {
+    if (!land) return;
     context_.setLocationRow(land);
     if (context_.playerDataPersistence->getPlayerScalar(land->uid) > 0) return;
     context_.playerLoader->commands.send<commands::PLAYER_UNLOCK_LOCATION>(land->uid);
@@ -98,17 +162,85 @@ void Locations::enter(const content::LandVO* land) {
 }
 
 bool Locations::unlockLevel(std::string_view uid, Status status) {
-    commands::IPlayerDataPersistence& values = *context_.playerDataPersistence;
-    if (statusOf(uid) != STATUS_LOCKED) return false;
-    const int sequence = getLevelSeq(context_.metaData->find<content::LevelsVO>(uid));
-    if (sequence > highestLevel_) setHighestLevel(sequence);
-    if (context_.worlds->isNormalWorld()) values.setPlayerScalar("ps_fails", 0, true);
+    if (!isLockedLevel(uid)) return false;
+    const LevelsVO* const level = findLevelById(uid);
+    const bool hasDot = context_.worlds->isNormalWorld() || (level && level->roundSeq == 1);  // later rounds belong to the first
+    if (hasDot && getLevelSeq(level) > highestLevel_) setHighestLevel(getLevelSeq(level));
+    if (context_.worlds->isNormalWorld()) context_.playerDataPersistence->setPlayerScalar("ps_fails", 0, true);
     enter(getLocationByLevel(uid));
-    values.setPlayerScalar(uid, status);
+    context_.playerDataPersistence->setPlayerScalar(uid, status);
     context_.playerLoader->mapCommands.setUnlockStatus(uid, status);
     if (status == STATUS_JUST_UNLOCKED)  // else it is only set right
         for (const char* sound : {"snd_swapitems", "snd_level_over_success"}) context_.audio->play(sound);
     return true;
+}
+
+void Locations::unlockNextLevel() {
+    if (const LevelsVO* const level = context_.levelRow()) unlockNextLevel(*level);
+}
+
+void Locations::unlockNextLevel(const LevelsVO& after) {
+    const LevelsVO* const next = findLevelBySeq(after.levelSeq + 1);
+    if (!next || !isLockedLevel(next->uid)) return;
+    if (const GateVO* const gate = getBlockingGateForLevel(after.uid)) return reach(*gate);
+    const bool nextLand = getLocationByLevel(next->uid) != getLocationByLevel(after.uid);
+    if (nextLand && context_.worlds->isNormalWorld()) setLevel(next->uid);
+    unlockLevel(next->uid);
+}
+
+void Locations::lookForUnlocks() {
+    for (const LevelsVO* level : context_.metaData->all<LevelsVO>()) {
+        if (getLevelSeq(level) < 0 || statusOf(level->uid) != STATUS_JUST_UNLOCKED) continue;
+        context_.playerDataPersistence->setPlayerScalar(level->uid, STATUS_UNLOCKED);
+        context_.playerLoader->mapCommands.setUnlockStatus(level->uid, STATUS_UNLOCKED);
+        context_.audio->play("snd_airship_land");
+        return;
+    }
+    context_.dispatcher->dispatchKeyEvent("truck_stopped");
+}
+
+// ---- Gates
+
+const GateVO* Locations::getBlockingGateForLevel(std::string_view uid) const {
+    const LevelsVO* const next = findNextLevelRowData(uid);
+    if (!next) return nullptr;
+    for (const StarGatesVO* gate : context_.metaData->all<StarGatesVO>())
+        if (gate->levelBlocked == next->uid && statusOf(gate->uid) != STATUS_UNLOCKED) return gate;
+    const content::StaffGatesVO* const gate = context_.staffing->getStaffingGateForBlockedLevelId(next->uid);
+    return gate && !context_.staffing->isComplete(*gate) ? gate : nullptr;
+}
+
+// The player stands before a gate. It belongs to the land behind it, which welcomes the player here already.
+void Locations::reach(const GateVO& gate) {
+    enter(getLocationByLevel(gate.levelBlocked));
+    if (!isLockedLevel(gate.uid)) return;
+    context_.playerDataPersistence->setPlayerScalar(gate.uid, STATUS_JUST_UNLOCKED);
+    context_.playerLoader->mapCommands.setUnlockStatus(gate.uid, STATUS_JUST_UNLOCKED);
+    if (const auto* const staffed = dynamic_cast<const content::StaffGatesVO*>(&gate)) context_.staffing->arrivedAtStaffGate(*staffed);
+}
+
+const StarGatesVO* Locations::activeStarGate() const {
+    for (const StarGatesVO* gate : context_.metaData->all<StarGatesVO>())
+        if (statusOf(gate->uid) == STATUS_JUST_UNLOCKED) return gate;
+    return nullptr;
+}
+
+bool Locations::hasFuel() const {
+    const StarGatesVO* const gate = activeStarGate();
+    return gate && context_.playerDataPersistence->getPlayerScalar(getGateTollType()) >= gate->tokensReq;
+}
+
+// ---- What a level costs
+
+int Locations::getLevelStartSupplyCost() const {
+    return context_.worlds->isNormalWorld() ? context_.playerLoader->levelCost(context_.currLevel)
+                                            : base::toInt32(context_.metaData->getConstantsNumber("c_special_land_tokens_deducted", 1));
+}
+
+const char* Locations::getLevelStartSupplyType() const { return context_.worlds->isNormalWorld() ? "ps_supplies" : "ps_special_tokens"; }
+
+bool Locations::hasEnoughSupplies() const {
+    return context_.playerDataPersistence->getPlayerScalar(getLevelStartSupplyType()) >= getLevelStartSupplyCost();
 }
 
 }  // namespace map

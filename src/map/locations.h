@@ -2,12 +2,15 @@
 #include <algorithm>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/object.h"
 
 namespace content {
+struct GateVO;
 struct LandVO;
 struct LevelsVO;
+struct StarGatesVO;
 }  // namespace content
 namespace game {
 class CorvaneContext;
@@ -15,37 +18,78 @@ class CorvaneContext;
 
 namespace map {
 
-// How far the player has come: which levels are open, which is the highest, and where the player stands. Levels are counted over all
-// lands, from 1.
+// The journey: which lands and levels follow each other, which of them are open, and where the player stands. It needs no display:
+//
+//   locations.setLevel("land001_lvl0003");   // somebody tapped its dot,
+//   locations.unlockNextLevel();             // has won it, and level 4 is open, or the gate before it is reached
+//
+// Levels are counted over all lands, from 1. All questions are about the world that the player is in, see `Worlds`.
 class Locations : public base::Object {
 public:
-    // The player's value under a level's uid
-    enum Status { STATUS_LOCKED, STATUS_JUST_UNLOCKED, STATUS_UNLOCKED };  // "just": the map hasn't shown it yet
+    // The player's value under the uid of a level or gate. "Just unlocked": the map hasn't shown it yet. A gate is closed, reached,
+    // and open.
+    enum Status { STATUS_LOCKED, STATUS_JUST_UNLOCKED, STATUS_UNLOCKED };
 
     explicit Locations(game::CorvaneContext& context);
 
-    Status statusOf(std::string_view level) const;
+    // Lands, null when there is none
+    std::vector<const content::LandVO*> getLocations() const;  // in the order of the journey
+    const content::LandVO* getLocationById(std::string_view uid) const;
+    const content::LandVO* getLocationByLevel(std::string_view level) const;
+    const content::LandVO* findNextLocationByLandName(const content::LandVO& land) const;
+    int countMaxStarsInLocation(std::string_view land) const;
+    int countEarnedStarsInLocation(std::string_view land) const;
+
+    // Levels, null when there is none
+    const content::LevelsVO* findLevelById(std::string_view uid) const;
+    const content::LevelsVO* findLevelBySeq(int sequence) const;
+    const content::LevelsVO* findNextLevelRowData(std::string_view level) const;
+    const content::LevelsVO* findFinalLevel() const { return findLastLevelOf(false); }  // of the normal world
+    const content::LevelsVO* findSpecialWorldFinalLevel() const { return findLastLevelOf(true); }
+    int getLevelSeq(const content::LevelsVO* level, int otherwise = -1) const;  // of another world: `otherwise`
+    int getLevelSeqById(std::string_view uid) const { return getLevelSeq(findLevelById(uid)); }
+
+    // How far the player has come
+    Status statusOf(std::string_view levelOrGate) const;
+    bool isLockedLevel(std::string_view level) const { return statusOf(level) == STATUS_LOCKED; }
+    int starsOf(std::string_view level) const;  // 0 to 3
     int highestLevel() const { return highestLevel_; }
     void setHighestLevel(int sequence);
-    void updateHighestLevel();  // from the player's values
+    void updateHighestLevel();                                                            // from the player's values
+    const content::LevelsVO* findHighestUnlockedLevel(const content::LandVO& land) const;  // null when all are locked
+    int findHighestLevelInWorldNumber() const;                                            // that isn't locked; -1 when all are
+    int getHighestUnlockedLevelSeq() const { return std::max(0, findHighestLevelInWorldNumber()); }
 
-    const content::LevelsVO* findLevelBySeq(int sequence) const;                // null when there is none
-    const content::LandVO* getLocationByLevel(std::string_view level) const;    // the land that lists it
-    int getLevelSeq(const content::LevelsVO* level, int otherwise = -1) const;  // only of levels in the present world
-    int findHighestLevelInWorldNumber() const;                                  // that isn't locked; -1 when all are
+    void setLevel(std::string_view level);  // the player stands there now
+    // Opens a level. False when it was open already.
+    bool unlockLevel(std::string_view level, Status status = STATUS_JUST_UNLOCKED);
+    // The present level is won or skipped: what comes next opens, be it a level, a land or the way to a gate.
+    void unlockNextLevel();
+    void unlockNextLevel(const content::LevelsVO& after);
+    // The map shows the first level that it hasn't shown yet. With none, "truck_stopped" comes at once.
+    void lookForUnlocks();
 
-    // What a level of the present world costs at its start, and of which of the player's values.
+    // Star gates open for star tokens. At most one is reached and not paid yet; null when there is none.
+    const content::StarGatesVO* activeStarGate() const;
+    bool hasActiveStarGate() const { return activeStarGate(); }
+    static const char* getGateTollType() { return "ps_star_tokens"; }
+    bool hasFuel() const;  // enough to pay it
+    // The gate, of either kind, that still keeps the level after this one shut. Null when the way is free.
+    const content::GateVO* getBlockingGateForLevel(std::string_view level) const;
+
+    // What a level costs at its start, and of which of the player's values.
     int getLevelStartSupplyCost() const;
     const char* getLevelStartSupplyType() const;
+    bool hasEnoughSupplies() const;
     static std::string getLargeIconKey(std::string_view resource) {  // the picture of "ps_supplies" that fills a bar
         return "img_lvl_end_reward_" + std::string(resource.substr(std::min<std::size_t>(3, resource.size())));
     }
 
-    void setLevel(std::string_view level);                                           // the player stands there now
-    bool unlockLevel(std::string_view level, Status status = STATUS_JUST_UNLOCKED);  // false when it was open already
-
 private:
+    const content::LevelsVO* findLastLevelOf(bool special) const;
+    bool isAvailable(const content::LevelsVO& level) const;
     void enter(const content::LandVO* land);
+    void reach(const content::GateVO& gate);
 
     game::CorvaneContext& context_;
     int highestLevel_ = 1;
