@@ -37,7 +37,8 @@ Locations::Locations(game::CorvaneContext& context) : context_(context) {
 // ---- Lands
 
 std::vector<const LandVO*> Locations::getLocations() const {
-    const int first = context_.worlds->isNormalWorld() ? 1 : base::toInt32(context_.metaData->getConstantsNumber("c_special_land_level_start"));
+    const int first =
+        context_.worlds->isNormalWorld() ? 1 : base::toInt32(context_.metaData->getConstantsNumber("c_special_land_level_start"));
     const LevelsVO* const start = findLevelBySeq(first);
     std::vector<const LandVO*> lands;
     for (const LandVO* land = start ? getLocationByLevel(start->uid) : nullptr; land; land = findNextLocationByLandName(*land)) {

@@ -55,9 +55,9 @@ public:
     int starsOf(std::string_view level) const;  // 0 to 3
     int highestLevel() const { return highestLevel_; }
     void setHighestLevel(int sequence);
-    void updateHighestLevel();                                                            // from the player's values
+    void updateHighestLevel();                                                             // from the player's values
     const content::LevelsVO* findHighestUnlockedLevel(const content::LandVO& land) const;  // null when all are locked
-    int findHighestLevelInWorldNumber() const;                                            // that isn't locked; -1 when all are
+    int findHighestLevelInWorldNumber() const;                                             // that isn't locked; -1 when all are
     int getHighestUnlockedLevelSeq() const { return std::max(0, findHighestLevelInWorldNumber()); }
 
     void setLevel(std::string_view level);  // the player stands there now

@@ -1,9 +1,10 @@
 #pragma once
-#include <deque>
+#include <string_view>
+#include <utility>
 
 #include "base/callback.h"
 #include "base/object.h"
-#include "platform/timers.h"
+#include "map/map_shown_queue.h"
 
 namespace game {
 class CorvaneContext;
@@ -19,15 +20,16 @@ public:
     bool canClickMap() const;
     void iconClicked(std::string_view /*level*/) {}       // somebody taps the dot of a level; nothing happens yet
     bool showMessageCenterOncePerDay() { return false; }  // true: it was seen to; there is none yet
-    // Calls back as soon as the map is on top and rests, one after another. A callback that waits already isn't added again.
-    void addMapShownCallback(base::Callback<void()> callback);
+
+    // For whatever must wait for the map, see `MapShownQueue`
+    void addMapShownCallback(base::Callback<void()> callback) { queue_.add(std::move(callback)); }
+    [[nodiscard]] base::Hold holdMapShownCallbacks() { return queue_.hold(); }
 
 private:
-    void callNext();
+    bool rests() const;
 
     game::CorvaneContext& context_;
-    std::deque<base::Callback<void()>> waiting_;
-    platform::Timers::Timer turn_;
+    MapShownQueue queue_;
 };
 
 }  // namespace map

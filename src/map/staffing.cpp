@@ -32,7 +32,8 @@ bool Staffing::isComplete(const content::StaffGatesVO& gate) const {
 
 void Staffing::arrivedAtStaffGate(const content::StaffGatesVO& gate) {
     if (endOfWaiting(gate) > 0) return;
-    context_.playerDataPersistence->setPlayerScalar("start_" + gate.uid, static_cast<double>(context_.serverClock->curServerTimeMS()), true);
+    context_.playerDataPersistence->setPlayerScalar("start_" + gate.uid, static_cast<double>(context_.serverClock->curServerTimeMS()),
+                                                    true);
     context_.playerLoader->startTimeGate(gate.uid);
 }
 

@@ -26,7 +26,7 @@ public:
     bool isStaffingGateFull(const content::StaffGatesVO& gate) const;
     bool isComplete(const content::StaffGatesVO& gate) const;  // full, or its time has passed
 
-    void arrivedAtStaffGate(const content::StaffGatesVO& gate);  // its time begins to run
+    void arrivedAtStaffGate(const content::StaffGatesVO& gate);    // its time begins to run
     double endOfWaiting(const content::StaffGatesVO& gate) const;  // milliseconds of the server's time; 0 before the player is there
 
 private:

@@ -1,0 +1,43 @@
+#pragma once
+#include <deque>
+#include <functional>
+
+#include "base/callback.h"
+#include "base/hold.h"
+#include "platform/timers.h"
+
+namespace map {
+
+// Whatever must not open over the kitchen or over a popup waits here for the map. Everybody reaches it through `MapEventHandler`:
+//
+//   context.mapEvents->addMapShownCallback([&context] { PopupTollGate::show(context); });
+//
+// Callbacks come one after another, in the order in which they were added, also when one of them throws. Each is called once, as soon
+// as the map is on top and rests; when that is so already and nobody waits, before `add` returns. So the next one waits until the
+// popup has closed that the last one opened, until the truck has arrived that it sent off, and over kitchen levels and restarts.
+//
+// Who needs longer than that, because the popup must be loaded first or somebody else decides whether there is one, keeps a hold:
+//
+//   rest_ = context.mapEvents->holdMapShownCallbacks();   // in the callback
+//   rest_ = nullptr;                                      // when the popup is open, or none will come
+class MapShownQueue {
+public:
+    // `rests` tells whether somebody may come now.
+    MapShownQueue(platform::Timers& timers, std::function<bool()> rests);
+
+    // One that waits already isn't added again: `base::on<&Rewards::show>(this)` is equal to itself, closures never are.
+    void add(base::Callback<void()> callback);
+    [[nodiscard]] base::Hold hold() { return holds_.hold(); }
+
+private:
+    void look();
+
+    platform::Timers& timers_;
+    std::function<bool()> rests_;
+    std::deque<base::Callback<void()>> waiting_;
+    base::Holds holds_;
+    bool calling_ = false;
+    platform::Timers::Timer next_;  // runs after each call, too: what that one opens may show only in the next frame
+};
+
+}  // namespace map
