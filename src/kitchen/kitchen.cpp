@@ -11,8 +11,10 @@
 #include "kitchen/kitchen_state_machine.h"
 #include "kitchen/kitchen_view.h"
 #include "kitchen/machines/machine_controller.h"
+#include "kitchen/machines/product_factory.h"
 #include "kitchen/object_effects.h"
 #include "kitchen/rules/level_model.h"
+#include "kitchen/rules/modifiers.h"
 #include "kitchen/rules/power_up_controller.h"
 #include "kitchen/rules/twists.h"
 #include "reel/anim_control.h"
@@ -26,6 +28,8 @@ Kitchen::Kitchen(game::CorvaneContext& context, const content::LevelsVO& levelRo
     : context(context),
       levelRow(levelRow),
       animList(context.animControl->attachAnimList(this, nullptr, true)),
+      modifiers(std::make_shared<ModifierController>(*animList, *context.platform->random)),
+      products(std::make_unique<ProductFactory>(context, levelRow)),
       effects(std::make_shared<ObjectEffectController>(*this)),
       twists(std::make_shared<TwistController>(*this)),
       avatar(std::make_shared<AvatarController>(*this)),
@@ -35,7 +39,10 @@ Kitchen::Kitchen(game::CorvaneContext& context, const content::LevelsVO& levelRo
       hud(std::make_shared<KitchenHudController>(*this)),
       level(std::make_shared<LevelController>(*this)),
       powerUps(std::make_shared<PowerUpController>(*this)),
-      view(std::make_unique<KitchenView>(context)) {}
+      view(std::make_unique<KitchenView>(context)) {
+    products->bonuses.getMachineCoinBonus = [this](const Product& product) { return machines->getMachineCoinBonus(product); };
+    products->bonuses.getChainBonus = [this](const CustomerOrder& order) { return level->getChainBonus(order); };
+}
 
 Kitchen::~Kitchen() { destroy(); }
 
@@ -52,6 +59,7 @@ std::vector<std::string> Kitchen::buildAssetList() const {
     const auto add = [&](const std::vector<std::string>& more) { pictures.insert(pictures.end(), more.begin(), more.end()); };
     eachPart([&](IKitchenObjectController& part) { add(part.buildAssetList()); });
     add(view->buildAssetList());
+    add(products->getProductAssets());
     return pictures;
 }
 

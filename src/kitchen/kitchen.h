@@ -19,8 +19,10 @@ class KitchenView;
 class LevelController;
 class LootDropController;
 class MachineController;
+class ModifierController;
 class ObjectEffectController;
 class PowerUpController;
+class ProductFactory;
 class TwistController;
 
 // One level, from the moment when the player starts it until he has left it: all that is in it belongs to this object and ends with
@@ -33,6 +35,9 @@ public:
     game::CorvaneContext& context;
     const content::LevelsVO& levelRow;
     const std::shared_ptr<reel::AnimList> animList;  // the steps of the level, on `animControl`: a pause freezes them
+
+    const std::shared_ptr<ModifierController> modifiers;  // timed numbers on guests, machines and dishes
+    const std::unique_ptr<ProductFactory> products;       // what can be cooked here, and what guests order
 
     // The parts, in the order in which everything is told to them.
     const std::shared_ptr<ObjectEffectController> effects;

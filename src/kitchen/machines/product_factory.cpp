@@ -12,6 +12,7 @@
 #include "frame/ilog.h"
 #include "frame/weighted_table.h"
 #include "game/corvane_context.h"
+#include "kitchen/machines/product_view.h"
 
 namespace kitchen {
 namespace {
@@ -244,6 +245,8 @@ Components ProductFactory::getProductComponentsByLevel(std::string_view machineT
                  [&](const ProductComponent& each) { return each.componentVO->machine == machineType; });
     return found;
 }
+
+Uids ProductFactory::getProductAssets() const { return kitchen::getProductAssets(metaData_, components_); }
 
 ProductPtr ProductFactory::createProduct(std::string_view productUID, Components components, ProductPtr child) const {
     const auto* const alias = metaData_.find<content::ProductAliasVO>(productUID);

@@ -62,6 +62,8 @@ public:
     std::vector<std::unique_ptr<Product>> createProductFromIngredients(const std::string& orderUID,
                                                                        const std::vector<std::string>& ingredientUIDs) const;
 
+    std::vector<std::string> getProductAssets() const;  // all pictures that the dishes of this level can need
+
     // Filled in by the parts of the kitchen that know it. Unset: there are none.
     OrderBonuses bonuses;
     std::function<std::vector<IHoldingPlate*>()> holdingPlates;
