@@ -2,6 +2,7 @@
 
 #include <limits>
 
+#include "analytics/zest_bi_events.h"
 #include "assets/asset_manager.h"
 #include "base/numbers.h"
 #include "commands/player_loader.h"
@@ -15,6 +16,7 @@
 #include "map/map_view.h"
 #include "map/staffing.h"
 #include "map/worlds.h"
+#include "screens/scalar_display.h"
 #include "screens/view_master.h"
 
 namespace map {
@@ -30,7 +32,7 @@ const char* highestKey(const Worlds& worlds) { return worlds.isNormalWorld() ? "
 
 }  // namespace
 
-Locations::Locations(game::CorvaneContext& context) : context_(context) {
+Locations::Locations(game::CorvaneContext& context) : specialLocation(context), context_(context) {
     context.viewMaster->game.highestLevel = [this] { return highestLevel_; };
 }
 
@@ -115,7 +117,7 @@ void Locations::setHighestLevel(int sequence) {
 
 void Locations::updateHighestLevel() {
     const content::MetaData& content = *context_.metaData;
-    const double first = context_.worlds->isNormalWorld() ? 1 : content.getConstantsNumber("c_special_land_level_start");
+    const double first = context_.worlds->isNormalWorld() ? 1 : specialLocation.getSpecialLandStartLevel();
     const double last = context_.mobileVersion && content.getConstantsBoolean("c_lock_location_logic_enabled")
                             ? content.getConstantsNumber("c_last_available_level_num", 1500)
                             : std::numeric_limits<std::int32_t>::max();
@@ -190,6 +192,8 @@ void Locations::unlockNextLevel(const LevelsVO& after) {
 }
 
 void Locations::lookForUnlocks() {
+    const LevelsVO* const highest = findLevelBySeq(highestLevel_);
+    if (highest && starsOf(highest->uid) > 0) unlockNextLevel(*highest);
     for (const LevelsVO* level : context_.metaData->all<LevelsVO>()) {
         if (getLevelSeq(level) < 0 || statusOf(level->uid) != STATUS_JUST_UNLOCKED) continue;
         context_.playerDataPersistence->setPlayerScalar(level->uid, STATUS_UNLOCKED);
@@ -231,11 +235,26 @@ bool Locations::hasFuel() const {
     return gate && context_.playerDataPersistence->getPlayerScalar(getGateTollType()) >= gate->tokensReq;
 }
 
+void Locations::openTollGate(const stage::DisplayObject* source) {
+    const StarGatesVO* const gate = activeStarGate();
+    if (!gate || !hasFuel()) return;
+    const int left = context_.scalarDisplay->changeScalar(getGateTollType(), -gate->tokensReq, source, 0);
+    analytics::ZestBIEvents(context_.systemContext).logTollBoothPaid(gate->uid, gate->tokensReq, left);
+    context_.playerLoader->payToll(gate->uid, gate->tokensReq);
+    openGate(*gate);
+}
+
+void Locations::openGate(const GateVO& gate) {
+    context_.playerDataPersistence->setPlayerScalar(gate.uid, STATUS_UNLOCKED, true);
+    unlockLevel(gate.levelBlocked);
+    context_.mapEvents->addMapShownCallback(base::on<&Locations::lookForUnlocks>(this));
+}
+
 // ---- What a level costs
 
 int Locations::getLevelStartSupplyCost() const {
     return context_.worlds->isNormalWorld() ? context_.playerLoader->levelCost(context_.currLevel)
-                                            : base::toInt32(context_.metaData->getConstantsNumber("c_special_land_tokens_deducted", 1));
+                                            : specialLocation.getLevelStartSupplyCost();
 }
 
 const char* Locations::getLevelStartSupplyType() const { return context_.worlds->isNormalWorld() ? "ps_supplies" : "ps_special_tokens"; }

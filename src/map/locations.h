@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/object.h"
+#include "map/special_location.h"
 
 namespace content {
 struct GateVO;
@@ -14,6 +15,9 @@ struct StarGatesVO;
 }  // namespace content
 namespace game {
 class CorvaneContext;
+}
+namespace stage {
+class DisplayObject;
 }
 
 namespace map {
@@ -31,6 +35,8 @@ public:
     enum Status { STATUS_LOCKED, STATUS_JUST_UNLOCKED, STATUS_UNLOCKED };
 
     explicit Locations(game::CorvaneContext& context);
+
+    const SpecialLocation specialLocation;
 
     // Lands, null when there is none
     std::vector<const content::LandVO*> getLocations() const;  // in the order of the journey
@@ -66,14 +72,17 @@ public:
     // The present level is won or skipped: what comes next opens, be it a level, a land or the way to a gate.
     void unlockNextLevel();
     void unlockNextLevel(const content::LevelsVO& after);
-    // The map shows the first level that it hasn't shown yet. With none, "truck_stopped" comes at once.
+    // The map shows the first level that it hasn't shown yet. With none, "truck_stopped" comes at once. Called whenever the map shows,
+    // it also opens what a win should have opened: the game may have ended in between, or the content has grown.
     void lookForUnlocks();
 
     // Star gates open for star tokens. At most one is reached and not paid yet; null when there is none.
     const content::StarGatesVO* activeStarGate() const;
     bool hasActiveStarGate() const { return activeStarGate(); }
     static const char* getGateTollType() { return "ps_star_tokens"; }
-    bool hasFuel() const;  // enough to pay it
+    bool hasFuel() const;                                             // enough to pay it
+    void openTollGate(const stage::DisplayObject* source = nullptr);  // pays it; nothing without enough. The price flies up from `source`
+    void openGate(const content::GateVO& gate);                       // of either kind, and the level behind it
     // The gate, of either kind, that still keeps the level after this one shut. Null when the way is free.
     const content::GateVO* getBlockingGateForLevel(std::string_view level) const;
 

@@ -2,14 +2,32 @@
 
 #include <algorithm>
 
+#include "analytics/zest_bi_events.h"
+#include "base/numbers.h"
 #include "base/text.h"
 #include "commands/player_loader.h"
 #include "commands/server_clock.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
+#include "frame/gtimer_manager.h"
 #include "game/corvane_context.h"
+#include "map/locations.h"
+#include "map/map_event_handler.h"
+#include "screens/scalar_display.h"
+#include "screens/view_master.h"
 
 namespace map {
+namespace {
+
+constexpr const char *hired = "paid", *money = "ps_hardCash";
+
+std::string listKey(std::string_view gate) { return "staff_" + std::string(gate) + "_members"; }
+
+}  // namespace
+
+Staffing::Staffing(game::CorvaneContext& context) : context_(context) {
+    context.dispatcher->addKeyListener(frame::GTimerManager::timeUpdateSecond, base::on<&Staffing::watch>(this));
+}
 
 const content::StaffGatesVO* Staffing::getStaffingGateForBlockedLevelId(std::string_view level) const {
     for (const auto* gate : context_.metaData->all<content::StaffGatesVO>())
@@ -18,16 +36,17 @@ const content::StaffGatesVO* Staffing::getStaffingGateForBlockedLevelId(std::str
 }
 
 std::vector<std::string> Staffing::getStaffGateStaffers(std::string_view gate) const {
-    return base::split(context_.playerDataPersistence->getPlayerString("staff_" + std::string(gate) + "_members"), ",");
+    return base::split(context_.playerDataPersistence->getPlayerString(listKey(gate)), ",");
 }
 
-bool Staffing::isStaffingGateFull(const content::StaffGatesVO& gate) const {
-    return static_cast<int>(getStaffGateStaffers(gate.uid).size()) >= std::max(1, gate.staffCount);
+int Staffing::emptyPlaces(const content::StaffGatesVO& gate) const {
+    return std::max(0, std::max(1, gate.staffCount) - static_cast<int>(getStaffGateStaffers(gate.uid).size()));
 }
 
 bool Staffing::isComplete(const content::StaffGatesVO& gate) const {
     const double end = endOfWaiting(gate);
-    return isStaffingGateFull(gate) || (end > 0 && end <= static_cast<double>(context_.serverClock->curServerTimeMS()));
+    return isStaffingGateFull(gate) || (end > 0 && end <= static_cast<double>(context_.serverClock->curServerTimeMS())) ||
+           context_.playerDataPersistence->getPlayerScalar(gate.uid + "_timeGateComplete") == 1;  // the server may open it, too
 }
 
 void Staffing::arrivedAtStaffGate(const content::StaffGatesVO& gate) {
@@ -41,6 +60,49 @@ double Staffing::endOfWaiting(const content::StaffGatesVO& gate) const {
     constexpr double hour = 3600000;
     const double start = context_.playerDataPersistence->getPlayerScalar("start_" + gate.uid);
     return start > 0 ? start + gate.timer * hour : 0;
+}
+
+// Ids come from elsewhere: none may pass for several people, or for a hired cook.
+void Staffing::addFriend(const content::StaffGatesVO& gate, std::string_view id) {
+    const std::vector<std::string> there = getStaffGateStaffers(gate.uid);
+    if (id.empty() || id == hired || base::contains(id, ",") || std::find(there.begin(), there.end(), id) != there.end()) return;
+    add(gate, id);
+}
+
+bool Staffing::hire(const content::StaffGatesVO& gate, int cooks, const stage::DisplayObject* source) {
+    const int price = gate.timerCost * cooks;
+    if (context_.playerDataPersistence->getPlayerScalar(money) < price) return false;
+    const int left = context_.scalarDisplay->changeScalar(money, -price, source, 0);
+    for (int i = 0; i < cooks; ++i) {
+        context_.playerLoader->staffingBuyPlayerStaffing(gate.timerCost, gate.uid, "staff_request");
+        add(gate, hired);
+    }
+    analytics::ZestBIEvents(context_.systemContext).logBuyStaffingSlotForCash(gate.uid, price, left);
+    return true;
+}
+
+void Staffing::add(const content::StaffGatesVO& gate, std::string_view helper) {
+    std::vector<std::string> all = getStaffGateStaffers(gate.uid);
+    all.emplace_back(helper);
+    context_.playerDataPersistence->setPlayerString(listKey(gate.uid), base::join(all, ","), true);
+}
+
+// Not in the kitchen: a level behind the gate may belong to another land.
+void Staffing::watch() {
+    if (context_.metaDataReady && context_.viewMaster->isViewShowing("mapView")) checkGates();
+}
+
+void Staffing::checkGates() {
+    Locations& locations = *context_.mapLocations;
+    for (const auto* gate : context_.metaData->all<content::StaffGatesVO>()) {
+        if (locations.statusOf(gate->uid) != Locations::STATUS_JUST_UNLOCKED || !isComplete(*gate)) continue;
+        locations.openGate(*gate);
+        if (isStaffingGateFull(*gate))
+            analytics::ZestBIEvents(context_.systemContext).logStaffingComplete(context_.locationRow()->uid);
+        else
+            context_.playerLoader->endTimeGate(gate->uid, false);
+        context_.dispatcher->dispatchKeyEvent(GATE_COMPLETE, gate->uid);
+    }
 }
 
 }  // namespace map

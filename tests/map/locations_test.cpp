@@ -2,6 +2,7 @@
 #include "map/locations.h"
 
 #include "base/encoding.h"
+#include "commands/server_clock.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
 #include "map/high_scores.h"
@@ -29,11 +30,15 @@ struct LocationsTest : game::GameTest {
         content::MetaData& content = *world().metaData;
         content.clearData();
         content.read({{"journey", base::parseJson(journey)}});
-        values().clearAll();
-        world().maxLevel.clear();
-        locations().updateHighestLevel();
+        beginAnew();
         locations().unlockLevel("l1");
         locations().setLevel("l1");
+    }
+    void beginAnew() {
+        values().clearAll();
+        values().filterDeviceSpecificValues();
+        world().maxLevel.clear();
+        locations().updateHighestLevel();
     }
     Locations& locations() const { return *world().mapLocations; }
     void win(const std::string& level) {
@@ -70,6 +75,82 @@ TEST_F(LocationsTest, AWinOpensWhatComesNextAndGatesHoldItBack) {
     EXPECT_FALSE(locations().hasFuel());
     values().setPlayerScalar("ps_star_tokens", 7);
     EXPECT_TRUE(locations().hasFuel());
+}
+
+TEST_F(LocationsTest, APaidStarGateOpensItsLevel) {
+    for (const char* level : {"l1", "l2", "l3"}) win(level);
+    values().setPlayerScalar("ps_star_tokens", 5);
+    locations().openTollGate();
+    EXPECT_EQ(open(), "123");
+    values().setPlayerScalar("ps_star_tokens", 7);
+    locations().openTollGate();
+    EXPECT_EQ(open(), "1234");
+    EXPECT_EQ(values().getPlayerScalar("ps_star_tokens"), 1);
+    EXPECT_FALSE(locations().hasActiveStarGate());
+    locations().openTollGate();
+    EXPECT_EQ(values().getPlayerScalar("ps_star_tokens"), 1) << "it is paid once";
+}
+
+TEST_F(LocationsTest, AStaffingGateOpensWhenItIsFullOrItsTimeHasPassed) {
+    const auto& gate = world().metaData->get<content::StaffGatesVO>("staff_gate_1");
+    const auto reachGate = [&] {
+        beginAnew();
+        for (const char* level : {"l4", "l5", "l6"}) locations().unlockLevel(level), win(level);
+        EXPECT_EQ(open(), "456");
+    };
+    Staffing& staffing = *world().staffing;
+    reachGate();
+    staffing.addFriend(gate, "ann");
+    for (const char* nobody : {"ann", "", "ben,cem", "paid"}) staffing.addFriend(gate, nobody);
+    staffing.checkGates();
+    EXPECT_EQ(open(), "456");
+    EXPECT_FALSE(staffing.hire(gate, 1)) << "without money";
+    values().setPlayerScalar("ps_hardCash", 4);
+    EXPECT_TRUE(staffing.hire(gate, 1));
+    EXPECT_EQ(values().getPlayerScalar("ps_hardCash"), 1);
+    staffing.checkGates();
+    EXPECT_EQ(open(), "4567");
+
+    reachGate();
+    platform->step(3500000);
+    staffing.checkGates();
+    EXPECT_EQ(open(), "456");
+    platform->step(200000);
+    staffing.checkGates();
+    EXPECT_EQ(open(), "4567");
+}
+
+TEST_F(LocationsTest, TheSpecialLandIsOpenForSomeDaysAndFromALevelOn) {
+    const SpecialLocation& special = locations().specialLocation;
+    const double now = static_cast<double>(world().serverClock->curServerTime());
+    constexpr double day = 86400;
+    const auto constants = [this](const std::string& start, const std::string& end) {
+        world().metaData->read({{"event", base::parseJson(R"({"content": {"objects": {"Constants": [
+            {"uid": "c_special_land_flag", "value": "true"}, {"uid": "c_special_loc", "value": "lanterns"},
+            {"uid": "c_special_loc_threshold", "value": "3"}, {"uid": "c_special_days", "value": "7"},
+            {"uid": "c_special_start", "value": ")" + start +
+                                                          R"("}, {"uid": "c_special_expires", "value": ")" + end + R"("}]}}})")}});
+    };
+    const struct {
+        const char *start, *end;
+        double daysPlayed;
+        int highest;
+        bool open, over;
+    } cases[] = {
+        {"", "", 6.9, 4, true, false},
+        {"", "", 6.9, 3, false, false},
+        {"", "", 7.1, 4, false, true},
+        {"2000/01/01", "", 1, 4, false, true},
+        {"2000/01/01", "2100/01/01 12:00:00", 99, 4, true, false},
+        {"2100/01/01", "", 1, 4, false, false},
+    };
+    for (const auto& test : cases) {
+        constants(test.start, test.end);
+        values().setPlayerScalar("install_time", now - test.daysPlayed * day);
+        values().setPlayerScalar("highest_level", test.highest);
+        EXPECT_EQ(special.isSpecialLandActive(), test.open) << &test - cases;
+        EXPECT_EQ(special.isSpecialLocationExpired(), test.over) << &test - cases;
+    }
 }
 
 TEST_F(LocationsTest, BestScoresOfAllLevelsSurviveANewOne) {

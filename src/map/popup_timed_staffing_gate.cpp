@@ -1,0 +1,107 @@
+#include "map/popup_timed_staffing_gate.h"
+
+#include <algorithm>
+
+#include "analytics/zest_bi_events.h"
+#include "assets/simple_assets.h"
+#include "base/numbers.h"
+#include "content/meta_data.h"
+#include "content/rows/level_rows.h"
+#include "content/scalar_util.h"
+#include "frame/find_child.h"
+#include "frame/gtimer_manager.h"
+#include "frame/sound_control.h"
+#include "frame/timer_util.h"
+#include "frame/view_utils.h"
+#include "map/locations.h"
+#include "map/staffing.h"
+#include "shell/inative_shell.h"
+#include "store/popup_minimum_purchase.h"
+
+namespace map {
+namespace {
+
+constexpr int places = 3;  // that the art has
+constexpr const char *one = "s_staff_1", *all = "s_staff_all";
+
+}  // namespace
+
+PopupTimedStaffingGate::PopupTimedStaffingGate(game::CorvaneContext& context)
+    : Popup(context, {.id = "PopupTimedStaffingGate", .clip = "popup_gate_staffing"}) {
+    const auto left = [this] { return context_.staffing->emptyPlaces(*gate_); };
+    buttons_ = {
+        {"btn_close", {}, {}, "staffing_close_click"},
+        {one, [this] { hire(1, one); }, {}, "staffing_hire_click"},
+        {all, [this, left] { hire(left(), all); }, [left] { return left() > 1; }, "staffing_hire_click"},
+        {"s_ask", [this] { context_.nativeShell->showPopupMessageCenterSelectFriendsForStaffing(gate_->uid); },
+         [this] { return context_.nativeShell->isFacebookLoggedIn(); }, "staffing_invite2_click"},
+    };
+}
+
+void PopupTimedStaffingGate::show(game::CorvaneContext& context, std::string_view uid) {
+    PopupTimedStaffingGate& popup = getInstance(context);
+    context.staffing->checkGates();
+    const auto* const gate = context.metaData->find<content::StaffGatesVO>(uid);
+    if (!gate || popup.isOpen() || context.mapLocations->statusOf(uid) != Locations::STATUS_JUST_UNLOCKED) return;
+    popup.gate_ = gate;
+    context.audio->play("snd_level_over_success");
+    popup.open();
+    analytics::ZestBIEvents(context.systemContext).logStaffingGatePopupShown(gate->uid);
+}
+
+void PopupTimedStaffingGate::initEveryTime() {
+    context_.dispatcher->addKeyListener(frame::GTimerManager::timeUpdateSecond, base::on<&PopupTimedStaffingGate::showTime>(this));
+    context_.dispatcher->addKeyListener(Staffing::GATE_COMPLETE, base::on<&PopupTimedStaffingGate::gateOpened>(this));
+    for (const char* button : {one, all}) {
+        auto* const holder = fetchImgCont(frame::FindChild::byName<stage::Container>(button, clip()));
+        frame::ViewUtils::replaceImgContainerIcon(holder, context_.scalarUtil->getImageForScalar("ps_hardCash"), *context_.assetHash);
+    }
+    showHelpers();
+    showTime();
+}
+
+void PopupTimedStaffingGate::removeConnections() {
+    context_.dispatcher->removeKeyListener(frame::GTimerManager::timeUpdateSecond, base::on<&PopupTimedStaffingGate::showTime>(this));
+    context_.dispatcher->removeKeyListener(Staffing::GATE_COMPLETE, base::on<&PopupTimedStaffingGate::gateOpened>(this));
+}
+
+void PopupTimedStaffingGate::showHelpers() {
+    const int left = context_.staffing->emptyPlaces(*gate_);
+    for (int place = 1; place <= places; ++place) {
+        auto* const window = frame::FindChild::byName<stage::Container>("staff_slot" + std::to_string(place), clip());
+        const bool taken = place <= places - left;  // a gate for fewer people has its other places taken
+        screens::ScreenArt::removeChild("helper", window);
+        screens::ScreenArt::showDob(fetchImgCont(window), !taken);
+        if (!taken || !window) continue;
+        const auto helper = context_.viewMaster->makeNamedBitmap("helper", "img_map_staffing_mentor_big", window);
+        const stage::Rect room = fetchImgCont(window)->bounds(*window);
+        helper->setWidth(room.width), helper->setHeight(room.height);
+        helper->x = room.x, helper->y = room.y;
+    }
+    const auto price = [this](const char* button, int cooks) {
+        setTextField("txt_amount", std::to_string(gate_->timerCost * cooks), frame::FindChild::byName<stage::Container>(button, clip()));
+    };
+    price(one, 1);
+    price(all, left);
+    context_.viewMaster->showDob(frame::FindChild::byName("s_staffing_one_left", clip()), left == 1);
+    connectButtons();
+}
+
+void PopupTimedStaffingGate::showTime() {
+    const auto end = static_cast<std::int64_t>(context_.staffing->endOfWaiting(*gate_));
+    setTextField("txt_staffing_timer", frame::TimerUtil::calculateRemainingTime(context_.systemContext, end));
+}
+
+void PopupTimedStaffingGate::hire(int cooks, std::string_view button) {
+    if (!context_.staffing->hire(*gate_, cooks, frame::FindChild::byName(button, clip())))
+        return store::PopupMinimumPurchase::show(context_,
+                                                 {content::ScalarUtil::buildScalarString(gate_->timerCost * cooks, "ps_hardCash")});
+    showHelpers();
+    context_.staffing->checkGates();
+}
+
+void PopupTimedStaffingGate::gateOpened(const std::string&, const base::Value& gate) {
+    if (gate.text() == gate_->uid) slideOutThenClose();
+}
+
+}  // namespace map

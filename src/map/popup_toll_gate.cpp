@@ -1,0 +1,99 @@
+#include "map/popup_toll_gate.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "analytics/zest_bi_events.h"
+#include "base/numbers.h"
+#include "commands/player_values.h"
+#include "content/meta_data.h"
+#include "content/rows/level_rows.h"
+#include "content/rows/reward_rows.h"
+#include "content/scalar_util.h"
+#include "frame/find_child.h"
+#include "frame/sound_control.h"
+#include "map/locations.h"
+#include "reel/anim_control.h"
+#include "reel/tweens.h"
+#include "store/popup_minimum_purchase.h"
+
+namespace map {
+
+PopupTollGate::PopupTollGate(game::CorvaneContext& context)
+    : Popup(context, {.id = "tollGatePopup", .clip = "popup_map_tollgateLocked_sd"}) {
+    const auto enough = [this] { return context_.mapLocations->hasFuel(); };
+    const auto tooFew = [enough] { return !enough(); };
+    buttons_ = {
+        {"btn_close", {}, {}, "PTG.close"},
+        {"s_tollgate_button_play", {}, tooFew, "PTG.close"},  // stars bring tokens
+        {"s_tollgate_button_buy", [this] { buyTokens(); }, tooFew, "PTG.get"},
+        {"s_tollgate_button_open", [this] { openGate(); }, enough, "PTG.through"},
+    };
+}
+
+void PopupTollGate::show(game::CorvaneContext& context) {
+    if (!context.mapLocations->hasActiveStarGate() || getInstance(context).isOpen()) return;
+    context.audio->play("snd_level_over_success");
+    getInstance(context).open();
+}
+
+void PopupTollGate::initEveryTime() {
+    if (context_.locationRow()) setTextField("location_name", context_.locationRow()->descr);
+    showTokens();
+}
+
+void PopupTollGate::showTokens() {
+    const bool enough = context_.mapLocations->hasFuel();
+    const int needed = gate().tokensReq;
+    for (const auto& [part, shown] : {std::pair{"component_fuelgate_locked", !enough}, {"component_fuelgate_unlocked", enough}})
+        context_.viewMaster->showDob(frame::FindChild::byName(part, clip()), shown);
+    setTextField("ui_you_need_tokens", std::to_string(missing()));
+    setTextField("txt_total_locked", std::to_string(needed));
+    setTextField("txt_total_unlocked", std::to_string(needed));
+    setTextField("txt_currency_needed", std::to_string(price()));
+    const auto& token = context_.metaData->get<content::PlayerScalarVO>(Locations::getGateTollType());
+    setIcon("img_container", context_.scalarUtil->getImageForScalar(token.currency));
+    setDefaultButton(enough ? "s_tollgate_button_open" : "s_tollgate_button_buy");
+    connectButtons();
+    turnDial(needed > 0 ? 1 - missing() / static_cast<double>(needed) : 1);
+}
+
+void PopupTollGate::turnDial(double progress) {
+    auto* const dial = frame::FindChild::byName("btn_dial", clip());
+    if (!dial) return;
+    constexpr double full = 180, fullTurn = 600;
+    reel::Rotate::make(*context_.animControl->attachAnimList(this, dial->shared()), 0, full * progress,
+                       {.wait = 400, .dur = static_cast<std::int64_t>(fullTurn * progress)});
+}
+
+void PopupTollGate::buyTokens() {
+    const char* const tokens = Locations::getGateTollType();
+    const std::string currency = context_.metaData->get<content::PlayerScalarVO>(tokens).currency;
+    const int bought = missing(), paid = price();
+    const std::string cost = content::ScalarUtil::buildScalarString(paid, currency);
+    if (!context_.scalarUtil->hasScalar(cost)) return store::PopupMinimumPurchase::show(context_, {cost});
+    context_.scalarUtil->purchaseScalar(content::ScalarUtil::buildScalarString(bought, tokens), cost, nullptr, false);
+    const auto value = [this](std::string_view key) { return base::toInt32(context_.playerDataPersistence->getPlayerScalar(key)); };
+    analytics::ZestBIEvents(context_.systemContext).logBuyTokensForCash(paid, value(currency), bought, value(tokens));
+    showTokens();
+}
+
+void PopupTollGate::openGate() {
+    slideOutThenClose([this] { context_.mapLocations->openTollGate(); });
+}
+
+const content::StarGatesVO& PopupTollGate::gate() const {
+    static const content::StarGatesVO none;  // it has just been opened
+    const content::StarGatesVO* const active = context_.mapLocations->activeStarGate();
+    return active ? *active : none;
+}
+
+int PopupTollGate::missing() const {
+    return std::max(0, gate().tokensReq - base::toInt32(context_.playerDataPersistence->getPlayerScalar(Locations::getGateTollType())));
+}
+
+int PopupTollGate::price() const {
+    return base::toInt32(std::ceil(context_.metaData->get<content::PlayerScalarVO>(Locations::getGateTollType()).cost * missing()));
+}
+
+}  // namespace map

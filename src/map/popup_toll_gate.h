@@ -1,0 +1,29 @@
+#pragma once
+#include "screens/clip_event_handler.h"
+
+namespace content {
+struct StarGatesVO;
+}
+
+namespace map {
+
+// The star gate that the player has reached: how many star tokens it takes, and how many are there. Missing ones can be bought. With
+// enough of them it opens.
+class PopupTollGate : public screens::Popup<PopupTollGate> {
+public:
+    explicit PopupTollGate(game::CorvaneContext& context);
+    static void show(game::CorvaneContext& context);  // nothing without such a gate
+
+private:
+    void initEveryTime() override;
+    void showTokens();
+    void turnDial(double progress);
+    void buyTokens();
+    void openGate();
+
+    const content::StarGatesVO& gate() const;
+    int missing() const;
+    int price() const;  // of all that is missing
+};
+
+}  // namespace map
