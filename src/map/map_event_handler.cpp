@@ -2,9 +2,13 @@
 
 #include <utility>
 
+#include "content/meta_data.h"
+#include "content/rows/level_rows.h"
 #include "frame/hashtable.h"
 #include "game/corvane_context.h"
 #include "map/map_view.h"
+#include "map/popup_timed_staffing_gate.h"
+#include "map/popup_toll_gate.h"
 #include "screens/view_master.h"
 
 namespace map {
@@ -16,6 +20,13 @@ MapEventHandler::MapEventHandler(game::CorvaneContext& context)
 }
 
 bool MapEventHandler::canClickMap() const { return context_.gameState->getBoolean("canClickMap", true); }
+
+void MapEventHandler::showGate(std::string_view gate) {
+    if (context_.metaData->find<content::StaffGatesVO>(gate))
+        PopupTimedStaffingGate::show(context_, gate);
+    else
+        PopupTollGate::show(context_);
+}
 
 // A level that opens its kitchen has the map on top for a moment, but no taps count any more.
 bool MapEventHandler::rests() const {

@@ -19,6 +19,7 @@ public:
 
     bool canClickMap() const;
     void iconClicked(std::string_view /*level*/) {}       // somebody taps the dot of a level; nothing happens yet
+    void showGate(std::string_view gate);                 // its popup, while it is shut and the player stands before it
     bool showMessageCenterOncePerDay() { return false; }  // true: it was seen to; there is none yet
 
     // For whatever must wait for the map, see `MapShownQueue`

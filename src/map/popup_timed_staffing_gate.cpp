@@ -33,8 +33,7 @@ PopupTimedStaffingGate::PopupTimedStaffingGate(game::CorvaneContext& context)
         {"btn_close", {}, {}, "staffing_close_click"},
         {one, [this] { hire(1, one); }, {}, "staffing_hire_click"},
         {all, [this, left] { hire(left(), all); }, [left] { return left() > 1; }, "staffing_hire_click"},
-        {"s_ask", [this] { context_.nativeShell->showPopupMessageCenterSelectFriendsForStaffing(gate_->uid); },
-         [this] { return context_.nativeShell->isFacebookLoggedIn(); }, "staffing_invite2_click"},
+        {"s_ask", [this] { ask(); }, {}, "staffing_invite2_click"},
     };
 }
 
@@ -56,6 +55,7 @@ void PopupTimedStaffingGate::initEveryTime() {
         auto* const holder = fetchImgCont(frame::FindChild::byName<stage::Container>(button, clip()));
         frame::ViewUtils::replaceImgContainerIcon(holder, context_.scalarUtil->getImageForScalar("ps_hardCash"), *context_.assetHash);
     }
+    if (!hasFriends()) setTextField("s_ask", "s_staffing_wait");
     showHelpers();
     showTime();
 }
@@ -89,7 +89,14 @@ void PopupTimedStaffingGate::showHelpers() {
 
 void PopupTimedStaffingGate::showTime() {
     const auto end = static_cast<std::int64_t>(context_.staffing->endOfWaiting(*gate_));
-    setTextField("txt_staffing_timer", frame::TimerUtil::calculateRemainingTime(context_.systemContext, end));
+    setTextField("txt_staffing_timer", frame::TimerUtil::calculateRemainingTimeHMS(context_.systemContext, end));
+}
+
+bool PopupTimedStaffingGate::hasFriends() const { return context_.nativeShell->isFacebookLoggedIn(); }
+
+void PopupTimedStaffingGate::ask() {
+    slideOutThenClose();
+    if (hasFriends()) context_.nativeShell->showPopupMessageCenterSelectFriendsForStaffing(gate_->uid);
 }
 
 void PopupTimedStaffingGate::hire(int cooks, std::string_view button) {

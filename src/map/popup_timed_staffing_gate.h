@@ -20,6 +20,8 @@ private:
     void removeConnections() override;
     void showHelpers();
     void showTime();
+    bool hasFriends() const;  // whom to ask
+    void ask();
     void hire(int cooks, std::string_view button);
     void gateOpened(const std::string& key, const base::Value& gate);
 

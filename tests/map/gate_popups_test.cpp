@@ -1,0 +1,64 @@
+// The popups of the gates, in the whole game.
+#include "map/locations.h"
+#include "map/popup_timed_staffing_gate.h"
+#include "map/popup_toll_gate.h"
+#include "tests/game/game_test.h"
+
+namespace map {
+namespace {
+
+struct GatePopupsTest : game::GameTest {
+    GatePopupsTest() {
+        start();
+        values().setPlayerScalar("ps_hardCash", 0);
+    }
+    Locations& locations() const { return *world().mapLocations; }
+    // Wins the level before a gate, so that the map tells of it.
+    void reachGateAfter(const char* level) {
+        locations().setLevel(level);
+        locations().unlockNextLevel();
+        platform->step(1500);
+    }
+    template <class Popup>
+    bool tap(const char* button) {
+        const bool counted = Popup::getInstance(world()).selectItem(button);
+        platform->step(1000);
+        return counted;
+    }
+};
+
+TEST_F(GatePopupsTest, MissingStarTokensCanBeBoughtAndTheGateOpens) {
+    values().setPlayerScalar("ps_star_tokens", 4);
+    reachGateAfter("land001_lvl0005");
+    ASSERT_TRUE(PopupTollGate::getInstance(world()).isVisible());
+    EXPECT_TRUE(locations().isLockedLevel("land001_lvl0006"));
+    const int missing = 6;
+    values().setPlayerScalar("ps_hardCash", missing - 1);
+    tap<PopupTollGate>("s_tollgate_button_buy");
+    EXPECT_EQ(values().getPlayerScalar("ps_star_tokens"), 4) << "without enough gems";
+    values().setPlayerScalar("ps_hardCash", missing);
+    tap<PopupTollGate>("s_tollgate_button_buy");
+    EXPECT_EQ(values().getPlayerScalar("ps_star_tokens"), 10);
+    EXPECT_EQ(values().getPlayerScalar("ps_hardCash"), 0);
+    tap<PopupTollGate>("s_tollgate_button_open");
+    EXPECT_FALSE(PopupTollGate::getInstance(world()).isOpen());
+    EXPECT_EQ(values().getPlayerScalar("ps_star_tokens"), 0);
+    EXPECT_FALSE(locations().isLockedLevel("land001_lvl0006"));
+}
+
+TEST_F(GatePopupsTest, HiredCooksOpenTheStaffingGateAndItsPopupCloses) {
+    reachGateAfter("land002_lvl0013");
+    auto& popup = PopupTimedStaffingGate::getInstance(world());
+    ASSERT_TRUE(popup.isVisible());
+    values().setPlayerScalar("ps_hardCash", 6);
+    tap<PopupTimedStaffingGate>("s_staff_1");
+    EXPECT_TRUE(popup.isVisible());
+    EXPECT_TRUE(locations().isLockedLevel("land002_lvl0014"));
+    tap<PopupTimedStaffingGate>("s_staff_all");
+    EXPECT_FALSE(popup.isVisible());
+    EXPECT_EQ(values().getPlayerScalar("ps_hardCash"), 0);
+    EXPECT_FALSE(locations().isLockedLevel("land002_lvl0014"));
+}
+
+}  // namespace
+}  // namespace map
