@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "analytics/zest_bi_events.h"
 #include "base/encoding.h"
 #include "base/numbers.h"
 #include "base/text.h"
@@ -13,6 +14,7 @@
 #include "content/rows/reward_rows.h"
 #include "frame/gtimer_manager.h"
 #include "frame/hashtable.h"
+#include "frame/number_utils.h"
 #include "frame/system_const.h"
 #include "game/content_ready.h"
 #include "game/corvane_context.h"
@@ -50,6 +52,7 @@ Watchers::Watchers(CorvaneContext& context, ContentReady& contentReady) : contex
     bus.once("meta.data.ready",
              [this] { context_.gtimerManager->timerCreateStarted(idleCheck * 1000, true, base::on<&Watchers::checkIdle>(this)); });
 
+    bus.addKeyListener("map_shown", base::on<&Watchers::logFirstLogin>(this));
     bus.addKeyListener("load.patches", [&context](const Key&, const base::Value& files) {
         context.patchMgr->loadPatchList(base::split(files.text(), ","));
     });
@@ -146,6 +149,17 @@ void Watchers::startLevel(const Key&, const base::Value& level) {
     if (!context_.firstTime || !context_.metaData->find<content::LevelsVO>(level.text())) return;
     context_.mapLocations->setLevel(level.text());
     context_.viewMaster->showPlayfield();
+}
+
+// What the player owns, once a day.
+void Watchers::logFirstLogin() {
+    commands::IPlayerDataPersistence& values = *context_.playerDataPersistence;
+    const std::string today = frame::NumberUtils::dateStamp(base::Date::local(context_.platform->time->sinceEpoch()));
+    if (values.getPlayerString("lastFirstLoginDate") == today) return;
+    values.setPlayerString("lastFirstLoginDate", today, true);
+    const auto amount = [&values](const char* key) { return base::toInt32(values.getPlayerScalar(key)); };
+    analytics::ZestBIEvents(context_.systemContext)
+        .logFirstLoginStats(amount("ps_softCash"), amount("ps_hardCash"), amount("ps_star_tokens"));
 }
 
 void Watchers::checkIdle() {

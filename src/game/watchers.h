@@ -30,6 +30,7 @@ private:
     void acceptGift(const Key& id, int increment);
     void resetAccount();
     void startLevel(const Key&, const base::Value& level);
+    void logFirstLogin();
     void checkIdle();
     void storeRandomList(const Key&, const base::Value& list);
     void pickRandomLocation(const Key&, const base::Value& list);

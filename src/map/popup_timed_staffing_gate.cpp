@@ -56,7 +56,7 @@ void PopupTimedStaffingGate::initEveryTime() {
         frame::ViewUtils::replaceImgContainerIcon(holder, context_.scalarUtil->getImageForScalar("ps_hardCash"), *context_.assetHash);
     }
     if (!hasFriends()) setTextField("s_ask", "s_staffing_wait");
-    showHelpers();
+    emptyPlaces_ = -1;
     showTime();
 }
 
@@ -66,7 +66,7 @@ void PopupTimedStaffingGate::removeConnections() {
 }
 
 void PopupTimedStaffingGate::showHelpers() {
-    const int left = context_.staffing->emptyPlaces(*gate_);
+    const int left = emptyPlaces_ = context_.staffing->emptyPlaces(*gate_);
     for (int place = 1; place <= places; ++place) {
         auto* const window = frame::FindChild::byName<stage::Container>("staff_slot" + std::to_string(place), clip());
         const bool taken = place <= places - left;  // a gate for fewer people has its other places taken
@@ -88,6 +88,7 @@ void PopupTimedStaffingGate::showHelpers() {
 }
 
 void PopupTimedStaffingGate::showTime() {
+    if (context_.staffing->emptyPlaces(*gate_) != emptyPlaces_) showHelpers();  // a friend has come
     const auto end = static_cast<std::int64_t>(context_.staffing->endOfWaiting(*gate_));
     setTextField("txt_staffing_timer", frame::TimerUtil::calculateRemainingTimeHMS(context_.systemContext, end));
 }

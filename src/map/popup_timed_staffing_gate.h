@@ -26,6 +26,7 @@ private:
     void gateOpened(const std::string& key, const base::Value& gate);
 
     const content::StaffGatesVO* gate_ = nullptr;
+    int emptyPlaces_ = -1;  // that it shows
 };
 
 }  // namespace map

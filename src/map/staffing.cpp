@@ -1,6 +1,7 @@
 #include "map/staffing.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "analytics/zest_bi_events.h"
 #include "base/numbers.h"
@@ -27,6 +28,10 @@ std::string listKey(std::string_view gate) { return "staff_" + std::string(gate)
 
 Staffing::Staffing(game::CorvaneContext& context) : context_(context) {
     context.dispatcher->addKeyListener(frame::GTimerManager::timeUpdateSecond, base::on<&Staffing::watch>(this));
+    context.playerLoader->game.handleAcceptedStaffingRequests = [this](const base::Value& messages) {
+        for (const base::Value& each : messages.items()) friendAccepted(each["message"]["data"]);
+    };
+    context.playerLoader->game.processAcceptedStaffRequests = [this](const base::Value& request) { friendAccepted(request); };
 }
 
 const content::StaffGatesVO* Staffing::getStaffingGateForBlockedLevelId(std::string_view level) const {
@@ -62,6 +67,16 @@ double Staffing::endOfWaiting(const content::StaffGatesVO& gate) const {
     return start > 0 ? start + gate.timer * hour : 0;
 }
 
+// The request tells for which level. The gate that shows at the moment may be another one.
+void Staffing::friendAccepted(const base::Value& request) {
+    if (!context_.metaDataReady) return accepted_.push_back(request);
+    const std::string level = request["levelId"].text();
+    if (const auto* const gate = getStaffingGateForBlockedLevelId(level))
+        addFriend(*gate, request["staffMemberIdToAppend"].text());
+    else
+        context_.log->error("Couldn't find staffing gate for level " + level + "; aborting adding staff.", this);
+}
+
 // Ids come from elsewhere: none may pass for several people, or for a hired cook.
 void Staffing::addFriend(const content::StaffGatesVO& gate, std::string_view id) {
     const std::vector<std::string> there = getStaffGateStaffers(gate.uid);
@@ -89,7 +104,9 @@ void Staffing::add(const content::StaffGatesVO& gate, std::string_view helper) {
 
 // Not in the kitchen: a level behind the gate may belong to another land.
 void Staffing::watch() {
-    if (context_.metaDataReady && context_.viewMaster->isViewShowing("mapView")) checkGates();
+    if (!context_.metaDataReady) return;
+    for (const base::Value& request : std::exchange(accepted_, {})) friendAccepted(request);
+    if (context_.viewMaster->isViewShowing("mapView")) checkGates();
 }
 
 void Staffing::checkGates() {

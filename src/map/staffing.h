@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "base/object.h"
+#include "base/value.h"
 
 namespace content {
 struct StaffGatesVO;
@@ -44,10 +45,12 @@ public:
     void checkGates();
 
 private:
+    void friendAccepted(const base::Value& request);
     void add(const content::StaffGatesVO& gate, std::string_view helper);
     void watch();
 
     game::CorvaneContext& context_;
+    base::Value::List accepted_;  // before the content was read
 };
 
 }  // namespace map

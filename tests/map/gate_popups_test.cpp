@@ -1,4 +1,6 @@
 // The popups of the gates, in the whole game.
+#include "base/encoding.h"
+#include "commands/player_loader.h"
 #include "map/locations.h"
 #include "map/popup_timed_staffing_gate.h"
 #include "map/popup_toll_gate.h"
@@ -50,11 +52,14 @@ TEST_F(GatePopupsTest, HiredCooksOpenTheStaffingGateAndItsPopupCloses) {
     reachGateAfter("land002_lvl0013");
     auto& popup = PopupTimedStaffingGate::getInstance(world());
     ASSERT_TRUE(popup.isVisible());
-    values().setPlayerScalar("ps_hardCash", 6);
+    values().setPlayerScalar("ps_hardCash", 4);
     tap<PopupTimedStaffingGate>("s_staff_1");
+    world().playerLoader->game.handleAcceptedStaffingRequests(
+        base::parseJson(R"([{"message": {"data": {"levelId": "land002_lvl0014", "staffMemberIdToAppend": "ann"}}},
+                            {"message": {"data": {"levelId": "land001_lvl0001", "staffMemberIdToAppend": "ben"}}}, {"message": 5}])"));
     EXPECT_TRUE(popup.isVisible());
-    EXPECT_TRUE(locations().isLockedLevel("land002_lvl0014"));
-    tap<PopupTimedStaffingGate>("s_staff_all");
+    EXPECT_TRUE(locations().isLockedLevel("land002_lvl0014")) << "one place is left";
+    tap<PopupTimedStaffingGate>("s_staff_1");
     EXPECT_FALSE(popup.isVisible());
     EXPECT_EQ(values().getPlayerScalar("ps_hardCash"), 0);
     EXPECT_FALSE(locations().isLockedLevel("land002_lvl0014"));
