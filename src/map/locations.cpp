@@ -217,8 +217,8 @@ const GateVO* Locations::getBlockingGateForLevel(std::string_view uid) const {
 
 // The player stands before a gate. It belongs to the land behind it, which welcomes the player here already.
 void Locations::reach(const GateVO& gate) {
-    enter(getLocationByLevel(gate.levelBlocked));
     if (!isLockedLevel(gate.uid)) return;
+    enter(getLocationByLevel(gate.levelBlocked));
     context_.playerDataPersistence->setPlayerScalar(gate.uid, STATUS_JUST_UNLOCKED);
     context_.playerLoader->mapCommands.setUnlockStatus(gate.uid, STATUS_JUST_UNLOCKED);
     if (const auto* const staffed = dynamic_cast<const content::StaffGatesVO*>(&gate)) context_.staffing->arrivedAtStaffGate(*staffed);

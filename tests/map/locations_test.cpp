@@ -72,6 +72,9 @@ TEST_F(LocationsTest, AWinOpensWhatComesNextAndGatesHoldItBack) {
     EXPECT_EQ(open(), "123") << "the gate is shut";
     ASSERT_TRUE(locations().hasActiveStarGate());
     EXPECT_EQ(values().getPlayerScalar("ps_softCash"), coins + 5) << "the land welcomes the player once";
+    locations().setLevel("l1");
+    locations().lookForUnlocks();
+    EXPECT_EQ(world().locationRow()->uid, "a") << "who plays an old level stays in its land";
     EXPECT_FALSE(locations().hasFuel());
     values().setPlayerScalar("ps_star_tokens", 7);
     EXPECT_TRUE(locations().hasFuel());

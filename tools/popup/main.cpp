@@ -25,6 +25,7 @@
 #include "frame/native_dialog_manager.h"
 #include "frame/session_locale.h"
 #include "frame/sound_control.h"
+#include "map/popup_passed_toll_gate.h"
 #include "screens/mobile_landing_page.h"
 #include "screens/popup_fake_notifications_allow_prompt.h"
 #include "screens/popup_mobile_credits.h"
@@ -54,6 +55,7 @@ const std::map<std::string, void (*)(game::CorvaneContext&)> popups{
          PopupNotice::show(game, {.title = "s_metadata_update_title", .body = "s_metadata_update_desc", .button = "s_ok"});
      }},
     {"notifications", [](game::CorvaneContext& game) { PopupFakeNotificationsAllowPrompt::show(game); }},
+    {"passedgate", [](game::CorvaneContext& game) { map::PopupPassedTollGate::show(game); }},
     {"practice", [](game::CorvaneContext& game) { game.viewMaster->showPracticeHud(true); }},
     {"rate", PopupRateGame::show},
     {"refresh", PopupRefreshGame::show},

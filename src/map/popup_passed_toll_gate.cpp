@@ -1,0 +1,38 @@
+#include "map/popup_passed_toll_gate.h"
+
+#include <utility>
+
+#include "content/meta_data.h"
+#include "frame/sound_control.h"
+#include "shell/inative_shell.h"
+
+namespace map {
+
+PopupPassedTollGate::PopupPassedTollGate(game::CorvaneContext& context)
+    : Popup(context, {.id = "passedTollGate", .clip = "popup_map_tollgatePassed"}) {
+    buttons_ = {
+        {"btn_close", [this] { finish(false); }, {}, "passed_tollgate_close_click"},
+        {"s_toll_gate_passed_share", [this] { finish(true); }, {}, "passed_tollgate_share_click"},
+    };
+}
+
+void PopupPassedTollGate::show(game::CorvaneContext& context, base::Callback<void()> finished) {
+    getInstance(context).finished_ = std::move(finished);
+    context.audio->play("snd_token_completed");
+    getInstance(context).open();
+}
+
+void PopupPassedTollGate::initEveryTime() {
+    setTextField("s_toll_gate_passed_share", context_.nativeShell->facebookConnected() ? "s_share" : "s_done");
+    setDefaultButton("s_toll_gate_passed_share");
+}
+
+void PopupPassedTollGate::finish(bool share) {
+    slideOutThenClose();
+    finished_();
+    if (!share || !context_.nativeShell->facebookConnected()) return;
+    const std::string news = context_.metaData->getStringValue("s_msg_token_gate_msg", "Your friend just passed a Token Gate!");
+    context_.nativeShell->publishActivity(base::Value::record({{"title", news}, {"body", news}, {"linkUrl", ""}, {"titleUrl", ""}}));
+}
+
+}  // namespace map
