@@ -1,13 +1,15 @@
 #pragma once
 #include "base/object.h"
 
+namespace content {
+struct MachineVO;
+}
 namespace game {
 class CorvaneContext;
 }
 namespace kitchen {
-class CustomerModel;
 class Product;
-}  // namespace kitchen
+}
 
 namespace guide {
 
@@ -16,10 +18,10 @@ class GrindableGoalsController : public base::Object {
 public:
     explicit GrindableGoalsController(game::CorvaneContext&) {}
 
-    // What happens to the guests of the kitchen
-    void trackServeCustomer(const kitchen::CustomerModel& /*customer*/) {}
-    void trackCustomerAngry(const kitchen::CustomerModel& /*customer*/) {}  // and gone
-    void trackServeBene(const kitchen::Product& /*gift*/, const kitchen::CustomerModel& /*customer*/) {}
+    // What happens in the kitchen; only the normal world counts
+    void trackMakeProduct(const kitchen::Product& /*product*/) {}
+    void trackTrashProduct(const kitchen::Product& /*product*/) {}
+    void trackUseMachine(const content::MachineVO& /*machine*/) {}
 };
 
 }  // namespace guide

@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <memory>
 #include <vector>
 
@@ -24,12 +25,22 @@ public:
 
     ActionQueue& actionQueue() { return queue_; }
     bool isAvatarBusy() const { return false; }
-    bool areAvatarHandsFull() const { return false; }
+    bool areAvatarHandsFull() const { return products_.size() >= 2; }
     // The live list, the main hand first. Giving and taking changes it.
     const std::vector<std::shared_ptr<Product>>& getAvatarProducts() const { return products_; }
     // False when there is none, or the hands are full.
-    bool giveAvatarProduct(std::shared_ptr<Product> /*product*/, bool /*placeInDominantHand*/ = false) { return false; }
-    std::shared_ptr<Product> removeAvatarProduct(const Product& /*product*/) { return nullptr; }  // null when it isn't carried
+    bool giveAvatarProduct(std::shared_ptr<Product> product, bool placeInDominantHand = false) {
+        if (!product || areAvatarHandsFull()) return false;
+        products_.insert(placeInDominantHand ? products_.begin() : products_.end(), std::move(product));
+        return true;
+    }
+    std::shared_ptr<Product> removeAvatarProduct(const Product& product) {  // null when it isn't carried
+        const auto found = std::find_if(products_.begin(), products_.end(), [&](const auto& each) { return each.get() == &product; });
+        if (found == products_.end()) return nullptr;
+        const auto taken = *found;
+        products_.erase(found);
+        return taken;
+    }
     void logAvatarProducts() const {}
     void playLevelFinishAnimation(bool /*levelWon*/) {}  // raises "avatar_anim_finish" at its end
 

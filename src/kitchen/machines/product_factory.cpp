@@ -24,28 +24,6 @@ using Uids = std::vector<std::string>;
 
 bool holds(const Uids& uids, std::string_view uid) { return std::find(uids.begin(), uids.end(), uid) != uids.end(); }
 
-// One way to make a product: of another one, of several that are put together or of several that are put on each other.
-struct Recipe {
-    enum class Kind { plain, combine, layer };
-    Kind kind = Kind::plain;
-    Uids parts;  // of a stack the lowest first
-
-    explicit Recipe(const std::string& text) {
-        const std::size_t open = text.find('('), close = text.rfind(')');
-        if (open == std::string::npos || close == std::string::npos || close < open) {
-            parts = {text};
-            return;
-        }
-        const std::string_view word = std::string_view(text).substr(0, open);
-        if (word != "combine" && word != "layer")
-            throw std::invalid_argument("ProductFactory._buildProduct() " + text + " is an unsupported syntax, please fix");
-        kind = word == "layer" ? Kind::layer : Kind::combine;
-        const std::string inside = text.substr(open + 1, close - open - 1);
-        parts = base::split(inside, ":");
-        if (parts.size() < 2) throw std::invalid_argument("ProductFactory._getProductArray() could not find ':' in " + inside);
-    }
-};
-
 // Making a product may hide components or use them up. Of a part that is filled twice with the same only one stays.
 void cleanComponents(Components& components, const ProductVO& product) {
     std::map<std::string_view, const content::IngredientVO*> last;  // by component
@@ -69,6 +47,21 @@ std::vector<T> shuffled(std::vector<T> list, base::Random& random) {
 }
 
 }  // namespace
+
+Recipe::Recipe(const std::string& text) {
+    const std::size_t open = text.find('('), close = text.rfind(')');
+    if (open == std::string::npos || close == std::string::npos || close < open) {
+        parts = {text};
+        return;
+    }
+    const std::string_view word = std::string_view(text).substr(0, open);
+    if (word != "combine" && word != "layer")
+        throw std::invalid_argument("ProductFactory._buildProduct() " + text + " is an unsupported syntax, please fix");
+    kind = word == "layer" ? Kind::layer : Kind::combine;
+    const std::string inside = text.substr(open + 1, close - open - 1);
+    parts = base::split(inside, ":");
+    if (parts.size() < 2) throw std::invalid_argument("ProductFactory._getProductArray() could not find ':' in " + inside);
+}
 
 // Makes products by their recipes, with ingredients that are drawn by their weights.
 class ProductFactory::Builder {

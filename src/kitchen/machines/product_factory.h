@@ -16,6 +16,15 @@ struct LevelsVO;
 
 namespace kitchen {
 
+// One way to make a product: of another one, of several that are put together or of several that are put on each other.
+struct Recipe {
+    enum class Kind { plain, combine, layer };
+    Kind kind = Kind::plain;
+    std::vector<std::string> parts;  // of a stack the lowest first
+
+    explicit Recipe(const std::string& text);
+};
+
 // A plate where a finished dish waits for a guest who wants it.
 class IHoldingPlate {
 public:

@@ -1,0 +1,462 @@
+#include "kitchen/machines/machine_kinds.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "base/text.h"
+#include "commands/player_loader.h"
+#include "content/meta_data.h"
+#include "content/rows/kitchen_rows.h"
+#include "content/scalar_util.h"
+#include "frame/sound_control.h"
+#include "game/corvane_context.h"
+#include "guide/grindable_goals_controller.h"
+#include "kitchen/avatar_controller.h"
+#include "kitchen/customers/loot_drops.h"
+#include "kitchen/kitchen.h"
+#include "kitchen/machines/machine_controller.h"
+#include "map/worlds.h"
+#include "reel/anim_list.h"
+#include "reel/task_anim.h"
+
+namespace kitchen {
+namespace {
+
+using ProductPtr = std::shared_ptr<Product>;
+using Uids = std::vector<std::string>;
+
+constexpr double instantCookTime = -1;
+
+template <class Kind>
+std::shared_ptr<AbstractMachine> make(Kitchen& kitchen, const content::MachineVO& machineVO) {
+    return std::make_shared<Kind>(kitchen, machineVO);
+}
+
+constexpr struct {
+    const char* machineClass;
+    std::shared_ptr<AbstractMachine> (*make)(Kitchen&, const content::MachineVO&);
+} kinds[] = {
+    {"class_origin", make<MachineOrigin>},
+    {"class_modify", make<MachineModify>},
+    {"class_layer", make<MachineLayer>},
+    {"class_combine", make<MachineCombine>},
+    {"class_combine_deposit", make<MachineCombineDeposit>},
+    {"class_storage", make<MachineStorage>},
+    {"class_remove", make<MachineRemove>},
+    {"class_auto", make<MachineAuto>},
+};
+
+bool holds(const Uids& uids, const std::string& uid) { return std::find(uids.begin(), uids.end(), uid) != uids.end(); }
+
+// Takes one of them out of the list. False when there is none.
+bool takeOne(Uids& uids, const std::string& uid) {
+    const auto found = std::find(uids.begin(), uids.end(), uid);
+    if (found == uids.end()) return false;
+    uids.erase(found);
+    return true;
+}
+
+std::unique_ptr<Product> cloneChild(const Product& product) { return product.child() ? product.child()->clone() : nullptr; }
+
+}  // namespace
+
+std::shared_ptr<AbstractMachine> makeMachine(Kitchen& kitchen, const content::MachineVO& machineVO) {
+    for (const auto& kind : kinds)
+        if (machineVO.machineClass == kind.machineClass) return kind.make(kitchen, machineVO);
+    throw std::invalid_argument("MachineFactory.makeMachine machine_class " + machineVO.machineClass + " is unsupported");
+}
+
+// Origin
+
+void MachineOrigin::doActionWaiting(Tap tap) {
+    const auto* const button = buttonOf(tap);
+    if (!button || !button->productComponent) return;
+    const Rows& products = factory.getProductsMadeFromComponent(button->productComponent->componentUID());
+    if (products.empty()) return;
+    productComponent_ = button->productComponent->filledBy(machineVO);
+    operate(products);
+}
+
+void MachineOrigin::makeFinalProducts() {
+    final_.clear();
+    for (const auto* const row : matchedProducts()) final_.push_back(factory.createProduct(row->uid, {*productComponent_}));
+}
+
+bool MachineOrigin::isInstant() const {
+    return !final_.empty() && final_.front() && final_.front()->productVO().cookTime == instantCookTime;
+}
+
+void MachineOrigin::ready() {
+    if (!isInstant()) return AbstractMachine::ready();
+    tryGiveAvatarProduct(nullptr);
+    reset();
+}
+
+void MachineOrigin::tryGiveAvatarProduct(Tap tap) {
+    const int place = lastFinalProduct();
+    if (place < 0) return;
+    const ProductPtr product = final_[place];
+    if (product->productVO().cookTime == instantCookTime) return giveInstantItem(place);
+    if (!avatar.giveAvatarProduct(product)) return;
+
+    if (!servingsLeft_) servingsLeft_ = kitchen.machines->getMachineServingBonus(machineVO);
+    if (--*servingsLeft_ > 0) {
+        final_[place] = product->clone();
+        return tellChanged();
+    }
+    final_[place] = nullptr;
+    collectedProduct();
+    if (plainButtonOf(tap)) doActionWaiting(tap);
+}
+
+void MachineOrigin::giveInstantItem(int place) {
+    const ProductPtr product = std::exchange(final_[place], nullptr);
+    const AbstractMachine::Products carried = avatar.getAvatarProducts();
+    for (std::size_t hand = carried.size(); hand-- > 0;) {
+        const bool same = carried[hand]->equals(*product);
+        if (!same && !carried[hand]->equals(*product, true)) continue;
+        avatar.removeAvatarProduct(*carried[hand]);
+        if (same) return;
+        avatar.giveAvatarProduct(product, hand == 0);
+        return collectedProduct();
+    }
+    avatar.giveAvatarProduct(product);
+}
+
+// Modify
+
+AbstractMachine::Rows MachineModify::productsWith(const MachineButtonTouchData& button, const Product& product) const {
+    Rows rows;
+    if (!button.productComponent) return rows;
+    for (const auto* const row : factory.getProductsMadeFromComponent(button.productComponent->componentUID()))
+        if (holds(row->baseProduct, product.productUID())) rows.push_back(row);
+    return rows;
+}
+
+ProductPtr MachineModify::takeProductFor(const MachineButtonTouchData& button) {
+    return takeCarried([&](const Product& carried) { return !productsWith(button, carried).empty(); });
+}
+
+void MachineModify::addProduct(const MachineButtonTouchData& button, ProductPtr product) {
+    const Rows rows = productsWith(button, *product);
+    product_ = std::move(product);
+    added_ = button.productComponent->filledBy(machineVO);
+    operate(rows);
+}
+
+void MachineModify::doActionWaiting(Tap tap) {
+    const auto* const button = buttonOf(tap);
+    if (!button || isMachineBusy()) return;
+    if (ProductPtr product = takeProductFor(*button)) addProduct(*button, std::move(product));
+}
+
+void MachineModify::makeFinalProducts() {
+    Product::Components components = product_->components();
+    components.push_back(*added_);
+    final_.clear();
+    for (const auto* const row : matchedProducts()) final_.push_back(factory.createProduct(row->uid, components, cloneChild(*product_)));
+    product_ = nullptr;
+}
+
+void MachineModify::tryGiveAvatarProduct(Tap tap) {
+    const bool oneButton = machineButtons.size() == 1;
+    const auto* const button = oneButton ? buttonOf(tap) : plainButtonOf(tap);
+    if (button) {
+        if (avatar.areAvatarHandsFull() && countFinalProducts() > 1) return;
+        if (ProductPtr product = takeProductFor(*button)) {
+            for (int place; (place = lastFinalProduct()) >= 0;) avatar.giveAvatarProduct(std::exchange(final_[place], nullptr));
+            collectedProduct();
+            return addProduct(*button, std::move(product));
+        }
+        if (!oneButton) return;
+    }
+    if (tap) giveFinalProduct(finalProductOf(tap));
+}
+
+// Layer
+
+MachineLayer::MachineLayer(Kitchen& kitchen, const content::MachineVO& machineVO) : AbstractMachine(kitchen, machineVO) {
+    pending_.assign(machineButtons.size(), nullptr);
+    if (machineButtons.empty() || !machineButtons.front().productComponent) return;
+    const Rows& own = factory.getProductsMadeFromComponent(machineButtons.front().productComponent->componentUID());
+    if (!own.empty()) makeable_ = own.front();
+}
+
+bool MachineLayer::fits(const Product& product, int place) const {
+    const auto means = [&](const std::string& part) {
+        const auto* const alias = kitchen.context.metaData->find<content::ProductAliasVO>(part);
+        return part == product.productUID() || (alias && holds(alias->productList, product.productUID()));
+    };
+    for (const auto* const row : factory.getLayeredProductList())
+        for (const std::string& text : row->baseProduct) {
+            const Recipe recipe(text);
+            if (recipe.kind == Recipe::Kind::layer && recipe.parts.size() <= machineButtons.size() &&
+                place < static_cast<int>(recipe.parts.size()) && means(recipe.parts[place]))
+                return true;
+        }
+    return false;
+}
+
+const AbstractMachine::Rows& MachineLayer::stacksOn(const Product& carried) const {
+    static const Rows none;
+    return makeable_ ? factory.findStackedProductVOs({carried.productUID(), makeable_->uid}) : none;
+}
+
+void MachineLayer::layer(const MachineButtonTouchData& button, ProductPtr below) {
+    const Rows rows = stacksOn(*below);
+    pending_ = {std::move(below), factory.createProduct(makeable_->uid, {*button.productComponent})};
+    operate(rows);
+}
+
+void MachineLayer::doActionWaiting(Tap tap) {
+    const auto* const button = buttonOf(tap);
+    if (!button || isMachineBusy()) return;
+    if (!button->productComponent) return tapPlace(button->buttonIdx);
+    if (ProductPtr carried = takeCarried([&](const Product& each) { return !stacksOn(each).empty(); })) layer(*button, std::move(carried));
+}
+
+void MachineLayer::tapPlace(int place) {
+    ProductPtr& here = pending_[place];
+    const auto fitsHere = [&](const Product& carried) { return fits(carried, place); };
+    if (!here) {
+        here = takeCarried(fitsHere);
+        if (here) operateWhenStacked();
+    } else if (avatar.giveAvatarProduct(here)) {
+        here = nullptr;
+    } else if (ProductPtr carried = takeCarried(fitsHere)) {
+        avatar.giveAvatarProduct(std::exchange(here, std::move(carried)));
+    }
+    tellChanged();
+}
+
+void MachineLayer::operateWhenStacked() {
+    Uids stack;
+    for (const ProductPtr& product : pending_) {
+        if (!product) break;
+        stack.push_back(product->productUID());
+    }
+    if (const Rows& rows = factory.findStackedProductVOs(stack); !rows.empty()) operate(rows);
+}
+
+void MachineLayer::makeFinalProducts() {
+    final_.clear();
+    for (const auto* const row : matchedProducts()) {
+        std::vector<std::unique_ptr<Product>> layers;
+        for (const ProductPtr& product : pending_)
+            if (product) layers.push_back(product->clone());
+        final_.push_back(factory.createStackedProduct(std::move(layers), row));
+    }
+    emptied();
+}
+
+void MachineLayer::tryGiveAvatarProduct(Tap tap) {
+    const auto* const button = plainButtonOf(tap);
+    if (!button) {
+        if (buttonOf(tap)) giveFinalProduct(finalProductOf(tap));
+        return;
+    }
+    if (countFinalProducts() > 1) return;
+    const bool addsIngredient = button->productComponent.has_value();
+    ProductPtr carried =
+        takeCarried([&](const Product& each) { return addsIngredient ? !stacksOn(each).empty() : fits(each, button->buttonIdx); });
+    if (!carried) return;
+    if (!giveFinalProduct(lastFinalProduct())) reset();
+    if (addsIngredient) return layer(*button, std::move(carried));
+    pending_[button->buttonIdx] = std::move(carried);
+    tellChanged();
+}
+
+// Combine
+
+MachineCombine::MachineCombine(Kitchen& kitchen, const content::MachineVO& machineVO) : AbstractMachine(kitchen, machineVO) {
+    for (const auto* const row : factory.getCombineProductList()) {
+        const auto* const component = kitchen.context.metaData->find<content::ComponentVO>(row->component);
+        if (!component || component->machine != machineVO.type) continue;
+        for (const std::string& text : row->baseProduct)
+            if (const Recipe recipe(text); recipe.kind == Recipe::Kind::combine) recipes_.push_back({row, recipe.parts});
+    }
+}
+
+bool MachineCombine::hasAll(const Combination& recipe) const {
+    Uids missing = recipe.parts;
+    for (const ProductPtr& deposited : pending_) takeOne(missing, deposited->productUID());
+    if (!pending_.empty() && missing.size() == recipe.parts.size()) return false;
+    for (const ProductPtr& carried : avatar.getAvatarProducts()) takeOne(missing, carried->productUID());
+    return missing.empty();
+}
+
+bool MachineCombine::isPartOf(const Combination& recipe, const Product& carried) const {
+    if (!holds(recipe.parts, carried.productUID())) return false;
+    const auto is = [&](const ProductPtr& deposited) { return deposited->productUID() == carried.productUID(); };
+    const auto belongs = [&](const ProductPtr& deposited) { return holds(recipe.parts, deposited->productUID()); };
+    return pending_.empty() ||
+           (std::none_of(pending_.begin(), pending_.end(), is) && std::any_of(pending_.begin(), pending_.end(), belongs));
+}
+
+bool MachineCombine::canSwap(const Product& carried) const {
+    return std::any_of(pending_.begin(), pending_.end(),
+                       [&](const ProductPtr& deposited) { return deposited->productUID() == carried.productUID(); });
+}
+
+MachineCombine::Step MachineCombine::chooseStep() const {
+    const auto& carried = avatar.getAvatarProducts();
+    if (carried.empty() || isMachineBusy()) return {};
+    for (const Combination& recipe : recipes_)
+        if (hasAll(recipe)) return {.complete = &recipe};
+    for (const ProductPtr& product : carried)
+        for (const Combination& recipe : recipes_)
+            if (isPartOf(recipe, *product)) return {.deposit = product};
+    for (const ProductPtr& product : carried)
+        if (canSwap(*product)) return {.swap = product};
+    return {};
+}
+
+void MachineCombine::carryOut(const Step& step, const MachineButtonTouchData& button) {
+    if (step.complete) return combine(*step.complete, button);
+    if (step.deposit) pending_.push_back(avatar.removeAvatarProduct(*step.deposit));
+    if (step.swap) {
+        const ProductPtr carried = avatar.removeAvatarProduct(*step.swap);
+        const auto same = std::find_if(pending_.rbegin(), pending_.rend(),
+                                       [&](const ProductPtr& deposited) { return deposited->productUID() == carried->productUID(); });
+        avatar.giveAvatarProduct(*same);
+        pending_.erase(std::next(same).base());
+        pending_.push_back(carried);
+    }
+    tellChanged();
+}
+
+void MachineCombine::combine(const Combination& recipe, const MachineButtonTouchData& button) {
+    Uids missing = recipe.parts;
+    for (const ProductPtr& deposited : pending_) takeOne(missing, deposited->productUID());
+    const Products carried = avatar.getAvatarProducts();
+    for (const ProductPtr& product : carried)
+        if (takeOne(missing, product->productUID())) pending_.push_back(avatar.removeAvatarProduct(*product));
+
+    Product::Components components;
+    for (const ProductPtr& part : pending_) components.insert(components.end(), part->components().begin(), part->components().end());
+    if (button.productComponent) components.push_back(button.productComponent->filledBy(machineVO));
+    pending_.clear();
+    final_ = {factory.createProduct(recipe.product->uid, std::move(components))};
+    operate({recipe.product});
+}
+
+bool MachineCombine::addProductFromMachinePart(const MachineButtonTouchData& button) {
+    const Step step = chooseStep();
+    if (step) carryOut(step, button);
+    return static_cast<bool>(step);
+}
+
+void MachineCombine::doActionWaiting(Tap tap) {
+    if (const auto* const button = buttonOf(tap)) addProductFromMachinePart(*button);
+}
+
+// One tap takes the dish, and puts the next one in or completes it where it can. That counts as one collection.
+void MachineCombine::tryGiveAvatarProduct(Tap tap) {
+    const auto* const button = buttonOf(tap);
+    const int place = lastFinalProduct();
+    if (!button || place < 0) return;
+    const ProductPtr dish = final_[place];
+    const auto collect = [&] {
+        final_[place] = nullptr;
+        collectedProduct();
+    };
+    if (!avatar.areAvatarHandsFull())
+        collect();
+    else if (chooseStep())
+        collect();
+    else
+        return;
+    addProductFromMachinePart(*button);
+    avatar.giveAvatarProduct(dish);
+}
+
+void MachineCombineDeposit::doActionWaiting(Tap tap) {
+    const auto* const button = buttonOf(tap);
+    if (!button || addProductFromMachinePart(*button)) return;
+    for (const ProductPtr& deposited : pending_)
+        if (avatar.giveAvatarProduct(deposited)) return reset();
+}
+
+bool MachineCombineDeposit::canSwap(const Product& carried) const {
+    return avatar.areAvatarHandsFull() && MachineCombine::canSwap(carried);
+}
+
+// Storage
+
+const Product* MachineStorage::freeProduct() const { return isProductOrdered_ || final_.empty() ? nullptr : final_.front().get(); }
+
+double MachineStorage::orderProbability() const { return kitchen.machines->getMachineProbabilityBonus(machineVO); }
+
+ProductPtr MachineStorage::takeFromMainHand() {
+    return takeCarried([](const Product&) { return true; });
+}
+
+void MachineStorage::doActionWaiting(Tap) {
+    const ProductPtr product = takeFromMainHand();
+    if (!product) return;
+    final_ = {product};
+    isProductOrdered_ = false;
+    setState(STATE_READY);
+}
+
+void MachineStorage::doActionReady(Tap) {
+    if (avatar.giveAvatarProduct(final_.front())) return reset();
+    avatar.giveAvatarProduct(std::exchange(final_.front(), takeFromMainHand()));
+    setState(STATE_READY);
+}
+
+// Remove
+
+void MachineRemove::doActionWaiting(Tap) {
+    penaltyTotal_ = 0;
+    Products thrown = avatar.getAvatarProducts();
+    if (thrown.empty()) return;
+    const std::string burned = base::split(kitchen.context.metaData->getConstantsString("c_burned_product", "p_BURNED"), "|").front();
+    const auto isBurned = [&](const ProductPtr& product) { return product->productUID() == burned; };
+    if (std::any_of(thrown.begin(), thrown.end(), isBurned))
+        std::erase_if(thrown, [&](const ProductPtr& product) { return !isBurned(product); });
+    else
+        thrown.resize(1);
+
+    kitchen.context.audio->play("snd_trash_can");
+    for (auto product = thrown.rbegin(); product != thrown.rend(); ++product) throwAway(**product);
+    if (kitchen.context.worlds->isSpecialWorld()) return;
+    kitchen.context.scalarUtil->setTutScalar("tut_use_machine_" + machineVO.uid, 1);
+    if (penaltyTotal_ < 0) kitchen.context.playerLoader->kitchenCommands.throwAwayCommand(penaltyTotal_);
+}
+
+void MachineRemove::throwAway(const Product& product) {
+    avatar.removeAvatarProduct(product);
+    throwAway_ = true;
+    if (kitchen.context.worlds->isSpecialWorld()) return;  // there it is free
+    kitchen.context.grindableGoals->trackTrashProduct(product);
+    constexpr const char* coins = "ps_softCash";
+    const int before = kitchen.lootDrops->getAmount(coins);
+    const int after = std::max(0, before + kitchen.machines->getMachineCoinBonusNoProduct(machineVO));
+    penaltyTotal_ += after - before;
+    kitchen.lootDrops->setLootDropAmount(coins, after);
+}
+
+// Auto
+
+void MachineAuto::begin() {
+    AbstractMachine::begin();
+    reel::TaskAnim::make(*animList_, {.wait = 1})->addTask(base::on<&MachineAuto::cookAgain>(this));
+}
+
+void MachineAuto::doActionWaiting(Tap) {
+    const Product::Components offered = factory.getProductComponentsByLevel(machineVO.type);
+    if (offered.empty()) return;
+    if (offered.size() > 1)
+        throw std::logic_error("MachineAuto._doActionWaiting too many ingredients found for machine class " + machineVO.type);
+    const Rows& products = factory.getProductsMadeFromComponent(offered.front().componentUID());
+    if (products.empty() || isMachineBusy()) return;
+    final_ = {factory.createProduct(products.front()->uid, offered)};
+    operate(products);
+}
+
+void MachineAuto::tryGiveAvatarProduct(Tap tap) {
+    if (giveFinalProduct(finalProductOf(tap))) cookAgain();
+}
+
+}  // namespace kitchen

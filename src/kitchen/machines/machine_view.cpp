@@ -1,0 +1,381 @@
+#include "kitchen/machines/machine_view.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "assets/simple_assets.h"
+#include "assets/ui_factory.h"
+#include "base/numbers.h"
+#include "content/anim_util.h"
+#include "content/meta_data.h"
+#include "content/rows/art_rows.h"
+#include "content/rows/kitchen_rows.h"
+#include "content/rows/rule_rows.h"
+#include "content/scalar_util.h"
+#include "content/scaling.h"
+#include "frame/find_child.h"
+#include "frame/fly_text_util.h"
+#include "frame/hashtable.h"
+#include "frame/view_utils.h"
+#include "game/corvane_context.h"
+#include "kitchen/kitchen.h"
+#include "kitchen/kitchen_input.h"
+#include "kitchen/kitchen_view.h"
+#include "kitchen/machines/machine_controller.h"
+#include "kitchen/machines/machine_kinds.h"
+#include "kitchen/machines/product_view.h"
+#include "reel/anim_control.h"
+#include "reel/animate.h"
+#include "reel/movie_clip_anim.h"
+#include "reel/tweens.h"
+
+namespace kitchen {
+namespace {
+
+using frame::FindChild::byName;
+
+constexpr double framesPerSecond = 15;
+
+std::string imageOf(const MachineButton& button) {
+    const auto& component = button.productComponent;
+    if (!button.buttonData.imagePath.empty() || !component) return button.buttonData.imagePath;
+    return parseProductImageKey(component->ingredientVO->imagePath, *component);
+}
+
+// A picture of the kitchen, where its row puts it.
+std::shared_ptr<stage::Bitmap> makePicture(const game::CorvaneContext& context, const std::string& key, std::string_view name) {
+    const auto picture = frame::RecyclableBitmap::makeScaled(context, key, nullptr, name);
+    if (const auto* const row = context.metaData->find<content::AssetsVO>(key)) picture->x = row->anchor.x, picture->y = row->anchor.y;
+    return picture;
+}
+
+std::shared_ptr<stage::Container> makePlace(stage::Container& parent, stage::Point place = {}) {
+    const auto holder = frame::RecyclableSprite::make(&parent);
+    holder->x = place.x, holder->y = place.y;
+    return holder;
+}
+
+// All of a meter's fill shows at x 0.
+void showFill(stage::DisplayObject& bar, double fill) { bar.x = bar.width() * (fill - 1); }
+
+}  // namespace
+
+MachineButtonView::MachineButtonView(const game::CorvaneContext& context, const content::MachineVO& machine, const MachineButton& button,
+                                     int index)
+    : button_(button),
+      bitmap_(makePicture(context, imageOf(button), button.buttonData.uid)),
+      touchData_(std::make_shared<MachineButtonTouchData>(machine, button.buttonData, button.productComponent, index)) {
+    bitmap_->x += button.buttonData.buttonOffset.x;
+    bitmap_->y += button.buttonData.buttonOffset.y;
+}
+
+bool MachineButtonView::isIngredient() const { return button_.buttonData.imagePath.empty(); }
+
+stage::Point MachineButtonView::globalCheckmarkPos() const {
+    const stage::Point mark = button_.buttonData.checkmarkPos.value_or(stage::Point{bitmap_->width() / 2, bitmap_->height() / 2});
+    return bitmap_->toGlobal({mark.x / bitmap_->scaleX, mark.y / bitmap_->scaleY});
+}
+
+const MachineView::Looks& MachineView::looksOf(const content::MachineVO& machine) {
+    static constexpr Looks all[] = {{"class_layer", true, Looks::standing},
+                                    {"class_combine", false, Looks::hanging},
+                                    {"class_combine_deposit", false, Looks::hanging},
+                                    {}};
+    return *std::find_if(std::begin(all), std::end(all) - 1,
+                         [&](const Looks& looks) { return looks.machineClass == machine.machineClass; });
+}
+
+MachineView::MachineView(Kitchen& kitchen, AbstractMachine& machine)
+    : hasCookTime(machine.machineVO.machineClass == "class_layer"),
+      kitchen_(kitchen),
+      machine_(machine),
+      row_(machine.machineVO),
+      looks_(looksOf(row_)),
+      holder_(frame::RecyclableSprite::make(nullptr, row_.uid)) {
+    const game::CorvaneContext& context = kitchen.context;
+    holder_->x = row_.location.x, holder_->y = row_.location.y;
+    holder_->mouseEnabled = false;
+    still_ = makePicture(context, row_.imagePath, row_.type);
+    holder_->addChild(still_);
+    buttonPart_ = frame::RecyclableBitmap::makeScaled(context, "", holder_.get());
+    effects_ = frame::RecyclableSprite::makeScaled(context, holder_.get(), row_.uid + "_fxSprite");
+    const auto buttons = makePlace(*holder_);
+    for (const MachineButton& button : machine.machineButtons) {
+        buttons_.emplace_back(context, row_, button, static_cast<int>(buttons_.size()));
+        buttons->addChild(buttons_.back().displayObj());
+    }
+    anim_ = frame::RecyclableSprite::makeScaled(context, holder_.get());
+    anim_->x = row_.animPosition.x, anim_->y = row_.animPosition.y;
+    pending_ = makePlace(*holder_);
+    for (const stage::Point& place : row_.finishProductLocation) finalProducts_.push_back(makePlace(*holder_, place));
+    if (finalProducts_.empty()) finalProducts_.push_back(makePlace(*holder_));
+    machine.changed = [this] { refresh(); };
+}
+
+void MachineView::connectElement(IKitchenUserControl& userControl) {
+    const auto whole = std::make_shared<MachineTouchData>(row_);
+    userControl.ConnectElement(still_, ctMachine, whole);
+    userControl.ConnectElement(anim_, ctMachine, whole);
+    for (const MachineButtonView& button : buttons_) userControl.ConnectElement(button.displayObj(), ctMachineButton, button.touchData());
+    if (buttons_.empty()) {
+        userControl.ConnectElement(finalProducts_.front(), ctMachine, std::make_shared<FinalProductMachineTouchData>(row_));
+        return;
+    }
+    const auto& last = static_cast<const MachineButtonTouchData&>(*buttons_.back().touchData());
+    for (std::size_t i = 0; i < finalProducts_.size(); ++i)
+        userControl.ConnectElement(finalProducts_[i], ctMachineButton,
+                                   std::make_shared<FinalProductMachineButtonTouchData>(last, static_cast<int>(i)));
+}
+
+bool MachineView::isEntireMachineTouchable() const {
+    return looks_.takesTaps && (machine_.state() != AbstractMachine::STATE_WAITING || row_.buttons.empty());
+}
+
+stage::Point MachineView::getCheckmarkGlobalPos() const { return holder_->toGlobal(row_.checkmarkPos); }
+
+stage::Point MachineView::getCheckmarkFinalProductPos(int place) const {
+    const stage::Container& product = *finalProducts_[place];
+    const stage::Rect area = product.localBounds();
+    return product.toGlobal({area.x + area.width / 2, area.y + area.height / 2});
+}
+
+void MachineView::selectFinalProduct(int place) { pop(finalProducts_[place]); }
+
+void MachineView::selectMachineButton(int index) {
+    if (buttons_[index].isIngredient()) pop(buttons_[index].displayObj());
+}
+
+void MachineView::pop(const std::shared_ptr<stage::DisplayObject>& item) {
+    const double growth = kitchen_.context.metaData->getConstantsNumber("c_kitchen_item_click_scale_percentage", 0.15);
+    if (growth <= 0 || (pop_ && !pop_->ended())) return;
+    pop_ = kitchen_.context.animControl->attachAnimList(this, item);
+    reel::Scale::make(*pop_, item->scaleX, item->scaleX * (1 + growth), {.dur = 100, .osc = true, .repeat = 1}, {.center = true});
+}
+
+void MachineView::doAction() {
+    auto* const bin = dynamic_cast<MachineRemove*>(&machine_);
+    if (!bin || !bin->showView()) return;
+    const game::CorvaneContext& context = kitchen_.context;
+    stage::Container& layer = *kitchen_.view->fxLayer;
+    const stage::Rect area = holder_->bounds(layer);
+    frame::FlyTextUtil::show(context.systemContext, layer, bin->penaltyTotal(),
+                             {.x = area.x + area.width / 2,
+                              .y = area.y - 70,
+                              .pathY = area.y,
+                              .startScale = 1.1,
+                              .endScale = 0.25,
+                              .animDelay = 200,
+                              .animLength = 300},
+                             context.scalarUtil->getImageForScalar("ps_softCash"));
+}
+
+// What shows in each state
+
+void MachineView::refresh() {
+    if (ended()) return;
+    if (machine_.state() != shown_) {
+        shown_ = machine_.state();
+        enterState();
+    }
+    showFinalProducts();
+    showPendingProducts();
+}
+
+void MachineView::enterState() {
+    if (cookMeter_) cookMeter_->removeFromParent();
+    cookMeter_ = nullptr;
+    nextAnim_ = time();
+    if (shown_ == AbstractMachine::STATE_WAITING || shown_ == AbstractMachine::STATE_BURN) resetAnimation();
+    if (shown_ != AbstractMachine::STATE_WORKING) return;
+    animState_ = idle;
+    if (!row_.anim.empty()) {
+        still_->visible = !row_.animHideImage;
+        if (row_.showProgressBars) showCookMeter();
+    }
+    playButton();
+}
+
+void MachineView::resetAnimation() {
+    for (auto* const list : {&machineAnim_, &buttonAnim_}) {
+        if (*list) (*list)->destroy(this);
+        *list = nullptr;
+    }
+    anim_->removeChildren();
+    buttonPart_->picture = {};
+    still_->visible = true;
+    animState_ = idle;
+    lastTouchData = nullptr;
+}
+
+std::vector<stage::Picture> MachineView::frames(const std::string& anim) const {
+    return content::AnimUtil::createAnimSequence(*kitchen_.context.metaData, *kitchen_.context.assetHash, anim);
+}
+
+void MachineView::play(const std::string& anim, bool loop) {
+    if (machineAnim_) machineAnim_->destroy(this);
+    anim_->removeChildren();
+    const auto bitmap = stage::Bitmap::make();
+    anim_->addChild(bitmap);
+    machineAnim_ = kitchen_.context.animControl->attachAnimList(this, bitmap);
+    const auto played = reel::Animate::make(*machineAnim_, frames(anim), {.loop = loop}, {.fps = framesPerSecond});
+    nextAnim_ = time() + played->dur;
+}
+
+void MachineView::playButton() {
+    const auto* const button = dynamic_cast<const MachineButtonTouchData*>(lastTouchData.get());
+    if (!button || button->appButtonVO.anim.empty()) return;
+    buttonAnim_ = kitchen_.context.animControl->attachAnimList(this, buttonPart_);
+    reel::Animate::make(*buttonAnim_, frames(button->appButtonVO.anim), {.loop = true}, {.fps = framesPerSecond});
+}
+
+// It begins, works for as long as it takes, and ends; some then show that they are done.
+void MachineView::animateMachine() {
+    if (row_.anim.empty() || time() < nextAnim_) return;
+    if (shown_ == AbstractMachine::STATE_WORKING) {
+        if (animState_ == idle) {
+            play(row_.anim + "_in", false);
+            animState_ = in;
+        } else if (animState_ == in) {
+            play(row_.anim, true);
+            animState_ = working;
+        }
+    } else if (animState_ == working) {
+        play(row_.anim + "_out", false);
+        animState_ = out;
+    } else if (animState_ == out) {
+        if (kitchen_.context.metaData->find<content::AnimsVO>(row_.anim + "_done")) {
+            play(row_.anim + "_done", true);
+            animState_ = idle;
+        } else {
+            resetAnimation();
+        }
+    }
+}
+
+bool MachineView::step() {
+    if (shown_ == AbstractMachine::STATE_WORKING || shown_ == AbstractMachine::STATE_READY) animateMachine();
+    if (cookBar_ && cookMeter_) showFill(*cookBar_, machine_.cooking().fill());
+    if (shown_ == AbstractMachine::STATE_READY && machine_.burning().isThere())
+        for (DoneBubble& bubble : doneBubbles_) showBurning(bubble);
+    return false;
+}
+
+void MachineView::finish() {
+    machine_.changed = nullptr;
+    resetAnimation();
+    for (DoneBubble& bubble : doneBubbles_)
+        if (bubble.alertAnim) bubble.alertAnim->destroy(this);
+    if (pop_) pop_->destroy(this);
+    for (auto& [type, rings] : rings_) endRings(rings);
+    holder_->removeFromParent();
+}
+
+void MachineView::showCookMeter() {
+    const game::CorvaneContext& context = kitchen_.context;
+    const auto clip = context.uiFactory->getNewMovieClip("component_meter_machine");
+    if (!clip) return;
+    cookMeter_ = makePlace(*holder_);
+    cookMeter_->addChild(clip);
+    cookMeter_->scaleX = cookMeter_->scaleY = content::Scaling::getUIScale(context.systemContext);
+    cookBar_ = byName("bar", clip.get());
+    const stage::Picture first = frames(row_.anim).front();
+    cookMeter_->x = anim_->x + (first.width() * anim_->scaleX - cookMeter_->width()) / 2;
+    cookMeter_->y = anim_->y + first.height() * anim_->scaleY * 0.8;
+}
+
+void MachineView::showFinalProducts() {
+    for (const DoneBubble& bubble : doneBubbles_)
+        if (bubble.alertAnim) bubble.alertAnim->destroy(this);
+    doneBubbles_.clear();
+    for (const auto& place : finalProducts_) place->removeChildren();
+    const bool isDone = shown_ == AbstractMachine::STATE_READY || shown_ == AbstractMachine::STATE_BURN;
+    if (!isDone || row_.finishProductLocation.empty()) return;
+
+    const auto& products = machine_.finalProducts();
+    for (std::size_t i = 0; i < products.size(); ++i) {
+        const auto clip = products[i] ? kitchen_.context.uiFactory->getNewMovieClip("component_bubble_done") : nullptr;
+        if (!clip) continue;
+        clip->scaleX = clip->scaleY = content::Scaling::getUIScale(kitchen_.context.systemContext);
+        finalProducts_[std::min(i, finalProducts_.size() - 1)]->addChild(clip);
+        const auto picture = frame::RecyclableBitmap::make("", nullptr, nullptr);
+        picture->picture = products[i]->displayObj()->picture;
+        frame::ViewUtils::replaceImgContainerIconWithBMP(byName<stage::Container>("img_container", clip.get()), picture);
+        // All of its area takes taps.
+        if (auto* const plate = byName<stage::Container>("bubble_background", clip.get()))
+            plate->drawing.rectangle(plate->localBounds(), 0xffffff, 0.01);
+
+        // How soon it burns, or that it never does.
+        const bool burns = shown_ == AbstractMachine::STATE_READY && machine_.burning().isThere();
+        auto* const meter = static_cast<stage::Container*>(frame::ViewUtils::showChild(clip.get(), "component_meter_burn", burns));
+        frame::ViewUtils::showChild(clip.get(), "meter_ridad_shield", !burns && shown_ == AbstractMachine::STATE_READY);
+        frame::ViewUtils::showChild(meter, "ruin_alert", false);
+        if (burns) doneBubbles_.push_back({byName("bar", meter), byName<stage::Clip>("ruin_alert", meter)});
+    }
+    step();
+}
+
+void MachineView::showBurning(DoneBubble& bubble) {
+    if (bubble.burnBar) showFill(*bubble.burnBar, machine_.burning().fill());
+    const double warning = kitchen_.context.metaData->getConstantsNumber("c_ruin_alert_remaining_time", 3000);
+    if (bubble.alertAnim || !bubble.ruinAlert || !machine_.burning().running() || machine_.burning().timeLeft() > warning) return;
+    bubble.ruinAlert->visible = true;
+    const auto alert = std::static_pointer_cast<stage::Clip>(bubble.ruinAlert->shared());
+    bubble.alertAnim = kitchen_.context.animControl->attachAnimList(this, alert);
+    reel::MovieClipAnim::make(*bubble.alertAnim, alert, {}, {.loop = true});
+}
+
+void MachineView::showPendingProducts() {
+    pending_->removeChildren();
+    if (looks_.pending == Looks::nothing || shown_ != AbstractMachine::STATE_WAITING) return;
+    const std::vector<stage::Point>& places = row_.pendingProductLocation;
+    if (looks_.pending == Looks::standing && places.size() != row_.buttons.size())
+        throw std::logic_error("pending_product_location must have the same points as the number of button for this machine");
+    const double scale = kitchen_.context.metaData->get<content::ScaleVO>("scale_machinePendingProduct").factor;
+    constexpr double gap = 20;
+    stage::Point next;  // in a row, where the machine has no places
+    const auto& products = machine_.pendingProducts();
+    for (std::size_t i = 0; i < products.size(); ++i) {
+        if (!products[i]) continue;
+        const auto picture = stage::Bitmap::make(products[i]->displayObj()->picture);
+        picture->scaleX = picture->scaleY = scale;
+        const stage::Point place = places.empty() ? next : places[std::min(i, places.size() - 1)];
+        picture->x = place.x;
+        picture->y = place.y - (looks_.pending == Looks::standing ? picture->height() : 0);
+        pending_->addChild(picture);
+        next.x += picture->width() + gap;
+    }
+}
+
+// Rings rise from the buttons while something makes the machine faster.
+
+void MachineView::activatePowerUp(const content::PowerUpsVO& powerUp) {
+    Rings& rings = rings_[powerUp.type];
+    if (!hasCookTime || !rings.empty() ||
+        std::find(powerUp.modifier.begin(), powerUp.modifier.end(), "cook_time") == powerUp.modifier.end())
+        return;
+    const game::CorvaneContext& context = kitchen_.context;
+    const double art = context.artAssetScaleFactor;
+    for (std::size_t i = 0; i < buttons_.size(); ++i) {
+        const stage::Rect area = buttons_[i].displayObj()->bounds(*holder_);
+        const auto place = [&](const std::string& axis, double otherwise) {
+            const std::string constant = "c_fx_machine_ring_" + axis + "_", index = "_" + std::to_string(i);
+            return base::toInt32(context.metaData->getConstantsNumber(
+                constant + row_.uid + index, context.metaData->getConstantsNumber(constant + row_.type + index, otherwise)));
+        };
+        context.animVars->setString("machine_ring.layer", effects_->name);
+        context.animVars->setInt("machine_ring.x", place("x", (area.x + area.width / 2) * art - 32));
+        context.animVars->setInt("machine_ring.y", place("y", (area.y + area.height) * art - 30));
+        if (const auto ring = context.animControl->makeProto("machine_ring")) rings.push_back(ring);
+    }
+}
+
+void MachineView::deactivatePowerUp(const content::PowerUpsVO& powerUp) { endRings(rings_[powerUp.type]); }
+
+void MachineView::endRings(Rings& rings) {
+    for (const auto& ring : std::exchange(rings, {})) {
+        ring->destroyDob();
+        ring->destroy(kitchen_.context.animControl);
+    }
+}
+
+}  // namespace kitchen

@@ -1,0 +1,209 @@
+#include "content/meta_data.h"
+#include "content/rows/kitchen_rows.h"
+#include "debug/level_jump.h"
+#include "kitchen/avatar_controller.h"
+#include "kitchen/customers/loot_drops.h"
+#include "kitchen/kitchen_controller.h"
+#include "kitchen/machines/machine_controller.h"
+#include "kitchen/machines/machine_kinds.h"
+#include "kitchen/machines/machine_view.h"
+#include "tests/game/game_test.h"
+
+namespace kitchen {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+// The machines of a level, with a chef who is wherever the player taps.
+struct MachinesTest : game::GameTest {
+    void enter(const char* level) {
+        start();
+        debug::jumpToLevel(world(), level);
+        ASSERT_TRUE(wait("kitchen_init_complete"));
+    }
+    Kitchen& kitchen() const { return *world().kitchenController->kitchen(); }
+    AvatarController& chef() const { return *kitchen().avatar; }
+    AbstractMachine& machine(const char* uid) const {
+        return *kitchen().machines->getMachineModelByVO(world().metaData->get<content::MachineVO>(uid));
+    }
+
+    TouchData button(const char* uid, int index) const {
+        return kitchen().machines->getMachineViewByVO(machine(uid).machineVO)->buttonTouchData(index);
+    }
+    void tap(const char* uid, int index = 0) const { kitchen().machines->doAction({button(uid, index)}); }
+    void tapDish(const char* uid, int place = 0) const {
+        const auto& last = static_cast<const MachineButtonTouchData&>(*button(uid, 0));
+        kitchen().machines->doAction({std::make_shared<FinalProductMachineButtonTouchData>(last, place)});
+    }
+    void tapWhole(const char* uid) const { kitchen().machines->doAction({std::make_shared<MachineTouchData>(machine(uid).machineVO)}); }
+
+    void pass(int milliseconds) const { platform->step(milliseconds); }
+    // The ingredients of what the chef carries, the main hand first.
+    std::vector<std::string> carried() const {
+        std::vector<std::string> all;
+        for (const auto& product : chef().getAvatarProducts()) {
+            std::vector<std::string> ingredients;
+            for (const Product* layer = product.get(); layer; layer = layer->child())
+                for (const ProductComponent& component : layer->components()) ingredients.push_back(component.ingredientUID().substr(2));
+            all.push_back(product->productUID().substr(2) + ": " + base::join(ingredients, " "));
+        }
+        return all;
+    }
+    void emptyHands() const {
+        while (!chef().getAvatarProducts().empty()) chef().removeAvatarProduct(*chef().getAvatarProducts().front());
+    }
+};
+
+TEST_F(MachinesTest, ADishCooksWaitsAndBurns) {
+    enter("land001_lvl0008");
+    AbstractMachine& grill = machine("app_grill");
+    tap("app_grill");
+    pass(3900);
+    EXPECT_EQ(grill.state(), AbstractMachine::STATE_WORKING);
+    pass(200);
+    ASSERT_EQ(grill.state(), AbstractMachine::STATE_READY);
+    tap("app_grill", 1);  // takes the patty, and puts sausages on
+    EXPECT_THAT(carried(), ElementsAre("patty: beef"));
+    EXPECT_EQ(grill.state(), AbstractMachine::STATE_WORKING);
+    pass(3100);
+    EXPECT_EQ(grill.state(), AbstractMachine::STATE_READY);
+    pass(9000);
+    EXPECT_EQ(grill.state(), AbstractMachine::STATE_BURN);
+    tapDish("app_grill");
+    EXPECT_THAT(carried(), ElementsAre("patty: beef", "BURNED: ash"));
+    EXPECT_EQ(grill.state(), AbstractMachine::STATE_WAITING);
+
+    // The bin takes only what is burned, as long as there is any.
+    tapWhole("app_trash");
+    EXPECT_THAT(carried(), ElementsAre("patty: beef"));
+    tapWhole("app_trash");
+    EXPECT_THAT(carried(), IsEmpty());
+}
+
+TEST_F(MachinesTest, WhatBurnsWhileItCooksLeavesTheMachineUsable) {
+    enter("land001_lvl0008");
+    tap("app_grill");
+    pass(1000);
+    machine("app_grill").modifierList->addModifier("instant_burn", 1);
+    EXPECT_EQ(machine("app_grill").state(), AbstractMachine::STATE_BURN);
+    tapDish("app_grill");
+    EXPECT_THAT(carried(), ElementsAre("BURNED: ash"));
+    EXPECT_EQ(machine("app_grill").state(), AbstractMachine::STATE_WAITING);
+}
+
+TEST_F(MachinesTest, AChangeOfSpeedCountsForWhatIsLeft) {
+    enter("land001_lvl0008");
+    AbstractMachine& grill = machine("app_grill");
+    tap("app_grill");
+    pass(2000);
+    grill.modifierList->addModifier("cook_time", 0.5);
+    grill.onCookTimeUpdated();
+    EXPECT_NEAR(grill.cooking().fill(), 0.5, 0.01);
+    pass(500);
+    EXPECT_NEAR(grill.cooking().fill(), 0.75, 0.02);  // the meter goes on from where it was
+    EXPECT_EQ(grill.state(), AbstractMachine::STATE_WORKING);
+    pass(550);
+    EXPECT_EQ(grill.state(), AbstractMachine::STATE_READY);
+
+    // Faster for a moment is never slower than not at all.
+    tap("app_grill");
+    pass(1000);
+    grill.onCookTimeUpdated();
+    grill.modifierList->removeModifier("cook_time");
+    grill.onCookTimeUpdated();
+    pass(3100);
+    EXPECT_EQ(grill.state(), AbstractMachine::STATE_READY);
+}
+
+TEST_F(MachinesTest, APauseCostsNoTime) {
+    enter("land001_lvl0008");
+    tap("app_grill");
+    pass(1000);
+    auto pause = world().kitchenController->pause();
+    pass(60000);
+    pause = nullptr;
+    pass(2900);
+    EXPECT_EQ(machine("app_grill").state(), AbstractMachine::STATE_WORKING);
+    pass(200);
+    EXPECT_EQ(machine("app_grill").state(), AbstractMachine::STATE_READY);
+}
+
+TEST_F(MachinesTest, ToppingsGoOnWhatTheChefCarries) {
+    enter("land001_lvl0008");
+    tap("app_toppings");  // nothing to put it on
+    EXPECT_EQ(machine("app_toppings").state(), AbstractMachine::STATE_WAITING);
+    tap("app_grill");
+    pass(4100);
+    tapDish("app_grill");
+    tap("app_buns");
+    EXPECT_THAT(carried(), IsEmpty());
+    tapDish("app_buns");
+    tap("app_toppings");
+    tapDish("app_toppings");
+    EXPECT_THAT(carried(), ElementsAre("cheeseburger: bun beef cheese"));
+
+    // A plate keeps it, and with full hands it is exchanged.
+    tapWhole("app_plate");
+    EXPECT_THAT(carried(), IsEmpty());
+    for (int i = 0; i < 2; ++i) {
+        pass(3200);
+        tapWhole("app_soda");
+    }
+    tapWhole("app_plate");
+    EXPECT_THAT(carried(), ElementsAre("soda: soda", "cheeseburger: bun beef cheese"));
+}
+
+TEST_F(MachinesTest, TheSameAgainGoesBackAndAnotherFlavourTakesItsPlace) {
+    enter("land002_lvl0016");
+    const AbstractMachine& ice = machine("app_icecream");
+    tap("app_icecream", 0);
+    tap("app_fruit", 0);
+    EXPECT_THAT(carried(), ElementsAre("scoop: vanilla", "fruit: banana"));
+    tap("app_icecream", 1);
+    EXPECT_THAT(carried(), ElementsAre("scoop: chocolate", "fruit: banana"));
+    EXPECT_EQ(ice.state(), AbstractMachine::STATE_WAITING);
+    tap("app_icecream", 1);
+    EXPECT_THAT(carried(), ElementsAre("fruit: banana"));
+    EXPECT_EQ(ice.state(), AbstractMachine::STATE_WAITING);
+}
+
+TEST_F(MachinesTest, LayersAreStackedInTheirPlaces) {
+    enter("land002_lvl0016");
+    tap("app_icecream", 0);
+    tap("app_glasses", 0);
+    EXPECT_THAT(carried(), IsEmpty());
+    tap("app_glasses", 0);  // and back
+    EXPECT_THAT(carried(), ElementsAre("scoop: vanilla"));
+    tap("app_glasses", 1);
+    EXPECT_EQ(machine("app_glasses").state(), AbstractMachine::STATE_WAITING);  // the lowest is missing
+    tap("app_icecream", 1);
+    tap("app_glasses", 0);
+    ASSERT_EQ(machine("app_glasses").state(), AbstractMachine::STATE_READY);
+    tapDish("app_glasses");
+    EXPECT_THAT(carried(), ElementsAre("sundae: vanilla chocolate"));
+}
+
+TEST_F(MachinesTest, PartsAreGatheredUntilTheyAreADish) {
+    enter("land002_lvl0016");
+    AbstractMachine& blender = machine("app_blender");
+    tap("app_icecream", 0);
+    tap("app_blender");
+    EXPECT_EQ(blender.pendingProducts().size(), 1u);
+    tap("app_blender");  // gives it back
+    EXPECT_THAT(carried(), ElementsAre("scoop: vanilla"));
+    tap("app_blender");
+    tap("app_fruit", 1);
+    tap("app_blender");
+    EXPECT_EQ(blender.state(), AbstractMachine::STATE_WORKING);
+    pass(3100);
+
+    // One tap takes the dish and puts the next part in.
+    tap("app_icecream", 2);
+    tap("app_blender");
+    EXPECT_THAT(carried(), ElementsAre("shake: milk cherry"));
+    EXPECT_EQ(blender.pendingProducts().size(), 1u);
+}
+
+}  // namespace
+}  // namespace kitchen
