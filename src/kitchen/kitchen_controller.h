@@ -10,6 +10,7 @@
 
 namespace content {
 struct PowerUpsVO;
+struct PrizesVO;
 }
 
 namespace kitchen {
@@ -41,6 +42,14 @@ public:
     bool gamePaused() const { return pauses_.held(); }
 
     void playKitchenMusic(bool play = true);
+
+    // What lies in the fortune cookies that the guests of a seat have left, until somebody opens them
+    struct FortuneCookie {
+        const content::PrizesVO* prize;
+        int slot;
+    };
+    std::vector<FortuneCookie> fortuneCookies;
+    void addToFortuneCookie(const content::PrizesVO& prize, int slot) { fortuneCookies.push_back({&prize, slot}); }
 
     // What the player has chosen to take along, `rules/power_up_shop.h`
     std::vector<const content::PowerUpsVO*> activeBoosts;

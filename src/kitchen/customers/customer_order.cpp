@@ -17,7 +17,7 @@ std::string encoded(const Product* product) { return product ? base::base64Encod
 
 }  // namespace
 
-CustomerOrder::CustomerOrder(const OrderBonuses& bonuses, std::unique_ptr<Product> mainOrder, std::unique_ptr<Product> addOnOrder)
+CustomerOrder::CustomerOrder(const OrderBonuses& bonuses, std::shared_ptr<Product> mainOrder, std::shared_ptr<Product> addOnOrder)
     : bonuses_(bonuses),
       main_{std::move(mainOrder)},
       addOn_{std::move(addOnOrder)},
@@ -42,22 +42,22 @@ bool CustomerOrder::accepts(const Part& part, const Product& delivered) {
     return sameName || delivered.equals(*part.product);
 }
 
-std::unique_ptr<Product> CustomerOrder::swapOrder(const Product* ordered, std::unique_ptr<Product> delivered, bool orderCompleted) {
+std::shared_ptr<Product> CustomerOrder::swapOrder(const Product* ordered, std::shared_ptr<Product> delivered, bool orderCompleted) {
     for (Part* const part : {&main_, &addOn_})
         if (ordered && part->product.get() == ordered) return change(*part, std::move(delivered), false, orderCompleted);
     return nullptr;
 }
 
-std::unique_ptr<Product> CustomerOrder::changeMainOrder(std::unique_ptr<Product> product, bool orderForced, bool orderCompleted) {
+std::shared_ptr<Product> CustomerOrder::changeMainOrder(std::shared_ptr<Product> product, bool orderForced, bool orderCompleted) {
     mystery_ = product && product->isMysteryDish();
     return change(main_, std::move(product), orderForced, orderCompleted);
 }
 
-std::unique_ptr<Product> CustomerOrder::changeAddOnOrder(std::unique_ptr<Product> product, bool orderForced, bool orderCompleted) {
+std::shared_ptr<Product> CustomerOrder::changeAddOnOrder(std::shared_ptr<Product> product, bool orderForced, bool orderCompleted) {
     return change(addOn_, std::move(product), orderForced, orderCompleted);
 }
 
-std::unique_ptr<Product> CustomerOrder::change(Part& part, std::unique_ptr<Product> product, bool orderForced, bool orderCompleted) {
+std::shared_ptr<Product> CustomerOrder::change(Part& part, std::shared_ptr<Product> product, bool orderForced, bool orderCompleted) {
     forced_ = forced_ || orderForced;
     part.done = !product || orderCompleted;
     return std::exchange(part.product, std::move(product));
@@ -84,6 +84,12 @@ int CustomerOrder::totalOrderPrice(bool includeMachineBonus) const {
     return total;
 }
 
+int CustomerOrder::tip() const { return base::toInt32(std::floor(totalOrderPrice() * tipPercent_ / 100.0)); }
+
+int CustomerOrder::frustrationShare() const {
+    return bonuses_.getFrustrationMultiplier ? base::toInt32(std::floor(totalOrderPrice(false) * bonuses_.getFrustrationMultiplier())) : 0;
+}
+
 std::vector<std::string> CustomerOrder::getProductRewards() const {
     std::vector<std::string> rewards;
     const auto addCoins = [&](double coins) {
@@ -95,9 +101,9 @@ std::vector<std::string> CustomerOrder::getProductRewards() const {
         std::copy(own.begin(), own.end(), std::back_inserter(rewards));
         addCoins(machineBonus(*part));
     }
-    addCoins(std::floor(totalOrderPrice() * tipPercent_ / 100.0));
+    addCoins(tip());
     if (bonuses_.getChainBonus) addCoins(bonuses_.getChainBonus(*this));
-    if (bonuses_.getFrustrationMultiplier) addCoins(std::floor(totalOrderPrice(false) * bonuses_.getFrustrationMultiplier()));
+    addCoins(frustrationShare());
     return rewards;
 }
 

@@ -21,7 +21,7 @@ struct OrderBonuses {
 class CustomerOrder {
 public:
     // The bonuses must stay as long as the order.
-    CustomerOrder(const OrderBonuses& bonuses, std::unique_ptr<Product> mainOrder, std::unique_ptr<Product> addOnOrder = nullptr);
+    CustomerOrder(const OrderBonuses& bonuses, std::shared_ptr<Product> mainOrder, std::shared_ptr<Product> addOnOrder = nullptr);
 
     const std::string& orderUID() const { return orderUID_; }  // "p_burger+p_soda", as it was ordered at first
     Product* mainOrder() const { return main_.product.get(); }
@@ -35,25 +35,27 @@ public:
     // Which of the two this delivered dish is; it is done from then on. Null when it is neither.
     Product* handleOrder(const Product& delivered);
     // Puts the delivered dish in the place of the one that handleOrder has named. This and the next two give back what was there before.
-    std::unique_ptr<Product> swapOrder(const Product* ordered, std::unique_ptr<Product> delivered, bool orderCompleted = false);
+    std::shared_ptr<Product> swapOrder(const Product* ordered, std::shared_ptr<Product> delivered, bool orderCompleted = false);
     // The guest wants something else from now on. Without a dish there is nothing left to do.
-    std::unique_ptr<Product> changeMainOrder(std::unique_ptr<Product> product, bool orderForced = true, bool orderCompleted = false);
-    std::unique_ptr<Product> changeAddOnOrder(std::unique_ptr<Product> product, bool orderForced = true, bool orderCompleted = false);
+    std::shared_ptr<Product> changeMainOrder(std::shared_ptr<Product> product, bool orderForced = true, bool orderCompleted = false);
+    std::shared_ptr<Product> changeAddOnOrder(std::shared_ptr<Product> product, bool orderForced = true, bool orderCompleted = false);
 
     // The guest's "tip_percent", "10" or "5-20", and the part of the hearts that is left, from 0 to 1.
     void generateTip(const std::string& tipString, double percentage);
     int tipPercent() const { return tipPercent_; }
     int totalOrderPrice(bool includeMachineBonus = true) const;
+    int tip() const;                                     // in coins
+    int frustrationShare() const;                        // likewise
     std::vector<std::string> getProductRewards() const;  // all that it brings, "18*ps_softCash"
     base::Value serialize() const;                       // for the game server
 
 private:
     struct Part {
-        std::unique_ptr<Product> product;
+        std::shared_ptr<Product> product;
         bool done = false;
     };
     bool accepts(const Part& part, const Product& delivered);
-    std::unique_ptr<Product> change(Part& part, std::unique_ptr<Product> product, bool orderForced, bool orderCompleted);
+    std::shared_ptr<Product> change(Part& part, std::shared_ptr<Product> product, bool orderForced, bool orderCompleted);
     int machineBonus(const Part& part) const;
 
     const OrderBonuses& bonuses_;

@@ -22,6 +22,7 @@ public:
     void registerForPowerup(const std::string& /*modifier*/, Heard /*activated*/, Heard /*deactivated*/ = {}) {}
 
     bool activatePowerup(const content::PowerUpsVO& /*powerUp*/) { return false; }  // fires it: true when it was fired
+    bool purchasePowerUp(const content::PowerUpsVO& /*powerUp*/) { return false; }  // buys one, which is free while a level gives it
     bool isPowerUpActive(std::string_view /*uid*/) const { return false; }          // it runs; a frozen heart never counts
     bool isBoostAnimRunning() const { return false; }
     bool isPowerUpAnimRunning() const { return false; }

@@ -1,0 +1,259 @@
+// What power-ups, modifiers and the rules of a level do to the guests.
+#include <algorithm>
+
+#include "base/hold.h"
+#include "base/random.h"
+#include "content/meta_data.h"
+#include "content/rows/customer_rows.h"
+#include "content/rows/kitchen_rows.h"
+#include "content/rows/rule_rows.h"
+#include "frame/gtimer_manager.h"
+#include "game/corvane_context.h"
+#include "kitchen/customers/customer_controller.h"
+#include "kitchen/customers/customer_model.h"
+#include "kitchen/customers/customer_view.h"
+#include "kitchen/customers/loot_drops.h"
+#include "kitchen/kitchen.h"
+#include "kitchen/machines/product_factory.h"
+#include "kitchen/object_effects.h"
+#include "kitchen/rules/level_model.h"
+#include "kitchen/rules/power_up_controller.h"
+#include "reel/task_anim.h"
+
+namespace kitchen {
+namespace {
+
+constexpr const char* hearts = "ps_customerHearts";
+
+bool isFrozen(const CustomerModel& customer) { return customer.heartStatus() == "freeze"; }
+
+}  // namespace
+
+// In the order of their seats
+CustomerController::Guests CustomerController::guestsThat(const std::function<bool(const CustomerModel&)>& wanted) const {
+    Guests guests;
+    for (const Seat& seat : seats_)
+        if (seat.model && wanted(*seat.model)) guests.push_back(seat.model);
+    return guests;
+}
+
+// More patience, and more gems
+
+void CustomerController::patienceBought(std::string_view, const content::PowerUpsVO& powerUp) {
+    patienceMultiplier_ = powerUp.bonusAmt;
+    for (const Seat& seat : seats_) {
+        if (seat.model && isFrozen(*seat.model)) continue;
+        seat.bubble->activatePowerUp(powerUp);
+        if (seat.model) seat.model->setCustomerPatience(patienceMultiplier_, true);
+    }
+}
+
+// Whoever has lost hearts meanwhile keeps the patience that he was given.
+void CustomerController::patienceEnds(std::string_view, const content::PowerUpsVO& powerUp) {
+    patienceMultiplier_ = 1;
+    for (const Seat& seat : seats_) {
+        if (seat.model && seat.model->numberHearts() < seat.model->maxHearts()) continue;
+        seat.bubble->deactivatePowerUp(powerUp);
+        if (seat.model) seat.model->setCustomerPatience(seat.model->lastPatienceModifier(), true);
+    }
+    kitchen.lootDrops->setLootDropAmount(hearts, 0);
+}
+
+void CustomerController::lootCollected(const std::string&, const base::Value& loot) {
+    const int full = kitchen.level->heartGaugeMax();
+    if (loot.text() != hearts || patienceMultiplier_ != 1 || full <= 0 || kitchen.lootDrops->getAmount(hearts) < full) return;
+    const std::string reward = context.metaData->getConstantsString("c_heart_gauge_max_powerup", "pu_heart_meter_fill");
+    if (const auto* const powerUp = context.metaData->find<content::PowerUpsVO>(reward)) kitchen.powerUps->purchasePowerUp(*powerUp);
+}
+
+void CustomerController::postPowerUpAnim() {
+    if (patienceMultiplier_ >= endlessPatience) kitchen.lootDrops->setLootDropAmount(hearts, kitchen.level->heartGaugeMax());
+}
+
+void CustomerController::gemChanceBought(std::string_view, const content::PowerUpsVO& powerUp) { setGemChance(powerUp.bonusAmt); }
+
+void CustomerController::setGemChance(double factor) {
+    gemChance_ = factor;
+    for (const Seat& seat : seats_)
+        if (seat.model) seat.model->heartDropChanceMult = factor;
+}
+
+// The player chooses a guest
+
+bool CustomerController::isHeartFreezePowerUpApplicable() const {
+    return !guestsThat([](const CustomerModel& each) { return each.customerOrderState() != STATE_PREORDER && !isFrozen(each); }).empty();
+}
+
+// They blink while the kitchen stands still.
+void CustomerController::blinkCustomers(std::string_view powerUp) {
+    waitingPowerUp_ = powerUp;
+    constexpr std::int64_t interval = 100;
+    if (blinkTimer_ < 0)
+        blinkTimer_ = context.gtimerManager->timerCreateStarted(interval, true, base::on<&CustomerController::blink>(this));
+}
+
+void CustomerController::stopBlinkCustomers() {
+    if (blinkTimer_ < 0) return;
+    context.gtimerManager->timerDestroy(std::exchange(blinkTimer_, -1));
+    showTargets(false);
+}
+
+void CustomerController::showTargets(bool blinking) {
+    for (const Seat& seat : seats_) {
+        if (!seat.model || seat.model->customerOrderState() == STATE_PREORDER) continue;
+        const std::string& status = seat.model->heartStatus();
+        if (waitingPowerUp_ == "pu_heart_freeze" && (status == "glass" || status == "freeze")) continue;
+        seat.bubble->changeOrderBubbleBorder(blinking && !seat.bubble->getOrderBubbleBorderVisibility());
+    }
+}
+
+void CustomerController::changeAllOrderBubbleBorder(bool enable) {
+    for (const Seat& seat : seats_) seat.bubble->changeOrderBubbleBorder(enable);
+}
+
+std::string CustomerController::heartStatus(const CustomerTouchData& customer) const {
+    const auto model = getCustomer(customer.slot);
+    return model ? model->heartStatus() : "";
+}
+
+int CustomerController::customerOrderState(const CustomerTouchData& customer) const {
+    const auto model = getCustomer(customer.slot);
+    return model ? model->customerOrderState() : STATE_LEAVING;
+}
+
+void CustomerController::startMagicWandAnim(const CustomerTouchData& customer, const content::PowerUpsVO& wand) {
+    if (const auto view = getCustomerView(customer.slot)) view->orderBubble->showOrderBubbleAnim(wand.clipAnim);
+}
+
+// The wand swings, the dish appears, and only then it is used up: the chef may have been quicker.
+bool CustomerController::startCustomerServeAction(const CustomerTouchData& customer, const content::PowerUpsVO& wand) {
+    const auto model = getCustomer(customer.slot);
+    if (!model) return false;
+    const auto swung = [this, slot = customer.slot] { seats_[slot].bubble->hideOrderBubbleAnim(); };
+    const auto serve = [this, &wand, guest = std::weak_ptr(model)] {
+        changeAllOrderBubbleBorder(false);
+        const auto present = guest.lock();
+        if (present && !present->ended() && present->serveOrder()) kitchen.powerUps->activatePowerup(wand);
+    };
+    constexpr std::int64_t swing = 900;
+    reel::TaskAnim::make(*kitchen.animList, {.wait = swing})->addTask(base::guarded(this, swung))->addTask(base::guarded(this, serve));
+    return true;
+}
+
+bool CustomerController::serveCustomersFirstOrder() {
+    bool served = false;
+    for (const auto& customer : guestsThat([](const CustomerModel& each) { return each.isWaiting(); })) served |= customer->serveOrder();
+    return served;
+}
+
+void CustomerController::freezeCustomerHeartMeter(const CustomerTouchData& customer, double seconds) {
+    if (const auto model = getCustomer(customer.slot)) model->freezeHearts(seconds);
+}
+
+// Other orders
+
+void CustomerController::changeCustomerOrder(int slot, std::unique_ptr<Product> mainOrder, std::unique_ptr<Product> addOnOrder) {
+    const Guests waiting = guestsThat([](const CustomerModel& each) { return !each.isServed(); });
+    const auto customer = slot < 0 ? context.platform->random->randomElement(waiting) : getCustomer(slot);
+    if (!customer || customer->isServed()) return;
+    CustomerOrder& order = customer->currOrder();
+    if (mainOrder) {
+        order.changeMainOrder(std::move(mainOrder));
+        order.changeAddOnOrder(std::move(addOnOrder));
+    } else {
+        const auto other = kitchen.products->createCustomerOrders(customer->customerVO.uid, {order.orderUID()});
+        order.changeMainOrder(other->changeMainOrder(nullptr));
+        order.changeAddOnOrder(other->changeAddOnOrder(nullptr));
+    }
+    customer->orderChanged();
+    customer->setCustomerPatience(patienceMultiplier_, true);
+}
+
+void CustomerController::forceOrderGoalProduct(int slot) {
+    std::vector<std::string> missing;
+    for (const OrderGoal& goal : kitchen.level->orderGoals())
+        if (!goal.isCompleted()) missing.push_back(goal.currRequirementUID);
+    const std::vector<std::string> orders = kitchen.products->getProductsContainingIngredients(missing);
+    if (orders.empty()) return;
+    auto products = kitchen.products->createProductFromIngredients(orders.front(), missing);
+    if (!products.empty()) changeCustomerOrder(slot, std::move(products[0]), products.size() > 1 ? std::move(products[1]) : nullptr);
+}
+
+// Modifiers
+
+CustomerController::Guests CustomerController::targetsOf(const Modifier& modifier) const {
+    const auto* const caller = dynamic_cast<const CustomerModel*>(modifier.callerObject);
+    const std::string& target = modifier.target;
+    const auto reachable = [](const CustomerModel& each) { return !each.isServed() && !isFrozen(each); };
+    if (target == "self" && caller) return guestsThat([&](const CustomerModel& each) { return &each == caller && reachable(each); });
+    if (target == "rand" || target == "rand_other") {
+        const Guests all = guestsThat([&](const CustomerModel& each) { return reachable(each) && (target == "rand" || &each != caller); });
+        return all.empty() ? all : Guests{context.platform->random->randomElement(all)};
+    }
+    return guestsThat([&](const CustomerModel& each) {
+        if (!reachable(each)) return false;
+        if (modifier.modifierKey == "product_wait") {
+            const Product* const dish = each.currOrder().mainOrder();
+            return dish && (dish->productUID() == target || dish->productVO().hasTag(target));
+        }
+        return target == "any" || (target == "other" && &each != caller) ||
+               (target == "adjacent" && caller && std::abs(each.slot - caller->slot) == 1) || each.customerVO.uid == target ||
+               each.customerVO.hasTag(target) || each.modifierList->hasModifier(target);
+    });
+}
+
+// How the guest's hearts look from now on, and the clip that lies on his bubble as long as somebody holds it.
+base::Hold CustomerController::showModifier(const Modifier& modifier, CustomerModel& customer) {
+    std::string clip = modifier.modifierAnimID;
+    const bool heartColour = clip == "green_heart_meter" || clip == "heart_meter";
+    if (customer.modifierList->hasModifier(modifier.modifierKey) && !(modifier.modifierKey == "patience" && heartColour)) return nullptr;
+    if (clip == "green_heart_meter" && isBaronessCustomerPresent()) {
+        if (customer.heartStatus() != "glass") customer.setHeartStatus("green");
+        return nullptr;
+    }
+    if (clip == "heart_meter" && !isBaronessCustomerPresent()) {
+        customer.setHeartStatus("");
+        return nullptr;
+    }
+    if (modifier.modifierKey.find("glass") != std::string::npos) {
+        customer.setHeartStatus("glass");
+        clip = "glass_heart_anim_loop";
+    }
+    const auto effect = clip.empty() ? nullptr : kitchen.effects->applyEffect(clip, seats_[customer.slot].bubble->displayObj());
+    if (!effect) return nullptr;
+    return base::whenAllLetGo([effects = std::weak_ptr(kitchen.effects), effect] {
+        if (const auto present = effects.lock()) present->removeEffect(effect);
+    });
+}
+
+void CustomerController::modifierActivated(const Modifier& modifier, ModifierData& modifierExtraData) {
+    for (const auto& customer : targetsOf(modifier)) {
+        base::Hold effect = showModifier(modifier, *customer);
+        const Product* const dish = customer->currOrder().mainOrder();
+        modifierExtraData.add(modifier.modifierKey == "product_wait" ? dish->modifierList : customer->modifierList, modifier,
+                              std::move(effect));
+    }
+}
+
+void CustomerController::modifierDeactivated(const Modifier& modifier, ModifierData& modifierExtraData) {
+    modifierExtraData.removeFromAll(modifier);
+}
+
+// For the console
+
+void CustomerController::abortCustomers() {
+    constexpr double all = -3;
+    for (const auto& customer : guestsThat([](const CustomerModel& each) { return !each.isServed(); }))
+        customer->modifierList->addModifier("customer_heart", all);
+}
+
+void CustomerController::cheatHeartGem() {
+    constexpr double certain = 100;
+    for (const Seat& seat : seats_) {
+        if (!seat.model) continue;
+        seat.model->heartDropChanceMult = certain;
+        seat.model->cheatHeartGem();
+    }
+}
+
+}  // namespace kitchen

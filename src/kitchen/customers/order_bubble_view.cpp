@@ -1,0 +1,224 @@
+#include "kitchen/customers/order_bubble_view.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "assets/ui_factory.h"
+#include "content/meta_data.h"
+#include "content/rows/rule_rows.h"
+#include "content/scaling.h"
+#include "frame/find_child.h"
+#include "frame/sound_control.h"
+#include "frame/view_utils.h"
+#include "game/corvane_context.h"
+#include "kitchen/customers/customer_order.h"
+#include "kitchen/kitchen.h"
+#include "kitchen/kitchen_controller.h"
+#include "kitchen/rules/power_up_controller.h"
+#include "reel/anim_control.h"
+#include "reel/path.h"
+#include "reel/tweens.h"
+#include "stage/painter.h"
+
+namespace kitchen {
+namespace {
+
+constexpr const char* shape = "component_order_bubble";
+constexpr const char* heartMeter = "component_heart_meter";
+constexpr double clipSpeed = 26;  // frames a second
+
+bool changes(const content::PowerUpsVO& powerUp, const char* type) {
+    const auto& keys = powerUp.modifier;
+    return powerUp.type == type && std::find(keys.begin(), keys.end(), "patience") != keys.end();
+}
+
+}  // namespace
+
+OrderBubbleView::OrderBubbleView(game::CorvaneContext& context, int slot)
+    : context_(context),
+      displayObj_(frame::RecyclableSprite::make(nullptr, "order_bubble_seat" + std::to_string(slot))),
+      clip_(context.uiFactory->getNewMovieClip("component_order_bubble_complete")) {
+    displayObj_->scaleX = displayObj_->scaleY = content::Scaling::getUIScale(context.systemContext);
+    displayObj_->visible = false;
+    if (!clip_) return;
+    displayObj_->addChild(clip_);
+    clip_->gotoAndStop("order");
+    if (const auto* const widest = part(shape)) maxWidth_ = widest->width() * displayObj_->scaleX;
+    clip_->gotoAndStop("pre_order");
+}
+
+// They come and go with the frames of the clip.
+stage::Container* OrderBubbleView::part(std::string_view name) const {
+    return frame::FindChild::byNameAsDisplayObjectContainer(name, clip_.get());
+}
+
+stage::Point OrderBubbleView::middle() const {
+    if (const auto* const dish = part("main_order_img")) return dish->toGlobal({});
+    const stage::Rect box = displayObj_->localBounds();
+    return displayObj_->toGlobal({box.x + box.width / 2, box.y + box.height / 2});
+}
+
+void OrderBubbleView::reset(int orders) {
+    state_ = STATE_IDLE;
+    order_ = nullptr;
+    totalOrders_ = orders;
+    currentOrder_ = 1;
+    hideOrderBubbleAnim();
+}
+
+void OrderBubbleView::setState(CustomerState state, const std::string& heartStatus) {
+    state_ = state;
+    if (!clip_) return;
+    if (state == STATE_PREORDER) clip_->gotoAndStop("pre_order");
+    if (state == STATE_ANGRY) frame::ViewUtils::showChild(clip_.get(), "order_bubble_angry", true);
+    if (state != STATE_POSTORDER) return;
+    clip_->gotoAndStop("order");
+    burn(false);
+    drawOrder();
+    for (const char* const hidden : {"order_bubble_angry", "order_bubble_2", "order_bubble_3"})
+        frame::ViewUtils::showChild(clip_.get(), hidden, false);
+    changeOrderBubbleBorder(false);
+    showPowerUps();
+    setHeartsShown(context_.metaData->getConstantsNumber("c_customer_max_heart", 3), heartStatus);
+}
+
+void OrderBubbleView::updateCustomerOrder(CustomerOrder& order) {
+    order_ = &order;
+    if (state_ > STATE_PREORDER) drawOrder();
+}
+
+void OrderBubbleView::nextOrder(CustomerOrder& order) {
+    transitionOldOrder();
+    ++currentOrder_;
+    updateCustomerOrder(order);
+    constexpr double largest = 1.3;
+    for (const char* const picture : {"main_order_img", "addon_order_img"}) pulse(picture, largest, 250);
+}
+
+void OrderBubbleView::drawOrder() {
+    if (!order_) return;
+    if (auto* const count = part("component_bubble_order_count")) {
+        count->visible = totalOrders_ > 1;
+        frame::ViewUtils::setText(context_.systemContext, count, "txt_order_count",
+                                  std::to_string(currentOrder_) + "/" + std::to_string(totalOrders_));
+    }
+    drawProduct("main_order_img", order_->mainOrder(), order_->mainOrderDone());
+    drawProduct("addon_order_img", order_->addOnOrder(), order_->addOnOrderDone());
+}
+
+void OrderBubbleView::drawProduct(const char* holder, Product* product, bool served) const {
+    auto* const place = part(holder);
+    if (!place) return;
+    place->visible = product != nullptr;
+    if (!product) return;
+    const auto picture = std::make_shared<frame::RecyclableBitmap>();
+    picture->picture = product->displayObj()->picture;
+    frame::ViewUtils::replaceImgContainerIconWithBMP(place, picture, {.square = true});
+    constexpr double pale = 0.25;
+    place->alpha = served ? pale : 1;
+}
+
+void OrderBubbleView::setHeartsShown(double hearts, const std::string& colour) {
+    const std::string look = colour == "freeze" || colour == "green" ? "_" + colour : goldHearts_ ? "_gold" : "";
+    const auto* const meter = part(heartMeter);
+    for (int i = 0;; ++i) {
+        auto* const heart = frame::FindChild::byNameAsMovieClip("heart" + std::to_string(i + 1), meter);
+        if (!heart) return;
+        const double left = hearts - i;
+        const std::string frame = left <= 0 ? "heart_empty" : left <= 0.5 ? "heart_half" : "heart_full";
+        if (!heart->gotoAndStop(frame + look)) heart->gotoAndStop(frame);  // an empty heart has hardly any colour
+    }
+}
+
+void OrderBubbleView::pulse(const char* name, double factor, int milliseconds) const {
+    auto* const object = part(name);
+    if (!object || context_.animControl->findAnimList(*object)) return;
+    const auto list = context_.animControl->attachAnimList(this, object);
+    reel::Scale::make(*list, object->scaleX, object->scaleX * factor, {.dur = milliseconds, .osc = true, .repeat = 1});
+}
+
+void OrderBubbleView::selectElement() {
+    pulse(shape, 1 + context_.metaData->getConstantsNumber("c_order_bubble_click_scale_percentage", 0.15), 100);
+}
+
+// A picture of the bubble, without its hearts, rises and fades.
+void OrderBubbleView::transitionOldOrder() {
+    stage::Container* const layer = displayObj_->parent();
+    const stage::Rect area = displayObj_->localBounds();
+    if (!layer || area.empty()) return;
+    const auto pixels = std::make_shared<stage::Pixels>(static_cast<int>(std::ceil(area.width)), static_cast<int>(std::ceil(area.height)));
+    frame::ViewUtils::showChild(clip_.get(), heartMeter, false);
+    stage::drawInto(*pixels, *displayObj_, stage::Matrix::translation(-area.x, -area.y));
+    frame::ViewUtils::showChild(clip_.get(), heartMeter, true);
+
+    const auto picture = stage::Bitmap::make(stage::Picture::whole(pixels));
+    picture->scaleX = picture->scaleY = displayObj_->scaleX;
+    picture->x = displayObj_->x + area.x * displayObj_->scaleX;
+    picture->y = displayObj_->y + area.y * displayObj_->scaleY;
+    layer->addChild(picture);
+    const auto list = context_.animControl->attachAnimList(picture.get(), picture);
+    constexpr int rising = 750;
+    constexpr double rise = 500;
+    reel::Path::make(*list, {picture->x, picture->y - rise}, {.dur = rising, .easing = reel::EASE_OUT});
+    reel::Fade::make(*list, 1, 0, {.dur = rising, .killDob = true});
+}
+
+void OrderBubbleView::activatePowerUp(const content::PowerUpsVO& powerUp) {
+    if (std::find(powerUps_.begin(), powerUps_.end(), &powerUp) == powerUps_.end()) powerUps_.push_back(&powerUp);
+    showPowerUps();
+}
+
+void OrderBubbleView::deactivatePowerUp(const content::PowerUpsVO& powerUp) {
+    std::erase(powerUps_, &powerUp);
+    if (changes(powerUp, "powerup")) burn(false);
+    if (changes(powerUp, "boost")) goldHearts_ = false;
+}
+
+void OrderBubbleView::showPowerUps() {
+    const Kitchen* const kitchen = context_.kitchenController->kitchen();
+    for (const content::PowerUpsVO* const powerUp : powerUps_) {
+        if (changes(*powerUp, "boost")) goldHearts_ = true;
+        const bool blast =
+            kitchen && (kitchen->powerUps->isPowerUpActive("pu_heart_blast") || kitchen->powerUps->isPowerUpActive("pu_sp_heart_blast"));
+        if (changes(*powerUp, "powerup") && blast && (state_ == STATE_POSTORDER || state_ == STATE_ANGRY)) burn(true);
+    }
+}
+
+void OrderBubbleView::burn(bool on) {
+    auto* const flames = frame::FindChild::byNameAsMovieClip("on_fire", clip_.get());
+    if (!flames) return;
+    const bool burning = players_.itemHasActiveAnimation(*flames);
+    flames->visible = on;
+    if (!on) players_.endMovieClipAnim(*flames);
+    if (on && !burning)
+        players_.make(*players_.makeAList(context_), std::static_pointer_cast<stage::Clip>(flames->shared()), {}, {.loop = true},
+                      clipSpeed);
+}
+
+void OrderBubbleView::changeOrderBubbleBorder(bool enable) { frame::ViewUtils::showChild(clip_.get(), "order_bubble_border", enable); }
+
+bool OrderBubbleView::getOrderBubbleBorderVisibility() const {
+    const auto* const border = part("order_bubble_border");
+    return border && border->visible;
+}
+
+void OrderBubbleView::showOrderBubbleAnim(const std::string& clip) {
+    hideOrderBubbleAnim();
+    effect_ = context_.uiFactory->getNewMovieClip(clip);
+    if (!effect_) return;
+    const stage::Point place = displayObj_->toLocal(middle());
+    effect_->x = place.x;
+    effect_->y = place.y;
+    displayObj_->addChild(effect_);
+    players_.make(*players_.makeAList(context_), effect_, {}, {}, clipSpeed);
+    context_.audio->play("snd_hearts_flying");
+}
+
+void OrderBubbleView::hideOrderBubbleAnim() {
+    if (!effect_) return;
+    players_.endMovieClipAnim(*effect_);
+    effect_->removeFromParent();
+    effect_ = nullptr;
+}
+
+}  // namespace kitchen

@@ -1,0 +1,134 @@
+#include "content/rows/customer_rows.h"
+#include "debug/level_jump.h"
+#include "kitchen/customers/customer_controller.h"
+#include "kitchen/customers/customer_model.h"
+#include "kitchen/kitchen.h"
+#include "kitchen/kitchen_controller.h"
+#include "kitchen/kitchen_state_machine.h"
+#include "reel/anim_list.h"
+#include "tests/game/game_test.h"
+
+namespace kitchen {
+namespace {
+
+using testing::ElementsAre;
+
+// An open level whose guests come only when the test asks for them.
+struct GuestsTest : game::GameTest {
+    void open(const std::string& level) {
+        start();
+        debug::jumpToLevel(world(), level);
+        ASSERT_TRUE(wait("kitchen_init_complete"));
+        kitchen().stateMachine->destroy();
+    }
+    Kitchen& kitchen() const { return *world().kitchenController->kitchen(); }
+    CustomerController& guests() const { return *kitchen().customers; }
+    // Sits there and has ordered one dish.
+    std::shared_ptr<CustomerModel> waitingGuest(const std::string& uid = "cust_anna") {
+        const int slot = guests().makeCustomer(true, {}, uid);
+        stepUntil([&] { return guests().getCustomer(slot) && guests().getCustomer(slot)->isWaiting(); });
+        return guests().getCustomer(slot);
+    }
+    void stepUntil(const std::function<bool()>& reached) {
+        constexpr int twoMinutes = 7200;
+        for (int frame = 0; frame < twoMinutes; ++frame) {
+            if (reached()) return;
+            platform->step(17);
+        }
+        FAIL() << "it never happens";
+    }
+};
+
+TEST_F(GuestsTest, HeartsGoOneHalfAfterTheOtherUntilTheGuestLeavesAndFreesTheSeat) {
+    open("land001_lvl0003");
+    const auto guest = waitingGuest();
+    std::vector<double> hearts, angryHearts;
+    stepUntil([&] {
+        if (hearts.empty() || hearts.back() != guest->numberHearts()) hearts.push_back(guest->numberHearts());
+        if (guest->customerOrderState() == STATE_ANGRY && angryHearts.empty()) angryHearts.push_back(guest->numberHearts());
+        return !guests().getCustomer(guest->slot);
+    });
+    EXPECT_THAT(hearts, ElementsAre(3, 2.5, 2, 1.5, 1, 0.5, 0));
+    EXPECT_THAT(angryHearts, ElementsAre(0.5));
+    EXPECT_EQ(guests().customersFailed(), 1);
+    EXPECT_EQ(guests().customerSlotsUsed(), 0);
+}
+
+TEST_F(GuestsTest, WhoeverIsServedWhileLeavingInAngerCountsAsServed) {
+    open("land001_lvl0003");
+    const auto guest = waitingGuest();
+    stepUntil([&] { return guest->customerOrderState() == STATE_LEAVING_FAILURE; });
+    EXPECT_TRUE(guest->serveOrder());
+    EXPECT_FALSE(guest->serveOrder()) << "there is nothing more to serve";
+    stepUntil([&] { return guests().customersServed() > 0; });
+    EXPECT_EQ(guests().customersFailed(), 0);
+}
+
+TEST_F(GuestsTest, TheFirstGuestSitsDownAtOnceAndTheOthersComeOneByOne) {
+    open("land001_lvl0003");
+    std::vector<int> came;
+    for (int i = 0; i < 4; ++i) guests().makeCustomer(false, [&came](int slot) { came.push_back(slot); });
+    EXPECT_THAT(came, ElementsAre(0));
+    EXPECT_EQ(guests().customerSlotsUsed(), 4);
+    EXPECT_EQ(guests().customersAppearTotal(), 1);
+
+    guests().spawnWaitingCustomers(1);  // the other two stay away
+    platform->step(50);
+    EXPECT_EQ(guests().customersAppearTotal(), 2);
+    EXPECT_EQ(guests().customerSlotsUsed(), 2);
+    EXPECT_EQ(guests().customerCreatedTotal(), 4);
+}
+
+TEST_F(GuestsTest, AGuestOfWhomThereIsOnlyOneNeverSitsBesideHimself) {
+    open("land001_lvl0007");
+    for (int i = 0; i < 4; ++i) guests().makeCustomer(true, {}, "cust_olaf");
+    platform->step(50);
+    int olafs = 0;
+    for (const auto& guest : guests().getCustomerModels()) olafs += guest && guest->customerVO.uid == "cust_olaf";
+    EXPECT_EQ(olafs, 1);
+}
+
+TEST_F(GuestsTest, AGuestWhoseStepFailsLeavesAndFreesTheSeat) {
+    open("land001_lvl0003");
+    bus().addKeyListener("scalar_updated", [](const std::string&, const base::Value& value) {
+        if (value["uid"].text().starts_with("tut_customer_order_")) throw std::runtime_error("broken");
+    });
+    guests().makeCustomer();
+    stepUntil([&] { return guests().customerSlotsUsed() == 0; });
+    EXPECT_EQ(guests().customersServed() + guests().customersFailed(), 0);
+}
+
+TEST_F(GuestsTest, AModifierReachesThoseWhomItsTargetMeans) {
+    open("land001_lvl0003");
+    const auto anna = waitingGuest("cust_anna"), ben = waitingGuest("cust_ben"), rosa = waitingGuest("cust_rosa");
+    struct {
+        const char* target;
+        std::vector<std::shared_ptr<CustomerModel>> reached;
+    } const cases[] = {{"any", {anna, ben, rosa}}, {"self", {anna}},      {"other", {ben, rosa}},
+                       {"adjacent", {ben}},        {"cust_rosa", {rosa}}, {"cust_olaf", {}}};
+    for (const auto& [target, reached] : cases) {
+        const auto all = {anna, ben, rosa};
+        std::vector<std::shared_ptr<CustomerModel>> changed;
+        for (const auto& guest : all) guest->setCustomerPatience(50, true);
+        kitchen().modifiers->modifyObject({"-0.5*customer_heart"}, 0, {target}, "", anna);
+        for (const auto& guest : all)
+            if (guest->numberHearts() == 2.5) changed.push_back(guest);
+        EXPECT_EQ(changed, reached) << target;
+    }
+}
+
+TEST_F(GuestsTest, FrozenHeartsStayAndMeltAgain) {
+    open("land001_lvl0003");
+    const auto guest = waitingGuest();
+    guests().freezeCustomerHeartMeter(CustomerTouchData(guest->slot), 30);
+    EXPECT_FALSE(guests().isHeartFreezePowerUpApplicable());
+    platform->step(29000);
+    EXPECT_EQ(guest->numberHearts(), 3);
+    EXPECT_EQ(guest->heartStatus(), "freeze");
+    platform->step(2000);
+    EXPECT_EQ(guest->heartStatus(), "");
+    stepUntil([&] { return guest->numberHearts() < 3; });
+}
+
+}  // namespace
+}  // namespace kitchen
