@@ -24,6 +24,7 @@
 #include "kitchen/object_effects.h"
 #include "kitchen/rules/power_up_controller.h"
 #include "map/locations.h"
+#include "reel/anim_list.h"
 
 namespace kitchen {
 namespace {
@@ -82,10 +83,13 @@ std::vector<std::string> MachineController::buildAssetList() {
     return pictures;
 }
 
-void MachineController::init(reel::AnimList&) {
+void MachineController::init(reel::AnimList& animList) {
     for (const std::string& type : context.locationRow()->equipTypes) addMachines(type);
     findCookTimes();
-    for (const Machine& machine : machines_) machine.model->begin();
+    for (const Machine& machine : machines_) {
+        animList.add(machine.view);
+        machine.model->begin();
+    }
 
     using PowerUp = const content::PowerUpsVO&;
     const auto listen = [this](const char* modifier, void (MachineController::*heard)(bool, PowerUp)) {
