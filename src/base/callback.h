@@ -8,7 +8,8 @@
 // counts once and the same expression removes it again. A closure is equal only to copies of itself.
 //
 // A callback never reaches an object that is gone, and its object stays alive until the callback returns, wherever the
-// object is held by shared pointers. Objects held otherwise (the members of a context) must outlive their callbacks.
+// object is held by shared pointers. Objects held otherwise (the members of a context) must outlive their callbacks. A `Part`
+// (base/object.h) is reached only as long as its owner lives, too, however it is held.
 namespace base {
 
 template <class Signature>
@@ -66,6 +67,15 @@ std::weak_ptr<const void> lifeOf(T* object) {
         return {};
 }
 
+// Whose end silences a part; nobody for all others.
+template <class T>
+std::weak_ptr<const void> ownersLifeOf(T* object) {
+    if constexpr (requires { object->ownersLife(); })
+        return object->ownersLife();
+    else
+        return {};
+}
+
 inline bool sameLife(const std::weak_ptr<const void>& a, const std::weak_ptr<const void>& b) {
     return !a.owner_before(b) && !b.owner_before(a);
 }
@@ -106,7 +116,8 @@ public:
               };
               return detail::callWithPrefix<R>(function, std::forward<A>(arguments)...);
           }),
-          owner_(bound.object), tag_(&detail::methodTag<method>), life_(detail::lifeOf(bound.object)), tracked_(detail::hasOwner(life_)) {}
+          owner_(bound.object), tag_(&detail::methodTag<method>), life_(detail::lifeOf(bound.object)),
+          ownersLife_(detail::ownersLifeOf(bound.object)), tracked_(detail::hasOwner(life_)), owned_(detail::hasOwner(ownersLife_)) {}
 
     template <class F>
     Callback(Guarded<F> guarded) : Callback(std::move(guarded.function)) {
@@ -127,12 +138,12 @@ public:
     explicit operator bool() const { return static_cast<bool>(call_); }
 
     // False once the object is gone: the callback will never do anything again.
-    bool alive() const { return call_ && (!tracked_ || !life_.expired()); }
+    bool alive() const { return call_ && (!tracked_ || !life_.expired()) && (!owned_ || !ownersLife_.expired()); }
     const void* owner() const { return owner_; }
 
     R operator()(A... arguments) const {
-        const std::shared_ptr<const void> hold = life_.lock();
-        if (!call_ || (tracked_ && !hold)) return R();
+        const std::shared_ptr<const void> owner = ownersLife_.lock(), hold = life_.lock();  // the part goes before its owner
+        if (!call_ || (tracked_ && !hold) || (owned_ && !owner)) return R();
         return call_(std::forward<A>(arguments)...);
     }
 
@@ -145,8 +156,8 @@ private:
     std::function<R(A...)> call_;
     const void* owner_ = nullptr;
     const void* tag_ = nullptr;
-    std::weak_ptr<const void> life_;
-    bool tracked_ = false;
+    std::weak_ptr<const void> life_, ownersLife_;
+    bool tracked_ = false, owned_ = false;
 };
 
 // A callback for one answer: it is taken out before it is called, so that the call may store the next one.

@@ -22,7 +22,7 @@
 
 namespace kitchen {
 
-IKitchenObjectController::IKitchenObjectController(Kitchen& kitchen) : kitchen(kitchen), context(kitchen.context) {}
+IKitchenObjectController::IKitchenObjectController(Kitchen& kitchen) : Part(kitchen), kitchen(kitchen), context(kitchen.context) {}
 
 Kitchen::Kitchen(game::CorvaneContext& context, const content::LevelsVO& levelRow)
     : context(context),

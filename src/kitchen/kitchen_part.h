@@ -23,7 +23,7 @@ class Kitchen;
 // One of the ten parts of an open level: the chef, the machines, the guests … Each level has new ones, so that none has anything to
 // reset. The kitchen calls all of them, step by step, in the order in which `Kitchen` lists them; the neighbours are reached through
 // it: `kitchen.customers->…`.
-class IKitchenObjectController : public base::Object {
+class IKitchenObjectController : public base::Part {
 public:
     explicit IKitchenObjectController(Kitchen& kitchen);
 

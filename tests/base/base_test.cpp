@@ -184,6 +184,36 @@ TEST(Listeners, SurviveTheDeathOfEverybodyInvolved) {
     EXPECT_EQ(heard, "A!");
 }
 
+struct Machine : Part {
+    Machine(const Object& owner, int& dishes) : Part(owner), dishes(dishes) {}
+    void cook() {
+        ++dishes;
+        if (then) then();
+    }
+    int& dishes;
+    std::function<void()> then;
+};
+struct Kitchen : Object {
+    explicit Kitchen(int& dishes) : machine(std::make_shared<Machine>(*this, dishes)), oven(std::make_unique<Machine>(*this, dishes)) {}
+    const std::shared_ptr<Machine> machine;
+    const std::unique_ptr<Machine> oven;
+};
+
+TEST(Listeners, FallSilentWithTheirOwner) {
+    int dishes = 0;
+    auto kitchen = std::make_shared<Kitchen>(dishes);
+    const auto stillHeld = kitchen->machine;
+    Plain list;
+    list.add(on<&Machine::cook>(stillHeld));
+    list.add(on<&Machine::cook>(kitchen->oven.get()));
+    list.call();
+    EXPECT_EQ(dishes, 2);
+    stillHeld->then = [&] { kitchen.reset(); };  // the level ends while one of its parts is called
+    list.call();
+    list.call();
+    EXPECT_EQ(dishes, 3);
+}
+
 TEST(Listeners, ThatThrowLeaveTheListUsable) {
     int calls = 0;
     Bus bus;
