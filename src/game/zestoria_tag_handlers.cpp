@@ -63,18 +63,25 @@ void make(CorvaneContext& context, Found*& field, Arguments&... arguments) {
     field = context.systemContext.own(std::make_unique<Made>(arguments...));
 }
 
-// The same for whatever needs only the context.
+// An object of a room, which needs only the context. Once all of them are there, its `connect()`, if it has one, may reach the others.
+struct Room {
+    void (*make)(CorvaneContext&);
+    void (*connect)(CorvaneContext&);
+};
 template <auto field>
-void room(CorvaneContext& context) {
-    make<std::remove_pointer_t<std::remove_reference_t<decltype(context.*field)>>>(context, context.*field, context);
-}
+constexpr Room room{[](CorvaneContext& context) {
+                        make<std::remove_pointer_t<std::remove_reference_t<decltype(context.*field)>>>(context, context.*field, context);
+                    },
+                    [](auto& context) {
+                        if constexpr (requires { (context.*field)->connect(); }) (context.*field)->connect();
+                    }};
 
 constexpr int allAssets = 21253400;  // bytes, until the bundles are known
 
 using World = CorvaneContext;
 
 // What the game is made of, in the order in which it hears of things.
-constexpr void (*rooms[])(CorvaneContext&) = {
+constexpr Room rooms[] = {
     room<&World::viewMaster>,
     room<&World::scalarDisplay>,
     room<&World::popupController>,
@@ -116,7 +123,8 @@ ZestoriaTagHandlers::ZestoriaTagHandlers(frame::SystemContext& system)
     context.setTotalAssetsSize(allAssets);
     makeCommandRoad();
     context.addClue("tags_init_2");
-    for (const auto make : rooms) make(context);
+    for (const Room& one : rooms) one.make(context);
+    for (const Room& one : rooms) one.connect(context);
     context.addClue("tags_init_4");
     connect();
     addTags();

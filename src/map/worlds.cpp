@@ -6,8 +6,8 @@
 
 namespace map {
 
-Worlds::Worlds(game::CorvaneContext& context) {
-    context.playerLoader->game.isNormalWorld = context.viewMaster->game.isNormalWorld = [this] { return isNormalWorld(); };
+void Worlds::connect() {
+    context_.playerLoader->game.isNormalWorld = context_.viewMaster->game.isNormalWorld = [this] { return isNormalWorld(); };
 }
 
 }  // namespace map

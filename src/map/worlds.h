@@ -14,7 +14,8 @@ namespace map {
 // event runs. Every run starts in the normal one.
 class Worlds : public base::Object {
 public:
-    explicit Worlds(game::CorvaneContext& context);
+    explicit Worlds(game::CorvaneContext& context) : context_(context) {}
+    void connect();
 
     void setCurrentWorld(std::string id) { current_ = std::move(id); }
     const std::string& getCurrentWorld() const { return current_; }  // empty: the normal one
@@ -23,6 +24,7 @@ public:
     bool isInCurrentWorldLevel(const content::LevelsVO* level) const { return level && level->world == current_; }
 
 private:
+    game::CorvaneContext& context_;
     std::string current_;
 };
 
