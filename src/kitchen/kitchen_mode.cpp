@@ -26,6 +26,7 @@ namespace {
 constexpr std::int64_t noLimit = std::numeric_limits<std::int32_t>::max();
 constexpr std::int64_t second = 1000;
 constexpr const char* alarmSound = "snd_timer_alarm";
+const std::vector<std::string> modifierKeys{"customer_spawn", "game_time"};
 
 }  // namespace
 
@@ -36,6 +37,14 @@ void KitchenModeTimer::connect() {
     powerUps.registerForPowerup("customer_spawn", base::on<&KitchenModeTimer::customersBought>(this));
     powerUps.registerForPowerup("game_time", base::on<&KitchenModeTimer::timeBought>(this),
                                 base::on<&KitchenModeTimer::boughtTimeEnds>(this));
+    kitchen_.modifiers->registerModifierListeners(modifierKeys, this);
+}
+
+KitchenModeTimer::~KitchenModeTimer() { kitchen_.modifiers->unregisterModifierListeners(modifierKeys, this); }
+
+void KitchenModeTimer::modifierActivated(const Modifier& modifier, ModifierData&) {
+    if (modifier.modifierKey == "game_time") gainTime(modifier.modifierValue);
+    if (modifier.modifierKey == "customer_spawn") spawnAtOnce(modifier.modifierValue, 0, modifier.target == "any" ? "" : modifier.target);
 }
 
 void KitchenModeTimer::customersBought(std::string_view, const content::PowerUpsVO& powerUp) {

@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "base/object.h"
+#include "kitchen/rules/modifiers.h"
 
 namespace content {
 struct PowerUpsVO;
@@ -19,10 +20,11 @@ class Kitchen;
 
 // How one level runs: when guests come, when it is nearly over, when it is over, and whether it was lost. This one ends when its time is
 // up and the last guest has gone; the others count guests.
-class KitchenModeTimer : public base::Object {
+class KitchenModeTimer : public base::Object, public IModifierListener {
 public:
     explicit KitchenModeTimer(Kitchen& kitchen);
-    void connect();  // hears of power-ups
+    ~KitchenModeTimer() override;
+    void connect();  // hears of power-ups and modifiers
 
     virtual void startGame();             // the clock runs
     void startLastChance();               // the player has paid to go on
@@ -52,6 +54,8 @@ private:
     void customersBought(std::string_view modifier, const content::PowerUpsVO& powerUp);
     void timeBought(std::string_view modifier, const content::PowerUpsVO& powerUp);
     void boughtTimeEnds() { extraTime_ = 0; }
+    void modifierActivated(const Modifier& modifier, ModifierData& modifierExtraData) override;
+    void modifierDeactivated(const Modifier&, ModifierData&) override {}
 
     std::int64_t totalTime_ = 0, currentTime_ = 0, previousTime_ = 0, extraTime_ = 0, nextTick_ = 0;
     bool alarmSounded_ = false;
