@@ -35,7 +35,6 @@ public:
     game::CorvaneContext& context;
     const content::LevelsVO& levelRow;
     const std::shared_ptr<reel::AnimList> animList;  // the steps of the level, on `animControl`: a pause freezes them
-    const std::shared_ptr<ModifierController> modifiers;
 
     const std::shared_ptr<ModifierController> modifiers;  // timed numbers on guests, machines and dishes
     const std::unique_ptr<ProductFactory> products;       // what can be cooked here, and what guests order
