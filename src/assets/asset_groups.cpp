@@ -73,7 +73,6 @@ AssetGroups::Ids AssetGroups::standardAssets(std::string_view groupId) const {
             if (contains(row->load, groupId)) ids.push_back(row->uid);
     if (ids.empty()) return groupId == "tt1" ? firstTutorial : ids;
     const game::CorvaneContext* const game = context_.gameContext;
-    if (game && game->firstTime) ids.push_back("img_map_3");
     // The panels of the map, "img_map_12", are too large for some phones.
     if (game && game->mobileVersion && game->isLowMemoryDevice)
         std::erase_if(ids, [](const std::string& id) { return base::startsWith(id, "img_map_") && id.size() <= 11; });

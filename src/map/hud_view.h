@@ -1,5 +1,15 @@
 #pragma once
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/callback.h"
 #include "base/object.h"
+#include "base/value.h"
+#include "stage/clip.h"
 
 namespace game {
 class CorvaneContext;
@@ -7,10 +17,61 @@ class CorvaneContext;
 
 namespace map {
 
-// The bars over the map: what the player has, and the ways to stores, friends and goals.
+// The bars over the map: above what the player has, below the ways to everything else. Each button shows as soon as its room has said
+// where it leads:
+//
+//     context.hudView->lead("btn_market", {.tap = base::on<&Store::open>(this)});
+//
+// Amounts always show; with a way to get more they have a plus sign.
 class HUDView : public base::Object {
 public:
-    explicit HUDView(game::CorvaneContext&) {}
+    struct Way {
+        base::Callback<void()> tap{};
+        std::function<bool()> open{};         // whether it shows, asked each second. Unset: always
+        std::function<std::string()> text{};  // a countdown or the like that stands on it, asked each second
+    };
+
+    explicit HUDView(game::CorvaneContext& context);
+
+    void lead(std::string_view button, Way way);
+    void connectHUD();  // the map shows
+    void update();      // what shows, and where: at once, when something has changed
+
+    // Null when it doesn't show yet
+    stage::Clip* findChildHudTop(std::string_view name) const;
+    stage::Clip* findChildHudBottom(std::string_view name) const;
+
+    // Lends the amounts to a popup that deals in them, which has just opened. They stay where they are, above it, until it closes.
+    // `minimal`: only coins and gems. Without `showSelectButtons` they are only to be read.
+    void displayInventoryOverPopup(const stage::Container& popup, bool showSelectButtons = true, bool minimal = false);
+
+private:
+    struct Loan {
+        std::weak_ptr<stage::Container> layer;  // of the popup
+        std::string popup;
+        bool selectButtons, minimal;
+    };
+
+    void createHUD();
+    void connectCounters();
+    stage::Clip* add(stage::Container& bar, const char* symbol);
+    void wire(stage::Clip& button);
+    void tapped(const std::string& name, stage::Clip& button);
+    bool shows(std::string_view name) const;
+    void updateTop();
+    void updateBottom();
+    void layOutRow();
+    void showText(std::string_view name, const char* field, stage::Container& button) const;
+    void showLand(const std::string& key, const base::Value& land) const;
+    void moveInventory();
+    void popupClosed(const std::string& key, const base::Value& name);
+
+    game::CorvaneContext& context_;
+    std::map<std::string, Way, std::less<>> ways_;
+    std::shared_ptr<stage::Container> top_, bottom_;  // null until the map shows for the first time
+    std::shared_ptr<stage::Clip> inventory_;
+    std::vector<std::shared_ptr<stage::Clip>> row_;  // the buttons at the lower left, from the left
+    std::vector<Loan> loans_;                        // the last one has it
 };
 
 }  // namespace map

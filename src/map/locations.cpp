@@ -199,7 +199,7 @@ void Locations::lookForUnlocks() {
         context_.playerDataPersistence->setPlayerScalar(level->uid, STATUS_UNLOCKED);
         context_.playerLoader->mapCommands.setUnlockStatus(level->uid, STATUS_UNLOCKED);
         context_.audio->play("snd_airship_land");
-        return;
+        return context_.mapView->showUnlocked(level->uid);
     }
     context_.dispatcher->dispatchKeyEvent("truck_stopped");
 }

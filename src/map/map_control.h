@@ -1,16 +1,43 @@
 #pragma once
-#include "base/object.h"
+#include <cstdint>
+#include <deque>
+#include <optional>
+#include <string_view>
 
+#include "base/object.h"
+#include "stage/container.h"
+
+namespace frame {
+class ControlHarness;
+}
 namespace game {
 class CorvaneContext;
 }
 
 namespace map {
 
-// What fingers and mouse do on the map.
+// Reads what fingers and mouse do on the map. A press and release in one place is a tap on the dot or gate that is seen there. A swipe
+// shows the next panel, or the one before; the map never follows the finger. On the web there are arrows instead.
 class IMapControl : public base::Object {
 public:
-    explicit IMapControl(game::CorvaneContext&) {}
+    explicit IMapControl(game::CorvaneContext& context) : context_(context) {}
+
+    void addMapListeners(frame::ControlHarness& harness, stage::Container& map);
+
+private:
+    struct Step {
+        std::int64_t time;
+        stage::Point place;
+    };
+
+    void press(stage::Event& event);
+    void move(stage::Event& event);
+    void release(stage::Event& event);
+    bool tap(std::string_view name) const;  // false: nobody's name
+
+    game::CorvaneContext& context_;
+    std::optional<stage::Point> pressed_;  // where; none while nothing is
+    std::deque<Step> moves_;               // of late
 };
 
 }  // namespace map

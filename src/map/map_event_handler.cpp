@@ -5,7 +5,10 @@
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
 #include "frame/hashtable.h"
+#include "frame/sound_control.h"
 #include "game/corvane_context.h"
+#include "kitchen/kitchen_controller.h"
+#include "map/locations.h"
 #include "map/map_view.h"
 #include "map/popup_timed_staffing_gate.h"
 #include "map/popup_toll_gate.h"
@@ -19,7 +22,21 @@ MapEventHandler::MapEventHandler(game::CorvaneContext& context)
     context.viewMaster->game.addMapShownCallback = [this](base::Callback<void()> callback) { addMapShownCallback(std::move(callback)); };
 }
 
-bool MapEventHandler::canClickMap() const { return context_.gameState->getBoolean("canClickMap", true); }
+bool MapEventHandler::canClickMap() const {
+    return context_.gameState->getBoolean("canClickMap", true) && !context_.mapView->isTruckMoving();
+}
+
+void MapEventHandler::iconClicked(std::string_view level) {
+    if (!canClickMap()) return;
+    context_.audio->play("snd_click_generic");
+    context_.mapView->moveTruck(level);
+}
+
+void MapEventHandler::truckStopped(std::string_view level) {
+    context_.mapLocations->setLevel(level);
+    context_.kitchenController->startLevel();
+    context_.dispatcher->dispatchKeyEvent("truck_stopped");
+}
 
 void MapEventHandler::showGate(std::string_view gate) {
     if (context_.metaData->find<content::StaffGatesVO>(gate))

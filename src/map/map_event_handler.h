@@ -18,7 +18,8 @@ public:
     explicit MapEventHandler(game::CorvaneContext& context);
 
     bool canClickMap() const;
-    void iconClicked(std::string_view /*level*/) {}       // somebody taps the dot of a level; nothing happens yet
+    void iconClicked(std::string_view level);             // somebody taps the dot of a level: the truck goes there,
+    void truckStopped(std::string_view level);            // has arrived, and the level can begin
     void showGate(std::string_view gate);                 // its popup, while it is shut and the player stands before it
     bool showMessageCenterOncePerDay() { return false; }  // true: it was seen to; there is none yet
 

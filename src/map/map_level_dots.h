@@ -1,16 +1,52 @@
 #pragma once
-#include "base/object.h"
+#include <memory>
+#include <string_view>
 
+#include "base/object.h"
+#include "map/map_layout.h"
+#include "reel/movie_clip_anim.h"
+#include "stage/clip.h"
+
+namespace content {
+struct GateVO;
+}
 namespace game {
 class CorvaneContext;
 }
 
 namespace map {
 
-// The dots of the levels on the panels that show.
+// What stands on the panel that shows, or slides in: a dot for each level, and the gate that blocks the first one. Each bears the uid
+// of its row as its name. Whatever isn't on this panel gives null, and nothing happens to it.
 class MapLevelDots : public base::Object {
 public:
-    explicit MapLevelDots(game::CorvaneContext&) {}
+    explicit MapLevelDots(game::CorvaneContext& context) : context_(context) {}
+
+    void fill(stage::Container& page, const MapPanel& panel);
+    void clear();  // the map is gone
+
+    stage::Clip* getLevelDot(std::string_view level) const { return find(level); }
+    stage::Clip* getGateDOB(std::string_view gate = {}) const;  // without a uid the one in the player's way
+
+    stage::Clip* unlockDot(std::string_view level) const;  // shows that it is open now
+    void skipLevelDot(std::string_view level) const;       // or what stars it has
+    void updateGate(std::string_view gate);
+    // A staffing gate opens its bar. Gives the milliseconds that it takes.
+    std::int64_t createAndPlayStaffGateUnlockAnim(std::string_view gate);
+
+private:
+    stage::Clip* find(std::string_view uid) const;
+    std::shared_ptr<stage::Clip> add(stage::Container& layer, const char* symbol, std::string_view uid, stage::Point place) const;
+    void addDot(stage::Container& layer, const MapPanel::Dot& dot) const;
+    template <class Gate>
+    void addGate(stage::Container& layer, const char* symbol, std::string_view blocked, stage::Point place);
+    void showState(stage::Clip& dot, const content::LevelsVO& level) const;
+    void showStars(stage::Clip& dot, std::string_view level) const;
+    void loop(stage::Clip& gate, const char* label);
+
+    game::CorvaneContext& context_;
+    std::weak_ptr<stage::Container> layer_;
+    reel::ComplexMovieClipAnimManager gates_;  // those that move
 };
 
 }  // namespace map

@@ -5,16 +5,44 @@
 #include "assets/asset_groups.h"
 #include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
+#include "content/meta_data.h"
 #include "content/rows/level_rows.h"
 #include "content/scaling.h"
-#include "frame/button_states.h"
 #include "frame/control_harness.h"
+#include "frame/recyclable.h"
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
+#include "guide/tutorial_controller.h"
+#include "map/hud_view.h"
+#include "map/locations.h"
+#include "map/map_control.h"
 #include "map/map_event_handler.h"
-#include "screens/popup_mobile_settings.h"
+#include "map/map_level_dots.h"
+#include "map/map_panels.h"
+#include "map/popup_map_navigation.h"
+#include "map/worlds.h"
+#include "reel/anim_control.h"
+#include "reel/animate.h"
+#include "reel/motion.h"
+#include "reel/movie_clip_anim.h"
+#include "reel/task_anim.h"
+#include "screens/view_master.h"
 
 namespace map {
+namespace {
+
+constexpr double artWidth = 1024;  // all of the map is drawn for a panel of this width
+
+}  // namespace
+
+MapView::MapView(game::CorvaneContext& context) : context_(context), truck_(context) {
+    context.artAssetScaleFactor = artWidth / context.gamePlayableWidth;
+    context.dispatcher->addKeyListener(MapPanels::MAP_PANEL_CHANGE_EVT, base::on<&MapView::panelChanged>(this));
+    context.hudView->lead("btn_landnav_off", {.tap = base::on<&MapView::showLands>(this)});
+    context.assetGroups->game.mapImagesShown = [this] { return context_.mapPanels->getMapImagesShown(); };
+}
+
+bool MapView::isMapInView() const { return context_.viewMaster->isViewShowing("mapView", true); }
 
 void MapView::showMap() {
     if (std::exchange(loading_, true)) return;
@@ -23,61 +51,159 @@ void MapView::showMap() {
 
 void MapView::loaded() {
     loading_ = false;
-    context_.viewMaster->switchView("mapView", base::on<&MapView::build>(this));
+    context_.viewMaster->switchView("mapView", base::on<&MapView::build>(this), base::on<&MapView::hide>(this));
     context_.audio->streamMusic("music_maploop");
     context_.resetting = false;
+    context_.mapEvents->addMapShownCallback(base::on<&Locations::lookForUnlocks>(context_.mapLocations));
     context_.dispatcher->dispatchKeyEvent("map_shown");
     if (std::exchange(greeted_, true)) return;
     context_.dispatcher->dispatchKeyEvent("show_initial_popups");
 }
 
 void MapView::build() {
+    Locations& locations = *context_.mapLocations;
     frame::ControlHarness& harness = *context_.systemContext.viewHarness;
-    const auto map = stage::Container::make("mapPanLayer");
-    map_ = map;
-    harness.addChild(map, harness.topLayer.get());
-    const content::LandVO* const land = context_.locationRow();
-    if (land && !land->panels.empty())
-        if (const auto panel = context_.assetHash->getBitmapData(land->panels.front())) {
-            map->addChild(stage::Bitmap::make(panel));
-            context_.artAssetScaleFactor = map->width() / context_.gamePlayableWidth;
-        }
-    if (land && !land->panelAnims.empty())
-        if (const auto life = context_.uiFactory->getMovieClip(land->panelAnims.front())) {
-            life->mouseEnabled = life->mouseChildren = false;
-            map->addChild(life);
-            life->gotoAndPlay(1);
-        }
-    map->scaleX = map->scaleY = 1 / context_.artAssetScaleFactor;
-    map->y = (context_.stage->stageHeight() - context_.gamePlayableHeight) / 2;
+    mapPanLayer_ = stage::Container::make("mapPanLayer");
+    mapPanLayer_->y = -content::Scaling::getKitchenOffsetY(context_.systemContext);
+    harness.addChild(mapPanLayer_, harness.topLayer.get());
+    const auto background = frame::RecyclableSprite::make(mapPanLayer_.get(), "mapBg");
+    context_.setLocationRow(locations.getLocationByLevel(context_.currLevel));
 
-    addSettingsButton(harness);
+    const content::StarGatesVO* const gate = greeted_ ? nullptr : locations.activeStarGate();  // the first thing to see to
+    if (truck_.at.empty()) {
+        const content::LevelsVO* const highest = locations.findLevelBySeq(locations.highestLevel());
+        truck_.at = gate ? gate->uid : highest ? highest->uid : context_.currLevel;
+    }
+    context_.mapPanels->open(background);
+    panToLevel(gate ? gate->levelBlocked : context_.currLevel);
+    if (!context_.mapPanels->page() && !context_.mapPanels->isPanning()) context_.mapPanels->panDirection(0);
+    context_.mapControl->addMapListeners(harness, *mapPanLayer_);
+    context_.hudView->connectHUD();
 }
 
-void MapView::addSettingsButton(frame::ControlHarness& harness) {
-    const auto button = context_.uiFactory->getMovieClip("mobile_hud_btn_settings");
-    if (!button) return;
-    constexpr double margin = 130;
-    button->name = button->linkageName();
-    button->scaleX = button->scaleY = content::Scaling::getUIScale(context_.systemContext);
-    button->x = context_.stage->stageWidth() - margin;
-    button->y = context_.stage->stageHeight() - margin;
-    button->buttonMode = true;
-    button->mouseChildren = false;
-    context_.viewMaster->convertTextFields(button.get());
-    harness.addChild(button, harness.topLayer.get());
+void MapView::hide() {
+    if (!isShowing()) return;
+    context_.dispatcher->dispatchKeyEvent("kill.map.fx");
+    endJourney();
+    truck_.remove();
+    context_.mapPanels->close();
+    context_.viewMaster->showTopHud(false);
+    std::exchange(mapPanLayer_, nullptr)->removeFromParent();
+}
 
-    const auto looks = [&](const char* event, frame::ButtonState state) {
-        harness.addEventListener(
-            event, [button = button.get(), state] { frame::showState(button, state); }, button.get());
+void MapView::panToLevel(std::string_view level) const { context_.mapPanels->panToLevel(level); }
+void MapView::panToLocation(std::string_view land) const { context_.mapPanels->panToLocation(land); }
+
+void MapView::showLands() {
+    const auto show = [this] { PopupMapNavigation::show(context_); };
+    context_.assetGroups->loadGroup(assets::AssetGroups::TYPE_MAP_NAVIGATION, show, assets::Spinner::scrim);
+}
+
+void MapView::panelChanged() {
+    truck_.park();
+    if (!context_.mapPanels->isPanning()) context_.setLocationRow(context_.mapPanels->panel()->land);
+}
+
+// ---- The truck
+
+void MapView::moveTruck(std::string_view level) {
+    if (isTruckMoving()) return;
+    truck_.drive(level, [this, level = std::string(level)] { context_.mapEvents->truckStopped(level); });
+}
+
+void MapView::moveTruckToTollGate() {
+    const content::LevelsVO* const highest = context_.mapLocations->findLevelBySeq(context_.mapLocations->highestLevel());
+    const content::GateVO* const gate = highest ? context_.mapLocations->getBlockingGateForLevel(highest->uid) : nullptr;
+    if (!gate || isTruckMoving()) return;
+    beginJourney(0, [this, gate] {
+        if (!context_.levelDots->getGateDOB(gate->uid)) return panToLevel(gate->levelBlocked), true;
+        endJourney();
+        truck_.drive(gate->uid, [this, gate] { context_.mapEvents->showGate(gate->uid); });
+        return false;
+    });
+}
+
+// ---- What opens
+
+// Two things one after another, during which nothing can be tapped. One that answers true is done again, after another wait.
+void MapView::beginJourney(std::int64_t wait, base::Callback<bool()> first, base::Callback<bool()> second) {
+    endJourney();
+    journey_ = context_.animControl->attachAnimList(this, mapPanLayer_);
+    const auto tasks = reel::TaskAnim::make(*journey_, {.wait = wait});
+    tasks->addTask(std::move(first));
+    if (second) tasks->addTask(std::move(second));
+}
+
+void MapView::endJourney() {
+    if (const auto journey = std::exchange(journey_, nullptr)) journey->destroy(this);
+}
+
+void MapView::showUnlocked(std::string_view uid) {
+    if (!isShowing() || context_.mapPanels->getPanelIndexForLevel(uid) < 0) return;
+    const auto open = [this, level = std::string(uid)] {
+        stage::Clip* const dot = context_.levelDots->unlockDot(level);
+        if (dot) return burst(*dot), false;
+        panToLevel(level);
+        return true;
     };
-    frame::showState(button.get(), frame::ButtonState::up);
-    looks(stage::events::rollOver, frame::ButtonState::over);
-    looks(stage::events::rollOut, frame::ButtonState::up);
-    looks(stage::events::mouseDown, frame::ButtonState::down);
-    looks(stage::events::mouseUp, frame::ButtonState::up);
-    harness.addEventListener(
-        stage::events::click, [this] { screens::PopupMobileSettings::show(context_); }, button.get());
+    const auto go = [this, level = std::string(uid)] {
+        endJourney();
+        if (!context_.tutorials->isShowing()) moveTruck(level);
+        return false;
+    };
+    beginJourney(1000, open, go);
+}
+
+// A light, and stars in all directions.
+void MapView::burst(stage::DisplayObject& dot) const {
+    stage::Container& page = *context_.mapPanels->page();
+    const stage::Point middle = page.toLocal(dot.toGlobal({}));
+    const auto add = [&](const char* image) {
+        const auto picture = frame::RecyclableBitmap::makeScaled(context_, image, &page);
+        picture->x = middle.x - picture->width() / 2;
+        picture->y = middle.y - picture->height() / 2;
+        return context_.animControl->attachAnimList(picture.get(), picture);
+    };
+    constexpr int frames = 22, stars = 10;
+    constexpr std::int64_t time = 1000;
+    reel::Animate::make(*add("anim_level_dot_unlocked0"), reel::makeSeq(*context_.assetHash, "anim_level_dot_unlocked", 0, frames - 1),
+                        {.dur = time, .killDob = true});
+    for (int i = 0; i < stars; ++i) {
+        const auto star = add("img_star");
+        reel::Move::make(*star, 260, context_.platform->random->randomValue(0, 359), {.dur = time});
+        reel::Fade::make(*star, 1, 0, {.dur = time, .easing = reel::EASE_IN, .killDob = true});
+    }
+}
+
+std::int64_t MapView::createGateUnlockAnim(std::string_view name) {
+    const auto clip = isShowing() ? context_.uiFactory->getNewMovieClip(name) : nullptr;
+    if (!clip) return 0;
+    clip->scaleX = clip->scaleY = content::Scaling::getUIScale(context_.systemContext);
+    clip->x = context_.gamePlayableWidth / 2.0;
+    clip->y = context_.gamePlayableHeight / 2.0;
+    clip->mouseEnabled = clip->mouseChildren = false;
+    mapPanLayer_->addChild(clip);
+    return reel::MovieClipAnim::make(*context_.animControl->attachAnimList(clip.get(), clip), clip, {}, {.killDob = true})->duration();
+}
+
+// ---- Worlds
+
+void MapView::switchWorld(const std::string& world, std::int64_t delay) {
+    Locations& locations = *context_.mapLocations;
+    const std::string before = context_.worlds->getCurrentWorld();
+    context_.worlds->setCurrentWorld(world);
+    locations.updateHighestLevel();
+    const content::LevelsVO* const top = locations.findLevelBySeq(locations.highestLevel());
+    if (!context_.worlds->isInCurrentWorldLevel(top)) {
+        context_.worlds->setCurrentWorld(before);
+        locations.updateHighestLevel();
+        return context_.log->error(".switchWorld: could not locate first level for " + world, this);
+    }
+    locations.unlockLevel(top->uid);
+    locations.setLevel(top->uid);
+    truck_.at.clear();
+    if (!isShowing()) return showMap();
+    beginJourney(delay, [this] { return showMap(), false; });
 }
 
 }  // namespace map

@@ -1,16 +1,16 @@
 #pragma once
+#include <cstdint>
 #include <memory>
+#include <string>
 #include <string_view>
 
 #include "base/callback.h"
 #include "base/object.h"
+#include "map/truck.h"
 #include "stage/container.h"
 
 namespace content {
 struct LandVO;
-}
-namespace frame {
-class ControlHarness;
 }
 namespace game {
 class CorvaneContext;
@@ -18,25 +18,48 @@ class CorvaneContext;
 
 namespace map {
 
-// The world map, the base view "mapView". It shows the land that the player is in.
+// The world map, the base view "mapView". It shows one panel at a time (`MapPanels`), with dots and gates (`MapLevelDots`), the truck,
+// and the bars above and below (`HUDView`). What people do on it is read by `IMapControl` and decided by `MapEventHandler`.
+//
+// The map can go at any moment: with another view, another world, a new session. Whatever was under way ends then.
 class MapView : public base::Object {
 public:
-    explicit MapView(game::CorvaneContext& context) : context_(context) {}
+    explicit MapView(game::CorvaneContext& context);
 
-    // Loads the map's pictures and shows it. Raises "map_shown" then, and the first time in a run "show_initial_popups".
+    // Loads the map's pictures and shows it anew. Raises "map_shown" then, and the first time in a run "show_initial_popups".
     void showMap();
-    bool isShowing() const { return !map_.expired(); }
+    void hide();  // it also ends with its view
+    bool isShowing() const { return mapPanLayer_ != nullptr; }
+    bool isMapInView() const;  // and no popup is over it
     bool isBeingBuilt() const { return loading_; }
-    void panToLevel(std::string_view /*level*/) {}  // the map stands still yet: it shows a land as a whole
-    const content::LandVO* lastZoomLoc = nullptr;   // where the player was when the map was last seen as a whole
+    const std::shared_ptr<stage::Container>& mapPanLayer() const { return mapPanLayer_; }  // all of it but the bars; null without a map
+    const content::LandVO* lastZoomLoc = nullptr;  // where the player was when the map was last seen as a whole
+
+    void panToLevel(std::string_view level) const;
+    void panToLocation(std::string_view land) const;
+
+    // The truck. While it is on its way, or a level opens, taps don't count and everything else waits.
+    bool isTruckMoving() const { return truck_.drives() || journey_; }
+    void moveTruck(std::string_view level);  // and tells `MapEventHandler::truckStopped`
+    void moveTruckToTollGate();              // to the gate in the player's way, of either kind; its popup opens there
+
+    void showUnlocked(std::string_view level);                         // with a flourish, wherever it is; then the truck goes there
+    std::int64_t createGateUnlockAnim(std::string_view clip);          // over the whole map. Gives how long it takes
+    void switchWorld(const std::string& world, std::int64_t delay = 0);  // empty: to the normal one
 
 private:
     void build();
-    void addSettingsButton(frame::ControlHarness& harness);
     void loaded();
+    void showLands();
+    void panelChanged();
+    void beginJourney(std::int64_t wait, base::Callback<bool()> first, base::Callback<bool()> second = {});
+    void endJourney();
+    void burst(stage::DisplayObject& dot) const;
 
     game::CorvaneContext& context_;
-    std::weak_ptr<stage::Container> map_;  // as long as the view stands
+    std::shared_ptr<stage::Container> mapPanLayer_;
+    Truck truck_;
+    std::shared_ptr<reel::AnimList> journey_;  // a level that opens, a world that changes
     bool loading_ = false, greeted_ = false;
 };
 

@@ -137,7 +137,7 @@ protected:
     void disconnectTabs();
 
     // How it comes and goes. Steps that a popup appends to these lists run when the movement is over.
-    void scaleAndPositionPopup();                    // into the middle of the screen: again, when it has another size
+    virtual void scaleAndPositionPopup();            // into the middle of the screen: again, when it has another size
     virtual double getXOffset() const { return 0; }  // half of it moves the popup to the right
     virtual std::shared_ptr<reel::AnimList> slideIn(std::int64_t fadeDuration = 200);
     std::shared_ptr<reel::AnimList> slideOut();  // it stays open, and takes no more taps

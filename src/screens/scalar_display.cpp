@@ -17,6 +17,19 @@
 #include "screens/view_master.h"
 
 namespace screens {
+namespace {
+
+// Whole numbers, from one to another.
+class Count : public reel::Tween<Count> {
+public:
+    std::function<void(double)> show;
+
+private:
+    void apply() override { show(base::roundHalfUp(value())); }
+    void waiting() override {}
+};
+
+}  // namespace
 
 ScalarDisplay::ScalarDisplay(game::CorvaneContext& context) : context_(context) {
     context.dispatcher->addKeyListener("scalar_updated", base::on<&ScalarDisplay::valueChanged>(this));
@@ -59,28 +72,41 @@ std::int32_t ScalarDisplay::change(std::string_view key, std::int32_t amount, st
     return now;
 }
 
-void ScalarDisplay::updateScalarText(std::string_view key, std::int32_t change, const stage::DisplayObject* source,
-                                     std::int32_t least) const {
+void ScalarDisplay::updateScalarText(std::string_view key, std::int32_t change, const stage::DisplayObject* source, std::int32_t least) {
     const std::int32_t then = valueAfter(key, change, least);
     if (then == base::toInt32(context_.playerDataPersistence->getPlayerScalar(key))) return;
-    updateTextField(key, formatted(then), {change, change < 0 ? getResourceImageId(key) : "", source});
+    updateTextField(key, then, {change, change < 0 ? getResourceImageId(key) : "", source});
 }
 
 void ScalarDisplay::connectTextField(std::string_view key, const std::shared_ptr<stage::TextField>& field, std::string_view postfix) {
     if (!field) return;
     assets::FontManager::setFontTextField(field.get());
-    fields_.insert_or_assign(std::string(key), field);
     if (!postfix.empty()) postfixes_.insert_or_assign(std::string(key), std::string(postfix));
-    updateTextField(key);
+    const auto known = postfixes_.find(key);
+    Counter& counter = counters_[std::string(key)];
+    if (counter.run) counter.run->destroy(this);
+    counter = {field, known == postfixes_.end() ? "" : known->second};
+    show(counter, context_.playerDataPersistence->getPlayerScalar(key));
 }
 
-void ScalarDisplay::updateTextField(std::string_view key, std::string_view value, const Flyup& flyup) const {
-    const auto bound = fields_.find(key);
-    if (const auto field = bound == fields_.end() ? nullptr : bound->second.lock()) {
-        const auto postfix = postfixes_.find(key);
-        const std::string shown = value.empty() ? formatted(context_.playerDataPersistence->getPlayerScalar(key)) : std::string(value);
-        field->setText(shown + (postfix == postfixes_.end() ? "" : postfix->second));
-    }
+void ScalarDisplay::show(Counter& counter, double value) const {
+    counter.shown = value;
+    if (const auto field = counter.field.lock()) field->setText(formatted(value) + counter.postfix);
+}
+
+void ScalarDisplay::run(Counter& counter, double value) const {
+    if (const auto before = std::exchange(counter.run, nullptr)) before->destroy(this);
+    const auto field = counter.field.lock();
+    if (!field || !field->stage() || value == counter.shown) return show(counter, value);
+    counter.run = context_.pauseAnimControl->attachAnimList(this, field);
+    Count::make(*counter.run, counter.shown, value, {.dur = 400, .easing = reel::EASE_OUT})->show = [this, &counter](double now) {
+        show(counter, now);
+    };
+}
+
+void ScalarDisplay::updateTextField(std::string_view key, std::optional<double> value, const Flyup& flyup) {
+    const auto counter = counters_.find(key);
+    if (counter != counters_.end()) run(counter->second, value ? *value : context_.playerDataPersistence->getPlayerScalar(key));
     if (flyup.icon.empty()) return;
     constexpr stage::Point middle{380, 280};
     const stage::Rect from = flyup.source ? flyup.source->bounds(*context_.topLayer) : stage::Rect{middle.x, middle.y};

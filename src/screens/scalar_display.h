@@ -3,6 +3,7 @@
 #include <limits>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -45,13 +46,13 @@ public:
                                  std::int32_t least = noLimit, bool updateTf = true);
     // Shows what spending this would look like: the player keeps the value.
     void updateScalarText(std::string_view key, std::int32_t change, const stage::DisplayObject* source = nullptr,
-                          std::int32_t least = noLimit) const;
+                          std::int32_t least = noLimit);
 
-    // Counters. `postfix` stands behind the value ("/30") and stays with the key.
+    // Counters. One that is on the screen runs to a new value. `postfix` stands behind the value ("/30") and stays with the key.
     void connectTextField(std::string_view key, const std::shared_ptr<stage::TextField>& field, std::string_view postfix = {});
-    void disconnectTextFields() { fields_.clear(); }
+    void disconnectTextFields() { counters_.clear(); }
 
-    void updateTextField(std::string_view key, std::string_view value = {}, const Flyup& flyup = {}) const;  // no value: the player's
+    void updateTextField(std::string_view key, std::optional<double> value = {}, const Flyup& flyup = {});  // no value: the player's
 
     static std::string getResourceImageId(std::string_view key);     // empty for what has no picture
     std::string getResourceDescription(std::string_view key) const;  // its name; empty likewise
@@ -70,10 +71,19 @@ private:
     std::shared_ptr<reel::AnimList> rise(const std::shared_ptr<stage::DisplayObject>& object, std::int64_t wait, bool up,
                                          std::int64_t untilFade) const;
     std::string formatted(double value) const;
-    void valueChanged(const std::string&, const base::Value& change) const { updateTextField(change["uid"].text()); }
+    void valueChanged(const std::string&, const base::Value& change) { updateTextField(change["uid"].text()); }
+
+    struct Counter {
+        std::weak_ptr<stage::TextField> field;
+        std::string postfix;
+        double shown = 0;
+        std::shared_ptr<reel::AnimList> run = nullptr;
+    };
+    void show(Counter& counter, double value) const;
+    void run(Counter& counter, double value) const;
 
     game::CorvaneContext& context_;
-    std::map<std::string, std::weak_ptr<stage::TextField>, std::less<>> fields_;
+    std::map<std::string, Counter, std::less<>> counters_;
     std::map<std::string, std::string, std::less<>> postfixes_;
 };
 

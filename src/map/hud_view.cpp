@@ -1,0 +1,302 @@
+#include "map/hud_view.h"
+
+#include <algorithm>
+
+#include "assets/asset_groups.h"
+#include "assets/simple_assets.h"
+#include "assets/ui_factory.h"
+#include "content/energy_regeneration_model.h"
+#include "content/meta_data.h"
+#include "content/rows/level_rows.h"
+#include "content/scaling.h"
+#include "content/timed_resources.h"
+#include "frame/find_child.h"
+#include "frame/gtimer_manager.h"
+#include "frame/sound_control.h"
+#include "frame/timer_util.h"
+#include "frame/view_utils.h"
+#include "game/corvane_context.h"
+#include "map/map_event_handler.h"
+#include "map/map_panels.h"
+#include "map/worlds.h"
+#include "screens/button_effects.h"
+#include "screens/popup_mobile_settings.h"
+#include "screens/scalar_display.h"
+#include "screens/view_master.h"
+
+namespace map {
+namespace {
+
+using frame::FindChild::byName;
+
+enum World { everywhere, normal, special };
+
+constexpr struct {
+    const char *name, *field, *value;
+    World world;
+    bool minimal;  // shows in the short form, too
+} counters[] = {
+    {"hud_btn_energy", "hud_tf_supplies", "ps_supplies", normal, false},
+    {"hud_btn_soft_currency", "hud_tf_soft_currency", "ps_softCash", normal, true},
+    {"hud_btn_hard_currency", "hud_tf_hard_currency", "ps_hardCash", everywhere, true},
+    {"hud_btn_fuel", "hud_tf_tips", "ps_star_tokens", normal, false},
+    {"hud_btn_spl_token", "hud_tf_spl_token", "ps_special_tokens", special, true},
+};
+
+struct Button {
+    const char* name;
+    World world;
+    const char* text = "";  // the field that the room writes
+};
+constexpr Button signs[] = {  // beside the counters
+    {"hud_btn_energy_boost", normal, "hud_boost_timer"},
+    {"hud_btn_spl_score", special, "hud_tf_spl_score"},
+    {"hud_btn_spl_timer", special, "hud_spl_timer"},
+};
+constexpr Button corner[] = {
+    {"hud_btn_soma", normal}, {"ui_btn_newsletter", normal}, {"btn_goals", normal},
+    {"btn_market", normal},   {"btn_landnav_off", normal},   {"ui_btn_home", special},
+};
+constexpr Button row[] = {
+    {"btn_incentiveAd", normal},
+    {"btn_new_payer", normal},
+    {"btn_leaderboard", everywhere, "s_hud_timer"},
+    {"btn_bundle", normal},
+    {"btn_gacha_machine", normal},
+    {"btn_news_paper", normal},
+    {"ui_btn_special_location", normal, "hud_special_location_countdown"},
+    {"ui_btn_tasks", normal},
+};
+
+constexpr double margin = 10, gap = 18;
+
+}  // namespace
+
+HUDView::HUDView(game::CorvaneContext& context) : context_(context) {
+    frame::KeyDispatcher& bus = *context.dispatcher;
+    bus.addKeyListener(frame::GTimerManager::timeUpdateSecond, base::on<&HUDView::update>(this));
+    bus.addKeyListener("map.location.changed", base::on<&HUDView::showLand>(this));
+    bus.addKeyListener("popup_closed", base::on<&HUDView::popupClosed>(this));
+
+    content::EnergyRegenerationModel& boost = *context.energyRegenerationModel;
+    boost.shown = [this](const content::PowerUpsVO&) { update(); };
+    lead("hud_btn_energy_boost", {.open =
+                                      [this, &boost] {
+                                          if (!boost.isActivatedBoost()) return false;
+                                          if (!frame::TimerUtil::hasDatePast(context_.systemContext, boost.energyRegenBoostTimer)) return true;
+                                          boost.resetEnergyRegenFlags();
+                                          return false;
+                                      },
+                                  .text =
+                                      [this, &boost] {
+                                          return frame::TimerUtil::calculateRemainingTimeHMS(context_.systemContext,
+                                                                                             boost.energyRegenBoostTimer);
+                                      }});
+    lead("hud_btn_settings", {.tap = [this] { screens::PopupMobileSettings::show(context_); }});
+}
+
+void HUDView::lead(std::string_view button, Way way) {
+    ways_.insert_or_assign(std::string(button), std::move(way));
+    update();
+}
+
+// ---- The bars
+
+void HUDView::connectHUD() {
+    if (!top_) createHUD();
+    connectCounters();
+    context_.viewMaster->showTopHud(true, context_.worlds->isSpecialWorld(), true);
+    if (context_.locationRow()) showLand({}, context_.locationRow()->uid);
+    update();
+}
+
+void HUDView::createHUD() {
+    context_.viewMaster->topHud = top_ = stage::Container::make("topHUD");
+    context_.viewMaster->bottomHud = bottom_ = stage::Container::make("bottomHUD");
+    if (stage::Clip* const bar = add(*top_, "hud_map_inventory")) {
+        inventory_ = std::static_pointer_cast<stage::Clip>(bar->shared());
+        for (const auto& counter : counters)
+            if (auto* const clip = bar->child<stage::Clip>(counter.name)) wire(*clip);
+        for (stage::DisplayObject* const sale : frame::FindChild::byNameWithDuplicates("sale_tab", bar)) sale->visible = false;
+    }
+    if (stage::Clip* const settings = add(*top_, "hud_btn_settings")) {
+        const stage::Rect area = settings->bounds(*top_);
+        settings->x += context_.gamePlayableWidth - margin - area.right();
+        settings->y += margin - area.y;
+        wire(*settings);
+    }
+    if (stage::Clip* const group = add(*bottom_, "hud_map_bottomRight")) {
+        group->x = context_.gamePlayableWidth - group->width() - margin;
+        frame::ViewUtils::showChild(group, "sale_tab", false);
+        for (const Button& button : corner)
+            if (auto* const clip = group->child<stage::Clip>(button.name)) wire(*clip);
+    }
+}
+
+stage::Clip* HUDView::add(stage::Container& bar, const char* symbol) {
+    const auto clip = context_.uiFactory->getMovieClip(symbol);
+    if (!clip) return nullptr;
+    clip->name = symbol;
+    clip->scaleX = clip->scaleY = content::Scaling::getUIScale(context_.systemContext);
+    context_.viewMaster->convertTextFields(clip.get());
+    bar.addChild(clip);
+    return clip.get();
+}
+
+// Whoever shows amounts elsewhere takes the fields over; here they are taken back.
+void HUDView::connectCounters() {
+    for (const auto& counter : counters) {
+        auto* const field = byName<stage::TextField>(counter.field, inventory_.get());
+        const bool energy = field && counter.value == std::string_view("ps_supplies");
+        if (field)
+            context_.scalarDisplay->connectTextField(counter.value, std::static_pointer_cast<stage::TextField>(field->shared()),
+                                                     energy ? "/" + std::to_string(context_.timedResources->max()) : "");
+    }
+    if (auto* const countdown = byName<stage::TextField>("txt_counter", inventory_.get())) {
+        context_.suppliesText = std::static_pointer_cast<stage::TextField>(countdown->shared());
+        context_.viewMaster->setText(countdown, context_.timedResources->countdown());
+    }
+}
+
+stage::Clip* HUDView::findChildHudTop(std::string_view name) const { return byName<stage::Clip>(name, top_.get()); }
+stage::Clip* HUDView::findChildHudBottom(std::string_view name) const { return byName<stage::Clip>(name, bottom_.get()); }
+
+// ---- What shows
+
+bool HUDView::shows(std::string_view name) const {
+    const auto way = ways_.find(name);
+    return way != ways_.end() && (!way->second.open || way->second.open());
+}
+
+void HUDView::update() {
+    if (!top_) return;
+    updateTop();
+    updateBottom();
+}
+
+namespace {
+
+bool isIn(World world, const game::CorvaneContext& context) {
+    return world == everywhere || (world == special) == context.worlds->isSpecialWorld();
+}
+
+}  // namespace
+
+void HUDView::updateTop() {
+    if (!inventory_) return;
+    const bool minimal = !loans_.empty() && loans_.back().minimal, taps = loans_.empty() || loans_.back().selectButtons;
+    for (const auto& counter : counters) {
+        auto* const clip = inventory_->child<stage::Clip>(counter.name);
+        if (!clip) continue;
+        clip->visible = isIn(counter.world, context_) && (counter.minimal || !minimal);
+        clip->mouseEnabled = taps && shows(counter.name);
+        frame::ViewUtils::showChild(clip, "plus_sign", clip->mouseEnabled);
+    }
+    for (const Button& sign : signs) {
+        auto* const clip = inventory_->child<stage::Clip>(sign.name);
+        if (!clip) continue;
+        clip->visible = isIn(sign.world, context_) && shows(sign.name);
+        if (clip->visible) showText(sign.name, sign.text, *clip);
+    }
+    if (auto* const boost = byName(std::string_view("energy_icon_regen"), inventory_.get()))
+        boost->visible = context_.energyRegenerationModel->isActivatedBoost();
+}
+
+void HUDView::updateBottom() {
+    for (const Button& button : corner)
+        if (stage::Clip* const clip = findChildHudBottom(button.name)) clip->visible = isIn(button.world, context_) && shows(button.name);
+    std::vector<std::shared_ptr<stage::Clip>> now;
+    for (const Button& button : row) {
+        if (!isIn(button.world, context_) || !shows(button.name)) continue;
+        stage::Clip* clip = findChildHudBottom(button.name);
+        if (!clip && (clip = add(*bottom_, button.name))) wire(*clip);
+        if (!clip) continue;
+        showText(button.name, button.text, *clip);
+        now.push_back(std::static_pointer_cast<stage::Clip>(clip->shared()));
+    }
+    if (now == row_) return;
+    for (const auto& clip : row_) clip->removeFromParent();
+    row_ = std::move(now);
+    layOutRow();
+}
+
+void HUDView::layOutRow() {
+    double x = margin;
+    for (const auto& clip : row_) {
+        bottom_->addChild(clip);
+        clip->x = x;
+        x += clip->width() + gap;
+    }
+}
+
+void HUDView::showText(std::string_view name, const char* fieldName, stage::Container& button) const {
+    const auto way = ways_.find(name);
+    auto* const field = byName<stage::TextField>(fieldName, &button);
+    if (!field || !way->second.text) return;
+    const std::string text = way->second.text();
+    if (text != field->text()) context_.viewMaster->setText(field, text, true);
+}
+
+void HUDView::showLand(const std::string&, const base::Value& uid) const {
+    stage::Clip* const button = findChildHudBottom("btn_landnav_off");
+    const auto* const land = context_.metaData->find<content::LandVO>(uid.text());
+    if (!button || !land) return;
+    context_.viewMaster->setTextField("location_name", land->descr, button, true);
+    const std::string icon = "img_icon_goals_" + land->uid;
+    context_.assetGroups->loadAssets({icon}, [this, icon, name = land->uid] {
+        stage::Clip* const button = findChildHudBottom("btn_landnav_off");
+        if (context_.locationRow()->uid == name)
+            frame::ViewUtils::replaceImgContainerIcon(button->child<stage::Container>("img_container"), icon, *context_.assetHash);
+    });
+}
+
+// ---- Taps
+
+void HUDView::wire(stage::Clip& button) {
+    button.mouseChildren = false;
+    button.buttonMode = true;
+    button.addEventListener(stage::events::click, [this, &button] { tapped(button.name, button); });
+    button.addEventListener(stage::events::rollOver, [this] { context_.audio->play("snd_ui_over"); });
+}
+
+void HUDView::tapped(const std::string& name, stage::Clip& button) {
+    const bool mapRests = context_.mapEvents->canClickMap() && !context_.mapPanels->isPanning();
+    if (context_.resetting || (loans_.empty() && !mapRests)) return;
+    const auto way = ways_.find(name);
+    if (way == ways_.end() || !way->second.tap) return;
+    context_.audio->play("snd_click_generic");
+    screens::ButtonEffects::makeButtonRollover(context_, button, true, true);
+    way->second.tap();
+}
+
+// ---- Over popups
+
+void HUDView::displayInventoryOverPopup(const stage::Container& popup, bool showSelectButtons, bool minimal) {
+    if (!inventory_ || !popup.parent()) return;
+    const auto layer = std::static_pointer_cast<stage::Container>(popup.parent()->shared());
+    loans_.push_back({layer, context_.viewMaster->getCurrentPopupName(), showSelectButtons, minimal});
+    connectCounters();
+    moveInventory();
+}
+
+void HUDView::popupClosed(const std::string&, const base::Value& name) {
+    const auto first = std::find_if(loans_.begin(), loans_.end(), [&](const Loan& loan) { return loan.popup == name.text(); });
+    if (first == loans_.end()) return;
+    loans_.erase(first);
+    moveInventory();
+}
+
+// To whom it belongs now, without moving on the screen.
+void HUDView::moveInventory() {
+    const auto layer = loans_.empty() ? top_ : loans_.back().layer.lock();
+    if (!layer) return;
+    const stage::Matrix inside = layer->globalMatrix();
+    const stage::Point corner = layer->toLocal({});
+    inventory_->x = corner.x;
+    inventory_->y = corner.y;
+    inventory_->scaleX = inventory_->scaleY = content::Scaling::getUIScale(context_.systemContext) / inside.a;
+    layer->addChild(inventory_);
+    update();
+}
+
+}  // namespace map

@@ -1,0 +1,66 @@
+#include "map/map_control.h"
+
+#include <cmath>
+#include <utility>
+
+#include "content/meta_data.h"
+#include "content/rows/level_rows.h"
+#include "frame/control_harness.h"
+#include "game/corvane_context.h"
+#include "map/locations.h"
+#include "map/map_event_handler.h"
+#include "map/map_panels.h"
+#include "map/map_view.h"
+
+namespace map {
+namespace {
+
+constexpr double fingerTremble = 25, mouseTremble = 1;  // a tap may move less than this
+constexpr std::int64_t swipeTime = 80;                  // only the end of a drag tells whether it was a swipe
+
+}  // namespace
+
+void IMapControl::addMapListeners(frame::ControlHarness& harness, stage::Container& map) {
+    pressed_.reset();
+    harness.addEventListener(stage::events::mouseDown, base::on<&IMapControl::press>(this), &map);
+    harness.addEventListener(stage::events::mouseMove, base::on<&IMapControl::move>(this), &map);
+    harness.addEventListener(stage::events::mouseUp, base::on<&IMapControl::release>(this), &map);
+}
+
+void IMapControl::press(stage::Event& event) {
+    pressed_ = event.position;
+    moves_.clear();
+}
+
+void IMapControl::move(stage::Event& event) {
+    if (!pressed_) return;
+    const std::int64_t now = context_.platform->time->sinceStart();
+    moves_.push_back({now, event.position});
+    while (moves_.front().time < now - swipeTime) moves_.pop_front();
+}
+
+void IMapControl::release(stage::Event& event) {
+    const auto from = std::exchange(pressed_, std::nullopt);
+    if (!from || context_.resetting || !context_.mapEvents->canClickMap()) return;
+    if (std::hypot(event.position.x - from->x, event.position.y - from->y) < (context_.mobileVersion ? fingerTremble : mouseTremble)) {
+        for (const stage::DisplayObject* object = event.target; object && !tap(object->name);) object = object->parent();
+        return;
+    }
+    if (!context_.mobileVersion || moves_.empty()) return;
+    const double swipe = moves_.back().place.x - moves_.front().place.x;
+    if (std::abs(swipe) > context_.metaData->getConstantsNumber("touch_flick_threshold", 50))
+        context_.mapPanels->panDirection(swipe < 0 ? 1 : -1);
+}
+
+bool IMapControl::tap(std::string_view name) const {
+    if (context_.metaData->find<content::LevelsVO>(name)) {
+        if (!context_.mapLocations->isLockedLevel(name)) context_.mapEvents->iconClicked(name);
+        return true;
+    }
+    const content::GateVO* gate = context_.metaData->find<content::StarGatesVO>(name);
+    if (!gate) gate = context_.metaData->find<content::StaffGatesVO>(name);
+    if (gate && context_.mapLocations->statusOf(name) == Locations::STATUS_JUST_UNLOCKED) context_.mapView->moveTruckToTollGate();
+    return gate;
+}
+
+}  // namespace map

@@ -1,0 +1,48 @@
+#include "map/map_layout.h"
+
+#include <algorithm>
+
+#include "assets/ui_factory.h"
+#include "content/rows/level_rows.h"
+#include "game/corvane_context.h"
+#include "map/locations.h"
+
+namespace map {
+namespace {
+
+std::string entry(const std::vector<std::string>& list, std::size_t index) { return index < list.size() ? list[index] : std::string(); }
+
+stage::Point placeOf(const stage::Container& part, const char* name, stage::Point shift) {
+    const stage::DisplayObject* const spot = part.childByName(name);
+    return spot ? stage::Point{spot->x + shift.x, spot->y + shift.y} : stage::Point{};
+}
+
+}  // namespace
+
+std::vector<MapPanel> layOutMap(const game::CorvaneContext& context) {
+    const auto drawing = context.uiFactory->getMovieClip("map_dot_templates");
+    std::vector<MapPanel> panels;
+    for (const content::LandVO* land : context.mapLocations->getLocations()) {
+        const bool drawn = drawing && drawing->gotoAndStop(land->dotLocationFramelabel);
+        std::size_t placed = 0;  // levels of this land; its dots are counted through all panels
+        for (std::size_t i = 0; i < std::max<std::size_t>(1, land->panels.size()); ++i) {
+            MapPanel& panel = panels.emplace_back();
+            panel.land = land;
+            panel.picture = entry(land->panels, i);
+            panel.life = entry(land->panelAnims, i);
+            const auto* const part = drawn ? drawing->child<stage::Container>("part" + std::to_string(i + 1)) : nullptr;
+            if (!part) continue;
+            panel.starGate = placeOf(*part, "gate_star", land->staffPortraitsPos);
+            panel.staffingGate = placeOf(*part, "gate_staffing", land->staffPos);
+            for (; placed < land->levels.size(); ++placed) {
+                const stage::DisplayObject* const spot = part->childByName("dot_lvl" + std::to_string(placed + 1));
+                if (!spot) break;
+                if (const auto* const level = context.mapLocations->findLevelById(land->levels[placed]))
+                    panel.dots.push_back({level, {spot->x, spot->y}});
+            }
+        }
+    }
+    return panels;
+}
+
+}  // namespace map

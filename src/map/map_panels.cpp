@@ -1,0 +1,138 @@
+#include "map/map_panels.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <utility>
+
+#include "assets/asset_groups.h"
+#include "assets/simple_assets.h"
+#include "assets/ui_factory.h"
+#include "content/meta_data.h"
+#include "content/rows/level_rows.h"
+#include "frame/recyclable.h"
+#include "game/corvane_context.h"
+#include "map/map_level_dots.h"
+#include "reel/anim_control.h"
+#include "reel/path.h"
+
+namespace map {
+
+void MapPanels::open(const std::shared_ptr<stage::Container>& map) {
+    close();
+    map_ = map;
+    panels_ = layOutMap(context_);
+}
+
+void MapPanels::close() {
+    ++journey_;
+    current_ = target_ = -1;
+    arrived_.clear();
+    for (auto* page : {&page_, &next_})
+        if (const auto gone = std::exchange(*page, nullptr)) gone->removeFromParent();
+    map_.reset();
+    context_.levelDots->clear();
+}
+
+const MapPanel* MapPanels::panel() const { return has(current_) ? &panels_[current_] : nullptr; }
+
+int MapPanels::getPanelIndexForLevel(std::string_view level) const {
+    for (std::size_t i = 0; i < panels_.size(); ++i)
+        for (const MapPanel::Dot& dot : panels_[i].dots)
+            if (dot.level->uid == level) return static_cast<int>(i);
+    return -1;
+}
+
+std::vector<std::string> MapPanels::getMapImagesShown() const {
+    std::vector<std::string> pictures;
+    for (const int index : {current_, target_})
+        if (has(index)) pictures.push_back(panels_[index].picture);
+    return pictures;
+}
+
+void MapPanels::panToLevel(std::string_view level, Arrived arrived) { panTo(getPanelIndexForLevel(level), std::move(arrived)); }
+
+void MapPanels::panDirection(int panels, Arrived arrived) {
+    panTo(std::clamp(current_ + panels, 0, static_cast<int>(panels_.size()) - 1), std::move(arrived));
+}
+
+void MapPanels::panToLocation(std::string_view land, Arrived arrived) {
+    const auto first = std::find_if(panels_.begin(), panels_.end(), [land](const MapPanel& panel) { return panel.land->uid == land; });
+    panTo(first == panels_.end() ? -1 : static_cast<int>(first - panels_.begin()), std::move(arrived));
+}
+
+void MapPanels::panTo(int index, Arrived arrived) {
+    const bool goesThere = isPanning() && index == target_;
+    if (map_.expired() || !has(index) || (!goesThere && (isPanning() || index == current_))) {
+        if (arrived) arrived();
+        return;
+    }
+    if (arrived) arrived_.push_back(std::move(arrived));
+    if (goesThere) return;
+    target_ = index;
+    forgetOthers();
+    const std::string& picture = panels_[index].picture;
+    if (picture.empty() || context_.assetHash->has(picture)) return slide();
+    const auto loaded = [this, journey = journey_] {
+        if (journey == journey_) slide();
+    };
+    context_.assetGroups->loadAssets({picture}, loaded, assets::Spinner::plain);
+}
+
+// Two large pictures are enough in memory: those of this slide, or those of the land where the map begins.
+void MapPanels::forgetOthers() const {
+    const std::vector<std::string> shown = current_ < 0 ? panels_[target_].land->panels : getMapImagesShown();
+    for (const MapPanel& panel : panels_)
+        if (std::find(shown.begin(), shown.end(), panel.picture) == shown.end()) context_.assetHash->flushBitmapData(panel.picture);
+}
+
+void MapPanels::slide() {
+    const auto map = map_.lock();
+    if (!map) return;
+    next_ = makePage(panels_[target_]);
+    map->addChild(next_);
+    context_.levelDots->fill(*next_, panels_[target_]);
+    if (!page_) return stop();
+    context_.dispatcher->dispatchKeyEvent(MAP_PANEL_CHANGE_EVT);
+
+    const int way = target_ - current_;
+    const bool far = std::abs(way) > 1;  // what lies between is never seen
+    const auto time = static_cast<std::int64_t>(far ? context_.metaData->getConstantsNumber("c_map_farPanTime", 100)
+                                                    : context_.metaData->getConstantsNumber("c_map_panTime", 500));
+    const double width = way > 0 ? context_.gamePlayableWidth : -context_.gamePlayableWidth;
+    next_->x = width;
+    const auto move = [&](const std::shared_ptr<stage::Container>& page, const base::Callback<bool(reel::AnimBase&)>& listener) {
+        reel::Path::make(*context_.animControl->attachAnimList(this, page), {page->x - width, page->y},
+                         {.dur = time, .easing = far ? reel::EASE_IN : reel::EASE_BOTH, .listener = listener});
+    };
+    move(page_, {});
+    move(next_, [this, journey = journey_] {
+        if (journey == journey_) stop();
+    });
+}
+
+void MapPanels::stop() {
+    if (page_) page_->removeFromParent();
+    page_ = std::exchange(next_, nullptr);
+    current_ = target_;
+    context_.dispatcher->dispatchKeyEvent(MAP_PANEL_CHANGE_EVT);
+    for (const Arrived& arrived : std::exchange(arrived_, {})) arrived();
+}
+
+std::shared_ptr<stage::Container> MapPanels::makePage(const MapPanel& panel) const {
+    auto page = stage::Container::make("mapPage");
+    frame::RecyclableBitmap::makeScaled(context_, panel.picture, page.get(), panel.picture);
+    addLife(*page, panel.life);
+    if (panel.land->useUniversalAnim) addLife(*page, "global_background_anim");
+    return page;
+}
+
+void MapPanels::addLife(stage::Container& page, const std::string& name) const {
+    const auto clip = name.empty() ? nullptr : context_.uiFactory->getNewMovieClip(name);
+    if (!clip) return;
+    clip->scaleX = clip->scaleY = 1 / context_.artAssetScaleFactor;
+    clip->mouseEnabled = clip->mouseChildren = false;
+    page.addChild(clip);
+    clip->gotoAndPlay(1);
+}
+
+}  // namespace map

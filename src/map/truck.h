@@ -1,0 +1,43 @@
+#pragma once
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "base/callback.h"
+#include "base/object.h"
+#include "stage/container.h"
+
+namespace game {
+class CorvaneContext;
+}
+namespace reel {
+class AnimList;
+}
+
+namespace map {
+
+// The truck shows where the player stands: on the dot of a level, or before a gate. It is out of sight while that is on another panel.
+class Truck : public base::Object {
+public:
+    explicit Truck(game::CorvaneContext& context) : context_(context) {}
+
+    std::string at;  // uid of the level or gate; empty: nowhere yet
+
+    void park();    // where it belongs on the panel that shows now
+    void remove();  // from the map. A drive ends without arriving
+    // Calls back when it has arrived. False when there is no such level or gate on this panel.
+    bool drive(std::string_view levelOrGate, base::Callback<void()> arrived);
+    bool drives() const { return drive_ != nullptr; }
+
+private:
+    std::optional<stage::Point> placeAt(std::string_view levelOrGate) const;  // on the page
+    void arrive();
+
+    game::CorvaneContext& context_;
+    std::shared_ptr<stage::Container> truck_;
+    std::shared_ptr<reel::AnimList> drive_;
+    base::Once<> arrived_;
+};
+
+}  // namespace map
