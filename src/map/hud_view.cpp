@@ -48,7 +48,8 @@ struct Button {
     World world;
     const char* text = "";  // the field that the room writes
 };
-constexpr Button signs[] = {  // beside the counters
+constexpr Button signs[] = {
+    // beside the counters
     {"hud_btn_energy_boost", normal, "hud_boost_timer"},
     {"hud_btn_spl_score", special, "hud_tf_spl_score"},
     {"hud_btn_spl_timer", special, "hud_spl_timer"},
@@ -80,18 +81,16 @@ HUDView::HUDView(game::CorvaneContext& context) : context_(context) {
 
     content::EnergyRegenerationModel& boost = *context.energyRegenerationModel;
     boost.shown = [this](const content::PowerUpsVO&) { update(); };
-    lead("hud_btn_energy_boost", {.open =
-                                      [this, &boost] {
-                                          if (!boost.isActivatedBoost()) return false;
-                                          if (!frame::TimerUtil::hasDatePast(context_.systemContext, boost.energyRegenBoostTimer)) return true;
-                                          boost.resetEnergyRegenFlags();
-                                          return false;
-                                      },
-                                  .text =
-                                      [this, &boost] {
-                                          return frame::TimerUtil::calculateRemainingTimeHMS(context_.systemContext,
-                                                                                             boost.energyRegenBoostTimer);
-                                      }});
+    lead("hud_btn_energy_boost",
+         {.open =
+              [this, &boost] {
+                  if (!boost.isActivatedBoost()) return false;
+                  if (!frame::TimerUtil::hasDatePast(context_.systemContext, boost.energyRegenBoostTimer)) return true;
+                  boost.resetEnergyRegenFlags();
+                  return false;
+              },
+          .text = [this,
+                   &boost] { return frame::TimerUtil::calculateRemainingTimeHMS(context_.systemContext, boost.energyRegenBoostTimer); }});
     lead("hud_btn_settings", {.tap = [this] { screens::PopupMobileSettings::show(context_); }});
 }
 

@@ -37,7 +37,7 @@ public:
 
     int getCurrPanelIndex() const { return current_; }  // from 0; -1 before the first one
     int getPanelIndexForLevel(std::string_view level) const;
-    const MapPanel* panel() const;                         // that shows; null before the first one
+    const MapPanel* panel() const;                                                           // that shows; null before the first one
     const std::shared_ptr<stage::Container>& page() const { return next_ ? next_ : page_; }  // that shows, or comes
     std::vector<std::string> getMapImagesShown() const;
 

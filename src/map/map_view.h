@@ -43,8 +43,8 @@ public:
     void moveTruck(std::string_view level);  // and tells `MapEventHandler::truckStopped`
     void moveTruckToTollGate();              // to the gate in the player's way, of either kind; its popup opens there
 
-    void showUnlocked(std::string_view level);                         // with a flourish, wherever it is; then the truck goes there
-    std::int64_t createGateUnlockAnim(std::string_view clip);          // over the whole map. Gives how long it takes
+    void showUnlocked(std::string_view level);                           // with a flourish, wherever it is; then the truck goes there
+    std::int64_t createGateUnlockAnim(std::string_view clip);            // over the whole map. Gives how long it takes
     void switchWorld(const std::string& world, std::int64_t delay = 0);  // empty: to the normal one
 
 private:

@@ -20,7 +20,8 @@ constexpr const char* strip = "bg_landnav_popup";
 
 }  // namespace
 
-PopupMapNavigation::PopupMapNavigation(game::CorvaneContext& context) : Popup(context, {.id = "popup_landnav", .scrim = 0.3, .slides = false}) {}
+PopupMapNavigation::PopupMapNavigation(game::CorvaneContext& context)
+    : Popup(context, {.id = "popup_landnav", .scrim = 0.3, .slides = false}) {}
 
 void PopupMapNavigation::initEveryTime() {
     context_.systemContext.viewHarness->addKeyListener("scrimClicked", [this] { close(); });

@@ -1,0 +1,145 @@
+#include "map/map_view.h"
+
+#include "assets/simple_assets.h"
+#include "content/meta_data.h"
+#include "content/rows/level_rows.h"
+#include "frame/find_child.h"
+#include "kitchen/kitchen_controller.h"
+#include "map/locations.h"
+#include "map/map_level_dots.h"
+#include "map/map_panels.h"
+#include "screens/view_master.h"
+#include "tests/game/game_test.h"
+
+namespace map {
+namespace {
+
+struct MapViewTest : game::GameTest {
+    void SetUp() override { start(); }
+
+    stage::Point placeOf(std::string_view uid) const {
+        const stage::Clip* const dot = world().levelDots->getLevelDot(uid);
+        return dot ? dot->toGlobal({0, 14}) : stage::Point{-1, -1};
+    }
+    void drag(stage::Point from, stage::Point to) const {
+        constexpr int steps = 4;
+        platform->stage->pointerMoved(from);
+        platform->stage->pointerPressed(from);
+        for (int i = 1; i <= steps; ++i) {
+            platform->step(17);
+            platform->stage->pointerMoved({from.x + (to.x - from.x) * i / steps, from.y + (to.y - from.y) * i / steps});
+        }
+        platform->stage->pointerReleased(to);
+    }
+    void tap(stage::Point place) const { drag(place, place); }
+    void page(int panels) const {
+        const double y = 700, way = panels > 0 ? -600 : 600;
+        drag({1000, y}, {1000 + way, y});
+        platform->step(1200);
+    }
+    void open(int levels) const {
+        for (int i = 1; i <= levels; ++i)
+            values().setPlayerScalar(world().mapLocations->findLevelBySeq(i)->uid, Locations::STATUS_UNLOCKED);
+    }
+    std::string played() const { return world().kitchenController->inKitchen() ? world().currLevel : ""; }
+};
+
+TEST_F(MapViewTest, ATapStartsTheLevelWhoseDotIsSeenThereAndNothingElseDoes) {
+    open(8);
+    for (const int way : {1, 1, 1, -1, -1}) page(way);
+    ASSERT_EQ(world().mapPanels->getCurrPanelIndex(), 1);
+    const stage::Point dot = placeOf("land001_lvl0007");
+    const struct {
+        const char* what;
+        stage::Point from, to;
+    } nothing[] = {
+        {"beside it", {dot.x, dot.y + 120}, {dot.x, dot.y + 120}},
+        {"straight up", dot, {dot.x, dot.y - 60}},
+        {"slightly across", dot, {dot.x + 40, dot.y}},
+    };
+    for (const auto& [what, from, to] : nothing) {
+        drag(from, to);
+        platform->step(2000);
+        EXPECT_FALSE(world().mapView->isTruckMoving()) << what;
+        EXPECT_EQ(played(), "") << what;
+    }
+    tap(dot);
+    EXPECT_TRUE(world().mapView->isTruckMoving());
+    platform->step(3000);
+    EXPECT_EQ(played(), "land001_lvl0007");
+}
+
+TEST_F(MapViewTest, ALockedLevelCantBeEntered) {
+    tap(placeOf("land001_lvl0002"));
+    platform->step(3000);
+    EXPECT_EQ(played(), "");
+}
+
+TEST_F(MapViewTest, ALevelThatOpensOutOfSightIsShown) {
+    open(6);
+    page(1);
+    page(1);
+    world().mapLocations->setLevel("land001_lvl0006");
+    world().mapLocations->unlockNextLevel();
+    world().mapLocations->lookForUnlocks();
+    EXPECT_TRUE(world().mapView->isTruckMoving());
+    platform->step(2500);
+    EXPECT_EQ(world().mapPanels->getCurrPanelIndex(), 1);
+    EXPECT_NE(world().levelDots->getLevelDot("land001_lvl0007")->currentLabel(), "lock");
+    platform->step(4000);
+    EXPECT_EQ(played(), "land001_lvl0007");
+}
+
+// The map goes at every moment of a pan, a drive and an opening, and comes back whole.
+TEST_F(MapViewTest, LeavingAtAnyMomentHarmsNothing) {
+    open(8);
+    const std::pair<const char*, std::function<void()>> journeys[] = {
+        {"pan", [this] { world().mapPanels->panDirection(1); }},
+        {"drive", [this] { world().mapView->moveTruck("land001_lvl0003"); }},
+        {"opening", [this] { world().mapView->showUnlocked("land001_lvl0007"); }},
+    };
+    for (const auto& [what, begin] : journeys)
+        for (const int after : {0, 250, 700, 1300}) {
+            begin();
+            platform->step(after);
+            if (world().kitchenController->inKitchen()) world().kitchenController->destroy();
+            world().mapView->showMap();
+            ASSERT_TRUE(wait("map_shown")) << what;
+            platform->step(3000);
+            ASSERT_EQ(played(), "") << what << " " << after;
+            EXPECT_FALSE(world().mapView->isTruckMoving()) << what << " " << after;
+            EXPECT_FALSE(world().mapPanels->isPanning()) << what << " " << after;
+            EXPECT_TRUE(world().mapPanels->panel()) << what << " " << after;
+        }
+    EXPECT_THAT(problems(), testing::IsEmpty());
+}
+
+TEST_F(MapViewTest, TwoPanelsStayInMemory) {
+    for (const int way : {1, 1, 1, -1, -1, -1}) {
+        page(way);
+        int pictures = 0;
+        for (const auto* land : world().metaData->all<content::LandVO>())
+            for (const std::string& panel : land->panels) pictures += world().assetHash->has(panel);
+        EXPECT_LE(pictures, 2);
+    }
+}
+
+TEST_F(MapViewTest, CountersRunToTheTrueValue) {
+    const auto* const coins = frame::FindChild::byName<stage::TextField>("hud_tf_soft_currency", platform->stage.get());
+    ASSERT_TRUE(coins);
+    const auto shown = [coins] { return std::stod(base::replaceAll(coins->text(), ",", "")); };
+    double last = shown();
+    for (const double amount : {last + 500, last + 12345678}) {
+        values().setPlayerScalar("ps_softCash", amount);
+        for (int frame = 0; frame < 8; ++frame, last = shown()) {
+            platform->step(17);
+            EXPECT_GE(shown(), last);
+            EXPECT_LE(shown(), amount);
+        }
+    }
+    platform->step(500);
+    EXPECT_EQ(shown(), values().getPlayerScalar("ps_softCash"));
+}
+
+}  // namespace
+}  // namespace map
