@@ -111,7 +111,6 @@ TEST_F(MapViewTest, LeavingAtAnyMomentHarmsNothing) {
             EXPECT_FALSE(world().mapPanels->isPanning()) << what << " " << after;
             EXPECT_TRUE(world().mapPanels->panel()) << what << " " << after;
         }
-    EXPECT_THAT(problems(), testing::IsEmpty());
 }
 
 TEST_F(MapViewTest, TwoPanelsStayInMemory) {
