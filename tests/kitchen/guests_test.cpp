@@ -122,6 +122,7 @@ TEST_F(GuestsTest, FrozenHeartsStayAndMeltAgain) {
     const auto guest = waitingGuest();
     guests().freezeCustomerHeartMeter(CustomerTouchData(guest->slot), 30);
     EXPECT_FALSE(guests().isHeartFreezePowerUpApplicable());
+    guest->modifierList->addModifier("customer_heart", 0.5);  // that doesn't melt them
     platform->step(29000);
     EXPECT_EQ(guest->numberHearts(), 3);
     EXPECT_EQ(guest->heartStatus(), "freeze");

@@ -52,6 +52,7 @@ CustomerModel::CustomerModel(Kitchen& kitchen, const content::CustomerVO& custom
       context_(kitchen.context),
       view_(std::move(view)),
       orders_(std::move(orders)),
+      numberHearts_(maxHearts()),
       patience_(customerDefaultPatience()) {}
 
 // Life
@@ -109,7 +110,6 @@ void CustomerModel::decide() {
 
 void CustomerModel::order() {
     context_.audio->play("snd_customer_order");
-    numberHearts_ = maxHearts();
     nextUpdateTime(heartTickTime());
 
     // Tutorials wait for a certain order.
@@ -185,7 +185,12 @@ void CustomerModel::setCustomerPatience(double patience, bool resetOrderTime) {
         if (state_ == STATE_ANGRY) enter(STATE_POSTORDER);
         renderHearts();
     }
-    if (isWaiting()) nextUpdateTime(heartTickTime());
+    if (isWaiting()) restartHeartTick();
+}
+
+// What was bought to freeze the hearts isn't lost by it.
+void CustomerModel::restartHeartTick() {
+    if (heartStatus_ != "freeze") nextUpdateTime(heartTickTime());
 }
 
 void CustomerModel::renderHearts() { view_->renderCustomerHearts(numberHearts_, heartStatus_); }
@@ -204,7 +209,9 @@ void CustomerModel::freezeHearts(double seconds) {
         ->addTask(base::on<&CustomerModel::thaw>(this));
 }
 
-void CustomerModel::thaw() { setHeartStatus(statusBeforeFreeze_); }
+void CustomerModel::thaw() {
+    if (!ended()) setHeartStatus(statusBeforeFreeze_);
+}
 
 // Serving
 
@@ -342,7 +349,7 @@ void CustomerModel::addHearts(double hearts) {
             if (angry) triggerTwist("customer_angry");
             enter(angry ? STATE_ANGRY : STATE_POSTORDER);
         }
-        nextUpdateTime(heartTickTime());
+        restartHeartTick();
     }
     renderHearts();
 }

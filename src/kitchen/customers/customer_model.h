@@ -80,6 +80,7 @@ private:
     double customerDefaultPatience() const;
     double totalWait() const;
     double heartTickTime() const;
+    void restartHeartTick();
     void renderHearts();
     void thaw();
 
@@ -112,7 +113,7 @@ private:
 
     CustomerState state_ = STATE_IDLE;
     std::int64_t nextUpdate_ = 0;
-    double numberHearts_ = 0, patience_, lastPatience_ = 0;
+    double numberHearts_, patience_, lastPatience_ = 0;
     std::string heartStatus_, statusBeforeFreeze_;
     bool cheatHeartGem_ = false;
 };

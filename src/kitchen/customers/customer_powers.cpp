@@ -153,9 +153,9 @@ void CustomerController::freezeCustomerHeartMeter(const CustomerTouchData& custo
 // Other orders
 
 void CustomerController::changeCustomerOrder(int slot, std::unique_ptr<Product> mainOrder, std::unique_ptr<Product> addOnOrder) {
-    const Guests waiting = guestsThat([](const CustomerModel& each) { return !each.isServed(); });
-    const auto customer = slot < 0 ? context.platform->random->randomElement(waiting) : getCustomer(slot);
-    if (!customer || customer->isServed()) return;
+    const auto mayOrder = [](const CustomerModel& each) { return each.customerOrderState() < STATE_CELEBRATE; };
+    const auto customer = slot < 0 ? context.platform->random->randomElement(guestsThat(mayOrder)) : getCustomer(slot);
+    if (!customer || !mayOrder(*customer)) return;
     CustomerOrder& order = customer->currOrder();
     if (mainOrder) {
         order.changeMainOrder(std::move(mainOrder));

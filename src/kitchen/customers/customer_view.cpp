@@ -29,7 +29,7 @@ const char* moodOf(CustomerState state, double hearts) {
     if (state == STATE_ANGRY || state == STATE_LEAVING_FAILURE) return angry;
     if (state == STATE_CELEBRATE || state == STATE_LEAVING_SUCCESS) return happy;
     if (state != STATE_POSTORDER) return idle;
-    return hearts >= 2.5 ? hopeful : hearts >= 2 ? idle : impatient;
+    return hearts >= 2.5 ? hopeful : hearts >= 2 ? idle : hearts >= 1 ? impatient : angry;
 }
 
 // The row of "Anims": that of the season, if there is one. Whoever has no such mood just sits there.

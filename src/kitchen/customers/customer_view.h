@@ -41,7 +41,6 @@ public:
 
 private:
     bool step() override;
-    void finish() override { endFade(); }
     void showMood();
     void startMovement();
     void fade(double from, double to, const char* duration);
