@@ -1,10 +1,12 @@
 #include "content/rows/customer_rows.h"
 #include "debug/level_jump.h"
+#include "kitchen/avatar_controller.h"
 #include "kitchen/customers/customer_controller.h"
 #include "kitchen/customers/customer_model.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/kitchen_state_machine.h"
+#include "kitchen/machines/product_factory.h"
 #include "reel/anim_list.h"
 #include "tests/game/game_test.h"
 
@@ -62,6 +64,29 @@ TEST_F(GuestsTest, WhoeverIsServedWhileLeavingInAngerCountsAsServed) {
     EXPECT_FALSE(guest->serveOrder()) << "there is nothing more to serve";
     stepUntil([&] { return guests().customersServed() > 0; });
     EXPECT_EQ(guests().customersFailed(), 0);
+}
+
+TEST_F(GuestsTest, TheChefHandsOverWhatWasOrderedAndKeepsTheRest) {
+    open("land001_lvl0003");
+    const auto guest = waitingGuest();
+    const auto dishes = [this](const char* order) { return kitchen().products->createProductFromIngredients(order, {}); };
+    const auto serve = [&] { guests().doAction({std::make_shared<CustomerTouchData>(guest->slot), {}, {}}); };
+    const auto& hands = kitchen().avatar->getAvatarProducts();
+    auto wanted = dishes("p_burger+p_soda");
+    guests().changeCustomerOrder(guest->slot, std::move(wanted[0]), std::move(wanted[1]));
+
+    for (const char* const dish : {"p_fries", "p_soda"}) kitchen().avatar->giveAvatarProduct(std::move(dishes(dish)[0]));
+    serve();
+    serve();  // fries are still not what he wants
+    ASSERT_EQ(hands.size(), 1);
+    EXPECT_EQ(hands[0]->productUID(), "p_fries");
+    EXPECT_TRUE(guest->isWaiting());
+
+    kitchen().avatar->giveAvatarProduct(std::move(dishes("p_burger")[0]));
+    serve();
+    EXPECT_EQ(hands.size(), 1);
+    EXPECT_EQ(guest->customerOrderState(), STATE_CELEBRATE);
+    EXPECT_EQ(guests().totalCustomersOrder(), 2);
 }
 
 TEST_F(GuestsTest, TheFirstGuestSitsDownAtOnceAndTheOthersComeOneByOne) {
