@@ -222,7 +222,7 @@ void Locations::reach(const GateVO& gate) {
     context_.playerDataPersistence->setPlayerScalar(gate.uid, STATUS_JUST_UNLOCKED);
     context_.playerLoader->mapCommands.setUnlockStatus(gate.uid, STATUS_JUST_UNLOCKED);
     if (const auto* const staffed = dynamic_cast<const content::StaffGatesVO*>(&gate)) context_.staffing->arrivedAtStaffGate(*staffed);
-    context_.mapEvents->addMapShownCallback([this, &gate] { context_.mapEvents->showGate(gate.uid); });
+    context_.mapEvents->addMapShownCallback([this, &gate] { context_.mapView->moveTruckToTollGate(gate); });
 }
 
 const StarGatesVO* Locations::activeStarGate() const {

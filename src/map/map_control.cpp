@@ -59,7 +59,7 @@ bool IMapControl::tap(std::string_view name) const {
     }
     const content::GateVO* gate = context_.metaData->find<content::StarGatesVO>(name);
     if (!gate) gate = context_.metaData->find<content::StaffGatesVO>(name);
-    if (gate && context_.mapLocations->statusOf(name) == Locations::STATUS_JUST_UNLOCKED) context_.mapView->moveTruckToTollGate();
+    if (gate && context_.mapLocations->statusOf(name) == Locations::STATUS_JUST_UNLOCKED) context_.mapView->moveTruckToTollGate(*gate);
     return gate;
 }
 

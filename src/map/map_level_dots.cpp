@@ -140,9 +140,13 @@ stage::Clip* MapLevelDots::getGateDOB(std::string_view uid) const {
     return gate ? find(gate->uid) : nullptr;
 }
 
-stage::Clip* MapLevelDots::unlockDot(std::string_view uid) const {
+stage::Clip* MapLevelDots::unlockDot(std::string_view uid) {
     stage::Clip* const dot = find(uid);
     if (const auto* const level = dot ? context_.mapLocations->findLevelById(uid) : nullptr) showState(*dot, *level);
+    for (const auto* gate : context_.metaData->all<content::StarGatesVO>())
+        if (gate->levelBlocked == uid) updateGate(gate->uid);
+    for (const auto* gate : context_.metaData->all<content::StaffGatesVO>())
+        if (gate->levelBlocked == uid) updateGate(gate->uid);
     return dot;
 }
 

@@ -28,8 +28,8 @@ public:
     stage::Clip* getLevelDot(std::string_view level) const { return find(level); }
     stage::Clip* getGateDOB(std::string_view gate = {}) const;  // without a uid the one in the player's way
 
-    stage::Clip* unlockDot(std::string_view level) const;  // shows that it is open now
-    void skipLevelDot(std::string_view level) const;       // or what stars it has
+    stage::Clip* unlockDot(std::string_view level);   // shows that it is open now, and the gate before it
+    void skipLevelDot(std::string_view level) const;  // or what stars it has
     void updateGate(std::string_view gate);
     // A staffing gate opens its bar. Gives the milliseconds that it takes.
     std::int64_t createAndPlayStaffGateUnlockAnim(std::string_view gate);

@@ -39,6 +39,7 @@ MapView::MapView(game::CorvaneContext& context) : context_(context), truck_(cont
     context.artAssetScaleFactor = artWidth / context.gamePlayableWidth;
     context.dispatcher->addKeyListener(MapPanels::MAP_PANEL_CHANGE_EVT, base::on<&MapView::panelChanged>(this));
     context.hudView->lead("btn_landnav_off", {.tap = base::on<&MapView::showLands>(this)});
+    leadToSpecialLand();
     context.assetGroups->game.mapImagesShown = [this] { return context_.mapPanels->getMapImagesShown(); };
 }
 
@@ -111,14 +112,14 @@ void MapView::moveTruck(std::string_view level) {
     truck_.drive(level, [this, level = std::string(level)] { context_.mapEvents->truckStopped(level); });
 }
 
-void MapView::moveTruckToTollGate() {
-    const content::LevelsVO* const highest = context_.mapLocations->findLevelBySeq(context_.mapLocations->highestLevel());
-    const content::GateVO* const gate = highest ? context_.mapLocations->getBlockingGateForLevel(highest->uid) : nullptr;
-    if (!gate || isTruckMoving()) return;
-    beginJourney(0, [this, gate] {
-        if (!context_.levelDots->getGateDOB(gate->uid)) return panToLevel(gate->levelBlocked), true;
+void MapView::moveTruckToTollGate(const content::GateVO& gate) {
+    if (isTruckMoving()) return;
+    if (truck_.at == gate.uid || context_.mapPanels->getPanelIndexForLevel(gate.levelBlocked) < 0)
+        return context_.mapEvents->showGate(gate.uid);
+    beginJourney(0, [this, &gate] {
+        if (!context_.levelDots->getGateDOB(gate.uid)) return panToLevel(gate.levelBlocked), true;
         endJourney();
-        truck_.drive(gate->uid, [this, gate] { context_.mapEvents->showGate(gate->uid); });
+        truck_.drive(gate.uid, [this, &gate] { context_.mapEvents->showGate(gate.uid); });
         return false;
     });
 }
@@ -188,6 +189,18 @@ std::int64_t MapView::createGateUnlockAnim(std::string_view name) {
 
 // ---- Worlds
 
+void MapView::leadToSpecialLand() {
+    HUDView& hud = *context_.hudView;
+    const SpecialLocation& special = context_.mapLocations->specialLocation;
+    constexpr std::int64_t goodbye = 900;
+    const auto open = [&special] { return special.isSpecialLandActive(); };
+    const auto countdown = [&special] { return special.countdown(); };
+    const auto go = [this, &special] { switchWorld(special.getSpecialLandName(), goodbye); };
+    hud.lead("ui_btn_special_location", {.tap = go, .open = open, .text = countdown});
+    hud.lead("hud_btn_spl_timer", {.text = countdown});
+    hud.lead("ui_btn_home", {.tap = [this] { switchWorld({}, goodbye); }});
+}
+
 void MapView::switchWorld(const std::string& world, std::int64_t delay) {
     Locations& locations = *context_.mapLocations;
     const std::string before = context_.worlds->getCurrentWorld();
@@ -199,7 +212,7 @@ void MapView::switchWorld(const std::string& world, std::int64_t delay) {
         locations.updateHighestLevel();
         return context_.log->error(".switchWorld: could not locate first level for " + world, this);
     }
-    locations.unlockLevel(top->uid);
+    locations.unlockLevel(top->uid, Locations::STATUS_UNLOCKED);
     locations.setLevel(top->uid);
     truck_.at.clear();
     if (!isShowing()) return showMap();

@@ -10,8 +10,9 @@
 #include "stage/container.h"
 
 namespace content {
+struct GateVO;
 struct LandVO;
-}
+}  // namespace content
 namespace game {
 class CorvaneContext;
 }
@@ -40,8 +41,8 @@ public:
 
     // The truck. While it is on its way, or a level opens, taps don't count and everything else waits.
     bool isTruckMoving() const { return truck_.drives() || journey_; }
-    void moveTruck(std::string_view level);  // and tells `MapEventHandler::truckStopped`
-    void moveTruckToTollGate();              // to the gate in the player's way, of either kind; its popup opens there
+    void moveTruck(std::string_view level);                 // and tells `MapEventHandler::truckStopped`
+    void moveTruckToTollGate(const content::GateVO& gate);  // of either kind. Its popup opens there
 
     void showUnlocked(std::string_view level);                           // with a flourish, wherever it is; then the truck goes there
     std::int64_t createGateUnlockAnim(std::string_view clip);            // over the whole map. Gives how long it takes
@@ -51,6 +52,7 @@ private:
     void build();
     void loaded();
     void showLands();
+    void leadToSpecialLand();
     void panelChanged();
     void beginJourney(std::int64_t wait, base::Callback<bool()> first, base::Callback<bool()> second = {});
     void endJourney();

@@ -19,7 +19,7 @@ struct GatePopupsTest : game::GameTest {
     void reachGateAfter(const char* level) {
         locations().setLevel(level);
         locations().unlockNextLevel();
-        platform->step(1500);
+        platform->step(3500);  // the truck goes there
     }
     template <class Popup>
     bool tap(const char* button) {

@@ -113,6 +113,27 @@ TEST_F(MapViewTest, LeavingAtAnyMomentHarmsNothing) {
         }
 }
 
+TEST_F(MapViewTest, ButtonsLeadToTheSpecialLandAndHome) {
+    const auto tapButton = [this](const char* name) {
+        const auto* const button = frame::FindChild::byName(name, platform->stage.get());
+        ASSERT_TRUE(button && button->visible) << name;
+        const stage::Rect area = button->bounds(*platform->stage);
+        tap({area.x + area.width / 2, area.y + area.height / 2});
+        ASSERT_TRUE(wait("map_shown"));
+        platform->step(2000);
+    };
+    EXPECT_FALSE(frame::FindChild::byName("ui_btn_special_location", platform->stage.get()));
+    open(6);
+    world().mapLocations->setHighestLevel(6);
+    platform->step(1100);
+    tapButton("ui_btn_special_location");
+    EXPECT_EQ(world().mapPanels->panel()->picture, "img_map_lanterns");
+    EXPECT_TRUE(world().levelDots->getLevelDot("lanterns_lvl1000"));
+    tapButton("ui_btn_home");
+    EXPECT_EQ(world().mapPanels->panel()->picture, "img_map_2");
+    EXPECT_NE(world().levelDots->getLevelDot("land001_lvl0006")->currentLabel(), "lock");
+}
+
 TEST_F(MapViewTest, TwoPanelsStayInMemory) {
     for (const int way : {1, 1, 1, -1, -1, -1}) {
         page(way);
