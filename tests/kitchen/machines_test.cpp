@@ -205,5 +205,32 @@ TEST_F(MachinesTest, PartsAreGatheredUntilTheyAreADish) {
     EXPECT_EQ(blender.pendingProducts().size(), 1u);
 }
 
+TEST_F(MachinesTest, ModifiersFindWhatTheyMean) {
+    enter("land001_lvl0008");
+    const struct {
+        const char* target;
+        std::vector<std::string> machines;
+    } cases[] = {
+        {"app_grill", {"app_grill"}}, {"typ_fryer", {"app_fryer"}}, {"self", {"app_soda"}}, {"app_waffles", {}}, {"@hot", {"app_plate"}}};
+    machine("app_plate").modifierList->addModifier("@hot", 1);
+    const auto caller = machine("app_soda").shared_from_this();
+    for (const auto& [target, expected] : cases) {
+        kitchen().modifiers->modifyObject({"2*cook_time"}, 1, {target}, {}, caller);
+        std::vector<std::string> found;
+        for (const char* const uid : {"app_grill", "app_fryer", "app_soda", "app_plate", "app_toppings"})
+            if (machine(uid).modifierList->hasModifier("cook_time")) found.push_back(uid);
+        EXPECT_EQ(found, expected) << target;
+        pass(1100);
+        EXPECT_FALSE(machine("app_grill").modifierList->hasModifier("cook_time"));
+    }
+
+    // Below 0 servings a machine does nothing.
+    kitchen().modifiers->modifyObject({"-1*mod_bonus_serving"}, 1, {"other"}, {}, machine("app_fryer").shared_from_this());
+    tap("app_grill");
+    tap("app_fryer");
+    EXPECT_EQ(machine("app_grill").state(), AbstractMachine::STATE_WAITING);
+    EXPECT_EQ(machine("app_fryer").state(), AbstractMachine::STATE_WORKING);
+}
+
 }  // namespace
 }  // namespace kitchen

@@ -158,8 +158,9 @@ void MachineView::doAction() {
     const game::CorvaneContext& context = kitchen_.context;
     stage::Container& layer = *kitchen_.view->fxLayer;
     const stage::Rect area = holder_->bounds(layer);
+    constexpr double halfText = 200;  // the bin stands at the edge of the screen
     frame::FlyTextUtil::show(context.systemContext, layer, bin->penaltyTotal(),
-                             {.x = area.x + area.width / 2,
+                             {.x = std::max(halfText, area.x + area.width / 2),
                               .y = area.y - 70,
                               .pathY = area.y,
                               .startScale = 1.1,
