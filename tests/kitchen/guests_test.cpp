@@ -89,6 +89,17 @@ TEST_F(GuestsTest, TheChefHandsOverWhatWasOrderedAndKeepsTheRest) {
     EXPECT_EQ(guests().totalCustomersOrder(), 2);
 }
 
+TEST_F(GuestsTest, AHappyGuestPaysTheDishAndATipAndMayLeaveAGem) {
+    open("land001_lvl0003");
+    const auto guest = waitingGuest();
+    guest->setCustomerPatience(2, true);
+    ASSERT_TRUE(guest->serveOrder());
+    const int price = guest->currOrder().totalOrderPrice();
+    guest->cheatHeartGem();
+    const std::string coins = std::to_string(price + price * 20 / 100) + "*ps_softCash";  // Anna gives 20 percent for all hearts
+    EXPECT_THAT(guest->rewards(), testing::IsSupersetOf({std::string("3*ps_customerHearts"), coins, std::string("1*pu_heart_gem")}));
+}
+
 TEST_F(GuestsTest, TheFirstGuestSitsDownAtOnceAndTheOthersComeOneByOne) {
     open("land001_lvl0003");
     std::vector<int> came;

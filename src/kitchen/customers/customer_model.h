@@ -59,6 +59,7 @@ public:
     void setHeartStatus(const std::string& status);
     void freezeHearts(double seconds);  // none is lost meanwhile
 
+    std::vector<std::string> rewards() const;  // what he leaves when he has been served, "18*ps_softCash"
     void cheatHeartGem() { cheatHeartGem_ = true; }
 
 private:
@@ -90,7 +91,7 @@ private:
     void nextOrder();
     void allServed();
 
-    // Rewards
+    // Rewards, `customer_rewards.cpp`
     void dropRewards();
     int mysteryBonus() const;
     void addHeartGem(std::vector<std::string>& rewards) const;

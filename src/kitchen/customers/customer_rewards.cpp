@@ -30,7 +30,9 @@ std::string draw(const std::vector<content::WeightedUid>& entries, base::Random&
 
 }  // namespace
 
-void CustomerModel::dropRewards() {
+void CustomerModel::dropRewards() { kitchen_.lootDrops->dropRewards(rewards(), slot); }
+
+std::vector<std::string> CustomerModel::rewards() const {
     const bool normal = context_.worlds->isNormalWorld();
     int coins = normal ? mysteryBonus() : 0;
     for (const auto& order : orders_) coins += order->totalOrderPrice() + (normal ? order->tip() + order->frustrationShare() : 0);
@@ -41,7 +43,7 @@ void CustomerModel::dropRewards() {
         addHeartGem(rewards);
         addFortuneCookie(rewards);
     }
-    kitchen_.lootDrops->dropRewards(rewards, slot);
+    return rewards;
 }
 
 // Who wants to be surprised pays more for his favourite dish. A power-up always guesses right.
