@@ -13,6 +13,7 @@
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
 #include "guide/tutorial_controller.h"
+#include "map/high_scores.h"
 #include "map/hud_view.h"
 #include "map/locations.h"
 #include "map/map_control.h"
@@ -198,7 +199,17 @@ void MapView::leadToSpecialLand() {
     const auto go = [this, &special] { switchWorld(special.getSpecialLandName(), goodbye); };
     hud.lead("ui_btn_special_location", {.tap = go, .open = open, .text = countdown});
     hud.lead("hud_btn_spl_timer", {.text = countdown});
+    hud.lead("hud_btn_spl_score", {.text = [this] { return specialLandScore(); }});
     hud.lead("ui_btn_home", {.tap = [this] { switchWorld({}, goodbye); }});
+}
+
+// The best results of all feasts.
+std::string MapView::specialLandScore() const {
+    double score = 0;
+    for (const content::LevelsVO* level : context_.metaData->all<content::LevelsVO>())
+        if (context_.worlds->isInCurrentWorldLevel(level) && level->roundSeq == 1)
+            score += context_.highScores->getUserSpecialLandHighScore(context_.mapLocations->specialLocation.feastOf(*level));
+    return context_.viewMaster->getNumberFormatter().number(score);
 }
 
 void MapView::switchWorld(const std::string& world, std::int64_t delay) {

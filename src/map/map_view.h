@@ -53,6 +53,7 @@ private:
     void loaded();
     void showLands();
     void leadToSpecialLand();
+    std::string specialLandScore() const;
     void panelChanged();
     void beginJourney(std::int64_t wait, base::Callback<bool()> first, base::Callback<bool()> second = {});
     void endJourney();

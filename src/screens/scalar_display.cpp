@@ -91,7 +91,10 @@ void ScalarDisplay::connectTextField(std::string_view key, const std::shared_ptr
 
 void ScalarDisplay::show(Counter& counter, double value) const {
     counter.shown = value;
-    if (const auto field = counter.field.lock()) field->setText(formatted(value) + counter.postfix);
+    const auto field = counter.field.lock();
+    if (!field) return;
+    field->setText(formatted(value) + counter.postfix);
+    ClipTexts::resizeTextInField(*field);
 }
 
 void ScalarDisplay::run(Counter& counter, double value) const {
