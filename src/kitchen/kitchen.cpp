@@ -103,6 +103,11 @@ void Kitchen::end() {
 }
 
 void Kitchen::selectElement(const std::string& elementType, const TouchData& tapped) {
+    if (powerUps->powerupClicked) {
+        if (elementType == ctCustomerBubble) return powerUps->useOnCustomer(std::dynamic_pointer_cast<CustomerTouchData>(tapped));
+        if (elementType != ctHUD) return;
+        powerUps->stopAskingForCustomer();
+    }
     if (elementType == ctMachine || elementType == ctMachineButton) machines->selectElement(tapped);
     if (elementType == ctCustomerBubble) customers->selectElement(tapped);
     if (elementType == ctDoober) lootDrops->selectElement(tapped);

@@ -40,6 +40,7 @@
 #include "screens/popup_vobi_splash_page.h"
 #include "screens/shell_link.h"
 #include "shell/desktop_shell.h"
+#include "store/popup_purchase_prompt.h"
 
 namespace {
 
@@ -57,6 +58,14 @@ const std::map<std::string, void (*)(game::CorvaneContext&)> popups{
     {"notifications", [](game::CorvaneContext& game) { PopupFakeNotificationsAllowPrompt::show(game); }},
     {"passedgate", [](game::CorvaneContext& game) { map::PopupPassedTollGate::show(game); }},
     {"practice", [](game::CorvaneContext& game) { game.viewMaster->showPracticeHud(true); }},
+    {"purchase",
+     [](game::CorvaneContext& game) {
+         store::PopupPurchasePrompt::show(game, {.cost = "3*ps_hardCash",
+                                                 .image = "img_pu_magic_wand",
+                                                 .title = "s_pu_magic_wand",
+                                                 .description = "s_pu_magic_wand_desc",
+                                                 .quantity = "1"});
+     }},
     {"rate", PopupRateGame::show},
     {"refresh", PopupRefreshGame::show},
     {"reward", [](game::CorvaneContext& game) { PopupVobiSplashPage::show(game, "img_coin_doober_3", 2500); }},

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "base/callback.h"
+#include "base/hold.h"
 #include "kitchen/kitchen_part.h"
 
 namespace content {
@@ -28,6 +29,21 @@ public:
     bool isPowerUpAnimRunning() const { return false; }
     void setupSpeechBubble(const content::PowerUpsVO& /*powerUp*/) {}  // asks the player to choose a guest,
     void onPowerupCustomerServed() {}                                  // and stops asking
+
+    // The player wants to use one, `power_up_use.cpp`. `activatePowerup` fires at once; these ask first for a guest where it is meant
+    // for one. The level stands still until the player has tapped him, or anything of the display.
+    bool usePowerup(const content::PowerUpsVO& powerUp);
+    void fireFromMenu(const content::PowerUpsVO& powerUp);  // not when hearts are frozen and filled at the same time
+    void useOnCustomer(const std::shared_ptr<CustomerTouchData>& customer);
+    void stopAskingForCustomer();
+
+    const content::PowerUpsVO* powerupClicked = nullptr;  // waits for a guest. Null: none does
+    const content::PowerUpsVO* activePowerup = nullptr;   // was fired last; null again when it ends
+
+private:
+    void highLightCustomers(const content::PowerUpsVO& powerUp);
+
+    base::Hold pauseForChoice_;
 };
 
 }  // namespace kitchen

@@ -1,0 +1,204 @@
+#include "kitchen/hud/power_up_menu.h"
+
+#include <algorithm>
+
+#include "assets/simple_assets.h"
+#include "base/numbers.h"
+#include "content/meta_data.h"
+#include "content/power_ups.h"
+#include "content/rows/level_rows.h"
+#include "content/rows/rule_rows.h"
+#include "content/scalar_util.h"
+#include "frame/find_child.h"
+#include "frame/number_utils.h"
+#include "frame/view_utils.h"
+#include "game/corvane_context.h"
+#include "kitchen/customers/customer_controller.h"
+#include "kitchen/hud/hud_parts.h"
+#include "kitchen/kitchen.h"
+#include "kitchen/kitchen_controller.h"
+#include "kitchen/kitchen_input.h"
+#include "kitchen/rules/power_up_controller.h"
+#include "map/worlds.h"
+#include "reel/anim_control.h"
+#include "store/popup_purchase_prompt.h"
+
+namespace kitchen {
+namespace {
+
+using frame::FindChild::byName;
+
+constexpr const char *menuButton = "btn_powerup", *heldIcon = "in_game_powerup";
+
+PowerUps offeredIn(const Kitchen& kitchen) {
+    const game::CorvaneContext& context = kitchen.context;
+    PowerUps offered;
+    for (const std::string& uid : kitchen.levelRow.powerups) {
+        const auto* const row = context.metaData->find<content::PowerUpsVO>(uid);
+        if (row && row->type == "powerup" && (!row->cantPurchase || row->subType == "super_reward") &&
+            content::isAvailableForLevel(*row, *context.scalarUtil, kitchen.levelRow.limitType))
+            offered.push_back(row);
+    }
+    return offered;
+}
+
+void showIcon(const game::CorvaneContext& context, const content::PowerUpsVO& powerUp, const stage::Clip& button) {
+    frame::ViewUtils::replaceImgContainerIcon(byName<stage::Container>("img_container", &button), powerUp.image, *context.assetHash);
+}
+
+}  // namespace
+
+PowerUpMenu::PowerUpMenu(Kitchen& kitchen, stage::Container& layer)
+    : kitchen_(kitchen),
+      powerUps_(offeredIn(kitchen)),
+      button_(showAtTop(kitchen.context, "powerup_btn", menuButton, layer, kitchen.context.systemContext.gamePlayableWidth)),
+      menu_(showAtTop(kitchen.context, "powerup_btn_menu", "powerup_menu", layer, kitchen.context.systemContext.gamePlayableWidth)),
+      places_(numberedChildren(menu_.get(), menuButton)) {
+    for (stage::Clip* const place : places_) place->gotoAndStop("off");
+    if (menu_) menu_->visible = false;
+    refresh();
+}
+
+void PowerUpMenu::connectElement(IKitchenUserControl& userControl) {
+    if (button_) userControl.ConnectElement(button_, ctHUD, std::make_shared<HudTouchData>(menuButton));
+}
+
+double PowerUpMenu::held(const content::PowerUpsVO& powerUp) const { return kitchen_.context.scalarUtil->getScalar(powerUp.uid); }
+
+void PowerUpMenu::refresh() {
+    const game::CorvaneContext& context = kitchen_.context;
+    const bool sale = content::isPowerUpBoosterSaleAvailable(context);
+    for (std::size_t i = 0; i < std::min(places_.size(), powerUps_.size()); ++i) {
+        const content::PowerUpsVO& powerUp = *powerUps_[i];
+        const bool owned = held(powerUp) > 0 || powerUp.uid == "pu_super_magic_wand";
+        // The art calls coins hard and gems soft.
+        const bool forCoins = content::ScalarUtil::isScalarSoftCurrency(content::effectivePrice(powerUp, sale));
+        places_[i]->gotoAndStop(owned ? "owned" : forCoins ? "buy_hardCurrency" : "buy_softCurrency");
+        if (auto* const amount = byName<stage::TextField>("txt_powerup_qty", places_[i]); amount && owned)
+            amount->setText(base::numberToText(held(powerUp)));
+        showIcon(context, powerUp, *places_[i]);
+    }
+}
+
+void PowerUpMenu::open(bool now) {
+    if (!menu_ || now == opened()) return;
+    menu_->visible = now;
+    for (std::size_t i = 0; i < places_.size(); ++i) {
+        if (now)
+            kitchen_.userControl->ConnectElement(places_[i]->shared(), ctHUD,
+                                                 std::make_shared<HudTouchData>(menuButton + std::to_string(i + 1), static_cast<int>(i)));
+        else
+            kitchen_.userControl->DisconnectElementByDob(*places_[i]);
+    }
+    pause_ = now ? kitchen_.context.kitchenController->pause(KitchenController::Shows::dimmed) : nullptr;
+}
+
+bool PowerUpMenu::selectElement(const HudTouchData& touched) {
+    if (!touched.button.starts_with(menuButton)) return false;
+    const game::CorvaneContext& context = kitchen_.context;
+    const bool isSpecialLand = context.worlds->isSpecialWorld();
+    if (touched.button == menuButton) {
+        if (isSpecialLand) context.scalarUtil->setTutScalar("tut_ingame_powerup_click_" + kitchen_.levelRow.uid, 1);
+        open(!opened());
+    } else if (touched.index < static_cast<int>(powerUps_.size())) {
+        const content::PowerUpsVO& powerUp = *powerUps_[touched.index];
+        isSpecialLand ? chooseInSpecialLand(powerUp) : choose(powerUp);
+    }
+    return true;
+}
+
+void PowerUpMenu::choose(const content::PowerUpsVO& powerUp) {
+    if (held(powerUp) > 0)
+        fire(powerUp);
+    else if (!powerUp.cantPurchase)
+        sell(powerUp);
+}
+
+// There one is sold only to those who have none at all, and the next one when it has been fired.
+void PowerUpMenu::chooseInSpecialLand(const content::PowerUpsVO& powerUp) {
+    const bool hasAny = std::any_of(powerUps_.begin(), powerUps_.end(), [this](const auto* each) { return held(*each) > 0; });
+    if (!hasAny && !hasBought_) return sell(powerUp);
+    if (held(powerUp) <= 0) return;
+    fire(powerUp);
+    hasBought_ = false;
+}
+
+void PowerUpMenu::fire(const content::PowerUpsVO& powerUp) {
+    open(false);
+    kitchen_.powerUps->fireFromMenu(powerUp);
+}
+
+void PowerUpMenu::sell(const content::PowerUpsVO& powerUp) {
+    const game::CorvaneContext& context = kitchen_.context;
+    store::PopupPurchasePrompt::show(kitchen_.context,
+                                     {.cost = content::effectivePrice(powerUp, content::isPowerUpBoosterSaleAvailable(context)),
+                                      .image = powerUp.image,
+                                      .title = powerUp.title,
+                                      .description = powerUp.descr,
+                                      .quantity = content::getRewardQuantity(powerUp, *context.scalarUtil),
+                                      .purchase = base::guarded(this, [this, &powerUp] { buy(powerUp); })});
+}
+
+void PowerUpMenu::buy(const content::PowerUpsVO& powerUp) {
+    if (kitchen_.powerUps->purchasePowerUp(powerUp)) hasBought_ = true;
+}
+
+HeldPowerUps::HeldPowerUps(Kitchen& kitchen, const stage::Clip& hud, std::shared_ptr<stage::Container> effects)
+    : kitchen_(kitchen), effects_(std::move(effects)) {
+    const game::CorvaneContext& context = kitchen.context;
+    PowerUps rows = context.metaData->all<content::PowerUpsVO>();
+    std::erase_if(rows, [&](const content::PowerUpsVO* each) {
+        return !each->showInHUD || !content::isAvailableForLevel(*each, *context.scalarUtil, kitchen.levelRow.limitType);
+    });
+    const auto places = numberedChildren(byName<stage::Container>("in_game_powerups", &hud), "powerup");
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        places[i]->visible = false;
+        if (i >= rows.size()) continue;
+        showIcon(context, *rows[i], *places[i]);
+        icons_.push_back({*rows[i], std::static_pointer_cast<stage::Clip>(places[i]->shared())});
+    }
+    refresh();
+}
+
+HeldPowerUps::~HeldPowerUps() {
+    for (Icon& icon : icons_) endHeartBeat(icon);
+}
+
+void HeldPowerUps::refresh() {
+    for (Icon& icon : icons_) refresh(icon);
+}
+
+void HeldPowerUps::refresh(Icon& icon) {
+    const double held = kitchen_.context.scalarUtil->getScalar(icon.powerUp.uid);
+    icon.clip->visible = held > 0;
+    if (held > 0 && !icon.tappable) {
+        const int place = static_cast<int>(&icon - icons_.data());
+        icon.tappable = kitchen_.userControl->ConnectElement(icon.clip, ctHUD, std::make_shared<HudTouchData>(heldIcon, place));
+    } else if (held <= 0 && icon.tappable) {
+        kitchen_.userControl->DisconnectElement(std::exchange(icon.tappable, 0));
+    }
+    frame::NumberUtils::showNumberDigitMovieclip(icon.clip.get(), "number", false);
+    if (held > 1) frame::NumberUtils::setNumberDigitMovieclip(base::toInt32(held), icon.clip.get(), "number", false);
+
+    const auto& modifiers = icon.powerUp.modifier;
+    if (held <= 0)
+        endHeartBeat(icon);
+    else if (!icon.heartBeat && icon.powerUp.type == "powerup" &&
+             std::find(modifiers.begin(), modifiers.end(), "patience") != modifiers.end())
+        icon.heartBeat = playAround(*icon.clip, "heart_beating", *effects_, kitchen_.context);
+}
+
+void HeldPowerUps::endHeartBeat(Icon& icon) {
+    const auto heartBeat = std::exchange(icon.heartBeat, nullptr);
+    if (!heartBeat) return;
+    heartBeat->destroyDob();
+    heartBeat->destroy(kitchen_.context.animControl);
+}
+
+void HeldPowerUps::selectElement(const HudTouchData& touched) {
+    if (touched.button != heldIcon || touched.index >= static_cast<int>(icons_.size())) return;
+    const content::PowerUpsVO& powerUp = icons_[touched.index].powerUp;
+    if (kitchen_.context.scalarUtil->getScalar(powerUp.uid) > 0) kitchen_.powerUps->usePowerup(powerUp);
+}
+
+}  // namespace kitchen

@@ -1,0 +1,78 @@
+#pragma once
+#include <memory>
+#include <vector>
+
+#include "base/hold.h"
+#include "base/object.h"
+#include "kitchen/touch_data.h"
+
+namespace content {
+struct PowerUpsVO;
+}
+namespace reel {
+class AnimList;
+}
+namespace stage {
+class Clip;
+class Container;
+}  // namespace stage
+
+namespace kitchen {
+
+class IKitchenUserControl;
+class Kitchen;
+
+using PowerUps = std::vector<const content::PowerUpsVO*>;
+
+// The button with the wand, and the menu behind it: what the player holds is fired, what he lacks is sold. The level stands still while
+// the menu is open.
+class PowerUpMenu : public base::Object {
+public:
+    PowerUpMenu(Kitchen& kitchen, stage::Container& layer);
+    void connectElement(IKitchenUserControl& userControl);
+    bool selectElement(const HudTouchData& touched);  // false: it is none of its buttons
+    void refresh();
+
+    void open(bool now);
+    bool opened() const { return pause_ != nullptr; }
+
+private:
+    void choose(const content::PowerUpsVO& powerUp);
+    void chooseInSpecialLand(const content::PowerUpsVO& powerUp);
+    void fire(const content::PowerUpsVO& powerUp);
+    void sell(const content::PowerUpsVO& powerUp);
+    void buy(const content::PowerUpsVO& powerUp);
+    double held(const content::PowerUpsVO& powerUp) const;
+
+    Kitchen& kitchen_;
+    const PowerUps powerUps_;
+    std::shared_ptr<stage::Clip> button_, menu_;
+    std::vector<stage::Clip*> places_;  // one for each power-up, and some that stay empty
+    base::Hold pause_;
+    bool hasBought_ = false;  // and not fired anything since
+};
+
+// The power-ups that the player holds, at the edge of the screen: a tap fires one.
+class HeldPowerUps {
+public:
+    HeldPowerUps(Kitchen& kitchen, const stage::Clip& hud, std::shared_ptr<stage::Container> effects);
+    ~HeldPowerUps();
+    void selectElement(const HudTouchData& touched);
+    void refresh();
+
+private:
+    struct Icon {
+        const content::PowerUpsVO& powerUp;
+        std::shared_ptr<stage::Clip> clip;
+        int tappable = 0;  // its number with the input; 0: it can't be tapped
+        std::shared_ptr<reel::AnimList> heartBeat{};
+    };
+    void refresh(Icon& icon);
+    void endHeartBeat(Icon& icon);
+
+    Kitchen& kitchen_;
+    const std::shared_ptr<stage::Container> effects_;
+    std::vector<Icon> icons_;
+};
+
+}  // namespace kitchen

@@ -1,0 +1,60 @@
+#include "store/popup_purchase_prompt.h"
+
+#include "assets/simple_assets.h"
+#include "base/numbers.h"
+#include "content/scalar_util.h"
+#include "frame/find_child.h"
+#include "frame/view_utils.h"
+#include "map/worlds.h"
+
+namespace store {
+
+PopupPurchasePrompt::PopupPurchasePrompt(game::CorvaneContext& context) : Popup(context, {.id = "popup_purchase_info"}) {
+    buttons_ = {
+        {"btn_close"},
+        {"purchase_btn", [this] { slideOutThenClose(offer_.purchase); }, [this] { return canBuy(); }},
+    };
+}
+
+void PopupPurchasePrompt::show(game::CorvaneContext& context, Offer offer) {
+    PopupPurchasePrompt& popup = getInstance(context);
+    popup.offer_ = std::move(offer);
+    popup.open();
+}
+
+bool PopupPurchasePrompt::isHelp() const { return offer_.isSpecialLandHelp && context_.worlds->isSpecialWorld(); }
+
+bool PopupPurchasePrompt::canBuy() const {
+    if (isHelp()) return false;
+    if (offer_.subType == "special") return offer_.owned >= 1;
+    return offer_.subType != "super_reward" || !offer_.cantPurchase;
+}
+
+void PopupPurchasePrompt::initEveryTime() {
+    const bool isUsed = offer_.subType == "special";
+    frame::ViewUtils::showChild(clip(), "txt_qty", canBuy() && !isUsed);
+    if (isHelp()) {
+        setTextField("header", "s_title_special_land_tool_tip");
+        setTextField("txt_description", "s_special_land_lvl_tool_tip_desc");
+        return setIcon("img_container", "img_score_icon");
+    }
+    setTextField("header", offer_.title);
+    setTextField("txt_description", offer_.description);
+    setTextField("txt_qty", "x" + offer_.quantity);
+    if (!offer_.image.empty()) setIcon("img_container", offer_.image);
+
+    auto* const button = frame::FindChild::byName<stage::Container>("purchase_btn", clip());
+    auto* const price = frame::FindChild::byName<stage::Container>("cost_data", button);
+    setTextField("txt_amount_old", "", button);
+    frame::ViewUtils::showChild(button, "btn_primary_monetization_sale_strike", false);
+    frame::ViewUtils::showChild(price, "img_container", !isUsed);
+    if (!offer_.cost.empty()) {
+        const content::Scalar cost = content::ScalarUtil::splitScalarString(offer_.cost);
+        frame::ViewUtils::replaceImgContainerIcon(fetchImgCont(price), context_.scalarUtil->getImageForScalar(cost.uid),
+                                                  *context_.assetHash);
+        setTextField("amount_txt", base::numberToText(cost.amount), price);
+    }
+    if (isUsed) setTextField("amount_txt", "s_bazaar_energy_boost_btn", price);
+}
+
+}  // namespace store

@@ -1,0 +1,207 @@
+#include "assets/ui_factory.h"
+#include "content/rows/rule_rows.h"
+#include "content/scalar_util.h"
+#include "debug/level_jump.h"
+#include "frame/find_child.h"
+#include "frame/sound_control.h"
+#include "kitchen/hud/kitchen_hud.h"
+#include "kitchen/hud/mode_info.h"
+#include "kitchen/hud/score.h"
+#include "kitchen/kitchen.h"
+#include "kitchen/kitchen_controller.h"
+#include "kitchen/kitchen_state_machine.h"
+#include "kitchen/rules/level_model.h"
+#include "kitchen/rules/power_up_controller.h"
+#include "tests/game/game_test.h"
+#include "tests/screens/screens_fixture.h"
+
+namespace kitchen {
+namespace {
+
+using frame::FindChild::byName;
+using testing::ElementsAre;
+
+struct HudTest : game::GameTest {
+    void open(const std::string& level) {
+        start();
+        debug::jumpToLevel(world(), level);
+        ASSERT_TRUE(wait("kitchen_init_complete"));
+        kitchen().stateMachine->destroy();
+    }
+    Kitchen& kitchen() const { return *world().kitchenController->kitchen(); }
+    stage::Clip& hud() const { return *world().uiFactory->getMovieClip("hud_kitchen"); }
+    stage::Clip& menu() const { return *world().uiFactory->getMovieClip("powerup_btn_menu"); }
+    template <class T = stage::Clip>
+    T& part(std::string_view name) const {
+        return *byName<T>(name, &hud());
+    }
+    std::vector<std::string> stars() const {
+        std::vector<std::string> looks;
+        for (const int number : {1, 2, 3}) {
+            const auto& star = part("component_meter_star" + std::to_string(number));
+            looks.emplace_back(star.visible ? star.currentLabel() : "hidden");
+        }
+        return looks;
+    }
+    void tap(const std::string& button, int index = 0) const {
+        kitchen().selectElement(ctHUD, std::make_shared<HudTouchData>(button, index));
+    }
+};
+
+// In the coordinates of the meter.
+double middleOf(const stage::Clip& star) {
+    const stage::Rect area = star.bounds(*star.parent());
+    return area.x + area.width / 2;
+}
+
+TEST_F(HudTest, CoinsFillTheMeterFromStarToStarAndEachStarRingsOnce) {
+    start();
+    screens::TestSounds sounds;
+    frame::SoundControl audio{program->context, sounds};
+    const auto real = std::exchange(world().audio, &audio);
+    hud().gotoAndStop("customer");
+    CoinMeter meter(world(), hud(), {100, 200, 300});
+    const auto& bar = *byName("bar", &part<stage::Container>("coin_meter"));
+    const double first = middleOf(part("component_meter_star1")), second = middleOf(part("component_meter_star2")),
+                 third = middleOf(part("component_meter_star3"));
+    const struct {
+        std::int32_t coins;
+        std::vector<std::string> stars;
+        double end;
+        std::size_t rung;
+    } steps[]{{0, {"empty", "empty", "empty"}, 0, 0},
+              {150, {"full", "empty", "empty"}, (first + second) / 2, 1},
+              {350, {"full", "full", "full"}, third, 3},
+              {360, {"full", "full", "full"}, third, 3},
+              {90, {"empty", "empty", "empty"}, first * 0.9, 3}};  // something was thrown away
+    for (const auto& step : steps) {
+        meter.show(step.coins);
+        EXPECT_EQ(stars(), step.stars) << step.coins;
+        EXPECT_NEAR(bar.x + bar.width(), step.end, 0.01) << step.coins;
+        EXPECT_EQ(sounds.played.size(), step.rung) << step.coins;
+    }
+    world().audio = real;
+}
+
+TEST_F(HudTest, GoalsThatAreEqualOrNothingAreReachedTogether) {
+    start();
+    hud().gotoAndStop("customer");
+    const auto& bar = *byName("bar", &part<stage::Container>("coin_meter"));
+    CoinMeter(world(), hud(), {0, 50, 50}).show(50);
+    EXPECT_NEAR(bar.x + bar.width(), middleOf(part("component_meter_star3")), 0.01);
+    CoinMeter(world(), hud(), {0}).show(0);
+    EXPECT_THAT(stars(), ElementsAre("full", "hidden", "hidden"));
+    EXPECT_NEAR(bar.x + bar.width(), middleOf(part("component_meter_star1")), 0.01);
+}
+
+TEST_F(HudTest, FullHeartsBeatOnceTheBarHasArrivedAndUntilTheyFall) {
+    start();
+    const auto& bar = *byName("bar", &part<stage::Container>("heart_hud"));
+    const auto gauge = std::make_shared<HeartGauge>(world(), hud(), 50);
+    gauge->show(40);
+    platform->step(2500);
+    EXPECT_NEAR(bar.x, -bar.width() * 0.2, 1);
+    gauge->show(60);
+    platform->step(300);
+    EXPECT_FALSE(part("heart_sparkle").visible);
+    platform->step(500);
+    EXPECT_TRUE(part("heart_sparkle").visible);
+    gauge->show(0);
+    EXPECT_FALSE(part("heart_sparkle").visible);
+
+    const auto endless = std::make_shared<HeartGauge>(world(), hud(), 0);
+    endless->show(5);
+    platform->step(100);
+    EXPECT_NEAR(bar.x, -bar.width(), 1);
+    EXPECT_FALSE(part("heart_sparkle").visible);
+}
+
+TEST_F(HudTest, TheClockShowsItsShareAndStandsStillWhileTimeWasBought) {
+    start();
+    hud().gotoAndStop("time");
+    ModeInfo info(world(), hud());
+    const auto& timer = part("timer_bar");
+    for (const auto& [share, frame] : std::map<double, int>{{0, 1}, {0.5, 20}, {1.3, 40}, {-1, 1}}) {
+        info.showTime(share);
+        EXPECT_EQ(timer.currentFrame(), frame) << share;
+    }
+    for (const bool play : {true, false, false, true}) {
+        info.showExtraTime(play);
+        EXPECT_EQ(part("extra_time_meter").visible, play);
+    }
+    platform->step(500);
+    EXPECT_GT(part("extra_time_meter").currentFrame(), 1);
+}
+
+TEST_F(HudTest, OrderGoalsCountDownAndAPulseThatIsCutShortLeavesNoTrace) {
+    start();
+    OrderGoal cheese;
+    cheese.currRequirementUID = "i_cheese";
+    cheese.currRequirementAmount = 5;
+    std::vector<OrderGoal> goals{cheese};
+    auto& sign = *byName<stage::Clip>("pulse_container", &part<stage::Container>("order_goal1"));
+    {
+        OrderGoalsView view(world(), hud(), goals);
+        EXPECT_FALSE(part("order_goal2").visible);
+        EXPECT_EQ(byName<stage::Clip>("number1", &sign)->currentFrame(), 1);
+        EXPECT_EQ(byName<stage::Clip>("number2", &sign)->currentFrame(), 6);
+        goals[0].currRequirementAmount = 0;
+        view.pulse(goals[0]);
+        view.update(goals);
+        EXPECT_EQ(sign.currentLabel(), "complete");
+        platform->step(350);
+        EXPECT_GT(sign.scaleX, 1.1);
+    }
+    EXPECT_EQ(sign.scaleX, 1);
+    OrderGoalsView(world(), hud(), {});
+    EXPECT_FALSE(part<stage::Container>("component_order_goals").visible);
+}
+
+TEST_F(HudTest, WhileTheMenuIsOpenTheLevelStandsStillAndOnlyTheMenuHearsTaps) {
+    open("land001_lvl0008");
+    const KitchenController& controller = *world().kitchenController;
+    tap("btn_powerup");
+    EXPECT_TRUE(kitchen().hud->powerupMenuOpened());
+    EXPECT_TRUE(controller.gamePaused());
+    const std::size_t before = keys.size();
+    tap("btn_pause");
+    EXPECT_EQ(keys.size(), before) << "nothing happens";
+    tap("btn_powerup");
+    EXPECT_FALSE(menu().visible);
+    EXPECT_FALSE(controller.gamePaused());
+}
+
+TEST_F(HudTest, AWandWaitsForAGuestUntilADisplayButtonIsTapped) {
+    start();
+    debug::jumpToLevel(world(), "land001_lvl0008");
+    world().scalarUtil->setScalar("pu_magic_wand", 12);
+    ASSERT_TRUE(wait("kitchen_init_complete"));
+    const auto& icon = part("powerup1");
+    EXPECT_TRUE(icon.visible);
+    EXPECT_EQ(byName<stage::Clip>("number2", &icon)->currentFrame(), 3);
+
+    tap("in_game_powerup", 0);
+    ASSERT_TRUE(kitchen().powerUps->powerupClicked);
+    EXPECT_EQ(kitchen().powerUps->powerupClicked->uid, "pu_magic_wand");
+    EXPECT_TRUE(world().kitchenController->gamePaused());
+    kitchen().selectElement(ctCustomerBubble, std::make_shared<CustomerTouchData>(3));
+    EXPECT_TRUE(kitchen().powerUps->powerupClicked) << "nobody sits there";
+    tap("btn_nothing");
+    EXPECT_FALSE(kitchen().powerUps->powerupClicked);
+    EXPECT_FALSE(world().kitchenController->gamePaused());
+}
+
+TEST_F(HudTest, WhatALevelAddsToTheSharedClipsGoesWithIt) {
+    open("land001_lvl0008");
+    const std::size_t objects = game::countObjects(hud());
+    for (int again = 0; again < 2; ++again) {
+        world().kitchenController->reInit();
+        ASSERT_TRUE(wait("kitchen_init_complete"));
+    }
+    EXPECT_EQ(game::countObjects(hud()), objects);
+    world().kitchenController->destroy();
+    EXPECT_EQ(byName("hud_effects", &hud()), nullptr);
+}
+
+}  // namespace
+}  // namespace kitchen
