@@ -81,6 +81,34 @@ TEST_F(MachinesTest, ADishCooksWaitsAndBurns) {
     EXPECT_THAT(carried(), IsEmpty());
 }
 
+TEST_F(MachinesTest, AFryerServesTwice) {
+    enter("land001_lvl0008");
+    tap("app_fryer");
+    pass(5100);
+    tapDish("app_fryer");
+    EXPECT_EQ(machine("app_fryer").state(), AbstractMachine::STATE_READY);
+    tapDish("app_fryer");
+    EXPECT_EQ(machine("app_fryer").state(), AbstractMachine::STATE_WAITING);
+    EXPECT_THAT(carried(), ElementsAre("fries: potato", "fries: potato"));
+    tapWhole("app_soda");  // no hand is free
+    EXPECT_EQ(machine("app_soda").state(), AbstractMachine::STATE_READY);
+}
+
+TEST_F(MachinesTest, ATappedIngredientPopsAndIsBack) {
+    enter("land001_lvl0008");
+    const auto& lettuce = *kitchen().machines->getMachineViewByVO(machine("app_toppings").machineVO)->buttonObj(1);
+    const double width = lettuce.width(), x = lettuce.x, y = lettuce.y;
+    kitchen().machines->selectElement(button("app_toppings", 1));
+    pass(100);
+    EXPECT_GT(lettuce.width(), width * 1.1);
+    pass(150);
+    kitchen().machines->selectElement(button("app_toppings", 1));
+    pass(300);
+    EXPECT_DOUBLE_EQ(lettuce.width(), width);
+    EXPECT_NEAR(lettuce.x, x, 1e-6);
+    EXPECT_NEAR(lettuce.y, y, 1e-6);
+}
+
 TEST_F(MachinesTest, WhatBurnsWhileItCooksLeavesTheMachineUsable) {
     enter("land001_lvl0008");
     tap("app_grill");

@@ -262,15 +262,10 @@ void AbstractMachine::tellChanged() const {
     if (changed) changed();
 }
 
-std::shared_ptr<Product> AbstractMachine::firstCarried(const Wanted& wanted) const {
+std::shared_ptr<Product> AbstractMachine::takeCarried(const std::function<bool(const Product& carried)>& wanted) {
     const auto& carried = avatar.getAvatarProducts();
     const auto found = std::find_if(carried.begin(), carried.end(), [&](const auto& product) { return wanted(*product); });
-    return found == carried.end() ? nullptr : *found;
-}
-
-std::shared_ptr<Product> AbstractMachine::takeCarried(const Wanted& wanted) {
-    const auto product = firstCarried(wanted);
-    return product ? avatar.removeAvatarProduct(*product) : nullptr;
+    return found == carried.end() ? nullptr : avatar.removeAvatarProduct(**found);
 }
 
 void AbstractMachine::playSound(double position) {

@@ -86,7 +86,6 @@ public:
     bool isMachineBusy() const;
 
     virtual void begin();  // once, when it stands in the kitchen
-    void doAction(const TouchData& touch) { doAction(dynamic_cast<Tap>(touch.get())); }
     void doAction(Tap tap = nullptr);  // the chef is there
     void reset();                      // empties it
     void pauseSound(bool pause);
@@ -117,10 +116,8 @@ protected:
     void setState(State state);
     void tellChanged() const;
 
-    // The chef's hands
-    using Wanted = std::function<bool(const Product& carried)>;
-    std::shared_ptr<Product> firstCarried(const Wanted& wanted) const;  // the main hand first; null when there is none
-    std::shared_ptr<Product> takeCarried(const Wanted& wanted);         // likewise, and out of the hand
+    // Takes a dish out of the chef's hands, the main hand first. Null when he has none of these.
+    std::shared_ptr<Product> takeCarried(const std::function<bool(const Product& carried)>& wanted);
 
     Kitchen& kitchen;
     AvatarController& avatar;
