@@ -79,8 +79,9 @@ bool CustomerModel::step() {
                                                         &CustomerModel::wait,   &CustomerModel::celebrated, &CustomerModel::celebrated,
                                                         &CustomerModel::fail};
     if (state_ == STATE_LEAVING) return !kitchen_.lootDrops->isDropInSlot(slot);
+    const auto action = next[state_];
     try {
-        (this->*next[state_])();
+        (this->*action)();
     } catch (...) {
         nextUpdate_ = 0;  // once more in the next frame; who fails again is gone
         throw;
