@@ -15,6 +15,7 @@
 #include "kitchen/object_effects.h"
 #include "kitchen/rules/level_model.h"
 #include "kitchen/rules/modifiers.h"
+#include "kitchen/rules/player_frustration.h"
 #include "kitchen/rules/power_up_controller.h"
 #include "kitchen/rules/twists.h"
 #include "reel/anim_control.h"
@@ -42,6 +43,9 @@ Kitchen::Kitchen(game::CorvaneContext& context, const content::LevelsVO& levelRo
       view(std::make_unique<KitchenView>(context)) {
     products->bonuses.getMachineCoinBonus = [this](const Product& product) { return machines->getMachineCoinBonus(product); };
     products->bonuses.getChainBonus = [this](const CustomerOrder& order) { return level->getChainBonus(order); };
+    products->bonuses.getFrustrationMultiplier = [this] {
+        return PlayerFrustration(this->context).getFrustrationMultiplier(this->levelRow.uid);
+    };
 }
 
 Kitchen::~Kitchen() { destroy(); }

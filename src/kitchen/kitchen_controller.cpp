@@ -52,6 +52,7 @@ void KitchenController::begin(bool again) {
     const content::LevelsVO* const level = context_.levelRow();
     if (!level) return context_.log->error(".init: there is no level " + context_.currLevel, this);
     destroy();
+    attemptCount = again ? attemptCount + 1 : 1;
     kitchen_ = std::make_shared<Kitchen>(context_, *level);
     again ? context_.playerLoader->restartLevel(level->uid) : context_.playerLoader->startLevel(level->uid);
     analytics::ZestBIEvents(context_.systemContext).logLevelStart(level->uid, level->levelSeq, again, !activeBoosts.empty());

@@ -51,6 +51,10 @@ public:
     std::vector<FortuneCookie> fortuneCookies;
     void addToFortuneCookie(const content::PrizesVO& prize, int slot) { fortuneCookies.push_back({&prize, slot}); }
 
+    int attemptCount = 0;           // at this level, one after the other
+    std::int64_t endTimeExtra = 0;  // milliseconds that were left; the next round of a special land begins with them
+    std::vector<int> roundScores;   // of the feast that the player is at
+
     // What the player has chosen to take along, `rules/power_up_shop.h`
     std::vector<const content::PowerUpsVO*> activeBoosts;
 

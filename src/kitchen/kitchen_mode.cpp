@@ -15,6 +15,7 @@
 #include "kitchen/customers/customer_controller.h"
 #include "kitchen/hud/kitchen_hud.h"
 #include "kitchen/kitchen.h"
+#include "kitchen/kitchen_controller.h"
 #include "kitchen/rules/level_model.h"
 #include "kitchen/rules/power_up_controller.h"
 #include "kitchen/rules/twists.h"
@@ -67,7 +68,7 @@ void KitchenModeTimer::startGame() {
     totalTime_ = seconds * second;
     currentTime_ = 0;
     previousTime_ = context_.animControl->time;
-    if (!kitchen_.levelRow.world.empty()) totalTime_ += std::exchange(kitchen_.level->endTimeExtra, 0);
+    if (!kitchen_.levelRow.world.empty()) totalTime_ += std::exchange(context_.kitchenController->endTimeExtra, 0);
     if (totalTime_ == 0) totalTime_ = noLimit;
 }
 
@@ -152,7 +153,7 @@ bool KitchenModeSeat::updateGame() {
         if (!seatsUsed()) return true;
     } else if (customers.customerCreatedTotal() >= kitchen_.levelRow.limit) {
         if (!seatsUsed()) {
-            kitchen_.level->endTimeExtra = timeLeft_ < kitchen_.levelRow.time * second ? timeLeft_ : 0;
+            context_.kitchenController->endTimeExtra = timeLeft_ < kitchen_.levelRow.time * second ? timeLeft_ : 0;
             return true;
         }
     } else if (mayAskForCustomer()) {

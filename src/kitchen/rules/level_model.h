@@ -1,9 +1,9 @@
 #pragma once
-#include <cstdint>
 #include <string>
 #include <vector>
 
 #include "kitchen/kitchen_part.h"
+#include "kitchen/rules/twists.h"
 
 namespace kitchen {
 
@@ -14,39 +14,59 @@ class OrderGoal {
 public:
     std::string currRequirementUID;  // the ingredient
     int currRequirementAmount = 0;   // still missing
-    std::string getImageKey() const { return {}; }
+    std::string imageKey;
+    const std::string& getImageKey() const { return imageKey; }
     bool isCompleted() const { return currRequirementAmount <= 0; }
 };
 
-// What the level wants and how far the player is: coins, stars, order goals, the chain of served guests; and at the end the
-// settlement (`settlement.cpp`).
+// What the level wants and how far the player is: coins, stars, order goals, the chain of coins that are picked up one after the other.
+// Nothing that is asked here changes anything. How it ends is `settlement.h`.
 class LevelController : public IKitchenObjectController {
 public:
-    using IKitchenObjectController::IKitchenObjectController;
+    explicit LevelController(Kitchen& kitchen);
 
-    bool levelWon = false;          // set by the state machine when the level is over
-    std::int64_t endTimeExtra = 0;  // milliseconds that were left; the next round of a special land begins with them
+    void init(reel::AnimList& animList) override;
+    void destroy() override;
+
+    bool levelWon = false;    // set when the level is over. Before that there are no stars
+    bool isNewLevel = false;  // it had no star until now
     bool getLevelEnded() const { return ended_; }
     void setLevelEnded() { ended_ = true; }
-    void doPostLevelEnd() {}  // settles it, and shows how it went
+    void doPostLevelEnd();  // settles it, and shows how it went
 
-    bool goalsComplete() const { return false; }
-    const std::vector<double>& coinGoals() const { return coinGoals_; }
+    // Goals
+    const std::vector<double>& coinGoals() const;
     const std::vector<OrderGoal>& orderGoals() const { return orderGoals_; }
-    int getOrderGoalAttained() const { return 0; }
-    int heartGaugeMax() const { return 0; }
-    int starsEarned() const { return 0; }
+    int getOrderGoalAttained() const;  // so many of them
+    bool getCoinGoalAttained() const;  // more stars than ever, or all
+    // All orders, and more stars than before; whoever had three needs one. A round of a special land is always won.
+    bool goalsComplete() const;
 
-    int chainCount() const { return 0; }
-    void addChainCount() {}
-    int getChainBonus(const CustomerOrder& /*order*/) const { return 0; }
-    void customerOrderCompleted(const CustomerOrder& /*order*/, const std::string& /*customer*/) {}
-    void productBurned() {}
+    // Stars, 0 to 3
+    int previousStars() const { return previousStars_; }  // before this play, also after the settlement
+    int starsEarned() const { return levelWon ? starsReached() : 0; }
+    int starsTokensEarned() const;                      // the new ones among them
+    std::vector<std::string> firstTimeRewards() const;  // none unless these are the first stars
+
+    int heartGaugeMax() const { return heartGaugeMax_; }
+
+    // Serving ends a chain.
+    int chainCount() const { return chainCount_; }
+    void addChainCount() { ++chainCount_; }
+    int getChainBonus(const CustomerOrder& order) const;  // in coins
+    void customerOrderCompleted(const CustomerOrder& order, const std::string& customer);
+
+    int numProductsBurned() const { return productsBurned_; }
+    void productBurned() { ++productsBurned_; }
 
 private:
-    bool ended_ = false;
-    std::vector<double> coinGoals_;
+    int starsReached() const;
+
+    const int previousStars_, heartGaugeMax_;
     std::vector<OrderGoal> orderGoals_;
+    int chainCount_ = 0, productsBurned_ = 0;
+    bool ended_ = false;
+    Twists twists_;
 };
 
 }  // namespace kitchen

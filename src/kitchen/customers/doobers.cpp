@@ -1,0 +1,173 @@
+#include "kitchen/customers/doobers.h"
+
+#include <cmath>
+#include <functional>
+
+#include "assets/ui_factory.h"
+#include "base/numbers.h"
+#include "base/text.h"
+#include "content/meta_data.h"
+#include "content/rows/art_rows.h"
+#include "content/rows/customer_rows.h"
+#include "content/rows/reward_rows.h"
+#include "content/scalar_util.h"
+#include "content/scaling.h"
+#include "frame/find_child.h"
+#include "frame/number_utils.h"
+#include "frame/recyclable.h"
+#include "frame/sound_control.h"
+#include "game/corvane_context.h"
+#include "kitchen/hud/kitchen_hud.h"
+#include "kitchen/kitchen.h"
+#include "kitchen/kitchen_input.h"
+#include "kitchen/kitchen_view.h"
+#include "map/worlds.h"
+#include "reel/anim_control.h"
+#include "reel/path.h"
+#include "reel/task_anim.h"
+#include "screens/scalar_display.h"
+
+namespace kitchen {
+namespace {
+
+constexpr const char *coins = "ps_softCash", *coinCounter = "coin_icon";
+
+// Of all entries that reach up to the amount the lowest, or else the last one. Null when there is none.
+template <class Entry>
+const Entry* bestByAmount(const std::vector<Entry>& entries, double Entry::*number, double amount) {
+    const Entry* best = nullptr;
+    for (const Entry& entry : entries)
+        if (entry.*number >= amount && (!best || entry.*number < best->*number)) best = &entry;
+    return best || entries.empty() ? best : &entries.back();
+}
+
+void centre(stage::DisplayObject& object) {
+    object.x = -object.width() / 2;
+    object.y = -object.height() / 2;
+}
+
+}  // namespace
+
+KitchenDoober::KitchenDoober(Kitchen& kitchen, const content::DooberVO& dooberVO, std::shared_ptr<DooberTouchData> touchData,
+                             stage::Point location)
+    : kitchen_(kitchen),
+      dooberVO_(dooberVO),
+      touchData_(std::move(touchData)),
+      sprite_(frame::RecyclableSprite::make(kitchen.view->layerCustomers.get(), dooberVO.uid)),
+      collectImage_(bestImage(dooberVO.collectImage)),
+      collectLocation_(dooberVO.collectLocation) {
+    kitchen_.context.audio->play(dooberVO_.soundDropped);
+    show(location);
+    if (kitchen_.userControl) kitchen_.userControl->ConnectElement(sprite_, ctDoober, touchData_, dooberVO_.uid, true);
+}
+
+KitchenDoober::~KitchenDoober() {
+    if (collected_) return;
+    if (kitchen_.userControl) kitchen_.userControl->DisconnectElementByDob(*sprite_);
+    sprite_->removeFromParent();
+}
+
+// In a special land coins are always a treasure.
+std::string KitchenDoober::bestImage(const std::vector<content::NumberStringValue>& images) const {
+    const bool treasure = kitchen_.context.worlds->isSpecialWorld() && dooberVO_.uid == "d_coin_doober";
+    if (treasure && !images.empty()) return images.back().string;
+    const auto* const best = bestByAmount(images, &content::NumberStringValue::number, touchData_->amount);
+    return best ? best->string : "";
+}
+
+void KitchenDoober::show(stage::Point location) {
+    const game::CorvaneContext& context = kitchen_.context;
+    const stage::Point place = kitchen_.view->layerCustomers->toLocal(location);
+    sprite_->x = std::trunc(place.x + dooberVO_.spawnOffset.x);
+    sprite_->y = std::trunc(place.y + dooberVO_.spawnOffset.y);
+
+    const auto addClip = [&](const std::string& id) {
+        const auto clip = context.uiFactory->getNewMovieClip(id);
+        if (!clip) return clip;
+        clip->scaleX = clip->scaleY = content::Scaling::getUIScale(context.systemContext);
+        sprite_->addChild(clip);
+        return clip;
+    };
+    if (dooberVO_.showCloud) {
+        sprite_->name = "doober_cloud_" + std::to_string(touchData_->slot);
+        if (const auto cloud = addClip("doober_cloud")) centre(*cloud);
+    }
+    const std::string image = bestImage(dooberVO_.dooberImages);
+    if (!context.metaData->find<content::AssetsVO>(image)) return void(addClip(image));
+    centre(*frame::RecyclableBitmap::makeScaled(context, image, sprite_.get()));
+    bounce();
+}
+
+void KitchenDoober::bounce() const {
+    struct Jump {
+        double height;
+        int time;
+    };
+    const auto list = kitchen_.context.animControl->attachAnimList(this, sprite_);
+    for (const Jump jump : {Jump{20, 150}, Jump{15, 100}, Jump{10, 70}})
+        reel::Path::make(*list, {sprite_->x, sprite_->y - jump.height},
+                         {.dur = jump.time, .easing = reel::EASE_OUT, .block = true, .osc = true, .repeat = 1});
+}
+
+void KitchenDoober::updateDooberVO(const content::PrizesVO& prize) {
+    struct Look {
+        const char *scalar, *image, *location;
+    };
+    for (const Look& look : {Look{coins, "img_coin_doober_1", coinCounter}, Look{"pu_heart_gem", "img_heart_dropped", "heart_hud"}})
+        if (prize.scalar == look.scalar) {
+            collectImage_ = look.image;
+            collectLocation_ = look.location;
+            prizeAmount_ = base::toInt32(prize.quantity);
+        }
+}
+
+void KitchenDoober::collect(bool flies) {
+    collected_ = true;
+    if (kitchen_.userControl) kitchen_.userControl->DisconnectElementByDob(*sprite_);
+    kitchen_.context.audio->play(dooberVO_.soundPickup);
+    flies ? flyOut() : void(sprite_->visible = false);
+    constexpr int moment = 250;
+    const auto list = kitchen_.context.animControl->attachAnimList(sprite_.get(), sprite_);
+    reel::TaskAnim::make(*list, {.wait = moment, .killDob = true})->addTask([] {});
+}
+
+stage::Point KitchenDoober::collectTarget() const {
+    if (base::contains(collectLocation_, "|")) return frame::NumberUtils::locToPoint(collectLocation_);
+    const auto* const counter = frame::FindChild::byName(collectLocation_, kitchen_.view->hudLayer.get());
+    return counter ? kitchen_.view->fxLayer->toLocal(counter->toGlobal({0, 0})) : stage::Point{};
+}
+
+void KitchenDoober::flyOut() const {
+    constexpr int gap = 100, flight = 800, untilHit = 600;
+    stage::Container& layer = *kitchen_.view->fxLayer;
+    const stage::Point from = layer.toLocal(sprite_->toGlobal({0, 0})), to = collectTarget();
+    const double bend = std::trunc((3 * from.x + 350) / 4);
+    const auto* const pieces = bestByAmount(dooberVO_.collectAmount, &stage::Point::x, touchData_->amount + prizeAmount_);
+    const int count = pieces ? base::toInt32(pieces->y) : 0;
+    for (int i = 0; i < count; ++i) {
+        const auto piece = frame::RecyclableSprite::make(&layer);
+        piece->mouseEnabled = piece->mouseChildren = false;
+        centre(*frame::RecyclableBitmap::makeScaled(kitchen_.context, collectImage_, piece.get()));
+        piece->x = from.x;
+        piece->y = from.y;
+        reel::BezierPath::make(*kitchen_.context.animControl->attachAnimList(piece.get(), piece), {bend, std::trunc(from.y - 120)},
+                               {bend, std::trunc(from.y - 220)}, to, {.wait = i * gap, .dur = flight, .killDob = true});
+        if (dooberVO_.scalar == coins)
+            reel::TaskAnim::make(*kitchen_.animList, {.wait = i * gap + untilHit})
+                ->addTask(base::on<&KitchenHudController::playCoinHit>(kitchen_.hud));
+    }
+    if (count > 0) kitchen_.context.audio->play(dooberVO_.soundFly);
+    if (prizeAmount_ != 0 && collectLocation_ == coinCounter) showCoinPrize();
+}
+
+void KitchenDoober::showCoinPrize() const {
+    using screens::ScalarDisplay;
+    const game::CorvaneContext& context = kitchen_.context;
+    context.scalarDisplay->updateTextField(coins, {},
+                                           {.change = prizeAmount_,
+                                            .icon = context.scalarUtil->getImageForScalar(coins),
+                                            .source = sprite_.get(),
+                                            .textColor = prizeAmount_ < 0 ? ScalarDisplay::COLOR_RED : ScalarDisplay::COLOR_DEFAULT});
+}
+
+}  // namespace kitchen

@@ -1,0 +1,177 @@
+#include "kitchen/rules/settlement.h"
+
+#include <algorithm>
+#include <numeric>
+#include <string>
+#include <vector>
+
+#include "analytics/zest_bi_events.h"
+#include "base/numbers.h"
+#include "base/text.h"
+#include "commands/player_loader.h"
+#include "content/meta_data.h"
+#include "content/rows/level_rows.h"
+#include "content/scalar_util.h"
+#include "frame/sound_control.h"
+#include "game/corvane_context.h"
+#include "kitchen/customers/customer_controller.h"
+#include "kitchen/customers/loot_drops.h"
+#include "kitchen/kitchen.h"
+#include "kitchen/kitchen_controller.h"
+#include "kitchen/rules/level_model.h"
+#include "levels/level_popups.h"
+#include "map/high_scores.h"
+#include "map/locations.h"
+#include "map/worlds.h"
+
+namespace kitchen {
+namespace {
+
+constexpr const char *coinsType = "ps_softCash", *tokensType = "ps_star_tokens", *suppliesType = "ps_supplies";
+
+class Settlement {
+public:
+    explicit Settlement(Kitchen& kitchen)
+        : kitchen_(kitchen),
+          context_(kitchen.context),
+          row_(kitchen.levelRow),
+          level_(*kitchen.level),
+          coins_(kitchen.lootDrops->getAmount(coinsType)) {}
+
+    void settleLevel() {
+        level_.levelWon = level_.goalsComplete();  // the last coins may have come after the end
+        tellServer(level_.starsEarned(), isHighScoreUpdated(), "ps_highs", false);
+        level_.isNewLevel = level_.previousStars() == 0 && level_.starsEarned() > 0;
+        payRewards();
+        storeStars();
+        tellTutorials();
+        log();
+        showResult();
+    }
+
+    // Rounds pay nothing: the feast does, when all three are over.
+    void settleRound() {
+        constexpr double lastRound = 3;
+        const bool record = isFeastRecord();
+        constexpr int passed = 1;
+        tellServer(passed, record, "ps_special_highs", record);
+        level_.isNewLevel = level_.previousStars() == 0 && level_.starsEarned() > 0;
+        storeStars();
+        level_.levelWon = record || row_.roundSeq < lastRound;
+        showResult();
+    }
+
+private:
+    void tellServer(int stars, bool record, const char* highScoresKey, bool highScoresUpdated) {
+        const auto scores = record ? base::Value(context_.scalarUtil->getString(highScoresKey)) : base::Value();
+        context_.playerLoader->kitchenCommands.endLevelCommand(stars, coins_, record ? base::Value(highScoresKey) : base::Value(), scores,
+                                                               highScoresUpdated);
+    }
+
+    bool isHighScoreUpdated() {
+        const int index = row_.levelSeq - 1;
+        if (index < 0 || context_.highScores->getUserHighScore(index) >= coins_) return false;
+        context_.highScores->setUserHighScore(coins_, index);
+        return true;
+    }
+
+    // A feast counts as a whole, and only when it has reached the goals of its rounds.
+    bool isFeastRecord() {
+        std::vector<int>& scores = context_.kitchenController->roundScores;
+        const auto round = static_cast<std::size_t>(std::clamp(row_.roundSeq, 1.0, 3.0));
+        scores.resize(round - 1);  // an earlier feast may have gone further
+        scores.push_back(coins_ + calculateSpecialLandScore());
+        if (round < 3) return false;
+        const int total = std::accumulate(scores.begin(), scores.end(), 0);
+        const auto& specialLocation = context_.mapLocations->specialLocation;
+        const int feast = specialLocation.feastOf(row_);
+        double goals = 0;
+        for (const auto* const each : context_.metaData->all<content::LevelsVO>())
+            if (each->world == row_.world && specialLocation.feastOf(*each) == feast)
+                goals = std::accumulate(each->goal.begin(), each->goal.end(), goals);
+        if (total <= goals || total <= context_.highScores->getUserSpecialLandHighScore(feast)) return false;
+        context_.highScores->setUserSpecialLandHighScore(total, feast);
+        return true;
+    }
+
+    int calculateSpecialLandScore() const {
+        constexpr int forGuest = 10, forOrder = 5, forSecond = 15;
+        const double secondsLeft = static_cast<double>(context_.kitchenController->endTimeExtra) / 1000;
+        return kitchen_.customers->customersServed() * forGuest + kitchen_.customers->totalCustomersOrder() * forOrder +
+               base::toInt32(secondsLeft * forSecond);
+    }
+
+    void payRewards() {
+        using content::ScalarUtil;
+        std::vector<std::string> rewards = level_.firstTimeRewards();
+        for (const auto& [type, amount] : kitchen_.lootDrops->getAllLoopDrops())
+            rewards.push_back(ScalarUtil::buildScalarString(amount, type));
+        if (level_.starsTokensEarned() > 0) {
+            const content::MetaData& metaData = *context_.metaData;
+            const double room = std::max(0.0, metaData.getConstantsNumber("c_supplies_max") - context_.scalarUtil->getScalar(suppliesType));
+            rewards.push_back(ScalarUtil::buildScalarString(level_.starsTokensEarned(), tokensType));
+            rewards.push_back(
+                ScalarUtil::buildScalarString(std::min(metaData.getConstantsNumber("c_supplies_awarded"), room), suppliesType));
+        }
+        context_.scalarUtil->rewardScalars(rewards);
+
+        std::erase_if(rewards, [](const std::string& reward) {
+            const auto isAbout = [&](const char* type) { return base::contains(reward, type); };
+            return !isAbout(coinsType) && !isAbout("ps_hardCash") && !isAbout(suppliesType) && !isAbout(tokensType);
+        });
+        analytics::ZestBIEvents(context_.systemContext).logRewards(rewards, row_.uid, row_.levelSeq);
+    }
+
+    void storeStars() { context_.scalarUtil->setScalar(row_.uid + "_stars", level_.previousStars() + level_.starsTokensEarned()); }
+
+    void tellTutorials() {
+        const std::string flag = level_.levelWon ? "tut_level_won" : "tut_level_fail";
+        context_.scalarUtil->setTutScalar(flag + "_" + row_.uid, 1);
+        context_.scalarUtil->setTutScalar(flag, 1);
+        if (!level_.levelWon && maySkip()) context_.scalarUtil->setTutScalar("tut_level_fail_skip_level", 1);
+    }
+
+    // The result counts this defeat when it shows.
+    bool maySkip() const {
+        const content::MetaData& metaData = *context_.metaData;
+        return metaData.getConstantsBoolean("c_skip_level_enabled") && row_.levelSeq == context_.mapLocations->highestLevel() &&
+               context_.scalarUtil->getScalar("ps_fails") >= metaData.getConstantsNumber("c_level_fail_attempt") - 1;
+    }
+
+    void log() {
+        analytics::LevelResult result{.levelSeq = row_.levelSeq,
+                                      .stars = level_.starsEarned(),
+                                      .score = coins_,
+                                      .coinGoalAttained = level_.getCoinGoalAttained(),
+                                      .orderGoalAttained = level_.getOrderGoalAttained(),
+                                      .orderGoalNeeded = static_cast<int>(level_.orderGoals().size()),
+                                      .attempts = context_.kitchenController->attemptCount};
+        for (const auto& [type, amount] : kitchen_.lootDrops->getAllLoopDrops()) result.lootDropped[type] = amount;
+        analytics::ZestBIEvents events(context_.systemContext);
+        if (level_.levelWon) return events.logLevelComplete(row_.uid, result);
+        const bool notEnoughCoins = !level_.coinGoals().empty() && coins_ < level_.coinGoals().front();
+        events.logLevelFail(row_.uid, result, notEnoughCoins, result.orderGoalAttained < result.orderGoalNeeded, result.stars,
+                            level_.previousStars());
+    }
+
+    void showResult() {
+        context_.audio->play(level_.levelWon ? "snd_end_passed" : "snd_end_failed");
+        if (level_.levelWon) context_.mapLocations->unlockNextLevel();
+        levels::showResult(context_);
+    }
+
+    Kitchen& kitchen_;
+    game::CorvaneContext& context_;
+    const content::LevelsVO& row_;
+    LevelController& level_;
+    const int coins_;
+};
+
+}  // namespace
+
+void settle(Kitchen& kitchen) {
+    Settlement settlement(kitchen);
+    kitchen.context.worlds->isNormalWorld() ? settlement.settleLevel() : settlement.settleRound();
+}
+
+}  // namespace kitchen

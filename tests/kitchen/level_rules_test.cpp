@@ -1,0 +1,182 @@
+#include "content/rows/level_rows.h"
+#include "content/scalar_util.h"
+#include "debug/level_jump.h"
+#include "kitchen/customers/customer_controller.h"
+#include "kitchen/customers/customer_model.h"
+#include "kitchen/customers/customer_order.h"
+#include "kitchen/customers/loot_drops.h"
+#include "kitchen/kitchen.h"
+#include "kitchen/kitchen_controller.h"
+#include "kitchen/kitchen_state_machine.h"
+#include "kitchen/rules/level_model.h"
+#include "kitchen/rules/modifiers.h"
+#include "kitchen/rules/player_frustration.h"
+#include "kitchen/rules/twists.h"
+#include "tests/game/game_test.h"
+
+namespace kitchen {
+namespace {
+
+using testing::ElementsAre;
+
+constexpr const char *coins = "ps_softCash", *hearts = "ps_customerHearts", *tokens = "ps_star_tokens";
+
+// An open level whose guests come only when the test asks for them.
+struct LevelRulesTest : game::GameTest {
+    void open(const std::string& level, int starsBefore = 0) {
+        start();
+        debug::jumpToLevel(world(), level);
+        ASSERT_TRUE(wait("kitchen_init_complete"));
+        world().scalarUtil->setScalar(level + "_stars", starsBefore);
+        world().kitchenController->reInit();
+        ASSERT_TRUE(wait("kitchen_init_complete"));
+        kitchen().stateMachine->destroy();
+    }
+    Kitchen& kitchen() const { return *world().kitchenController->kitchen(); }
+    LevelController& level() const { return *kitchen().level; }
+    LootDropController& loot() const { return *kitchen().lootDrops; }
+    double player(const std::string& value) const { return world().scalarUtil->getScalar(value); }
+    std::shared_ptr<CustomerModel> guest() const {
+        const int slot = kitchen().customers->makeCustomer(true, {}, "cust_anna");
+        platform->step(100);
+        return kitchen().customers->getCustomer(slot);
+    }
+    void tap(const char* type, int slot) const { kitchen().selectElement(ctDoober, std::make_shared<DooberTouchData>(type, slot, 0)); }
+};
+
+TEST_F(LevelRulesTest, OnlyMoreStarsThanBeforeWinALevelAndThePlayerIsPaidOnce) {
+    constexpr const char* uid = "land001_lvl0003";
+    open(uid, 1);
+    const std::vector<double>& goals = level().coinGoals();
+    ASSERT_EQ(goals.size(), 3u);
+    loot().setLootDropAmount(coins, static_cast<int>(goals[1]) - 1);
+    EXPECT_FALSE(level().goalsComplete()) << "one star, as before";
+    loot().setLootDropAmount(coins, static_cast<int>(goals[1]));
+    EXPECT_TRUE(level().goalsComplete());
+    EXPECT_EQ(level().starsEarned(), 0) << "not before it is over";
+
+    const double coinsBefore = player(coins), tokensBefore = player(tokens);
+    level().doPostLevelEnd();
+    EXPECT_EQ(level().starsEarned(), 2);
+    EXPECT_EQ(player(coins), coinsBefore + goals[1]);
+    EXPECT_EQ(player(tokens), tokensBefore + 1);
+    EXPECT_EQ(player(std::string(uid) + "_stars"), 2);
+
+    startAgain();
+    EXPECT_LT(player(coins), coinsBefore + 2 * goals[1]) << "a new start may bring a few of its own";
+    EXPECT_EQ(player(tokens), tokensBefore + 1);
+    EXPECT_EQ(player(std::string(uid) + "_stars"), 2);
+}
+
+TEST_F(LevelRulesTest, ALostLevelPaysItsCoinsAndNoStars) {
+    open("land001_lvl0003", 1);
+    loot().setLootDropAmount(coins, static_cast<int>(level().coinGoals()[0]));
+    const double coinsBefore = player(coins), tokensBefore = player(tokens);
+    level().doPostLevelEnd();
+    EXPECT_FALSE(level().levelWon);
+    EXPECT_EQ(player(coins), coinsBefore + level().coinGoals()[0]);
+    EXPECT_EQ(player(tokens), tokensBefore);
+    EXPECT_EQ(player("land001_lvl0003_stars"), 1);
+}
+
+TEST_F(LevelRulesTest, WhoeverTakesTheCoinsTakesTheHeartsAndEachOnlyOnce) {
+    open("land001_lvl0003");
+    const int slot = guest()->slot;
+    loot().dropRewards({"2.5*ps_customerHearts", "10*ps_softCash", "5*ps_softCash", "-3*ps_softCash", "7*no_drop"}, slot);
+    EXPECT_TRUE(loot().isDropInSlot(slot));
+    EXPECT_EQ(loot().getAmount(coins), 0);
+    tap(coins, slot);
+    EXPECT_FALSE(loot().isDropInSlot(slot));
+    tap(coins, slot);
+    EXPECT_EQ(loot().getAmount(coins), 15);
+    EXPECT_EQ(loot().getAmount(hearts), 2);
+}
+
+TEST_F(LevelRulesTest, DropsComeByThemselvesAndAChainPaysMore) {
+    open("land001_lvl0003");
+    const auto first = guest();
+    const int price = first->currOrder().totalOrderPrice();
+    for (int i = 0; i < 2; ++i) {
+        loot().dropRewards({"10*ps_softCash"}, first->slot);
+        platform->step(kitchen().levelRow.coinAutoPickup * 1000 + 100);
+    }
+    EXPECT_EQ(level().chainCount(), 2);
+    EXPECT_EQ(loot().getAmount(coins), 20 + price / 10);
+    level().customerOrderCompleted(first->currOrder(), "cust_anna");
+    EXPECT_EQ(level().chainCount(), 0);
+}
+
+TEST_F(LevelRulesTest, WhoeverLosesAgainAndAgainIsPaidMoreUntilHeWins) {
+    constexpr const char* uid = "land001_lvl0005";
+    start();
+    const auto& row = world().metaData->get<content::LevelsVO>(uid);
+    ASSERT_GT(row.lossesForRewardMultiplier, 0);
+    const PlayerFrustration frustration(world());
+    for (int losses = 0; losses < row.lossesForRewardMultiplier; ++losses) {
+        EXPECT_EQ(frustration.getFrustrationMultiplier(uid), 0) << losses;
+        frustration.addLevelLosses(uid);
+    }
+    EXPECT_EQ(frustration.getFrustrationMultiplier(uid), row.easyModePercentIncrease);
+    for (int losses = 0; losses < 50; ++losses) frustration.addLevelLosses(uid);
+    const int steps = (row.levelLossesCap - row.lossesForRewardMultiplier) / row.additionalLossesForLargerMultiplier;
+    EXPECT_EQ(frustration.getFrustrationMultiplier(uid), row.easyModePercentIncrease * (1 + steps)) << "there is an end to it";
+    world().scalarUtil->setScalar(std::string(uid) + "_stars", 1);
+    EXPECT_EQ(frustration.getFrustrationMultiplier(uid), 0);
+}
+
+// Counts what twists do, in place of the clock that makes guests come.
+struct TwistsTest : LevelRulesTest, IModifierListener {
+    void listen() {
+        open("land001_lvl0003");
+        kitchen().modifiers->registerModifierListener("customer_spawn", this);
+    }
+    ~TwistsTest() override {
+        if (program) kitchen().modifiers->unregisterModifierListener("customer_spawn", this);
+    }
+    Twists bring(const std::vector<std::string>& triggers) const {
+        return kitchen().twists->registerTwists(triggers, std::vector<std::string>(triggers.size(), "eff_rush_hour"), kitchen().level);
+    }
+    void modifierActivated(const Modifier&, ModifierData&) override {
+        ++fired;
+        if (whenFired) whenFired();
+    }
+    void modifierDeactivated(const Modifier&, ModifierData&) override {}
+
+    int fired = 0;
+    std::function<void()> whenFired;
+};
+
+TEST_F(TwistsTest, OneForEveryThirdGuestFiresAtTheThirdAndTheSixth) {
+    listen();
+    const Twists twists = bring({"trig_third_served"});
+    const auto served = guest();
+    std::vector<int> after;
+    for (int i = 0; i < 7; ++i) {
+        kitchen().twists->triggerTwist("customer_serve", served);
+        after.push_back(fired);
+    }
+    EXPECT_THAT(after, ElementsAre(0, 0, 1, 1, 1, 2, 2));
+}
+
+TEST_F(TwistsTest, TheLastWaitRepeats) {
+    listen();
+    const Twists twists = bring({"trig_now_and_then"});  // 15 and 25 seconds
+    std::vector<int> after;
+    for (const int seconds : {14, 2, 23, 2, 23, 2}) {
+        platform->step(seconds * 1000);
+        after.push_back(fired);
+    }
+    EXPECT_THAT(after, ElementsAre(0, 1, 1, 2, 2, 3));
+}
+
+TEST_F(TwistsTest, OneMayEndItselfAndOthersWhileItIsTold) {
+    listen();
+    Twists twists = bring({"trig_third_served", "trig_third_served"});
+    whenFired = [&] { kitchen().twists->unregisterTwists(twists); };
+    const auto served = guest();
+    for (int i = 0; i < 6; ++i) kitchen().twists->triggerTwist("customer_serve", served);
+    EXPECT_EQ(fired, 1);
+}
+
+}  // namespace
+}  // namespace kitchen
