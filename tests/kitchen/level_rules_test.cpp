@@ -47,7 +47,7 @@ struct LevelRulesTest : game::GameTest {
 TEST_F(LevelRulesTest, OnlyMoreStarsThanBeforeWinALevelAndThePlayerIsPaidOnce) {
     constexpr const char* uid = "land001_lvl0003";
     open(uid, 1);
-    const std::vector<double>& goals = level().coinGoals();
+    const std::vector<double> goals = level().coinGoals();
     ASSERT_EQ(goals.size(), 3u);
     loot().setLootDropAmount(coins, static_cast<int>(goals[1]) - 1);
     EXPECT_FALSE(level().goalsComplete()) << "one star, as before";
@@ -63,7 +63,7 @@ TEST_F(LevelRulesTest, OnlyMoreStarsThanBeforeWinALevelAndThePlayerIsPaidOnce) {
     EXPECT_EQ(player(std::string(uid) + "_stars"), 2);
 
     startAgain();
-    EXPECT_LT(player(coins), coinsBefore + 2 * goals[1]) << "a new start may bring a few of its own";
+    EXPECT_EQ(player(coins), coinsBefore + goals[1]);
     EXPECT_EQ(player(tokens), tokensBefore + 1);
     EXPECT_EQ(player(std::string(uid) + "_stars"), 2);
 }
