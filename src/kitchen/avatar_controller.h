@@ -1,52 +1,93 @@
 #pragma once
-#include <algorithm>
+#include <cstdint>
+#include <deque>
 #include <memory>
+#include <optional>
+#include <string_view>
 #include <vector>
 
+#include "base/callback.h"
 #include "kitchen/kitchen_part.h"
 #include "stage/geometry.h"
 
+namespace content {
+struct PowerUpsVO;
+}
+
 namespace kitchen {
 
+class AvatarController;
+class AvatarView;
+class KitchenView;
 class Product;
 
-// What the chef has been told to do and hasn't done yet, in the order of the taps.
+// What the chef has been told to do and hasn't begun yet, in the order of the taps.
 class ActionQueue {
 public:
-    void addGoToAction(TouchData /*touchData*/, stage::Point /*loc*/, stage::Point /*checkGlobalPos*/) {}
-    void clearAllActions() {}
-    int actionQueueLimit() const { return 10; }  // so many of them have a check mark
+    ActionQueue(AvatarController& avatar, KitchenView& view, int limit) : avatar_(avatar), view_(view), limit_(limit) {}
+
+    void addGoToAction(TouchData touchData, stage::Point loc, stage::Point checkGlobalPos);
+    void tryNextAction();  // as soon as he is free
+    void clearAllActions();
+    const std::deque<ActionData>& getQueue() const { return actions_; }
+    int actionQueueLimit() const { return limit_; }  // so many of them have a check mark
+
+private:
+    const ActionData* marked(int idx) const;
+    void refreshCheckMarks() const;
+
+    AvatarController& avatar_;
+    KitchenView& view_;
+    const int limit_;
+    std::deque<ActionData> actions_;
 };
 
-// The chef: walks to what the player taps, acts there, and carries at most two dishes.
+// The chef: walks to what the player taps, acts there, and carries at most two dishes. When nobody needs him he goes back to his place.
 class AvatarController : public IKitchenObjectController {
 public:
-    using IKitchenObjectController::IKitchenObjectController;
+    explicit AvatarController(Kitchen& kitchen);
+    ~AvatarController() override;
+    std::vector<std::string> buildAssetList() override;
+    void init(reel::AnimList& animList) override;
+    void render(stage::Container* layer) override;
+    void connectElement(IKitchenUserControl& userControl) override;
+    void destroy() override;
 
     ActionQueue& actionQueue() { return queue_; }
-    bool isAvatarBusy() const { return false; }
-    bool areAvatarHandsFull() const { return products_.size() >= 2; }
+    bool isAvatarBusy() const { return action_ || finishing_; }
+    const ActionData* action() const { return action_ ? &*action_ : nullptr; }  // that he is on his way to
+    void performAvatarAction(ActionData action);
+
+    bool areAvatarHandsFull() const { return products_.size() >= carryLimit_; }
     // The live list, the main hand first. Giving and taking changes it.
     const std::vector<std::shared_ptr<Product>>& getAvatarProducts() const { return products_; }
     // False when there is none, or the hands are full.
-    bool giveAvatarProduct(std::shared_ptr<Product> product, bool placeInDominantHand = false) {
-        if (!product || areAvatarHandsFull()) return false;
-        products_.insert(placeInDominantHand ? products_.begin() : products_.end(), std::move(product));
-        return true;
-    }
-    std::shared_ptr<Product> removeAvatarProduct(const Product& product) {  // null when it isn't carried
-        const auto found = std::find_if(products_.begin(), products_.end(), [&](const auto& each) { return each.get() == &product; });
-        if (found == products_.end()) return nullptr;
-        const auto taken = *found;
-        products_.erase(found);
-        return taken;
-    }
-    void logAvatarProducts() const {}
-    void playLevelFinishAnimation(bool /*levelWon*/) {}  // raises "avatar_anim_finish" at its end
+    bool giveAvatarProduct(std::shared_ptr<Product> product, bool placeInDominantHand = false);
+    std::shared_ptr<Product> removeAvatarProduct(const Product& product);  // null when it isn't carried
+    void logAvatarProducts() const;
+
+    void playLevelFinishAnimation(bool levelWon);  // he does nothing else any more. Raises "avatar_anim_finish" at its end
 
 private:
+    bool walkTo(stage::Point target, base::Callback<void()> arrived);
+    void arrived();
+    void act();
+    void waitForWork();
+    void goHome();
+    void countIdleSecond();
+    void stop();
+    void hurry(std::string_view modifier, const content::PowerUpsVO& powerUp);
+    void slowDown(std::string_view modifier, const content::PowerUpsVO& powerUp);
+
+    const std::size_t carryLimit_;
+    const std::unique_ptr<AvatarView> view_;
     ActionQueue queue_;
     std::vector<std::shared_ptr<Product>> products_;
+    std::optional<ActionData> action_;
+    bool finishing_ = false;
+    std::shared_ptr<reel::AnimList> walk_, idle_;  // his way, and what he does when he has nothing to do
+    int idleSeconds_ = 0;
+    std::vector<const content::PowerUpsVO*> hurrying_;  // the last one counts
 };
 
 }  // namespace kitchen

@@ -31,6 +31,7 @@ Kitchen::Kitchen(game::CorvaneContext& context, const content::LevelsVO& levelRo
       animList(context.animControl->attachAnimList(this, nullptr, true)),
       modifiers(std::make_shared<ModifierController>(*animList, *context.platform->random)),
       products(std::make_unique<ProductFactory>(context, levelRow)),
+      view(std::make_unique<KitchenView>(context)),
       effects(std::make_shared<ObjectEffectController>(*this)),
       twists(std::make_shared<TwistController>(*this)),
       avatar(std::make_shared<AvatarController>(*this)),
@@ -39,8 +40,7 @@ Kitchen::Kitchen(game::CorvaneContext& context, const content::LevelsVO& levelRo
       lootDrops(std::make_shared<LootDropController>(*this)),
       hud(std::make_shared<KitchenHudController>(*this)),
       level(std::make_shared<LevelController>(*this)),
-      powerUps(std::make_shared<PowerUpController>(*this)),
-      view(std::make_unique<KitchenView>(context)) {
+      powerUps(std::make_shared<PowerUpController>(*this)) {
     products->bonuses.getMachineCoinBonus = [this](const Product& product) { return machines->getMachineCoinBonus(product); };
     products->bonuses.getChainBonus = [this](const CustomerOrder& order) { return level->getChainBonus(order); };
     products->bonuses.getFrustrationMultiplier = [this] {

@@ -38,6 +38,7 @@ public:
 
     const std::shared_ptr<ModifierController> modifiers;  // timed numbers on guests, machines and dishes
     const std::unique_ptr<ProductFactory> products;       // what can be cooked here, and what guests order
+    const std::unique_ptr<KitchenView> view;              // the room: layers, door, check marks
 
     // The parts, in the order in which everything is told to them.
     const std::shared_ptr<ObjectEffectController> effects;
@@ -50,7 +51,6 @@ public:
     const std::shared_ptr<LevelController> level;
     const std::shared_ptr<PowerUpController> powerUps;
 
-    const std::unique_ptr<KitchenView> view;           // the room: layers, door, check marks
     std::shared_ptr<IKitchenUserControl> userControl;  // null until the room shows
     std::shared_ptr<KitchenStateMachine> stateMachine;
 

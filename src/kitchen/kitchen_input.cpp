@@ -1,19 +1,211 @@
 #include "kitchen/kitchen_input.h"
 
+#include <algorithm>
+#include <cmath>
+#include <utility>
+#include <vector>
+
+#include "frame/control_harness.h"
+#include "frame/geom_utils.h"
+#include "frame/view_utils.h"
+#include "game/corvane_context.h"
+#include "kitchen/gesture.h"
+#include "kitchen/kitchen.h"
+#include "kitchen/rules/power_up_controller.h"
+#include "reel/anim_control.h"
+#include "screens/view_master.h"
+#include "stage/stage.h"
+
 namespace kitchen {
 namespace {
 
-class NobodyTaps : public IKitchenUserControl {
-    int ConnectElement(const std::shared_ptr<stage::DisplayObject>&, std::string, TouchData, std::string, bool) override { return ++id_; }
-    void DisconnectElement(int) override {}
-    void DisconnectElementByDob(const stage::DisplayObject&) override {}
-    void Reset(bool) override {}
-    void ClearUserControl() override {}
-    int id_ = 1000;
+// The mouse taps, and collects what it passes over.
+class KitchenMouseControlOptimized : public IKitchenUserControl {
+public:
+    explicit KitchenMouseControlOptimized(Kitchen& kitchen) : kitchen_(kitchen), context_(kitchen.context) {}
+
+    int ConnectElement(const std::shared_ptr<stage::DisplayObject>& dob, std::string elementType, TouchData relatedObject,
+                       bool listenForMouseOver) override {
+        elements_.push_back({++lastId_, dob, std::move(elementType), std::move(relatedObject), listenForMouseOver});
+        return lastId_;
+    }
+    void DisconnectElement(int id) override { remove(find(id)); }
+    void DisconnectElementByDob(const stage::DisplayObject& dob) override {
+        remove(std::find_if(elements_.begin(), elements_.end(), [&](const Element& each) { return each.dob.get() == &dob; }));
+    }
+    void Reset() override;
+    void ClearUserControl() override;
+
+protected:
+    struct Element {
+        int id;
+        std::shared_ptr<stage::DisplayObject> dob;
+        std::string type;
+        TouchData relatedObject;
+        bool hovers;
+    };
+    using Elements = std::vector<Element>;
+
+    const Elements& elements() const { return elements_; }
+    const std::shared_ptr<stage::Container>& layer() const { return layer_; }
+    bool paused() const { return context_.animControl->isPaused(); }
+    virtual bool hears(const stage::Event& event) const;
+    void reachFor(int id);  // the player himself does
+
+    Kitchen& kitchen_;
+    game::CorvaneContext& context_;
+
+private:
+    void handleMouseUp(const stage::Event& event);
+    void handleMouseMove(const stage::Event& event);
+    const Element* findElementAtPoint(stage::Point point) const;
+    bool counts(const Element& element) const;
+
+    Elements::iterator find(int id) {
+        return std::find_if(elements_.begin(), elements_.end(), [id](const Element& each) { return each.id == id; });
+    }
+    void remove(Elements::iterator element) {
+        if (element != elements_.end()) elements_.erase(element);
+    }
+
+    std::shared_ptr<stage::Container> layer_;  // of the room, below all popups; null while nothing can be tapped
+    Elements elements_;
+    int lastId_ = 1000;
 };
+
+void KitchenMouseControlOptimized::Reset() {
+    layer_ = context_.systemContext.viewHarness->topLayer;
+    layer_->addEventListener(stage::events::mouseUp, base::on<&KitchenMouseControlOptimized::handleMouseUp>(this));
+    layer_->addEventListener(stage::events::mouseMove, base::on<&KitchenMouseControlOptimized::handleMouseMove>(this));
+}
+
+void KitchenMouseControlOptimized::ClearUserControl() {
+    elements_.clear();
+    const auto layer = std::exchange(layer_, nullptr);
+    if (!layer) return;
+    layer->removeEventListener(stage::events::mouseUp, base::on<&KitchenMouseControlOptimized::handleMouseUp>(this));
+    layer->removeEventListener(stage::events::mouseMove, base::on<&KitchenMouseControlOptimized::handleMouseMove>(this));
+}
+
+bool KitchenMouseControlOptimized::hears(const stage::Event& event) const {
+    const auto& covering = context_.systemContext.animationLayer;
+    return kitchen_.playing() && (!covering || event.target != covering.get());
+}
+
+void KitchenMouseControlOptimized::handleMouseUp(const stage::Event& event) {
+    if (!hears(event)) return;
+    const Element* const element = findElementAtPoint(event.position);
+    if (element && counts(*element)) reachFor(element->id);
+}
+
+// In a pause only the display can be tapped, or the guest whom a power-up waits for.
+bool KitchenMouseControlOptimized::counts(const Element& element) const {
+    return !paused() || element.type == ctHUD || (kitchen_.powerUps->powerupClicked && element.type == ctCustomerBubble);
+}
+
+void KitchenMouseControlOptimized::handleMouseMove(const stage::Event& event) {
+    if (!hears(event) || paused()) return;
+    const auto hovered = std::find_if(elements_.begin(), elements_.end(), [&](const Element& each) {
+        return each.hovers && frame::ViewUtils::pixelHitTest(event.position, each.dob.get());
+    });
+    if (hovered == elements_.end()) return;
+    const auto drop = std::dynamic_pointer_cast<DooberTouchData>(hovered->relatedObject);
+    if (drop && drop->type == "pu_fortune_cookie") return;  // whoever wants to open one taps it
+    const Element element = *hovered;
+    kitchen_.selectElement(element.type, element.relatedObject);
+}
+
+void KitchenMouseControlOptimized::reachFor(int id) {
+    const auto found = find(id);
+    if (found == elements_.end()) return;  // collected meanwhile
+    const Element element = *found;
+    if (element.type == ctDoober) kitchen_.isTouchedClicked = true;
+    kitchen_.selectElement(element.type, element.relatedObject);
+}
+
+int rankOf(const std::string& elementType) {
+    if (elementType == ctHUD) return 3;
+    if (elementType == ctDoober) return 2;
+    return elementType == ctMachineButton ? 1 : 0;
+}
+
+const KitchenMouseControlOptimized::Element* KitchenMouseControlOptimized::findElementAtPoint(stage::Point point) const {
+    const Element* winner = nullptr;
+    const auto beats = [&](const Element& element) {
+        const stage::Container* const parent = element.dob->parent();
+        if (parent == winner->dob->parent()) return parent->childIndex(*element.dob) >= parent->childIndex(*winner->dob);
+        return rankOf(element.type) >= rankOf(winner->type);
+    };
+    for (const Element& element : elements_)
+        if (element.dob->stage() && frame::ViewUtils::pixelHitTest(point, element.dob.get()) && (!winner || beats(element)))
+            winner = &element;
+    return winner;
+}
+
+// A finger also sweeps up what it strokes over. On a desktop the mouse is this finger.
+class KitchenTouchControlStrokes : public KitchenMouseControlOptimized {
+public:
+    using KitchenMouseControlOptimized::KitchenMouseControlOptimized;
+
+    void Reset() override {
+        KitchenMouseControlOptimized::Reset();
+        activate();
+    }
+    void ClearUserControl() override {
+        deactivate();
+        KitchenMouseControlOptimized::ClearUserControl();
+    }
+
+private:
+    void activate();
+    void deactivate() {
+        if (const auto strokes = std::exchange(strokes_, nullptr)) strokes->destroy();
+    }
+    bool hears(const stage::Event& event) const override {
+        return !context_.viewMaster->popupShowing() && KitchenMouseControlOptimized::hears(event);
+    }
+    void collectBelowFinger();
+    void sweep(stage::Point from, stage::Point to);
+
+    std::shared_ptr<Gesture> strokes_;
+};
+
+void KitchenTouchControlStrokes::activate() {
+    deactivate();
+    strokes_ = std::make_shared<Gesture>(context_);
+    strokes_->init(layer());
+    strokes_->addFreeMovement(base::on<&KitchenTouchControlStrokes::collectBelowFinger>(this));
+    strokes_->addSegment(base::on<&KitchenTouchControlStrokes::sweep>(this));
+}
+
+void KitchenTouchControlStrokes::collectBelowFinger() {
+    if (paused()) return;
+    const stage::Point finger = context_.stage->pointer();
+    for (const Element& element : elements())
+        if (element.type == ctDoober && element.dob->hitTestBox(finger)) return reachFor(element.id);
+}
+
+// Drops are small and fingers fast: what lies near the way counts, too.
+void KitchenTouchControlStrokes::sweep(stage::Point from, stage::Point to) {
+    if (paused()) return;
+    std::vector<int> swept;
+    for (const Element& element : elements()) {
+        if (element.type != ctDoober) continue;
+        const stage::Rect box = element.dob->bounds(*layer());
+        const double across = std::floor(box.width / 2), down = std::floor(box.height / 2);
+        const auto crossing = frame::GeomUtils::rayBoxIntersect(from, to, {box.x - across, box.y - down},
+                                                                {box.right() + across, box.bottom() + down});
+        if (crossing[0]) swept.push_back(element.id);
+    }
+    for (const int id : swept) reachFor(id);
+}
 
 }  // namespace
 
-std::shared_ptr<IKitchenUserControl> makeUserControl(Kitchen&) { return std::make_shared<NobodyTaps>(); }
+std::shared_ptr<IKitchenUserControl> makeUserControl(Kitchen& kitchen) {
+    const game::CorvaneContext& context = kitchen.context;
+    if (context.mobileVersion && !context.mobileSim) return std::make_shared<KitchenTouchControlStrokes>(kitchen);
+    return std::make_shared<KitchenMouseControlOptimized>(kitchen);
+}
 
 }  // namespace kitchen

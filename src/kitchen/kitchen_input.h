@@ -13,17 +13,20 @@ namespace kitchen {
 class Kitchen;
 
 // Who gets a tap. Everything that can be tapped in a level registers here.
+//
+// Where several things lie under the finger, buttons of the display come before drops, drops before machine buttons, and those before
+// all else. Among things in one container it is the one on top, and otherwise the one that has registered last.
 class IKitchenUserControl : public base::Object {
 public:
     bool GameActive = false;  // a lost connection pauses the level only while this is set
 
-    // Gives the number under which it can be taken out again. `listenForMouseOver`: hovering over it is enough, with a mouse.
+    // Gives the number under which it can be taken out again. `listenForMouseOver`: the mouse only has to pass over it.
     virtual int ConnectElement(const std::shared_ptr<stage::DisplayObject>& dob, std::string elementType, TouchData relatedObject,
-                               std::string name = {}, bool listenForMouseOver = false) = 0;
+                               bool listenForMouseOver = false) = 0;
     virtual void DisconnectElement(int id) = 0;
-    virtual void DisconnectElementByDob(const stage::DisplayObject& dob) = 0;
-    virtual void Reset(bool watchMouse = true) = 0;  // begins to listen
-    virtual void ClearUserControl() = 0;             // hears nothing more and forgets everything
+    virtual void DisconnectElementByDob(const stage::DisplayObject& dob) = 0;  // the first that has registered with it
+    virtual void Reset() = 0;                                                  // begins to listen
+    virtual void ClearUserControl() = 0;                                       // hears nothing more and forgets everything
 };
 
 std::shared_ptr<IKitchenUserControl> makeUserControl(Kitchen& kitchen);  // for fingers or for a mouse

@@ -36,6 +36,12 @@ void AnimList::append(std::shared_ptr<Anim> anim) {
     if (ended_) anim->destroy(this);
 }
 
+std::shared_ptr<AnimList> AnimList::addNested(std::shared_ptr<stage::DisplayObject> dob) {
+    const auto list = make({}, std::move(dob), *control);
+    list->keepAlive = true;
+    return add(list);
+}
+
 bool AnimList::animate() {
     if (paused) return false;
     Then then = Then::next;

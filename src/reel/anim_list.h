@@ -33,6 +33,8 @@ public:
         static_cast<StepOptions&>(*step) = options;
         return add(std::move(step));
     }
+    // A list inside this one, which ends with it: for another object, or for steps that may end together before. It stays when it is empty.
+    std::shared_ptr<AnimList> addNested(std::shared_ptr<stage::DisplayObject> dob = nullptr);
     std::size_t countAnims() const { return alive_; }
     void clearAnims(bool clearLists = false);  // ends the steps; nested lists are emptied, or end too
     void tryDestroy();                         // ends it when nothing is left in it, unless it is to be kept

@@ -184,7 +184,7 @@ void CustomerView::showTip(int coins) const {
 void CustomerView::connectElement() {
     if (kitchen_.userControl && tapElement_ < 0)
         tapElement_ = kitchen_.userControl->ConnectElement(orderBubble->displayObj(), ctCustomerBubble,
-                                                           std::make_shared<CustomerTouchData>(slot_), customerVO_.uid);
+                                                           std::make_shared<CustomerTouchData>(slot_));
 }
 
 void CustomerView::disconnectElement() {

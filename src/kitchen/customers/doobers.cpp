@@ -58,7 +58,7 @@ KitchenDoober::KitchenDoober(Kitchen& kitchen, const content::DooberVO& dooberVO
       collectLocation_(dooberVO.collectLocation) {
     kitchen_.context.audio->play(dooberVO_.soundDropped);
     show(location);
-    if (kitchen_.userControl) kitchen_.userControl->ConnectElement(sprite_, ctDoober, touchData_, dooberVO_.uid, true);
+    if (kitchen_.userControl) kitchen_.userControl->ConnectElement(sprite_, ctDoober, touchData_, true);
 }
 
 KitchenDoober::~KitchenDoober() {

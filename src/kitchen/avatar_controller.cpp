@@ -1,0 +1,204 @@
+#include "kitchen/avatar_controller.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "base/log.h"
+#include "base/numbers.h"
+#include "content/meta_data.h"
+#include "content/rows/rule_rows.h"
+#include "content/scalar_util.h"
+#include "frame/geom_utils.h"
+#include "frame/key_dispatcher.h"
+#include "frame/sound_control.h"
+#include "game/corvane_context.h"
+#include "guide/tutorial_controller.h"
+#include "kitchen/avatar_view.h"
+#include "kitchen/kitchen.h"
+#include "kitchen/kitchen_view.h"
+#include "kitchen/machines/product.h"
+#include "kitchen/rules/power_up_controller.h"
+#include "reel/path.h"
+#include "reel/task_anim.h"
+
+namespace kitchen {
+
+// What he is told to do
+
+void ActionQueue::addGoToAction(TouchData touchData, stage::Point loc, stage::Point checkGlobalPos) {
+    actions_.push_back({std::move(touchData), loc, checkGlobalPos});
+    tryNextAction();
+}
+
+void ActionQueue::tryNextAction() {
+    while (!avatar_.isAvatarBusy() && !actions_.empty()) {
+        ActionData next = std::move(actions_.front());
+        actions_.pop_front();
+        avatar_.performAvatarAction(std::move(next));  // at once, where he stands there already
+    }
+    refreshCheckMarks();
+}
+
+void ActionQueue::clearAllActions() {
+    actions_.clear();
+    view_.clearAllCheckmarks();
+}
+
+// The first mark belongs to what he is doing, the others to what waits.
+const ActionData* ActionQueue::marked(int idx) const {
+    if (idx == 0) return avatar_.action();
+    return idx <= static_cast<int>(actions_.size()) ? &actions_[idx - 1] : nullptr;
+}
+
+// Several actions at one place share the mark of the first. A single action needs no number.
+void ActionQueue::refreshCheckMarks() const {
+    for (int i = 0; i < limit_; ++i) {
+        view_.refreshCheckMark(i);
+        const ActionData* const action = marked(i);
+        if (!action) continue;
+        int first = 0;
+        while (first < i && !(marked(first) && marked(first)->checkGlobalPos == action->checkGlobalPos)) ++first;
+        view_.refreshCheckMark(first, !actions_.empty(), action->checkGlobalPos, first < i);
+    }
+}
+
+// The chef
+
+AvatarController::AvatarController(Kitchen& kitchen)
+    : IKitchenObjectController(kitchen),
+      carryLimit_(std::max(0, base::toInt32(context.metaData->getConstantsNumber("c_carry_limit", 2)))),
+      view_(std::make_unique<AvatarView>(context)),
+      queue_(*this, *kitchen.view, base::toInt32(context.metaData->getConstantsNumber("action_queue_limit", 10))) {}
+
+AvatarController::~AvatarController() = default;
+
+std::vector<std::string> AvatarController::buildAssetList() { return view_->getAssetList(); }
+
+void AvatarController::init(reel::AnimList& animList) {
+    idle_ = animList.addNested();
+    kitchen.powerUps->registerForPowerup("avatar_speed", base::on<&AvatarController::hurry>(this),
+                                         base::on<&AvatarController::slowDown>(this));
+    context.dispatcher->addKeyListener("tut_seq_started", base::on<&AvatarController::stop>(this));
+}
+
+void AvatarController::render(stage::Container* layer) {
+    view_->render(*layer, *kitchen.animList);
+    walk_ = kitchen.animList->addNested(view_->displayObj());
+}
+
+void AvatarController::connectElement(IKitchenUserControl& userControl) { view_->connectElement(userControl); }
+
+void AvatarController::destroy() {
+    context.dispatcher->removeKeyListener("tut_seq_started", base::on<&AvatarController::stop>(this));
+    queue_.clearAllActions();
+}
+
+// Walking
+
+void AvatarController::performAvatarAction(ActionData action) {
+    walk_->clearAnims();
+    idle_->clearAnims();
+    context.audio->play("snd_chef_move");
+    action_ = std::move(action);
+    if (!walkTo(action_->loc, base::on<&AvatarController::arrived>(this))) act();
+}
+
+// False when he is there already.
+bool AvatarController::walkTo(stage::Point target, base::Callback<void()> arrived) {
+    constexpr int nearEnough = 15;
+    const int distance = base::toInt32(frame::GeomUtils::DistanceTwoPoints(view_->avatarPos(), target));
+    if (distance < nearEnough) return false;
+    const double speed = context.metaData->getConstantsNumber("c_avatar_walk_speed", 2) * (hurrying_.empty() ? 1 : hurrying_.back()->bonusAmt);
+    const double forced = context.metaData->getConstantsNumber("c_force_avatar_dur", 0);
+    const std::int64_t dur = base::toInt64(forced != 0 ? forced : distance * speed);
+    reel::Path::make(*walk_, target, {.dur = dur});
+    // He arrives even if the way there fails.
+    reel::TaskAnim::make(*walk_, {.wait = dur})->addTask(std::move(arrived));
+    view_->walk(target);
+    return true;
+}
+
+void AvatarController::arrived() {
+    act();
+    queue_.tryNextAction();
+}
+
+// Until whoever was tapped is done, the chef is busy: what is tapped meanwhile waits.
+void AvatarController::act() {
+    base::guard("AvatarController.act", [this] { kitchen.doAction(ActionData(*action_)); });
+    action_.reset();
+    view_->stand();
+    waitForWork();
+}
+
+void AvatarController::stop() {
+    queue_.clearAllActions();
+    walk_->clearAnims();
+    action_.reset();
+    view_->stand();
+}
+
+void AvatarController::playLevelFinishAnimation(bool levelWon) {
+    finishing_ = true;
+    walk_->clearAnims();
+    idle_->clearAnims();
+    view_->finish(levelWon);
+}
+
+// Waiting
+
+void AvatarController::waitForWork() {
+    idle_->clearAnims();
+    idleSeconds_ = 0;
+    if (context.tutorials->isShowing()) return;
+    const double patience = context.metaData->getConstantsNumber("c_avatar_idle_sec", 2);
+    reel::TaskAnim::make(*idle_, {.wait = base::toInt64(patience) * 1000})->addTask(base::on<&AvatarController::goHome>(this));
+    reel::TaskAnim::make(*idle_, {.wait = 1000, .loop = true})->addTask(base::on<&AvatarController::countIdleSecond>(this));
+}
+
+void AvatarController::countIdleSecond() { context.scalarUtil->setTutScalar("tut_kitchen_idle_time", ++idleSeconds_); }
+
+void AvatarController::goHome() { walkTo(view_->avatarStartPos(), base::on<&AvatarView::stand>(view_.get())); }
+
+// Power-ups
+
+void AvatarController::hurry(std::string_view, const content::PowerUpsVO& powerUp) {
+    hurrying_.push_back(&powerUp);
+    view_->activatePowerUp(powerUp);
+}
+
+void AvatarController::slowDown(std::string_view, const content::PowerUpsVO& powerUp) {
+    std::erase(hurrying_, &powerUp);
+    view_->deactivatePowerUp(powerUp);
+}
+
+// Hands
+
+bool AvatarController::giveAvatarProduct(std::shared_ptr<Product> product, bool placeInDominantHand) {
+    if (!product || areAvatarHandsFull()) return false;
+    if (context.productDebuggingOn)
+        context.log->info((products_.empty() ? "Ridad's MAIN HAND:\n" : "Ridad's OFF HAND:\n") + product->productLog(), this);
+    context.audio->play("snd_ingredient_pickup");
+    products_.insert(placeInDominantHand ? products_.begin() : products_.end(), std::move(product));
+    view_->carryItems(products_);
+    return true;
+}
+
+std::shared_ptr<Product> AvatarController::removeAvatarProduct(const Product& product) {
+    const auto found = std::find_if(products_.begin(), products_.end(), [&](const auto& each) { return each.get() == &product; });
+    if (found == products_.end()) return nullptr;
+    const auto taken = *found;
+    products_.erase(found);
+    view_->carryItems(products_);
+    return taken;
+}
+
+void AvatarController::logAvatarProducts() const {
+    if (products_.empty()) return context.log->info("Ridad is not carrying anything to log", this);
+    std::string text;
+    for (const auto& product : products_)
+        text += (text.empty() ? "Ridad's MAIN HAND:\n" : "\nRidad's OFF HAND:\n") + product->productLog();
+    context.log->info(text, this);
+}
+
+}  // namespace kitchen
