@@ -8,6 +8,7 @@
 #include "game/corvane_context.h"
 #include "kitchen/kitchen_controller.h"
 #include "map/locations.h"
+#include "map/worlds.h"
 
 namespace debug {
 
@@ -16,6 +17,7 @@ void jumpToLevel(game::CorvaneContext& context, const std::string& uid) {
     if (!wanted)
         throw std::runtime_error("There is no level \"" + uid + "\". The first one is " +
                                  context.metaData->getConstantsString("c_first_level") + ".");
+    context.worlds->setCurrentWorld(wanted->world);
     map::Locations& locations = *context.mapLocations;
     for (int sequence = 1; sequence < wanted->levelSeq; ++sequence)
         if (const auto* const level = locations.findLevelBySeq(sequence);

@@ -1,9 +1,12 @@
 #include "assets/ui_factory.h"
+#include "content/meta_data.h"
 #include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
 #include "debug/level_jump.h"
 #include "frame/find_child.h"
 #include "frame/sound_control.h"
+#include "kitchen/customers/customer_controller.h"
+#include "kitchen/customers/customer_model.h"
 #include "kitchen/hud/kitchen_hud.h"
 #include "kitchen/hud/mode_info.h"
 #include "kitchen/hud/score.h"
@@ -189,6 +192,26 @@ TEST_F(HudTest, AWandWaitsForAGuestUntilADisplayButtonIsTapped) {
     tap("btn_nothing");
     EXPECT_FALSE(kitchen().powerUps->powerupClicked);
     EXPECT_FALSE(world().kitchenController->gamePaused());
+}
+
+TEST_F(HudTest, TheGuestWhomTheWandIsMeantForIsServed) {
+    open("land001_lvl0008");
+    const int slot = kitchen().customers->makeCustomer(true, {}, "cust_anna");
+    const auto guest = kitchen().customers->getCustomer(slot);
+    ASSERT_TRUE(guest);
+    const auto use = [&] {
+        kitchen().powerUps->usePowerup(world().metaData->get<content::PowerUpsVO>("pu_magic_wand"));
+        kitchen().selectElement(ctCustomerBubble, std::make_shared<CustomerTouchData>(slot));
+    };
+    use();
+    EXPECT_TRUE(kitchen().powerUps->powerupClicked) << "he has not ordered yet";
+    tap("btn_nothing");
+    for (int frame = 0; frame < 1000 && !guest->isWaiting(); ++frame) platform->step(17);
+    use();
+    EXPECT_FALSE(kitchen().powerUps->powerupClicked);
+    EXPECT_FALSE(world().kitchenController->gamePaused());
+    platform->step(2000);
+    EXPECT_TRUE(guest->isServed());
 }
 
 TEST_F(HudTest, WhatALevelAddsToTheSharedClipsGoesWithIt) {

@@ -58,7 +58,7 @@ void PowerUpController::stopAskingForCustomer() {
 // Whoever hasn't ordered yet, or has frozen hearts already, is no choice: the power-up goes on waiting.
 void PowerUpController::useOnCustomer(const std::shared_ptr<CustomerTouchData>& customer) {
     CustomerController& guests = *kitchen.customers;
-    if (!customer || !guests.getCustomer(customer->slot) || guests.customerOrderState(*customer) == STATE_PREORDER) return;
+    if (!customer || !guests.getCustomer(customer->slot) || guests.customerOrderState(*customer) <= STATE_PREORDER) return;
     const content::PowerUpsVO& powerUp = *powerupClicked;
     const std::string hearts = guests.heartStatus(*customer);
     if (powerUp.uid == "pu_heart_freeze" && (hearts == "freeze" || hearts == "glass")) return;
