@@ -108,7 +108,7 @@ bool AvatarController::walkTo(stage::Point target, base::Callback<void()> arrive
     constexpr int nearEnough = 15;
     const int distance = base::toInt32(frame::GeomUtils::DistanceTwoPoints(view_->avatarPos(), target));
     if (distance < nearEnough) return false;
-    const double speed = context.metaData->getConstantsNumber("c_avatar_walk_speed", 2) * (hurrying_.empty() ? 1 : hurrying_.back()->bonusAmt);
+    const double speed = context.metaData->getConstantsNumber("c_avatar_walk_speed", 2) * kitchen.powerUps->bonus("avatar_speed");
     const double forced = context.metaData->getConstantsNumber("c_force_avatar_dur", 0);
     const std::int64_t dur = base::toInt64(forced != 0 ? forced : distance * speed);
     reel::Path::make(*walk_, target, {.dur = dur});
@@ -162,15 +162,9 @@ void AvatarController::goHome() { walkTo(view_->avatarStartPos(), base::on<&Avat
 
 // Power-ups
 
-void AvatarController::hurry(std::string_view, const content::PowerUpsVO& powerUp) {
-    hurrying_.push_back(&powerUp);
-    view_->activatePowerUp(powerUp);
-}
+void AvatarController::hurry(std::string_view, const content::PowerUpsVO& powerUp) { view_->activatePowerUp(powerUp); }
 
-void AvatarController::slowDown(std::string_view, const content::PowerUpsVO& powerUp) {
-    std::erase(hurrying_, &powerUp);
-    view_->deactivatePowerUp(powerUp);
-}
+void AvatarController::slowDown(std::string_view, const content::PowerUpsVO& powerUp) { view_->deactivatePowerUp(powerUp); }
 
 // Hands
 

@@ -87,7 +87,6 @@ private:
     bool finishing_ = false;
     std::shared_ptr<reel::AnimList> walk_, idle_;  // his way, and what he does when he has nothing to do
     int idleSeconds_ = 0;
-    std::vector<const content::PowerUpsVO*> hurrying_;  // the last one counts
 };
 
 }  // namespace kitchen

@@ -55,8 +55,11 @@ public:
     std::int64_t endTimeExtra = 0;  // milliseconds that were left; the next round of a special land begins with them
     std::vector<int> roundScores;   // of the feast that the player is at
 
-    // What the player has chosen to take along, `rules/power_up_shop.h`
-    std::vector<const content::PowerUpsVO*> activeBoosts;
+    // What the player takes along, see `rules/power_up_shop.h`
+    std::vector<const content::PowerUpsVO*> activeBoosts;     // in the order in which they were chosen
+    std::vector<const content::PowerUpsVO*> purchasedBoosts;  // after a defeat, until the next try begins
+    int boostsChosenFor = -1;                                 // the number of a level
+    void addPurchasedBoost(const content::PowerUpsVO& boost) { purchasedBoosts.push_back(&boost); }
 
 private:
     void begin(bool again);

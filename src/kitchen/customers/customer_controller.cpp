@@ -47,8 +47,8 @@ void CustomerController::init(reel::AnimList&) {
 
     kitchen.powerUps->registerForPowerup("patience", base::on<&CustomerController::patienceBought>(this),
                                          base::on<&CustomerController::patienceEnds>(this));
-    kitchen.powerUps->registerForPowerup("heart_drop_chance", base::on<&CustomerController::gemChanceBought>(this),
-                                         base::on<&CustomerController::gemChanceEnds>(this));
+    kitchen.powerUps->registerForPowerup("heart_drop_chance", base::on<&CustomerController::gemChanceChanged>(this),
+                                         base::on<&CustomerController::gemChanceChanged>(this));
     kitchen.modifiers->registerModifierListeners({"customer_heart", "change_order", "patience", "product_wait", "@"}, this);
     context.dispatcher->addKeyListener("loot_collected", base::on<&CustomerController::lootCollected>(this));
 }
@@ -167,7 +167,7 @@ void CustomerController::sitDown(int slot) {
     seat.model = std::make_shared<CustomerModel>(kitchen, *seat.guest, std::move(orders), slot, seat.view);
     seat.model->orderChanged();
     seat.model->heartDropChanceMult = gemChance_;
-    if (patienceMultiplier_ != 1) seat.model->setCustomerPatience(patienceMultiplier_);
+    if (patienceMultiplier_ != 1) seat.model->multiplyPatience(patienceMultiplier_);
     ++appearTotal_;
     kitchen.animList->add(seat.model);
     kitchen.animList->add(seat.view);

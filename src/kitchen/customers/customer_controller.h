@@ -122,8 +122,7 @@ private:
     Guests guestsThat(const std::function<bool(const CustomerModel&)>& wanted) const;
     void patienceBought(std::string_view modifier, const content::PowerUpsVO& powerUp);
     void patienceEnds(std::string_view modifier, const content::PowerUpsVO& powerUp);
-    void gemChanceBought(std::string_view modifier, const content::PowerUpsVO& powerUp);
-    void gemChanceEnds() { setGemChance(1); }
+    void gemChanceChanged();
     void setGemChance(double factor);
     void lootCollected(const std::string& key, const base::Value& loot);
     void blink() { showTargets(true); }

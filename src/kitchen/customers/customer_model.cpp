@@ -19,7 +19,6 @@
 #include "kitchen/kitchen.h"
 #include "kitchen/rules/level_model.h"
 #include "kitchen/rules/modifiers.h"
-#include "kitchen/rules/power_up_controller.h"
 #include "map/worlds.h"
 #include "reel/task_anim.h"
 
@@ -172,7 +171,7 @@ double CustomerModel::totalWait() const {
 }
 
 double CustomerModel::heartTickTime() const {
-    const double wait = totalWait() * patience_;
+    const double wait = totalWait() * patience_ * patienceFactor_;
     const double all = wait > 0 ? wait : context_.metaData->getConstantsNumber("c_customer_min_patience_secs", 10);
     return all * second * heartStep / maxHearts();
 }
@@ -187,6 +186,11 @@ void CustomerModel::setCustomerPatience(double patience, bool resetOrderTime) {
         renderHearts();
     }
     if (isWaiting()) restartHeartTick();
+}
+
+void CustomerModel::multiplyPatience(double factor) {
+    patienceFactor_ = factor;
+    setCustomerPatience(patience_, true);
 }
 
 // What was bought to freeze the hearts isn't lost by it.
@@ -356,10 +360,8 @@ void CustomerModel::addHearts(double hearts) {
 }
 
 void CustomerModel::changePatience() {
-    lastPatience_ = modifierList ? modifierList->getModifierValue("patience", customerDefaultPatience()) : customerDefaultPatience();
-    const PowerUpController& powerUps = *kitchen_.powerUps;
-    if (powerUps.isPowerUpActive("pu_heart_blast") || powerUps.isPowerUpActive("pu_sp_heart_blast")) return;  // until that has ended
-    setCustomerPatience(lastPatience_, lastPatience_ >= CustomerController::endlessPatience);
+    const double own = customerDefaultPatience(), patience = modifierList ? modifierList->getModifierValue("patience", own) : own;
+    setCustomerPatience(patience, patience >= CustomerController::endlessPatience);
 }
 
 }  // namespace kitchen

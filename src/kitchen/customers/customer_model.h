@@ -50,7 +50,7 @@ public:
     // Patience is a factor: all hearts together last as long as his dishes are worth, times this.
     double getCustomerPatience() const { return patience_; }
     void setCustomerPatience(double patience, bool resetOrderTime = false);  // `resetOrderTime`: all hearts are full again
-    double lastPatienceModifier() const { return lastPatience_ == 0 ? customerDefaultPatience() : lastPatience_; }
+    void multiplyPatience(double factor);  // power-ups do this to his own patience; all hearts are full again
     double numberHearts() const { return numberHearts_; }
     double maxHearts() const;
 
@@ -114,7 +114,7 @@ private:
 
     CustomerState state_ = STATE_IDLE;
     std::int64_t nextUpdate_ = 0;
-    double numberHearts_, patience_, lastPatience_ = 0;
+    double numberHearts_, patience_, patienceFactor_ = 1;
     std::string heartStatus_, statusBeforeFreeze_;
     bool cheatHeartGem_ = false;
 };

@@ -40,28 +40,30 @@ CustomerController::Guests CustomerController::guestsThat(const std::function<bo
 // More patience, and more gems
 
 void CustomerController::patienceBought(std::string_view, const content::PowerUpsVO& powerUp) {
-    patienceMultiplier_ = powerUp.bonusAmt;
+    patienceMultiplier_ = kitchen.powerUps->bonus("patience");
     for (const Seat& seat : seats_) {
         if (seat.model && isFrozen(*seat.model)) continue;
         seat.bubble->activatePowerUp(powerUp);
-        if (seat.model) seat.model->setCustomerPatience(patienceMultiplier_, true);
+        if (seat.model) seat.model->multiplyPatience(patienceMultiplier_);
     }
 }
 
 // Whoever has lost hearts meanwhile keeps the patience that he was given.
 void CustomerController::patienceEnds(std::string_view, const content::PowerUpsVO& powerUp) {
-    patienceMultiplier_ = 1;
+    patienceMultiplier_ = kitchen.powerUps->bonus("patience");
     for (const Seat& seat : seats_) {
-        if (seat.model && seat.model->numberHearts() < seat.model->maxHearts()) continue;
         seat.bubble->deactivatePowerUp(powerUp);
-        if (seat.model) seat.model->setCustomerPatience(seat.model->lastPatienceModifier(), true);
+        if (seat.model && seat.model->numberHearts() == seat.model->maxHearts()) seat.model->multiplyPatience(patienceMultiplier_);
     }
     kitchen.lootDrops->setLootDropAmount(hearts, 0);
 }
 
+// Full hearts are worth a power-up, unless one of the kind runs. A boost doesn't count: it runs all the time.
 void CustomerController::lootCollected(const std::string&, const base::Value& loot) {
     const int full = kitchen.level->heartGaugeMax();
-    if (loot.text() != hearts || patienceMultiplier_ != 1 || full <= 0 || kitchen.lootDrops->getAmount(hearts) < full) return;
+    if (loot.text() != hearts || kitchen.powerUps->bonus("patience", "powerup") != 1 || full <= 0 ||
+        kitchen.lootDrops->getAmount(hearts) < full)
+        return;
     const std::string reward = context.metaData->getConstantsString("c_heart_gauge_max_powerup", "pu_heart_meter_fill");
     if (const auto* const powerUp = context.metaData->find<content::PowerUpsVO>(reward)) kitchen.powerUps->purchasePowerUp(*powerUp);
 }
@@ -70,12 +72,10 @@ void CustomerController::postPowerUpAnim() {
     if (patienceMultiplier_ >= endlessPatience) kitchen.lootDrops->setLootDropAmount(hearts, kitchen.level->heartGaugeMax());
 }
 
-void CustomerController::gemChanceBought(std::string_view, const content::PowerUpsVO& powerUp) { setGemChance(powerUp.bonusAmt); }
-
-void CustomerController::setGemChance(double factor) {
-    gemChance_ = factor;
+void CustomerController::gemChanceChanged() {
+    gemChance_ = kitchen.powerUps->bonus("heart_drop_chance");
     for (const Seat& seat : seats_)
-        if (seat.model) seat.model->heartDropChanceMult = factor;
+        if (seat.model) seat.model->heartDropChanceMult = gemChance_;
 }
 
 // The player chooses a guest
@@ -166,7 +166,7 @@ void CustomerController::changeCustomerOrder(int slot, std::unique_ptr<Product> 
         order.changeAddOnOrder(other->changeAddOnOrder(nullptr));
     }
     customer->orderChanged();
-    customer->setCustomerPatience(patienceMultiplier_, true);
+    customer->setCustomerPatience(customer->getCustomerPatience(), true);
 }
 
 void CustomerController::forceOrderGoalProduct(int slot) {

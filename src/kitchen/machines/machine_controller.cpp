@@ -309,13 +309,13 @@ int MachineController::getMachineCoinBonusNoProduct(const content::MachineVO& ma
 // Power-ups change what is running at once, modifiers only what begins later.
 
 void MachineController::cookPowerUp(bool active, const content::PowerUpsVO& powerUp) {
-    cookMultiplier_ = active ? powerUp.bonusAmt : 1;
+    cookMultiplier_ = kitchen.powerUps->bonus("cook_time");
     showPowerUp(active, powerUp);
     for (const Machine& machine : machines_) machine.model->onCookTimeUpdated();
 }
 
 void MachineController::burnPowerUp(bool active, const content::PowerUpsVO& powerUp) {
-    burnMultiplier_ = active ? powerUp.bonusAmt : 1;
+    burnMultiplier_ = kitchen.powerUps->bonus("burn_time");
     showPowerUp(active, powerUp);
     for (const Machine& machine : machines_) machine.model->onBurnTimeUpdated();
 }

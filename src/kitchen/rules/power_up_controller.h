@@ -1,34 +1,45 @@
 #pragma once
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "base/callback.h"
 #include "base/hold.h"
+#include "base/value.h"
 #include "kitchen/kitchen_part.h"
+#include "kitchen/rules/power_up_shop.h"
 
-namespace content {
-struct PowerUpsVO;
+namespace stage {
+class Clip;
 }
 
 namespace kitchen {
 
-// The power-ups that run in this level. What can be bought and chosen outside of it too is `power_up_shop.h`.
+// The boosts and power-ups that help in this level. How they are bought and chosen is in `power_up_shop.h`.
 class PowerUpController : public IKitchenObjectController {
 public:
-    using IKitchenObjectController::IKitchenObjectController;
+    explicit PowerUpController(Kitchen& kitchen);
+    ~PowerUpController() override;
+
+    void init(reel::AnimList& animList) override;
+    void destroy() override;
+
+    // Hears when one with this modifier ("cook_time", "avatar_speed") starts and ends. Until the level ends.
     using Heard = base::Callback<void(std::string_view modifier, const content::PowerUpsVO& powerUp)>;
+    void registerForPowerup(const std::string& modifier, Heard activated, Heard deactivated = {});
+    // What all that run multiply it by, or those of one type alone; 1 when there is none.
+    double bonus(std::string_view modifier, std::string_view type = {}) const;
 
-    // Hears when a power-up with this modifier ("cook_time", "avatar_speed") starts and ends. Until the level ends.
-    void registerForPowerup(const std::string& /*modifier*/, Heard /*activated*/, Heard /*deactivated*/ = {}) {}
-
-    bool activatePowerup(const content::PowerUpsVO& /*powerUp*/) { return false; }  // fires it: true when it was fired
-    bool purchasePowerUp(const content::PowerUpsVO& /*powerUp*/) { return false; }  // buys one, which is free while a level gives it
-    bool isPowerUpActive(std::string_view /*uid*/) const { return false; }          // it runs; a frozen heart never counts
+    // Fires one that the player has: true when it was fired. One that runs already costs nothing. See also `usePowerup`.
+    bool activatePowerup(const content::PowerUpsVO& powerUp);
+    bool purchasePowerUp(const content::PowerUpsVO& powerUp) { return kitchen::purchasePowerUp(context, powerUp); }
+    void takeBackAfterLevel(const content::PowerUpsVO& powerUp) { temporary_.push_back(&powerUp); }
+    bool isPowerUpActive(std::string_view uid) const;  // it runs; a frozen heart never counts
     bool isBoostAnimRunning() const { return false; }
     bool isPowerUpAnimRunning() const { return false; }
-    void setupSpeechBubble(const content::PowerUpsVO& /*powerUp*/) {}  // asks the player to choose a guest,
-    void onPowerupCustomerServed() {}                                  // and stops asking
+
+    std::vector<std::string> usedBoosts, usedPowerups;  // in this level; uids, one after the other
 
     // The player wants to use one, `power_up_use.cpp`. `activatePowerup` fires at once; these ask first for a guest where it is meant
     // for one. The level stands still until the player has tapped him, or anything of the display.
@@ -41,8 +52,25 @@ public:
     const content::PowerUpsVO* activePowerup = nullptr;   // was fired last; null again when it ends
 
 private:
-    void highLightCustomers(const content::PowerUpsVO& powerUp);
+    struct Listener {
+        std::string modifier;
+        Heard activated, deactivated;
+    };
+    void tell(const content::PowerUpsVO& powerUp, Heard Listener::*happened) const;
+    void end(const content::PowerUpsVO& powerUp);
+    void startBoosts();
+    bool useBoost(const content::PowerUpsVO& boost);
+    void countUse(const content::PowerUpsVO& powerUp, std::vector<std::string>& used);
+    void valueChanged(const std::string& key, const base::Value& change);
+    void lootCollected(const std::string& key, const base::Value& loot);
 
+    void highLightCustomers(const content::PowerUpsVO& powerUp);
+    void setupSpeechBubble(const content::PowerUpsVO& powerUp);  // asks the player to choose a guest,
+    void onPowerupCustomerServed();                              // and stops asking
+
+    std::vector<Listener> listeners_;
+    std::vector<const content::PowerUpsVO*> running_, temporary_;
+    std::shared_ptr<stage::Clip> speechBubble_;
     base::Hold pauseForChoice_;
 };
 

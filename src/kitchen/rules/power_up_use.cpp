@@ -2,11 +2,18 @@
 #include <algorithm>
 #include <array>
 
+#include "assets/simple_assets.h"
+#include "assets/ui_factory.h"
+#include "content/meta_data.h"
 #include "content/rows/rule_rows.h"
+#include "content/scaling.h"
+#include "frame/find_child.h"
+#include "frame/view_utils.h"
 #include "game/corvane_context.h"
 #include "kitchen/customers/customer_controller.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
+#include "kitchen/kitchen_view.h"
 #include "kitchen/rules/power_up_controller.h"
 
 namespace kitchen {
@@ -45,6 +52,32 @@ void PowerUpController::highLightCustomers(const content::PowerUpsVO& powerUp) {
     pauseForChoice_ = context.kitchenController->pause();
     setupSpeechBubble(powerUp);
     kitchen.customers->blinkCustomers(powerUp.uid);
+}
+
+// In the middle of the screen, below the guests.
+void PowerUpController::setupSpeechBubble(const content::PowerUpsVO& powerUp) {
+    onPowerupCustomerServed();
+    speechBubble_ = context.uiFactory->getNewMovieClip("tutorial_speech_magicwand");
+    if (!speechBubble_) return;
+    const std::string kind = isOneOf(wands, &powerUp) ? "magic_wand" : "heart_freeze", text = "s_instr_pu_" + kind;
+    speechBubble_->gotoAndStop("LEFT");
+    speechBubble_->mouseEnabled = speechBubble_->mouseChildren = false;
+    speechBubble_->scaleX = speechBubble_->scaleY = content::Scaling::getUIScale(context.systemContext);
+    frame::ViewUtils::setText(context.systemContext, speechBubble_.get(), "speech_text",
+                              context.metaData->getStringValue(text, "Select a customer!"));
+    const std::string character = context.metaData->getConstantsString("c_" + kind + "_character");
+    frame::ViewUtils::replaceImgContainerIcon(frame::FindChild::byName<stage::Container>("character_image", speechBubble_.get()), character,
+                                              *context.assetHash);
+    constexpr double down = 76;
+    const frame::SystemContext& screen = context.systemContext;
+    speechBubble_->x = (screen.gamePlayableWidth - speechBubble_->width()) / 2;
+    speechBubble_->y = (screen.gamePlayableHeight - speechBubble_->height()) / 2 + down;
+    kitchen.view->fullScreenLayer->addChild(speechBubble_);
+}
+
+void PowerUpController::onPowerupCustomerServed() {
+    if (speechBubble_) speechBubble_->removeFromParent();
+    speechBubble_ = nullptr;
 }
 
 void PowerUpController::stopAskingForCustomer() {

@@ -1,0 +1,100 @@
+#include "kitchen/rules/power_up_shop.h"
+
+#include <algorithm>
+
+#include "analytics/in_game_bi_tracking.h"
+#include "base/numbers.h"
+#include "commands/player_loader.h"
+#include "content/meta_data.h"
+#include "content/power_ups.h"
+#include "content/rows/level_rows.h"
+#include "content/rows/rule_rows.h"
+#include "content/scalar_util.h"
+#include "frame/key_dispatcher.h"
+#include "frame/sound_control.h"
+#include "game/corvane_context.h"
+#include "kitchen/kitchen_controller.h"
+#include "kitchen/rules/power_up_controller.h"
+#include "map/worlds.h"
+#include "screens/scalar_display.h"
+#include "store/popup_minimum_purchase.h"
+
+namespace kitchen {
+namespace {
+
+void track(game::CorvaneContext& context, const content::PowerUpsVO& powerUp, const content::Scalar& cost) {
+    const content::LevelsVO* const level = context.levelRow();
+    analytics::InGameBITracking(context.systemContext)
+        .trackBuyBoost({.subtype = powerUp.uid,
+                        .currency = cost.uid,
+                        .amount = base::toInt32(cost.amount),
+                        .balance = base::toInt32(context.scalarUtil->getScalar(cost.uid))},
+                       level ? level->levelSeq : 0, context.currLevel, context.worlds->isSpecialWorld() ? "special_land" : "");
+}
+
+bool pay(game::CorvaneContext& context, const content::PowerUpsVO& powerUp, bool doBiTracking) {
+    const std::string& price = content::effectivePrice(powerUp, content::isPowerUpBoosterSaleAvailable(context));
+    content::Scalar cost;
+    if (!price.empty()) {
+        if (!context.scalarUtil->hasScalar(price)) {
+            store::PopupMinimumPurchase::show(context, {price});
+            context.audio->play("snd_error");
+            return false;
+        }
+        cost = content::ScalarUtil::splitScalarString(price);
+        context.scalarDisplay->changeScalar(cost.uid, -base::toInt32(cost.amount), nullptr, 0);
+    }
+    if (doBiTracking) track(context, powerUp, cost);
+    context.audio->play("snd_item_purchased");
+    context.playerLoader->commands.send<commands::PLAYER_PURCHASE_POWERUP>(powerUp.uid);
+    return true;
+}
+
+bool contains(const std::vector<const content::PowerUpsVO*>& boosts, const content::PowerUpsVO* boost) {
+    return std::find(boosts.begin(), boosts.end(), boost) != boosts.end();
+}
+
+}  // namespace
+
+// What starts by itself does so as soon as the player has it, see `PowerUpController`.
+bool purchasePowerUp(game::CorvaneContext& context, const content::PowerUpsVO& powerUp, bool doBiTracking) {
+    const KitchenController& controller = *context.kitchenController;
+    if (!powerUp.isTemporary) {
+        if (!pay(context, powerUp, doBiTracking)) return false;
+    } else {
+        if (!controller.playing()) return false;
+        controller.kitchen()->powerUps->takeBackAfterLevel(powerUp);
+    }
+    context.scalarUtil->rewardScalars(powerUp.purchaseReward);
+    context.dispatcher->dispatchKeyEvent("powerup_purchased", powerUp.shared_from_this());
+    return true;
+}
+
+std::vector<const content::PowerUpsVO*> offerBoosts(game::CorvaneContext& context, const content::LevelsVO& level) {
+    std::vector<const content::PowerUpsVO*> offered;
+    for (const std::string& uid : level.powerups) {
+        const auto* const row = context.metaData->find<content::PowerUpsVO>(uid);
+        if (row && row->type == "boost" && !row->cantPurchase && content::isAvailableForLevel(*row, *context.scalarUtil, level.limitType))
+            offered.push_back(row);
+    }
+    KitchenController& controller = *context.kitchenController;
+    const int before = std::exchange(controller.boostsChosenFor, level.levelSeq);
+    const auto chosenBefore = std::exchange(controller.activeBoosts, {});
+    const bool goesOn = before == level.levelSeq || before == level.levelSeq - 1;
+    for (const auto* const boost : offered)
+        if (context.scalarUtil->getScalar(boost->uid) > 0 &&
+            ((goesOn && contains(chosenBefore, boost)) || contains(controller.purchasedBoosts, boost)))
+            controller.activeBoosts.push_back(boost);
+    return offered;
+}
+
+bool toggleBoost(game::CorvaneContext& context, const content::PowerUpsVO& boost) {
+    auto& chosen = context.kitchenController->activeBoosts;
+    if (std::erase(chosen, &boost) > 0) return false;
+    if (context.scalarUtil->getScalar(boost.uid) <= 0) return false;
+    chosen.push_back(&boost);
+    context.audio->play("snd_boost_activated");
+    return true;
+}
+
+}  // namespace kitchen

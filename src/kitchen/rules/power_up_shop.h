@@ -1,0 +1,27 @@
+#pragma once
+#include <vector>
+
+namespace content {
+struct LevelsVO;
+struct PowerUpsVO;
+}  // namespace content
+namespace game {
+class CorvaneContext;
+}
+
+// Power-ups are bought and boosts chosen on the map as well as in a level. What was bought is the player's; which boosts come along
+// stands in the `KitchenController`.
+namespace kitchen {
+
+// Buys what one purchase of it brings. One that is temporary is free, and there only in an open level. False when nothing was bought: a
+// popup tells the player what he lacks.
+bool purchasePowerUp(game::CorvaneContext& context, const content::PowerUpsVO& powerUp, bool doBiTracking = true);
+
+// The boosts for a level, in its order. Those that were chosen for the same level or the one before it, or bought after a defeat, are
+// chosen again as long as there is one left; all others are not.
+std::vector<const content::PowerUpsVO*> offerBoosts(game::CorvaneContext& context, const content::LevelsVO& level);
+
+// Chooses it, or leaves it behind after all. True: it comes along.
+bool toggleBoost(game::CorvaneContext& context, const content::PowerUpsVO& boost);
+
+}  // namespace kitchen

@@ -1,0 +1,146 @@
+#include "content/meta_data.h"
+#include "content/rows/level_rows.h"
+#include "content/rows/rule_rows.h"
+#include "content/scalar_util.h"
+#include "debug/level_jump.h"
+#include "kitchen/customers/customer_controller.h"
+#include "kitchen/customers/customer_model.h"
+#include "kitchen/kitchen.h"
+#include "kitchen/kitchen_controller.h"
+#include "kitchen/kitchen_mode.h"
+#include "kitchen/kitchen_state_machine.h"
+#include "kitchen/rules/power_up_controller.h"
+#include "kitchen/rules/power_up_shop.h"
+#include "tests/game/game_test.h"
+
+namespace kitchen {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+struct PowerUpsTest : game::GameTest {
+    void open(const std::string& level) {
+        debug::jumpToLevel(world(), level);
+        ASSERT_TRUE(wait("kitchen_init_complete"));
+        kitchen().stateMachine->destroy();  // nobody comes, and the level never ends
+        platform->step(100);
+    }
+    Kitchen& kitchen() const { return *world().kitchenController->kitchen(); }
+    PowerUpController& powerUps() const { return *kitchen().powerUps; }
+    const content::PowerUpsVO& row(std::string_view uid) const { return world().metaData->get<content::PowerUpsVO>(uid); }
+    double held(std::string_view uid) const { return world().scalarUtil->getScalar(uid); }
+    void give(std::string_view uid, double amount) const { world().scalarUtil->setScalar(uid, amount); }
+    void play(int seconds) const {
+        for (int frame = 0; frame < seconds * 20; ++frame) platform->step(50);
+    }
+    std::shared_ptr<CustomerModel> waitingGuest() const {
+        const int slot = kitchen().customers->makeCustomer(true);
+        for (int frame = 0; frame < 400; ++frame) {
+            platform->step(50);
+            if (const auto guest = kitchen().customers->getCustomer(slot); guest && guest->isWaiting()) return guest;
+        }
+        return nullptr;
+    }
+};
+
+TEST_F(PowerUpsTest, OnTheMapOnePurchaseTakesThePriceOnceOrNothingAtAll) {
+    start();
+    const content::PowerUpsVO& wand = row("pu_magic_wand");
+    give("ps_hardCash", 5);
+    give(wand.uid, 0);
+    EXPECT_TRUE(purchasePowerUp(world(), wand));
+    EXPECT_FALSE(purchasePowerUp(world(), wand)) << "3 of 5 gems are spent";
+    EXPECT_EQ(held("ps_hardCash"), 2);
+    EXPECT_EQ(held(wand.uid), 1);
+    EXPECT_FALSE(purchasePowerUp(world(), row("pu_heart_gem"))) << "it is free, but only in a level";
+}
+
+TEST_F(PowerUpsTest, OneRunsForItsSecondsOfPlayAndFiredAgainMeanwhileItCostsNothing) {
+    start();
+    open("land001_lvl0008");
+    const content::PowerUpsVO& blast = row("pu_heart_blast");
+    give(blast.uid, 2);
+    EXPECT_TRUE(powerUps().activatePowerup(blast));
+    play(5);
+    EXPECT_FALSE(powerUps().activatePowerup(blast));
+    EXPECT_EQ(held(blast.uid), 1);
+    {
+        const base::Hold pause = world().kitchenController->pause();
+        play(30);
+    }
+    play(9);
+    EXPECT_TRUE(powerUps().isPowerUpActive(blast.uid));
+    play(2);
+    EXPECT_FALSE(powerUps().isPowerUpActive(blast.uid));
+    EXPECT_TRUE(powerUps().activatePowerup(blast));
+}
+
+TEST_F(PowerUpsTest, OfThreeThatStartByThemselvesOneRunsAndNoneOnceTheLevelIsOver) {
+    start();
+    open("land001_lvl0008");
+    const auto mode = makeGameMode(kitchen());
+    const content::PowerUpsVO& guests = row("pu_extra_customers");
+    give(guests.uid, 3);
+    EXPECT_EQ(held(guests.uid), 2);
+    play(3);
+    EXPECT_EQ(kitchen().customers->customersAppearTotal(), 2);
+
+    kitchen().end();
+    give(guests.uid, 3);
+    EXPECT_EQ(held(guests.uid), 3);
+}
+
+TEST_F(PowerUpsTest, PatienceMultipliesWhatAGuestHasAndABoostOutlastsAPowerUp) {
+    start();
+    give("pu_patience", 1);
+    world().kitchenController->activeBoosts = {&row("pu_patience")};
+    open("land001_lvl0008");
+    const auto guest = waitingGuest();
+    ASSERT_TRUE(guest);
+    const double own = guest->getCustomerPatience();
+    EXPECT_EQ(powerUps().bonus("patience"), 1.5);
+    give("pu_heart_blast", 1);
+    ASSERT_TRUE(powerUps().activatePowerup(row("pu_heart_blast")));
+    EXPECT_EQ(powerUps().bonus("patience"), 150);
+    play(16);
+    EXPECT_EQ(powerUps().bonus("patience"), 1.5);
+    EXPECT_EQ(guest->getCustomerPatience(), own);
+    EXPECT_EQ(guest->numberHearts(), 3);
+}
+
+TEST_F(PowerUpsTest, ABoostForThreeLevelsHelpsInThreeLevels) {
+    start();
+    open("land001_lvl0008");  // the way there has its rewards
+    const content::PowerUpsVO& tea = row("pu_patience");
+    give(tea.uid, 1);
+    give("pu_patience_duration", 3);
+    std::vector<double> bonuses;
+    for (int level = 0; level < 4; ++level) {
+        world().kitchenController->activeBoosts = {&tea};
+        open("land001_lvl0008");
+        bonuses.push_back(powerUps().bonus("patience"));
+    }
+    EXPECT_THAT(bonuses, ElementsAre(1.5, 1.5, 1.5, 1));
+}
+
+TEST_F(PowerUpsTest, TheChoiceStaysForTheSameAndTheNextLevel) {
+    start();
+    const auto& chosen = world().kitchenController->activeBoosts;
+    const auto offer = [this](const char* level) { return offerBoosts(world(), world().metaData->get<content::LevelsVO>(level)); };
+    const content::PowerUpsVO& tea = row("pu_patience");
+    give("highest_level", 9);
+    give(tea.uid, 2);
+    EXPECT_THAT(offer("land001_lvl0007"), testing::Contains(&tea));
+    EXPECT_TRUE(toggleBoost(world(), tea));
+    EXPECT_FALSE(toggleBoost(world(), row("pu_quick_stove"))) << "there is none";
+    for (const char* const level : {"land001_lvl0007", "land001_lvl0008"}) {
+        offer(level);
+        EXPECT_THAT(chosen, ElementsAre(&tea)) << level;
+    }
+    offer("land001_lvl0005");
+    EXPECT_THAT(chosen, IsEmpty());
+}
+
+}  // namespace
+}  // namespace kitchen
