@@ -18,7 +18,7 @@ namespace {
 constexpr const char* doorImage = "img_kitchen_door";
 constexpr const char* checkImage = "img_check";
 constexpr const char* stackedCheckImage = "img_stacked_check";
-constexpr stage::Point numberCorner{20, 20};
+constexpr stage::Point numberCorner{56, 34};  // beside the check
 constexpr double dimmed = 0.5;
 
 // A land's kitchen may be decorated for a season: "img_land001_kitchen_bg_winter".
@@ -80,10 +80,10 @@ void KitchenView::render(int checkMarks) {
 
     stage::Container& screen = *container_->parent();
     for (int i = 0; i < checkMarks; ++i) {
-        const Layer mark = frame::RecyclableSprite::makeScaled(context_, &screen, "checkmark" + std::to_string(i));
+        const Layer mark = frame::RecyclableSprite::make(&screen, "checkmark" + std::to_string(i));
+        frame::RecyclableBitmap::makeScaled(context_, checkImage, mark.get());
         const auto number = screens::Floaters::makeBitmapNumbers(context_, std::to_string(i + 1), "dig_green", *mark);
         number->x = numberCorner.x, number->y = numberCorner.y;
-        mark->addChild(frame::RecyclableBitmap::make(checkImage, nullptr, context_.assetHash));
         mark->mouseEnabled = mark->mouseChildren = mark->visible = false;
         checkMarks_.push_back(mark);
     }
@@ -114,8 +114,8 @@ void KitchenView::refreshCheckMark(int idx, bool showNumber, std::optional<stage
     if (!checkGlobalPos) return;
     const stage::Point place = mark.parent()->toLocal(*checkGlobalPos);
     mark.x = place.x, mark.y = place.y, mark.alpha = 1;
-    mark.childAt(0)->visible = showNumber;
-    static_cast<stage::Bitmap*>(mark.childAt(1))->picture = context_.assetHash->getBitmapData(duplicate ? stackedCheckImage : checkImage);
+    mark.childAt(1)->visible = showNumber;
+    static_cast<stage::Bitmap*>(mark.childAt(0))->picture = context_.assetHash->getBitmapData(duplicate ? stackedCheckImage : checkImage);
 }
 
 void KitchenView::clearAllCheckmarks() {

@@ -489,7 +489,8 @@ std::shared_ptr<stage::Pixels> drawSheet(const std::shared_ptr<const Symbol>& sy
         if (count == 1) return cell;
         const double width = cell->width(), height = cell->height();
         if (!sheet) sheet = std::make_shared<stage::Pixels>(columns * cell->width(), rows * cell->height());
-        sheet->copy(*cell, {0, 0, width, height}, {i % columns * width, i / columns * height});
+        // Its last line and column stay clear, or the next frame's edge would show it.
+        sheet->copy(*cell, {0, 0, width - 1, height - 1}, {i % columns * width, i / columns * height});
     }
     return sheet;
 }

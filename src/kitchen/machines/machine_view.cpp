@@ -67,14 +67,13 @@ MachineButtonView::MachineButtonView(const game::CorvaneContext& context, const 
       touchData_(std::make_shared<MachineButtonTouchData>(machine, button.buttonData, button.productComponent, index)) {
     bitmap_->x += button.buttonData.buttonOffset.x;
     bitmap_->y += button.buttonData.buttonOffset.y;
+    const stage::Point mark = button.buttonData.checkmarkPos.value_or(stage::Point{bitmap_->width() / 2, bitmap_->height() / 2});
+    checkmark_ = {bitmap_->x + mark.x, bitmap_->y + mark.y};
 }
 
 bool MachineButtonView::isIngredient() const { return button_.buttonData.imagePath.empty(); }
 
-stage::Point MachineButtonView::globalCheckmarkPos() const {
-    const stage::Point mark = button_.buttonData.checkmarkPos.value_or(stage::Point{bitmap_->width() / 2, bitmap_->height() / 2});
-    return bitmap_->toGlobal({mark.x / bitmap_->scaleX, mark.y / bitmap_->scaleY});
-}
+stage::Point MachineButtonView::globalCheckmarkPos() const { return bitmap_->parent()->toGlobal(checkmark_); }
 
 const MachineView::Looks& MachineView::looksOf(const content::MachineVO& machine) {
     static constexpr Looks all[] = {{"class_layer", true, Looks::standing},

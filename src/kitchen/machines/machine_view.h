@@ -31,6 +31,7 @@ private:
     const MachineButton& button_;
     const std::shared_ptr<stage::Bitmap> bitmap_;
     const TouchData touchData_;
+    stage::Point checkmark_;  // in its machine; where it rests, also while the button pops
 };
 
 // Shows a machine: its picture or how it works, its buttons, what has been put in, how far it is, and the finished dishes with the time
