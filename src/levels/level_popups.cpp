@@ -2,10 +2,15 @@
 
 #include "game/corvane_context.h"
 #include "kitchen/kitchen_controller.h"
+#include "map/locations.h"
+#include "store/popup_buy_supplies.h"
 
 namespace levels {
 
-void showStart(game::CorvaneContext& context) { context.kitchenController->init(); }
+void showStart(game::CorvaneContext& context) {
+    if (!context.mapLocations->hasEnoughSupplies()) return store::PopupBuySupplies::show(context);
+    context.kitchenController->init();
+}
 void showGoals(game::CorvaneContext&) {}
 void showPause(game::CorvaneContext& context) { context.kitchenController->quitToMap(); }
 void offerLastChance(game::CorvaneContext&, base::Callback<void(bool taken)> answered) { answered(false); }

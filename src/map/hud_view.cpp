@@ -8,10 +8,13 @@
 #include "content/energy_regeneration_model.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
+#include "content/scalar_util.h"
 #include "content/scaling.h"
 #include "content/timed_resources.h"
+#include "frame/control_harness.h"
 #include "frame/find_child.h"
 #include "frame/gtimer_manager.h"
+#include "frame/recyclable.h"
 #include "frame/sound_control.h"
 #include "frame/timer_util.h"
 #include "frame/view_utils.h"
@@ -19,10 +22,15 @@
 #include "map/map_event_handler.h"
 #include "map/map_panels.h"
 #include "map/worlds.h"
+#include "reel/anim_control.h"
+#include "reel/path.h"
+#include "reel/task_anim.h"
 #include "screens/button_effects.h"
 #include "screens/popup_mobile_settings.h"
 #include "screens/scalar_display.h"
 #include "screens/view_master.h"
+#include "store/popup_buy_star_tickets.h"
+#include "store/popup_buy_supplies.h"
 
 namespace map {
 namespace {
@@ -92,6 +100,18 @@ HUDView::HUDView(game::CorvaneContext& context) : context_(context) {
           .text = [this,
                    &boost] { return frame::TimerUtil::calculateRemainingTimeHMS(context_.systemContext, boost.energyRegenBoostTimer); }});
     lead("hud_btn_settings", {.tap = [this] { screens::PopupMobileSettings::show(context_); }});
+    // From a popup that borrows the amounts, too: it closes.
+    const auto leadToPopup = [this](const char* button, auto show, std::function<bool()> open = {}) {
+        const auto tap = [this, show] {
+            context_.viewMaster->closePopup({}, false);
+            show(context_, nullptr);
+        };
+        lead(button, {.tap = tap, .open = std::move(open)});
+    };
+    leadToPopup("hud_btn_energy", store::PopupBuySupplies::show,
+                [this] { return context_.timedResources->supplies() < context_.timedResources->max(); });
+    leadToPopup("hud_btn_fuel", store::PopupBuyStarTickets::show);
+    leadToPopup("hud_btn_spl_token", store::PopupBuyStarTickets::show);
 }
 
 void HUDView::lead(std::string_view button, Way way) {
@@ -266,6 +286,26 @@ void HUDView::tapped(const std::string& name, stage::Clip& button) {
     context_.audio->play("snd_click_generic");
     screens::ButtonEffects::makeButtonRollover(context_, button, true, true);
     way->second.tap();
+}
+
+// ---- What was bought or earned
+
+void HUDView::flyToCounter(std::string_view value, const stage::DisplayObject& from, const base::Callback<void()>& landed) const {
+    constexpr int pieces = 5, gap = 100, flight = 800, untilAllLanded = 1300;
+    const auto* const counter = std::ranges::find_if(counters, [&](const auto& one) { return one.value == value; });
+    const auto* const target = counter == std::end(counters) ? nullptr : byName(std::string_view(counter->name), inventory_.get());
+    if (!target) return landed();
+    stage::Container& layer = *context_.systemContext.viewHarness->topLayer;
+    const stage::Point start = layer.toLocal(from.toGlobal({}));
+    const stage::Rect place = target->bounds(layer);
+    for (int i = 0; i < pieces; ++i) {
+        const auto piece = frame::RecyclableBitmap::makeScaled(context_, context_.scalarUtil->getImageForScalar(value), &layer);
+        piece->x = start.x;
+        piece->y = start.y;
+        reel::BezierPath::make(*context_.pauseAnimControl->attachAnimList(piece.get(), piece), start, {start.x, start.y - 100},
+                               {place.x, place.y}, {.wait = i * gap, .dur = flight, .killDob = true});
+    }
+    reel::TaskAnim::make(*context_.pauseAnimControl->attachAnimList(this, layer.shared()), {.wait = untilAllLanded})->addTask(landed);
 }
 
 // ---- Over popups

@@ -41,6 +41,9 @@ public:
     stage::Clip* findChildHudTop(std::string_view name) const;
     stage::Clip* findChildHudBottom(std::string_view name) const;
 
+    // Some of one of the player's values flies from there to its counter; at once `landed` where there is none.
+    void flyToCounter(std::string_view value, const stage::DisplayObject& from, const base::Callback<void()>& landed) const;
+
     // Lends the amounts to a popup that deals in them, which has just opened. They stay where they are, above it, until it closes.
     // `minimal`: only coins and gems. Without `showSelectButtons` they are only to be read.
     void displayInventoryOverPopup(const stage::Container& popup, bool showSelectButtons = true, bool minimal = false);

@@ -1,21 +1,19 @@
 #include "map/popup_toll_gate.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "analytics/zest_bi_events.h"
 #include "base/numbers.h"
 #include "commands/player_values.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
-#include "content/rows/reward_rows.h"
 #include "content/scalar_util.h"
 #include "frame/find_child.h"
 #include "frame/sound_control.h"
 #include "map/locations.h"
 #include "reel/anim_control.h"
 #include "reel/tweens.h"
-#include "store/popup_minimum_purchase.h"
+#include "store/purchase.h"
 
 namespace map {
 
@@ -50,9 +48,9 @@ void PopupTollGate::showTokens() {
     setTextField("ui_you_need_tokens", std::to_string(missing()));
     setTextField("txt_total_locked", std::to_string(needed));
     setTextField("txt_total_unlocked", std::to_string(needed));
-    setTextField("txt_currency_needed", std::to_string(price()));
-    const auto& token = context_.metaData->get<content::PlayerScalarVO>(Locations::getGateTollType());
-    setIcon("img_container", context_.scalarUtil->getImageForScalar(token.currency));
+    const content::Scalar price = missingTokens().cost;
+    setTextField("txt_currency_needed", base::numberToText(price.amount));
+    setIcon("img_container", context_.scalarUtil->getImageForScalar(price.uid));
     setDefaultButton(enough ? "s_tollgate_button_open" : "s_tollgate_button_buy");
     connectButtons();
     turnDial(needed > 0 ? 1 - missing() / static_cast<double>(needed) : 1);
@@ -67,14 +65,11 @@ void PopupTollGate::turnDial(double progress) {
 }
 
 void PopupTollGate::buyTokens() {
-    const char* const tokens = Locations::getGateTollType();
-    const std::string currency = context_.metaData->get<content::PlayerScalarVO>(tokens).currency;
-    const int bought = missing(), paid = price();
-    const std::string cost = content::ScalarUtil::buildScalarString(paid, currency);
-    if (!context_.scalarUtil->hasScalar(cost)) return store::PopupMinimumPurchase::show(context_, {cost});
-    context_.scalarUtil->purchaseScalar(content::ScalarUtil::buildScalarString(bought, tokens), cost, nullptr, false);
+    const store::Pack pack = missingTokens();
+    if (!store::buy(context_, pack)) return;
     const auto value = [this](std::string_view key) { return base::toInt32(context_.playerDataPersistence->getPlayerScalar(key)); };
-    analytics::ZestBIEvents(context_.systemContext).logBuyTokensForCash(paid, value(currency), bought, value(tokens));
+    analytics::ZestBIEvents(context_.systemContext)
+        .logBuyTokensForCash(base::toInt32(pack.cost.amount), value(pack.cost.uid), base::toInt32(pack.item.amount), value(pack.item.uid));
     showTokens();
 }
 
@@ -92,8 +87,6 @@ int PopupTollGate::missing() const {
     return std::max(0, gate().tokensReq - base::toInt32(context_.playerDataPersistence->getPlayerScalar(Locations::getGateTollType())));
 }
 
-int PopupTollGate::price() const {
-    return base::toInt32(std::ceil(context_.metaData->get<content::PlayerScalarVO>(Locations::getGateTollType()).cost * missing()));
-}
+store::Pack PopupTollGate::missingTokens() const { return store::makePack(context_, Locations::getGateTollType(), missing()); }
 
 }  // namespace map

@@ -4,6 +4,9 @@
 namespace content {
 struct StarGatesVO;
 }
+namespace store {
+struct Pack;
+}
 
 namespace map {
 
@@ -23,7 +26,7 @@ private:
 
     const content::StarGatesVO& gate() const;
     int missing() const;
-    int price() const;  // of all that is missing
+    store::Pack missingTokens() const;
 };
 
 }  // namespace map

@@ -80,7 +80,9 @@ void ClipEventHandler::disconnectButton(std::string_view name, stage::Container*
 
 void ClipEventHandler::disableButton(std::string_view name) {
     disconnectButton(name);
-    showState(byName<Clip>(name, clip()), ButtonState::disabled);
+    auto* const button = byName<Clip>(name, clip());
+    if (pressed_.lock().get() == button) pressed_.reset();  // it stays grey when the finger has gone
+    showState(button, ButtonState::disabled);
 }
 
 void ClipEventHandler::highlightButton(Clip& button, bool on) { showState(&button, on ? ButtonState::over : ButtonState::up); }

@@ -1,0 +1,66 @@
+#include "store/popup_buy_star_tickets.h"
+
+#include "analytics/zest_bi_events.h"
+#include "base/numbers.h"
+#include "content/meta_data.h"
+#include "map/hud_view.h"
+#include "map/locations.h"
+#include "map/worlds.h"
+
+namespace store {
+
+struct PopupBuyStarTickets::Goods {
+    const char *value, *amountConstant, *title, *description, *unit;
+};
+
+PopupBuyStarTickets::PopupBuyStarTickets(game::CorvaneContext& context) : Popup(context, {.id = "popup_star_ticket_purchase"}) {
+    buttons_ = {
+        {"btn_close", [this] { slideOutThenClose(closed_); }},
+        {"purchase_btn", [this] { buyPack(); }},
+    };
+}
+
+void PopupBuyStarTickets::show(game::CorvaneContext& context, base::Callback<void()> closed) {
+    PopupBuyStarTickets& popup = getInstance(context);
+    if (closed) popup.closed_ = std::move(closed);
+    popup.open();
+}
+
+const PopupBuyStarTickets::Goods& PopupBuyStarTickets::goods() const {
+    static constexpr Goods tokens{"ps_star_tokens", "c_star_ticket_amount", "s_star_ticket_purchase_title", "s_star_ticket_purchase_desc",
+                                  "s_star_ticket_purchase_qty"};
+    static constexpr Goods tickets{"ps_special_tokens", "c_special_ticket_amount", "s_special_token_title", "s_special_token_purchase_desc",
+                                   "s_special_land_Inventory_special_tokens"};
+    return context_.worlds->isNormalWorld() ? tokens : tickets;
+}
+
+Pack PopupBuyStarTickets::pack() const {
+    return makePack(context_, goods().value, base::toInt32(context_.metaData->getConstantsNumber(goods().amountConstant, 15)));
+}
+
+void PopupBuyStarTickets::initEveryTime() {
+    sold_ = false;
+    const Pack offer = pack();
+    setTextField("s_star_ticket_purchase_title", goods().title);
+    setTextField("s_star_ticket_purchase_desc", goods().description);
+    setTextField("txt_qty", base::numberToText(offer.item.amount) + " " + context_.metaData->getStringValue(goods().unit));
+    setIcon("star_img", context_.scalarUtil->getImageForScalar(offer.item.uid));
+    showPrice(context_, fetchImgCont(nullptr, "purchase_btn"), offer.cost);
+    setDefaultButton("purchase_btn");
+    context_.hudView->displayInventoryOverPopup(*clip());
+}
+
+void PopupBuyStarTickets::buyPack() {
+    const Pack bought = pack();
+    if (sold_ || !buy(context_, bought)) return;
+    sold_ = true;
+    disableButton("purchase_btn");
+    const auto value = [this](const content::Scalar& scalar) { return base::toInt32(context_.scalarUtil->getScalar(scalar.uid)); };
+    analytics::ZestBIEvents(context_.systemContext)
+        .logBuyTokensForCash(base::toInt32(bought.cost.amount), value(bought.cost), base::toInt32(bought.item.amount), value(bought.item),
+                             context_.mapLocations->highestLevel());
+    if (context_.worlds->isSpecialWorld()) return slideOutThenClose(closed_);
+    context_.hudView->flyToCounter(bought.item.uid, *fetchImgCont(nullptr, "star_img"), [this] { slideOutThenClose(); });
+}
+
+}  // namespace store

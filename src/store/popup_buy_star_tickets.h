@@ -1,0 +1,25 @@
+#pragma once
+#include "screens/clip_event_handler.h"
+#include "store/purchase.h"
+
+namespace store {
+
+// Sells a handful of star tokens for the gates of the map; in a special land, tickets for its feasts.
+class PopupBuyStarTickets : public screens::Popup<PopupBuyStarTickets> {
+public:
+    explicit PopupBuyStarTickets(game::CorvaneContext& context);
+    // `closed`: the player has left it, or has his tickets. It stays for later times, until somebody gives another one.
+    static void show(game::CorvaneContext& context, base::Callback<void()> closed = {});
+
+private:
+    struct Goods;
+    void initEveryTime() override;
+    void buyPack();
+    const Goods& goods() const;
+    Pack pack() const;
+
+    base::Callback<void()> closed_;
+    bool sold_ = false;  // one pack each time that it opens
+};
+
+}  // namespace store

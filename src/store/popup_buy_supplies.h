@@ -1,0 +1,26 @@
+#pragma once
+#include "screens/clip_event_handler.h"
+#include "store/purchase.h"
+
+namespace store {
+
+// There is too little energy for a level, or for a feast too few tickets. It comes back by itself; gems fill it up at once.
+class PopupBuySupplies : public screens::Popup<PopupBuySupplies> {
+public:
+    explicit PopupBuySupplies(game::CorvaneContext& context);
+    // `filled` is what the player wanted it for: the popup closes and calls it. Without it, he goes on by himself.
+    static void show(game::CorvaneContext& context, base::Callback<void()> filled = {});
+
+private:
+    void initEveryTime() override;
+    void showRefill();
+    void buyRefill();
+    void leave();
+    Pack refill() const;  // all that is missing now
+    void log(const char* action) const;
+
+    base::Callback<void()> filled_;
+    std::string offered_;  // when it opened, for the analytics: "46 ps_supplies"
+};
+
+}  // namespace store

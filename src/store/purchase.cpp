@@ -1,0 +1,44 @@
+#include "store/purchase.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "assets/simple_assets.h"
+#include "content/rows/reward_rows.h"
+#include "frame/find_child.h"
+#include "frame/view_utils.h"
+#include "game/corvane_context.h"
+#include "screens/view_master.h"
+#include "store/popup_minimum_purchase.h"
+
+namespace store {
+
+using content::ScalarUtil;
+
+Pack makePack(const game::CorvaneContext& context, std::string_view value, int amount, double share) {
+    constexpr double inexact = 1e-6;  // 100 units at 0.07 cost 7, not 8
+    const auto& row = context.metaData->get<content::PlayerScalarVO>(value);
+    return {{static_cast<double>(amount), std::string(value)},
+            {std::max(0.0, std::ceil(row.cost * share * amount - inexact)), row.currency}};
+}
+
+bool buy(game::CorvaneContext& context, const Pack& pack, const stage::DisplayObject* source) {
+    const std::string cost = ScalarUtil::buildScalarString(pack.cost.amount, pack.cost.uid);
+    if (!context.scalarUtil->hasScalar(cost)) {
+        PopupMinimumPurchase::show(context, {cost});
+        return false;
+    }
+    context.scalarUtil->purchaseScalar(ScalarUtil::buildScalarString(pack.item.amount, pack.item.uid), cost, source, false);
+    return true;
+}
+
+void showPrice(const game::CorvaneContext& context, stage::Container* button, const content::Scalar& cost) {
+    const screens::ViewMaster& views = *context.viewMaster;
+    frame::ViewUtils::replaceImgContainerIcon(frame::FindChild::byName<stage::Container>("img_container", button),
+                                              context.scalarUtil->getImageForScalar(cost.uid), *context.assetHash);
+    views.setTextField("txt_amount", views.getNumberFormatter().number(cost.amount), button, true);
+    views.setTextField("txt_amount_old", "", button);
+    frame::ViewUtils::showChild(button, "btn_primary_monetization_sale_strike", false);
+}
+
+}  // namespace store

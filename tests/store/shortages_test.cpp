@@ -1,0 +1,74 @@
+// What the player is offered when something runs short, in the whole game.
+#include "map/locations.h"
+#include "store/popup_buy_star_tickets.h"
+#include "store/popup_buy_supplies.h"
+#include "store/popup_minimum_purchase.h"
+#include "tests/game/game_test.h"
+
+namespace store {
+namespace {
+
+struct ShortagesTest : game::GameTest {
+    ShortagesTest() {
+        start();
+        values().setPlayerScalar("ps_supplies", 4);
+        values().setPlayerScalar("ps_star_tokens", 0);
+    }
+    double has(const char* value) const { return values().getPlayerScalar(value); }
+    template <class Popup>
+    Popup& popup() const {
+        return Popup::getInstance(world());
+    }
+    template <class Popup>
+    void tap(const char* button, int after = 1000) {
+        popup<Popup>().selectItem(button);
+        platform->step(after);
+    }
+};
+
+TEST_F(ShortagesTest, EnergyFillsUpOnceForGemsAndThePlayerGoesOn) {
+    world().mapLocations->setLevel("land001_lvl0002");
+    EXPECT_FALSE(world().mapLocations->hasEnoughSupplies());
+    values().setPlayerScalar("ps_hardCash", 9);
+    int filled = 0;
+    PopupBuySupplies::show(world(), [&] { ++filled; });
+    platform->step(1000);
+    tap<PopupBuySupplies>("btn_buy");
+    EXPECT_TRUE(popup<PopupMinimumPurchase>().isVisible());
+    EXPECT_EQ(has("ps_supplies"), 4);
+    tap<PopupMinimumPurchase>("btn_purchase", 4000);
+    EXPECT_TRUE(popup<PopupMinimumPurchase>().isVisible()) << "the bank isn't open yet";
+    tap<PopupMinimumPurchase>("s_minimum_purchase_earn");
+    EXPECT_TRUE(popup<PopupBuySupplies>().isVisible());
+    EXPECT_EQ(filled, 0);
+
+    values().setPlayerScalar("ps_hardCash", 30);
+    tap<PopupBuySupplies>("btn_buy", 400);
+    tap<PopupBuySupplies>("btn_buy");
+    EXPECT_EQ(has("ps_supplies"), 50);
+    EXPECT_EQ(has("ps_hardCash"), 20);
+    EXPECT_FALSE(popup<PopupBuySupplies>().isOpen());
+    EXPECT_EQ(filled, 1);
+    EXPECT_TRUE(world().mapLocations->hasEnoughSupplies());
+
+    PopupBuySupplies::show(world());
+    tap<PopupBuySupplies>("btn_buy");
+    EXPECT_TRUE(popup<PopupBuySupplies>().isVisible()) << "nobody waits any more";
+    EXPECT_EQ(has("ps_hardCash"), 20);
+}
+
+TEST_F(ShortagesTest, StarTokensAreBoughtOnceAndFlyToTheirCounter) {
+    values().setPlayerScalar("ps_hardCash", 11);
+    PopupBuyStarTickets::show(world());
+    platform->step(1000);
+    tap<PopupBuyStarTickets>("purchase_btn", 400);
+    tap<PopupBuyStarTickets>("purchase_btn", 400);
+    EXPECT_EQ(has("ps_star_tokens"), 5);
+    EXPECT_EQ(has("ps_hardCash"), 6);
+    EXPECT_TRUE(popup<PopupBuyStarTickets>().isVisible());
+    platform->step(1500);
+    EXPECT_FALSE(popup<PopupBuyStarTickets>().isOpen());
+}
+
+}  // namespace
+}  // namespace store
