@@ -9,8 +9,11 @@
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/kitchen_mode.h"
 #include "kitchen/kitchen_state_machine.h"
+#include "kitchen/kitchen_view.h"
 #include "kitchen/rules/power_up_controller.h"
 #include "kitchen/rules/power_up_shop.h"
+#include "screens/view_master.h"
+#include "store/popup_purchase_prompt.h"
 #include "tests/game/game_test.h"
 
 namespace kitchen {
@@ -31,6 +34,13 @@ struct PowerUpsTest : game::GameTest {
     const content::PowerUpsVO& row(std::string_view uid) const { return world().metaData->get<content::PowerUpsVO>(uid); }
     double held(std::string_view uid) const { return world().scalarUtil->getScalar(uid); }
     void give(std::string_view uid, double amount) const { world().scalarUtil->setScalar(uid, amount); }
+    void fire(std::string_view uid) const {
+        give(uid, held(uid) + 1);
+        EXPECT_TRUE(powerUps().activatePowerup(row(uid)));
+    }
+    void showEnds() const {
+        for (platform->step(50); world().kitchenController->gamePaused();) platform->step(50);
+    }
     void play(int seconds) const {
         for (int frame = 0; frame < seconds * 20; ++frame) platform->step(50);
     }
@@ -62,6 +72,7 @@ TEST_F(PowerUpsTest, OneRunsForItsSecondsOfPlayAndFiredAgainMeanwhileItCostsNoth
     const content::PowerUpsVO& blast = row("pu_heart_blast");
     give(blast.uid, 2);
     EXPECT_TRUE(powerUps().activatePowerup(blast));
+    showEnds();
     play(5);
     EXPECT_FALSE(powerUps().activatePowerup(blast));
     EXPECT_EQ(held(blast.uid), 1);
@@ -100,9 +111,9 @@ TEST_F(PowerUpsTest, PatienceMultipliesWhatAGuestHasAndABoostOutlastsAPowerUp) {
     ASSERT_TRUE(guest);
     const double own = guest->getCustomerPatience();
     EXPECT_EQ(powerUps().bonus("patience"), 1.5);
-    give("pu_heart_blast", 1);
-    ASSERT_TRUE(powerUps().activatePowerup(row("pu_heart_blast")));
+    fire("pu_heart_blast");
     EXPECT_EQ(powerUps().bonus("patience"), 150);
+    showEnds();
     play(16);
     EXPECT_EQ(powerUps().bonus("patience"), 1.5);
     EXPECT_EQ(guest->getCustomerPatience(), own);
@@ -140,6 +151,57 @@ TEST_F(PowerUpsTest, TheChoiceStaysForTheSameAndTheNextLevel) {
     }
     offer("land001_lvl0005");
     EXPECT_THAT(chosen, IsEmpty());
+}
+
+TEST_F(PowerUpsTest, ShowsPlayOneByOneOnceNoPopupIsOpenAndTheKitchenStandsStillMeanwhile) {
+    start();
+    open("land001_lvl0008");
+    const KitchenController& controller = *world().kitchenController;
+    const stage::Container& screen = *kitchen().view->fullScreenLayer;
+    const int before = count("pause.game");
+    store::PopupPurchasePrompt::show(world(), {});
+    for (const char* const uid : {"pu_heart_blast", "pu_extra_customers"}) {
+        give(uid, 1);  // new guests come by themselves
+        powerUps().activatePowerup(row(uid));
+    }
+    play(2);
+    EXPECT_EQ(screen.childCount(), 0);
+    world().viewMaster->closePopup();
+
+    int frames = 0;
+    for (platform->step(50); controller.gamePaused(); platform->step(50)) {
+        EXPECT_LE(screen.childCount(), 1);
+        ASSERT_LT(++frames, 100);
+    }
+    EXPECT_NEAR(frames * 50, 2800, 200) << "20 and 22 frames, 15 in a second";
+    EXPECT_EQ(screen.childCount(), 0);
+    EXPECT_EQ(count("pause.game") - before, 2) << "it stops and goes on once";
+}
+
+TEST_F(PowerUpsTest, TheCardsOfTheBoostsLeaveBeforeTheLevelGoesOn) {
+    start();
+    for (const char* const uid : {"pu_patience", "pu_quick_stove"}) {
+        give(uid, 1);
+        world().kitchenController->activeBoosts.push_back(&row(uid));
+    }
+    open("land001_lvl0008");
+    const stage::Container& screen = *kitchen().view->fullScreenLayer;
+    play(3);
+    EXPECT_EQ(screen.childCount(), 2);
+    EXPECT_TRUE(world().kitchenController->gamePaused());
+    play(2);
+    EXPECT_EQ(screen.childCount(), 0);
+    EXPECT_FALSE(world().kitchenController->gamePaused());
+}
+
+TEST_F(PowerUpsTest, ALevelThatIsLeftDuringAShowTakesItAlong) {
+    start();
+    open("land001_lvl0008");
+    fire("pu_heart_blast");
+    platform->step(200);
+    world().kitchenController->destroy();
+    EXPECT_FALSE(world().kitchenController->gamePaused());
+    play(3);
 }
 
 }  // namespace

@@ -12,6 +12,7 @@
 #include "game/corvane_context.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
+#include "kitchen/rules/power_up_shows.h"
 #include "reel/task_anim.h"
 #include "stage/clip.h"
 
@@ -27,7 +28,8 @@ bool contains(const List& list, const Item& item) {
 
 }  // namespace
 
-PowerUpController::PowerUpController(Kitchen& kitchen) : IKitchenObjectController(kitchen) {}
+PowerUpController::PowerUpController(Kitchen& kitchen)
+    : IKitchenObjectController(kitchen), shows_(std::make_unique<PowerUpShows>(kitchen)) {}
 PowerUpController::~PowerUpController() = default;
 
 // A level
@@ -87,6 +89,7 @@ bool PowerUpController::activatePowerup(const content::PowerUpsVO& powerUp) {
             end(powerUp);
         }));
     }
+    if (!needsCustomer(powerUp)) shows_->playClip(powerUp);
     countUse(powerUp, usedPowerups);
     context.dispatcher->dispatchKeyEvent("powerup_activated", powerUp.shared_from_this());
     return true;
@@ -122,6 +125,7 @@ void PowerUpController::startBoosts() {
         running_.push_back(boost);
         tell(*boost, &Listener::activated);
     }
+    shows_->playCards(running_);
 }
 
 // One serves for several levels. It is taken when the last of them begins.

@@ -16,6 +16,8 @@ class Clip;
 
 namespace kitchen {
 
+class PowerUpShows;
+
 // The boosts and power-ups that help in this level. How they are bought and chosen is in `power_up_shop.h`.
 class PowerUpController : public IKitchenObjectController {
 public:
@@ -36,13 +38,12 @@ public:
     bool purchasePowerUp(const content::PowerUpsVO& powerUp) { return kitchen::purchasePowerUp(context, powerUp); }
     void takeBackAfterLevel(const content::PowerUpsVO& powerUp) { temporary_.push_back(&powerUp); }
     bool isPowerUpActive(std::string_view uid) const;  // it runs; a frozen heart never counts
-    bool isBoostAnimRunning() const { return false; }
-    bool isPowerUpAnimRunning() const { return false; }
 
     std::vector<std::string> usedBoosts, usedPowerups;  // in this level; uids, one after the other
 
     // The player wants to use one, `power_up_use.cpp`. `activatePowerup` fires at once; these ask first for a guest where it is meant
     // for one. The level stands still until the player has tapped him, or anything of the display.
+    static bool needsCustomer(const content::PowerUpsVO& powerUp);
     bool usePowerup(const content::PowerUpsVO& powerUp);
     void fireFromMenu(const content::PowerUpsVO& powerUp);  // not when hearts are frozen and filled at the same time
     void useOnCustomer(const std::shared_ptr<CustomerTouchData>& customer);
@@ -68,6 +69,7 @@ private:
     void setupSpeechBubble(const content::PowerUpsVO& powerUp);  // asks the player to choose a guest,
     void onPowerupCustomerServed();                              // and stops asking
 
+    const std::unique_ptr<PowerUpShows> shows_;
     std::vector<Listener> listeners_;
     std::vector<const content::PowerUpsVO*> running_, temporary_;
     std::shared_ptr<stage::Clip> speechBubble_;

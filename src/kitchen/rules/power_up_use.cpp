@@ -29,8 +29,10 @@ bool isOneOf(const Kind& kind, const content::PowerUpsVO* powerUp) {
 
 }  // namespace
 
+bool PowerUpController::needsCustomer(const content::PowerUpsVO& powerUp) { return isOneOf(wands, &powerUp) || isOneOf(freezes, &powerUp); }
+
 bool PowerUpController::usePowerup(const content::PowerUpsVO& powerUp) {
-    if (isOneOf(wands, &powerUp) || isOneOf(freezes, &powerUp)) {
+    if (needsCustomer(powerUp)) {
         highLightCustomers(powerUp);
         return true;
     }
@@ -42,7 +44,7 @@ bool PowerUpController::usePowerup(const content::PowerUpsVO& powerUp) {
 void PowerUpController::fireFromMenu(const content::PowerUpsVO& powerUp) {
     if (isOneOf(freezes, &powerUp) && (isOneOf(blasts, activePowerup) || isPowerUpActive(powerUp.uid))) return;
     if (isOneOf(blasts, &powerUp) && !kitchen.customers->isHeartFreezePowerUpApplicable()) return;
-    if (!isOneOf(wands, &powerUp) && !isOneOf(freezes, &powerUp)) activePowerup = &powerUp;
+    if (!needsCustomer(powerUp)) activePowerup = &powerUp;
     usePowerup(powerUp);
 }
 
@@ -98,8 +100,8 @@ void PowerUpController::useOnCustomer(const std::shared_ptr<CustomerTouchData>& 
 
     if (!activePowerup || activePowerup->uid != "pu_heart_blast") activePowerup = &powerUp;
     stopAskingForCustomer();
+    guests.startMagicWandAnim(*customer, powerUp);
     if (isOneOf(wands, &powerUp)) {
-        guests.startMagicWandAnim(*customer, powerUp);
         guests.startCustomerServeAction(*customer, powerUp);
     } else if (!isPowerUpActive(powerUp.uid)) {
         guests.freezeCustomerHeartMeter(*customer, powerUp.duration);

@@ -1,0 +1,59 @@
+#pragma once
+#include <cstdint>
+#include <deque>
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "base/hold.h"
+#include "base/object.h"
+
+namespace content {
+struct PowerUpsVO;
+}
+namespace game {
+class CorvaneContext;
+}
+namespace reel {
+class AnimList;
+}
+namespace stage {
+class Clip;
+}
+
+namespace kitchen {
+
+class Kitchen;
+
+// What fills the screen while the kitchen stands still: the cards of the boosts when a level begins, and the clips of the power-ups that
+// are fired. They play one after the other, and none begins while a popup or the menu is open.
+class PowerUpShows : public base::Part {
+public:
+    explicit PowerUpShows(Kitchen& kitchen);
+    ~PowerUpShows() override;
+
+    void playCards(const std::vector<const content::PowerUpsVO*>& boosts);
+    void playClip(const content::PowerUpsVO& powerUp);
+    bool running() const { return turns_ != nullptr; }  // or waiting for its turn
+
+private:
+    using Clip = std::shared_ptr<stage::Clip>;
+    using Show = std::function<std::int64_t()>;  // begins, and tells how many milliseconds it takes
+
+    Clip makeClip(const content::PowerUpsVO& powerUp) const;
+    void add(Show show);
+    bool turn();
+    std::int64_t startClip(const Clip& clip);
+    std::int64_t startCards(const std::vector<Clip>& cards);
+    void dropCard(const Clip& card, int slot, int count);
+    int placeOf(const stage::Clip& card, int slot, int slots) const;
+
+    Kitchen& kitchen_;
+    game::CorvaneContext& context_;
+    std::deque<Show> waiting_;
+    std::int64_t until_ = 0;                 // the present one plays
+    std::shared_ptr<reel::AnimList> turns_;  // null: there is nothing to be shown
+    base::Hold pause_, dim_;
+};
+
+}  // namespace kitchen
