@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "debug/command_line.h"
+#include "debug/kitchen_bot.h"
 #include "debug/level_jump.h"
 #include "debug/script_driver.h"
 #include "frame/program.h"
@@ -42,8 +43,11 @@ int play(debug::Options options) {
         started = started || key == "startup_finished";
     };
     const frame::Program program(*platform, {.server = options.server, .witness = hear});
+    std::optional<debug::KitchenBot> bot;
     const auto everyFrame = [&] {
         if (started && !options.level.empty()) debug::jumpToLevel(*program.context().gameContext, std::exchange(options.level, ""));
+        if (started && options.bot && !bot) bot.emplace(*program.context().gameContext);
+        if (bot) bot->frame();
         if (driver) driver->frame();
     };
     if (platform->window) return platform::run(*platform, everyFrame);

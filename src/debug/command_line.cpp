@@ -42,6 +42,8 @@ const Option table[] = {
      }},
     {"--level", "UID", "begin in this level, land001_lvl0003, with all that the way there gives",
      [](Options& options, const std::string& value) { options.level = value; }},
+    {"--bot", "", "let the levels play themselves",
+     [](Options& options, const std::string&) { options.bot = true; }},
     {"--headless", "", "run without window and sound, as fast as it goes",
      [](Options& options, const std::string&) { options.headless = true; }},
     {"--shot", "FILE.png", "take a picture of the first screen and end",

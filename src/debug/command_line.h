@@ -21,6 +21,7 @@ struct Options {
     std::string shot;      // a picture of the first screen, then the program ends
     std::string level;     // where it begins, instead of the map
     double speed = 1;
+    bool bot = false;        // cooks by itself
     bool headless = false, fresh = false, help = false;
 };
 

@@ -156,7 +156,7 @@ void KitchenDoober::flyOut() const {
             reel::TaskAnim::make(*kitchen_.animList, {.wait = i * gap + untilHit})
                 ->addTask(base::on<&KitchenHudController::playCoinHit>(kitchen_.hud));
     }
-    if (count > 0) kitchen_.context.audio->play(dooberVO_.soundFly);
+    if (count > 0 && !dooberVO_.soundFly.empty()) kitchen_.context.audio->play(dooberVO_.soundFly);
     if (prizeAmount_ != 0 && collectLocation_ == coinCounter) showCoinPrize();
 }
 

@@ -1,0 +1,57 @@
+#pragma once
+#include <cstdint>
+#include <memory>
+#include <optional>
+
+#include "base/object.h"
+#include "stage/geometry.h"
+
+namespace game {
+class CorvaneContext;
+}
+namespace kitchen {
+class Kitchen;
+}
+
+namespace debug {
+
+// Plays kitchen levels. It reads what the guests order, works out by the recipes what must be tapped for it, and taps that on the stage,
+// no quicker than a person can.
+class KitchenBot : public base::Object {
+public:
+    struct Manner {
+        std::int64_t betweenTaps;  // milliseconds
+        int guestsAtOnce;          // it cooks for so many, the most impatient ones
+        bool looksAhead;           // collects drops while the chef walks, and keeps the machines at work
+    };
+    static constexpr Manner well{400, 4, true};
+    static constexpr Manner lazily{1600, 1, false};
+
+    explicit KitchenBot(game::CorvaneContext& context, Manner manner = well);
+    ~KitchenBot() override;
+
+    void frame();  // call it once a frame
+
+    // How the level went that was played last. None until it is settled.
+    struct Result {
+        int coins, stars, served, lost;
+        bool won;
+    };
+    const std::optional<Result>& result() const { return result_; }
+
+private:
+    void play(const kitchen::Kitchen& kitchen);
+    void tap(stage::Point point);
+    void levelOver() { over_ = true; }
+    void readResult(const kitchen::Kitchen& kitchen);
+
+    game::CorvaneContext& context_;
+    const Manner manner_;
+    std::shared_ptr<kitchen::Kitchen> kitchen_;  // until its result has been read: the map may show at once
+    std::int64_t nextTap_ = 0;
+    int fingerDown_ = 0;  // frames until it lifts
+    bool over_ = false;
+    std::optional<Result> result_;
+};
+
+}  // namespace debug
