@@ -1,4 +1,5 @@
 // What the player is offered when something runs short, in the whole game.
+#include "levels/popup_player_frustration.h"
 #include "map/locations.h"
 #include "store/popup_buy_star_tickets.h"
 #include "store/popup_buy_supplies.h"
@@ -68,6 +69,30 @@ TEST_F(ShortagesTest, StarTokensAreBoughtOnceAndFlyToTheirCounter) {
     EXPECT_TRUE(popup<PopupBuyStarTickets>().isVisible());
     platform->step(1500);
     EXPECT_FALSE(popup<PopupBuyStarTickets>().isOpen());
+}
+
+TEST_F(ShortagesTest, HelpAfterManyDefeatsIsBoughtOnceAndThePlayerGoesOn) {
+    using levels::PopupPlayerFrustration;
+    world().mapLocations->setLevel("land001_lvl0003");
+    int goesOn = 0;
+    PopupPlayerFrustration::show(world(), [&] { ++goesOn; });
+    platform->step(1000);
+    const auto setMoney = [this](double amount) {
+        for (const char* currency : {"ps_softCash", "ps_hardCash"}) values().setPlayerScalar(currency, amount);
+    };
+    const auto money = [this] { return has("ps_softCash") + has("ps_hardCash"); };
+    setMoney(0);
+    tap<PopupPlayerFrustration>("s_buy");
+    EXPECT_TRUE(popup<PopupMinimumPurchase>().isVisible());
+    tap<PopupMinimumPurchase>("btn_close");
+    EXPECT_EQ(goesOn, 0);
+    setMoney(1000);
+    tap<PopupPlayerFrustration>("s_buy", 400);
+    const double left = money();
+    tap<PopupPlayerFrustration>("s_buy");
+    EXPECT_LT(left, 2000);
+    EXPECT_EQ(money(), left);
+    EXPECT_EQ(goesOn, 1);
 }
 
 }  // namespace

@@ -25,6 +25,7 @@
 #include "frame/native_dialog_manager.h"
 #include "frame/session_locale.h"
 #include "frame/sound_control.h"
+#include "levels/popup_practice_end.h"
 #include "map/popup_passed_toll_gate.h"
 #include "screens/mobile_landing_page.h"
 #include "screens/popup_fake_notifications_allow_prompt.h"
@@ -58,6 +59,7 @@ const std::map<std::string, void (*)(game::CorvaneContext&)> popups{
     {"notifications", [](game::CorvaneContext& game) { PopupFakeNotificationsAllowPrompt::show(game); }},
     {"passedgate", [](game::CorvaneContext& game) { map::PopupPassedTollGate::show(game); }},
     {"practice", [](game::CorvaneContext& game) { game.viewMaster->showPracticeHud(true); }},
+    {"practiceend", [](game::CorvaneContext& game) { levels::PopupPracticeEnd::show(game, nullptr); }},
     {"purchase",
      [](game::CorvaneContext& game) {
          store::PopupPurchasePrompt::show(game, {.cost = "3*ps_hardCash",

@@ -105,6 +105,7 @@ struct ProductVO : BaseVO {
     double burnTime = 0;     // seconds until it burns in the machine; 0: never
     std::vector<std::string> reward;
     std::vector<std::string> images;  // instead of the pictures of its components
+    std::string icon, descr;          // of the finished dish, where it is spoken of
 
     void init(const RowData& row) override {
         row.read("component", component);
@@ -116,6 +117,8 @@ struct ProductVO : BaseVO {
         row.read("burn_time", burnTime);
         row.read("reward", reward);
         row.read("images", images);
+        row.read("icon", icon);
+        row.read("descr", descr);
     }
 };
 

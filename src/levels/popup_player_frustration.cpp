@@ -1,0 +1,119 @@
+#include "levels/popup_player_frustration.h"
+
+#include "analytics/zest_bi_events.h"
+#include "assets/simple_assets.h"
+#include "base/numbers.h"
+#include "content/meta_data.h"
+#include "content/power_ups.h"
+#include "content/rows/level_rows.h"
+#include "content/rows/rule_rows.h"
+#include "content/scalar_util.h"
+#include "frame/find_child.h"
+#include "frame/view_utils.h"
+#include "kitchen/kitchen_controller.h"
+#include "kitchen/rules/power_up_shop.h"
+#include "levels/level_popups.h"
+#include "map/hud_view.h"
+#include "map/map_event_handler.h"
+#include "store/popup_purchase_prompt.h"
+
+namespace levels {
+
+using analytics::ZestBIEvents;
+using frame::FindChild::byName;
+
+namespace {
+
+// Whatever the level allows and the player can keep.
+std::vector<const content::PowerUpsVO*> whatHelps(const game::CorvaneContext& context) {
+    std::vector<const content::PowerUpsVO*> helps;
+    for (const std::string& uid : context.levelRow()->powerups)
+        if (const auto* const row = context.metaData->find<content::PowerUpsVO>(uid); row && !row->isTemporary) helps.push_back(row);
+    return helps;
+}
+
+}  // namespace
+
+PopupPlayerFrustration::PopupPlayerFrustration(game::CorvaneContext& context)
+    : Popup(context, {.id = "PopupLvlPlayerFrustration", .clip = "popup_player_frustration"}) {
+    buttons_ = {
+        {"btn_close", [this] { leave(); }},
+        {"s_buy", [this] { buy(); }},
+        {"info_btn", [this] { explain(); }},
+        {"s_more_options", {}, [] { return false; }},  // there is no store yet
+    };
+}
+
+void PopupPlayerFrustration::show(game::CorvaneContext& context, base::Callback<void()> goOn) {
+    PopupPlayerFrustration& popup = getInstance(context);
+    popup.goOn_ = std::move(goOn);
+    popup.offer_ = context.platform->random->randomElement(whatHelps(context));
+    popup.offer_ ? popup.open() : popup.goOn();
+}
+
+std::string PopupPlayerFrustration::price() const {
+    return content::effectivePrice(*offer_, content::isPowerUpBoosterSaleAvailable(context_));
+}
+
+void PopupPlayerFrustration::initEveryTime() {
+    clip()->gotoAndStop("powerup");
+    frame::ViewUtils::replaceImgContainerIcon(fetchImgCont(fetchImgCont(nullptr, "powerup_1")), offer_->image, *context_.assetHash);
+    setTextField("desc_txt", offer_->title);
+    setTextField("txt_qty", "x" + content::getRewardQuantity(*offer_, *context_.scalarUtil));
+    showPrice();
+    setDefaultButton("s_buy");
+    context_.hudView->displayInventoryOverPopup(*clip(), false, true);
+    affordable_ = context_.scalarUtil->hasScalar(price());
+    log(ZestBIEvents::ACTION_MODAL_SHOWN);
+}
+
+void PopupPlayerFrustration::showPrice() const {
+    constexpr double betweenButtons = 22, betweenPrices = 5;
+    centerButtons({"s_more_options", "s_buy"}, betweenButtons);
+    std::vector<stage::DisplayObject*> prices;
+    for (const auto& [part, currency] : {std::pair{"soft_currency", "ps_softCash"}, {"hard_currency", "ps_hardCash"}}) {
+        const double amount = context_.scalarUtil->getScalarTotals({price()}, currency);
+        auto* const tag = byName<stage::Container>(part, clip());
+        if (!tag) continue;
+        tag->visible = amount != 0;
+        if (!tag->visible) continue;
+        frame::ViewUtils::replaceImgContainerIcon(fetchImgCont(tag), context_.scalarUtil->getImageForScalar(currency), *context_.assetHash);
+        setTextField("txt_label", base::numberToText(amount), tag);
+        prices.push_back(tag);
+    }
+    frame::ViewUtils::alignObjects(frame::ViewUtils::Row::centre, byName("s_buy", clip()), prices, betweenPrices);
+}
+
+void PopupPlayerFrustration::buy() {
+    if (!kitchen::purchasePowerUp(context_, *offer_)) return;
+    if (offer_->type == "boost") context_.kitchenController->addPurchasedBoost(*offer_);
+    log(ZestBIEvents::ACTION_MODAL_ACCEPTED);
+    leave();
+}
+
+void PopupPlayerFrustration::explain() {
+    store::PopupPurchasePrompt::show(context_, {.cost = price(),
+                                                .image = offer_->image,
+                                                .title = offer_->title,
+                                                .description = offer_->descr,
+                                                .quantity = content::getRewardQuantity(*offer_, *context_.scalarUtil),
+                                                .purchase = [this] { buy(); }});
+}
+
+void PopupPlayerFrustration::leave() {
+    log(ZestBIEvents::ACTION_MODAL_CLOSED);
+    slideOutThenClose([this] { goOn(); });
+}
+
+void PopupPlayerFrustration::goOn() {
+    if (const auto next = std::exchange(goOn_, nullptr)) return next();
+    context_.kitchenController->quitToMap();
+    if (offer_) context_.mapEvents->addMapShownCallback([this] { showStart(context_); });
+}
+
+void PopupPlayerFrustration::log(const char* action) const {
+    ZestBIEvents(context_.systemContext)
+        .logPopupInteraction(action, description_.id, "Powerup:" + offer_->uid, affordable_ ? "true" : "false");
+}
+
+}  // namespace levels
