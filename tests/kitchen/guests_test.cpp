@@ -156,7 +156,7 @@ TEST_F(GuestsTest, AModifierReachesThoseWhomItsTargetMeans) {
 TEST_F(GuestsTest, FrozenHeartsStayAndMeltAgain) {
     open("land001_lvl0003");
     const auto guest = waitingGuest();
-    guests().freezeCustomerHeartMeter(CustomerTouchData(guest->slot), 30);
+    guest->freezeHearts(30);
     EXPECT_FALSE(guests().isHeartFreezePowerUpApplicable());
     guest->modifierList->addModifier("customer_heart", 0.5);  // that doesn't melt them
     platform->step(29000);

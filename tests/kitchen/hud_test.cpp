@@ -199,6 +199,7 @@ TEST_F(HudTest, TheGuestWhomTheWandIsMeantForIsServed) {
     const int slot = kitchen().customers->makeCustomer(true, {}, "cust_anna");
     const auto guest = kitchen().customers->getCustomer(slot);
     ASSERT_TRUE(guest);
+    world().scalarUtil->setScalar("pu_magic_wand", 1);
     const auto use = [&] {
         kitchen().powerUps->usePowerup(world().metaData->get<content::PowerUpsVO>("pu_magic_wand"));
         kitchen().selectElement(ctCustomerBubble, std::make_shared<CustomerTouchData>(slot));

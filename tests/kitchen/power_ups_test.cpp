@@ -204,5 +204,46 @@ TEST_F(PowerUpsTest, ALevelThatIsLeftDuringAShowTakesItAlong) {
     play(3);
 }
 
+TEST_F(PowerUpsTest, AWandIsSpentOnceItHasServedAndNotWhenTheChefWasFaster) {
+    start();
+    open("land001_lvl0008");
+    const content::PowerUpsVO& wand = row("pu_magic_wand");
+    give(wand.uid, 1);
+    const auto first = waitingGuest(), second = waitingGuest();
+    ASSERT_TRUE(first && second);
+    const auto swingFor = [&](const CustomerModel& guest) {
+        powerUps().usePowerup(wand);
+        kitchen().selectElement(ctCustomerBubble, std::make_shared<CustomerTouchData>(guest.slot));
+    };
+    swingFor(*first);
+    powerUps().usePowerup(wand);
+    EXPECT_FALSE(powerUps().powerupClicked) << "the only one is swinging";
+    platform->step(1700);
+    EXPECT_FALSE(first->isServed());
+    platform->step(200);
+    EXPECT_TRUE(first->isServed());
+    EXPECT_EQ(held(wand.uid), 0);
+
+    give(wand.uid, 1);
+    swingFor(*second);
+    second->serveOrder();
+    platform->step(2000);
+    EXPECT_EQ(held(wand.uid), 1);
+}
+
+TEST_F(PowerUpsTest, WhatWouldHelpNobodyIsntUsed) {
+    start();
+    open("land001_lvl0008");
+    const auto guest = waitingGuest();
+    ASSERT_TRUE(guest);
+    guest->freezeHearts(30);
+    for (const char* const uid : {"pu_heart_freeze", "pu_sp_heart_freeze", "pu_heart_blast"}) {
+        give(uid, 1);
+        powerUps().usePowerup(row(uid));
+        EXPECT_FALSE(powerUps().powerupClicked) << uid;
+        EXPECT_EQ(held(uid), 1);
+    }
+}
+
 }  // namespace
 }  // namespace kitchen

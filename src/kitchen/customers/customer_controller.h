@@ -74,17 +74,14 @@ public:
     void changeCustomerOrder(int slot = -1, std::unique_ptr<Product> mainOrder = nullptr, std::unique_ptr<Product> addOnOrder = nullptr);
     void forceOrderGoalProduct(int slot = -1);  // somebody orders what an open goal of the level wants
 
-    // The player chooses a guest for this power-up: the bubbles of those who can be chosen blink.
-    bool isHeartFreezePowerUpApplicable() const;
-    void blinkCustomers(std::string_view powerUp = {});
+    // The player chooses a guest for a power-up: the bubbles of those who can be chosen blink.
+    using MayBeChosen = bool (CustomerModel::*)() const;
+    void blinkCustomers(MayBeChosen mayBeChosen);
     void stopBlinkCustomers();
-    void changeAllOrderBubbleBorder(bool enable = true);
-    std::string heartStatus(const CustomerTouchData& customer) const;
-    int customerOrderState(const CustomerTouchData& customer) const;
+    bool isHeartFreezePowerUpApplicable() const;  // to anybody
 
     void startMagicWandAnim(const CustomerTouchData& customer, const content::PowerUpsVO& wand);
-    bool startCustomerServeAction(const CustomerTouchData& customer, const content::PowerUpsVO& wand);  // pays for the wand if it serves
-    void freezeCustomerHeartMeter(const CustomerTouchData& customer, double seconds);
+    void startCustomerServeAction(const CustomerTouchData& customer, base::Callback<void(bool served)> swung);
     bool serveCustomersFirstOrder();  // of all who wait. False when nobody does
     void postPowerUpAnim();           // the show of a power-up is over
 
@@ -123,10 +120,8 @@ private:
     void patienceBought(std::string_view modifier, const content::PowerUpsVO& powerUp);
     void patienceEnds(std::string_view modifier, const content::PowerUpsVO& powerUp);
     void gemChanceChanged();
-    void setGemChance(double factor);
     void lootCollected(const std::string& key, const base::Value& loot);
-    void blink() { showTargets(true); }
-    void showTargets(bool blinking);
+    void blink();
     void modifierActivated(const Modifier& modifier, ModifierData& modifierExtraData) override;
     void modifierDeactivated(const Modifier& modifier, ModifierData& modifierExtraData) override;
     Guests targetsOf(const Modifier& modifier) const;
@@ -139,7 +134,7 @@ private:
 
     double patienceMultiplier_ = 1, gemChance_ = 1;
     int blinkTimer_ = -1;
-    std::string waitingPowerUp_;
+    MayBeChosen mayBeChosen_ = nullptr;
     std::vector<CustomerModel*> baronesses_;
 };
 

@@ -38,6 +38,8 @@ public:
     CustomerState customerOrderState() const { return state_; }
     bool isWaiting() const { return state_ == STATE_POSTORDER || state_ == STATE_ANGRY; }
     bool isServed() const { return !modifierList; }
+    bool canBeServed() const { return isWaiting() || state_ == STATE_LEAVING_FAILURE; }
+    bool canBeFrozen() const { return isWaiting() && heartStatus_ != "freeze" && heartStatus_ != "glass"; }
 
     // Orders, in the order in which they are served
     CustomerOrder& currOrder() const { return *orders_[current_]; }

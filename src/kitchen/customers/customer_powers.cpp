@@ -80,74 +80,48 @@ void CustomerController::gemChanceChanged() {
 
 // The player chooses a guest
 
-bool CustomerController::isHeartFreezePowerUpApplicable() const {
-    return !guestsThat([](const CustomerModel& each) { return each.customerOrderState() != STATE_PREORDER && !isFrozen(each); }).empty();
-}
+bool CustomerController::isHeartFreezePowerUpApplicable() const { return !guestsThat(&CustomerModel::canBeFrozen).empty(); }
 
 // They blink while the kitchen stands still.
-void CustomerController::blinkCustomers(std::string_view powerUp) {
-    waitingPowerUp_ = powerUp;
+void CustomerController::blinkCustomers(MayBeChosen mayBeChosen) {
+    mayBeChosen_ = mayBeChosen;
     constexpr std::int64_t interval = 100;
     if (blinkTimer_ < 0)
         blinkTimer_ = context.gtimerManager->timerCreateStarted(interval, true, base::on<&CustomerController::blink>(this));
 }
 
-void CustomerController::stopBlinkCustomers() {
-    if (blinkTimer_ < 0) return;
-    context.gtimerManager->timerDestroy(std::exchange(blinkTimer_, -1));
-    showTargets(false);
-}
-
-void CustomerController::showTargets(bool blinking) {
-    for (const Seat& seat : seats_) {
-        if (!seat.model || seat.model->customerOrderState() == STATE_PREORDER) continue;
-        const std::string& status = seat.model->heartStatus();
-        if (waitingPowerUp_ == "pu_heart_freeze" && (status == "glass" || status == "freeze")) continue;
-        seat.bubble->changeOrderBubbleBorder(blinking && !seat.bubble->getOrderBubbleBorderVisibility());
+void CustomerController::blink() {
+    for (const auto& guest : guestsThat(mayBeChosen_)) {
+        OrderBubbleView& bubble = *seats_[guest->slot].bubble;
+        bubble.changeOrderBubbleBorder(!bubble.getOrderBubbleBorderVisibility());
     }
 }
 
-void CustomerController::changeAllOrderBubbleBorder(bool enable) {
-    for (const Seat& seat : seats_) seat.bubble->changeOrderBubbleBorder(enable);
-}
-
-std::string CustomerController::heartStatus(const CustomerTouchData& customer) const {
-    const auto model = getCustomer(customer.slot);
-    return model ? model->heartStatus() : "";
-}
-
-int CustomerController::customerOrderState(const CustomerTouchData& customer) const {
-    const auto model = getCustomer(customer.slot);
-    return model ? model->customerOrderState() : STATE_LEAVING;
+void CustomerController::stopBlinkCustomers() {
+    if (blinkTimer_ < 0) return;
+    context.gtimerManager->timerDestroy(std::exchange(blinkTimer_, -1));
+    for (const Seat& seat : seats_) seat.bubble->changeOrderBubbleBorder(false);
 }
 
 void CustomerController::startMagicWandAnim(const CustomerTouchData& customer, const content::PowerUpsVO& wand) {
     if (const auto view = getCustomerView(customer.slot)) view->orderBubble->showOrderBubbleAnim(wand.clipAnim);
 }
 
-// The wand swings, the dish appears, and only then it is used up: the chef may have been quicker.
-bool CustomerController::startCustomerServeAction(const CustomerTouchData& customer, const content::PowerUpsVO& wand) {
-    const auto model = getCustomer(customer.slot);
-    if (!model) return false;
-    const auto swung = [this, slot = customer.slot] { seats_[slot].bubble->hideOrderBubbleAnim(); };
-    const auto serve = [this, &wand, guest = std::weak_ptr(model)] {
-        changeAllOrderBubbleBorder(false);
+// The wand swings, and the dish appears. Meanwhile the chef may have been quicker.
+void CustomerController::startCustomerServeAction(const CustomerTouchData& customer, base::Callback<void(bool served)> swung) {
+    const auto hideWand = [this, slot = customer.slot] { seats_[slot].bubble->hideOrderBubbleAnim(); };
+    const auto serve = [swung = std::move(swung), guest = std::weak_ptr(getCustomer(customer.slot))] {
         const auto present = guest.lock();
-        if (present && !present->ended() && present->serveOrder()) kitchen.powerUps->activatePowerup(wand);
+        swung(present && !present->ended() && present->serveOrder());
     };
     constexpr std::int64_t swing = 900;
-    reel::TaskAnim::make(*kitchen.animList, {.wait = swing})->addTask(base::guarded(this, swung))->addTask(base::guarded(this, serve));
-    return true;
+    reel::TaskAnim::make(*kitchen.animList, {.wait = swing})->addTask(base::guarded(this, hideWand))->addTask(base::guarded(this, serve));
 }
 
 bool CustomerController::serveCustomersFirstOrder() {
     bool served = false;
     for (const auto& customer : guestsThat([](const CustomerModel& each) { return each.isWaiting(); })) served |= customer->serveOrder();
     return served;
-}
-
-void CustomerController::freezeCustomerHeartMeter(const CustomerTouchData& customer, double seconds) {
-    if (const auto model = getCustomer(customer.slot)) model->freezeHearts(seconds);
 }
 
 // Other orders

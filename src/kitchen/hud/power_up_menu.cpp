@@ -125,7 +125,7 @@ void PowerUpMenu::chooseInSpecialLand(const content::PowerUpsVO& powerUp) {
 
 void PowerUpMenu::fire(const content::PowerUpsVO& powerUp) {
     open(false);
-    kitchen_.powerUps->fireFromMenu(powerUp);
+    kitchen_.powerUps->usePowerup(powerUp);
 }
 
 void PowerUpMenu::sell(const content::PowerUpsVO& powerUp) {
@@ -197,8 +197,7 @@ void HeldPowerUps::endHeartBeat(Icon& icon) {
 
 void HeldPowerUps::selectElement(const HudTouchData& touched) {
     if (touched.button != heldIcon || touched.index >= static_cast<int>(icons_.size())) return;
-    const content::PowerUpsVO& powerUp = icons_[touched.index].powerUp;
-    if (kitchen_.context.scalarUtil->getScalar(powerUp.uid) > 0) kitchen_.powerUps->usePowerup(powerUp);
+    kitchen_.powerUps->usePowerup(icons_[touched.index].powerUp);
 }
 
 }  // namespace kitchen

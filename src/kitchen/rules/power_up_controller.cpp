@@ -98,7 +98,6 @@ bool PowerUpController::activatePowerup(const content::PowerUpsVO& powerUp) {
 void PowerUpController::end(const content::PowerUpsVO& powerUp) {
     std::erase(running_, &powerUp);
     tell(powerUp, &Listener::deactivated);
-    if (activePowerup == &powerUp) activePowerup = nullptr;
 }
 
 void PowerUpController::countUse(const content::PowerUpsVO& powerUp, std::vector<std::string>& used) {

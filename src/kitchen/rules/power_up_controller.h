@@ -41,16 +41,14 @@ public:
 
     std::vector<std::string> usedBoosts, usedPowerups;  // in this level; uids, one after the other
 
-    // The player wants to use one, `power_up_use.cpp`. `activatePowerup` fires at once; these ask first for a guest where it is meant
-    // for one. The level stands still until the player has tapped him, or anything of the display.
-    static bool needsCustomer(const content::PowerUpsVO& powerUp);
-    bool usePowerup(const content::PowerUpsVO& powerUp);
-    void fireFromMenu(const content::PowerUpsVO& powerUp);  // not when hearts are frozen and filled at the same time
+    // The player wants to use one, `power_up_use.cpp`. `activatePowerup` fires at once; this asks first for a guest where it is meant
+    // for one. The level stands still until the player has tapped him, or anything of the display. Nothing happens where it wouldn't
+    // help.
+    void usePowerup(const content::PowerUpsVO& powerUp);
     void useOnCustomer(const std::shared_ptr<CustomerTouchData>& customer);
     void stopAskingForCustomer();
 
     const content::PowerUpsVO* powerupClicked = nullptr;  // waits for a guest. Null: none does
-    const content::PowerUpsVO* activePowerup = nullptr;   // was fired last; null again when it ends
 
 private:
     struct Listener {
@@ -65,7 +63,8 @@ private:
     void valueChanged(const std::string& key, const base::Value& change);
     void lootCollected(const std::string& key, const base::Value& loot);
 
-    void highLightCustomers(const content::PowerUpsVO& powerUp);
+    static bool needsCustomer(const content::PowerUpsVO& powerUp);
+    void wandHasSwung(const content::PowerUpsVO& wand, bool served);
     void setupSpeechBubble(const content::PowerUpsVO& powerUp);  // asks the player to choose a guest,
     void onPowerupCustomerServed();                              // and stops asking
 
@@ -74,6 +73,7 @@ private:
     std::vector<const content::PowerUpsVO*> running_, temporary_;
     std::shared_ptr<stage::Clip> speechBubble_;
     base::Hold pauseForChoice_;
+    int wandsSwinging_ = 0;  // each is spent when it has served
 };
 
 }  // namespace kitchen

@@ -6,11 +6,13 @@
 #include "assets/ui_factory.h"
 #include "content/meta_data.h"
 #include "content/rows/rule_rows.h"
+#include "content/scalar_util.h"
 #include "content/scaling.h"
 #include "frame/find_child.h"
 #include "frame/view_utils.h"
 #include "game/corvane_context.h"
 #include "kitchen/customers/customer_controller.h"
+#include "kitchen/customers/customer_model.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/kitchen_view.h"
@@ -23,37 +25,30 @@ using Kind = std::array<std::string_view, 2>;
 constexpr Kind wands{"pu_magic_wand", "pu_sp_magic_wand"}, freezes{"pu_heart_freeze", "pu_sp_heart_freeze"},
     blasts{"pu_heart_blast", "pu_sp_heart_blast"};
 
-bool isOneOf(const Kind& kind, const content::PowerUpsVO* powerUp) {
-    return powerUp && std::find(kind.begin(), kind.end(), powerUp->uid) != kind.end();
+bool isOneOf(const Kind& kind, const content::PowerUpsVO& powerUp) {
+    return std::find(kind.begin(), kind.end(), powerUp.uid) != kind.end();
 }
 
 }  // namespace
 
-bool PowerUpController::needsCustomer(const content::PowerUpsVO& powerUp) { return isOneOf(wands, &powerUp) || isOneOf(freezes, &powerUp); }
+bool PowerUpController::needsCustomer(const content::PowerUpsVO& powerUp) { return isOneOf(wands, powerUp) || isOneOf(freezes, powerUp); }
 
-bool PowerUpController::usePowerup(const content::PowerUpsVO& powerUp) {
-    if (needsCustomer(powerUp)) {
-        highLightCustomers(powerUp);
-        return true;
+void PowerUpController::usePowerup(const content::PowerUpsVO& powerUp) {
+    CustomerController& guests = *kitchen.customers;
+    const bool isWand = isOneOf(wands, powerUp), isFreeze = isOneOf(freezes, powerUp);
+    if (context.scalarUtil->getScalar(powerUp.uid) - (isWand ? wandsSwinging_ : 0) < 1) return;
+    // Hearts aren't frozen and filled at the same time.
+    if ((isFreeze || isOneOf(blasts, powerUp)) && !guests.isHeartFreezePowerUpApplicable()) return;
+    if (isFreeze && std::any_of(blasts.begin(), blasts.end(), [this](auto uid) { return isPowerUpActive(uid); })) return;
+
+    if (!needsCustomer(powerUp)) {
+        if (powerUp.uid != "pu_super_magic_wand" || guests.serveCustomersFirstOrder()) activatePowerup(powerUp);
+        return;
     }
-    if (powerUp.uid != "pu_super_magic_wand") return activatePowerup(powerUp);
-    if (kitchen.customers->serveCustomersFirstOrder()) activatePowerup(powerUp);
-    return false;
-}
-
-void PowerUpController::fireFromMenu(const content::PowerUpsVO& powerUp) {
-    if (isOneOf(freezes, &powerUp) && (isOneOf(blasts, activePowerup) || isPowerUpActive(powerUp.uid))) return;
-    if (isOneOf(blasts, &powerUp) && !kitchen.customers->isHeartFreezePowerUpApplicable()) return;
-    if (!needsCustomer(powerUp)) activePowerup = &powerUp;
-    usePowerup(powerUp);
-}
-
-void PowerUpController::highLightCustomers(const content::PowerUpsVO& powerUp) {
-    if (powerUp.uid == "pu_heart_freeze" && !kitchen.customers->isHeartFreezePowerUpApplicable()) return;
     powerupClicked = &powerUp;
     pauseForChoice_ = context.kitchenController->pause();
     setupSpeechBubble(powerUp);
-    kitchen.customers->blinkCustomers(powerUp.uid);
+    guests.blinkCustomers(isWand ? &CustomerModel::canBeServed : &CustomerModel::canBeFrozen);
 }
 
 // In the middle of the screen, below the guests.
@@ -61,7 +56,7 @@ void PowerUpController::setupSpeechBubble(const content::PowerUpsVO& powerUp) {
     onPowerupCustomerServed();
     speechBubble_ = context.uiFactory->getNewMovieClip("tutorial_speech_magicwand");
     if (!speechBubble_) return;
-    const std::string kind = isOneOf(wands, &powerUp) ? "magic_wand" : "heart_freeze", text = "s_instr_pu_" + kind;
+    const std::string kind = isOneOf(wands, powerUp) ? "magic_wand" : "heart_freeze", text = "s_instr_pu_" + kind;
     speechBubble_->gotoAndStop("LEFT");
     speechBubble_->mouseEnabled = speechBubble_->mouseChildren = false;
     speechBubble_->scaleX = speechBubble_->scaleY = content::Scaling::getUIScale(context.systemContext);
@@ -85,28 +80,30 @@ void PowerUpController::onPowerupCustomerServed() {
 void PowerUpController::stopAskingForCustomer() {
     kitchen.customers->stopBlinkCustomers();
     onPowerupCustomerServed();
-    kitchen.customers->changeAllOrderBubbleBorder(false);
     powerupClicked = nullptr;
     pauseForChoice_ = nullptr;
 }
 
-// Whoever hasn't ordered yet, or has frozen hearts already, is no choice: the power-up goes on waiting.
+// Whoever can't be helped is no choice: the power-up goes on waiting.
 void PowerUpController::useOnCustomer(const std::shared_ptr<CustomerTouchData>& customer) {
-    CustomerController& guests = *kitchen.customers;
-    if (!customer || !guests.getCustomer(customer->slot) || guests.customerOrderState(*customer) <= STATE_PREORDER) return;
+    const auto guest = customer ? kitchen.customers->getCustomer(customer->slot) : nullptr;
     const content::PowerUpsVO& powerUp = *powerupClicked;
-    const std::string hearts = guests.heartStatus(*customer);
-    if (powerUp.uid == "pu_heart_freeze" && (hearts == "freeze" || hearts == "glass")) return;
-
-    if (!activePowerup || activePowerup->uid != "pu_heart_blast") activePowerup = &powerUp;
+    const bool isWand = isOneOf(wands, powerUp);
+    if (!guest || !(isWand ? guest->canBeServed() : guest->canBeFrozen())) return;
     stopAskingForCustomer();
-    guests.startMagicWandAnim(*customer, powerUp);
-    if (isOneOf(wands, &powerUp)) {
-        guests.startCustomerServeAction(*customer, powerUp);
-    } else if (!isPowerUpActive(powerUp.uid)) {
-        guests.freezeCustomerHeartMeter(*customer, powerUp.duration);
-        activatePowerup(powerUp);
+    kitchen.customers->startMagicWandAnim(*customer, powerUp);
+    if (isWand) {
+        ++wandsSwinging_;
+        const auto swung = [this, &powerUp](bool served) { wandHasSwung(powerUp, served); };
+        kitchen.customers->startCustomerServeAction(*customer, base::guarded(this, swung));
+    } else if (activatePowerup(powerUp)) {
+        guest->freezeHearts(powerUp.duration);
     }
+}
+
+void PowerUpController::wandHasSwung(const content::PowerUpsVO& wand, bool served) {
+    --wandsSwinging_;
+    if (served) activatePowerup(wand);
 }
 
 }  // namespace kitchen

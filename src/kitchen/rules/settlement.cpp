@@ -19,6 +19,7 @@
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/rules/level_model.h"
+#include "kitchen/rules/power_up_controller.h"
 #include "levels/level_popups.h"
 #include "map/high_scores.h"
 #include "map/locations.h"
@@ -145,7 +146,9 @@ private:
                                       .coinGoalAttained = level_.getCoinGoalAttained(),
                                       .orderGoalAttained = level_.getOrderGoalAttained(),
                                       .orderGoalNeeded = static_cast<int>(level_.orderGoals().size()),
-                                      .attempts = context_.kitchenController->attemptCount};
+                                      .attempts = context_.kitchenController->attemptCount,
+                                      .boostsUsed = kitchen_.powerUps->usedBoosts,
+                                      .powerupsUsed = kitchen_.powerUps->usedPowerups};
         for (const auto& [type, amount] : kitchen_.lootDrops->getAllLoopDrops()) result.lootDropped[type] = amount;
         analytics::ZestBIEvents events(context_.systemContext);
         if (level_.levelWon) return events.logLevelComplete(row_.uid, result);
