@@ -1,5 +1,7 @@
 #include "frame/find_child.h"
 
+#include <string>
+
 namespace frame::FindChild {
 namespace {
 
@@ -11,6 +13,13 @@ void collect(std::string_view name, const stage::Container& container, std::vect
 }
 
 }  // namespace
+
+std::vector<stage::Clip*> numbered(std::string_view prefix, const stage::Container* container) {
+    std::vector<stage::Clip*> children;
+    const auto next = [&] { return byName<stage::Clip>(std::string(prefix) + std::to_string(children.size() + 1), container); };
+    while (stage::Clip* const child = next()) children.push_back(child);
+    return children;
+}
 
 std::vector<stage::DisplayObject*> byNameWithDuplicates(std::string_view name, const stage::Container* container) {
     std::vector<stage::DisplayObject*> found;

@@ -31,6 +31,9 @@ inline stage::TextField* byNameAsTextField(std::string_view name, const stage::C
     return dynamic_cast<stage::TextField*>(byName(name, container));
 }
 
+// "star1", "star2" and on, until a number is missing.
+std::vector<stage::Clip*> numbered(std::string_view prefix, const stage::Container* container);
+
 std::vector<stage::DisplayObject*> byNameWithDuplicates(std::string_view name, const stage::Container* container);
 inline std::size_t countDuplicates(std::string_view name, const stage::Container* container) {
     return byNameWithDuplicates(name, container).size();

@@ -1,7 +1,10 @@
 #include "levels/level_popups.h"
 
 #include "game/corvane_context.h"
+#include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
+#include "kitchen/rules/level_model.h"
+#include "levels/popup_level_success.h"
 #include "map/locations.h"
 #include "store/popup_buy_supplies.h"
 
@@ -14,6 +17,10 @@ void showStart(game::CorvaneContext& context) {
 void showGoals(game::CorvaneContext&) {}
 void showPause(game::CorvaneContext& context) { context.kitchenController->quitToMap(); }
 void offerLastChance(game::CorvaneContext&, base::Callback<void(bool taken)> answered) { answered(false); }
-void showResult(game::CorvaneContext& context) { context.kitchenController->quitToMap(); }
+
+void showResult(game::CorvaneContext& context) {
+    if (context.kitchenController->kitchen()->level->levelWon) return PopupLevelSuccess::show(context);
+    context.kitchenController->quitToMap();
+}
 
 }  // namespace levels

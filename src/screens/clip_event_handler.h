@@ -173,11 +173,12 @@ private:
     const stage::Clip* chosenTab_ = nullptr;
 };
 
-// `class PopupRateGame : public Popup<PopupRateGame>` can be reached from everywhere, and there is one of it in a run.
-template <class T>
-class Popup : public ClipEventHandler {
+// `class PopupRateGame : public Popup<PopupRateGame>` can be reached from everywhere, and there is one of it in a run. Popups that have
+// more in common name the base that holds it.
+template <class T, class Base = ClipEventHandler>
+class Popup : public Base {
 public:
-    using ClipEventHandler::ClipEventHandler;
+    using Base::Base;
     static T& getInstance(game::CorvaneContext& context) { return context.viewMaster->popup<T>(); }
     static void show(game::CorvaneContext& context) { getInstance(context).open(); }
 };

@@ -4,21 +4,11 @@
 #include "assets/ui_factory.h"
 #include "base/numbers.h"
 #include "content/scaling.h"
-#include "frame/find_child.h"
 #include "frame/hashtable.h"
 #include "game/corvane_context.h"
 #include "reel/anim_control.h"
 
 namespace kitchen {
-
-std::vector<stage::Clip*> numberedChildren(const stage::Container* parent, std::string_view prefix) {
-    std::vector<stage::Clip*> children;
-    const auto next = [&] {
-        return frame::FindChild::byName<stage::Clip>(std::string(prefix) + std::to_string(children.size() + 1), parent);
-    };
-    while (stage::Clip* const child = next()) children.push_back(child);
-    return children;
-}
 
 std::shared_ptr<stage::Clip> showAtTop(const game::CorvaneContext& context, std::string_view symbol, std::string_view name,
                                        stage::Container& layer, double x) {

@@ -2,7 +2,6 @@
 #include <memory>
 #include <string>
 #include <string_view>
-#include <vector>
 
 #include "stage/clip.h"
 
@@ -15,9 +14,6 @@ class AnimList;
 
 // What the parts of the kitchen's display share.
 namespace kitchen {
-
-// "star1", "star2" and on, until a number is missing.
-std::vector<stage::Clip*> numberedChildren(const stage::Container* parent, std::string_view prefix);
 
 // A button on top of the layer, at this place of the upper edge of the screen. Null when there is no such clip.
 std::shared_ptr<stage::Clip> showAtTop(const game::CorvaneContext& context, std::string_view clip, std::string_view name,

@@ -27,6 +27,7 @@ namespace kitchen {
 namespace {
 
 using frame::FindChild::byName;
+using frame::FindChild::numbered;
 
 constexpr const char *menuButton = "btn_powerup", *heldIcon = "in_game_powerup";
 
@@ -53,7 +54,7 @@ PowerUpMenu::PowerUpMenu(Kitchen& kitchen, stage::Container& layer)
       powerUps_(offeredIn(kitchen)),
       button_(showAtTop(kitchen.context, "powerup_btn", menuButton, layer, kitchen.context.systemContext.gamePlayableWidth)),
       menu_(showAtTop(kitchen.context, "powerup_btn_menu", "powerup_menu", layer, kitchen.context.systemContext.gamePlayableWidth)),
-      places_(numberedChildren(menu_.get(), menuButton)) {
+      places_(numbered(menuButton, menu_.get())) {
     for (stage::Clip* const place : places_) place->gotoAndStop("off");
     if (menu_) menu_->visible = false;
     refresh();
@@ -150,7 +151,7 @@ HeldPowerUps::HeldPowerUps(Kitchen& kitchen, const stage::Clip& hud, std::shared
     std::erase_if(rows, [&](const content::PowerUpsVO* each) {
         return !each->showInHUD || !content::isAvailableForLevel(*each, *context.scalarUtil, kitchen.levelRow.limitType);
     });
-    const auto places = numberedChildren(byName<stage::Container>("in_game_powerups", &hud), "powerup");
+    const auto places = numbered("powerup", byName<stage::Container>("in_game_powerups", &hud));
     for (std::size_t i = 0; i < places.size(); ++i) {
         places[i]->visible = false;
         if (i >= rows.size()) continue;

@@ -21,6 +21,7 @@
 namespace kitchen {
 
 using frame::FindChild::byName;
+using frame::FindChild::numbered;
 
 CoinMeter::CoinMeter(const game::CorvaneContext& context, const stage::Clip& hud, const std::vector<double>& goals) : context_(context) {
     const bool isScore = context.worlds->isSpecialWorld();
@@ -29,7 +30,7 @@ CoinMeter::CoinMeter(const game::CorvaneContext& context, const stage::Clip& hud
     icon_ = byName(isScore ? "spl_token_icon" : "coin_icon", holder);
     meter_ = byName<stage::Container>("coin_meter", holder);
     bar_ = byName("bar", meter_);
-    for (stage::Clip* const star : numberedChildren(meter_, "component_meter_star")) {
+    for (stage::Clip* const star : numbered("component_meter_star", meter_)) {
         star->gotoAndStop("empty");
         star->visible = stars_.size() < goals.size();
         if (star->visible) stars_.push_back({star, goals[stars_.size()]});
@@ -107,7 +108,7 @@ OrderGoalsView::OrderGoalsView(const game::CorvaneContext& context, const stage:
     auto* const holder = byName<stage::Container>("component_order_goals", &hud);
     if (!holder) return;
     holder->visible = !goals.empty();
-    for (stage::Clip* const sign : numberedChildren(holder, "order_goal")) {
+    for (stage::Clip* const sign : numbered("order_goal", holder)) {
         sign->visible = signs_.size() < goals.size();
         auto* const clip = sign->child<stage::Clip>("pulse_container");
         if (!sign->visible || !clip) continue;

@@ -30,6 +30,7 @@ public:
 
     bool levelWon = false;    // set when the level is over. Before that there are no stars
     bool isNewLevel = false;  // it had no star until now
+    bool isNewBest = false;   // more coins than any time before
     bool getLevelEnded() const { return ended_; }
     void setLevelEnded() { ended_ = true; }
     void doPostLevelEnd();  // settles it, and shows how it went

@@ -70,8 +70,9 @@ private:
     }
 
     bool isHighScoreUpdated() {
-        const int index = row_.levelSeq - 1;
-        if (index < 0 || context_.highScores->getUserHighScore(index) >= coins_) return false;
+        const int index = row_.levelSeq - 1, best = context_.highScores->getUserHighScore(index);
+        if (index < 0 || best >= coins_) return false;
+        level_.isNewBest = best > 0;
         context_.highScores->setUserHighScore(coins_, index);
         return true;
     }

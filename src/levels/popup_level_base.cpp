@@ -1,0 +1,94 @@
+#include "levels/popup_level_base.h"
+
+#include <algorithm>
+
+#include "assets/simple_assets.h"
+#include "base/numbers.h"
+#include "base/text.h"
+#include "content/meta_data.h"
+#include "content/rows/level_rows.h"
+#include "frame/find_child.h"
+#include "frame/view_utils.h"
+
+namespace levels {
+
+using frame::FindChild::byName;
+using frame::FindChild::numbered;
+using frame::ViewUtils::alignObjects;
+using frame::ViewUtils::Row;
+
+namespace {
+
+constexpr const char* starButton = "btn_star_goal";
+
+// The room that the art has for a row.
+const stage::DisplayObject* roomOf(const stage::Container& row) {
+    const stage::DisplayObject* const room = byName("align_container", &row);
+    return room ? room : &row;
+}
+
+double gapBetween(const std::vector<stage::Clip*>& slots) {
+    if (slots.size() < 2) return 0;
+    const stage::Container& row = *slots[0]->parent();
+    const stage::Rect first = slots[0]->bounds(row), second = slots[1]->bounds(row);
+    return second.x - first.x - first.width;
+}
+
+}  // namespace
+
+const content::LevelsVO& PopupLevelBase::level() const { return *context_.levelRow(); }
+
+std::string PopupLevelBase::levelTitle() const {
+    return base::replaceFirst(context_.metaData->getStringValue("s_level", "Level {*level_num*}"), "{*level_num*}",
+                              std::to_string(level().levelSeq));
+}
+
+std::string PopupLevelBase::formatted(double amount) const { return context_.viewMaster->getNumberFormatter().number(amount); }
+
+void PopupLevelBase::highlightButton(stage::Clip& button, bool on) {
+    if (!button.name.starts_with(starButton)) return ClipEventHandler::highlightButton(button, on);
+    frame::ViewUtils::showChild(&button, "score_tooltip", on && context_.tooltipsEnabled);
+}
+
+std::vector<stage::Clip*> PopupLevelBase::setupStars(const std::function<StarLook(int star)>& lookOf) {
+    std::vector<stage::Clip*> stars = numbered(starButton, clip());
+    for (std::size_t i = 0; i < stars.size(); ++i) {
+        stars[i]->visible = i < level().goal.size();
+        if (!stars[i]->visible) continue;
+        const StarLook look = lookOf(static_cast<int>(i));
+        setFrame("outer_star_goal_state", look.outer, stars[i]);
+        setFrame("inner_star_goal_state", look.inner, stars[i]);
+        setTextField("score_txt", formatted(level().goal[i]), stars[i]);
+        frame::ViewUtils::showChild(stars[i], "score_tooltip", false);
+        if (context_.tooltipsEnabled) connectButton(*stars[i]);
+    }
+    stars.resize(std::min(stars.size(), level().goal.size()));
+    return stars;
+}
+
+void PopupLevelBase::setupSlots(const char* row, const char* slot, const char* textField, const std::vector<Slot>& shown) {
+    const auto* const holder = byName<stage::Container>(row, clip());
+    if (!holder) return;
+    const std::vector<stage::Clip*> slots = numbered(slot, holder);
+    const double gap = gaps_.try_emplace(row, gapBetween(slots)).first->second;
+    std::vector<stage::DisplayObject*> visible;
+    for (std::size_t i = 0; i < slots.size(); ++i) {
+        slots[i]->visible = i < shown.size();
+        if (!slots[i]->visible) continue;
+        slots[i]->gotoAndStop(shown[i].frame);
+        frame::ViewUtils::replaceImgContainerIcon(fetchImgCont(slots[i]), shown[i].image, *context_.assetHash);
+        setTextField(textField, shown[i].text, slots[i]);
+        visible.push_back(slots[i]);
+    }
+    alignObjects(Row::centre, roomOf(*holder), visible, gap);
+}
+
+void PopupLevelBase::setupCoinLine(const char* row, const char* label, const char* amountField, double amount) const {
+    auto* const line = byName<stage::Container>(row, clip());
+    if (!line) return;
+    constexpr double gap = 10;
+    setTextField(amountField, formatted(amount), line);
+    alignObjects(Row::centre, roomOf(*line), {byName(label, line), byName(amountField, line), byName("img_coin", line)}, gap);
+}
+
+}  // namespace levels

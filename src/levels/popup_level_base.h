@@ -1,0 +1,46 @@
+#pragma once
+#include <functional>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "screens/clip_event_handler.h"
+
+namespace content {
+struct LevelsVO;
+}
+
+namespace levels {
+
+// What the popups around a level share: its stars, its goals, and what it pays. They are about the level where the player stands.
+class PopupLevelBase : public screens::ClipEventHandler {
+public:
+    using ClipEventHandler::ClipEventHandler;
+    void highlightButton(stage::Clip& button, bool on) override;  // with a mouse, a star tells what it takes
+
+protected:
+    const content::LevelsVO& level() const;
+    std::string levelTitle() const;  // "Level 12"
+    std::string formatted(double amount) const;
+
+    // The outer part of a star shows the record, the inner one what counts now: "none", "fail", "pass" or "high".
+    struct StarLook {
+        const char *outer, *inner;
+    };
+    std::vector<stage::Clip*> setupStars(const std::function<StarLook(int star)>& lookOf);  // gives those that the level has
+
+    // Pictures with words, side by side in the middle of their row. The slots are numbered from 1; those left over hide.
+    struct Slot {
+        std::string image, text;
+        const char* frame = "";  // "success" or "fail"
+    };
+    void setupSlots(const char* row, const char* slot, const char* textField, const std::vector<Slot>& shown);
+
+    // "You earned: 1,480" and a coin, likewise.
+    void setupCoinLine(const char* row, const char* label, const char* amountField, double amount) const;
+
+private:
+    std::map<std::string, double> gaps_;  // between the slots of a row, as the art has drawn them
+};
+
+}  // namespace levels

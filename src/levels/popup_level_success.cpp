@@ -1,0 +1,86 @@
+#include "levels/popup_level_success.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "content/rows/level_rows.h"
+#include "content/scalar_util.h"
+#include "frame/find_child.h"
+#include "frame/sound_control.h"
+#include "frame/view_utils.h"
+#include "kitchen/customers/loot_drops.h"
+#include "kitchen/kitchen.h"
+#include "kitchen/kitchen_controller.h"
+#include "kitchen/rules/level_model.h"
+#include "reel/anim_control.h"
+#include "reel/movie_clip_anim.h"
+#include "reel/task_anim.h"
+
+namespace levels {
+
+PopupLevelSuccess::PopupLevelSuccess(game::CorvaneContext& context)
+    : Popup(context, {.id = "PopupLvlSuccess", .clip = "test_anim_lvl_success"}) {
+    const auto toMap = [this] { slideOutThenClose(base::on<&kitchen::KitchenController::quitToMap>(context_.kitchenController)); };
+    buttons_ = {{"btn_close", toMap}, {"s_levelsuccess_next", toMap}};
+}
+
+void PopupLevelSuccess::show(game::CorvaneContext& context) {
+    context.audio->play("snd_level_over_success");
+    getInstance(context).open();
+}
+
+void PopupLevelSuccess::initEveryTime() {
+    const kitchen::Kitchen& kitchen = *context_.kitchenController->kitchen();
+    setTextField("txt_lvl_num", levelTitle());
+    setTextField("header_txt", "s_success");
+    setTextField("txt_btn", "s_done");
+    setFrame("record", kitchen.level->isNewBest ? "new" : "none");
+    frame::ViewUtils::showChild(clip(), "ui_friend_highscores", false);
+    setupCoinLine("component_star_success", "s_star_goal_score", "txt_coin_score", kitchen.lootDrops->getAmount("ps_softCash"));
+    setupSlots("component_rewards", "lvl_reward", "txt_amount", rewards());
+    showStars();
+    setDefaultButton("s_levelsuccess_next");
+}
+
+void PopupLevelSuccess::showStars() {
+    const int earned = context_.kitchenController->kitchen()->level->starsEarned();
+    const int before = context_.kitchenController->kitchen()->level->previousStars();
+    const auto stars = setupStars([&](int star) -> StarLook {
+        const bool now = star < earned, once = star < before;
+        return {once ? "high" : "none", now ? "pass" : once ? "fail" : "none"};
+    });
+    for (int i = 0; i < std::min(earned, static_cast<int>(stars.size())); ++i) landStar(*stars[i], i);
+}
+
+void PopupLevelSuccess::landStar(stage::Clip& star, int place) {
+    auto* const falling = frame::FindChild::byName<stage::Clip>("star", &star);
+    if (!falling) return;
+    constexpr std::int64_t first = 600, next = 450, fall = 230;
+    constexpr double framesPerSecond = 26;
+    const std::int64_t wait = first + place * next;
+    const auto list = context_.pauseAnimControl->attachAnimList(this, falling->shared());
+    reel::MovieClipAnim::make(*list, std::static_pointer_cast<stage::Clip>(falling->shared()), "land", {.wait = wait},
+                              {.fps = framesPerSecond});
+    reel::TaskAnim::make(*list, {.wait = wait + fall})->addTask([audio = context_.audio] { audio->play("snd_star_achieved"); });
+}
+
+// One of each kind that the art has a place for. What else the player got lies in his pantry.
+std::vector<PopupLevelBase::Slot> PopupLevelSuccess::rewards() const {
+    using content::ScalarUtil;
+    const kitchen::Kitchen& kitchen = *context_.kitchenController->kitchen();
+    std::vector<std::string> earned = kitchen.level->firstTimeRewards();
+    earned.insert(earned.begin(), ScalarUtil::buildScalarString(kitchen.lootDrops->getAmount("ps_softCash"), "ps_softCash"));
+    earned.push_back(ScalarUtil::buildScalarString(kitchen.level->starsTokensEarned(), "ps_star_tokens"));
+
+    std::vector<Slot> slots;
+    for (const char* const kind : {"ps_softCash", "ps_hardCash", "ps_star_tokens", "ps_supplies"}) {
+        const auto reward = std::find_if(earned.begin(), earned.end(), [&](const std::string& each) {
+            return ScalarUtil::isScalarOfUID(each, kind) && ScalarUtil::splitScalarString(each).amount > 0;
+        });
+        if (reward != earned.end())
+            slots.push_back({context_.scalarUtil->getImageForScalar(kind), formatted(ScalarUtil::splitScalarString(*reward).amount)});
+    }
+    return slots;
+}
+
+}  // namespace levels
