@@ -30,7 +30,7 @@ std::optional<debug::ScriptDriver> driverFor(const debug::Options& options, plat
     }
     if (options.shot.empty()) return std::nullopt;
     const std::string first = options.level.empty() ? "startup_finished" : "kitchen_init_complete";
-    return std::make_optional<debug::ScriptDriver>(platform, "wait " + first + " 60000\nwait 3000\nshot " + options.shot + "\nquit",
+    return std::make_optional<debug::ScriptDriver>(platform, "wait " + first + " 60000\nwait 7000\nshot " + options.shot + "\nquit",
                                                    "--shot");
 }
 
@@ -45,7 +45,10 @@ int play(debug::Options options) {
     const frame::Program program(*platform, {.server = options.server, .witness = hear});
     std::optional<debug::KitchenBot> bot;
     const auto everyFrame = [&] {
-        if (started && !options.level.empty()) debug::jumpToLevel(*program.context().gameContext, std::exchange(options.level, ""));
+        if (started && !options.level.empty()) {
+            const bool somebodyPlays = options.shot.empty() && !options.bot;
+            debug::jumpToLevel(*program.context().gameContext, std::exchange(options.level, ""), somebodyPlays);
+        }
         if (started && options.bot && !bot) bot.emplace(*program.context().gameContext);
         if (bot) bot->frame();
         if (driver) driver->frame();

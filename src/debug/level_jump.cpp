@@ -12,7 +12,7 @@
 
 namespace debug {
 
-void jumpToLevel(game::CorvaneContext& context, const std::string& uid) {
+void jumpToLevel(game::CorvaneContext& context, const std::string& uid, bool withStartPopup) {
     const auto* const wanted = context.metaData->find<content::LevelsVO>(uid);
     if (!wanted)
         throw std::runtime_error("There is no level \"" + uid + "\". The first one is " +
@@ -28,7 +28,7 @@ void jumpToLevel(game::CorvaneContext& context, const std::string& uid) {
         }
     locations.unlockLevel(uid, map::Locations::STATUS_UNLOCKED);
     locations.setLevel(uid);
-    context.kitchenController->startLevel();
+    withStartPopup ? context.kitchenController->startLevel() : context.kitchenController->init();
 }
 
 }  // namespace debug

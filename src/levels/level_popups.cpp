@@ -4,8 +4,10 @@
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/rules/level_model.h"
+#include "levels/popup_level_fail.h"
 #include "levels/popup_level_success.h"
 #include "map/locations.h"
+#include "map/worlds.h"
 #include "store/popup_buy_supplies.h"
 
 namespace levels {
@@ -19,8 +21,8 @@ void showPause(game::CorvaneContext& context) { context.kitchenController->quitT
 void offerLastChance(game::CorvaneContext&, base::Callback<void(bool taken)> answered) { answered(false); }
 
 void showResult(game::CorvaneContext& context) {
-    if (context.kitchenController->kitchen()->level->levelWon) return PopupLevelSuccess::show(context);
-    context.kitchenController->quitToMap();
+    if (context.worlds->isSpecialWorld()) return context.kitchenController->quitToMap();
+    context.kitchenController->kitchen()->level->levelWon ? PopupLevelSuccess::show(context) : PopupLevelFail::show(context);
 }
 
 }  // namespace levels

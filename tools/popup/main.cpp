@@ -2,7 +2,8 @@
 //
 //     build/play/popup settings --shot settings.png --language de --size 1280x720
 //
-// It takes what the game takes; with --script it taps and takes pictures as told. Without a word it lists the popups.
+// It takes what the game takes; with --script it taps and takes pictures as told. Without a word it lists the popups. Those around a
+// level show in the game itself, which plays up to them at once: --level tells which one it is.
 #include <filesystem>
 #include <fstream>
 #include <iostream>
@@ -19,12 +20,18 @@
 #include "content/rows/art_rows.h"
 #include "content/scalar_util.h"
 #include "debug/command_line.h"
+#include "debug/level_jump.h"
 #include "debug/script_driver.h"
 #include "frame/device_tuning.h"
 #include "frame/mobile_context.h"
 #include "frame/native_dialog_manager.h"
+#include "frame/program.h"
 #include "frame/session_locale.h"
 #include "frame/sound_control.h"
+#include "kitchen/customers/loot_drops.h"
+#include "kitchen/kitchen.h"
+#include "kitchen/kitchen_controller.h"
+#include "kitchen/rules/level_model.h"
 #include "levels/popup_practice_end.h"
 #include "map/popup_passed_toll_gate.h"
 #include "screens/mobile_landing_page.h"
@@ -75,6 +82,20 @@ const std::map<std::string, void (*)(game::CorvaneContext&)> popups{
     {"terms", [](game::CorvaneContext& game) { PopupTamberlyTOS::tryShow(game); }},
     {"toast", [](game::CorvaneContext& game) { PopupSystemFeedback::show(game, PopupSystemFeedback::MSG_GIFT_SENT, "img_br_gift"); }},
     {"update", [](game::CorvaneContext& game) { PopupMobileUpdate::show(game); }},
+};
+
+void endLevel(game::CorvaneContext& game, std::size_t stars) {
+    kitchen::Kitchen& kitchen = *game.kitchenController->kitchen();
+    const std::vector<double>& goals = kitchen.level->coinGoals();
+    constexpr int littleMore = 40;
+    kitchen.lootDrops->setLootDropAmount("ps_softCash", stars > 0 ? static_cast<int>(goals.at(stars - 1)) + littleMore : littleMore);
+    kitchen.level->doPostLevelEnd();
+}
+
+// Those that show in an open kitchen.
+const std::map<std::string, void (*)(game::CorvaneContext&)> kitchenPopups{
+    {"failure", [](game::CorvaneContext& game) { endLevel(game, 0); }},
+    {"success", [](game::CorvaneContext& game) { endLevel(game, 3); }},
 };
 
 // As much of the game as popups need.
@@ -144,29 +165,53 @@ private:
     static constexpr double imageDensity = 2;
 };
 
-int run(std::vector<std::string> words) {
-    const std::string name = words.empty() ? "" : words[0];
-    const auto popup = popups.find(name);
-    if (popup == popups.end()) {
-        std::cout << "popup NAME --shot FILE.png [--language de] [--size 1280x720] [--script FILE]\n";
-        for (const auto& [known, show] : popups) std::cout << "  " << known << "\n";
-        return name.empty() ? 0 : 2;
-    }
-    words.erase(words.begin());
-    const debug::Options options = debug::readCommandLine(words);
-    std::string script = "wait 1000\nshot " + options.shot + "\nquit";
+int play(platform::Platform& platform, const debug::Options& options) {
+    std::string script = "wait 2500\nshot " + options.shot + "\nquit";
     if (!options.script.empty()) {
         std::ifstream file(options.script);
         script.assign(std::istreambuf_iterator(file), {});
     }
-    Scene scene(options);
-    debug::ScriptDriver driver(*scene.platform, script, name);
-    popup->second(*scene.game);
-    while (!scene.platform->application->ended()) {
-        scene.platform->step(1000 / 60);
+    debug::ScriptDriver driver(platform, script, options.script);
+    while (!platform.application->ended()) {
+        platform.step(1000 / 60);
         driver.frame();
     }
-    return scene.platform->application->exitCode();
+    return platform.application->exitCode();
+}
+
+int playInKitchen(const debug::Options& options, void (*show)(game::CorvaneContext&)) {
+    const auto platform = debug::openHeadless(options);
+    bool started = false, opened = false;
+    const frame::Program program(*platform, {.witness = [&](std::string_view key) {
+        started = started || key == "startup_finished";
+        opened = opened || key == "kitchen_init_complete";
+    }});
+    const auto stepUntil = [&](const bool& done) {
+        while (!done) platform->step(1000 / 60);
+    };
+    stepUntil(started);
+    game::CorvaneContext& game = *program.context().gameContext;
+    debug::jumpToLevel(game, options.level.empty() ? "land001_lvl0008" : options.level);
+    stepUntil(opened);
+    show(game);
+    return play(*platform, options);
+}
+
+int run(std::vector<std::string> words) {
+    const std::string name = words.empty() ? "" : words[0];
+    const auto popup = popups.find(name), inKitchen = kitchenPopups.find(name);
+    if (popup == popups.end() && inKitchen == kitchenPopups.end()) {
+        std::cout << "popup NAME --shot FILE.png [--language de] [--size 1280x720] [--script FILE]\n";
+        for (const auto& table : {popups, kitchenPopups})
+            for (const auto& [known, show] : table) std::cout << "  " << known << "\n";
+        return name.empty() ? 0 : 2;
+    }
+    words.erase(words.begin());
+    const debug::Options options = debug::readCommandLine(words);
+    if (inKitchen != kitchenPopups.end()) return playInKitchen(options, inKitchen->second);
+    const Scene scene(options);
+    popup->second(*scene.game);
+    return play(*scene.platform, options);
 }
 
 }  // namespace

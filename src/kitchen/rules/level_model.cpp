@@ -33,8 +33,9 @@ int drawHeartGaugeMax(const Kitchen& kitchen) {
 OrderGoal makeOrderGoal(const content::MetaData& metaData, const std::string& goal) {
     const content::Scalar wanted = content::ScalarUtil::splitScalarString(goal);
     const auto& ingredient = metaData.get<content::IngredientVO>(wanted.uid);
-    return {wanted.uid, base::toInt32(wanted.amount),
-            base::replaceFirst(ingredient.imagePath, "(" + ingredient.component + ")", ingredient.imagePostFix)};
+    const int amount = base::toInt32(wanted.amount);
+    return {wanted.uid, amount, base::replaceFirst(ingredient.imagePath, "(" + ingredient.component + ")", ingredient.imagePostFix),
+            amount};
 }
 
 }  // namespace

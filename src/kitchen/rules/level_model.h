@@ -15,6 +15,7 @@ public:
     std::string currRequirementUID;  // the ingredient
     int currRequirementAmount = 0;   // still missing
     std::string imageKey;
+    int wanted = 0;  // when the level begins
     const std::string& getImageKey() const { return imageKey; }
     bool isCompleted() const { return currRequirementAmount <= 0; }
 };

@@ -1,0 +1,87 @@
+#include "levels/popup_level_fail.h"
+
+#include <algorithm>
+
+#include "content/rows/level_rows.h"
+#include "content/scalar_util.h"
+#include "frame/find_child.h"
+#include "frame/sound_control.h"
+#include "frame/view_utils.h"
+#include "kitchen/customers/loot_drops.h"
+#include "kitchen/kitchen.h"
+#include "kitchen/kitchen_controller.h"
+#include "kitchen/rules/level_model.h"
+#include "kitchen/rules/player_frustration.h"
+#include "levels/skip_level.h"
+#include "map/locations.h"
+
+namespace levels {
+
+PopupLevelFail::PopupLevelFail(game::CorvaneContext& context) : Popup(context, {.id = "PopupLvlFail", .clip = "test_anim_lvl_failure"}) {
+    buttons_ = {
+        {"btn_close", [this] { leave(); }},
+        {"s_try_again", [this] { tryAgain(); }},
+        {"btn_skip", [this] { skip(); }},
+        {"s_market", {}, [] { return false; }},  // nothing is sold yet
+    };
+}
+
+void PopupLevelFail::show(game::CorvaneContext& context) {
+    context.audio->play("snd_level_over_failure");
+    getInstance(context).open();
+}
+
+void PopupLevelFail::initEveryTime() {
+    countDefeat();
+    setupButtons(frame::FindChild::byName<stage::Clip>("popup", clip()), "s_try_again");
+    setTextField("txt_lvl_num", levelTitle());
+    setTextField("header_txt", "s_fail");
+    setTextField("txt_btn", "s_try_again");
+    for (const char* const missing : {"ui_friend_highscores", "component_boosts"}) frame::ViewUtils::showChild(clip(), missing, false);
+    setupSlots("component_goal_results", "goal_result", "txt_score", goals());
+    const bool enoughCoins = context_.kitchenController->kitchen()->level->getCoinGoalAttained();
+    setTextField("s_star_goal_fail", enoughCoins ? "s_star_goal_score" : "s_star_goal_fail");
+    setupCoinLine("component_star_fail", "s_star_goal_fail", "txt_coin_goal", level().goal.empty() ? 0 : level().goal.front());
+}
+
+void PopupLevelFail::countDefeat() const {
+    if (context_.mapLocations->starsOf(level().uid) < 1) context_.scalarUtil->addScalar("ps_fails", 1, true);
+    kitchen::PlayerFrustration(context_).addLevelLosses(level().uid);
+}
+
+// What was reached of what the next star takes, and of each order goal.
+std::vector<PopupLevelBase::Slot> PopupLevelFail::goals() const {
+    const kitchen::Kitchen& kitchen = *context_.kitchenController->kitchen();
+    const kitchen::LevelController& result = *kitchen.level;
+    const auto slot = [this](std::string image, double reached, double wanted, bool success) {
+        return Slot{std::move(image), formatted(reached) + "/" + formatted(wanted), success ? "success" : "fail"};
+    };
+    std::vector<Slot> slots{slot(context_.scalarUtil->getImageForScalar("ps_softCash"), kitchen.lootDrops->getAmount("ps_softCash"),
+                                 nextCoinGoal(), result.getCoinGoalAttained())};
+    for (const kitchen::OrderGoal& goal : result.orderGoals())
+        slots.push_back(slot(goal.getImageKey(), goal.wanted - goal.currRequirementAmount, goal.wanted, goal.isCompleted()));
+    return slots;
+}
+
+void PopupLevelFail::tryAgain() {
+    if (!isVisible()) return;
+    isRetry = true;
+    if (!hasSupplies(base::on<&PopupLevelFail::tryAgain>(this))) return;
+    slideOutThenClose([this] {
+        context_.kitchenController->restartLevel();
+        context_.kitchenController->reInit();
+    });
+}
+
+void PopupLevelFail::leave() {
+    isRetry = false;
+    slideOutThenClose(base::on<&kitchen::KitchenController::quitToMap>(context_.kitchenController));
+}
+
+void PopupLevelFail::skip() {
+    if (!skipLevel(context_, frame::FindChild::byName("btn_skip", clip()), base::on<&PopupLevelFail::leave>(this))) return;
+    context_.kitchenController->kitchen()->level->levelWon = true;
+    slideOutThenClose(base::on<&kitchen::KitchenController::quitToMap>(context_.kitchenController));
+}
+
+}  // namespace levels

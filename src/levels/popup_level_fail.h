@@ -1,0 +1,23 @@
+#pragma once
+#include "levels/popup_level_base.h"
+
+namespace levels {
+
+// The level is lost: how much was missing, and the ways on. Each time that it shows counts as one defeat.
+class PopupLevelFail : public screens::Popup<PopupLevelFail, PopupLevelBase> {
+public:
+    explicit PopupLevelFail(game::CorvaneContext& context);
+    static void show(game::CorvaneContext& context);
+
+    static inline bool isRetry = false;  // the player went on with the same level, and is spared what comes after one
+
+private:
+    void initEveryTime() override;
+    void countDefeat() const;
+    std::vector<Slot> goals() const;
+    void tryAgain();
+    void leave();
+    void skip();
+};
+
+}  // namespace levels
