@@ -102,6 +102,17 @@ TEST_F(PowerUpsTest, OfThreeThatStartByThemselvesOneRunsAndNoneOnceTheLevelIsOve
     EXPECT_EQ(held(guests.uid), 3);
 }
 
+TEST_F(PowerUpsTest, TimeThatWasBoughtStaysUntilTheLevelEnds) {
+    start();
+    open("land001_lvl0007");
+    const auto mode = makeGameMode(kitchen());
+    mode->startGame();
+    const std::int64_t before = mode->gameTotalTime();
+    fire("pu_extra_time");
+    play(60);
+    EXPECT_EQ(mode->gameTotalTime() - before, 15000);
+}
+
 TEST_F(PowerUpsTest, PatienceMultipliesWhatAGuestHasAndABoostOutlastsAPowerUp) {
     start();
     give("pu_patience", 1);
