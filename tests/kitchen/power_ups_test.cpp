@@ -5,11 +5,13 @@
 #include "debug/level_jump.h"
 #include "kitchen/customers/customer_controller.h"
 #include "kitchen/customers/customer_model.h"
+#include "kitchen/customers/loot_drops.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/kitchen_mode.h"
 #include "kitchen/kitchen_state_machine.h"
 #include "kitchen/kitchen_view.h"
+#include "kitchen/rules/level_model.h"
 #include "kitchen/rules/power_up_controller.h"
 #include "kitchen/rules/power_up_shop.h"
 #include "screens/view_master.h"
@@ -129,6 +131,26 @@ TEST_F(PowerUpsTest, PatienceMultipliesWhatAGuestHasAndABoostOutlastsAPowerUp) {
     EXPECT_EQ(powerUps().bonus("patience"), 1.5);
     EXPECT_EQ(guest->getCustomerPatience(), own);
     EXPECT_EQ(guest->numberHearts(), 3);
+}
+
+TEST_F(PowerUpsTest, FullHeartsAreWorthAPowerUpAndEmptyAgainWhenItEnds) {
+    start();
+    give("pu_patience", 1);
+    world().kitchenController->activeBoosts = {&row("pu_patience")};
+    open("land001_lvl0008");
+    showEnds();
+    LootDropController& loot = *kitchen().lootDrops;
+    const int full = kitchen().level->heartGaugeMax();
+    ASSERT_GT(full, 1);
+    loot.setLootDropAmount("ps_customerHearts", full - 1);
+    EXPECT_FALSE(powerUps().isPowerUpActive("pu_heart_meter_fill"));
+    loot.setLootDropAmount("ps_customerHearts", full + 1);
+    EXPECT_TRUE(powerUps().isPowerUpActive("pu_heart_meter_fill"));
+    showEnds();
+    EXPECT_EQ(loot.getAmount("ps_customerHearts"), full);
+    play(11);
+    EXPECT_EQ(loot.getAmount("ps_customerHearts"), 0);
+    EXPECT_EQ(held("pu_heart_meter_fill"), 0);
 }
 
 TEST_F(PowerUpsTest, ABoostForThreeLevelsHelpsInThreeLevels) {
