@@ -3,15 +3,18 @@
 #include <memory>
 #include <utility>
 
+#include "base/log.h"
+
 namespace base {
 
 // Keeps something back for as long as it exists: `pause_ = control.pause();`, and later `pause_ = nullptr;`
 using Hold = std::shared_ptr<const void>;
 
-// Calls this once nobody holds it any more: give a copy to each of several things that take their time, and let go.
+// Calls this once nobody holds it any more: give a copy to each of several things that take their time, and let go. Like every end
+// of a hold it comes from a destructor, where nothing may throw: what goes wrong is reported.
 inline Hold whenAllLetGo(std::function<void()> ended) {
     static constexpr char something = 0;
-    return Hold(&something, [ended = std::move(ended)](const void*) { ended(); });
+    return Hold(&something, [ended = std::move(ended)](const void*) { guard("end of a hold", ended); });
 }
 
 // What several owners can keep back at once: it goes on when the last of them lets go. An owner that ends lets go by itself.
@@ -51,7 +54,7 @@ private:
         void end() {
             held.reset();
             ++round;
-            tell(false);
+            guard("end of a hold", [this] { tell(false); });
         }
     };
     std::shared_ptr<State> state_;

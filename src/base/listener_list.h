@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "base/callback.h"
+#include "base/log.h"
 
 namespace base {
 
@@ -25,7 +26,7 @@ class ListenerList {
 public:
     using Listener = Callback<Signature>;
 
-    ListenerList() = default;
+    explicit ListenerList(const char* place = "listener") : place_(place) {}  // for error reports
     ListenerList(const ListenerList&) = delete;
     ListenerList& operator=(const ListenerList&) = delete;
     ~ListenerList() { clear(); }
@@ -81,10 +82,11 @@ public:
         }
     }
 
+    // What one of them throws is reported, and the others are heard.
     template <class... A>
     void call(A&&... arguments) {
-        visitWhile([&](const Listener& listener) {
-            listener(arguments...);
+        visitWhile([&, place = place_](const Listener& listener) {
+            guard(place, [&] { listener(arguments...); });
             return true;
         });
     }
@@ -119,6 +121,7 @@ private:
         return nullptr;
     }
 
+    const char* place_;
     std::shared_ptr<State> state_;
 };
 

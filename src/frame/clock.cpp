@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/log.h"
 #include "frame/enter_frame_dispatcher.h"
 
 namespace frame {
@@ -39,7 +40,7 @@ void Clock::tick() {
     while (!pending_.empty() && pending_.back().due < now) {
         const Function function = std::move(pending_.back().function);
         pending_.pop_back();
-        function();
+        base::guard("clock", function);
     }
     everyFrame_.call();
 }

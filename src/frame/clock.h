@@ -39,7 +39,7 @@ private:
 
     const base::TimeSource& time_;
     std::vector<Pending> pending_;  // the next one due stands last
-    base::ListenerList<void(), base::FirstCall::now> everyFrame_;
+    base::ListenerList<void(), base::FirstCall::now> everyFrame_{"frame"};
     std::uint32_t nextUid_ = 1000;
 };
 

@@ -23,7 +23,7 @@ private:
     void pass() { steps_.call(); }
 
     std::shared_ptr<stage::Stage> stage_;
-    base::ListenerList<void(), base::FirstCall::now> steps_;
+    base::ListenerList<void(), base::FirstCall::now> steps_{"frame"};
 };
 
 }  // namespace frame

@@ -2,15 +2,22 @@
 
 #include <algorithm>
 
+#include "base/log.h"
+
 namespace frame {
 
 void KeyDispatcher::add(std::string_view key, Listener listener, bool once) {
     if (!listener) return;
     auto& list = lists_.try_emplace(std::string(key)).first->second;
-    // One that was removed during this delivery counts as there, and is gone
-    // afterwards.
-    if (std::any_of(list.begin(), list.end(), [&](const auto& entry) { return entry->listener == listener; })) return;
-    list.push_back(std::make_shared<Entry>(Entry{std::move(listener), once}));
+    std::uint64_t after = 0;
+    for (const auto& entry : list) {
+        if (entry->listener != listener) continue;
+        // One that was removed during this delivery counts as there, and is gone afterwards. One that has heard what it waited for
+        // may wait for the next.
+        if (!entry->used) return;
+        after = deliveries_;
+    }
+    list.push_back(std::make_shared<Entry>(Entry{std::move(listener), once, after}));
 }
 
 void KeyDispatcher::removeKeyListener(std::string_view key, const Listener& listener) {
@@ -28,19 +35,22 @@ void KeyDispatcher::dispatchKeyEvent(std::string_view key, const base::Value& va
     if (found == lists_.end()) return;
 
     struct Delivery {
-        explicit Delivery(KeyDispatcher& bus) : bus(bus) { ++bus.depth_; }
+        explicit Delivery(KeyDispatcher& bus) : bus(bus), number(++bus.deliveries_) { ++bus.depth_; }
         ~Delivery() {
             --bus.depth_;
             bus.sweep();
         }
         KeyDispatcher& bus;
+        const std::uint64_t number;
     } delivery(*this);
     auto& [name, list] = *found;  // stay where they are: lists go only in `sweep`. The caller's text may end with a listener
     for (std::size_t i = 0; i < list.size(); ++i) {
         const std::shared_ptr<Entry> entry = list[i];
+        if (entry->after >= delivery.number) continue;
         const bool listens = hears(entry);
         if (!listens || entry->once) entry->present = false, removed_ = true;
-        if (listens) entry->listener(name, value);
+        if (listens) entry->used = entry->once;
+        if (listens) base::guard(name, [&] { entry->listener(name, value); });
     }
 }
 

@@ -38,13 +38,25 @@ void StartupSequence::begin(const TaskSequence::Task& step) {
     ++begun_;
     told_ = false;
     progress();
+    attempt(step);
+}
+
+void StartupSequence::attempt(const TaskSequence::Task& part) {
+    const auto failed = [this](const std::exception& error, std::string_view dialog) {
+        context_.startupTasks->forgetCompletions();
+        fail(error.what(), dialog);
+    };
     try {
-        step();
+        part();
     } catch (const platform::DatabaseError& error) {
-        fail(error.what(), error.diskFull ? "cant_save" : "cant_open");
+        failed(error, error.diskFull ? "cant_save" : "cant_open");
     } catch (const std::exception& error) {
-        fail(error.what(), "missing_files");
+        failed(error, "missing_files");
     }
+}
+
+TaskSequence::Task StartupSequence::needed(TaskSequence::Task part) {
+    return [this, part = std::move(part)] { attempt(part); };
 }
 
 void StartupSequence::progress() {
@@ -61,7 +73,7 @@ void StartupSequence::noSignOfLife() {
 void StartupSequence::fail(const std::string& problem, std::string_view dialog) {
     showErrorLog(problem, this, {}, context_.log);
     patience_.stop();
-    if (std::exchange(told_, true)) return;
+    if (!step_ || std::exchange(told_, true)) return;
     context_.mobileContext->nativeDialogManager->showNativeDialog(dialog, [this, step = step_, failed = begun_] {
         if (failed == begun_) begin(step);  // unless it has succeeded after all
     });

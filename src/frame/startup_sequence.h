@@ -29,6 +29,8 @@ public:
     void progress();                                                     // a sign of life
     void waitForPlayer() { patience_.stop(); }                           // until the next sign of life
     void fail(const std::string& problem, std::string_view dialog = "no_connection");
+    // Wraps a listener that the start can't do without: one that throws fails the start. In the running game it is only reported.
+    TaskSequence::Task needed(TaskSequence::Task part);
 
     std::shared_ptr<stage::Bitmap> picture();  // all over the stage. Throws when it is missing
 
@@ -47,6 +49,7 @@ public:
 
 private:
     void begin(const TaskSequence::Task& step);
+    void attempt(const TaskSequence::Task& part);
     void noSignOfLife();
     std::string art(const std::string& name) const;
 

@@ -23,6 +23,7 @@ public:
     // Completes the task that is running now, once. What is left of it after another one has begun, such as the late answer to
     // an earlier try, does nothing.
     Task completion();
+    void forgetCompletions() { ++step_; }  // the task has failed: nothing that it has begun completes it any more
 
 private:
     explicit TaskSequence(std::shared_ptr<stage::Stage> stage) : stage_(std::move(stage)) {}
@@ -31,7 +32,7 @@ private:
 
     std::shared_ptr<stage::Stage> stage_;
     std::deque<Task> tasks_;
-    int step_ = 0;  // how often a next task was asked for
+    int step_ = 0;  // another one as soon as a next task is asked for, or this one has failed
     bool ended_ = false;
 };
 

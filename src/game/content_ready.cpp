@@ -17,6 +17,7 @@
 #include "content/timed_resources.h"
 #include "frame/gtimer_manager.h"
 #include "frame/sound_control.h"
+#include "frame/startup_sequence.h"
 #include "frame/web_connection_tester.h"
 #include "game/corvane_context.h"
 #include "map/locations.h"
@@ -31,7 +32,7 @@ using content::LevelsVO;
 using map::Locations;
 
 ContentReady::ContentReady(CorvaneContext& context) : context_(context) {
-    context.dispatcher->addKeyListener("meta.data.ready", base::on<&ContentReady::ready>(this));
+    context.dispatcher->addKeyListener("meta.data.ready", context.systemContext.startupSeq->needed(base::on<&ContentReady::ready>(this)));
 }
 
 void ContentReady::ready() {

@@ -34,14 +34,19 @@ constexpr int usualAge = 25;  // of whoever hasn't told
 
 }  // namespace
 
+template <auto part>
+base::Callback<void()> StartFlow::needed() {
+    return context_.systemContext.startupSeq->needed(base::on<part>(this));
+}
+
 StartFlow::StartFlow(CorvaneContext& context) : context_(context) {
     frame::KeyDispatcher& bus = *context.dispatcher;
-    bus.once("assets.preloaded", base::on<&StartFlow::preloadSheets>(this));
-    bus.once("pre.map.init", base::on<&StartFlow::allLoaded>(this));
-    bus.once("map.init", base::on<&StartFlow::initMap>(this));
+    bus.once("assets.preloaded", needed<&StartFlow::preloadSheets>());
+    bus.once("pre.map.init", needed<&StartFlow::allLoaded>());
+    bus.once("map.init", needed<&StartFlow::initMap>());
     if (context.mobileVersion && context.systemContext.playerAge == -1)
         bus.once("game.player.claim.age", base::on<&StartFlow::claimAge>(this));
-    bus.once("load.game.logic", base::on<&StartFlow::loadGameLogic>(this));
+    bus.once("load.game.logic", needed<&StartFlow::loadGameLogic>());
 }
 
 void StartFlow::logIn(const base::Hold& running) {
@@ -54,9 +59,11 @@ void StartFlow::logIn(const base::Hold& running) {
     commands.send<commands::PLAYER_MULTIPURPOSE_DISPLAY>();
     commands.send<commands::PLAYER_NOTIFICATIONS_GET>("true");
     context_.dispatcher->once("assetArts.processed", [running] {});
-    context_.dispatcher->once("meta.data.ready", [this] { context_.assetMgr->preloadAssets(); });
+    context_.dispatcher->once("meta.data.ready", needed<&StartFlow::preloadAssets>());
     loadContent(context_);
 }
+
+void StartFlow::preloadAssets() { context_.assetMgr->preloadAssets(); }
 
 // The sheets whose frames show everywhere.
 void StartFlow::preloadSheets() {
@@ -126,7 +133,7 @@ void StartFlow::startBot() {
 void StartFlow::finishFirstTime() {
     context_.addClue("finish_1");
     context_.firstTime = false;
-    giveLaunchRewards(context_, base::on<&StartFlow::finishLoading>(this));
+    giveLaunchRewards(context_, needed<&StartFlow::finishLoading>());
 }
 
 void StartFlow::finishLoading() {
@@ -137,7 +144,7 @@ void StartFlow::finishLoading() {
     values.setPlayerScalar("last_session_time", now, true);
     context_.nativeShell->postInitialize();
     if (context_.mobileVersion && context_.metaData->getConstantsBoolean("c_landing_page_enabled"))
-        screens::MobileLandingPage::show(context_, base::on<&StartFlow::play>(this), base::on<&StartFlow::play>(this));
+        screens::MobileLandingPage::show(context_, needed<&StartFlow::play>(), needed<&StartFlow::play>());
     if (screens::MobileLandingPage::getInstance(context_).isOpen())
         context_.systemContext.startupSeq->waitForPlayer();
     else
@@ -151,11 +158,11 @@ void StartFlow::play() {
     context_.systemContext.startupSeq->progress();
     const std::string learned = context_.metaData->getConstantsString("c_firstTimePlayerScalar");
     if (context_.tutorials->isEnabled() && !learned.empty() && context_.playerDataPersistence->getPlayerScalar(learned) < 1) {
-        context_.dispatcher->once("kitchen_init_complete", base::on<&StartFlow::finish>(this));
+        context_.dispatcher->once("kitchen_init_complete", needed<&StartFlow::finish>());
         context_.assetGroups->loadGroup(assets::AssetGroups::TYPE_TUTORIAL,
                                         base::on<&kitchen::KitchenController::init>(context_.kitchenController));
     } else {
-        context_.dispatcher->once("map_shown", base::on<&StartFlow::finish>(this));
+        context_.dispatcher->once("map_shown", needed<&StartFlow::finish>());
         context_.mapView->showMap();
     }
 }

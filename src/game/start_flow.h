@@ -1,4 +1,5 @@
 #pragma once
+#include "base/callback.h"
 #include "base/hold.h"
 #include "base/object.h"
 #include "base/value.h"
@@ -16,6 +17,10 @@ public:
     void logIn(const base::Hold& running);  // the script's step "corvaneLogin": held until player and content are there
 
 private:
+    template <auto part>
+    base::Callback<void()> needed();  // calls this part of the start, which fails with it
+
+    void preloadAssets();
     void preloadSheets();
     void allLoaded();
     void initMap();

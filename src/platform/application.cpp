@@ -17,14 +17,14 @@ namespace platform {
 void Application::focusChanged(bool inForeground) {
     if (foreground_ == inForeground) return;
     foreground_ = inForeground;
-    base::guard(inForeground ? "activated" : "deactivated", [&] { (inForeground ? activated : deactivated).call(); });
+    (inForeground ? activated : deactivated).call();
 }
 
 void Application::quit(int exitCode) {
     if (quitAsked()) return;
     exitCode_ = exitCode;
     quitAskedAt_ = time_.sinceStart();
-    base::guard("quitting", [&] { quitting.call(); });
+    quitting.call();
 }
 
 bool Application::ended() const {

@@ -19,8 +19,8 @@ public:
     explicit Application(const base::TimeSource& time) : time_(time) {}
     virtual ~Application() = default;
 
-    base::ListenerList<void()> activated, deactivated;
-    base::ListenerList<void()> quitting;  // the last moment to save and send
+    base::ListenerList<void()> activated{"activated"}, deactivated{"deactivated"};
+    base::ListenerList<void()> quitting{"quitting"};  // the last moment to save and send
 
     void focusChanged(bool inForeground);
     bool inForeground() const { return foreground_; }

@@ -6,6 +6,7 @@
 
 #include "base/callback.h"
 #include "base/encoding.h"
+#include "base/hold.h"
 #include "base/listener_list.h"
 #include "base/numbers.h"
 #include "base/text.h"
@@ -214,19 +215,36 @@ TEST(Listeners, FallSilentWithTheirOwner) {
     EXPECT_EQ(dishes, 3);
 }
 
-TEST(Listeners, ThatThrowLeaveTheListUsable) {
+TEST(Listeners, ThatThrowSilenceNobodyElse) {
     int calls = 0;
+    std::string log;
+    Trace::to([&](LogLevel, std::string_view line) { log += line; });
     Bus bus;
     bus.add([&] {
         if (++calls == 1) throw std::runtime_error("once");
     });
     const Bus::Listener second = [&] { calls += 10; };
     bus.add(second);
-    EXPECT_THROW(bus.call(), std::runtime_error);
+    bus.call();
     bus.remove(second);
     bus.call();
-    EXPECT_EQ(calls, 2);
+    EXPECT_EQ(calls, 12);
     EXPECT_TRUE(bus.add(second));  // the removal was carried out
+    EXPECT_EQ(log, "listener: once");
+    Trace::to({});
+}
+
+TEST(Holds, EndQuietlyWhenTheirListenerThrows) {
+    std::string log;
+    Trace::to([&](LogLevel, std::string_view line) { log += std::string(line) + "|"; });
+    const auto fail = [] { throw std::runtime_error("broken"); };
+    whenAllLetGo(fail) = nullptr;
+    Holds holds([&](bool held) {
+        if (!held) fail();
+    });
+    holds.hold() = nullptr;
+    EXPECT_EQ(log, "end of a hold: broken|end of a hold: broken|");
+    Trace::to({});
 }
 
 }  // namespace

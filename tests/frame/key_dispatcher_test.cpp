@@ -4,6 +4,8 @@
 
 #include <functional>
 
+#include "base/log.h"
+
 namespace frame {
 namespace {
 
@@ -49,14 +51,29 @@ TEST_F(KeyDispatcherTest, ARemovalInANestedDeliveryHoldsForTheOuterOne) {
     EXPECT_EQ(raise(), "ADC");
 }
 
-TEST_F(KeyDispatcherTest, AListenerThatThrowsLeavesTheBusUsable) {
+TEST_F(KeyDispatcherTest, AListenerThatThrowsSilencesNobodyElse) {
+    std::string log;
+    base::Trace::to([&](base::LogLevel, std::string_view line) { log += line; });
     for (const auto& listener : {a, b}) add(listener);
     a->then = [&] { throw std::runtime_error("broken"); };
-    EXPECT_THROW(raise(), std::runtime_error);
-    remove(a);
-    add(a);
-    a->then = nullptr;
-    EXPECT_EQ(raise(), "BA");  // the removal was carried out at once, so A came back as the last one
+    EXPECT_EQ(raise(), "AB");
+    EXPECT_EQ(log, "key: broken");
+    base::Trace::to({});
+}
+
+TEST_F(KeyDispatcherTest, WhoHasHeardOnceMayWaitForTheNextTime) {
+    const auto listen = [&] { bus.once("key", base::on<&Ear::hear>(a)); };
+    listen();
+    a->then = listen;
+    EXPECT_EQ(raise(), "A");
+    EXPECT_EQ(raise(), "A");
+    a->then = [&] {
+        a->then = nullptr;
+        listen();
+        bus.dispatchKeyEvent("key");
+    };
+    EXPECT_EQ(raise(), "AA");
+    EXPECT_EQ(raise(), "");
 }
 
 TEST_F(KeyDispatcherTest, ForgetsWhoeverIsGone) {

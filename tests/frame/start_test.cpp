@@ -281,6 +281,31 @@ TEST_F(StartTest, AStepWithoutASignOfLifeIsTold) {
     EXPECT_EQ(dialog(), "");
 }
 
+TEST_F(StartTest, APartThatIsNeededFailsTheStartOnlyWhileItRuns) {
+    SystemContext context(*platform);
+    StartupSequence startup(context);
+    int begun = 0;
+    TaskSequence::Task done;
+    startup.startSequence({[&] {
+        ++begun;
+        done = context.startupTasks->completion();
+    }});
+    const auto part = startup.needed([] { throw std::runtime_error("no levels"); });
+    platform->step(100);
+    part();
+    EXPECT_EQ(dialog(), "Something Is Missing");
+    done();  // the rest of the start has gone on
+    platform->step(100);
+    platform->dialogs->press("Retry");
+    platform->step(20);
+    EXPECT_EQ(begun, 2);
+    done();
+    platform->step(100);
+    part();
+    EXPECT_EQ(dialog(), "");
+    EXPECT_THAT(log(), testing::HasSubstr("no levels"));
+}
+
 TEST_F(StartTest, TheLoadBarNeverGoesBack) {
     start(100);
     StartupSequence& startup = *game->context.startupSeq;
