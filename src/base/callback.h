@@ -84,15 +84,20 @@ inline bool hasOwner(const std::weak_ptr<const void>& life) { return !sameLife(l
 template <class F, class... A>
 concept answersNothing = std::is_invocable_v<F, A...> && std::is_void_v<std::invoke_result_t<F, A...>>;
 
+// Where yes or no is asked, a number or a pointer is no answer: a task that gives the count of something would repeat for ever.
+template <class R, class Answer>
+concept fitsQuestion = !std::is_same_v<R, bool> || std::is_same_v<std::remove_cvref_t<Answer>, bool>;
+
 // Calls with as many of the arguments as the function takes: a listener that doesn't look at the event needs no parameter.
 // Where an answer is wanted, a function without one answers no, none or zero.
 template <class R, class F, class... A>
 R callWithPrefix(F& function, A&&... arguments) {
     if constexpr (!std::is_void_v<R> && answersNothing<F&, A...>)
         return std::invoke(function, std::forward<A>(arguments)...), R();
-    else if constexpr (std::is_invocable_v<F&, A...>)
+    else if constexpr (std::is_invocable_v<F&, A...>) {
+        static_assert(fitsQuestion<R, std::invoke_result_t<F&, A...>>, "the callback is asked yes or no, and the function answers neither");
         return static_cast<R>(std::invoke(function, std::forward<A>(arguments)...));
-    else if constexpr (sizeof...(A) > 0)
+    } else if constexpr (sizeof...(A) > 0)
         return [&]<std::size_t... I>(std::index_sequence<I...>, auto&& all) -> R {
             return callWithPrefix<R>(function, std::get<I>(std::forward<decltype(all)>(all))...);
         }(std::make_index_sequence<sizeof...(A) - 1>(), std::forward_as_tuple(std::forward<A>(arguments)...));
