@@ -31,19 +31,16 @@ bool AnimBase::animate() {
 
 Anim::Then AnimBase::turn() {
     AnimControl& control = *alist->control;
-    bool finished = false, gaveUp = false;
+    bool finished = false;
     try {
         finished = animate();
         failed_ = false;
     } catch (...) {
         control.reportError(*this);
-        gaveUp = std::exchange(failed_, true);
+        gaveUp_ = std::exchange(failed_, true);
     }
     if (ended_) return Then::next;
-    if (gaveUp) {
-        listener = nullptr;  // it waits for something that has not been done
-        return end();
-    }
+    if (gaveUp_) return end();
     const bool again = finished && runsAgain();
     if (again && repeat > 0) --repeat;
     if (again) doLoop();

@@ -27,18 +27,19 @@ struct StepOptions {
     bool killDob = false;    // at its end the display object goes, and the list ends
     bool killAlist = false;  // at its end the list ends; the display object stays
     bool verbose = false;    // writes into the log what it does
-    // Hears that the step has finished by itself. Answers true to end the whole list.
+    // Hears that the step has ended by itself, also when it gave up: whoever waits for it goes on. Answers true to end the whole list.
     base::Callback<bool(AnimBase& step)> listener{};
 };
 
 // One thing that takes time. Its own kind is what it does in `start`, `step` and `finish`; waiting, running again and holding
 // back others are the same for all.
 //
-// A step that fails is reported, tried once more in the next frame, and then ended; all others go on.
+// A step that fails is reported, tried once more in the next frame, and then gives up; all others go on.
 class AnimBase : public Anim, public StepOptions {
 public:
     std::int64_t stime = 0;  // when this run's wait began, on the control's clock; 0: its first frame is yet to come
 
+    bool gaveUp() const { return gaveUp_; }  // it ends without having done its work
     std::int64_t getElapsedTime() const;    // since `stime`
     std::int64_t getTimeRemaining() const;  // until the wait is over
     bool animate() override;
@@ -65,6 +66,7 @@ private:
 
     bool started_ = false;
     bool failed_ = false;  // in its last frame
+    bool gaveUp_ = false;
 };
 
 }  // namespace reel

@@ -112,11 +112,11 @@ TEST_F(AnimTest, AStepThatFailsTwiceEndsAndAllOthersGoOn) {
     const auto other = control.attachAnimList(this);
     const auto broken = Scribe::make(*other, told, 'B', {.dur = 1000, .block = true});
     broken->failures = 2;
-    broken->listener = [] { ADD_FAILURE() << "it has not finished"; };
+    broken->listener = [this](const AnimBase& step) { told += step.gaveUp() ? "gave-up " : "done "; };
     Scribe::make(*other, told, 'C', {.dur = 1000});
     control.clueSource = [] { return "kitchen: opened"; };
     run(50);
-    EXPECT_EQ(told, "A0 B0 end-B C10 ");
+    EXPECT_EQ(told, "A0 B0 gave-up end-B C10 ");
     ASSERT_EQ(log.lines.size(), 3u);
     EXPECT_EQ(log.lines.front(), "!!! .animate: broken -> kitchen: opened");
 }
