@@ -1,5 +1,6 @@
 #include "kitchen/kitchen.h"
 
+#include "base/log.h"
 #include "content/rows/level_rows.h"
 #include "frame/control_harness.h"
 #include "game/corvane_context.h"
@@ -94,7 +95,7 @@ void Kitchen::clearUserControl() {
 void Kitchen::destroy() {
     if (std::exchange(ended_, true)) return;
     if (stateMachine) stateMachine->destroy(this);
-    eachPart([](IKitchenObjectController& part) { part.destroy(); });
+    eachPart([](IKitchenObjectController& part) { base::guard("end of the kitchen", [&] { part.destroy(); }); });
     clearUserControl();
 }
 

@@ -3,6 +3,7 @@
 #include "analytics/zest_bi_events.h"
 #include "assets/asset_groups.h"
 #include "assets/asset_manager.h"
+#include "base/log.h"
 #include "commands/player_loader.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
@@ -53,10 +54,18 @@ void KitchenController::begin(bool again) {
     if (!level) return context_.log->error(".init: there is no level " + context_.currLevel, this);
     destroy();
     attemptCount = again ? attemptCount + 1 : 1;
-    kitchen_ = std::make_shared<Kitchen>(context_, *level);
+    if (!build([&] { kitchen_ = std::make_shared<Kitchen>(context_, *level); })) return;
     again ? context_.playerLoader->restartLevel(level->uid) : context_.playerLoader->startLevel(level->uid);
     analytics::ZestBIEvents(context_.systemContext).logLevelStart(level->uid, level->levelSeq, again, !activeBoosts.empty());
-    loadPictures();
+    build([this] { loadPictures(); });
+}
+
+// A kitchen that can't be built leads back to the map.
+bool KitchenController::build(const std::function<void()>& step) {
+    if (base::guard("the kitchen can't be built", step)) return true;
+    destroy();
+    if (!context_.mapView->isShowing()) context_.mapView->showMap();
+    return false;
 }
 
 void KitchenController::loadPictures() {
@@ -70,7 +79,7 @@ void KitchenController::loadPictures() {
 }
 
 void KitchenController::open() {
-    kitchen_->open();
+    if (!build([this] { kitchen_->open(); })) return;
     playKitchenMusic();
     analytics::ZestBIEvents(context_.systemContext).logGameLoadEnd("play_" + kitchen_->levelRow.uid);
     context_.dispatcher->dispatchKeyEvent("kitchen_init_complete");

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -63,6 +64,7 @@ public:
 
 private:
     void begin(bool again);
+    bool build(const std::function<void()>& step);
     void loadPictures();
     void open();
     void paused(bool now);

@@ -58,7 +58,7 @@ void ClipEventHandler::initClip() {
     const auto art =
         description_.fresh ? context_.uiFactory->getNewMovieClip(description_.clip) : context_.uiFactory->getMovieClip(description_.clip);
     if (!art) return close();
-    const bool isNew = std::exchange(clip_, art) != art;
+    if (std::exchange(clip_, art) != art) knowsClip_ = false;
     clip_->gotoAndStop("still");  // where it has frames for coming and going: all its parts are there, and in their place
     tabs_.clear();
 
@@ -68,7 +68,8 @@ void ClipEventHandler::initClip() {
     harness->topLayer->addChild(clipContainer_);
     control_.reset(harness, clipContainer_);
     context_.viewMaster->convertTextFields(clip_.get());
-    if (isNew) initFirstTime();
+    if (!knowsClip_) initFirstTime();
+    knowsClip_ = true;
     connectButtons();
     initEveryTime();
     if (harness_.lock() != harness) return;  // it has closed again
@@ -226,11 +227,15 @@ std::shared_ptr<reel::AnimList> ClipEventHandler::slideOut() {
 }
 
 void ClipEventHandler::slideOutThenClose(base::Callback<void()> then) {
-    if (then) afterClose_.push_back(std::move(then));
+    afterClose(std::move(then));
     if (isOpen())
         reel::TaskAnim::make(*slideOut())->addTask(base::on<&ClipEventHandler::close>(this));
     else
         callWaiting();
+}
+
+void ClipEventHandler::afterClose(base::Callback<void()> then) {
+    if (then) afterClose_.push_back(std::move(then));
 }
 
 void ClipEventHandler::callWaiting() {

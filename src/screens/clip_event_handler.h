@@ -71,7 +71,8 @@ public:
     bool isVisible() const { return isOpen() && !leaving_; }  // and not on its way out
     // Slides out and closes this popup, whatever else has opened meanwhile. `then` comes in the next frame.
     void slideOutThenClose(base::Callback<void()> then = {});
-    void close();  // at once
+    void close();                                  // at once
+    void afterClose(base::Callback<void()> then);  // in the next frame after it has closed, however that comes about
 
     // A tap on a button, by its name; the back key says "btn_close". Taps within 300 ms after another one don't count: false.
     virtual bool selectItem(std::string_view name);
@@ -163,6 +164,7 @@ private:
     std::shared_ptr<stage::Container> clipContainer_;  // scales the clip to the screen
     std::weak_ptr<frame::ControlHarness> harness_;     // of this show; none while the popup is closed
     std::shared_ptr<reel::AnimList> slide_;
+    bool knowsClip_ = false;  // `initFirstTime` has been through
     bool leaving_ = false, pauseBtnAnim_ = false;
     std::weak_ptr<stage::Clip> pressed_;
     platform::Timers::Timer enableClicks_, backKey_;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/log.h"
 #include "commands/player_values.h"
 #include "frame/control_harness.h"
 #include "frame/sound_control.h"
@@ -31,7 +32,8 @@ void ViewMaster::switchView(std::string_view id, const base::Callback<void()>& b
     clearStack();
     const auto container = stage::Container::make();
     context_.playfieldLayer->addChild(container);
-    makeView(id, container, nullptr, build, std::move(closed));
+    makeView(id, container, nullptr, std::move(closed));
+    if (build) build();
 }
 
 void ViewMaster::showPopup(std::string_view id, const base::Callback<void()>& build, base::Callback<void()> closed, double scrimAlpha,
@@ -40,19 +42,20 @@ void ViewMaster::showPopup(std::string_view id, const base::Callback<void()>& bu
     stage::Container& layer = *(important ? context_.importantPopupLayer : context_.popupLayer);
     const Scrim scrim = scrims_.emplace_back(makeScrim(layer, scrimAlpha));
     const std::string trigger = "tut_popup_shown_" + std::string(id);
-    makeView(id, makeScrim(layer, 0), scrim, build, std::move(closed));
+    const auto harness = makeView(id, makeScrim(layer, 0), scrim, std::move(closed));
+    if (build && !base::guard(harness->topLayer->name, build)) return closeView(*harness);  // a half-built one would lock the player out
     context_.playerDataPersistence->setPlayerScalar(trigger, 1);
 }
 
-void ViewMaster::makeView(std::string_view id, std::shared_ptr<stage::Container> container, Scrim scrim,
-                          const base::Callback<void()>& build, base::Callback<void()> closed) {
+std::shared_ptr<frame::ControlHarness> ViewMaster::makeView(std::string_view id, std::shared_ptr<stage::Container> container, Scrim scrim,
+                                                            base::Callback<void()> closed) {
     const auto harness = std::make_shared<frame::ControlHarness>(context_.systemContext);
     container->name = containerPrefix + std::string(id);
     harness->topLayer = container;
     harness->destroyListener = std::move(closed);
     views_.push_back({harness, container->name, std::move(scrim)});
     context_.systemContext.viewHarness = harness;
-    if (build) build();
+    return harness;
 }
 
 void ViewMaster::closePopup(std::string_view id, bool force) {

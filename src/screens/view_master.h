@@ -36,7 +36,7 @@ public:
 
     // `build` fills the new view. It may close the view again at once.
     void switchView(std::string_view id, const base::Callback<void()>& build = {}, base::Callback<void()> closed = {});
-    // Nothing happens when such a view is open already.
+    // Nothing happens when such a view is open already. One that can't be built closes again.
     void showPopup(std::string_view id, const base::Callback<void()>& build, base::Callback<void()> closed = {}, double scrimAlpha = 0.6,
                    bool important = false);
     // Closes the view on top: the base view too, unless `force` is off. With an id only if that one is on top.
@@ -108,8 +108,8 @@ private:
         std::string name;
         Scrim scrim;  // none of the base view
     };
-    void makeView(std::string_view id, std::shared_ptr<stage::Container> container, Scrim scrim, const base::Callback<void()>& build,
-                  base::Callback<void()> closed);
+    std::shared_ptr<frame::ControlHarness> makeView(std::string_view id, std::shared_ptr<stage::Container> container, Scrim scrim,
+                                                    base::Callback<void()> closed);
     void close(std::size_t index);
     Scrim makeScrim(stage::Container& layer, double alpha) const;
     void remove(Scrim& scrim);

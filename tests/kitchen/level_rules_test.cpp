@@ -12,6 +12,7 @@
 #include "kitchen/rules/modifiers.h"
 #include "kitchen/rules/player_frustration.h"
 #include "kitchen/rules/twists.h"
+#include "map/map_view.h"
 #include "tests/game/game_test.h"
 
 namespace kitchen {
@@ -66,6 +67,20 @@ TEST_F(LevelRulesTest, OnlyMoreStarsThanBeforeWinALevelAndThePlayerIsPaidOnce) {
     EXPECT_EQ(player(coins), coinsBefore + goals[1]);
     EXPECT_EQ(player(tokens), tokensBefore + 1);
     EXPECT_EQ(player(std::string(uid) + "_stars"), 2);
+}
+
+TEST_F(LevelRulesTest, AKitchenThatCantBeBuiltLeadsBackToTheMap) {
+    open("land001_lvl0003");
+    auto& row = const_cast<content::LevelsVO&>(*world().levelRow());
+    const content::LevelsVO sound = row;
+    row.twistTrigger = {"twist_of_nobody"};
+    world().kitchenController->reInit();
+    platform->step(1000);
+    EXPECT_TRUE(world().mapView->isShowing());
+    EXPECT_FALSE(world().kitchenController->inKitchen());
+    row = sound;
+    world().kitchenController->init();
+    EXPECT_TRUE(wait("kitchen_init_complete")) << "the next one opens";
 }
 
 TEST_F(LevelRulesTest, ALostLevelPaysItsCoinsAndNoStars) {

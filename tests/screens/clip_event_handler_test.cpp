@@ -44,6 +44,22 @@ struct PopupTest : ScreensTest {
     }
 };
 
+TEST_F(PopupTest, OneThatCantBeBuiltDoesntLockThePlayerOut) {
+    const auto popup = make("shop");
+    bool closed = false;
+    popup->afterClose([&] { closed = true; });
+    popup->building = [] { throw std::runtime_error("no prices"); };
+    popup->open();
+    EXPECT_FALSE(popup->isOpen());
+    EXPECT_TRUE(views.scrimStack().empty());
+    EXPECT_EQ(game.popupLayer->childCount(), 0u);
+    platform->step(100);
+    EXPECT_TRUE(closed);
+    popup->building = [] {};
+    popup->open();
+    EXPECT_TRUE(popup->isVisible());
+}
+
 TEST_F(PopupTest, OpensAndClosesAgainAndAgain) {
     const auto popup = make("shop");
     const auto clip = system.uiFactory->getMovieClip("shop");
