@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/log.h"
 #include "frame/gtimer_manager.h"
 #include "frame/system_context.h"
 #include "reel/anim_control.h"
@@ -115,7 +116,8 @@ void ControlHarness::releaseBindings() {
 }
 
 void ControlHarness::destroy() {
-    if (const auto listener = std::exchange(destroyListener, nullptr)) listener();
+    const auto self = weak_from_this().lock();  // the listener may let go of it
+    if (const auto listener = std::exchange(destroyListener, nullptr)) base::guard("end of a view", listener);
     releaseBindings();
     deactiveIdleButtonTimer();
     idleButtonTimerId_ = -1;

@@ -105,6 +105,7 @@ void GTimerManager::raise(Tick& tick, std::int64_t elapsed) {
 
 // The newest timers come first. A repeating timer that is late by more than one delay catches up in the next frames.
 void GTimerManager::collectDue(std::int64_t elapsed) {
+    std::erase_if(timers_, [](const auto& timer) { return !timer->callback.alive(); });  // whoever owned them has ended
     for (std::size_t i = timers_.size(); i-- > 0;) {
         const std::shared_ptr<Timer>& timer = timers_[i];
         if (timer->paused) continue;

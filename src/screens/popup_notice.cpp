@@ -12,6 +12,10 @@ PopupNotice::PopupNotice(game::CorvaneContext& context)
 
 void PopupNotice::show(game::CorvaneContext& context, Notice notice) {
     PopupNotice& popup = getInstance(context);
+    if (popup.isForcedUpdate()) return;
+    // What must be told waits until the player has read what is there.
+    if (popup.isOpen() && (notice.isForcedUpdate || !popup.isVisible()))
+        return popup.afterClose([&context, notice] { show(context, notice); });
     if (popup.isOpen()) return;
     popup.notice_ = std::move(notice);
     popup.open();

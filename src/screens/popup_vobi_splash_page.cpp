@@ -7,8 +7,8 @@ namespace screens {
 PopupVobiSplashPage::PopupVobiSplashPage(game::CorvaneContext& context)
     : Popup(context, {.id = "popupVobiSplashPage", .clip = "popup_vobi_feedback"}) {
     buttons_ = {
-        {"btn_close", [this] { slideOutThenClose(closed_); }},
-        {"s_continue_to_game", [this] { slideOutThenClose(closed_); }},
+        {"btn_close", [this] { slideOutThenClose(); }},
+        {"s_continue_to_game", [this] { slideOutThenClose(); }},
     };
     setDefaultButton("s_continue_to_game");
 }
@@ -23,8 +23,8 @@ void PopupVobiSplashPage::show(game::CorvaneContext& context, std::string_view i
 }
 
 void PopupVobiSplashPage::showLoaded() {
+    afterClose(std::exchange(closed_, nullptr));
     open();
-    if (!isOpen()) closed_();  // its art is missing
 }
 
 void PopupVobiSplashPage::initEveryTime() {

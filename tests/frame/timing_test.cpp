@@ -62,7 +62,7 @@ TEST_F(TimingTest, WorksInTheOrderOfRegistration) {
     order.register_([] { throw std::runtime_error("a step that fails"); });
     order.register_(say("late"));
     base::Trace::to([](base::LogLevel, std::string_view) {});
-    EXPECT_EQ(hear(2, 16), "abm|abm|");  // the frame ends there, the next one begins anew
+    EXPECT_EQ(hear(2, 16), "abmlate|abmlate|");
     base::Trace::to({});
 }
 
@@ -105,6 +105,13 @@ TEST_F(TimingTest, CountsTheTimeOfFrames) {
     EXPECT_EQ(hear(1, 350), "r|");  // late by more than two rounds, which it catches up on
     EXPECT_EQ(hear(6, 1), "r|r|||||");
     timers.timerDestroy(repeating);
+
+    struct Owner : base::Object {
+        void call() { ADD_FAILURE(); }
+    };
+    timers.timerCreatePaused(10, base::on<&Owner::call>(std::make_shared<Owner>()));
+    frame(1);
+    EXPECT_EQ(timers.count(), 0u) << "it went with its owner";
 }
 
 TEST_F(TimingTest, PausesTimers) {

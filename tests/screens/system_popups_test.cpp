@@ -170,8 +170,11 @@ TEST_F(SystemPopupTest, NobodyGetsAroundAForcedUpdate) {
     PopupMobileUpdate::show(game, PopupMobileUpdate::MESSAGE, "s_none", "s_nothing");
     EXPECT_EQ(labelOf("s_system_update_title"), "s_none");
     press("s_system_update_continue");
+    platform->step(100);
+    PopupMobileUpdate::show(game);  // while the message slides out
+    EXPECT_FALSE(PopupNotice::getInstance(game).isForcedUpdate());
     platform->step(700);
-    EXPECT_EQ(views.numHarness(), 1u);
+    EXPECT_TRUE(PopupNotice::getInstance(game).isForcedUpdate());
 }
 
 TEST_F(SystemPopupTest, TheRatePromptCountsOnWhenTheGameStartsAgain) {
