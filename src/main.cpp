@@ -42,7 +42,11 @@ int play(debug::Options options) {
         if (driver) driver->heard(key);
         started = started || key == "startup_finished";
     };
-    const frame::Program program(*platform, {.server = options.server, .witness = hear});
+    // Nobody sees the game, and its log is gone with the run.
+    const auto complain = [](std::string_view line) { std::fprintf(stderr, "%.*s\n", static_cast<int>(line.size()), line.data()); };
+    const frame::Program program(
+        *platform,
+        {.server = options.server, .witness = hear, .complain = options.headless ? complain : std::function<void(std::string_view)>()});
     std::optional<debug::KitchenBot> bot;
     const auto everyFrame = [&] {
         if (started && !options.level.empty()) {

@@ -73,7 +73,10 @@ void Log::handleError(const std::exception& problem) {
 // What goes wrong before the console is there may be the last thing that is said: the developer sees it at once.
 void Log::urgent(const std::string& message, const Caller& caller) {
     if (!configured_ && developer) developer(withCaller(message, caller.name()));
-    if (!fileOpen_) std::fprintf(stderr, "%s\n", message.c_str());
+    if (complain)
+        complain(withCaller(message, caller.name()));
+    else if (!fileOpen_)
+        std::fprintf(stderr, "%s\n", message.c_str());
     info(message, caller);
 }
 

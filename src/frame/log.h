@@ -36,6 +36,7 @@ public:
     void appendMessageToLog(std::string_view line);  // only to the file, as it is
 
     std::string logFilter;                                 // hides ordinary lines without this text
+    std::function<void(std::string_view line)> complain;   // hears warnings and errors
     std::function<void(std::string_view line)> developer;  // sees every line as well: standard error, a test
 
 private:

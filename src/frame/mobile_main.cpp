@@ -55,6 +55,7 @@ const char* word(bool flag) { return flag ? "true" : "false"; }
 MobileMain::MobileMain(platform::Platform& platform, const StartOptions& options)
     : context(platform), options_(options), startup_(context), preLogin_(context) {
     context.dispatcher->witness = options.witness;
+    if (auto* const log = dynamic_cast<Log*>(context.log)) log->complain = options.complain;
     context.log->info(".Main: SS 1 - starting frame 1", this);
     context.startupSeq = &startup_;
     preLogin_.progress = [this] { startup_.incLoader(5); };

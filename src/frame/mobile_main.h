@@ -16,8 +16,9 @@ class ZestoriaTagHandlers;
 namespace frame {
 
 struct StartOptions {
-    std::string server{};                                 // address of a game server; empty: the one inside the program
-    std::function<void(std::string_view key)> witness{};  // hears every event of the game's bus
+    std::string server{};                                   // address of a game server; empty: the one inside the program
+    std::function<void(std::string_view key)> witness{};    // hears every event of the game's bus
+    std::function<void(std::string_view line)> complain{};  // hears each warning and error
 };
 
 // The program from its first frame on: it makes the contexts, reads its configuration, chooses the language, finds its server, logs

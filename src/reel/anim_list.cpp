@@ -4,6 +4,7 @@
 #include <stdexcept>
 #include <utility>
 
+#include "base/log.h"
 #include "reel/anim_control.h"
 
 namespace reel {
@@ -33,7 +34,9 @@ void AnimList::append(std::shared_ptr<Anim> anim) {
     anim->alist = this;
     list_.push_back(anim);
     ++alive_;
-    if (ended_) anim->destroy(this);
+    if (!ended_) return;
+    base::Trace::write(base::LogLevel::warning, "a list that has ended can't play " + base::className(*anim));
+    anim->destroy(this);
 }
 
 std::shared_ptr<AnimList> AnimList::addNested(std::shared_ptr<stage::DisplayObject> dob) {

@@ -50,7 +50,10 @@ void ClipEventHandler::setFrame(std::string_view name, std::string_view label, s
 void ClipEventHandler::connectButtons() {
     for (const PopupButton& button : buttons_) {
         auto* const art = byName<Clip>(button.name, clip());
-        if (!art) continue;
+        if (!art) {
+            context_.log->warning(".connectButtons: " + description_.clip + " has no button " + button.name, this);
+            continue;
+        }
         art->visible = !button.shown || button.shown();
         if (art->visible)
             connectButton(button.name);
@@ -61,7 +64,10 @@ void ClipEventHandler::connectButtons() {
 
 Clip* ClipEventHandler::connectButton(std::string_view name, const ButtonOptions& options) {
     auto* const button = byName<Clip>(name, options.container ? options.container : clip());
-    if (button) connectButton(*button, options);
+    if (button)
+        connectButton(*button, options);
+    else
+        context_.log->warning(".connectButton: " + description_.clip + " has no button " + std::string(name), this);
     return button;
 }
 

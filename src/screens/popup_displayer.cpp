@@ -1,5 +1,6 @@
 #include "screens/popup_displayer.h"
 
+#include <algorithm>
 #include <set>
 #include <utility>
 
@@ -99,6 +100,8 @@ void PopupDisplayer::showNextPopup() {
 }
 
 void PopupDisplayer::offer(std::string_view kind) const {
+    if (std::none_of(std::begin(offers), std::end(offers), [&](const Offer& one) { return one.kind == kind; }))
+        return context_.log->warning(".offer: nobody knows the popup " + std::string(kind), this);
     const auto popup = popups.find(kind);
     if (popup == popups.end()) return;
     for (const Offer& one : offers) {
