@@ -4,6 +4,7 @@
 
 #include <array>
 
+#include "base/log.h"
 #include "base/text.h"
 #include "stage/pixel_math.h"
 
@@ -132,14 +133,11 @@ class GameFonts final : public stage::Fonts {
 public:
     explicit GameFonts(const Files& files) {
         if (TTF_Init() != 0) throw std::runtime_error(std::string("Letters can't be drawn: ") + TTF_GetError());
-        for (const FaceFiles& face : faceFiles)
-            for (const char* name : face) {
-                if (files_.count(name)) continue;
-                std::optional<std::string> bytes = files.read(Folder::package, std::string("fonts/") + name);
-                if (!bytes) throw std::runtime_error(std::string("The font file fonts/") + name + " is missing.");
-                files_[name] = std::move(*bytes);
-                open(name, measuredSize, 0);
-            }
+        for (std::size_t face = 0; face < faceFiles.size(); ++face) {
+            for (const char* name : faceFiles[face])
+                if (files_.count(name) || read(files, name)) faces_[face].push_back(name);
+            if (faces_[face].empty()) throw std::runtime_error("The package has no fonts that can be read.");
+        }
     }
     ~GameFonts() override {
         opened_.clear();
@@ -147,7 +145,7 @@ public:
     }
 
     stage::LineHeight height(const TextFormat& format) override {
-        TTF_Font* font = open(faceFiles[static_cast<std::size_t>(faceOf(format))][0], measuredSize, 0);
+        TTF_Font* font = open(filesOf(format).front(), measuredSize, 0);
         const double scale = format.size / measuredSize;
         return {TTF_FontAscent(font) * scale, -TTF_FontDescent(font) * scale};
     }
@@ -178,6 +176,19 @@ private:
         std::string text;
     };
 
+    // A file that is missing or damaged is reported, and the next one of its face stands in for it.
+    bool read(const Files& files, const char* name) {
+        const std::string path = std::string("fonts/") + name;
+        std::optional<std::string> bytes = files.read(Folder::package, path);
+        if (bytes) files_[name] = std::move(*bytes);
+        const bool fine = bytes && base::guard(path, [&] { open(name, measuredSize, 0); });
+        if (!bytes) base::Trace::write(base::LogLevel::warning, "The font file " + path + " is missing.");
+        if (!fine) files_.erase(name);
+        return fine;
+    }
+
+    const std::vector<const char*>& filesOf(const TextFormat& format) const { return faces_[static_cast<std::size_t>(faceOf(format))]; }
+
     TTF_Font* open(const char* file, int size, int outline) {
         OpenFont& font = opened_[{file, size, outline}];
         if (!font) {
@@ -194,14 +205,14 @@ private:
         return Surface(TTF_RenderUTF8_Blended(font, text.c_str(), {255, 255, 255, 255}));
     }
 
-    const char* fileWith(char32_t letter, const FaceFiles& files) {
+    const char* fileWith(char32_t letter, const std::vector<const char*>& files) {
         for (const char* file : files)
             if (TTF_GlyphIsProvided32(open(file, measuredSize, 0), letter)) return file;
         return files.back();
     }
 
     std::vector<Run> runs(std::string_view text, const TextFormat& format) {
-        const FaceFiles& files = faceFiles[static_cast<std::size_t>(faceOf(format))];
+        const std::vector<const char*>& files = filesOf(format);
         std::vector<Run> result;
         for (const char32_t letter : base::toCodePoints(text)) {
             if (letter < 32) continue;
@@ -243,6 +254,7 @@ private:
             .paint(target, colour);
     }
 
+    std::array<std::vector<const char*>, faceFiles.size()> faces_;  // what can be read of them
     std::map<std::string, std::string, std::less<>> files_;
     std::map<std::tuple<std::string_view, int, int>, OpenFont> opened_;
 };

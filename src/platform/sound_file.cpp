@@ -68,6 +68,7 @@ std::unique_ptr<SoundFile> SoundFile::open(std::shared_ptr<const std::string> by
     SF_INFO info{};
     sound->file_ = sf_open_virtual(&memory, SFM_READ, &info, sound.get());
     if (!sound->file_ || info.frames <= 0 || info.channels <= 0 || info.samplerate <= 0) return nullptr;
+    if (info.frames == SF_COUNT_MAX) return nullptr;  // a FLAC file that doesn't tell its length: nobody could say whether it is whole
     sound->channels_ = static_cast<std::size_t>(info.channels);
     sound->step_ = static_cast<double>(info.samplerate) / soundRate;
     sound->length_ = static_cast<std::size_t>(std::ceil(static_cast<double>(info.frames) / sound->step_));

@@ -1,6 +1,5 @@
 #include "stage/library.h"
 
-#include <SDL_image.h>
 #include <fmt/format.h>
 #include <zlib.h>
 
@@ -214,10 +213,6 @@ std::vector<std::shared_ptr<const Symbol>> unpack(std::string_view packed) {
     return symbols;
 }
 
-struct SurfaceCloser {
-    void operator()(SDL_Surface* surface) const { SDL_FreeSurface(surface); }
-};
-
 }  // namespace
 
 std::shared_ptr<const Library> Library::read(std::string bytes, std::string_view fileName) {
@@ -299,29 +294,6 @@ std::string packLibrary(const std::vector<std::string>& screens) {
     library.value(version);
     library.value(static_cast<std::uint32_t>(crc32_z(0, reinterpret_cast<const Bytef*>(rest.bytes.data()), rest.bytes.size())));
     return library.bytes + rest.bytes;
-}
-
-std::shared_ptr<Pixels> readImage(std::string_view bytes, std::string_view fileName) {
-    const auto fail = [&](const char* why) -> ArtError {
-        return ArtError(fmt::format("The picture {} can't be read: {}.", fileName, why));
-    };
-    std::unique_ptr<SDL_Surface, SurfaceCloser> loaded;
-    if (!bytes.empty()) loaded.reset(IMG_Load_RW(SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size())), 1));
-    if (!loaded) throw fail(bytes.empty() ? "it is empty" : IMG_GetError());
-    const std::unique_ptr<SDL_Surface, SurfaceCloser> surface(SDL_ConvertSurfaceFormat(loaded.get(), SDL_PIXELFORMAT_RGBA32, 0));
-    if (!surface || surface->w < 1 || surface->h < 1) throw fail("it has no pixels");
-    std::vector<std::uint32_t> pixels(std::size_t(surface->w) * std::size_t(surface->h));
-    for (int y = 0; y < surface->h; ++y)
-        std::memcpy(&pixels[std::size_t(y) * std::size_t(surface->w)],
-                    static_cast<const char*>(surface->pixels) + std::ptrdiff_t(y) * surface->pitch, std::size_t(surface->w) * 4);
-    for (std::uint32_t *pixel = pixels.data(), *const end = pixel + pixels.size(); pixel != end; ++pixel) {
-        const std::uint32_t alpha = *pixel >> 24;
-        if (alpha == 255) continue;
-        std::uint32_t premultiplied = alpha << 24;
-        for (int shift = 0; alpha != 0 && shift < 24; shift += 8) premultiplied |= ((*pixel >> shift & 255) * alpha + 127) / 255 << shift;
-        *pixel = premultiplied;
-    }
-    return std::make_shared<Pixels>(surface->w, surface->h, std::move(pixels));
 }
 
 }  // namespace stage

@@ -73,6 +73,7 @@ bool overlaps(const DisplayObject& object) {
     const auto* container = dynamic_cast<const Container*>(&object);
     if (!container) return false;
     constexpr std::size_t manyChildren = 12;  // looking for a gap would cost more than the group
+    if (container->childCount() + container->drawing.pieceCount() < 2) return false;
     if (container->childCount() > manyChildren || container->drawing.pieceCount() > 1) return true;
     std::array<Rect, manyChildren + 1> boxes;
     std::size_t count = 0;

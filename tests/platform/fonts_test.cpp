@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "base/log.h"
+
 namespace platform {
 namespace {
 
@@ -64,13 +66,19 @@ TEST_F(FontsTest, DrawAnOutlineWithoutHoles) {
     }
 }
 
-TEST_F(FontsTest, RefuseADamagedFileByItsName) {
+TEST_F(FontsTest, DoWithoutAFileThatIsMissingOrDamaged) {
     const std::filesystem::path package = *files->path(Folder::temporary, "package");
     std::filesystem::create_directories(package / "fonts");
     std::filesystem::copy(packageFolder() / "fonts", package / "fonts");
     std::filesystem::resize_file(package / "fonts/fredoka-latin-500-normal.woff", 2000);
-    const auto damaged = [&] { openFonts(Files(package, package)); };
-    EXPECT_THAT(damaged, testing::ThrowsMessage<std::runtime_error>(testing::HasSubstr("fredoka-latin-500-normal.woff is damaged")));
+    std::filesystem::remove(package / "fonts/lilita-one-latin-400-normal.woff");
+    std::string log;
+    base::Trace::to([&](base::LogLevel, std::string_view line) { log += line; });
+    fonts = openFonts(Files(package, package));
+    base::Trace::to({});
+    EXPECT_THAT(log, testing::HasSubstr("fredoka-latin-500-normal.woff is damaged"));
+    EXPECT_THAT(log, testing::HasSubstr("lilita-one-latin-400-normal.woff is missing"));
+    for (const char* font : {"Game Title", "Game Words"}) EXPECT_GT(fonts->width("Kitchen", {.font = font, .size = 100}), 200) << font;
 }
 
 }  // namespace

@@ -139,12 +139,15 @@ TEST_F(MixerTest, RefusesDamagedFilesByName) {
     std::string altered = ogg;
     altered[altered.size() / 2] ^= 1;
     const std::string wave = ramp(1000), flac = ramp(soundRate, SF_FORMAT_FLAC | SF_FORMAT_PCM_16);
+    std::string endless = flac;
+    endless.replace(22, 4, 4, '\0');  // the number of its frames
     for (const std::string& bytes : {std::string(), std::string("RIFF"), std::string(5000, 'x'), ogg.substr(0, ogg.size() / 2), altered,
                                      ogg.substr(0, ogg.size() - 1), wave.substr(0, 2000), flac.substr(0, flac.size() / 2)}) {
         log.clear();
         EXPECT_FALSE(mixer.load(bytes, "snd_door_open", false)) << bytes.size();
         EXPECT_THAT(log, testing::HasSubstr("snd_door_open"));
     }
+    EXPECT_FALSE(mixer.load(endless, "endless", true));
     log.clear();
     EXPECT_TRUE(mixer.load(ogg, "fine", false));
     EXPECT_TRUE(mixer.load(flac, "fine", true));

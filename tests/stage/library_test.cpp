@@ -128,6 +128,18 @@ TEST(Image, IsReadWithItsOpacityAndRefusedWhenDamaged) {
     EXPECT_EQ(pixels->get(1, 0), 0xff00ff00);
     for (const std::string& broken : {std::string(), std::string("no picture"), png.substr(0, 40)})
         EXPECT_THROW(readImage(broken, "broken.png"), ArtError);
+    for (std::size_t bit = 0; bit < png.size() * 8; ++bit) {
+        std::string flipped = png;
+        flipped[bit / 8] = static_cast<char>(flipped[bit / 8] ^ 1 << bit % 8);
+        EXPECT_THROW(readImage(flipped, "flipped.png"), ArtError) << bit;
+    }
+}
+
+// A picture from the web could ask for all memory.
+TEST(Image, IsRefusedUnreadWhenItIsTooLarge) {
+    const std::string jpeg("\xff\xd8\xff\xe0\0\2\xff\xc0\0\x11\x08\0\1\x64\0", 15);
+    const auto read = [&] { readImage(jpeg, "wide.jpg"); };
+    EXPECT_THAT(read, testing::ThrowsMessage<ArtError>(testing::HasSubstr("25600 x 1 pixels are too many")));
 }
 
 }  // namespace

@@ -1,0 +1,108 @@
+// Pictures that are files of their own.
+#include <SDL_image.h>
+#include <fmt/format.h>
+#include <zlib.h>
+
+#include <cstring>
+
+#include "stage/library.h"
+
+namespace stage {
+namespace {
+
+constexpr std::uint32_t widest = 4096;  // pixels, and as many high: twice as much as a screen needs
+
+struct Size {
+    std::uint32_t width = 0, height = 0;  // 0: the file is damaged
+};
+
+// The first byte is the highest. What lies behind the end is 0.
+std::uint32_t number(std::string_view bytes, std::size_t at, std::size_t length = 4) {
+    std::uint32_t value = 0;
+    for (const char byte : bytes.substr(std::min(at, bytes.size()), length)) value = value << 8 | static_cast<unsigned char>(byte);
+    return value;
+}
+
+// Each chunk tells its length and a checksum. The decoder believes the length: a wrong one would keep it busy for ever.
+Size sizeOfPng(std::string_view bytes) {
+    constexpr std::size_t markSize = 8, frame = 12;  // length, type and checksum
+    Size size;
+    std::string_view type;
+    for (std::string_view rest = bytes.substr(markSize); type != "IEND";) {
+        const std::size_t length = number(rest, 0);
+        if (rest.size() < frame || length > rest.size() - frame) return {};
+        const std::string_view checked = rest.substr(4, 4 + length);
+        if (crc32_z(0, reinterpret_cast<const Bytef*>(checked.data()), checked.size()) != number(rest, 8 + length)) return {};
+        if (type.empty()) size = {number(rest, 8), number(rest, 12)};
+        type = checked.substr(0, 4);
+        rest.remove_prefix(frame + length);
+    }
+    return size;
+}
+
+// It stands in the first segment that begins an image.
+Size sizeOfJpeg(std::string_view bytes) {
+    for (std::size_t at = 2; number(bytes, at, 1) == 0xff; at += 2 + number(bytes, at + 2, 2)) {
+        const std::uint32_t kind = number(bytes, at + 1, 1);
+        const bool isTable = kind == 0xc4 || kind == 0xc8 || kind == 0xcc;
+        if (kind >= 0xc0 && kind <= 0xcf && !isTable) return {number(bytes, at + 7, 2), number(bytes, at + 5, 2)};
+    }
+    return {};
+}
+
+struct Format {
+    std::string_view mark;  // the file begins with it
+    const char* name;
+    Size (*size)(std::string_view bytes);
+};
+constexpr Format formats[] = {
+    {"\x89PNG\r\n\x1a\n", "PNG", sizeOfPng},
+    {"\xff\xd8\xff", "JPG", sizeOfJpeg},
+};
+
+struct SurfaceCloser {
+    void operator()(SDL_Surface* surface) const { SDL_FreeSurface(surface); }
+};
+using Surface = std::unique_ptr<SDL_Surface, SurfaceCloser>;
+
+Surface decode(std::string_view bytes) {
+    for (const Format& format : formats) {
+        if (!bytes.starts_with(format.mark)) continue;
+        const Size size = format.size(bytes);
+        if (size.width == 0 || size.height == 0) throw ArtError("it is damaged");
+        if (size.width > widest || size.height > widest)
+            throw ArtError(fmt::format("{} x {} pixels are too many", size.width, size.height));
+        SDL_RWops* const file = SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size()));
+        const Surface loaded(IMG_LoadTyped_RW(file, 1, format.name));
+        Surface surface(loaded ? SDL_ConvertSurfaceFormat(loaded.get(), SDL_PIXELFORMAT_RGBA32, 0) : nullptr);
+        if (!surface) throw ArtError(SDL_GetError());
+        return surface;
+    }
+    throw ArtError(bytes.empty() ? "it is empty" : "it is neither PNG nor JPEG");
+}
+
+// Each colour is stored as bright as it shows.
+std::uint32_t premultiplied(std::uint32_t pixel) {
+    const std::uint32_t alpha = pixel >> 24;
+    if (alpha == 255) return pixel;
+    std::uint32_t result = alpha << 24;
+    for (int shift = 0; alpha != 0 && shift < 24; shift += 8) result |= ((pixel >> shift & 255) * alpha + 127) / 255 << shift;
+    return result;
+}
+
+}  // namespace
+
+std::shared_ptr<Pixels> readImage(std::string_view bytes, std::string_view fileName) try {
+    const Surface surface = decode(bytes);
+    const auto width = static_cast<std::size_t>(surface->w), height = static_cast<std::size_t>(surface->h);
+    std::vector<std::uint32_t> pixels(width * height);
+    for (std::size_t y = 0; y < height; ++y)
+        std::memcpy(&pixels[y * width], static_cast<const char*>(surface->pixels) + y * static_cast<std::size_t>(surface->pitch),
+                    width * 4);
+    for (std::uint32_t& pixel : pixels) pixel = premultiplied(pixel);
+    return std::make_shared<Pixels>(surface->w, surface->h, std::move(pixels));
+} catch (const ArtError& error) {
+    throw ArtError(fmt::format("The picture {} can't be read: {}.", fileName, error.what()));
+}
+
+}  // namespace stage
