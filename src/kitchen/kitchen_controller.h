@@ -12,7 +12,7 @@
 namespace content {
 struct PowerUpsVO;
 struct PrizesVO;
-}
+}  // namespace content
 
 namespace kitchen {
 

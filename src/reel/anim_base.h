@@ -40,8 +40,8 @@ public:
     std::int64_t stime = 0;  // when this run's wait began, on the control's clock; 0: its first frame is yet to come
 
     bool gaveUp() const { return gaveUp_; }  // it ends without having done its work
-    std::int64_t getElapsedTime() const;    // since `stime`
-    std::int64_t getTimeRemaining() const;  // until the wait is over
+    std::int64_t getElapsedTime() const;     // since `stime`
+    std::int64_t getTimeRemaining() const;   // until the wait is over
     bool animate() override;
     void destroy(Owner destroyer = {}) override;
 
