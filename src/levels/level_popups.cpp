@@ -4,6 +4,7 @@
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/rules/level_model.h"
+#include "levels/popup_last_chance.h"
 #include "levels/popup_level_fail.h"
 #include "levels/popup_level_success.h"
 #include "map/locations.h"
@@ -18,7 +19,9 @@ void showStart(game::CorvaneContext& context) {
 }
 void showGoals(game::CorvaneContext&) {}
 void showPause(game::CorvaneContext& context) { context.kitchenController->quitToMap(); }
-void offerLastChance(game::CorvaneContext&, base::Callback<void(bool taken)> answered) { answered(false); }
+void offerLastChance(game::CorvaneContext& context, base::Callback<void(bool taken)> answered) {
+    PopupLastChance::show(context, std::move(answered));
+}
 
 void showResult(game::CorvaneContext& context) {
     if (context.worlds->isSpecialWorld()) return context.kitchenController->quitToMap();

@@ -11,6 +11,10 @@
 #include "content/scalar_util.h"
 #include "frame/find_child.h"
 #include "frame/view_utils.h"
+#include "kitchen/customers/loot_drops.h"
+#include "kitchen/kitchen.h"
+#include "kitchen/kitchen_controller.h"
+#include "kitchen/rules/level_model.h"
 #include "levels/skip_level.h"
 #include "map/locations.h"
 #include "store/popup_buy_supplies.h"
@@ -86,6 +90,19 @@ void PopupLevelBase::setupSlots(const char* row, const char* slot, const char* t
         visible.push_back(slots[i]);
     }
     alignObjects(Row::centre, roomOf(*holder), visible, gap);
+}
+
+std::vector<PopupLevelBase::Slot> PopupLevelBase::goals() const {
+    const kitchen::Kitchen& kitchen = *context_.kitchenController->kitchen();
+    const kitchen::LevelController& result = *kitchen.level;
+    const auto slot = [this](std::string image, double reached, double wanted, bool success) {
+        return Slot{std::move(image), formatted(reached) + "/" + formatted(wanted), success ? "success" : "fail"};
+    };
+    std::vector<Slot> slots{slot(context_.scalarUtil->getImageForScalar("ps_softCash"), kitchen.lootDrops->getAmount("ps_softCash"),
+                                 nextCoinGoal(), result.getCoinGoalAttained())};
+    for (const kitchen::OrderGoal& goal : result.orderGoals())
+        slots.push_back(slot(goal.getImageKey(), goal.wanted - goal.currRequirementAmount, goal.wanted, goal.isCompleted()));
+    return slots;
 }
 
 void PopupLevelBase::setupCoinLine(const char* row, const char* label, const char* amountField, double amount) const {

@@ -35,6 +35,7 @@ protected:
         const char* frame = "";  // "success" or "fail"
     };
     void setupSlots(const char* row, const char* slot, const char* textField, const std::vector<Slot>& shown);
+    std::vector<Slot> goals() const;  // "460/500": how far the player got, for the next star and each order goal
 
     // "You earned: 1,480" and a coin, likewise.
     void setupCoinLine(const char* row, const char* label, const char* amountField, double amount) const;

@@ -1,17 +1,15 @@
 #include "levels/popup_level_fail.h"
 
-#include <algorithm>
-
 #include "content/rows/level_rows.h"
 #include "content/scalar_util.h"
 #include "frame/find_child.h"
 #include "frame/sound_control.h"
 #include "frame/view_utils.h"
-#include "kitchen/customers/loot_drops.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/rules/level_model.h"
 #include "kitchen/rules/player_frustration.h"
+#include "levels/popup_player_frustration.h"
 #include "levels/skip_level.h"
 #include "map/locations.h"
 
@@ -49,24 +47,14 @@ void PopupLevelFail::countDefeat() const {
     kitchen::PlayerFrustration(context_).addLevelLosses(level().uid);
 }
 
-// What was reached of what the next star takes, and of each order goal.
-std::vector<PopupLevelBase::Slot> PopupLevelFail::goals() const {
-    const kitchen::Kitchen& kitchen = *context_.kitchenController->kitchen();
-    const kitchen::LevelController& result = *kitchen.level;
-    const auto slot = [this](std::string image, double reached, double wanted, bool success) {
-        return Slot{std::move(image), formatted(reached) + "/" + formatted(wanted), success ? "success" : "fail"};
-    };
-    std::vector<Slot> slots{slot(context_.scalarUtil->getImageForScalar("ps_softCash"), kitchen.lootDrops->getAmount("ps_softCash"),
-                                 nextCoinGoal(), result.getCoinGoalAttained())};
-    for (const kitchen::OrderGoal& goal : result.orderGoals())
-        slots.push_back(slot(goal.getImageKey(), goal.wanted - goal.currRequirementAmount, goal.wanted, goal.isCompleted()));
-    return slots;
+void PopupLevelFail::tryAgain() {
+    isRetry = true;
+    PopupPlayerFrustration::isDue(context_) ? PopupPlayerFrustration::show(context_, base::on<&PopupLevelFail::startAgain>(this))
+                                            : startAgain();
 }
 
-void PopupLevelFail::tryAgain() {
-    if (!isVisible()) return;
-    isRetry = true;
-    if (!hasSupplies(base::on<&PopupLevelFail::tryAgain>(this))) return;
+void PopupLevelFail::startAgain() {
+    if (!isVisible() || !hasSupplies(base::on<&PopupLevelFail::startAgain>(this))) return;
     slideOutThenClose([this] {
         context_.kitchenController->restartLevel();
         context_.kitchenController->reInit();
@@ -75,7 +63,9 @@ void PopupLevelFail::tryAgain() {
 
 void PopupLevelFail::leave() {
     isRetry = false;
-    slideOutThenClose(base::on<&kitchen::KitchenController::quitToMap>(context_.kitchenController));
+    slideOutThenClose([this] {
+        PopupPlayerFrustration::isDue(context_) ? PopupPlayerFrustration::show(context_) : context_.kitchenController->quitToMap();
+    });
 }
 
 void PopupLevelFail::skip() {

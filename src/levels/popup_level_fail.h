@@ -14,8 +14,8 @@ public:
 private:
     void initEveryTime() override;
     void countDefeat() const;
-    std::vector<Slot> goals() const;
     void tryAgain();
+    void startAgain();
     void leave();
     void skip();
 };

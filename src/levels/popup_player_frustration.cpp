@@ -14,6 +14,7 @@
 #include "kitchen/rules/power_up_shop.h"
 #include "levels/level_popups.h"
 #include "map/hud_view.h"
+#include "map/locations.h"
 #include "map/map_event_handler.h"
 #include "store/popup_purchase_prompt.h"
 
@@ -42,6 +43,15 @@ PopupPlayerFrustration::PopupPlayerFrustration(game::CorvaneContext& context)
         {"info_btn", [this] { explain(); }},
         {"s_more_options", {}, [] { return false; }},  // there is no store yet
     };
+}
+
+bool PopupPlayerFrustration::isDue(const game::CorvaneContext& context) {
+    const auto constant = [&](const char* uid, double usual) { return base::toInt32(context.metaData->getConstantsNumber(uid, usual)); };
+    const int level = context.levelRow()->levelSeq, defeats = base::toInt32(context.scalarUtil->getScalar("ps_fails"));
+    const int first = constant("c_player_frustration_recommend_fail_count", 5);
+    const int every = constant("c_player_frustration_recommend_frequency", 2);
+    return level == context.mapLocations->highestLevel() && level >= constant("c_player_frustration_lowest_level_seq", 10) &&
+           defeats >= first && every > 0 && (defeats - first) % every == 0;
 }
 
 void PopupPlayerFrustration::show(game::CorvaneContext& context, base::Callback<void()> goOn) {

@@ -11,6 +11,7 @@ namespace levels {
 class PopupPlayerFrustration : public screens::Popup<PopupPlayerFrustration> {
 public:
     explicit PopupPlayerFrustration(game::CorvaneContext& context);
+    static bool isDue(const game::CorvaneContext& context);  // after some defeats at the newest level, and now and then from there on
     // `goOn` is what the player was about to do: it comes afterwards, or at once when nothing could help. Without it he goes to the map
     // and may begin the level anew there.
     static void show(game::CorvaneContext& context, base::Callback<void()> goOn = {});

@@ -1,4 +1,9 @@
 // What the player is offered when something runs short, in the whole game.
+#include "debug/level_jump.h"
+#include "kitchen/customers/customer_controller.h"
+#include "kitchen/kitchen_controller.h"
+#include "levels/popup_last_chance.h"
+#include "levels/popup_level_fail.h"
 #include "levels/popup_player_frustration.h"
 #include "map/locations.h"
 #include "store/popup_buy_star_tickets.h"
@@ -94,6 +99,45 @@ TEST_F(ShortagesTest, HelpAfterManyDefeatsIsBoughtOnceAndThePlayerGoesOn) {
     EXPECT_EQ(money(), left);
     EXPECT_EQ(goesOn, 1);
 }
+
+struct LastChanceTest : ShortagesTest, testing::WithParamInterface<const char*> {
+    const kitchen::KitchenController& kitchen() const { return *world().kitchenController; }
+    bool isOffered() {
+        for (int frame = 0; frame < 20000 && !popup<levels::PopupLastChance>().isOpen(); ++frame) platform->step(17);
+        platform->step(1000);
+        return popup<levels::PopupLastChance>().isVisible();
+    }
+};
+
+TEST_P(LastChanceTest, BringsTheGuestsThatWerePaidForAndAnswersOnce) {
+    using levels::PopupLastChance;
+    world().shortenLevelDuration = world().shortenCustomerPatience = true;
+    debug::jumpToLevel(world(), GetParam());
+    ASSERT_TRUE(wait("kitchen_init_complete"));
+    ASSERT_TRUE(isOffered());
+    values().setPlayerScalar("ps_hardCash", 2);
+    tap<PopupLastChance>("s_buy_now");
+    tap<PopupMinimumPurchase>("btn_close");
+    EXPECT_TRUE(kitchen().gamePaused());
+    EXPECT_TRUE(popup<PopupLastChance>().isVisible());
+
+    values().setPlayerScalar("ps_hardCash", 6);
+    const int guestsBefore = kitchen().kitchen()->customers->customersAppearTotal();
+    tap<PopupLastChance>("s_buy_now", 400);
+    tap<PopupLastChance>("s_buy_now", 6000);
+    EXPECT_EQ(has("ps_hardCash"), 3);
+    EXPECT_FALSE(kitchen().gamePaused());
+    EXPECT_TRUE(kitchen().playing());
+    EXPECT_EQ(kitchen().kitchen()->customers->customersAppearTotal(), guestsBefore + 2);
+
+    ASSERT_TRUE(isOffered()) << "nobody has served them";
+    tap<PopupLastChance>("btn_close", 400);
+    tap<PopupLastChance>("btn_close", 10000);
+    EXPECT_FALSE(kitchen().playing());
+    EXPECT_TRUE(popup<levels::PopupLevelFail>().isVisible());
+}
+
+INSTANTIATE_TEST_SUITE_P(AllKindsOfLevels, LastChanceTest, testing::Values("land002_lvl0009", "land001_lvl0005", "land001_lvl0006"));
 
 }  // namespace
 }  // namespace store

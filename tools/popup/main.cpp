@@ -32,6 +32,8 @@
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/rules/level_model.h"
+#include "levels/popup_last_chance.h"
+#include "levels/popup_player_frustration.h"
 #include "levels/popup_practice_end.h"
 #include "map/popup_passed_toll_gate.h"
 #include "screens/mobile_landing_page.h"
@@ -48,6 +50,9 @@
 #include "screens/popup_vobi_splash_page.h"
 #include "screens/shell_link.h"
 #include "shell/desktop_shell.h"
+#include "store/popup_buy_star_tickets.h"
+#include "store/popup_buy_supplies.h"
+#include "store/popup_minimum_purchase.h"
 #include "store/popup_purchase_prompt.h"
 
 namespace {
@@ -94,8 +99,13 @@ void endLevel(game::CorvaneContext& game, std::size_t stars) {
 
 // Those that show in an open kitchen.
 const std::map<std::string, void (*)(game::CorvaneContext&)> kitchenPopups{
+    {"energy", [](game::CorvaneContext& game) { store::PopupBuySupplies::show(game); }},
     {"failure", [](game::CorvaneContext& game) { endLevel(game, 0); }},
+    {"help", [](game::CorvaneContext& game) { levels::PopupPlayerFrustration::show(game); }},
+    {"lastchance", [](game::CorvaneContext& game) { levels::PopupLastChance::show(game, {}); }},
+    {"nogems", [](game::CorvaneContext& game) { store::PopupMinimumPurchase::show(game, {"10000*ps_hardCash"}); }},
     {"success", [](game::CorvaneContext& game) { endLevel(game, 3); }},
+    {"tokens", [](game::CorvaneContext& game) { store::PopupBuyStarTickets::show(game); }},
 };
 
 // As much of the game as popups need.

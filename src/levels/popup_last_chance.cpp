@@ -1,0 +1,84 @@
+#include "levels/popup_last_chance.h"
+
+#include "analytics/zest_bi_events.h"
+#include "base/numbers.h"
+#include "content/meta_data.h"
+#include "content/power_ups.h"
+#include "content/rows/level_rows.h"
+#include "content/rows/rule_rows.h"
+#include "content/scalar_util.h"
+#include "frame/sound_control.h"
+#include "kitchen/customers/loot_drops.h"
+#include "kitchen/kitchen.h"
+#include "kitchen/kitchen_controller.h"
+#include "kitchen/rules/level_model.h"
+#include "kitchen/rules/power_up_shop.h"
+#include "map/hud_view.h"
+#include "store/purchase.h"
+
+namespace levels {
+
+using analytics::ZestBIEvents;
+using content::ScalarUtil;
+
+PopupLastChance::PopupLastChance(game::CorvaneContext& context) : Popup(context, {.id = "popup_lvl_last_chance"}) {
+    buttons_ = {
+        {"btn_close", [this] { answer(false); }},
+        {"s_buy_now", [this] { buyGuests(); }},
+    };
+}
+
+void PopupLastChance::show(game::CorvaneContext& context, base::Callback<void(bool taken)> answered) {
+    PopupLastChance& popup = getInstance(context);
+    popup.answered_ = std::move(answered);
+    popup.pause_ = context.kitchenController->pause();
+    popup.open();
+}
+
+const content::PowerUpsVO& PopupLastChance::guests() const { return context_.metaData->get<content::PowerUpsVO>("pu_extra_customers"); }
+
+std::string PopupLastChance::price() const { return content::effectivePrice(guests(), content::isPowerUpBoosterSaleAvailable(context_)); }
+
+void PopupLastChance::initEveryTime() {
+    setIcon("img_container", guests().image);
+    store::showPrice(context_, fetchImgCont(nullptr, "s_buy_now"), ScalarUtil::splitScalarString(price()));
+    setupSlots("component_goal_results_last_chance", "goal_result", "txt_score", goals());
+    setDefaultButton("s_buy_now");
+    context_.audio->play("snd_last_chance");
+    if (context_.metaData->getConstantsBoolean("c_last_chance_show_hud")) context_.hudView->displayInventoryOverPopup(*clip(), false, true);
+    affordable_ = context_.scalarUtil->hasScalar(price());
+    logSeen(ZestBIEvents::ACTION_MODAL_SHOWN, "Last Chance Modal is Shown");
+}
+
+void PopupLastChance::buyGuests() {
+    if (!kitchen::purchasePowerUp(context_, guests(), false)) return;
+    logPurchase();
+    answer(true);
+}
+
+void PopupLastChance::answer(bool taken) {
+    if (!taken) logSeen(ZestBIEvents::ACTION_MODAL_CLOSED, "Last Chance Modal is Closed");
+    pause_ = nullptr;
+    slideOutThenClose([this, taken] { answered_(taken); });
+}
+
+void PopupLastChance::logSeen(const char* action, const char* message) const {
+    ZestBIEvents(context_.systemContext).logPopupInteraction(action, "last_chance_modal", message, affordable_ ? "true" : "false");
+}
+
+void PopupLastChance::logPurchase() const {
+    const kitchen::Kitchen& kitchen = *context_.kitchenController->kitchen();
+    const int coins = kitchen.lootDrops->getAmount("ps_softCash");
+    const content::Scalar cost = ScalarUtil::splitScalarString(price());
+    ZestBIEvents(context_.systemContext)
+        .logBuyLastChance(level().uid, cost.uid, base::toInt32(cost.amount), base::toInt32(context_.scalarUtil->getScalar(cost.uid)),
+                          kitchen.level->starsEarned(),
+                          {.levelSeq = level().levelSeq,
+                           .score = coins,
+                           .coinGoalAttained = coins,
+                           .orderGoalAttained = kitchen.level->getOrderGoalAttained(),
+                           .orderGoalNeeded = static_cast<int>(kitchen.level->orderGoals().size())},
+                          level().limitType);
+}
+
+}  // namespace levels

@@ -1,0 +1,33 @@
+#pragma once
+#include "base/hold.h"
+#include "levels/popup_level_base.h"
+
+namespace content {
+struct PowerUpsVO;
+}
+
+namespace levels {
+
+// A level is nearly lost: two more guests would come for a few gems. It stands still until the player has decided.
+class PopupLastChance : public screens::Popup<PopupLastChance, PopupLevelBase> {
+public:
+    explicit PopupLastChance(game::CorvaneContext& context);
+    static void show(game::CorvaneContext& context, base::Callback<void(bool taken)> answered);
+
+private:
+    void initEveryTime() override;
+    void removeConnections() override { pause_ = nullptr; }
+    void buyGuests();
+    void answer(bool taken);
+    void logSeen(const char* action, const char* message) const;
+    void logPurchase() const;
+
+    const content::PowerUpsVO& guests() const;
+    std::string price() const;  // "3*ps_hardCash"
+
+    base::Hold pause_;
+    base::Once<bool> answered_;
+    bool affordable_ = false;  // when it opened
+};
+
+}  // namespace levels
