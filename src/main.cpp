@@ -47,6 +47,7 @@ int play(debug::Options options) {
     const frame::Program program(
         *platform,
         {.server = options.server, .witness = hear, .complain = options.headless ? complain : std::function<void(std::string_view)>()});
+    if (driver) driver->raiseEvent = [&](const std::string& key) { program.context().dispatcher->dispatchKeyEvent(key); };
     std::optional<debug::KitchenBot> bot;
     const auto everyFrame = [&] {
         if (started && !options.level.empty()) {

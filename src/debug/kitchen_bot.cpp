@@ -12,6 +12,7 @@
 #include "frame/find_child.h"
 #include "frame/key_dispatcher.h"
 #include "game/corvane_context.h"
+#include "guide/tutorial_controller.h"
 #include "kitchen/avatar_controller.h"
 #include "kitchen/customers/customer_controller.h"
 #include "kitchen/customers/customer_model.h"
@@ -271,6 +272,7 @@ std::optional<stage::Point> findDrop(const kitchen::Kitchen& kitchen) {
 
 KitchenBot::KitchenBot(game::CorvaneContext& context, Manner manner) : context_(context), manner_(manner) {
     context_.dispatcher->addKeyListener("avatar_anim_finish", base::on<&KitchenBot::levelOver>(this));
+    context_.tutorials->skipAll();
 }
 
 KitchenBot::~KitchenBot() { context_.dispatcher->removeKeyListener("avatar_anim_finish", base::on<&KitchenBot::levelOver>(this)); }

@@ -6,6 +6,7 @@
 #include "content/rows/level_rows.h"
 #include "content/scalar_util.h"
 #include "game/corvane_context.h"
+#include "guide/tutorial_controller.h"
 #include "kitchen/kitchen_controller.h"
 #include "map/locations.h"
 #include "map/worlds.h"
@@ -17,6 +18,7 @@ void jumpToLevel(game::CorvaneContext& context, const std::string& uid, bool wit
     if (!wanted)
         throw std::runtime_error("There is no level \"" + uid + "\". The first one is " +
                                  context.metaData->getConstantsString("c_first_level") + ".");
+    context.tutorials->skipAll();
     context.worlds->setCurrentWorld(wanted->world);
     map::Locations& locations = *context.mapLocations;
     for (int sequence = 1; sequence < wanted->levelSeq; ++sequence)

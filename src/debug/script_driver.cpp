@@ -52,6 +52,7 @@ const std::map<std::string, ScriptDriver::Verb, std::less<>>& ScriptDriver::verb
         {"drag", {&ScriptDriver::drag, 4, 4}},     {"key", {&ScriptDriver::key, 1, 1}},   {"type", {&ScriptDriver::type, 1, 99}},
         {"shot", {&ScriptDriver::shot, 1, 1}},     {"tree", {&ScriptDriver::tree, 0, 1}}, {"expect", {&ScriptDriver::expect, 3, 99}},
         {"dialog", {&ScriptDriver::dialog, 1, 9}}, {"quit", {&ScriptDriver::quit, 0, 0}}, {"wheel", {&ScriptDriver::wheel, 3, 3}},
+        {"raise", {&ScriptDriver::raise, 1, 1}},
     };
     return table;
 }
@@ -181,6 +182,11 @@ ScriptDriver::Result ScriptDriver::key(const std::vector<std::string>& words) {
 
 ScriptDriver::Result ScriptDriver::type(const std::vector<std::string>& words) {
     platform_.stage->textTyped(base::join({words.begin() + 1, words.end()}, " "));
+    return Result::done;
+}
+
+ScriptDriver::Result ScriptDriver::raise(const std::vector<std::string>& words) {
+    raiseEvent(words[1]);
     return Result::done;
 }
 

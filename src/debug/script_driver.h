@@ -22,6 +22,7 @@ namespace debug {
 //   wheel X Y NOTCHES    of the mouse wheel; below 0 it turns down
 //   key K                escape, enter, back, left, … or a character
 //   type TEXT
+//   raise EVENT          on the game's bus: skip_tutorials lets a new player tap whatever he likes
 //   shot FILE.png
 //   tree [NAME]          prints the display tree
 //   expect NAME PROPERTY VALUE     text, frame, visible, exists, x, y, width, height, alpha, …
@@ -34,8 +35,9 @@ public:
     // Throws std::runtime_error when the script has an unknown or incomplete instruction.
     ScriptDriver(platform::Platform& platform, std::string_view script, std::string name);
 
-    void heard(std::string_view key);  // connect the game's bus
-    void frame();                      // call it once a frame
+    void heard(std::string_view key);                                             // connect the game's bus
+    std::function<void(const std::string& key)> raiseEvent = [](const auto&) {};  // and this to it
+    void frame();                                                                 // call it once a frame
     bool done() const { return next_ == script_.size(); }
 
 private:
@@ -61,6 +63,7 @@ private:
     Result wheel(const std::vector<std::string>& words);
     Result key(const std::vector<std::string>& words);
     Result type(const std::vector<std::string>& words);
+    Result raise(const std::vector<std::string>& words);
     Result shot(const std::vector<std::string>& words);
     Result tree(const std::vector<std::string>& words);
     Result expect(const std::vector<std::string>& words);

@@ -18,6 +18,7 @@
 #include "frame/system_const.h"
 #include "game/content_ready.h"
 #include "game/corvane_context.h"
+#include "guide/tutorial_controller.h"
 #include "kitchen/kitchen_controller.h"
 #include "map/locations.h"
 #include "map/map_event_handler.h"
@@ -42,7 +43,10 @@ Watchers::Watchers(CorvaneContext& context, ContentReady& contentReady) : contex
     });
     bus.addKeyListener("game_refresh_complete", base::on<&Watchers::offerRefresh>(this));
     bus.addKeyListener("refresh.popup.shown", base::on<&Watchers::refreshShown>(this));
-    context.systemContext.beforeRefresh = [this] { refreshPause_ = nullptr; };
+    context.systemContext.beforeRefresh = [this] {
+        refreshPause_ = nullptr;
+        context_.tutorials->endTutorial();
+    };
 
     bus.addKeyListener(frame::SystemConst::EVENT_GAME_DATA_CHANGE, base::on<&Watchers::askForNews>(this));
     context.playerLoader->commands.addResultHandler("acceptedGifts", base::on<&Watchers::handleAcceptedGifts>(this));

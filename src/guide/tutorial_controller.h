@@ -1,19 +1,49 @@
 #pragma once
-#include "base/object.h"
+#include <string>
+#include <vector>
 
-namespace game {
-class CorvaneContext;
-}
+#include "base/hold.h"
+#include "base/object.h"
+#include "base/value.h"
+#include "guide/tutorial_model.h"
+#include "guide/tutorial_touch_control.h"
+#include "guide/tutorial_view.h"
 
 namespace guide {
 
-// Shows new players how to cook.
+// Shows new players how to cook. What they learn together is a sequence of steps, both written in the content. A sequence begins when
+// its trigger comes to hold: a value of the player, or one of the "tut_…" values by which the game tells what happens.
+//
+// How far somebody has come stands in the player's values of the sequences and steps. Writing them is what moves the tutorial on: the
+// model writes, this hears of it and tells model and view what has begun or ended.
 class TutorialController : public base::Object {
 public:
-    explicit TutorialController(game::CorvaneContext&) {}
+    explicit TutorialController(game::CorvaneContext& context);
+    void connect();
 
-    bool isEnabled() const { return false; }  // somebody still has something to learn
-    bool isShowing() const { return false; }
+    bool isEnabled() const { return !pending_.empty(); }                     // somebody still has something to learn
+    bool isShowing() const { return model_.tutorialSequence() != nullptr; }  // much of the game stands back meanwhile
+    void endTutorial();                                                      // at once, as if all its steps had been done
+    void skipAll();  // also those that are still to come: whoever plays knows how. "skip_tutorials" on the bus does the same
+
+private:
+    void contentReady();
+    void startupFinished();
+    void scalarUpdated(const std::string& key, const base::Value& change);
+    void lookForTrigger(const std::string& uid);
+    void sequenceChanged(const content::TutorialSequenceVO& sequence);
+    void stepChanged(const content::TutorialStepVO& step);
+    bool isDue(const content::TutorialSequenceVO& sequence) const;
+    void itemClicked(stage::DisplayObject& item);
+    void finish();
+
+    game::CorvaneContext& context_;
+    TutorialTouchControl touchControl_;
+    TutorialModel model_;
+    TutorialView view_;
+    std::vector<const content::TutorialSequenceVO*> pending_;  // nobody has completed these yet
+    base::Hold commands_;                                      // leave together, once the sequence has ended
+    bool suspended_ = false;                                   // what is written now moves nothing on
 };
 
 }  // namespace guide

@@ -60,8 +60,9 @@ void KitchenView::init(stage::Container& screen) {
     fxLayer = addLayer("kitchenFXlayer");
     layerLootDrop = addLayer("lootdrop");
     fullScreenLayer = addLayer("fullScreen");
-    // What flies and glitters lets taps through to what it flies over.
-    for (const Layer& layer : {twistLayer, alphaLayer, fxLayer}) layer->mouseEnabled = layer->mouseChildren = false;
+    // The chef, and what flies and glitters, let taps through to what they cover. So does the counter, but not the machines on it.
+    for (const Layer& layer : {layerPlayerAvatar, twistLayer, alphaLayer, fxLayer}) layer->mouseEnabled = layer->mouseChildren = false;
+    layerKitchenBack->mouseEnabled = layerKitchenFront->mouseEnabled = false;
 }
 
 void KitchenView::render(int checkMarks) {

@@ -7,6 +7,7 @@
 #include "content/rows/level_rows.h"
 #include "frame/control_harness.h"
 #include "game/corvane_context.h"
+#include "guide/tutorial_controller.h"
 #include "map/locations.h"
 #include "map/map_event_handler.h"
 #include "map/map_panels.h"
@@ -42,7 +43,8 @@ void IMapControl::move(stage::Event& event) {
 void IMapControl::release(stage::Event& event) {
     const auto from = std::exchange(pressed_, std::nullopt);
     if (!from || context_.resetting || !context_.mapEvents->canClickMap()) return;
-    if (std::hypot(event.position.x - from->x, event.position.y - from->y) < (context_.mobileVersion ? fingerTremble : mouseTremble)) {
+    const double moved = std::hypot(event.position.x - from->x, event.position.y - from->y);
+    if (context_.tutorials->isShowing() || moved < (context_.mobileVersion ? fingerTremble : mouseTremble)) {
         for (const stage::DisplayObject* object = event.target; object && !tap(object->name);) object = object->parent();
         return;
     }

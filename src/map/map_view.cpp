@@ -7,6 +7,7 @@
 #include "assets/ui_factory.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
+#include "content/scalar_util.h"
 #include "content/scaling.h"
 #include "frame/control_harness.h"
 #include "frame/recyclable.h"
@@ -48,7 +49,9 @@ bool MapView::isMapInView() const { return context_.viewMaster->isViewShowing("m
 
 void MapView::showMap() {
     if (std::exchange(loading_, true)) return;
-    context_.assetGroups->loadGroup("map", base::on<&MapView::loaded>(this), assets::Spinner::scrim);
+    const auto load = [this] { context_.assetGroups->loadGroup("map", base::on<&MapView::loaded>(this), assets::Spinner::scrim); };
+    if (!context_.tutorials->isEnabled()) return load();
+    context_.assetGroups->loadGroup(assets::AssetGroups::TYPE_TUTORIAL, load, assets::Spinner::scrim);
 }
 
 void MapView::loaded() {
@@ -58,6 +61,7 @@ void MapView::loaded() {
     context_.resetting = false;
     context_.mapEvents->addMapShownCallback(base::on<&Locations::lookForUnlocks>(context_.mapLocations));
     context_.dispatcher->dispatchKeyEvent("map_shown");
+    if (context_.worlds->isNormalWorld()) context_.scalarUtil->setTutScalar("tut_map_shown", 1);
     if (std::exchange(greeted_, true)) return;
     context_.dispatcher->dispatchKeyEvent("show_initial_popups");
 }

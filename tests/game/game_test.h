@@ -38,6 +38,7 @@ struct GameTest : testing::Test {
     void start() {
         launch();
         ASSERT_TRUE(wait("startup_finished"));
+        if (!learns) bus().dispatchKeyEvent("skip_tutorials");
         platform->step(3000);
     }
     // The program ends at this moment, whatever it is doing, and somebody starts it again.
@@ -69,6 +70,7 @@ struct GameTest : testing::Test {
     std::unique_ptr<platform::Platform> platform = platform::Platform::headless();
     std::unique_ptr<frame::MobileMain> program;
     std::vector<std::string> keys;  // all events of this start
+    bool learns = false;            // tutorials show him what to do, and nothing else can be tapped
 };
 
 }  // namespace game

@@ -24,6 +24,7 @@ TEST(Reload, BeginsAnewAsOftenAsSomebodyAsks) {
     };
     const auto reload = [&] { program.context().topLayer->dispatchEvent({.type = frame::ReloadEvent::RELOAD}); };
     start();
+    program.context().dispatcher->dispatchKeyEvent("skip_tutorials");
     const std::string player = program.context().playerId;
     program.context().gameContext->playerDataPersistence->setPlayerScalar("ps_softCash", 70, true);
     reload();

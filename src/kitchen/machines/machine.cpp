@@ -10,6 +10,7 @@
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
 #include "guide/grindable_goals_controller.h"
+#include "guide/tutorial_controller.h"
 #include "kitchen/avatar_controller.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/machines/machine_controller.h"
@@ -57,6 +58,13 @@ void MachineTimer::wait(reel::AnimList& list, std::int64_t length, Ended ended) 
     retimed_ = now();
 }
 
+void MachineTimer::postpone(std::int64_t milliseconds) {
+    if (!running()) return;
+    begun_ += milliseconds;
+    retimed_ += milliseconds;
+    if (task_->stime != 0) task_->stime += milliseconds;
+}
+
 void MachineTimer::stop() {
     if (task_) task_->destroy();
     task_ = nullptr;
@@ -87,6 +95,13 @@ AbstractMachine::~AbstractMachine() { destroy(); }
 
 void AbstractMachine::begin() {
     twists_ = kitchen.twists->registerTwists(machineVO.twistTrigger, machineVO.twistEffect, shared_from_this());
+    reel::TaskAnim::make(*animList_, {.loop = true})->addTask(base::on<&AbstractMachine::keepFromBurning>(this));
+}
+
+// What is ready waits for whoever reads what to do with it.
+void AbstractMachine::keepFromBurning() {
+    const std::int64_t now = animList_->control->time, passed = now - std::exchange(lastFrame_, now);
+    if (kitchen.context.tutorials->isShowing()) burning_.postpone(passed);
 }
 
 void AbstractMachine::destroy() {

@@ -42,6 +42,7 @@ public:
 
     void start(reel::AnimList& list, std::int64_t length, Ended ended);  // below 1 it never ends
     void retime(reel::AnimList& list, std::int64_t timeLeft, Ended ended);
+    void postpone(std::int64_t milliseconds);  // as if it had begun later
     void stop();
 
     bool running() const;
@@ -85,7 +86,7 @@ public:
     const MachineTimer& burning() const { return burning_; }
     bool isMachineBusy() const;
 
-    virtual void begin();  // once, when it stands in the kitchen
+    virtual void begin();              // once, when it stands in the kitchen
     void doAction(Tap tap = nullptr);  // the chef is there
     void reset();                      // empties it
     void pauseSound(bool pause);
@@ -132,6 +133,7 @@ private:
     void operateComplete();
     void burn();
     void modifierActivated(const std::string& modifierKey);
+    void keepFromBurning();
     void stopTimers();
     void playSound(double position = 0);
     void stopSound();
@@ -140,6 +142,7 @@ private:
     State state_ = STATE_WAITING;
     Rows matched_;
     MachineTimer operating_, cooking_, burning_;
+    std::int64_t lastFrame_ = 0;
     Twists twists_;
     std::shared_ptr<platform::SoundChannel> sound_;
     double soundPosition_ = 0;  // where a pause has stopped it

@@ -300,9 +300,11 @@ void MachineView::showFinalProducts() {
         const auto picture = frame::RecyclableBitmap::make("", nullptr, nullptr);
         picture->picture = products[i]->displayObj()->picture;
         frame::ViewUtils::replaceImgContainerIconWithBMP(byName<stage::Container>("img_container", clip.get()), picture);
-        // All of its area takes taps.
-        if (auto* const plate = byName<stage::Container>("bubble_background", clip.get()))
-            plate->drawing.rectangle(plate->localBounds(), 0xffffff, 0.01);
+        // All of its area takes taps. Tutorials point at it.
+        if (const auto* const plate = byName("bubble_background", clip.get())) {
+            const auto area = frame::RecyclableSprite::make(clip.get(), products[i]->productUID() + "_final_product_bubble");
+            area->drawing.rectangle(plate->bounds(*clip), 0xffffff, 0.01);
+        }
 
         // How soon it burns, or that it never does.
         const bool burns = shown_ == AbstractMachine::STATE_READY && machine_.burning().isThere();

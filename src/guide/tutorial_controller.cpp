@@ -1,0 +1,138 @@
+#include "guide/tutorial_controller.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "assets/asset_groups.h"
+#include "commands/server_communication_manager.h"
+#include "content/meta_data.h"
+#include "content/rows/tutorial_rows.h"
+#include "content/scalar_util.h"
+#include "frame/key_dispatcher.h"
+#include "game/corvane_context.h"
+#include "shell/inative_shell.h"
+
+namespace guide {
+
+using content::TutorialSequenceVO;
+using content::TutorialStepVO;
+
+TutorialController::TutorialController(game::CorvaneContext& context)
+    : context_(context),
+      touchControl_(context.systemContext, base::on<&TutorialController::itemClicked>(this)),
+      model_(context),
+      view_(context, touchControl_, base::on<&TutorialController::endTutorial>(this)) {}
+
+void TutorialController::connect() {
+    frame::KeyDispatcher& bus = *context_.dispatcher;
+    bus.addKeyListener("meta.data.ready", base::on<&TutorialController::contentReady>(this));
+    bus.addKeyListener("startup_finished", base::on<&TutorialController::startupFinished>(this));
+    bus.addKeyListener("scalar_updated", base::on<&TutorialController::scalarUpdated>(this));
+    bus.addKeyListener("skip_tutorials", base::on<&TutorialController::skipAll>(this));
+    context_.nativeShell->game.isTutorialShowing = [this] { return isShowing(); };
+    context_.assetGroups->game.tutorialIsShowing = [this] { return isShowing(); };
+}
+
+void TutorialController::contentReady() {
+    endTutorial();
+    pending_ = context_.metaData->all<TutorialSequenceVO>();
+    std::erase_if(pending_, [this](const TutorialSequenceVO* sequence) {
+        return context_.scalarUtil->getScalar(sequence->uid) == TutorialModel::TUT_SEQ_STATE_COMPLETED;
+    });
+}
+
+bool TutorialController::isDue(const TutorialSequenceVO& sequence) const {
+    const content::ScalarUtil& values = *context_.scalarUtil;
+    return values.getScalar(sequence.uid) == TutorialModel::TUT_SEQ_STATE_AVAILABLE && !sequence.trigger.empty() &&
+           values.hasScalar(sequence.trigger) && values.hasScalars(sequence.unlockCost);
+}
+
+// One that the last run has interrupted begins anew: at once, or when its trigger comes again.
+void TutorialController::startupFinished() {
+    for (const TutorialSequenceVO* const sequence : pending_) {
+        const double state = context_.scalarUtil->getScalar(sequence->uid);
+        const bool interrupted = state == TutorialModel::TUT_SEQ_STATE_STARTED || state == TutorialModel::TUT_SEQ_STATE_IN_PROGRESS;
+        if (!interrupted && !isDue(*sequence)) continue;
+        const bool waits = interrupted && !sequence->trigger.empty();
+        return context_.scalarUtil->setScalar(sequence->uid,
+                                              waits ? TutorialModel::TUT_SEQ_STATE_AVAILABLE : TutorialModel::TUT_SEQ_STATE_STARTED, true);
+    }
+}
+
+// Each value that is written anywhere in the game comes through here.
+void TutorialController::scalarUpdated(const std::string&, const base::Value& change) {
+    if (suspended_ || context_.resetting) return;
+    const std::string uid = change["uid"].text();
+    if (const auto* const sequence = context_.metaData->find<TutorialSequenceVO>(uid))
+        sequenceChanged(*sequence);
+    else if (const auto* const step = context_.metaData->find<TutorialStepVO>(uid))
+        stepChanged(*step);
+    else if (!isShowing())
+        lookForTrigger(uid);
+}
+
+void TutorialController::lookForTrigger(const std::string& uid) {
+    const auto waitsForIt = [&](const TutorialSequenceVO* sequence) {
+        const std::string& trigger = sequence->trigger;  // "1*tut_map_shown"
+        return trigger.ends_with(uid) && (trigger.size() == uid.size() || trigger[trigger.size() - uid.size() - 1] == '*') &&
+               isDue(*sequence);
+    };
+    const auto found = std::find_if(pending_.begin(), pending_.end(), waitsForIt);
+    if (found != pending_.end()) context_.scalarUtil->setScalar((*found)->uid, TutorialModel::TUT_SEQ_STATE_STARTED);
+}
+
+void TutorialController::sequenceChanged(const TutorialSequenceVO& sequence) {
+    const double state = context_.scalarUtil->getScalar(sequence.uid);
+    if (state == TutorialModel::TUT_SEQ_STATE_STARTED && !isShowing()) {
+        context_.dispatcher->dispatchKeyEvent("tut_seq_started");
+        commands_ = context_.serverCommunicationManager->commandQueue.hold();
+        view_.startTutorialSequence();
+        model_.startTutorialSequence(sequence);
+    } else if (state == TutorialModel::TUT_SEQ_STATE_COMPLETED) {
+        std::erase(pending_, &sequence);
+        if (model_.tutorialSequence() != &sequence) return;
+        context_.dispatcher->dispatchKeyEvent("tut_seq_ended");
+        model_.endTutorialSequence();
+        finish();
+    }
+}
+
+void TutorialController::stepChanged(const TutorialStepVO& step) {
+    if (model_.tutorialStep() != &step) return;
+    const double state = context_.scalarUtil->getScalar(step.uid);
+    if (state == TutorialModel::TUT_STEP_STATE_STARTED) {
+        model_.startTutorialStep(step);
+        view_.startTutorialStep(step);
+    } else if (state == TutorialModel::TUT_STEP_STATE_COMPLETED) {
+        view_.endTutorialStep();
+        model_.endTutorialStep();
+    }
+}
+
+void TutorialController::itemClicked(stage::DisplayObject& item) {
+    if (view_.handleItemClicked(item)) model_.handleItemClicked();
+}
+
+void TutorialController::endTutorial() {
+    if (!isShowing()) return;
+    suspended_ = true;
+    model_.autoCompleteTutorialSequence();
+    suspended_ = false;
+    finish();
+}
+
+void TutorialController::skipAll() {
+    endTutorial();
+    for (const TutorialSequenceVO* const sequence : std::exchange(pending_, {}))
+        context_.scalarUtil->setScalar(sequence->uid, TutorialModel::TUT_SEQ_STATE_COMPLETED);
+}
+
+// Taps reach the game again, and the server hears what was done.
+void TutorialController::finish() {
+    view_.endTutorialSequence();
+    commands_ = nullptr;
+    commands::CommandQueue& queue = context_.serverCommunicationManager->commandQueue;
+    if (!queue.delayBatching()) queue.sendQueuedCommands();
+}
+
+}  // namespace guide

@@ -1,0 +1,30 @@
+#pragma once
+#include <utility>
+
+#include "frame/control_harness.h"
+#include "stage/event.h"
+
+namespace guide {
+
+// Listens to taps on what the tutorial points at. One tap may be told twice, when the button goes up and as a click.
+class TutorialTouchControl : public base::Object {
+public:
+    using Tapped = base::Callback<void(stage::DisplayObject& item)>;
+
+    TutorialTouchControl(frame::SystemContext& context, Tapped tapped) : harness_(context), tapped_(std::move(tapped)) {}
+
+    void connectItem(stage::DisplayObject* item) {
+        if (!item) return;
+        for (const char* const type : {stage::events::mouseUp, stage::events::click})
+            harness_.addEventListener(type, base::on<&TutorialTouchControl::tapped>(this), item);
+    }
+    void reset() { harness_.releaseBindings(); }
+
+private:
+    void tapped(stage::Event& event) { tapped_(*event.currentTarget); }
+
+    frame::ControlHarness harness_;
+    Tapped tapped_;
+};
+
+}  // namespace guide

@@ -1,0 +1,292 @@
+#include "guide/tutorial_view.h"
+
+#include <algorithm>
+#include <cctype>
+#include <cmath>
+#include <utility>
+
+#include "assets/scale9_bitmap_data.h"
+#include "assets/simple_assets.h"
+#include "assets/ui_factory.h"
+#include "base/numbers.h"
+#include "content/meta_data.h"
+#include "content/rows/tutorial_rows.h"
+#include "content/scaling.h"
+#include "frame/find_child.h"
+#include "frame/view_utils.h"
+#include "game/corvane_context.h"
+#include "guide/tutorial_touch_control.h"
+#include "reel/anim_control.h"
+#include "reel/path.h"
+#include "reel/task_anim.h"
+
+namespace guide {
+namespace {
+
+using frame::FindChild::byName;
+
+constexpr const char* TUT_NEXT_BTN_NAME = "next_btn";
+constexpr std::int64_t searchInterval = 250, settleTime = 50;  // milliseconds
+
+// A side or corner of something, seen from its middle: -1 to 1 each way.
+struct Side {
+    const char* name;
+    double across, down;
+};
+constexpr Side arrowSides[] = {{"TOP", 0, -1},
+                               {"TOP_LEFT_CORNER", -1, -1},
+                               {"TOP_RIGHT_CORNER", 1, -1},
+                               {"BOTTOM", 0, 1},
+                               {"BOTTOM_LEFT_CORNER", -1, 1},
+                               {"BOTTOM_RIGHT_CORNER", 1, 1},
+                               {"LEFT", -1, 0},
+                               {"RIGHT", 1, 0}};
+constexpr Side speechSides[] = {{"TOP", 0, -1},   {"TOP_LEFT", -1, -1},   {"TOP_RIGHT", 1, -1},
+                                {"BOTTOM", 0, 1}, {"BOTTOM_LEFT", -1, 1}, {"BOTTOM_RIGHT", 1, 1},
+                                {"LEFT", -1, 0},  {"RIGHT", 1, 0},        {"CENTER", 0, 0}};
+
+std::string upperCase(std::string text) {
+    for (char& letter : text) letter = static_cast<char>(std::toupper(static_cast<unsigned char>(letter)));
+    return text;
+}
+
+// The first one, where there is none of this name.
+template <std::size_t count>
+const Side& find(const Side (&sides)[count], std::string_view name, std::string_view what, frame::ILog& log) {
+    const auto* const found = std::find_if(std::begin(sides), std::end(sides), [&](const Side& side) { return side.name == name; });
+    if (found != std::end(sides)) return *found;
+    log.info("TutorialView found unsupported " + std::string(what) + " of " + upperCase(std::string(name)) + " defaulting to TOP");
+    return sides[0];
+}
+
+bool isVisible(const stage::DisplayObject& object) {
+    const stage::DisplayObject* each = &object;
+    while (each && each->visible) each = each->parent();
+    return !each && object.stage();
+}
+
+std::shared_ptr<stage::DisplayObject> findVisible(std::string_view name, const stage::Container& stage) {
+    for (stage::DisplayObject* const object : frame::FindChild::byNameWithDuplicates(name, &stage))
+        if (isVisible(*object)) return object->shared();
+    return nullptr;
+}
+
+bool isSeen(const std::weak_ptr<stage::DisplayObject>& object) {
+    const auto present = object.lock();
+    return present && isVisible(*present);
+}
+
+// The bubble is as high as its words want it, and its button follows.
+void fitBubble(stage::Clip& speech, const std::string& words, bool hasButton) {
+    auto* const field = byName<stage::TextField>("speech_text", &speech);
+    auto* const bubble = byName("speech_bubble", &speech);
+    auto* const button = byName(TUT_NEXT_BTN_NAME, &speech);
+    if (!field || !bubble || !button) return;
+    const stage::Rect room = field->bounds(speech), drawn = bubble->bounds(speech);
+    field->setText(words);
+    field->setAutoSize(stage::AutoSize::left);
+    if (stage::TextFormat format = field->defaultFormat(); field->lineCount() == 1) {
+        format.align = stage::Align::centre;
+        field->setFormat(format);
+    }
+    const double margin = hasButton ? drawn.height - room.height : 2 * (room.y - drawn.y);
+    const double height = field->bounds(speech).height + margin;
+    button->y -= drawn.height - height;
+    bubble->setHeight(height);
+    bubble->y += drawn.y - bubble->bounds(speech).y;
+}
+
+}  // namespace
+
+TutorialView::TutorialView(game::CorvaneContext& context, TutorialTouchControl& touchControl, base::Callback<void()> stuck)
+    : context_(context), touchControl_(touchControl), stuck_(std::move(stuck)) {}
+
+std::int64_t TutorialView::time() const { return context_.pauseAnimControl->time; }
+
+// Life
+
+void TutorialView::startTutorialSequence() {
+    context_.tutLayer->removeChildren();
+    context_.tutLayer->mouseEnabled = false;
+    scrimLayer_ = frame::RecyclableSprite::makeScaled(context_, context_.tutLayer.get(), "tutorialScrim");
+    borderLayer_ = frame::RecyclableSprite::makeScaled(context_, context_.tutLayer.get(), "tutorialBorder");
+    borderLayer_->mouseEnabled = borderLayer_->mouseChildren = false;
+    speechLayer_ = frame::RecyclableSprite::make(context_.tutLayer.get(), "tutorialSpeech");
+    animList_ = context_.pauseAnimControl->attachAnimList(this, nullptr, true);
+    hide();
+}
+
+void TutorialView::startTutorialStep(const content::TutorialStepVO& step) {
+    endTutorialStep();
+    step_ = &step;
+    highlighted_.reset();
+    clickObject_.reset();
+    reel::TaskAnim::make(*animList_, {.wait = base::toInt64(step.delay * 1000)})->addTask([this] {
+        waitsSince_ = time();
+        nextSearch_ = 0;
+        reel::TaskAnim::make(*animList_)->addTask(base::on<&TutorialView::watch>(this));
+    });
+}
+
+void TutorialView::endTutorialStep() {
+    animList_->clearAnims(true);
+    hide();
+}
+
+void TutorialView::endTutorialSequence() {
+    endTutorialStep();
+    animList_->destroy(this);
+    context_.tutLayer->removeChildren();
+    animList_ = nullptr;
+    scrimLayer_ = borderLayer_ = speechLayer_ = nullptr;
+    step_ = nullptr;
+}
+
+// What it points at
+
+// In each frame of a step.
+bool TutorialView::watch() {
+    if (shown_ && isThere()) return true;
+    if (shown_) {
+        hide();
+        waitsSince_ = time();
+    }
+    if (!isThere() && time() >= nextSearch_) search();
+    if (isThere() && standsStill()) {
+        show();
+        return true;
+    }
+    const double patience = context_.metaData->getConstantsNumber("end_tutorial_time", 10) * 1000;
+    if (static_cast<double>(time() - waitsSince_) < patience) return true;
+    context_.log->error("TutorialView user is stuck on tutorial " + step_->uid + " unable to find highlightobject " +
+                        step_->highlightObject + ", auto completing sequence");
+    stuck_();
+    return false;
+}
+
+bool TutorialView::isThere() const {
+    return (step_->highlightObject.empty() || isSeen(highlighted_)) && (step_->clickObject.empty() || isSeen(clickObject_));
+}
+
+void TutorialView::search() {
+    if (nextSearch_ != 0) context_.log->warning("TutorialView can't find " + step_->highlightObject + ", trying again in 250 milliseconds");
+    nextSearch_ = time() + searchInterval;
+    highlighted_ = findVisible(step_->highlightObject, *context_.stage);
+    clickObject_ = findVisible(step_->clickObject, *context_.stage);
+    stillSince_ = time();
+}
+
+bool TutorialView::standsStill() {
+    const auto object = highlighted_.lock();
+    if (!object) return true;
+    const stage::Rect screen{0, 0, context_.stage->stageWidth(), context_.stage->stageHeight()};
+    const stage::Point now = object->toGlobal({});
+    if (std::exchange(place_, now) != now || object->bounds(*context_.stage).common(screen).empty()) stillSince_ = time();
+    return time() - stillSince_ >= settleTime;
+}
+
+bool TutorialView::handleItemClicked(const stage::DisplayObject& item) const {
+    if (item.name == TUT_NEXT_BTN_NAME) return true;
+    if (!step_ || item.name != step_->clickObject) return false;
+    if (step_->clickObject == step_->highlightObject) return true;
+    const auto object = highlighted_.lock();
+    if (!object) return !step_->highlightObject.empty();
+    return (object->width() == 0 && object->height() == 0) || !object->stage() ||
+           frame::ViewUtils::pixelHitTest(context_.stage->pointer(), object.get());
+}
+
+// How it looks
+
+void TutorialView::show() {
+    shown_ = true;
+    const auto hole = findHole();
+    drawScrim(hole);
+    if (hole) {
+        addBorder(*hole);
+        addArrow(*hole);
+    }
+    touchControl_.connectItem(clickObject_.lock().get());
+    addSpeech();
+}
+
+// Nothing shows, and nothing takes taps.
+void TutorialView::hide() {
+    shown_ = false;
+    touchControl_.reset();
+    borderLayer_->removeChildren();
+    speechLayer_->removeChildren();
+    scrimLayer_->drawing.clear();
+    scrimLayer_->drawing.rectangle({0, 0, context_.screenResolutionX, context_.screenResolutionY}, 0, 0);
+}
+
+std::optional<stage::Rect> TutorialView::findHole() const {
+    constexpr double margin = 5;
+    const stage::Point scale = step_->highlightScale, offset = step_->highlightOffset;
+    stage::Rect area{0, 0, scale.x, scale.y};
+    if (const auto object = highlighted_.lock()) {
+        const stage::Rect box = object->bounds(*scrimLayer_);
+        area = {box.x - box.width * (scale.x - 1) / 2, box.y - box.height * (scale.y - 1) / 2, box.width * scale.x, box.height * scale.y};
+    } else if (scale == stage::Point{1, 1} && offset == stage::Point{}) {
+        return std::nullopt;
+    }
+    const auto round = [](double value) { return std::floor(value + 0.5); };
+    return stage::Rect{round(area.x + offset.x - margin), round(area.y + offset.y - margin), round(area.width + 2 * margin),
+                       round(area.height + 2 * margin)};
+}
+
+void TutorialView::drawScrim(const std::optional<stage::Rect>& hole) const {
+    const stage::Rect screen{0, 0, context_.screenResolutionX, context_.screenResolutionY};
+    stage::Drawing& drawing = scrimLayer_->drawing;
+    drawing.clear();
+    drawing.rectangle(screen, 0, step_->alpha);
+    constexpr double belowFrame = 2, corner = 18;
+    if (hole)
+        drawing.hole({hole->x + belowFrame, hole->y + belowFrame, hole->width - 2 * belowFrame, hole->height - 2 * belowFrame}, corner);
+    if (clickObject_.expired()) drawing.rectangle(screen, 0, 0);
+}
+
+void TutorialView::addBorder(const stage::Rect& hole) const {
+    const auto border = stage::Bitmap::make(
+        assets::Scale9BitmapData(context_.assetHash->getBitmapData("img_tut_highlight"), hole.width, hole.height, {20, 20, 20, 20}));
+    border->name = "border";
+    border->x = hole.x;
+    border->y = hole.y;
+    borderLayer_->addChild(border);
+}
+
+// It nods to what it points at.
+void TutorialView::addArrow(const stage::Rect& hole) const {
+    if (step_->arrowImage.empty()) return;
+    constexpr double swing = 20;
+    const Side& side = find(arrowSides, upperCase(step_->arrowAlignment), "arrow_alignment", *context_.log);
+    const auto arrow = frame::RecyclableBitmap::make(step_->arrowImage, borderLayer_.get(), context_.assetHash, "arrow");
+    const double width = arrow->width(), height = arrow->height();
+    arrow->x = hole.x + (hole.width - width) / 2 + side.across * (hole.width + width) / 2 + step_->arrowOffset.x;
+    arrow->y = hole.y + (hole.height - height) / 2 + side.down * (hole.height + height) / 2 + step_->arrowOffset.y;
+    reel::Path::make(*animList_->addNested(arrow), {arrow->x + side.across * swing, arrow->y + side.down * swing},
+                     {.dur = 400, .easing = reel::EASE_OUT, .osc = true});
+}
+
+void TutorialView::addSpeech() const {
+    const auto speech = step_->speechText.empty() ? nullptr : context_.uiFactory->getNewMovieClip("tutorial_speech");
+    if (!speech) return;
+    speechLayer_->addChild(speech);
+    speech->scaleX = speech->scaleY = content::Scaling::getUIScale(context_.systemContext);
+    speech->gotoAndStop(step_->speechDirection == "RIGHT" ? "RIGHT" : "LEFT");
+
+    const Side& side = find(speechSides, step_->speechAlignment, "speechAlignment", *context_.log);
+    const stage::Point room = speechLayer_->toLocal({context_.stage->stageWidth(), context_.stage->stageHeight()});
+    speech->x = (room.x - speech->width()) * (1 + side.across) / 2 + step_->speechOffset.x;
+    speech->y = (room.y - speech->height()) * (1 + side.down) / 2 + step_->speechOffset.y;
+
+    if (auto* const button = byName<stage::Container>(TUT_NEXT_BTN_NAME, speech.get())) {
+        button->visible = !step_->nextBtn.empty();
+        frame::ViewUtils::setText(context_.systemContext, button, "txt_btn", step_->nextBtn);
+        touchControl_.connectItem(button);
+    }
+    fitBubble(*speech, context_.systemContext.text(step_->speechText), !step_->nextBtn.empty());
+    frame::ViewUtils::replaceImgContainerIcon(byName<stage::Container>("character_image", speech.get()), step_->speechCharacterImage,
+                                              *context_.assetHash);
+}
+
+}  // namespace guide

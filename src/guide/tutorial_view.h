@@ -1,0 +1,69 @@
+#pragma once
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "base/callback.h"
+#include "base/object.h"
+#include "stage/container.h"
+
+namespace content {
+struct TutorialStepVO;
+}
+namespace game {
+class CorvaneContext;
+}
+namespace reel {
+class AnimList;
+}
+
+namespace guide {
+
+class TutorialTouchControl;
+
+// What a step looks like: the game darkens but for a hole, an arrow points at it, and somebody says what to do. Taps reach the game only
+// through the hole.
+//
+// A step names what it points at. That may come late and slide in: the hole opens once it stands still, and the search begins again
+// when it has gone.
+class TutorialView : public base::Object {
+public:
+    // `stuck` hears that it hasn't come for so long that the player had better go on without the tutorial.
+    TutorialView(game::CorvaneContext& context, TutorialTouchControl& touchControl, base::Callback<void()> stuck);
+
+    void startTutorialSequence();
+    void startTutorialStep(const content::TutorialStepVO& step);
+    void endTutorialStep();
+    void endTutorialSequence();
+    bool handleItemClicked(const stage::DisplayObject& item) const;  // the tap is what the step wants
+
+private:
+    bool watch();
+    bool isThere() const;
+    void search();
+    bool standsStill();
+    void show();
+    void hide();
+    std::optional<stage::Rect> findHole() const;
+    void drawScrim(const std::optional<stage::Rect>& hole) const;
+    void addBorder(const stage::Rect& hole) const;
+    void addArrow(const stage::Rect& hole) const;
+    void addSpeech() const;
+    std::int64_t time() const;
+
+    game::CorvaneContext& context_;
+    TutorialTouchControl& touchControl_;
+    const base::Callback<void()> stuck_;
+
+    std::shared_ptr<reel::AnimList> animList_;
+    std::shared_ptr<stage::Container> scrimLayer_, borderLayer_, speechLayer_;
+    const content::TutorialStepVO* step_ = nullptr;
+    std::weak_ptr<stage::DisplayObject> highlighted_, clickObject_;
+    stage::Point place_;           // where the highlighted object was last seen
+    std::int64_t stillSince_ = 0;  // it has stood there
+    std::int64_t nextSearch_ = 0, waitsSince_ = 0;
+    bool shown_ = false;
+};
+
+}  // namespace guide

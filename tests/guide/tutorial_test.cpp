@@ -1,0 +1,182 @@
+#include "base/encoding.h"
+#include "content/meta_data.h"
+#include "frame/find_child.h"
+#include "guide/tutorial_controller.h"
+#include "stage/bitmap.h"
+#include "tests/game/game_test.h"
+
+namespace guide {
+namespace {
+
+using frame::FindChild::byName;
+
+struct TutorialTest : game::GameTest {
+    TutorialTest() { learns = true; }
+
+    bool showing() const { return world().tutorials->isShowing(); }
+    const stage::DisplayObject* shown(const char* name) const { return byName(name, world().tutLayer.get()); }
+    static stage::Point middleOf(const stage::DisplayObject& object) {
+        const stage::Rect box = object.bounds(*object.stage());
+        return {box.x + box.width / 2, box.y + box.height / 2};
+    }
+    void tap(stage::Point place) const {
+        platform->stage->pointerMoved(place);
+        platform->stage->pointerPressed(place);
+        platform->step(17);
+        platform->stage->pointerReleased(place);
+    }
+    // Where a player would tap now: "Next", or else the hole. False when nothing shows within so many seconds.
+    bool findTap(stage::Point& place, int seconds = 30) const {
+        const auto* const frame = [&]() -> const stage::DisplayObject* {
+            for (int i = 0; i < seconds * 60; ++i) {
+                const auto* const next = shown("next_btn");
+                if (next && next->visible) return next;
+                if (shown("border")) return shown("border");
+                platform->step(17);
+            }
+            return nullptr;
+        }();
+        if (frame) place = middleOf(*frame);
+        return frame;
+    }
+};
+
+TEST_F(TutorialTest, WhoTapsOnlyWhatItShowsServesABurgerAndWinsByDoingItAgain) {
+    constexpr int longerThanDishesLast = 15000;
+    start();
+    const stage::DisplayObject* const settings = byName("hud_btn_settings", platform->stage.get());
+    ASSERT_TRUE(settings && showing());
+    tap(middleOf(*settings));
+    platform->step(1000);
+    EXPECT_FALSE(byName("popup_settings", platform->stage.get())) << "nothing else can be tapped";
+
+    std::vector<stage::Point> taps;
+    for (stage::Point place; values().getPlayerScalar("tut_seq_coins") != TutorialModel::TUT_SEQ_STATE_COMPLETED;) {
+        ASSERT_TRUE(findTap(place)) << "after " << taps.size() << " taps";
+        platform->step(longerThanDishesLast);
+        tap(place);
+        platform->step(200);
+        taps.push_back(place);
+    }
+    ASSERT_EQ(taps.size(), 7u);  // the level, patty, grill, buns, burger, guest, "Next"
+    EXPECT_EQ(values().getPlayerScalar("tut_customer_served_cust_anna"), 1);
+
+    const stage::DisplayObject* const coins = byName("d_coin_doober", platform->stage.get());
+    ASSERT_TRUE(coins);
+    const stage::Point drop = middleOf(*coins);
+    for (int turn = 0; turn < 20 && values().getPlayerScalar("tut_level_won_land001_lvl0001") == 0; ++turn) {
+        tap(drop);
+        platform->step(5000);
+        for (std::size_t i = 1; i < 6; ++i) {
+            tap(taps[i]);
+            platform->step(i == 1 ? 6000 : 1500);
+        }
+    }
+    EXPECT_EQ(values().getPlayerScalar("tut_level_won_land001_lvl0001"), 1);
+}
+
+// With sequences of its own.
+struct TutorialStepsTest : TutorialTest {
+    void SetUp() override {
+        start();
+        learn();
+    }
+    void learn() {
+        world().tutorials->skipAll();
+        world().metaData->read({{"test.json", base::parseJson(R"({"content": {"objects": {
+            "TutorialSequence": [{"uid": "tut_seq_a", "trigger": "1*tut_a", "step": ["tut_pays", "tut_nowhere", "tut_late", "tut_last"]},
+                                 {"uid": "tut_seq_b", "trigger": "1*tut_b", "step": ["tut_hole"]}],
+            "TutorialStep": [
+                {"uid": "tut_pays", "speech_text": "Hello", "next_btn": "Next", "start_reward": ["5*ps_hardCash"], "end_reward": ["2*ps_hardCash"]},
+                {"uid": "tut_late", "highlight_object": "nobody", "click_object": "nobody", "end_reward": ["10*ps_hardCash"]},
+                {"uid": "tut_last", "speech_text": "Bye", "next_btn": "Next", "start_reward": ["100*ps_hardCash"]},
+                {"uid": "tut_hole", "highlight_offset": "40|60", "highlight_scale": "200|100", "auto_complete_time": "3"}]}}})")}});
+        bus().dispatchKeyEvent("meta.data.ready");
+        gems = values().getPlayerScalar("ps_hardCash");
+    }
+    void tell(const char* trigger) const { values().setPlayerScalar(trigger, 1); }
+    void pressNext() {
+        stage::Point place;
+        ASSERT_TRUE(findTap(place, 1));
+        tap(place);
+        platform->step(200);
+    }
+    double earned() const { return values().getPlayerScalar("ps_hardCash") - gems; }
+
+    double gems = 0;
+};
+
+TEST_F(TutorialStepsTest, WhatNeverComesEndsTheSequenceAndLeavesTheGameFree) {
+    tell("tut_a");
+    EXPECT_TRUE(queue().delayBatching());
+    pressNext();
+    EXPECT_EQ(earned(), 7);
+    platform->step(9000);
+    EXPECT_TRUE(showing()) << "it may still come";
+    tell("tut_b");
+    platform->step(2000);
+    EXPECT_FALSE(showing());
+    EXPECT_EQ(earned(), 117) << "with all that the rest pays";
+    EXPECT_FALSE(queue().delayBatching());
+    EXPECT_EQ(world().tutLayer->childCount(), 0u);
+    tell("tut_a");
+    EXPECT_FALSE(showing()) << "it doesn't come again";
+    tell("tut_b");
+    EXPECT_TRUE(showing()) << "another one does";
+}
+
+TEST_F(TutorialStepsTest, WhatComesLateIsShownAndSearchedAgainWhenItGoes) {
+    tell("tut_a");
+    pressNext();
+    platform->step(8000);
+    auto late = stage::Container::make("nobody");
+    late->drawing.rectangle({0, 0, 200, 100}, 0xff0000);
+    world().popupLayer->addChild(late);
+    for (int i = 0; i < 20; ++i) {
+        late->x += 30;
+        platform->step(17);
+        EXPECT_FALSE(shown("border")) << "it is still moving";
+    }
+    platform->step(400);
+    ASSERT_TRUE(shown("border"));
+    const stage::Rect frame = shown("border")->bounds(*platform->stage), box = late->bounds(*platform->stage);
+    EXPECT_EQ(frame.common(box), box);
+
+    late->removeFromParent();
+    platform->step(5000);
+    EXPECT_FALSE(shown("border"));
+    EXPECT_TRUE(showing());
+    world().popupLayer->addChild(late);
+    platform->step(400);
+    tap(middleOf(*late));
+    platform->step(200);
+    EXPECT_EQ(earned(), 117) << "the next step has begun";
+}
+
+TEST_F(TutorialStepsTest, OneThatWasInterruptedBeginsAgainAndPaysNothingTwice) {
+    tell("tut_a");
+    pressNext();
+    const double before = values().getPlayerScalar("ps_hardCash");
+    startAgain();
+    learn();
+    bus().dispatchKeyEvent("startup_finished");
+    EXPECT_FALSE(showing()) << "it waits for its trigger";
+    tell("tut_a");
+    pressNext();
+    EXPECT_EQ(values().getPlayerScalar("ps_hardCash"), before);
+}
+
+TEST_F(TutorialStepsTest, AStepCanPointAtAPlaceAndEndByItself) {
+    tell("tut_b");
+    platform->step(1000);
+    const auto* const border = dynamic_cast<const stage::Bitmap*>(shown("border"));
+    ASSERT_TRUE(border);
+    EXPECT_EQ((stage::Rect{border->x, border->y, border->picture.width(), border->picture.height()}), (stage::Rect{35, 55, 210, 110}));
+    platform->step(1900);
+    EXPECT_TRUE(showing());
+    platform->step(300);
+    EXPECT_FALSE(showing());
+}
+
+}  // namespace
+}  // namespace guide
