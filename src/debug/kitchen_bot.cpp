@@ -196,12 +196,16 @@ private:
         if (machine.machineVO.machineClass != "class_auto") add(machine, dish);
     }
 
-    // The same thing again would go back, and another flavour would take its place.
+    // What needs no cooking goes straight into a hand. There another flavour gives way to it, unless somebody wants that one.
     void begin(const AbstractMachine& machine, const Product& dish) {
         const bool instant = dish.productVO().cookTime < 0;
-        const auto& carried = kitchen_.avatar->getAvatarProducts();
-        if (instant && std::any_of(carried.begin(), carried.end(), [&](const auto& each) { return each->equals(dish, true); })) return;
-        consider(instant || machine.state() != AbstractMachine::STATE_WAITING ? take : cook, button(machine, dish));
+        Kind kind = instant || machine.state() != AbstractMachine::STATE_WAITING ? take : cook;
+        for (const auto& carried : kitchen_.avatar->getAvatarProducts()) {
+            if (!instant || !carried->equals(dish, true)) continue;
+            if (claims_.contains(carried.get())) return;
+            kind = put;
+        }
+        consider(kind, button(machine, dish));
     }
 
     void stack(const AbstractMachine& machine, const Product& dish) {
