@@ -25,7 +25,9 @@ using Door = KitchenView::Door;
 
 KitchenStateMachine::KitchenStateMachine(Kitchen& kitchen) : kitchen_(kitchen), context_(kitchen.context) {}
 
-double KitchenStateMachine::gameElapsedTime() const { return alist && startTime_ ? static_cast<double>(time() - startTime_) : 0; }
+double KitchenStateMachine::gameElapsedTime() const {
+    return alist && startTime_ ? static_cast<double>((endTime_ ? endTime_ : time()) - startTime_) : 0;
+}
 
 bool KitchenStateMachine::step() {
     switch (state_) {
@@ -95,6 +97,7 @@ void KitchenStateMachine::tryAgain(base::Callback<void()> what) {
 
 void KitchenStateMachine::endNormally() {
     if (context_.tutorials->isShowing()) return tryAgain(base::on<&KitchenStateMachine::endNormally>(this));
+    endTime_ = time();
     kitchen_.end();
     kitchen_.view->slideDoor(Door::down);
     kitchen_.level->levelWon = !mode_->failedLevel();
@@ -103,6 +106,7 @@ void KitchenStateMachine::endNormally() {
 
 void KitchenStateMachine::endRound() {
     constexpr double lastRound = 3;
+    endTime_ = time();
     kitchen_.end();
     kitchen_.level->levelWon = true;
     if (kitchen_.levelRow.roundSeq == lastRound) kitchen_.view->slideDoor(Door::down);

@@ -41,7 +41,7 @@ private:
     game::CorvaneContext& context_;
     State state_ = STATE_GAME_INTRO;
     std::shared_ptr<KitchenModeTimer> mode_;
-    std::int64_t startTime_ = 0;
+    std::int64_t startTime_ = 0, endTime_ = 0;
     base::Hold commands_;  // they leave together, when the level has been settled or left
 };
 

@@ -14,6 +14,7 @@
 #include "content/scalar_util.h"
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
+#include "guide/grindable_goals_controller.h"
 #include "kitchen/customers/customer_controller.h"
 #include "kitchen/customers/loot_drops.h"
 #include "kitchen/kitchen.h"
@@ -47,6 +48,7 @@ public:
         storeStars();
         tellTutorials();
         log();
+        context_.grindableGoals->trackCompleteLevel(kitchen_);  // before the next land may open: it counts for this one
         showResult();
     }
 

@@ -1,0 +1,142 @@
+#include "guide/grindable_goals_controller.h"
+
+#include <algorithm>
+
+#include "analytics/zest_bi_events.h"
+#include "base/numbers.h"
+#include "base/text.h"
+#include "commands/player_loader.h"
+#include "content/meta_data.h"
+#include "content/rows/level_rows.h"
+#include "content/rows/tutorial_rows.h"
+#include "content/scalar_util.h"
+#include "frame/sound_control.h"
+#include "game/corvane_context.h"
+#include "guide/grindable_goals_view.h"
+#include "map/hud_view.h"
+#include "map/locations.h"
+#include "map/map_event_handler.h"
+#include "map/worlds.h"
+
+namespace guide {
+namespace {
+
+constexpr std::size_t mostActive = 3;
+
+}  // namespace
+
+GrindableGoalsController::GrindableGoalsController(game::CorvaneContext& context) : context_(context) {
+    frame::KeyDispatcher& bus = *context.dispatcher;
+    bus.addKeyListener("meta.data.ready", base::on<&GrindableGoalsController::landChanged>(this));
+    bus.addKeyListener("map.location.changed", base::on<&GrindableGoalsController::landChanged>(this));
+    bus.addKeyListener("scalar_updated", base::on<&GrindableGoalsController::valueChanged>(this));
+}
+
+void GrindableGoalsController::connect() {
+    context_.hudView->lead("btn_goals", {.tap = base::on<&GrindableGoalsController::showGrindableGoalsPopup>(this)});
+}
+
+void GrindableGoalsController::showGrindableGoalsPopup() { GrindableGoalsView::show(context_); }
+
+// ---- Which goals the player works on
+
+GrindableGoalsController::Goals GrindableGoalsController::getCompletedGoals() const {
+    Goals completed = active_;
+    std::erase_if(completed, [](const auto& goal) { return goal->state() != GrindableGoalBase::COMPLETE; });
+    return completed;
+}
+
+void GrindableGoalsController::landChanged() {
+    if (context_.worlds->isNormalWorld()) refreshActiveGoals();
+}
+
+void GrindableGoalsController::refreshActiveGoals() {
+    if (context_.locationRow()) refreshActiveGoals(*context_.locationRow());
+}
+
+void GrindableGoalsController::refreshActiveGoals(const content::LandVO& land) {
+    active_.clear();
+    std::vector<std::string> uids;
+    for (const std::string& uid : land.grindableGoals) {
+        const auto goal = makeGoal(uid);
+        if (!goal || goal->state() == GrindableGoalBase::COLLECTED) continue;
+        if (goal->state() == GrindableGoalBase::INCOMPLETE && goal->isUnlocked() && goal->isGoalMet()) complete(*goal);
+        active_.push_back(goal);
+        uids.push_back(uid);
+        if (active_.size() == mostActive) break;
+    }
+    const std::string list = base::join(uids, "|");
+    context_.playerLoader->commands.send<commands::PLAYER_SET_ACTIVE_GOAL>(land.uid, list);
+    context_.scalarUtil->setString("active_grindablegoals_" + land.uid, list);
+}
+
+// Null when the content has a mistake there: the others count all the same.
+std::shared_ptr<GrindableGoalBase> GrindableGoalsController::makeGoal(const std::string& uid) const {
+    try {
+        if (const auto* const row = context_.metaData->find<content::GrindableGoalVO>(uid)) return GrindableGoalBase::make(context_, *row);
+        context_.log->error("there is no goal " + uid, this);
+    } catch (const std::exception& mistake) {
+        context_.log->error(mistake.what(), this);
+    }
+    return nullptr;
+}
+
+const content::LandVO* GrindableGoalsController::getLandToShow() const {
+    const auto hasReward = [this](const content::LandVO* land) {
+        return land && std::ranges::any_of(land->grindableGoals, [this](const std::string& goal) {
+                   return base::toInt32(context_.scalarUtil->getScalar(goal)) == GrindableGoalBase::COMPLETE;
+               });
+    };
+    const std::vector<const content::LandVO*> lands = context_.mapLocations->getLocations();
+    const auto other = std::ranges::find_if(lands, hasReward);
+    return other == lands.end() || hasReward(context_.locationRow()) ? context_.locationRow() : *other;
+}
+
+// ---- What happens
+
+void GrindableGoalsController::valueChanged(const std::string&, const base::Value& change) {
+    const std::string value = change["uid"].text();
+    const GoalEvent event{.value = value, .delta = change["delta"].number()};
+    track("track_scalar", event);
+    track("have_scalar", event);
+}
+
+// To count something changes values, which may at once complete other goals.
+void GrindableGoalsController::track(std::string_view type, const GoalEvent& event) {
+    if (context_.resetting || (type != "serve_bene" && !context_.worlds->isNormalWorld())) return;
+    for (std::size_t i = active_.size(); i-- > 0;) {
+        const auto goal = i < active_.size() ? active_[i] : nullptr;
+        if (!goal || goal->goalVO.goalType != type) continue;
+        if (!goal->isUnlocked() || goal->state() != GrindableGoalBase::INCOMPLETE) return;
+        if (!goal->trackProgress(event)) continue;
+        goal->incrementGoalProgress(event);
+        if (goal->isGoalMet()) complete(*goal);
+    }
+}
+
+void GrindableGoalsController::complete(GrindableGoalBase& goal) {
+    if (goal.state() != GrindableGoalBase::INCOMPLETE) return;
+    context_.audio->play("snd_goal");
+    context_.playerLoader->commands.send<commands::PLAYER_COMPLETE_LAND_GOAL>(goal.goalVO.uid);
+    context_.scalarUtil->setScalar(goal.goalVO.uid, GrindableGoalBase::COMPLETE);
+    context_.dispatcher->dispatchKeyEvent("grindable_goal_completed", goal.goalVO.uid);
+    context_.mapEvents->addMapShownCallback(base::on<&GrindableGoalsController::showGrindableGoalsPopup>(this));
+}
+
+void GrindableGoalsController::collectGrindableGoal(GrindableGoalBase& goal) {
+    const content::GrindableGoalVO& row = goal.goalVO;
+    if (goal.state() != GrindableGoalBase::COMPLETE) return;
+    context_.scalarUtil->setScalar(row.uid, GrindableGoalBase::COLLECTED);
+    context_.scalarUtil->rewardScalars(row.completeReward);
+    context_.playerLoader->commands.send<commands::PLAYER_COLLECT_GOAL>(row.uid);
+
+    analytics::ZestBIEvents events(context_.systemContext);
+    events.logGrindableGoalComplete(row.uid);
+    for (const std::string& reward : row.completeReward) {
+        const content::Scalar item = content::ScalarUtil::splitScalarString(reward);
+        events.logGrindableGoalCollected(row.uid, item.uid, base::toInt32(item.amount),
+                                         base::toInt32(context_.scalarUtil->getScalar(item.uid)));
+    }
+}
+
+}  // namespace guide
