@@ -12,6 +12,7 @@
 #include "frame/key_dispatcher.h"
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
+#include "guide/stories.h"
 #include "kitchen/avatar_controller.h"
 #include "kitchen/kitchen_state_machine.h"
 #include "kitchen/kitchen_view.h"
@@ -19,7 +20,9 @@
 #include "kitchen/rules/level_model.h"
 #include "levels/level_popups.h"
 #include "map/locations.h"
+#include "map/map_event_handler.h"
 #include "map/map_view.h"
+#include "map/worlds.h"
 #include "reel/anim_control.h"
 #include "reel/task_anim.h"
 #include "screens/view_master.h"
@@ -92,6 +95,9 @@ void KitchenController::restartLevel() {
 
 void KitchenController::quitToMap() {
     if (!kitchen_) return;
+    if (kitchen_->level->levelWon && context_.worlds->isNormalWorld())
+        context_.mapEvents->addMapShownCallback(
+            [this, level = kitchen_->levelRow.uid] { context_.stories->triggerStoryEvent("level_end", level); });
     kitchen_->clearUserControl();
     playKitchenMusic(false);
     context_.dispatcher->once("map_shown", base::on<&KitchenController::mapShown>(this));

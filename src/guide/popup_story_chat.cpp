@@ -1,0 +1,150 @@
+#include "guide/popup_story_chat.h"
+
+#include "analytics/zest_bi_events.h"
+#include "assets/simple_assets.h"
+#include "assets/ui_factory.h"
+#include "base/text.h"
+#include "content/meta_data.h"
+#include "content/rows/tutorial_rows.h"
+#include "content/scaling.h"
+#include "frame/clock.h"
+#include "frame/control_harness.h"
+#include "frame/recyclable.h"
+#include "reel/anim_control.h"
+#include "reel/path.h"
+
+namespace guide {
+
+PopupStoryChat::PopupStoryChat(game::CorvaneContext& context)
+    : Popup(context, {.id = "storyChat", .clip = "character_chat", .scrim = 0.5, .slides = false, .fresh = true}) {
+    buttons_ = {{"btn_skip", [this] { answer("skip.story"); }}, {"btn_next", [this] { answer("next.story.step"); }}};
+}
+
+void PopupStoryChat::show(game::CorvaneContext& context, const content::StoryVO& step) {
+    PopupStoryChat& chat = getInstance(context);
+    chat.close();
+    chat.step_ = &step;
+    const std::string page = step.storyBookTemplate.empty() ? "storybook_template1" : step.storyBookTemplate;
+    chat.description_.clip = step.isStoryBook ? page : "character_chat";
+    chat.open();
+}
+
+void PopupStoryChat::answer(const char* event) {
+    analytics::ZestBIEvents events(context_.systemContext);
+    event == std::string_view("skip.story") ? events.logStorySkip(step_->uid) : events.logStoryStepComplete(step_->uid);
+    context_.clock->schedule([&bus = *context_.dispatcher, event] { bus.dispatchKeyEvent(event); }, 0);
+}
+
+void PopupStoryChat::removeConnections() { context_.dispatcher->dispatchKeyEvent("story.step.destroy", step_->uid); }
+
+// ---- Looks. The scene stands in units of the play area, of which wide screens show the middle.
+
+void PopupStoryChat::initEveryTime() {
+    addToContainer(*context_.tutLayer);
+    context_.systemContext.viewHarness->makeCloseSound = false;
+    scene_ = stage::Container::make("scene");
+    context_.systemContext.viewHarness->topLayer->addChildAt(scene_, 0);
+    const double width = context_.gamePlayableWidth, height = context_.gamePlayableHeight;
+    scene_->drawing.rectangle({-width, -height, 3 * width, 3 * height}, 0, 1);
+    if (context_.metaData->getConstantsBoolean("c_story_chat_tap_anywhere_enabled"))
+        scene_->addEventListener(stage::events::click, [this] { selectItem("btn_next"); });
+    if (step_->isStoryBook) {
+        fillPage();
+    } else {
+        showBackdrop();
+        showCharacter(step_->imgLeft, false, step_->leftSlide);
+        showCharacter(step_->imgRight, true, step_->rightSlide);
+        fillBubble();
+    }
+    addButton("btn_skip", "s_tutorial_skip", false);
+    addButton("btn_next", "s_tutorial_next", true);
+}
+
+void PopupStoryChat::showBackdrop() const {
+    const std::string picture = step_->backgroundImage.empty() ? "img_land001_story" : step_->backgroundImage;
+    const auto backdrop = frame::RecyclableBitmap::make(picture, scene_.get(), context_.assetHash, "bgBmp");
+    backdrop->setWidth(context_.gamePlayableWidth);
+    backdrop->scaleY = backdrop->scaleX;
+    backdrop->y = (context_.gamePlayableHeight - backdrop->height()) / 2 - content::Scaling::getKitchenOffsetY(context_.systemContext);
+}
+
+// Everybody looks to the right, so whoever stands there is turned round.
+void PopupStoryChat::showCharacter(const std::string& picture, bool right, bool slides) const {
+    if (picture.empty()) return;
+    constexpr double size = 2;
+    constexpr std::int64_t slide = 250;
+    const auto character = frame::RecyclableBitmap::make(picture, scene_.get(), context_.assetHash, right ? "rhtChr" : "lftChr");
+    const double width = character->width() * size, place = right ? context_.gamePlayableWidth : 0;
+    character->scaleY = character->scaleX = size;
+    if (right) character->scaleX = -size;
+    character->x = place;
+    character->y = lowerEdge(0.1 * context_.gamePlayableHeight) - character->height();
+    if (!slides) return;
+    character->x += right ? 2 * width : -2 * width;
+    const auto list = context_.pauseAnimControl->attachAnimList(this, character);
+    reel::Path::make(*list, {place, character->y}, {.wait = right ? slide : 0, .dur = slide});
+}
+
+// So far above the lower edge. Wide screens show less of the room below.
+double PopupStoryChat::lowerEdge(double distance) const {
+    const frame::SystemContext& system = context_.systemContext;
+    return context_.gamePlayableHeight - distance - content::Scaling::getKitchenOffsetY(system) * content::Scaling::getUIScale(system);
+}
+
+// As high as its words, and turned round for whoever stands on the left.
+void PopupStoryChat::fillBubble() const {
+    auto* const words = clip()->child<stage::TextField>("chat_text");
+    auto* const plate = clip()->childByName("speech_bubble");
+    if (!words || !plate) return;
+    constexpr double margins = 3;  // in letters
+    const double width = clip()->width(), plateHeight = plate->height();
+    const stage::Rect box = words->field();
+    context_.viewMaster->setText(words, step_->speech);
+    const double height = words->textHeight() + 2 * stage::TextField::margin;
+    words->setField({box.x, box.y + (box.height - height) / 2, box.width, height});
+    plate->setHeight(words->textHeight() + margins * words->largestSize());
+    plate->y += (plateHeight - plate->height()) / 2;
+    if (step_->bubbleSide == "right") return;
+    words->x = width - words->x - 2 * box.x - box.width;
+    plate->x = width - plate->x;
+    plate->scaleX = -plate->scaleX;
+}
+
+void PopupStoryChat::fillPage() const {
+    setIcon("img_container", step_->backgroundImage);
+    const std::vector<std::string> lines = base::split(context_.metaData->getStringValue(step_->speech, step_->speech), "|");
+    std::size_t fields = 0;
+    while (auto* const field = clip()->child<stage::TextField>("s_storybook_line" + std::to_string(fields + 1))) {
+        context_.viewMaster->setText(field, fields < lines.size() ? lines[fields] : "", true);
+        ++fields;
+    }
+    if (fields < lines.size())
+        context_.log->error("INVALID STORY CHAT " + step_->uid + "--not enough text boxes in template s_storybook_line" +
+                                std::to_string(fields + 1) + " to fit text lines.",
+                            this);
+}
+
+void PopupStoryChat::scaleAndPositionPopup() {
+    const stage::Container& layer = *clip()->parent();
+    const double offset = content::Scaling::getKitchenOffsetY(context_.systemContext);
+    const stage::Point middle = layer.toLocal({context_.gamePlayableWidth * 0.5, context_.gamePlayableHeight * 0.35 - offset});
+    const stage::Point corner = layer.toLocal({0, -offset});
+    clip()->x = step_->isStoryBook ? corner.x : middle.x - clip()->width() / 2;
+    clip()->y = step_->isStoryBook ? corner.y : middle.y - clip()->height() / 2;
+}
+
+void PopupStoryChat::addButton(const char* name, const char* label, bool right) {
+    constexpr double margin = 95;
+    const auto button = context_.uiFactory->getNewMovieClip(name);
+    if (!button) return;
+    stage::Container& layer = *clip()->parent();
+    layer.addChild(button);
+    button->name = name;
+    context_.viewMaster->setTextField("txt_label", label, button.get(), true);
+    const stage::Point corner = layer.toLocal({right ? context_.gamePlayableWidth - margin : margin, lowerEdge(margin)});
+    button->x = corner.x - (right ? button->width() : 0);
+    button->y = corner.y - button->height();
+    connectButton(*button);
+}
+
+}  // namespace guide

@@ -1,0 +1,37 @@
+#pragma once
+#include <memory>
+#include <string>
+
+#include "screens/clip_event_handler.h"
+
+namespace content {
+struct StoryVO;
+}
+
+namespace guide {
+
+// One step of a story, all over the screen: two people, of whom one says something, or a page of a book. What the player answers is told
+// with the events "next.story.step" and "skip.story"; "story.step.destroy" comes when the step goes.
+class PopupStoryChat : public screens::Popup<PopupStoryChat> {
+public:
+    explicit PopupStoryChat(game::CorvaneContext& context);
+    static void show(game::CorvaneContext& context, const content::StoryVO& step);  // instead of the one before
+
+private:
+    void initEveryTime() override;
+    void removeConnections() override;
+    void scaleAndPositionPopup() override;
+
+    void answer(const char* event);
+    void showBackdrop() const;
+    void showCharacter(const std::string& picture, bool right, bool slides) const;
+    void fillBubble() const;
+    void fillPage() const;
+    void addButton(const char* name, const char* label, bool right);
+    double lowerEdge(double distance) const;
+
+    const content::StoryVO* step_ = nullptr;
+    std::shared_ptr<stage::Container> scene_;  // behind the words
+};
+
+}  // namespace guide

@@ -1,0 +1,120 @@
+#include "guide/stories.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "assets/asset_groups.h"
+#include "assets/simple_assets.h"
+#include "content/meta_data.h"
+#include "content/rows/tutorial_rows.h"
+#include "content/scalar_util.h"
+#include "game/corvane_context.h"
+#include "guide/popup_story_chat.h"
+#include "guide/tutorial_controller.h"
+#include "map/map_event_handler.h"
+#include "shell/inative_shell.h"
+
+namespace guide {
+
+using content::StoryVO;
+
+namespace {
+
+// All pictures of a story, to its end.
+std::vector<std::string> picturesOf(const content::MetaData& content, const StoryVO* step) {
+    std::vector<std::string> pictures;
+    std::vector<const StoryVO*> seen;
+    for (; step && std::ranges::find(seen, step) == seen.end(); step = content.find<StoryVO>(step->nextStory)) {
+        seen.push_back(step);
+        for (const std::string& picture : {step->backgroundImage, step->imgLeft, step->imgRight})
+            if (!picture.empty()) pictures.push_back(picture);
+    }
+    return pictures;
+}
+
+}  // namespace
+
+Stories::Stories(game::CorvaneContext& context) : context_(context) {
+    frame::KeyDispatcher& bus = *context.dispatcher;
+    bus.addKeyListener("meta.data.ready", [this, &bus] {
+        for (const auto* row : context_.metaData->all<StoryVO>())
+            if (!row->event.empty()) bus.addKeyListener(row->event, base::on<&Stories::triggerStoryEvent>(this));
+    });
+    bus.addKeyListener("next.story.step", base::on<&Stories::nextStep>(this));
+    bus.addKeyListener("skip.story", base::on<&Stories::finish>(this));
+    bus.addKeyListener("story.step.destroy", base::on<&Stories::stepClosed>(this));
+    context.assetGroups->game.storyImages = [this] { return picturesOf(*context_.metaData, first_); };
+    context.nativeShell->backKey[shell::BackKey::story] = [this] { return isShowing() && (doAndroidFinishStory(), true); };
+}
+
+// ---- When
+
+bool Stories::checkForStory(const std::string& event) {
+    if (context_.tutorials->isShowing()) return false;
+    if (!waitedFor_) context_.dispatcher->dispatchKeyEvent(event, context_.currLevel);
+    return waitedFor_ = isShowing();
+}
+
+void Stories::triggerStoryEvent(const std::string& key, const base::Value& value) {
+    if (isShowing() || context_.isAutoPlayEnabled || !context_.metaData->getConstantsBoolean("c_show_tutorial", true)) return;
+    if (const StoryVO* const story = find(key, value.text())) startLoading(*story);
+}
+
+const StoryVO* Stories::find(const std::string& key, std::string_view value) const {
+    for (const StoryVO* row : context_.metaData->all<StoryVO>())
+        if (row->event == key && (row->eventTarget.empty() || row->eventTarget == value) &&
+            (row->showAgain || context_.scalarUtil->getScalar(row->uid) != 1))
+            return row;
+    return nullptr;
+}
+
+// ---- How
+
+void Stories::startLoading(const StoryVO& first) {
+    first_ = &first;
+    mapQueue_ = context_.mapEvents->holdMapShownCallbacks();
+    context_.assetGroups->loadGroup(assets::AssetGroups::TYPE_STORY, base::on<&Stories::loaded>(this), assets::Spinner::scrim);
+}
+
+// A story without its pictures had better be told another time.
+void Stories::loaded() {
+    if (!first_ || step_) return;
+    for (const std::string& picture : picturesOf(*context_.metaData, first_))
+        if (!context_.assetHash->has(picture)) {
+            context_.log->error("the story " + first_->uid + " lacks the picture " + picture, this);
+            return end();
+        }
+    show(*first_);
+}
+
+void Stories::show(const StoryVO& step) {
+    step_ = &step;
+    PopupStoryChat::show(context_, step);
+}
+
+void Stories::nextStep() {
+    if (!step_) return;
+    const auto* const next = context_.metaData->find<StoryVO>(step_->nextStory);
+    next ? show(*next) : finish();
+}
+
+void Stories::finish() {
+    if (!step_) return;
+    context_.scalarUtil->setScalar(first_->uid, 1, true);
+    end();
+}
+
+void Stories::doAndroidFinishStory() { finish(); }
+
+// By somebody else: the session begins anew, say.
+void Stories::stepClosed(const std::string&, const base::Value& uid) {
+    if (step_ && step_->uid == uid.text()) end();
+}
+
+void Stories::end() {
+    first_ = step_ = nullptr;
+    PopupStoryChat::getInstance(context_).close();
+    mapQueue_ = nullptr;
+}
+
+}  // namespace guide

@@ -1,0 +1,81 @@
+// Story chats, in the whole game.
+#include "guide/stories.h"
+
+#include "content/meta_data.h"
+#include "guide/popup_story_chat.h"
+#include "map/map_event_handler.h"
+#include "screens/view_master.h"
+#include "tests/game/game_test.h"
+
+namespace guide {
+namespace {
+
+struct StoriesTest : game::GameTest {
+    StoriesTest() { start(); }
+    Stories& stories() const { return *world().stories; }
+    PopupStoryChat& chat() const { return PopupStoryChat::getInstance(world()); }
+    // On the map, after a level was won. Whoever comes next waits.
+    void tell(const char* level) {
+        world().mapEvents->addMapShownCallback([this, level] { stories().triggerStoryEvent("level_end", level); });
+        world().mapEvents->addMapShownCallback([this] { nextCame_ = true; });
+        platform->step(1000);
+    }
+    void tap(const char* button) {
+        chat().selectItem(button);
+        platform->step(500);
+    }
+    bool nextCame_ = false;
+};
+
+TEST_F(StoriesTest, AStoryIsToldToItsEndBeforeAnythingElseComesAndNeverAgain) {
+    tell("land001_lvl0007");
+    EXPECT_TRUE(nextCame_) << "no story belongs to this level";
+    nextCame_ = false;
+    tell("land001_lvl0008");
+    constexpr int steps = 5;
+    for (int step = 0; step < steps; ++step) {
+        EXPECT_TRUE(chat().isVisible()) << step;
+        EXPECT_FALSE(nextCame_) << step;
+        tap("btn_next");
+    }
+    EXPECT_FALSE(chat().isOpen());
+    EXPECT_TRUE(nextCame_);
+    tell("land001_lvl0008");
+    EXPECT_FALSE(stories().isShowing());
+}
+
+TEST_F(StoriesTest, ALevelWaitsForItsStoryWhichCanBeSkipped) {
+    world().currLevel = "land001_lvl0001";
+    ASSERT_TRUE(stories().checkForStory("level_start"));
+    platform->step(1000);
+    ASSERT_TRUE(stories().checkForStory("level_start"));
+    tap("btn_skip");
+    EXPECT_FALSE(stories().checkForStory("level_start")) << "the level begins";
+    EXPECT_FALSE(stories().checkForStory("level_start")) << "and the next time it begins at once";
+}
+
+TEST_F(StoriesTest, WithoutItsPicturesAStoryWaitsForAnotherTimeAndNobodyWaitsForIt) {
+    const auto write = [this](const char* picture) {
+        const std::string row = R"({"uid": "story_gate_1", "event": "level_end", "event_target": "land001_lvl0008", "img_left": ")";
+        world().metaData->read({content::Patch::read("test", R"({"content": {"objects": {"Story": [)" + row + picture + "\"}]}}}")});
+    };
+    write("img_nowhere");
+    tell("land001_lvl0008");
+    EXPECT_FALSE(stories().isShowing());
+    EXPECT_TRUE(nextCame_);
+    write("img_zita_glad");
+    tell("land001_lvl0008");
+    EXPECT_TRUE(chat().isVisible());
+}
+
+TEST_F(StoriesTest, AStoryThatSomebodyElseClosesHoldsNobodyUp) {
+    tell("land001_lvl0008");
+    ASSERT_TRUE(chat().isVisible());
+    world().viewMaster->clearStackUntil("mapView");
+    platform->step(500);
+    EXPECT_FALSE(stories().isShowing());
+    EXPECT_TRUE(nextCame_);
+}
+
+}  // namespace
+}  // namespace guide
