@@ -25,14 +25,11 @@ constexpr std::size_t mostActive = 3;
 
 }  // namespace
 
-GrindableGoalsController::GrindableGoalsController(game::CorvaneContext& context) : context_(context) {
-    frame::KeyDispatcher& bus = *context.dispatcher;
+void GrindableGoalsController::connect() {
+    frame::KeyDispatcher& bus = *context_.dispatcher;
     bus.addKeyListener("meta.data.ready", base::on<&GrindableGoalsController::landChanged>(this));
     bus.addKeyListener("map.location.changed", base::on<&GrindableGoalsController::landChanged>(this));
     bus.addKeyListener("scalar_updated", base::on<&GrindableGoalsController::valueChanged>(this));
-}
-
-void GrindableGoalsController::connect() {
     context_.hudView->lead("btn_goals", {.tap = base::on<&GrindableGoalsController::showGrindableGoalsPopup>(this)});
 }
 

@@ -18,7 +18,7 @@ namespace guide {
 // show as soon as the map does, see `GrindableGoalsView`.
 class GrindableGoalsController : public base::Object {
 public:
-    explicit GrindableGoalsController(game::CorvaneContext& context);
+    explicit GrindableGoalsController(game::CorvaneContext& context) : context_(context) {}
     void connect();
 
     using Goals = std::vector<std::shared_ptr<GrindableGoalBase>>;

@@ -34,8 +34,8 @@ std::vector<std::string> picturesOf(const content::MetaData& content, const Stor
 
 }  // namespace
 
-Stories::Stories(game::CorvaneContext& context) : context_(context) {
-    frame::KeyDispatcher& bus = *context.dispatcher;
+void Stories::connect() {
+    frame::KeyDispatcher& bus = *context_.dispatcher;
     bus.addKeyListener("meta.data.ready", [this, &bus] {
         for (const auto* row : context_.metaData->all<StoryVO>())
             if (!row->event.empty()) bus.addKeyListener(row->event, base::on<&Stories::triggerStoryEvent>(this));
@@ -43,8 +43,8 @@ Stories::Stories(game::CorvaneContext& context) : context_(context) {
     bus.addKeyListener("next.story.step", base::on<&Stories::nextStep>(this));
     bus.addKeyListener("skip.story", base::on<&Stories::finish>(this));
     bus.addKeyListener("story.step.destroy", base::on<&Stories::stepClosed>(this));
-    context.assetGroups->game.storyImages = [this] { return picturesOf(*context_.metaData, first_); };
-    context.nativeShell->backKey[shell::BackKey::story] = [this] { return isShowing() && (doAndroidFinishStory(), true); };
+    context_.assetGroups->game.storyImages = [this] { return picturesOf(*context_.metaData, first_); };
+    context_.nativeShell->backKey[shell::BackKey::story] = [this] { return isShowing() && (doAndroidFinishStory(), true); };
 }
 
 // ---- When

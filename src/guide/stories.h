@@ -19,7 +19,8 @@ namespace guide {
 // starts the story. While one loads or is told, nothing else that waits for the map comes.
 class Stories : public base::Object {
 public:
-    explicit Stories(game::CorvaneContext& context);
+    explicit Stories(game::CorvaneContext& context) : context_(context) {}
+    void connect();
 
     bool isShowing() const { return first_; }  // also while its pictures load
     // A task of whoever starts a level: true as long as a story is told before that. Raises the event, "level_start".
