@@ -138,6 +138,7 @@ TEST_F(LandGoalsTest, TheLevelCountsForItsLandAndTheMapCollectsOneGoalAfterTheOt
     EXPECT_EQ(stateOf("goal_clean"), GrindableGoalBase::COMPLETE);
     const double wands = values().getPlayerScalar("pu_never_burn"), coins = values().getPlayerScalar("ps_softCash");
 
+    world().kitchenController->quitToMap();
     ASSERT_TRUE(wait("map_shown"));
     const auto& popup = GrindableGoalsView::getInstance(world());
     for (int i = 0; i < 600 && !popup.isVisible(); ++i) platform->step(17);
