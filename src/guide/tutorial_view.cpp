@@ -169,7 +169,7 @@ bool TutorialView::isThere() const {
 }
 
 void TutorialView::search() {
-    if (nextSearch_ != 0) context_.log->warning("TutorialView can't find " + step_->highlightObject + ", trying again in 250 milliseconds");
+    if (nextSearch_ != 0) context_.log->info("TutorialView can't find " + step_->highlightObject + ", trying again in 250 milliseconds");
     nextSearch_ = time() + searchInterval;
     highlighted_ = findVisible(step_->highlightObject, *context_.stage);
     clickObject_ = findVisible(step_->clickObject, *context_.stage);
