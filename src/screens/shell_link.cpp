@@ -7,6 +7,7 @@
 #include "screens/popup_mobile_settings.h"
 #include "screens/popup_notice.h"
 #include "screens/popup_refresh_game.h"
+#include "screens/popup_system_feedback.h"
 #include "shell/inative_shell.h"
 
 namespace screens {
@@ -53,6 +54,7 @@ void connectShell(game::CorvaneContext& context) {
     shell.backKey[BackKey::popup] = [&context] { return context.viewMaster->onBackButtonHandler(); };
     shell.backKey[BackKey::map] = [&context] { return askToLeave(context); };
     shell.game.returnedToMap = [&context] { returnedToMap(context); };
+    shell.game.showBank = [&context](std::string_view, std::string_view) { PopupSystemFeedback::show(context, "s_bank_closed"); };
     shell.game.muteMusic = [&context](bool mute) { muteMusic(context, mute); };
     shell.game.muteSounds = [&context](bool mute) { muteSounds(context, mute); };
 }

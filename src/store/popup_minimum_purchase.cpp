@@ -5,7 +5,7 @@
 #include "analytics/zest_bi_events.h"
 #include "content/meta_data.h"
 #include "content/scalar_util.h"
-#include "screens/popup_system_feedback.h"
+#include "shell/inative_shell.h"
 
 namespace store {
 
@@ -13,7 +13,7 @@ using analytics::ZestBIEvents;
 
 struct PopupMinimumPurchase::Currency {
     std::string_view uid;
-    const char *name, *imageConstant, *image;
+    const char *bankTab, *name, *imageConstant, *image;
 };
 
 namespace {
@@ -26,14 +26,14 @@ PopupMinimumPurchase::PopupMinimumPurchase(game::CorvaneContext& context) : Popu
     buttons_ = {
         {"btn_close", [this] { leave(ZestBIEvents::ACTION_MODAL_CLOSED); }, {}, "PM.close"},
         {"s_minimum_purchase_earn", [this] { leave(ZestBIEvents::ACTION_MODAL_CLOSED); }, {}, "PM.close"},
-        {"btn_purchase", [this] { screens::PopupSystemFeedback::show(context_, "s_bank_closed"); }, {}, "PM.more"},
+        {"btn_purchase", [this] { context_.nativeShell->showInAppProducts(currency_->bankTab, id); }, {}, "PM.more"},
     };
 }
 
 void PopupMinimumPurchase::show(game::CorvaneContext& context, const std::vector<std::string>& costs, base::Callback<void()> closed) {
     static constexpr Currency currencies[] = {
-        {"ps_hardCash", "s_minimum_purchase_hard", "c_minimum_purchase_suggestion_off_generic_image_hard", "img_cash_iap_3"},
-        {"ps_softCash", "s_minimum_purchase_soft", "c_minimum_purchase_suggestion_off_generic_image_soft", "img_coins_iap_1"},
+        {"ps_hardCash", "HARD", "s_minimum_purchase_hard", "c_minimum_purchase_suggestion_off_generic_image_hard", "img_cash_iap_3"},
+        {"ps_softCash", "SOFT", "s_minimum_purchase_soft", "c_minimum_purchase_suggestion_off_generic_image_soft", "img_coins_iap_1"},
     };
     const std::vector<std::string> missing = context.scalarUtil->getScalarsCostDifference(costs);
     const std::string uid = missing.empty() ? "" : content::ScalarUtil::splitScalarString(missing.back()).uid;

@@ -52,6 +52,7 @@
 #include "shell/desktop_shell.h"
 #include "store/popup_buy_star_tickets.h"
 #include "store/popup_buy_supplies.h"
+#include "store/popup_disable_ads.h"
 #include "store/popup_minimum_purchase.h"
 #include "store/popup_purchase_prompt.h"
 
@@ -64,6 +65,7 @@ const std::map<std::string, void (*)(game::CorvaneContext&)> popups{
     {"credits", PopupMobileCredits::show},
     {"exit", PopupMobileExitGameConfirm::show},
     {"landing", [](game::CorvaneContext& game) { MobileLandingPage::show(game, {}, {}); }},
+    {"noads", store::PopupDisableAds::show},
     {"notice",
      [](game::CorvaneContext& game) {
          PopupNotice::show(game, {.title = "s_metadata_update_title", .body = "s_metadata_update_desc", .button = "s_ok"});
