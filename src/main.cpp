@@ -42,11 +42,8 @@ int play(debug::Options options) {
         if (driver) driver->heard(key);
         started = started || key == "startup_finished";
     };
-    // Nobody sees the game, and its log is gone with the run.
-    const auto complain = [](std::string_view line) { std::fprintf(stderr, "%.*s\n", static_cast<int>(line.size()), line.data()); };
-    const frame::Program program(
-        *platform,
-        {.server = options.server, .witness = hear, .complain = options.headless ? complain : std::function<void(std::string_view)>()});
+    const frame::Program program(*platform,
+                                 {.server = options.server, .witness = hear, .complain = options.headless ? debug::complain : nullptr});
     if (driver) driver->raiseEvent = [&](const std::string& key) { program.context().dispatcher->dispatchKeyEvent(key); };
     std::optional<debug::KitchenBot> bot;
     const auto everyFrame = [&] {

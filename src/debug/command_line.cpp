@@ -1,6 +1,7 @@
 #include "debug/command_line.h"
 
 #include <cmath>
+#include <cstdio>
 #include <stdexcept>
 
 #include "base/numbers.h"
@@ -42,8 +43,7 @@ const Option table[] = {
      }},
     {"--level", "UID", "begin in this level, land001_lvl0003, with all that the way there gives",
      [](Options& options, const std::string& value) { options.level = value; }},
-    {"--bot", "", "let the levels play themselves",
-     [](Options& options, const std::string&) { options.bot = true; }},
+    {"--bot", "", "let the levels play themselves", [](Options& options, const std::string&) { options.bot = true; }},
     {"--headless", "", "run without window and sound, as fast as it goes",
      [](Options& options, const std::string&) { options.headless = true; }},
     {"--shot", "FILE.png", "take a picture of the first screen and end",
@@ -113,5 +113,7 @@ std::unique_ptr<platform::Platform> openHeadless(const Options& options) {
     stage::TextField::useFonts(platform::openFonts(*platform->files));
     return platform;
 }
+
+void complain(std::string_view line) { std::fprintf(stderr, "%.*s\n", static_cast<int>(line.size()), line.data()); }
 
 }  // namespace debug

@@ -1,6 +1,7 @@
 #pragma once
 #include <memory>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "platform/device.h"
@@ -31,5 +32,6 @@ std::string helpText();
 
 // The device that was asked for, with a screen of this shape and without a window.
 std::unique_ptr<platform::Platform> openHeadless(const Options& options);
+void complain(std::string_view line);  // on standard error, for runs that nobody sees: their log ends with them
 
 }  // namespace debug

@@ -23,6 +23,7 @@
 #include "debug/level_jump.h"
 #include "debug/script_driver.h"
 #include "frame/device_tuning.h"
+#include "frame/log.h"
 #include "frame/mobile_context.h"
 #include "frame/native_dialog_manager.h"
 #include "frame/program.h"
@@ -115,6 +116,7 @@ class Scene {
 public:
     explicit Scene(const debug::Options& options) : platform(debug::openHeadless(options)) {
         system = std::make_unique<frame::SystemContext>(*platform);
+        dynamic_cast<frame::Log&>(*system->log).complain = debug::complain;
         frame::tuneForDevice(*system);
         readPackage();
         system->metaData = metaData.get();
@@ -194,10 +196,12 @@ int play(platform::Platform& platform, const debug::Options& options) {
 int playInKitchen(const debug::Options& options, void (*show)(game::CorvaneContext&)) {
     const auto platform = debug::openHeadless(options);
     bool started = false, opened = false;
-    const frame::Program program(*platform, {.witness = [&](std::string_view key) {
-        started = started || key == "startup_finished";
-        opened = opened || key == "kitchen_init_complete";
-    }});
+    const frame::Program program(*platform, {.witness =
+                                                 [&](std::string_view key) {
+                                                     started = started || key == "startup_finished";
+                                                     opened = opened || key == "kitchen_init_complete";
+                                                 },
+                                             .complain = debug::complain});
     const auto stepUntil = [&](const bool& done) {
         while (!done) platform->step(1000 / 60);
     };
