@@ -313,6 +313,31 @@ Value gachaReward(Asked& asked) {
     return Value::record({{"gachaRewards", result}});
 }
 
+Value startLevel(Asked& asked) {
+    asked.records.setNote(asked.player, "level", asked.arguments["level"]);
+    return Value::record();
+}
+
+// Who wins a level may find something there. What is missing turns up before there are two of anything.
+Value endLevel(Asked& asked) {
+    if (asked.arguments["stars"].toInt64() <= 0) return Value::record();
+    const Value level = asked.records.note(asked.player, "level");
+    for (const auto& [uid, row] : asked.content.sheet("Collections").entries()) {
+        const Value::List& levels = row["levels"].items();
+        if (std::find(levels.begin(), levels.end(), level) == levels.end() || asked.random.next() >= row["drop_rate"].number()) continue;
+        const std::vector<std::string> held = base::split(asked.records.value(asked.player, uid).text(), "|");  // a status, and the amounts
+        std::vector<std::size_t> missing, all;
+        for (std::size_t item = 0; item < row["items"].size(); ++item) {
+            all.push_back(item);
+            if (item + 1 >= held.size() || base::parseInt(held[item + 1]) < 1) missing.push_back(item);
+        }
+        if (all.empty()) continue;
+        const auto item = static_cast<std::int64_t>(asked.random.randomElement(missing.empty() ? all : missing));
+        asked.records.post(asked.player, "finds", Value::record({{"collection", uid}, {"item", item}}));
+    }
+    return Value::record();
+}
+
 constexpr Command commands[] = {
     {"auth.preauth.getServerTime", serverTime, "", From::anybody},
     {"auth.preauth.registerPlayerAndGetAuthToken", registerPlayer, "", From::anybody},
@@ -329,10 +354,10 @@ constexpr Command commands[] = {
     {"player.setStrings", setStrings},
 
     // Levels, energy and the map
-    {"player.startLevel", done},
+    {"player.startLevel", startLevel},
     {"player.makeProduct", done, "chainCount"},
     {"player.throwAway", done},
-    {"player.endLevel", done, "stars softCashEarned"},
+    {"player.endLevel", endLevel, "stars softCashEarned"},
     {"player.skipLevel", done},
     {"player.level.setUnlockStatus", done, "unlockStatus"},
     {"player.updateSupplies", done, "supplies"},

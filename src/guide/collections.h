@@ -1,5 +1,10 @@
 #pragma once
+#include <array>
+#include <string>
+#include <string_view>
+
 #include "base/object.h"
+#include "base/value.h"
 
 namespace game {
 class CorvaneContext;
@@ -7,10 +12,32 @@ class CorvaneContext;
 
 namespace guide {
 
-// What the player collects while cooking.
+// Things that lie about in the kitchens. Five that belong together bring a reward, which costs one of each. Winning a level may bring
+// one: the game server draws it.
 class Collections : public base::Object {
 public:
-    explicit Collections(game::CorvaneContext&) {}
+    static constexpr std::size_t itemCount = 5;
+
+    explicit Collections(game::CorvaneContext& context) : context_(context) {}
+    void connect();
+
+    // What the player has of a collection. Its value is a text, "0|1|0|2|0|0": the status, and how many there are of each.
+    enum Status { IN_PROGRESS, DONE, COLLECTED };  // done: the reward waits
+    struct Holdings {
+        Status status = IN_PROGRESS;
+        std::array<int, itemCount> counts{};
+        bool isComplete() const;
+    };
+    Holdings getHoldings(std::string_view collection) const;
+
+    void updateUserCollection(const std::string& collection, std::size_t item, int found);
+    bool finishCollection(const std::string& collection);  // pays the reward. False when something is missing
+
+private:
+    void store(const std::string& collection, const Holdings& holdings);
+    void handleFinds(const base::Value& messages);
+
+    game::CorvaneContext& context_;
 };
 
 }  // namespace guide

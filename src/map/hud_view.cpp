@@ -74,7 +74,7 @@ constexpr Button row[] = {
     {"btn_gacha_machine", normal},
     {"btn_news_paper", normal},
     {"ui_btn_special_location", normal, "hud_special_location_countdown"},
-    {"ui_btn_tasks", normal},
+    {"ui_btn_collections", normal},
 };
 
 constexpr double margin = 10, gap = 18;

@@ -65,6 +65,7 @@ struct ServerTest : testing::Test {
         "IncentiveAdPrizeTable": {"pt_energy": {"rewardTiers": ["0|never", "3|tier"]}},
         "IncentiveAdPrizeTableTier": {"tier": {"rewards": ["1|5*ps_supplies"]}},
         "GachaTurn": {"free": {}, "paid": {}},
+        "Collections": {"drawer": {"items": ["spoon", "bell", "duck"], "levels": ["level_2", "level_3"], "drop_rate": "1"}},
         "Constants": {"c_facebook_connect_bonus_max_claim": {"value": "1"}, "c_facebook_connect_bonus_amount": {"value": "10"},
                       "c_facebook_connect_bonus_reward": {"value": "ps_hardCash"}},
         "Leaderboard": {"burns": {"end_date_time": "2030/01/02 00:00:00"}},
@@ -312,6 +313,19 @@ TEST_F(ServerTest, LetsAFreshSocialAccountTakeOverWhatWasPlayedOnTheDevice) {
     const std::string stranger = join("stranger");
     preload("player.mobile.facebookInit", Value::record({{"playerId", "device"}}), stranger);
     EXPECT_EQ(login("stranger", stranger)["scalars"]["ps_coin"], Value());
+}
+
+TEST_F(ServerTest, WonLevelsBringWhatIsMissingInACollection) {
+    const std::string key = join("ann");
+    const auto play = [&](const char* level, int stars) {
+        return ask(batch(key,
+                         {command("player.startLevel", Value::record({{"level", level}})),
+                          command("player.endLevel", Value::record({{"stars", stars}}))},
+                         Value::record({{"drawer", Value::list({"0|2|0|1", ++now})}})))["data"][1]["messages"]["finds"];
+    };
+    EXPECT_TRUE(play("level_1", 3).isNone());
+    EXPECT_TRUE(play("level_2", 0).isNone());
+    EXPECT_EQ(base::writeJson(play("level_2", 1)), R"([{"message":{"collection":"drawer","item":1}}])");
 }
 
 TEST_F(ServerTest, SuffersWhatItIsTold) {

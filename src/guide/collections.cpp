@@ -1,0 +1,81 @@
+#include "guide/collections.h"
+
+#include <algorithm>
+
+#include "base/numbers.h"
+#include "base/text.h"
+#include "commands/player_loader.h"
+#include "commands/player_values.h"
+#include "content/meta_data.h"
+#include "content/rows/reward_rows.h"
+#include "content/rows/tutorial_rows.h"
+#include "content/scalar_util.h"
+#include "game/corvane_context.h"
+#include "guide/popup_collections.h"
+#include "guide/popup_collections_tips.h"
+#include "map/hud_view.h"
+#include "map/map_event_handler.h"
+
+namespace guide {
+
+void Collections::connect() {
+    context_.playerLoader->commands.addMessageHandler("finds", base::on<&Collections::handleFinds>(this));
+    context_.hudView->lead("ui_btn_collections",
+                           {.tap = [this] { PopupCollections::show(context_); },
+                            .open = [this] { return context_.metaData->getConstantsBoolean("c_collections_enable"); }});
+}
+
+bool Collections::Holdings::isComplete() const {
+    return std::ranges::all_of(counts, [](int count) { return count > 0; });
+}
+
+Collections::Holdings Collections::getHoldings(std::string_view collection) const {
+    const std::vector<std::string> fields = base::split(context_.playerDataPersistence->getPlayerString(collection), "|");
+    const auto field = [&](std::size_t index) { return index < fields.size() ? base::parseInt(fields[index]) : 0; };
+    Holdings holdings{.status = static_cast<Status>(field(0))};
+    for (std::size_t i = 0; i < itemCount; ++i) holdings.counts[i] = field(i + 1);
+    return holdings;
+}
+
+void Collections::store(const std::string& collection, const Holdings& holdings) {
+    std::string text = std::to_string(holdings.status);
+    for (const int count : holdings.counts) text += "|" + std::to_string(count);
+    context_.playerDataPersistence->setPlayerString(collection, text, true);
+    context_.log->info("Collection: " + collection + " set to " + text, this);
+}
+
+void Collections::updateUserCollection(const std::string& collection, std::size_t item, int found) {
+    if (item >= itemCount) return;
+    Holdings holdings = getHoldings(collection);
+    holdings.counts[item] += found;
+    if (holdings.isComplete()) holdings.status = DONE;
+    store(collection, holdings);
+}
+
+bool Collections::finishCollection(const std::string& collection) {
+    const auto* const row = context_.metaData->find<content::CollectionsVO>(collection);
+    Holdings holdings = getHoldings(collection);
+    if (!row || holdings.status == IN_PROGRESS || !holdings.isComplete()) return false;
+    for (int& count : holdings.counts) --count;
+    holdings.status = COLLECTED;
+    store(collection, holdings);
+    context_.scalarUtil->addScalar(row->rewardItem, row->rewardQuantity, true);
+    return true;
+}
+
+// They may come with a login, before the player's values are there.
+void Collections::handleFinds(const base::Value& messages) {
+    context_.playerDataPersistence->whenFiltered([this, messages] {
+        for (const base::Value& message : messages.items()) {
+            const base::Value& find = message["message"];
+            updateUserCollection(find["collection"].text(), static_cast<std::size_t>(find["item"].toInt()), 1);
+            context_.mapEvents->addMapShownCallback([this, find] {
+                const auto& items = context_.metaData->get<content::CollectionsVO>(find["collection"].text()).items;
+                const auto item = static_cast<std::size_t>(find["item"].toInt());
+                if (item < items.size()) PopupCollectionsTips::showFound(context_, items[item]);
+            });
+        }
+    });
+}
+
+}  // namespace guide

@@ -1,0 +1,99 @@
+#include "guide/popup_collections.h"
+
+#include "assets/simple_assets.h"
+#include "assets/ui_factory.h"
+#include "base/text.h"
+#include "content/meta_data.h"
+#include "content/rows/reward_rows.h"
+#include "content/rows/tutorial_rows.h"
+#include "frame/sound_control.h"
+#include "frame/view_utils.h"
+#include "guide/collections.h"
+#include "guide/popup_collections_tips.h"
+
+namespace guide {
+
+PopupCollections::PopupCollections(game::CorvaneContext& context)
+    : Popup(context, {.id = "PopupCollections", .clip = "popup_collections"}) {
+    const auto never = [] { return false; };  // the list is swiped
+    buttons_ = {{"btn_close"}, {"ui_btn_arrow_left", {}, never}, {"ui_btn_arrow_right", {}, never}};
+}
+
+void PopupCollections::initEveryTime() {
+    newButtonEffects();
+    screens::ScrollList::Rows rows;
+    for (const auto* const collection : context_.metaData->all<content::CollectionsVO>()) rows.push_back(makeRow(*collection));
+    std::erase(rows, nullptr);
+    constexpr double side = 28;
+    list_.show(context_, clip()->childByName("mask_collections"), rows,
+               {.spacing = 10, .padding = {.left = side, .top = 20, .bottom = 20}, .hasBar = false});
+}
+
+std::shared_ptr<stage::Clip> PopupCollections::makeRow(const content::CollectionsVO& collection) {
+    const auto row = context_.uiFactory->getNewMovieClip("component_collections_items");
+    if (!row) return nullptr;
+    const Collections::Holdings holdings = context_.collections->getHoldings(collection.uid);
+    for (std::size_t i = 0; i < std::min(collection.items.size(), Collections::itemCount); ++i) {
+        const bool missing = holdings.status == Collections::IN_PROGRESS && holdings.counts[i] < 1;
+        addItem(*row, base::split(collection.items[i], "|")[0], i, missing);
+    }
+    showReward(*row, collection);
+    return row;
+}
+
+void PopupCollections::addItem(stage::Clip& row, const std::string& prize, std::size_t index, bool missing) {
+    const auto item = context_.uiFactory->getNewMovieClip("component_collections_item");
+    if (!item) return;
+    constexpr double left = 95, top = 110, gap = 12;
+    item->name = prize;
+    item->x = left + static_cast<double>(index) * (item->width() + gap);
+    item->y = top;
+    row.addChild(item);
+    const auto& content = context_.metaData->get<content::PrizesVO>(prize);
+    frame::ViewUtils::replaceImgContainerIcon(fetchImgCont(item.get()), content.image, *context_.assetHash, {.grey = missing});
+    if (!missing) return;
+    fetchImgCont(item.get())->alpha = 0.5;
+    if (const auto info = context_.uiFactory->getNewMovieClip("component_btn_info")) {
+        info->x = 20;
+        info->y = -70;
+        item->addChild(info);
+    }
+    control().connectItem(*item);
+    control().connectRowData(*item, content);
+}
+
+// A mystery until it has been collected.
+void PopupCollections::showReward(stage::Clip& row, const content::CollectionsVO& collection) {
+    const Collections::Status status = context_.collections->getHoldings(collection.uid).status;
+    row.gotoAndStop(status == Collections::DONE ? "done" : status == Collections::COLLECTED ? "collected" : "in_progress");
+    setTextField("collection_name_txt", collection.title, &row);
+    setTextField("rewards_amount", std::to_string(collection.rewardQuantity), &row);
+    const std::string mystery = context_.metaData->getConstantsString("c_mystery_image");
+    frame::ViewUtils::replaceImgContainerIcon(row.child<stage::Container>("rewards_icon_container"),
+                                              status == Collections::COLLECTED || mystery.empty() ? collection.image : mystery,
+                                              *context_.assetHash);
+    if (auto* const old = row.childByName("collect")) old->removeFromParent();
+    if (status != Collections::DONE) return;
+    const auto button = context_.uiFactory->getNewMovieClip("component_btn_collections_collect");
+    if (!button) return;
+    button->name = "collect";
+    button->x = 709;
+    button->y = 5;
+    row.addChild(button);
+    setTextField("txt_label", "s_collectionsl_btn_collect", button.get());
+    connectButton(*button, {.passEvent = true});
+    control().connectRowData(*button, collection);
+}
+
+void PopupCollections::selectRowData(const content::BaseVO& row, stage::DisplayObject& object) {
+    if (const auto* const prize = dynamic_cast<const content::PrizesVO*>(&row)) {
+        context_.audio->play("snd_click_generic");
+        PopupCollectionsTips::show(context_, prize->uid);
+    } else if (const auto* const collection = dynamic_cast<const content::CollectionsVO*>(&row);
+               collection && context_.collections->finishCollection(collection->uid)) {
+        context_.audio->play("snd_item_purchased");
+        showReward(static_cast<stage::Clip&>(*object.parent()), *collection);
+    }
+}
+
+}  // namespace guide

@@ -1,0 +1,31 @@
+#pragma once
+#include <memory>
+
+#include "screens/clip_event_handler.h"
+#include "screens/scroll_list.h"
+
+namespace content {
+struct CollectionsVO;
+}
+
+namespace guide {
+
+// All collections: what the player has found, what is missing, and what a full row brings.
+class PopupCollections : public screens::Popup<PopupCollections> {
+public:
+    explicit PopupCollections(game::CorvaneContext& context);
+
+    void selectRowData(const content::BaseVO& row, stage::DisplayObject& object) override;
+
+private:
+    void initEveryTime() override;
+    void removeConnections() override { list_.clear(); }
+
+    std::shared_ptr<stage::Clip> makeRow(const content::CollectionsVO& collection);
+    void addItem(stage::Clip& row, const std::string& prize, std::size_t index, bool missing);
+    void showReward(stage::Clip& row, const content::CollectionsVO& collection);
+
+    screens::ScrollList list_;
+};
+
+}  // namespace guide

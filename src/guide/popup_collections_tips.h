@@ -1,0 +1,26 @@
+#pragma once
+#include <string>
+
+#include "screens/clip_event_handler.h"
+
+namespace guide {
+
+// One thing of a collection: where to look for it, or that it has just been found.
+class PopupCollectionsTips : public screens::Popup<PopupCollectionsTips> {
+public:
+    explicit PopupCollectionsTips(game::CorvaneContext& context);
+    static void show(game::CorvaneContext& context, const std::string& prize) { show(context, prize, false); }
+    static void showFound(game::CorvaneContext& context, const std::string& prize) { show(context, prize, true); }
+
+private:
+    static void show(game::CorvaneContext& context, const std::string& prize, bool found);
+    void initEveryTime() override;
+
+    std::string findLevel() const;  // where it lies, and where the player may go; "" for none
+    void goThere();
+
+    std::string prize_;
+    bool found_ = false;
+};
+
+}  // namespace guide

@@ -1,0 +1,46 @@
+// What the player finds, in the whole game.
+#include "guide/collections.h"
+
+#include "base/encoding.h"
+#include "commands/player_loader.h"
+#include "guide/popup_collections_tips.h"
+#include "tests/game/game_test.h"
+
+namespace guide {
+namespace {
+
+struct CollectionsTest : game::GameTest {
+    CollectionsTest() { start(); }
+    Collections& collections() const { return *world().collections; }
+    std::string held(const char* collection) const { return values().getPlayerString(collection); }
+};
+
+TEST_F(CollectionsTest, AFullRowPaysInAdditionToWhatThePlayerHasAndTakesOneOfEach) {
+    values().setPlayerScalar("ps_softCash", 10000);
+    values().setPlayerString("col_beach", "0|1|2|1|0|1");
+    EXPECT_FALSE(collections().finishCollection("col_beach"));
+    collections().updateUserCollection("col_beach", 3, 1);
+    EXPECT_EQ(held("col_beach"), "1|1|2|1|1|1");
+    EXPECT_TRUE(collections().finishCollection("col_beach"));
+    EXPECT_FALSE(collections().finishCollection("col_beach"));
+    EXPECT_EQ(held("col_beach"), "2|0|1|0|0|0");
+    EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 10800);
+}
+
+TEST_F(CollectionsTest, WhatTheServerHasDrawnIsKeptAndShown) {
+    world().playerLoader->commands.handleResponseSuccess(base::parseJson(R"({"messages": {"finds": [
+        {"message": {"collection": "col_drawer", "item": 1}}, {"message": {"collection": "col_beach", "item": 4}}]}})"));
+    for (const char* const expected : {"0|0|1|0|0|0", "0|0|0|0|0|1"}) {
+        auto& popup = PopupCollectionsTips::getInstance(world());
+        platform->step(500);
+        EXPECT_TRUE(popup.isVisible()) << expected;
+        popup.selectItem("btn_close");
+        platform->step(1500);
+    }
+    startAgain();
+    EXPECT_EQ(held("col_drawer"), "0|0|1|0|0|0");
+    EXPECT_EQ(held("col_beach"), "0|0|0|0|0|1");
+}
+
+}  // namespace
+}  // namespace guide
