@@ -1,6 +1,10 @@
 #include "debug/kitchen_bot.h"
 
+#include <malloc.h>
+
 #include "debug/level_jump.h"
+#include "kitchen/kitchen_controller.h"
+#include "reel/anim_control.h"
 #include "tests/game/game_test.h"
 
 namespace debug {
@@ -31,6 +35,39 @@ TEST_P(LevelsAreWon, ByTapsAlone) {
 
 INSTANTIATE_TEST_SUITE_P(InBothLands, LevelsAreWon,
                          testing::Values("land001_lvl0001", "land001_lvl0008", "land002_lvl0012", "land002_lvl0016"));
+
+// What a level has brought along goes with it.
+TEST_F(KitchenBotTest, AfterTwentyLevelsAsMuchLivesAsAfterOne) {
+    start();
+    struct Living {
+        std::size_t displayed, listening, moving, bytes;
+    };
+    std::vector<std::weak_ptr<base::Object>> kitchens;
+    const auto playABit = [&]() -> Living {
+        jumpToLevel(world(), "land001_lvl0008");
+        EXPECT_TRUE(wait("kitchen_init_complete"));
+        kitchens.push_back(world().kitchenController->kitchen()->weak_from_this());
+        KitchenBot bot(world());
+        constexpr int halfAMinute = 1800;
+        for (int frame = 0; frame < halfAMinute; ++frame) {
+            platform->step(17);
+            bot.frame();
+        }
+        world().kitchenController->quitToMap();
+        platform->step(5000);
+        keys = {};
+        return {game::countObjects(*platform->stage), bus().listenerCount(), world().animControl->count(), mallinfo2().uordblks};
+    };
+    const Living once = playABit();
+    for (int more = 0; more < 18; ++more) playABit();
+    const Living often = playABit();
+    EXPECT_TRUE(std::all_of(kitchens.begin(), kitchens.end(), [](const auto& each) { return each.expired(); }));
+    EXPECT_EQ(often.displayed, once.displayed);
+    EXPECT_EQ(often.listening, once.listening);
+    EXPECT_EQ(often.moving, once.moving);
+    constexpr std::size_t logged = 500000;
+    EXPECT_LT(often.bytes, once.bytes + logged);
+}
 
 }  // namespace
 }  // namespace debug
