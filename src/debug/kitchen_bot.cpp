@@ -27,6 +27,7 @@
 #include "kitchen/machines/product_factory.h"
 #include "kitchen/rules/level_model.h"
 #include "platform/platform.h"
+#include "screens/view_master.h"
 
 namespace debug {
 namespace {
@@ -284,9 +285,9 @@ KitchenBot::~KitchenBot() { context_.dispatcher->removeKeyListener("avatar_anim_
 void KitchenBot::frame() {
     if (fingerDown_ > 0 && --fingerDown_ == 0) context_.stage->pointerReleased(context_.stage->pointer());
     if (std::exchange(over_, false) && kitchen_) readResult(*std::exchange(kitchen_, nullptr));
-    if (!context_.kitchenController->playing() || context_.kitchenController->gamePaused()) return;
+    if (!context_.kitchenController->playing() || context_.platform->time->sinceStart() < nextTap_) return;
     kitchen_ = std::static_pointer_cast<kitchen::Kitchen>(context_.kitchenController->kitchen()->shared_from_this());
-    play(*kitchen_);
+    context_.viewMaster->popupShowing() ? decline() : play(*kitchen_);
 }
 
 void KitchenBot::readResult(const kitchen::Kitchen& kitchen) {
@@ -299,8 +300,6 @@ void KitchenBot::readResult(const kitchen::Kitchen& kitchen) {
 
 void KitchenBot::play(const kitchen::Kitchen& kitchen) {
     result_.reset();
-    const std::int64_t now = context_.platform->time->sinceStart();
-    if (now < nextTap_) return;
     std::optional<stage::Point> next;
     if (!kitchen.avatar->isAvatarBusy()) {
         std::vector<Guest> guests = kitchen.customers->getCustomerModels();
@@ -315,6 +314,14 @@ void KitchenBot::play(const kitchen::Kitchen& kitchen) {
     }
     if (!next && manner_.looksAhead) next = findDrop(kitchen);
     if (next) tap(*next);
+}
+
+// It buys nothing, and asks for no last chance.
+void KitchenBot::decline() {
+    constexpr std::int64_t untilItHasGone = 2000;
+    nextTap_ = context_.platform->time->sinceStart() + untilItHasGone;
+    context_.stage->keyPressed(stage::keys::back, 0);
+    context_.stage->keyReleased(stage::keys::back, 0);
 }
 
 // Down in one frame and up two frames later, as a quick finger does.

@@ -42,6 +42,7 @@ public:
 private:
     void play(const kitchen::Kitchen& kitchen);
     void tap(stage::Point point);
+    void decline();
     void levelOver() { over_ = true; }
     void readResult(const kitchen::Kitchen& kitchen);
 

@@ -58,9 +58,12 @@ TEST_F(KitchenBotTest, AfterTwentyLevelsAsMuchLivesAsAfterOne) {
         keys = {};
         return {game::countObjects(*platform->stage), bus().listenerCount(), world().animControl->count(), mallinfo2().uordblks};
     };
-    const Living once = playABit();
-    for (int more = 0; more < 18; ++more) playABit();
-    const Living often = playABit();
+    const auto playOften = [&](int times) {
+        while (--times > 0) playABit();
+        return playABit();
+    };
+    const Living once = playOften(5);  // by then all pictures are loaded that stay
+    const Living often = playOften(15);
     EXPECT_TRUE(std::all_of(kitchens.begin(), kitchens.end(), [](const auto& each) { return each.expired(); }));
     EXPECT_EQ(often.displayed, once.displayed);
     EXPECT_EQ(often.listening, once.listening);
