@@ -2,8 +2,14 @@
 
 #include <malloc.h>
 
+#include "content/rows/level_rows.h"
 #include "debug/level_jump.h"
+#include "kitchen/customers/customer_controller.h"
+#include "kitchen/customers/customer_model.h"
+#include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
+#include "kitchen/kitchen_state_machine.h"
+#include "kitchen/machines/product_factory.h"
 #include "reel/anim_control.h"
 #include "tests/game/game_test.h"
 
@@ -35,6 +41,44 @@ TEST_P(LevelsAreWon, ByTapsAlone) {
 
 INSTANTIATE_TEST_SUITE_P(InBothLands, LevelsAreWon,
                          testing::Values("land001_lvl0001", "land001_lvl0008", "land002_lvl0012", "land002_lvl0016"));
+
+struct EveryOrder : KitchenBotTest, testing::WithParamInterface<const char*> {};
+
+TEST_P(EveryOrder, CanBeCookedByTapsAlone) {
+    start();
+    jumpToLevel(world(), GetParam());
+    ASSERT_TRUE(wait("kitchen_init_complete"));
+    const kitchen::Kitchen& kitchen = *world().kitchenController->kitchen();
+    kitchen.stateMachine->destroy();  // guests come only when they are called
+
+    std::map<std::string, std::unique_ptr<kitchen::CustomerOrder>> orders;
+    constexpr int draws = 300;
+    for (const content::WeightedUid& guest : kitchen.levelRow.customers)
+        for (int draw = 0; draw < draws; ++draw) {
+            auto order = kitchen.products->createCustomerOrders(guest.uid);
+            const std::string text = order->mainOrder()->productLog() + (order->addOnOrder() ? order->addOnOrder()->productLog() : "");
+            orders.emplace(text, std::move(order));
+        }
+
+    KitchenBot bot(world());
+    const auto playUntil = [&](const std::function<bool()>& reached) {
+        constexpr int twoMinutes = 7200;
+        for (int frame = 0; frame < twoMinutes && !reached(); ++frame) {
+            platform->step(17);
+            bot.frame();
+        }
+        return reached();
+    };
+    for (const auto& [text, order] : orders) {
+        kitchen::CustomerController& guests = *kitchen.customers;
+        ASSERT_TRUE(playUntil([&] { return guests.customerSlotsUsed() == 0; }));
+        const auto guest = guests.getCustomer(guests.makeCustomer(true));
+        guests.changeCustomerOrder(guest->slot, order->mainOrder()->clone(), order->addOnOrder() ? order->addOnOrder()->clone() : nullptr);
+        EXPECT_TRUE(playUntil([&] { return guest->isServed(); })) << text;
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(WithMostIngredients, EveryOrder, testing::Values("land001_lvl0007", "land001_lvl0008", "land002_lvl0016"));
 
 // What a level has brought along goes with it.
 TEST_F(KitchenBotTest, AfterTwentyLevelsAsMuchLivesAsAfterOne) {
