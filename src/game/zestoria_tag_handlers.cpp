@@ -48,6 +48,7 @@
 #include "screens/shell_link.h"
 #include "screens/view_master.h"
 #include "shell/inative_shell.h"
+#include "social/achievements_controller.h"
 #include "social/friends.h"
 #include "social/gifts.h"
 #include "social/klv_services.h"
@@ -165,6 +166,7 @@ void ZestoriaTagHandlers::makeCommandRoad() {
 // What the older rooms ask of these.
 void ZestoriaTagHandlers::connect() {
     screens::connectShell(context);
+    make<social::AchievementsController>(context, context.nativeShell->achievementsController, context);
     context.playerLoader->game.loadPatches = [this](const base::Value& patches) {
         context.patchMgr->loadPatchList(context.patchMgr->getFullPatchList(patches));
     };

@@ -18,6 +18,8 @@
 #include "reel/path.h"
 #include "reel/task_anim.h"
 #include "reel/tweens.h"
+#include "shell/inative_shell.h"
+#include "social/achievements_controller.h"
 
 namespace guide {
 
@@ -54,6 +56,7 @@ void GrindableGoalsView::setupActiveGoals() {
     clip()->gotoAndStop(available ? "available" : "completed");
     list_ = clip()->child<stage::Container>(available ? "component_goal_list" : "component_goal_list_complete");
     if (!list_) return;
+    if (!available) context_.nativeShell->achievementsController->landAllGoalsComplete(*land);
     context_.viewMaster->convertTextFields(clip());
     showLand();
     places_.clear();

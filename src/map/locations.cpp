@@ -18,6 +18,8 @@
 #include "map/worlds.h"
 #include "screens/scalar_display.h"
 #include "screens/view_master.h"
+#include "shell/inative_shell.h"
+#include "social/achievements_controller.h"
 
 namespace map {
 
@@ -173,9 +175,17 @@ bool Locations::unlockLevel(std::string_view uid, Status status) {
     enter(getLocationByLevel(uid));
     context_.playerDataPersistence->setPlayerScalar(uid, status);
     context_.playerLoader->mapCommands.setUnlockStatus(uid, status);
-    if (status == STATUS_JUST_UNLOCKED)  // else it is only set right
-        for (const char* sound : {"snd_swapitems", "snd_level_over_success"}) context_.audio->play(sound);
+    if (status != STATUS_JUST_UNLOCKED) return true;  // it is only set right
+    for (const char* sound : {"snd_swapitems", "snd_level_over_success"}) context_.audio->play(sound);
+    if (level) tellLandCompleted(*level);
     return true;
+}
+
+// When the next level lies in another one.
+void Locations::tellLandCompleted(const LevelsVO& next) const {
+    const LevelsVO* const before = findLevelBySeq(next.levelSeq - 1);
+    const LandVO* const land = before ? getLocationByLevel(before->uid) : nullptr;
+    if (land && land != getLocationByLevel(next.uid)) context_.nativeShell->achievementsController->landCompleted(*land);
 }
 
 void Locations::unlockNextLevel() {
@@ -248,6 +258,8 @@ void Locations::openTollGate(const stage::DisplayObject* source) {
 void Locations::openGate(const GateVO& gate) {
     context_.playerDataPersistence->setPlayerScalar(gate.uid, STATUS_UNLOCKED, true);
     unlockLevel(gate.levelBlocked);
+    social::AchievementsController& achievements = *context_.nativeShell->achievementsController;
+    dynamic_cast<const StarGatesVO*>(&gate) ? achievements.starGateTraveller() : achievements.chiefOfStaffing();
     context_.mapEvents->addMapShownCallback(base::on<&Locations::lookForUnlocks>(this));
 }
 

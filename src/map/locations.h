@@ -98,6 +98,7 @@ private:
     const content::LevelsVO* findLastLevelOf(bool special) const;
     bool isAvailable(const content::LevelsVO& level) const;
     void enter(const content::LandVO* land);
+    void tellLandCompleted(const content::LevelsVO& next) const;
     void reach(const content::GateVO& gate);
 
     game::CorvaneContext& context_;

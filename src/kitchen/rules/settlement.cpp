@@ -25,6 +25,8 @@
 #include "map/high_scores.h"
 #include "map/locations.h"
 #include "map/worlds.h"
+#include "shell/inative_shell.h"
+#include "social/achievements_controller.h"
 
 namespace kitchen {
 namespace {
@@ -48,6 +50,7 @@ public:
         storeStars();
         tellTutorials();
         log();
+        tellAchievements();
         context_.grindableGoals->trackCompleteLevel(kitchen_);  // before the next land may open: it counts for this one
         showResult();
     }
@@ -158,6 +161,14 @@ private:
         const bool notEnoughCoins = !level_.coinGoals().empty() && coins_ < level_.coinGoals().front();
         events.logLevelFail(row_.uid, result, notEnoughCoins, result.orderGoalAttained < result.orderGoalNeeded, result.stars,
                             level_.previousStars());
+    }
+
+    void tellAchievements() {
+        constexpr int allStars = 3;
+        social::AchievementsController& achievements = *context_.nativeShell->achievementsController;
+        const auto* const land = context_.mapLocations->getLocationByLevel(row_.uid);
+        if (land && level_.starsEarned() == allStars) achievements.landThreeStarsAllLevels(*land);
+        if (const auto boosts = context_.kitchenController->activeBoosts.size()) achievements.poweredUp(static_cast<int>(boosts));
     }
 
     void showResult() {

@@ -1,0 +1,63 @@
+#include "social/achievements_controller.h"
+
+#include <algorithm>
+
+#include "content/meta_data.h"
+#include "content/rows/level_rows.h"
+#include "content/scalar_util.h"
+#include "game/corvane_context.h"
+#include "map/locations.h"
+#include "map/worlds.h"
+#include "shell/inative_shell.h"
+
+namespace social {
+namespace {
+
+constexpr double ten = 10;
+
+// The gate that has just opened counts twice, so two of them are enough for "three".
+template <class Gate>
+bool hasPassedThree(const game::CorvaneContext& context, map::Locations::Status least) {
+    const auto gates = context.metaData->all<Gate>();
+    return 1 + std::ranges::count_if(gates, [&](const Gate* gate) { return context.mapLocations->statusOf(gate->uid) >= least; }) >= 3;
+}
+
+}  // namespace
+
+bool AchievementsController::enabled() const { return context_.nativeShell->isGPGSLoggedIn(); }
+
+void AchievementsController::earn(const std::string& uid, double value, double threshold) {
+    if (!enabled() || context_.scalarUtil->getScalar(uid) >= threshold) return;
+    context_.scalarUtil->setScalar(uid, value, true);
+    if (value < threshold) return;
+    if (submitAchievement) submitAchievement(uid);
+    context_.log->info("submitAchievement() achievementUid::" + uid, this);
+}
+
+void AchievementsController::addUp(const std::string& uid, int count) { earn(uid, context_.scalarUtil->getScalar(uid) + count, ten); }
+
+void AchievementsController::landCompleted(const content::LandVO& land) {
+    if (!context_.worlds->isNormalWorld()) return;
+    earn("achv_completed_" + land.uid);
+    landThreeStarsAllLevels(land);
+}
+
+void AchievementsController::landThreeStarsAllLevels(const content::LandVO& land) {
+    const map::Locations& locations = *context_.mapLocations;
+    if (context_.worlds->isNormalWorld() && locations.countEarnedStarsInLocation(land.uid) >= locations.countMaxStarsInLocation(land.uid))
+        earn("achv_all_three_stars_" + land.uid);
+}
+
+void AchievementsController::landAllGoalsComplete(const content::LandVO& land) {
+    if (context_.worlds->isNormalWorld()) earn("achv_goals_completed_" + land.uid);
+}
+
+void AchievementsController::chiefOfStaffing() {
+    if (hasPassedThree<content::StaffGatesVO>(context_, map::Locations::STATUS_UNLOCKED)) earn("achv_passed_three_staffing_gates");
+}
+
+void AchievementsController::starGateTraveller() {
+    if (hasPassedThree<content::StarGatesVO>(context_, map::Locations::STATUS_JUST_UNLOCKED)) earn("achv_passed_three_star_gates");
+}
+
+}  // namespace social
