@@ -13,6 +13,7 @@
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
 #include "guide/stories.h"
+#include "guide/tutorial_controller.h"
 #include "kitchen/avatar_controller.h"
 #include "kitchen/kitchen_state_machine.h"
 #include "kitchen/kitchen_view.h"
@@ -26,6 +27,7 @@
 #include "reel/anim_control.h"
 #include "reel/task_anim.h"
 #include "screens/view_master.h"
+#include "shell/inative_shell.h"
 
 namespace kitchen {
 
@@ -38,6 +40,22 @@ KitchenController::KitchenController(game::CorvaneContext& context)
       hides_([this](bool held) {
           if (kitchen_ && kitchen_->view->hudLayer) kitchen_->view->hudLayer->visible = !held;
       }) {}
+
+void KitchenController::connect() {
+    shell::INativeShell& shell = *context_.nativeShell;
+    shell.backKey[shell::BackKey::kitchen] = [this] { return handleBackKey(); };
+    shell.game.isLevelPlaying = [this] { return playing(); };
+    shell.game.pauseLevel = [this] { pauseGame(); };
+}
+
+bool KitchenController::handleBackKey() {
+    if (!kitchen_ || gamePaused() || context_.tutorials->isShowing() || !context_.viewMaster->popupInstances().empty()) return false;
+    if (std::exchange(context_.isBoostInstantDishActive, false))
+        context_.dispatcher->dispatchKeyEvent("boost.instant.dish.unselected");
+    else
+        pauseGame();
+    return true;
+}
 
 void KitchenController::startLevel() {
     context_.mapView->lastZoomLoc = context_.mapLocations->getLocationByLevel(context_.currLevel);
@@ -56,6 +74,7 @@ void KitchenController::begin(bool again) {
     const content::LevelsVO* const level = context_.levelRow();
     if (!level) return context_.log->error(".init: there is no level " + context_.currLevel, this);
     destroy();
+    mapQueue_ = context_.mapEvents->holdMapShownCallbacks();
     attemptCount = again ? attemptCount + 1 : 1;
     if (!build([&] { kitchen_ = std::make_shared<Kitchen>(context_, *level); })) return;
     again ? context_.playerLoader->restartLevel(level->uid) : context_.playerLoader->startLevel(level->uid);
@@ -95,9 +114,12 @@ void KitchenController::restartLevel() {
 
 void KitchenController::quitToMap() {
     if (!kitchen_) return;
-    if (kitchen_->level->levelWon && context_.worlds->isNormalWorld())
-        context_.mapEvents->addMapShownCallback(
-            [this, level = kitchen_->levelRow.uid] { context_.stories->triggerStoryEvent("level_end", level); });
+    if (kitchen_->level->levelWon && context_.worlds->isNormalWorld()) {
+        const content::LevelsVO& level = kitchen_->levelRow;
+        context_.mapEvents->addMapShownCallback([this, &level] { context_.stories->triggerStoryEvent("level_end", level.uid); });
+        if (&level == context_.mapLocations->findFinalLevel())
+            context_.mapEvents->addMapShownCallback([&context = context_] { levels::showComingSoon(context); });
+    }
     kitchen_->clearUserControl();
     playKitchenMusic(false);
     context_.dispatcher->once("map_shown", base::on<&KitchenController::mapShown>(this));
@@ -110,6 +132,7 @@ void KitchenController::destroy() {
     if (!kitchen_) return;
     const auto ending = std::exchange(kitchen_, nullptr);
     ending->destroy();
+    mapQueue_ = nullptr;
     context_.dispatcher->dispatchKeyEvent("kitchen_cleared");
 }
 
@@ -133,7 +156,7 @@ void KitchenController::paused(bool now) {
 }
 
 void KitchenController::pauseGame() {
-    if (playing() && !gamePaused()) levels::showPause(context_);
+    if (playing()) levels::showPause(context_);
 }
 
 void KitchenController::playKitchenMusic(bool play) {

@@ -21,6 +21,7 @@ namespace kitchen {
 class KitchenController : public base::Object {
 public:
     explicit KitchenController(game::CorvaneContext& context);
+    void connect();
 
     // From the map into the level where the player stands, and back.
     void startLevel();    // asks the player how to begin
@@ -39,7 +40,7 @@ public:
     // The level stands still for as long as anybody keeps this. Raises "pause.game", true or false.
     enum class Shows { everything, dimmed, noDisplay };  // dimmed: all but the player's display; noDisplay: the display hides
     [[nodiscard]] base::Hold pause(Shows shows = Shows::everything);
-    void pauseGame();  // with the pause popup, unless something pauses it already
+    void pauseGame();  // with the pause popup
     bool gamePaused() const { return pauses_.held(); }
 
     void playKitchenMusic(bool play = true);
@@ -69,11 +70,13 @@ private:
     void open();
     void paused(bool now);
     void mapShown();
+    bool handleBackKey();
 
     game::CorvaneContext& context_;
     std::shared_ptr<Kitchen> kitchen_;
     base::Holds pauses_, dims_, hides_;
     base::Hold animations_;
+    base::Hold mapQueue_;   // nothing opens over the map while a level is on its way
     int levelsFailed_ = 0;  // and left, in this run
 };
 

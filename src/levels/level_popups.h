@@ -10,8 +10,9 @@ namespace levels {
 
 void showStart(game::CorvaneContext& context);  // what the level wants; its button starts it
 void showGoals(game::CorvaneContext& context);  // pauses the kitchen until the player has read them
-void showPause(game::CorvaneContext& context);
+void showPause(game::CorvaneContext& context);  // unless another popup waits for the player
 void offerLastChance(game::CorvaneContext& context, base::Callback<void(bool taken)> answered);  // after a level that is nearly lost
 void showResult(game::CorvaneContext& context);
+void showComingSoon(game::CorvaneContext& context);  // on the map, behind the last level
 
 }  // namespace levels

@@ -48,9 +48,10 @@ double gapBetween(const std::vector<stage::Clip*>& slots) {
 const content::LevelsVO& PopupLevelBase::level() const { return *context_.levelRow(); }
 
 std::string PopupLevelBase::levelTitle() const {
-    return base::replaceFirst(context_.metaData->getStringValue("s_level", "Level {*level_num*}"), "{*level_num*}",
-                              std::to_string(level().levelSeq));
+    return base::replaceFirst(text("s_level"), "{*level_num*}", std::to_string(level().levelSeq));
 }
+
+std::string PopupLevelBase::text(std::string_view key) const { return context_.metaData->getStringValue(key); }
 
 std::string PopupLevelBase::formatted(double amount) const { return context_.viewMaster->getNumberFormatter().number(amount); }
 
@@ -111,6 +112,15 @@ void PopupLevelBase::setupCoinLine(const char* row, const char* label, const cha
     constexpr double gap = 10;
     setTextField(amountField, formatted(amount), line);
     alignObjects(Row::centre, roomOf(*line), {byName(label, line), byName(amountField, line), byName("img_coin", line)}, gap);
+}
+
+void PopupLevelBase::setupRounds(const char* strip) const {
+    const std::vector<stage::Clip*> rounds = numbered("round_", byName<stage::Container>(strip, clip()));
+    for (std::size_t i = 0; i < rounds.size(); ++i) {
+        const auto round = static_cast<double>(i + 1);
+        rounds[i]->gotoAndStop(round < level().roundSeq ? "success" : round > level().roundSeq ? "idel" : "select");
+        setTextField("txt_round", "s_special_land_Round_title_00" + std::to_string(i + 1), rounds[i]);
+    }
 }
 
 double PopupLevelBase::nextCoinGoal() const {

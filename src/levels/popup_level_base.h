@@ -21,6 +21,7 @@ public:
 protected:
     const content::LevelsVO& level() const;
     std::string levelTitle() const;  // "Level 12"
+    std::string text(std::string_view key) const;
     std::string formatted(double amount) const;
 
     // The outer part of a star shows the record, the inner one what counts now: "none", "fail", "pass" or "high".
@@ -39,6 +40,8 @@ protected:
 
     // "You earned: 1,480" and a coin, likewise.
     void setupCoinLine(const char* row, const char* label, const char* amountField, double amount) const;
+
+    void setupRounds(const char* strip) const;  // of a feast: those behind the player, his own, and those to come
 
     double nextCoinGoal() const;  // of the star to earn next, or of the last one
 

@@ -9,16 +9,20 @@
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/rules/level_model.h"
 #include "kitchen/rules/player_frustration.h"
+#include "levels/level_popups.h"
 #include "levels/popup_player_frustration.h"
 #include "levels/skip_level.h"
 #include "map/locations.h"
+#include "map/map_event_handler.h"
 
 namespace levels {
 
-PopupLevelFail::PopupLevelFail(game::CorvaneContext& context) : Popup(context, {.id = "PopupLvlFail", .clip = "test_anim_lvl_failure"}) {
+PopupLevelFail::PopupLevelFail(game::CorvaneContext& context)
+    : Popup(context, {.id = "PopupLvlFail", .clip = "test_anim_lvl_failure"}), boosts_(*this, context, boostRules(context)) {
     buttons_ = {
         {"btn_close", [this] { leave(); }},
-        {"s_try_again", [this] { tryAgain(); }},
+        {"s_try_again",
+         [this] { isHelpDue() ? PopupPlayerFrustration::show(context_, base::on<&PopupLevelFail::tryAgain>(this)) : tryAgain(); }},
         {"btn_skip", [this] { skip(); }},
         {"s_market", {}, [] { return false; }},  // nothing is sold yet
     };
@@ -29,13 +33,20 @@ void PopupLevelFail::show(game::CorvaneContext& context) {
     getInstance(context).open();
 }
 
+bool PopupLevelFail::selectItem(std::string_view name) {
+    if (!Popup::selectItem(name)) return false;
+    boosts_.selectItem(name);
+    return true;
+}
+
 void PopupLevelFail::initEveryTime() {
     countDefeat();
     setupButtons(frame::FindChild::byName<stage::Clip>("popup", clip()), "s_try_again");
     setTextField("txt_lvl_num", levelTitle());
     setTextField("header_txt", "s_fail");
     setTextField("txt_btn", "s_try_again");
-    for (const char* const missing : {"ui_friend_highscores", "component_boosts"}) frame::ViewUtils::showChild(clip(), missing, false);
+    frame::ViewUtils::showChild(clip(), "ui_friend_highscores", false);
+    boosts_.show(clip());
     setupSlots("component_goal_results", "goal_result", "txt_score", goals());
     const bool enoughCoins = context_.kitchenController->kitchen()->level->getCoinGoalAttained();
     setTextField("s_star_goal_fail", enoughCoins ? "s_star_goal_score" : "s_star_goal_fail");
@@ -63,9 +74,13 @@ void PopupLevelFail::startAgain() {
 
 void PopupLevelFail::leave() {
     isRetry = false;
-    slideOutThenClose([this] {
-        PopupPlayerFrustration::isDue(context_) ? PopupPlayerFrustration::show(context_) : context_.kitchenController->quitToMap();
-    });
+    slideOutThenClose([this] { PopupPlayerFrustration::isDue(context_) ? PopupPlayerFrustration::show(context_) : goToMap(); });
+}
+
+// There the player can take another run-up.
+void PopupLevelFail::goToMap() {
+    context_.kitchenController->quitToMap();
+    context_.mapEvents->addMapShownCallback([&context = context_] { showStart(context); });
 }
 
 void PopupLevelFail::skip() {

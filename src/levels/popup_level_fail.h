@@ -1,5 +1,6 @@
 #pragma once
 #include "levels/popup_level_base.h"
+#include "levels/power_up_row.h"
 
 namespace levels {
 
@@ -8,6 +9,7 @@ class PopupLevelFail : public screens::Popup<PopupLevelFail, PopupLevelBase> {
 public:
     explicit PopupLevelFail(game::CorvaneContext& context);
     static void show(game::CorvaneContext& context);
+    bool selectItem(std::string_view name) override;
 
     static inline bool isRetry = false;  // the player went on with the same level, and is spared what comes after one
 
@@ -17,7 +19,11 @@ private:
     void tryAgain();
     void startAgain();
     void leave();
+    bool isHelpDue() const;
+    void goToMap();
     void skip();
+
+    PowerUpRow boosts_;
 };
 
 }  // namespace levels

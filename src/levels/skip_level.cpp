@@ -10,6 +10,7 @@
 #include "game/corvane_context.h"
 #include "kitchen/kitchen_controller.h"
 #include "map/locations.h"
+#include "map/map_level_dots.h"
 #include "screens/scalar_display.h"
 #include "store/popup_minimum_purchase.h"
 
@@ -46,6 +47,7 @@ bool skipLevel(game::CorvaneContext& context, const stage::DisplayObject* source
                       context.kitchenController->attemptCount);
     scalars.setScalar("ps_fails", 0, true);
     scalars.setScalar(level.uid + "_stars", stars, true);
+    context.levelDots->skipLevelDot(level.uid);
     if (stars > 0) context.mapLocations->unlockNextLevel(level);
     return true;
 }

@@ -6,7 +6,7 @@
 #include "frame/mobile_context.h"
 #include "screens/popup_fake_notifications_allow_prompt.h"
 #include "screens/popup_mobile_credits.h"
-#include "shell/audio_managers.h"
+#include "screens/sound_switches.h"
 #include "shell/inative_shell.h"
 
 namespace screens {
@@ -15,12 +15,18 @@ PopupMobileSettings::PopupMobileSettings(game::CorvaneContext& context)
     : Popup(context, {.id = "popupMobileSettings", .clip = "popup_settings"}) {
     const frame::SystemContext& system = context.systemContext;
     const auto never = [] { return false; };
+    const auto toggle = [this](void (*flip)(game::CorvaneContext&)) {
+        return [this, flip] {
+            flip(context_);
+            showButtons();
+        };
+    };
     buttons_ = {
         {"btn_close", [this] { closePopup(); }},
-        {"btn_sound_on", [this] { muteSounds(true); }, [&] { return !system.soundsMuted; }},
-        {"btn_sound_off", [this] { muteSounds(false); }, [&] { return system.soundsMuted; }},
-        {"btn_music_on", [this] { muteMusic(true); }, [&] { return !system.musicMuted; }},
-        {"btn_music_off", [this] { muteMusic(false); }, [&] { return system.musicMuted; }},
+        {"btn_sound_on", toggle(toggleSounds), [&] { return !system.soundsMuted; }},
+        {"btn_sound_off", toggle(toggleSounds), [&] { return system.soundsMuted; }},
+        {"btn_music_on", toggle(toggleMusic), [&] { return !system.musicMuted; }},
+        {"btn_music_off", toggle(toggleMusic), [&] { return system.musicMuted; }},
         {"s_settings_info_button", [this] { PopupMobileCredits::show(context_); }},
         {"s_settings_rate_button", [this] { context_.nativeShell->rateMe(); }},
         {"s_settings_notifications", [this] { askForNotifications(); }, [this] { return hasNotifications(); }},
@@ -62,23 +68,6 @@ void PopupMobileSettings::closePopup() {
     context_.viewMaster->clearStackUntil("popupMobileSettings");
     slideOutThenClose();
 }
-
-void PopupMobileSettings::muteSounds(bool mute) {
-    if (otherAudioPlays(mute)) return;
-    context_.nativeShell->game.muteSounds(mute);
-    context_.nativeShell->audioManager->setStoredSoundMutedState(mute);
-    showButtons();
-}
-
-void PopupMobileSettings::muteMusic(bool mute) {
-    if (otherAudioPlays(mute)) return;
-    context_.nativeShell->game.muteMusic(mute);
-    context_.nativeShell->audioManager->setStoredMusicMutedState(mute);
-    showButtons();
-}
-
-// The game stays silent as long as people listen to something else.
-bool PopupMobileSettings::otherAudioPlays(bool mute) const { return !mute && context_.nativeShell->audioManager->isExternalSoundPlaying(); }
 
 bool PopupMobileSettings::hasNotifications() const {
     const base::Value& config = context_.systemContext.mobileContext->config["pushNotifications"];

@@ -13,9 +13,6 @@ private:
     void initEveryTime() override;
     void showButtons();
     void placeLinks();
-    void muteSounds(bool mute);
-    void muteMusic(bool mute);
-    bool otherAudioPlays(bool mute) const;
     void askForNotifications();
     void logInToGameCenter();
     bool hasNotifications() const;

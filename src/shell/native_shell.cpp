@@ -75,10 +75,11 @@ void NativeShell::onDeactivate() {
 
 void NativeShell::onActivate() {
     away_.reset();
-    if (game.isTutorialShowing() || std::exchange(wasPaused_, false)) return;
+    const bool wasPaused = std::exchange(wasPaused_, false);
+    if (game.isTutorialShowing()) return;
     if (game.isLevelPlaying())
         game.pauseLevel();
-    else
+    else if (!wasPaused)
         game.returnedToMap();
 }
 

@@ -12,6 +12,7 @@
 #include "commands/server_communication_manager.h"
 #include "frame/mobile_main.h"
 #include "game/corvane_context.h"
+#include "levels/popup_level_goals.h"
 #include "platform/platform.h"
 
 namespace game {
@@ -52,6 +53,14 @@ struct GameTest : testing::Test {
         const int before = count(key);
         for (int frame = 0; count(key) == before && frame < 1800; ++frame) platform->step(17);
         return count(key) > before;
+    }
+    // Until a kitchen is open and the player has read its goals.
+    bool waitForKitchen() {
+        if (!wait("kitchen_init_complete")) return false;
+        auto& goals = levels::PopupLevelGoals::getInstance(world());
+        if (!goals.isOpen()) platform->step(17);
+        goals.close();
+        return true;
     }
     int count(std::string_view key) const { return static_cast<int>(std::count(keys.begin(), keys.end(), key)); }
     // The warnings and errors in the log.

@@ -20,7 +20,7 @@ struct GuestsTest : game::GameTest {
     void open(const std::string& level) {
         start();
         debug::jumpToLevel(world(), level);
-        ASSERT_TRUE(wait("kitchen_init_complete"));
+        ASSERT_TRUE(waitForKitchen());
         kitchen().stateMachine->destroy();
     }
     Kitchen& kitchen() const { return *world().kitchenController->kitchen(); }

@@ -28,7 +28,7 @@ struct HudTest : game::GameTest {
     void open(const std::string& level) {
         start();
         debug::jumpToLevel(world(), level);
-        ASSERT_TRUE(wait("kitchen_init_complete"));
+        ASSERT_TRUE(waitForKitchen());
         kitchen().stateMachine->destroy();
     }
     Kitchen& kitchen() const { return *world().kitchenController->kitchen(); }
@@ -178,7 +178,7 @@ TEST_F(HudTest, AWandWaitsForAGuestUntilADisplayButtonIsTapped) {
     start();
     debug::jumpToLevel(world(), "land001_lvl0008");
     world().scalarUtil->setScalar("pu_magic_wand", 12);
-    ASSERT_TRUE(wait("kitchen_init_complete"));
+    ASSERT_TRUE(waitForKitchen());
     const auto& icon = part("powerup1");
     EXPECT_TRUE(icon.visible);
     EXPECT_EQ(byName<stage::Clip>("number2", &icon)->currentFrame(), 3);
@@ -220,7 +220,7 @@ TEST_F(HudTest, WhatALevelAddsToTheSharedClipsGoesWithIt) {
     const std::size_t objects = game::countObjects(hud());
     for (int again = 0; again < 2; ++again) {
         world().kitchenController->reInit();
-        ASSERT_TRUE(wait("kitchen_init_complete"));
+        ASSERT_TRUE(waitForKitchen());
     }
     EXPECT_EQ(game::countObjects(hud()), objects);
     world().kitchenController->destroy();

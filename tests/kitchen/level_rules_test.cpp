@@ -27,10 +27,10 @@ struct LevelRulesTest : game::GameTest {
     void open(const std::string& level, int starsBefore = 0) {
         start();
         debug::jumpToLevel(world(), level);
-        ASSERT_TRUE(wait("kitchen_init_complete"));
+        ASSERT_TRUE(waitForKitchen());
         world().scalarUtil->setScalar(level + "_stars", starsBefore);
         world().kitchenController->reInit();
-        ASSERT_TRUE(wait("kitchen_init_complete"));
+        ASSERT_TRUE(waitForKitchen());
         kitchen().stateMachine->destroy();
     }
     Kitchen& kitchen() const { return *world().kitchenController->kitchen(); }

@@ -20,7 +20,7 @@ struct MachinesTest : game::GameTest {
     void enter(const char* level) {
         start();
         debug::jumpToLevel(world(), level);
-        ASSERT_TRUE(wait("kitchen_init_complete"));
+        ASSERT_TRUE(waitForKitchen());
     }
     Kitchen& kitchen() const { return *world().kitchenController->kitchen(); }
     AvatarController& chef() const { return *kitchen().avatar; }

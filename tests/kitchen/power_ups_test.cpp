@@ -27,7 +27,7 @@ using testing::IsEmpty;
 struct PowerUpsTest : game::GameTest {
     void open(const std::string& level) {
         debug::jumpToLevel(world(), level);
-        ASSERT_TRUE(wait("kitchen_init_complete"));
+        ASSERT_TRUE(waitForKitchen());
         kitchen().stateMachine->destroy();  // nobody comes, and the level never ends
         platform->step(100);
     }

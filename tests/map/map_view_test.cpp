@@ -4,7 +4,7 @@
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
 #include "frame/find_child.h"
-#include "kitchen/kitchen_controller.h"
+#include "levels/popup_level_start.h"
 #include "map/locations.h"
 #include "map/map_level_dots.h"
 #include "map/map_panels.h"
@@ -41,7 +41,7 @@ struct MapViewTest : game::GameTest {
         for (int i = 1; i <= levels; ++i)
             values().setPlayerScalar(world().mapLocations->findLevelBySeq(i)->uid, Locations::STATUS_UNLOCKED);
     }
-    std::string played() const { return world().kitchenController->inKitchen() ? world().currLevel : ""; }
+    std::string asked() const { return levels::PopupLevelStart::getInstance(world()).isVisible() ? world().currLevel : ""; }
 };
 
 TEST_F(MapViewTest, ATapStartsTheLevelWhoseDotIsSeenThereAndNothingElseDoes) {
@@ -61,18 +61,18 @@ TEST_F(MapViewTest, ATapStartsTheLevelWhoseDotIsSeenThereAndNothingElseDoes) {
         drag(from, to);
         platform->step(2000);
         EXPECT_FALSE(world().mapView->isTruckMoving()) << what;
-        EXPECT_EQ(played(), "") << what;
+        EXPECT_EQ(asked(), "") << what;
     }
     tap(dot);
     EXPECT_TRUE(world().mapView->isTruckMoving());
     platform->step(3000);
-    EXPECT_EQ(played(), "land001_lvl0007");
+    EXPECT_EQ(asked(), "land001_lvl0007");
 }
 
 TEST_F(MapViewTest, ALockedLevelCantBeEntered) {
     tap(placeOf("land001_lvl0002"));
     platform->step(3000);
-    EXPECT_EQ(played(), "");
+    EXPECT_EQ(asked(), "");
 }
 
 TEST_F(MapViewTest, ALevelThatOpensOutOfSightIsShown) {
@@ -87,7 +87,7 @@ TEST_F(MapViewTest, ALevelThatOpensOutOfSightIsShown) {
     EXPECT_EQ(world().mapPanels->getCurrPanelIndex(), 1);
     EXPECT_NE(world().levelDots->getLevelDot("land001_lvl0007")->currentLabel(), "lock");
     platform->step(4000);
-    EXPECT_EQ(played(), "land001_lvl0007");
+    EXPECT_EQ(asked(), "land001_lvl0007");
 }
 
 // The map goes at every moment of a pan, a drive and an opening, and comes back whole.
@@ -102,11 +102,11 @@ TEST_F(MapViewTest, LeavingAtAnyMomentHarmsNothing) {
         for (const int after : {0, 250, 700, 1300}) {
             begin();
             platform->step(after);
-            if (world().kitchenController->inKitchen()) world().kitchenController->destroy();
+            levels::PopupLevelStart::getInstance(world()).close();
             world().mapView->showMap();
             ASSERT_TRUE(wait("map_shown")) << what;
             platform->step(3000);
-            ASSERT_EQ(played(), "") << what << " " << after;
+            ASSERT_EQ(asked(), "") << what << " " << after;
             EXPECT_FALSE(world().mapView->isTruckMoving()) << what << " " << after;
             EXPECT_FALSE(world().mapPanels->isPanning()) << what << " " << after;
             EXPECT_TRUE(world().mapPanels->panel()) << what << " " << after;

@@ -46,8 +46,8 @@ TEST_F(ShellTest, ComingBackAlwaysLeavesTheGameRunning) {
 
     const base::Hold popup = context.animControl->pause();
     focus({false, false, true});
-    EXPECT_TRUE(context.animControl->isPaused()) << "the pause popup still shows";
-    EXPECT_EQ(heard, "pause ");
+    EXPECT_TRUE(context.animControl->isPaused()) << "whoever has paused it still does";
+    EXPECT_EQ(heard, "pause pause ") << "the level knows whether its popup is open";
 }
 
 TEST_F(ShellTest, ComparesVersionsByTheirNumbers) {

@@ -33,9 +33,14 @@
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/rules/level_model.h"
+#include "levels/level_popups.h"
+#include "levels/popup_game_quit.h"
 #include "levels/popup_last_chance.h"
+#include "levels/popup_level_goals.h"
+#include "levels/popup_pause.h"
 #include "levels/popup_player_frustration.h"
 #include "levels/popup_practice_end.h"
+#include "map/map_event_handler.h"
 #include "map/popup_passed_toll_gate.h"
 #include "screens/mobile_landing_page.h"
 #include "screens/popup_fake_notifications_allow_prompt.h"
@@ -102,11 +107,20 @@ void endLevel(game::CorvaneContext& game, std::size_t stars) {
 
 // Those that show in an open kitchen.
 const std::map<std::string, void (*)(game::CorvaneContext&)> kitchenPopups{
+    {"comingsoon", levels::showComingSoon},
     {"energy", [](game::CorvaneContext& game) { store::PopupBuySupplies::show(game); }},
     {"failure", [](game::CorvaneContext& game) { endLevel(game, 0); }},
+    {"goals", nullptr},  // they show by themselves
     {"help", [](game::CorvaneContext& game) { levels::PopupPlayerFrustration::show(game); }},
     {"lastchance", [](game::CorvaneContext& game) { levels::PopupLastChance::show(game, {}); }},
     {"nogems", [](game::CorvaneContext& game) { store::PopupMinimumPurchase::show(game, {"10000*ps_hardCash"}); }},
+    {"pause", levels::PopupPause::show},
+    {"quit", levels::PopupGameQuit::show},
+    {"start",
+     [](game::CorvaneContext& game) {
+         game.kitchenController->quitToMap();
+         game.mapEvents->addMapShownCallback([&game] { levels::showStart(game); });
+     }},
     {"success", [](game::CorvaneContext& game) { endLevel(game, 3); }},
     {"tokens", [](game::CorvaneContext& game) { store::PopupBuyStarTickets::show(game); }},
 };
@@ -195,21 +209,21 @@ int play(platform::Platform& platform, const debug::Options& options) {
 
 int playInKitchen(const debug::Options& options, void (*show)(game::CorvaneContext&)) {
     const auto platform = debug::openHeadless(options);
-    bool started = false, opened = false;
-    const frame::Program program(*platform, {.witness =
-                                                 [&](std::string_view key) {
-                                                     started = started || key == "startup_finished";
-                                                     opened = opened || key == "kitchen_init_complete";
-                                                 },
-                                             .complain = debug::complain});
+    bool started = false, opened = false, begun = false;
+    const auto hear = [&](std::string_view key) {
+        started = started || key == "startup_finished";
+        opened = opened || key == "kitchen_init_complete";
+        begun = begun || key == levels::PopupLevelGoals::EVT_POPUP_DONE;
+    };
+    const frame::Program program(*platform, {.witness = hear, .complain = debug::complain});
     const auto stepUntil = [&](const bool& done) {
         while (!done) platform->step(1000 / 60);
     };
     stepUntil(started);
     game::CorvaneContext& game = *program.context().gameContext;
     debug::jumpToLevel(game, options.level.empty() ? "land001_lvl0008" : options.level);
-    stepUntil(opened);
-    show(game);
+    stepUntil(show ? begun : opened);
+    if (show) show(game);
     return play(*platform, options);
 }
 

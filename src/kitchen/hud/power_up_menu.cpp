@@ -21,7 +21,6 @@
 #include "kitchen/rules/power_up_controller.h"
 #include "map/worlds.h"
 #include "reel/anim_control.h"
-#include "store/popup_purchase_prompt.h"
 
 namespace kitchen {
 namespace {
@@ -130,18 +129,7 @@ void PowerUpMenu::fire(const content::PowerUpsVO& powerUp) {
 }
 
 void PowerUpMenu::sell(const content::PowerUpsVO& powerUp) {
-    const game::CorvaneContext& context = kitchen_.context;
-    store::PopupPurchasePrompt::show(kitchen_.context,
-                                     {.cost = content::effectivePrice(powerUp, content::isPowerUpBoosterSaleAvailable(context)),
-                                      .image = powerUp.image,
-                                      .title = powerUp.title,
-                                      .description = powerUp.descr,
-                                      .quantity = content::getRewardQuantity(powerUp, *context.scalarUtil),
-                                      .purchase = base::guarded(this, [this, &powerUp] { buy(powerUp); })});
-}
-
-void PowerUpMenu::buy(const content::PowerUpsVO& powerUp) {
-    if (kitchen_.powerUps->purchasePowerUp(powerUp)) hasBought_ = true;
+    sellPowerUp(kitchen_.context, powerUp, base::guarded(this, [this] { hasBought_ = true; }));
 }
 
 HeldPowerUps::HeldPowerUps(Kitchen& kitchen, const stage::Clip& hud, std::shared_ptr<stage::Container> effects)

@@ -41,7 +41,6 @@ private:
     void chooseInSpecialLand(const content::PowerUpsVO& powerUp);
     void fire(const content::PowerUpsVO& powerUp);
     void sell(const content::PowerUpsVO& powerUp);
-    void buy(const content::PowerUpsVO& powerUp);
     double held(const content::PowerUpsVO& powerUp) const;
 
     Kitchen& kitchen_;

@@ -44,6 +44,7 @@ public:
     // The player wants to use one, `power_up_use.cpp`. `activatePowerup` fires at once; this asks first for a guest where it is meant
     // for one. The level stands still until the player has tapped him, or anything of the display. Nothing happens where it wouldn't
     // help.
+    static bool needsCustomer(const content::PowerUpsVO& powerUp);
     void usePowerup(const content::PowerUpsVO& powerUp);
     void useOnCustomer(const std::shared_ptr<CustomerTouchData>& customer);
     void stopAskingForCustomer();
@@ -63,7 +64,6 @@ private:
     void valueChanged(const std::string& key, const base::Value& change);
     void lootCollected(const std::string& key, const base::Value& loot);
 
-    static bool needsCustomer(const content::PowerUpsVO& powerUp);
     void wandHasSwung(const content::PowerUpsVO& wand, bool served);
     void setupSpeechBubble(const content::PowerUpsVO& powerUp);  // asks the player to choose a guest,
     void onPowerupCustomerServed();                              // and stops asking

@@ -18,6 +18,7 @@
 #include "map/worlds.h"
 #include "screens/scalar_display.h"
 #include "store/popup_minimum_purchase.h"
+#include "store/popup_purchase_prompt.h"
 
 namespace kitchen {
 namespace {
@@ -68,6 +69,17 @@ bool purchasePowerUp(game::CorvaneContext& context, const content::PowerUpsVO& p
     context.scalarUtil->rewardScalars(powerUp.purchaseReward);
     context.dispatcher->dispatchKeyEvent("powerup_purchased", powerUp.shared_from_this());
     return true;
+}
+
+void sellPowerUp(game::CorvaneContext& context, const content::PowerUpsVO& powerUp, base::Callback<void()> bought) {
+    store::PopupPurchasePrompt::show(context, {.cost = content::effectivePrice(powerUp, content::isPowerUpBoosterSaleAvailable(context)),
+                                               .image = powerUp.image,
+                                               .title = powerUp.title,
+                                               .description = powerUp.descr,
+                                               .quantity = content::getRewardQuantity(powerUp, *context.scalarUtil),
+                                               .purchase = [&context, &powerUp, bought = std::move(bought)] {
+                                                   if (purchasePowerUp(context, powerUp)) bought();
+                                               }});
 }
 
 std::vector<const content::PowerUpsVO*> offerBoosts(game::CorvaneContext& context, const content::LevelsVO& level) {

@@ -1,6 +1,8 @@
 #pragma once
 #include <vector>
 
+#include "base/callback.h"
+
 namespace content {
 struct LevelsVO;
 struct PowerUpsVO;
@@ -16,6 +18,9 @@ namespace kitchen {
 // Buys what one purchase of it brings. One that is temporary is free, and there only in an open level. False when nothing was bought: a
 // popup tells the player what he lacks.
 bool purchasePowerUp(game::CorvaneContext& context, const content::PowerUpsVO& powerUp, bool doBiTracking = true);
+
+// Offers it to the player. `bought` comes when he has taken it.
+void sellPowerUp(game::CorvaneContext& context, const content::PowerUpsVO& powerUp, base::Callback<void()> bought);
 
 // The boosts for a level, in its order. Those that were chosen for the same level or the one before it, or bought after a defeat, are
 // chosen again as long as there is one left; all others are not.

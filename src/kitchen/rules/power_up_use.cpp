@@ -17,6 +17,7 @@
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/kitchen_view.h"
 #include "kitchen/rules/power_up_controller.h"
+#include "levels/popup_pause.h"
 
 namespace kitchen {
 namespace {
@@ -91,6 +92,7 @@ void PowerUpController::useOnCustomer(const std::shared_ptr<CustomerTouchData>& 
     const bool isWand = isOneOf(wands, powerUp);
     if (!guest || !(isWand ? guest->canBeServed() : guest->canBeFrozen())) return;
     stopAskingForCustomer();
+    levels::PopupPause::flag = true;
     kitchen.customers->startMagicWandAnim(*customer, powerUp);
     if (isWand) {
         ++wandsSwinging_;

@@ -146,16 +146,7 @@ private:
     }
 
     void log() {
-        analytics::LevelResult result{.levelSeq = row_.levelSeq,
-                                      .stars = level_.starsEarned(),
-                                      .score = coins_,
-                                      .coinGoalAttained = level_.getCoinGoalAttained(),
-                                      .orderGoalAttained = level_.getOrderGoalAttained(),
-                                      .orderGoalNeeded = static_cast<int>(level_.orderGoals().size()),
-                                      .attempts = context_.kitchenController->attemptCount,
-                                      .boostsUsed = kitchen_.powerUps->usedBoosts,
-                                      .powerupsUsed = kitchen_.powerUps->usedPowerups};
-        for (const auto& [type, amount] : kitchen_.lootDrops->getAllLoopDrops()) result.lootDropped[type] = amount;
+        const analytics::LevelResult result = resultOf(kitchen_);
         analytics::ZestBIEvents events(context_.systemContext);
         if (level_.levelWon) return events.logLevelComplete(row_.uid, result);
         const bool notEnoughCoins = !level_.coinGoals().empty() && coins_ < level_.coinGoals().front();
@@ -185,6 +176,21 @@ private:
 };
 
 }  // namespace
+
+analytics::LevelResult resultOf(const Kitchen& kitchen) {
+    const LevelController& level = *kitchen.level;
+    analytics::LevelResult result{.levelSeq = kitchen.levelRow.levelSeq,
+                                  .stars = level.starsEarned(),
+                                  .score = kitchen.lootDrops->getAmount(coinsType),
+                                  .coinGoalAttained = level.getCoinGoalAttained(),
+                                  .orderGoalAttained = level.getOrderGoalAttained(),
+                                  .orderGoalNeeded = static_cast<int>(level.orderGoals().size()),
+                                  .attempts = kitchen.context.kitchenController->attemptCount,
+                                  .boostsUsed = kitchen.powerUps->usedBoosts,
+                                  .powerupsUsed = kitchen.powerUps->usedPowerups};
+    for (const auto& [type, amount] : kitchen.lootDrops->getAllLoopDrops()) result.lootDropped[type] = amount;
+    return result;
+}
 
 void settle(Kitchen& kitchen) {
     Settlement settlement(kitchen);

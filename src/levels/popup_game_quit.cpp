@@ -1,0 +1,33 @@
+#include "levels/popup_game_quit.h"
+
+#include "analytics/zest_bi_events.h"
+#include "kitchen/kitchen_controller.h"
+#include "kitchen/rules/settlement.h"
+#include "levels/popup_pause.h"
+#include "map/worlds.h"
+
+namespace levels {
+
+PopupGameQuit::PopupGameQuit(game::CorvaneContext& context) : Popup(context, {.id = "quitGamePopup", .clip = "popup_quit_confirmation"}) {
+    buttons_ = {
+        {"btn_close", {}, {}, "PGQ.no"},
+        {"s_pause_quit_to_map_no", {}, {}, "PGQ.no"},
+        {"s_pause_quit_to_map_yes", [this] { quit(); }, {}, "PGQ.yes"},
+    };
+}
+
+void PopupGameQuit::initEveryTime() {
+    setTextField("s_quit_level_desc", context_.worlds->isSpecialWorld() ? "s_special_land_quit_level_desc" : "s_quit_level_desc");
+    setDefaultButton("s_pause_quit_to_map_no");
+}
+
+// Both popups go with the kitchen, as soon as the map is there.
+void PopupGameQuit::quit() {
+    kitchen::KitchenController& controller = *context_.kitchenController;
+    if (!controller.playing()) return;
+    analytics::ZestBIEvents(context_.systemContext).logQuitLevel(context_.currLevel, kitchen::resultOf(*controller.kitchen()));
+    PopupPause::getInstance(context_).letGo();
+    controller.quitToMap();
+}
+
+}  // namespace levels

@@ -1,0 +1,85 @@
+#include "levels/popup_level_start.h"
+
+#include "base/numbers.h"
+#include "base/text.h"
+#include "content/meta_data.h"
+#include "content/rows/level_rows.h"
+#include "content/rows/rule_rows.h"
+#include "content/scalar_util.h"
+#include "frame/control_harness.h"
+#include "frame/find_child.h"
+#include "frame/view_utils.h"
+#include "kitchen/kitchen_controller.h"
+#include "levels/level_popups.h"
+#include "levels/skip_level.h"
+#include "map/high_scores.h"
+#include "map/locations.h"
+#include "map/map_event_handler.h"
+#include "screens/scalar_display.h"
+
+namespace levels {
+
+PopupLevelStart::PopupLevelStart(game::CorvaneContext& context)
+    : Popup(context, {.id = "popupLevelStart", .clip = "popup_lvl_start"}), boosts_(*this, context, boostRules(context)) {
+    buttons_ = {
+        {"btn_close"},
+        {"s_levelstart_play", [this] { play(); }},
+        {"btn_skip", [this] { skip(); }},
+        {"s_market", {}, [] { return false; }},  // nothing is sold yet
+    };
+}
+
+bool PopupLevelStart::selectItem(std::string_view name) {
+    if (!Popup::selectItem(name)) return false;
+    boosts_.selectItem(name);
+    return true;
+}
+
+void PopupLevelStart::initEveryTime() {
+    setupButtons(clip(), "s_levelstart_play");
+    setTextField("header_txt", levelTitle());
+    setTextField("txt_land", context_.locationRow() ? context_.locationRow()->descr : "");
+    frame::ViewUtils::showChild(clip(), "ui_friend_highscores", false);
+    showStars();
+    boosts_.show(clip());
+    context_.scalarUtil->setTutScalar("tut_level_start_popup_" + level().uid, 1);
+    context_.systemContext.viewHarness->addKeyListener("scalar_updated", base::on<&PopupLevelStart::valueChanged>(this));
+}
+
+void PopupLevelStart::showStars() {
+    const int held = context_.mapLocations->starsOf(level().uid);
+    const auto stars = setupStars([&](int star) { return star < held ? StarLook{"high", "pass"} : StarLook{"none", "none"}; });
+    for (int i = 0; i < static_cast<int>(stars.size()); ++i) {
+        setTextField("txt_goal", formatted(level().goal[i]), stars[i]);
+        frame::ViewUtils::showChild(stars[i], "next_goal", i == held);
+    }
+    const bool hasAll = held >= static_cast<int>(stars.size());
+    frame::ViewUtils::showChild(clip(), "component_star_goal", !hasAll);
+    frame::ViewUtils::showChild(clip(), "component_star_max", hasAll);
+    if (hasAll)
+        setupCoinLine("component_star_max", "s_star_goal_max", "txt_coin_max", context_.highScores->getUserHighScore(level().levelSeq - 1));
+    else
+        setupCoinLine("component_star_goal", "s_star_goal_new", "txt_coin_goal", nextCoinGoal());
+}
+
+void PopupLevelStart::valueChanged(const std::string&, const base::Value& change) {
+    if (context_.metaData->find<content::PowerUpsVO>(change["uid"].text())) boosts_.show(clip());
+}
+
+void PopupLevelStart::play() {
+    if (!hasSupplies()) return;
+    context_.introShowing = false;
+    const map::Locations& locations = *context_.mapLocations;
+    context_.scalarDisplay->updateScalarText(locations.getLevelStartSupplyType(), -locations.getLevelStartSupplyCost(),
+                                             frame::FindChild::byName("s_levelstart_play", clip()));
+    slideOutThenClose(base::on<&kitchen::KitchenController::init>(context_.kitchenController));
+}
+
+void PopupLevelStart::skip() {
+    const bool isLast = &level() == context_.mapLocations->findFinalLevel();
+    if (!skipLevel(context_, frame::FindChild::byName("btn_skip", clip()))) return;
+    slideOutThenClose(base::on<&map::Locations::lookForUnlocks>(context_.mapLocations));
+    if (isLast) context_.mapEvents->addMapShownCallback([&context = context_] { showComingSoon(context); });
+}
+
+}  // namespace levels

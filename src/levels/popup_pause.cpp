@@ -1,0 +1,116 @@
+#include "levels/popup_pause.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "content/meta_data.h"
+#include "content/power_ups.h"
+#include "content/rows/level_rows.h"
+#include "content/rows/rule_rows.h"
+#include "content/scalar_util.h"
+#include "frame/sound_control.h"
+#include "frame/view_utils.h"
+#include "kitchen/kitchen.h"
+#include "kitchen/kitchen_controller.h"
+#include "kitchen/rules/power_up_controller.h"
+#include "levels/popup_game_quit.h"
+#include "map/worlds.h"
+#include "screens/sound_switches.h"
+
+namespace levels {
+
+PopupPause::PopupPause(game::CorvaneContext& context)
+    : Popup(context, {.id = "PopupLvlPause", .clip = "popup_lvl_pause"}),
+      powerUps_(*this, context,
+                {.button = "btn_powerup",
+                 .all = [this] { return offer(); },
+                 .isChosen = [this](const content::PowerUpsVO& one) { return isChosen(one); },
+                 .toggle = [this](const content::PowerUpsVO& one) { toggle(one); }}) {
+    const auto flip = [this](void (*toggle)(game::CorvaneContext&)) {
+        return [this, toggle] {
+            toggle(context_);
+            showSounds();
+        };
+    };
+    buttons_ = {
+        {"btn_audio", flip(screens::toggleSounds)},
+        {"btn_music", flip(screens::toggleMusic)},
+        {"s_pause_quit", [this] { PopupGameQuit::show(context_); }},
+        {"s_pause_resume", [this] { resume(); }},
+        {"btn_close", [this] { resume(); }},  // the back key
+    };
+}
+
+bool PopupPause::selectItem(std::string_view name) {
+    if (!Popup::selectItem(name)) return false;
+    powerUps_.selectItem(name);
+    return true;
+}
+
+void PopupPause::initEveryTime() {
+    pause_ = context_.kitchenController->pause(kitchen::KitchenController::Shows::noDisplay);
+    toFire_ = nullptr;
+    context_.kitchenController->kitchen()->powerUps->stopAskingForCustomer();
+    setTextField("txt_lvl_num", levelTitle());
+    showSounds();
+    const bool feast = context_.worlds->isSpecialWorld();
+    frame::ViewUtils::showChild(clip(), "component_powerup", !feast);
+    frame::ViewUtils::showChild(clip(), "component_pause_rounds", feast);
+    setDefaultButton("s_pause_resume");
+    if (feast) {
+        setTextField("s_powerups", "s_special_land_rounds");
+        return setupRounds("component_pause_rounds");
+    }
+    powerUps_.show(clip());
+}
+
+void PopupPause::showSounds() {
+    setFrame("btn_audio", context_.systemContext.soundsMuted ? "off" : "up");
+    setFrame("btn_music", context_.systemContext.musicMuted ? "off" : "up");
+}
+
+PowerUpRow::PowerUps PopupPause::offer() {
+    const int before = std::exchange(chosenFor_, level().levelSeq);
+    if (before != chosenFor_ && before != chosenFor_ - 1) chosen_.clear();
+    PowerUpRow::PowerUps offered;
+    for (const std::string& uid : level().powerups) {
+        const auto* const row = context_.metaData->find<content::PowerUpsVO>(uid);
+        if (row && row->type == "powerup" && !row->cantPurchase &&
+            content::isAvailableForLevel(*row, *context_.scalarUtil, level().limitType))
+            offered.push_back(row);
+    }
+    if (!flag) forgetUnusedWand(offered);
+    return offered;
+}
+
+// It was chosen for a guest, and the player has tapped none: he may want it now.
+void PopupPause::forgetUnusedWand(const PowerUpRow::PowerUps& offered) {
+    const auto unused = std::find_if(offered.begin(), offered.end(), [this](const content::PowerUpsVO* one) {
+        return kitchen::PowerUpController::needsCustomer(*one) && isChosen(*one);
+    });
+    if (unused == offered.end()) return;
+    std::erase(chosen_, (*unused)->uid);
+    flag = true;
+}
+
+bool PopupPause::isChosen(const content::PowerUpsVO& powerUp) const {
+    return std::find(chosen_.begin(), chosen_.end(), powerUp.uid) != chosen_.end();
+}
+
+// One for each pause.
+void PopupPause::toggle(const content::PowerUpsVO& powerUp) {
+    if (std::erase(chosen_, powerUp.uid) > 0) {
+        if (toFire_ == &powerUp) toFire_ = nullptr;
+    } else if (!toFire_) {
+        toFire_ = &powerUp;
+        chosen_.push_back(powerUp.uid);
+        context_.audio->play("snd_powerup_activated");
+    }
+}
+
+void PopupPause::resume() {
+    if (toFire_) context_.kitchenController->kitchen()->powerUps->usePowerup(*std::exchange(toFire_, nullptr));
+    slideOutThenClose();
+}
+
+}  // namespace levels

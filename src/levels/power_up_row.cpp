@@ -1,0 +1,71 @@
+#include "levels/power_up_row.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "assets/simple_assets.h"
+#include "base/numbers.h"
+#include "content/power_ups.h"
+#include "content/rows/rule_rows.h"
+#include "content/scalar_util.h"
+#include "frame/find_child.h"
+#include "frame/view_utils.h"
+#include "kitchen/kitchen_controller.h"
+#include "kitchen/rules/power_up_shop.h"
+
+namespace levels {
+
+using frame::FindChild::byName;
+
+PowerUpRow::PowerUpRow(screens::ClipEventHandler& popup, game::CorvaneContext& context, Rules rules)
+    : popup_(popup), context_(context), rules_(std::move(rules)) {}
+
+void PowerUpRow::show(const stage::Container* popupClip) {
+    offered_ = rules_.all();
+    buttons_ = frame::FindChild::numbered(rules_.button, popupClip);
+    for (std::size_t i = 0; i < buttons_.size(); ++i) {
+        if (i < offered_.size()) {
+            showButton(*buttons_[i], *offered_[i]);
+            popup_.connectButton(*buttons_[i]);
+        } else {
+            buttons_[i]->gotoAndStop("off");
+            popup_.control().disconnectItem(*buttons_[i]);
+        }
+    }
+}
+
+void PowerUpRow::showButton(stage::Clip& button, const content::PowerUpsVO& powerUp) const {
+    const double owned = context_.scalarUtil->getScalar(powerUp.uid);
+    const std::string& price = content::effectivePrice(powerUp, content::isPowerUpBoosterSaleAvailable(context_));
+    // The art calls coins hard and gems soft.
+    const char* const forSale = content::ScalarUtil::isScalarSoftCurrency(price) ? "buy_hardCurrency" : "buy_softCurrency";
+    button.gotoAndStop(owned <= 0 ? forSale : rules_.isChosen(powerUp) ? "selected" : "owned");
+    context_.viewMaster->setTextField("txt_powerup_qty", base::numberToText(owned), &button, true);
+    frame::ViewUtils::replaceImgContainerIcon(byName<stage::Container>("img_container", &button), powerUp.image, *context_.assetHash);
+}
+
+void PowerUpRow::selectItem(std::string_view name) {
+    for (std::size_t i = 0; i < std::min(buttons_.size(), offered_.size()); ++i)
+        if (buttons_[i]->name == name) return choose(*offered_[i]);
+}
+
+// What has just been bought comes along.
+void PowerUpRow::choose(const content::PowerUpsVO& powerUp) {
+    if (context_.scalarUtil->getScalar(powerUp.uid) <= 0)
+        return kitchen::sellPowerUp(context_, powerUp, base::guarded(&popup_, [this, &powerUp] { choose(powerUp); }));
+    rules_.toggle(powerUp);
+    for (std::size_t i = 0; i < std::min(buttons_.size(), offered_.size()); ++i) showButton(*buttons_[i], *offered_[i]);
+}
+
+PowerUpRow::Rules boostRules(game::CorvaneContext& context) {
+    return {.button = "btn_boost",
+            .all = [&context] { return kitchen::offerBoosts(context, *context.levelRow()); },
+            .isChosen =
+                [&context](const content::PowerUpsVO& boost) {
+                    const auto& chosen = context.kitchenController->activeBoosts;
+                    return std::find(chosen.begin(), chosen.end(), &boost) != chosen.end();
+                },
+            .toggle = [&context](const content::PowerUpsVO& boost) { kitchen::toggleBoost(context, boost); }};
+}
+
+}  // namespace levels

@@ -1,0 +1,188 @@
+// The popups around a level, in the whole game.
+#include "content/scalar_util.h"
+#include "debug/level_jump.h"
+#include "kitchen/customers/loot_drops.h"
+#include "kitchen/kitchen.h"
+#include "kitchen/kitchen_controller.h"
+#include "kitchen/rules/level_model.h"
+#include "kitchen/rules/power_up_controller.h"
+#include "levels/popup_game_quit.h"
+#include "levels/popup_level_fail.h"
+#include "levels/popup_level_goals.h"
+#include "levels/popup_level_start.h"
+#include "levels/popup_level_success.h"
+#include "levels/popup_pause.h"
+#include "map/locations.h"
+#include "reel/anim_control.h"
+#include "store/popup_buy_supplies.h"
+#include "store/popup_purchase_prompt.h"
+#include "tests/game/game_test.h"
+
+namespace levels {
+namespace {
+
+constexpr const char* uid = "land001_lvl0003";
+
+struct LevelPopupsTest : game::GameTest {
+    LevelPopupsTest() { start(); }
+    kitchen::KitchenController& controller() const { return *world().kitchenController; }
+    double has(const std::string& value) const { return values().getPlayerScalar(value); }
+    template <class Popup>
+    Popup& popup() const {
+        return Popup::getInstance(world());
+    }
+    template <class Popup>
+    bool tap(const char* button, int after = 1200) {
+        const bool counted = popup<Popup>().selectItem(button);
+        platform->step(after);
+        return counted;
+    }
+    // Until the goals have gone.
+    void play() {
+        debug::jumpToLevel(world(), uid);
+        ASSERT_TRUE(wait(PopupLevelGoals::EVT_POPUP_DONE));
+    }
+    void end(int coins) {
+        controller().kitchen()->lootDrops->setLootDropAmount("ps_softCash", coins);
+        controller().kitchen()->level->doPostLevelEnd();
+        platform->step(1200);
+    }
+};
+
+TEST_F(LevelPopupsTest, TheSameButtonStartsTheLevelOnceThereIsEnoughEnergy) {
+    values().setPlayerScalar("ps_supplies", 4);
+    values().setPlayerScalar("ps_hardCash", 100);
+    debug::jumpToLevel(world(), uid, true);
+    platform->step(1000);
+    tap<PopupLevelStart>("s_levelstart_play");
+    ASSERT_TRUE(popup<store::PopupBuySupplies>().isVisible());
+    EXPECT_TRUE(popup<PopupLevelStart>().isVisible());
+    EXPECT_EQ(has("ps_supplies"), 4);
+    tap<store::PopupBuySupplies>("btn_buy");
+    const double full = has("ps_supplies");
+    tap<PopupLevelStart>("s_levelstart_play", 10);
+    tap<PopupLevelStart>("s_levelstart_play", 10);
+    ASSERT_TRUE(wait("kitchen_init_complete"));
+    EXPECT_EQ(has("ps_supplies"), full - world().mapLocations->getLevelStartSupplyCost());
+}
+
+TEST_F(LevelPopupsTest, ABoostIsSoldOnceAndComesAlong) {
+    values().setPlayerScalar("ps_softCash", 100000);
+    values().setPlayerScalar("ps_hardCash", 1000);
+    debug::jumpToLevel(world(), uid, true);
+    values().setPlayerScalar("pu_patience", 0);
+    platform->step(1000);
+    tap<PopupLevelStart>("btn_boost1");
+    tap<store::PopupPurchasePrompt>("purchase_btn", 10);
+    tap<store::PopupPurchasePrompt>("purchase_btn");
+    EXPECT_EQ(has("pu_patience"), 1);
+    EXPECT_EQ(controller().activeBoosts.size(), 1u);
+    tap<PopupLevelStart>("btn_boost1");
+    EXPECT_TRUE(controller().activeBoosts.empty());
+}
+
+TEST_F(LevelPopupsTest, TheGoalsGoByATapOrByThemselvesAndOnlyOnce) {
+    for (const bool tapped : {false, true}) {
+        debug::jumpToLevel(world(), uid);
+        ASSERT_TRUE(wait("kitchen_init_complete"));
+        platform->step(300);
+        ASSERT_TRUE(popup<PopupLevelGoals>().isVisible());
+        const int before = count(PopupLevelGoals::EVT_POPUP_DONE);
+        EXPECT_TRUE(controller().gamePaused());
+        if (tapped) {
+            platform->stage->pointerPressed({30, 700});
+            platform->stage->pointerReleased({30, 700});
+        }
+        platform->step(1000);
+        EXPECT_EQ(controller().gamePaused(), !tapped);
+        platform->step(6000);
+        EXPECT_FALSE(controller().gamePaused());
+        EXPECT_EQ(count(PopupLevelGoals::EVT_POPUP_DONE), before + 1);
+    }
+}
+
+TEST_F(LevelPopupsTest, ALevelStandsStillUntilThePlayerGoesOnOrLeaves) {
+    play();
+    platform->step(1000);
+    controller().pauseGame();
+    platform->step(1000);
+    const double then = controller().gameElapsedTime();
+    EXPECT_GT(then, 0);
+    controller().pauseGame();
+    platform->step(5000);
+    EXPECT_EQ(controller().gameElapsedTime(), then);
+    tap<PopupPause>("s_pause_resume");
+    EXPECT_FALSE(controller().gamePaused());
+
+    platform->application->focusChanged(false);
+    platform->application->focusChanged(true);
+    platform->step(1000);
+    tap<PopupPause>("s_pause_quit");
+    tap<PopupGameQuit>("s_pause_quit_to_map_no");
+    EXPECT_TRUE(popup<PopupPause>().isVisible());
+    tap<PopupPause>("s_pause_quit");
+    tap<PopupGameQuit>("s_pause_quit_to_map_yes", 10);
+    tap<PopupGameQuit>("s_pause_quit_to_map_yes", 3000);
+    EXPECT_FALSE(controller().inKitchen());
+    EXPECT_FALSE(world().animControl->isPaused());
+    EXPECT_FALSE(world().viewMaster->popupShowing());
+}
+
+TEST_F(LevelPopupsTest, AWandFromThePauseKeepsTheLevelStillUntilAGuestIsChosen) {
+    play();
+    values().setPlayerScalar("pu_magic_wand", 2);
+    controller().pauseGame();
+    platform->step(1000);
+    tap<PopupPause>("btn_powerup1");
+    tap<PopupPause>("s_pause_resume");
+    EXPECT_FALSE(popup<PopupPause>().isOpen());
+    EXPECT_TRUE(controller().gamePaused());
+    controller().kitchen()->powerUps->stopAskingForCustomer();
+    EXPECT_FALSE(controller().gamePaused());
+    EXPECT_EQ(has("pu_magic_wand"), 2);
+}
+
+TEST_F(LevelPopupsTest, AWonLevelLeadsToTheNextOne) {
+    play();
+    end(1000);
+    ASSERT_TRUE(popup<PopupLevelSuccess>().isVisible());
+    tap<PopupLevelSuccess>("s_levelsuccess_next", 5000);
+    EXPECT_FALSE(controller().inKitchen());
+    EXPECT_TRUE(popup<PopupLevelStart>().isVisible());
+    EXPECT_EQ(world().currLevel, "land001_lvl0004");
+}
+
+TEST_F(LevelPopupsTest, AfterADefeatThePlayerTriesAgainOrFindsTheStartPopup) {
+    play();
+    const double energy = has("ps_supplies");
+    end(0);
+    EXPECT_EQ(has("ps_fails"), 1);
+    tap<PopupLevelFail>("s_try_again", 10);
+    ASSERT_TRUE(wait("kitchen_init_complete"));
+    EXPECT_EQ(has("ps_supplies"), energy - world().mapLocations->getLevelStartSupplyCost());
+    EXPECT_EQ(controller().attemptCount, 2);
+    ASSERT_TRUE(wait(PopupLevelGoals::EVT_POPUP_DONE));
+    end(0);
+    EXPECT_EQ(has("ps_fails"), 2);
+    tap<PopupLevelFail>("btn_close", 5000);
+    EXPECT_FALSE(controller().inKitchen());
+    EXPECT_TRUE(popup<PopupLevelStart>().isVisible());
+}
+
+TEST_F(LevelPopupsTest, WhoeverLosesTooOftenCanPayToPass) {
+    play();
+    values().setPlayerScalar("ps_fails", 10);
+    values().setPlayerScalar("ps_hardCash", 30);
+    const double tokens = has("ps_star_tokens");
+    end(0);
+    tap<PopupLevelFail>("btn_skip", 10);
+    tap<PopupLevelFail>("btn_skip", 5000);
+    EXPECT_EQ(has("ps_star_tokens"), tokens + 1);
+    EXPECT_EQ(has(std::string(uid) + "_stars"), 1);
+    EXPECT_EQ(has("ps_hardCash"), 5 + 2) << "25 less, and the first reward of the level";
+    EXPECT_FALSE(controller().inKitchen());
+    EXPECT_FALSE(world().mapLocations->isLockedLevel("land001_lvl0004"));
+}
+
+}  // namespace
+}  // namespace levels
