@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "analytics/zest_bi_events.h"
 #include "assets/simple_assets.h"
 #include "base/numbers.h"
 #include "base/text.h"
@@ -15,9 +14,7 @@
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/rules/level_model.h"
-#include "levels/skip_level.h"
 #include "map/locations.h"
-#include "store/popup_buy_supplies.h"
 
 namespace levels {
 
@@ -126,32 +123,6 @@ void PopupLevelBase::setupRounds(const char* strip) const {
 double PopupLevelBase::nextCoinGoal() const {
     const std::vector<double>& goals = level().goal;
     return goals.empty() ? 0 : goals[std::min<std::size_t>(goals.size() - 1, context_.mapLocations->starsOf(level().uid))];
-}
-
-void PopupLevelBase::setupButtons(stage::Clip* body, const char* cook) {
-    if (!body) return;
-    body->gotoAndStop(offersSkip(context_) ? 2 : 1);
-    connectButtons();
-    setTextField("txt_energy", formatted(context_.mapLocations->getLevelStartSupplyCost()), body);
-    if (auto* const skip = byName<stage::Container>("btn_skip", body)) {
-        const content::Scalar price = content::ScalarUtil::splitScalarString(skipPrice(context_));
-        frame::ViewUtils::replaceImgContainerIcon(fetchImgCont(skip), context_.scalarUtil->getImageForScalar(price.uid),
-                                                  *context_.assetHash);
-        setTextField("txt_label", formatted(price.amount), skip);
-    }
-    constexpr double gap = 36;
-    std::vector<stage::DisplayObject*> buttons;
-    for (const char* const name : {"s_market", cook, "btn_skip"})
-        if (auto* const button = byName(name, body); button && button->visible) buttons.push_back(button);
-    alignObjects(Row::centre, roomOf(*body), buttons, gap);
-    setDefaultButton(cook);
-}
-
-bool PopupLevelBase::hasSupplies(base::Callback<void()> filled) const {
-    if (!context_.metaData->getConstantsBoolean("c_require_supplies", true) || context_.mapLocations->hasEnoughSupplies()) return true;
-    store::PopupBuySupplies::show(context_, std::move(filled));
-    analytics::ZestBIEvents(context_.systemContext).logNotEnoughSupplies(level().uid);
-    return false;
 }
 
 }  // namespace levels

@@ -45,11 +45,6 @@ protected:
 
     double nextCoinGoal() const;  // of the star to earn next, or of the last one
 
-    // The buttons below: the one that cooks, with the energy that it takes, and on the second frame of `body` the one that skips the level.
-    void setupButtons(stage::Clip* body, const char* cook);
-    // Enough energy to cook. Else a popup sells it, and calls `filled` when there is enough.
-    bool hasSupplies(base::Callback<void()> filled = {}) const;
-
 private:
     std::map<std::string, double> gaps_;  // between the slots of a row, as the art has drawn them
 };

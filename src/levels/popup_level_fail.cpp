@@ -17,13 +17,10 @@
 
 namespace levels {
 
-PopupLevelFail::PopupLevelFail(game::CorvaneContext& context)
-    : Popup(context, {.id = "PopupLvlFail", .clip = "test_anim_lvl_failure"}), boosts_(*this, context, boostRules(context)) {
+PopupLevelFail::PopupLevelFail(game::CorvaneContext& context) : Popup(context, {.id = "PopupLvlFail", .clip = "test_anim_lvl_failure"}) {
     buttons_ = {
         {"btn_close", [this] { leave(); }},
-        {"s_try_again",
-         [this] { isHelpDue() ? PopupPlayerFrustration::show(context_, base::on<&PopupLevelFail::tryAgain>(this)) : tryAgain(); }},
-        {"btn_skip", [this] { skip(); }},
+        {"s_try_again", [this] { tryAgain(); }},
         {"s_market", {}, [] { return false; }},  // nothing is sold yet
     };
 }
@@ -33,20 +30,11 @@ void PopupLevelFail::show(game::CorvaneContext& context) {
     getInstance(context).open();
 }
 
-bool PopupLevelFail::selectItem(std::string_view name) {
-    if (!Popup::selectItem(name)) return false;
-    boosts_.selectItem(name);
-    return true;
-}
-
 void PopupLevelFail::initEveryTime() {
     countDefeat();
-    setupButtons(frame::FindChild::byName<stage::Clip>("popup", clip()), "s_try_again");
+    setupEntry(frame::FindChild::byName<stage::Clip>("popup", clip()), "s_try_again");
     setTextField("txt_lvl_num", levelTitle());
     setTextField("header_txt", "s_fail");
-    setTextField("txt_btn", "s_try_again");
-    frame::ViewUtils::showChild(clip(), "ui_friend_highscores", false);
-    boosts_.show(clip());
     setupSlots("component_goal_results", "goal_result", "txt_score", goals());
     const bool enoughCoins = context_.kitchenController->kitchen()->level->getCoinGoalAttained();
     setTextField("s_star_goal_fail", enoughCoins ? "s_star_goal_score" : "s_star_goal_fail");

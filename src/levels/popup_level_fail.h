@@ -1,15 +1,13 @@
 #pragma once
-#include "levels/popup_level_base.h"
-#include "levels/power_up_row.h"
+#include "levels/popup_level_entry.h"
 
 namespace levels {
 
 // The level is lost: how much was missing, and the ways on. Each time that it shows counts as one defeat.
-class PopupLevelFail : public screens::Popup<PopupLevelFail, PopupLevelBase> {
+class PopupLevelFail : public screens::Popup<PopupLevelFail, PopupLevelEntry> {
 public:
     explicit PopupLevelFail(game::CorvaneContext& context);
     static void show(game::CorvaneContext& context);
-    bool selectItem(std::string_view name) override;
 
     static inline bool isRetry = false;  // the player went on with the same level, and is spared what comes after one
 
@@ -19,11 +17,8 @@ private:
     void tryAgain();
     void startAgain();
     void leave();
-    bool isHelpDue() const;
     void goToMap();
-    void skip();
-
-    PowerUpRow boosts_;
+    void skip() override;
 };
 
 }  // namespace levels

@@ -1,12 +1,7 @@
 #include "levels/popup_level_start.h"
 
-#include "base/numbers.h"
-#include "base/text.h"
-#include "content/meta_data.h"
 #include "content/rows/level_rows.h"
-#include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
-#include "frame/control_harness.h"
 #include "frame/find_child.h"
 #include "frame/view_utils.h"
 #include "kitchen/kitchen_controller.h"
@@ -19,31 +14,18 @@
 
 namespace levels {
 
-PopupLevelStart::PopupLevelStart(game::CorvaneContext& context)
-    : Popup(context, {.id = "popupLevelStart", .clip = "popup_lvl_start"}), boosts_(*this, context, boostRules(context)) {
+PopupLevelStart::PopupLevelStart(game::CorvaneContext& context) : Popup(context, {.id = "popupLevelStart", .clip = "popup_lvl_start"}) {
     buttons_ = {
-        {"btn_close"},
-        {"s_levelstart_play", [this] { play(); }},
-        {"btn_skip", [this] { skip(); }},
-        {"s_market", {}, [] { return false; }},  // nothing is sold yet
+        {"btn_close"}, {"s_levelstart_play", [this] { play(); }}, {"s_market", {}, [] { return false; }},  // nothing is sold yet
     };
 }
 
-bool PopupLevelStart::selectItem(std::string_view name) {
-    if (!Popup::selectItem(name)) return false;
-    boosts_.selectItem(name);
-    return true;
-}
-
 void PopupLevelStart::initEveryTime() {
-    setupButtons(clip(), "s_levelstart_play");
+    setupEntry(clip(), "s_levelstart_play");
     setTextField("header_txt", levelTitle());
     setTextField("txt_land", context_.locationRow() ? context_.locationRow()->descr : "");
-    frame::ViewUtils::showChild(clip(), "ui_friend_highscores", false);
     showStars();
-    boosts_.show(clip());
     context_.scalarUtil->setTutScalar("tut_level_start_popup_" + level().uid, 1);
-    context_.systemContext.viewHarness->addKeyListener("scalar_updated", base::on<&PopupLevelStart::valueChanged>(this));
 }
 
 void PopupLevelStart::showStars() {
@@ -60,10 +42,6 @@ void PopupLevelStart::showStars() {
         setupCoinLine("component_star_max", "s_star_goal_max", "txt_coin_max", context_.highScores->getUserHighScore(level().levelSeq - 1));
     else
         setupCoinLine("component_star_goal", "s_star_goal_new", "txt_coin_goal", nextCoinGoal());
-}
-
-void PopupLevelStart::valueChanged(const std::string&, const base::Value& change) {
-    if (context_.metaData->find<content::PowerUpsVO>(change["uid"].text())) boosts_.show(clip());
 }
 
 void PopupLevelStart::play() {

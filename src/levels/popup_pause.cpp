@@ -37,13 +37,13 @@ PopupPause::PopupPause(game::CorvaneContext& context)
         {"btn_music", flip(screens::toggleMusic)},
         {"s_pause_quit", [this] { PopupGameQuit::show(context_); }},
         {"s_pause_resume", [this] { resume(); }},
-        {"btn_close", [this] { resume(); }},  // the back key
     };
 }
 
 bool PopupPause::selectItem(std::string_view name) {
     if (!Popup::selectItem(name)) return false;
-    powerUps_.selectItem(name);
+    const bool isBackKey = name == "btn_close";
+    isBackKey ? resume() : powerUps_.selectItem(name);
     return true;
 }
 

@@ -58,7 +58,7 @@ TEST_F(TutorialTest, WhoTapsOnlyWhatItShowsServesABurgerAndWinsByDoingItAgain) {
         platform->step(200);
         taps.push_back(place);
     }
-    ASSERT_EQ(taps.size(), 7u);  // the level, patty, grill, buns, burger, guest, "Next"
+    ASSERT_EQ(taps.size(), 8u);  // the level, its button, patty, grill, buns, burger, guest, "Next"
     EXPECT_EQ(values().getPlayerScalar("tut_customer_served_cust_anna"), 1);
 
     const stage::DisplayObject* const coins = byName("d_coin_doober", platform->stage.get());
@@ -67,9 +67,9 @@ TEST_F(TutorialTest, WhoTapsOnlyWhatItShowsServesABurgerAndWinsByDoingItAgain) {
     for (int turn = 0; turn < 20 && values().getPlayerScalar("tut_level_won_land001_lvl0001") == 0; ++turn) {
         tap(drop);
         platform->step(5000);
-        for (std::size_t i = 1; i < 6; ++i) {
+        for (std::size_t i = 2; i < 7; ++i) {
             tap(taps[i]);
-            platform->step(i == 1 ? 6000 : 1500);
+            platform->step(i == 2 ? 6000 : 1500);
         }
     }
     EXPECT_EQ(values().getPlayerScalar("tut_level_won_land001_lvl0001"), 1);
