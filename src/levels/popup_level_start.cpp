@@ -4,12 +4,15 @@
 #include "content/scalar_util.h"
 #include "frame/find_child.h"
 #include "frame/view_utils.h"
+#include "guide/stories.h"
 #include "kitchen/kitchen_controller.h"
 #include "levels/level_popups.h"
 #include "levels/skip_level.h"
 #include "map/high_scores.h"
 #include "map/locations.h"
 #include "map/map_event_handler.h"
+#include "reel/anim_control.h"
+#include "reel/task_anim.h"
 #include "screens/scalar_display.h"
 
 namespace levels {
@@ -50,7 +53,14 @@ void PopupLevelStart::play() {
     const map::Locations& locations = *context_.mapLocations;
     context_.scalarDisplay->updateScalarText(locations.getLevelStartSupplyType(), -locations.getLevelStartSupplyCost(),
                                              frame::FindChild::byName("s_levelstart_play", clip()));
-    slideOutThenClose(base::on<&kitchen::KitchenController::init>(context_.kitchenController));
+    slideOutThenClose(base::on<&PopupLevelStart::tryToPlay>(this));
+}
+
+// First comes the story that leads there, if there is one.
+void PopupLevelStart::tryToPlay() {
+    reel::TaskAnim::make(*context_.animControl->attachAnimList(this))
+        ->addTask([this] { return context_.stories->checkForStory("level_start"); })
+        ->addTask(base::on<&kitchen::KitchenController::init>(context_.kitchenController));
 }
 
 void PopupLevelStart::skip() {

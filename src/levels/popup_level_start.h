@@ -12,6 +12,7 @@ private:
     void initEveryTime() override;
     void showStars();
     void play();
+    void tryToPlay();
     void skip() override;
 };
 

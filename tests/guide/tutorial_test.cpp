@@ -1,6 +1,7 @@
 #include "base/encoding.h"
 #include "content/meta_data.h"
 #include "frame/find_child.h"
+#include "guide/stories.h"
 #include "guide/tutorial_controller.h"
 #include "stage/bitmap.h"
 #include "tests/game/game_test.h"
@@ -55,7 +56,8 @@ TEST_F(TutorialTest, WhoTapsOnlyWhatItShowsServesABurgerAndWinsByDoingItAgain) {
         ASSERT_TRUE(findTap(place)) << "after " << taps.size() << " taps";
         platform->step(longerThanDishesLast);
         tap(place);
-        platform->step(200);
+        platform->step(2000);
+        if (world().stories->isShowing()) world().stories->doAndroidFinishStory();
         taps.push_back(place);
     }
     ASSERT_EQ(taps.size(), 8u);  // the level, its button, patty, grill, buns, burger, guest, "Next"
