@@ -11,6 +11,7 @@
 #include "kitchen/kitchen_state_machine.h"
 #include "kitchen/machines/product_factory.h"
 #include "reel/anim_control.h"
+#include "screens/view_master.h"
 #include "tests/game/game_test.h"
 
 namespace debug {
@@ -99,6 +100,7 @@ TEST_F(KitchenBotTest, AfterTwentyLevelsAsMuchLivesAsAfterOne) {
         }
         world().kitchenController->quitToMap();
         platform->step(5000);
+        while (world().viewMaster->popupShowing()) world().viewMaster->closePopup();  // goals that were reached meanwhile
         keys = {};
         return {game::countObjects(*platform->stage), bus().listenerCount(), world().animControl->count(), mallinfo2().uordblks};
     };
