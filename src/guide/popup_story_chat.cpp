@@ -40,7 +40,6 @@ void PopupStoryChat::removeConnections() { context_.dispatcher->dispatchKeyEvent
 // ---- Looks. The scene stands in units of the play area, of which wide screens show the middle.
 
 void PopupStoryChat::initEveryTime() {
-    addToContainer(*context_.tutLayer);
     context_.systemContext.viewHarness->makeCloseSound = false;
     scene_ = stage::Container::make("scene");
     context_.systemContext.viewHarness->topLayer->addChildAt(scene_, 0);
