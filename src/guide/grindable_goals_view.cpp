@@ -35,7 +35,7 @@ void GrindableGoalsView::initEveryTime() {
 }
 
 void GrindableGoalsView::removeConnections() {
-    std::exchange(sequence_, nullptr)->destroy(this);
+    if (const auto sequence = std::exchange(sequence_, nullptr)) sequence->destroy(this);
     clearCards();
     if (std::exchange(land_, nullptr) != context_.locationRow()) context_.grindableGoals->refreshActiveGoals();
 }

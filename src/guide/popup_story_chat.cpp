@@ -16,9 +16,7 @@
 namespace guide {
 
 PopupStoryChat::PopupStoryChat(game::CorvaneContext& context)
-    : Popup(context, {.id = "storyChat", .clip = "character_chat", .scrim = 0.5, .slides = false, .fresh = true}) {
-    buttons_ = {{"btn_skip", [this] { answer("skip.story"); }}, {"btn_next", [this] { answer("next.story.step"); }}};
-}
+    : Popup(context, {.id = "storyChat", .clip = "character_chat", .scrim = 0.5, .slides = false, .fresh = true}) {}
 
 void PopupStoryChat::show(game::CorvaneContext& context, const content::StoryVO& step) {
     PopupStoryChat& chat = getInstance(context);
@@ -29,10 +27,14 @@ void PopupStoryChat::show(game::CorvaneContext& context, const content::StoryVO&
     chat.open();
 }
 
-void PopupStoryChat::answer(const char* event) {
+bool PopupStoryChat::selectItem(std::string_view name) {
+    if (!Popup::selectItem(name)) return false;
+    const bool skips = name == "btn_skip";
     analytics::ZestBIEvents events(context_.systemContext);
-    event == std::string_view("skip.story") ? events.logStorySkip(step_->uid) : events.logStoryStepComplete(step_->uid);
-    context_.clock->schedule([&bus = *context_.dispatcher, event] { bus.dispatchKeyEvent(event); }, 0);
+    skips ? events.logStorySkip(step_->uid) : events.logStoryStepComplete(step_->uid);
+    const auto tell = [&bus = *context_.dispatcher, skips] { bus.dispatchKeyEvent(skips ? "skip.story" : "next.story.step"); };
+    context_.clock->schedule(tell, 0);
+    return true;
 }
 
 void PopupStoryChat::removeConnections() { context_.dispatcher->dispatchKeyEvent("story.step.destroy", step_->uid); }

@@ -16,13 +16,13 @@ class PopupStoryChat : public screens::Popup<PopupStoryChat> {
 public:
     explicit PopupStoryChat(game::CorvaneContext& context);
     static void show(game::CorvaneContext& context, const content::StoryVO& step);  // instead of the one before
+    bool selectItem(std::string_view name) override;
 
 private:
     void initEveryTime() override;
     void removeConnections() override;
     void scaleAndPositionPopup() override;
 
-    void answer(const char* event);
     void showBackdrop() const;
     void showCharacter(const std::string& picture, bool right, bool slides) const;
     void fillBubble() const;
