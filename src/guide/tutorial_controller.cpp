@@ -10,6 +10,7 @@
 #include "content/scalar_util.h"
 #include "frame/key_dispatcher.h"
 #include "game/corvane_context.h"
+#include "guide/stories.h"
 #include "shell/inative_shell.h"
 
 namespace guide {
@@ -61,13 +62,13 @@ void TutorialController::startupFinished() {
 
 // Each value that is written anywhere in the game comes through here.
 void TutorialController::scalarUpdated(const std::string&, const base::Value& change) {
-    if (suspended_ || context_.resetting) return;
+    if (pending_.empty() || suspended_ || context_.resetting) return;
     const std::string uid = change["uid"].text();
     if (const auto* const sequence = context_.metaData->find<TutorialSequenceVO>(uid))
         sequenceChanged(*sequence);
     else if (const auto* const step = context_.metaData->find<TutorialStepVO>(uid))
         stepChanged(*step);
-    else if (!isShowing())
+    else if (!isShowing() && !context_.stories->isShowing())  // they speak in the same place
         lookForTrigger(uid);
 }
 

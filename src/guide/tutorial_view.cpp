@@ -158,6 +158,8 @@ bool TutorialView::watch() {
     }
     const double patience = context_.metaData->getConstantsNumber("end_tutorial_time", 10) * 1000;
     if (static_cast<double>(time() - waitsSince_) < patience) return true;
+    if (isSeen(highlighted_) && !isSeen(clickObject_))
+        context_.log->error("TutorialView unable to find clickObject of " + step_->clickObject);
     context_.log->error("TutorialView user is stuck on tutorial " + step_->uid + " unable to find highlightobject " +
                         step_->highlightObject + ", auto completing sequence");
     stuck_();
