@@ -1,5 +1,7 @@
 #include "map/locations.h"
 
+#include <algorithm>
+#include <iterator>
 #include <limits>
 
 #include "analytics/zest_bi_events.h"
@@ -206,12 +208,17 @@ void Locations::lookForUnlocks() {
     if (highest && starsOf(highest->uid) > 0) unlockNextLevel(*highest);
     for (const LevelsVO* level : context_.metaData->all<LevelsVO>()) {
         if (getLevelSeq(level) < 0 || statusOf(level->uid) != STATUS_JUST_UNLOCKED) continue;
-        context_.playerDataPersistence->setPlayerScalar(level->uid, STATUS_UNLOCKED);
-        context_.playerLoader->mapCommands.setUnlockStatus(level->uid, STATUS_UNLOCKED);
-        context_.audio->play("snd_airship_land");
-        return context_.mapView->showUnlocked(level->uid);
+        if (context_.mapView->showUnlocked(level->uid)) return;
+        checkUnlockLevel(level->uid);
     }
     context_.dispatcher->dispatchKeyEvent("truck_stopped");
+}
+
+void Locations::checkUnlockLevel(std::string_view uid) {
+    if (statusOf(uid) != STATUS_JUST_UNLOCKED) return;
+    context_.playerDataPersistence->setPlayerScalar(uid, STATUS_UNLOCKED);
+    context_.playerLoader->mapCommands.setUnlockStatus(uid, STATUS_UNLOCKED);
+    context_.audio->play("snd_airship_land");
 }
 
 // ---- Gates
@@ -219,10 +226,21 @@ void Locations::lookForUnlocks() {
 const GateVO* Locations::getBlockingGateForLevel(std::string_view uid) const {
     const LevelsVO* const next = findNextLevelRowData(uid);
     if (!next) return nullptr;
-    for (const StarGatesVO* gate : context_.metaData->all<StarGatesVO>())
-        if (gate->levelBlocked == next->uid && statusOf(gate->uid) != STATUS_UNLOCKED) return gate;
-    const content::StaffGatesVO* const gate = context_.staffing->getStaffingGateForBlockedLevelId(next->uid);
-    return gate && !context_.staffing->isComplete(*gate) ? gate : nullptr;
+    for (const GateVO* gate : gatesBefore(next->uid)) {
+        const auto* const staffed = dynamic_cast<const content::StaffGatesVO*>(gate);
+        if (staffed ? !context_.staffing->isComplete(*staffed) : statusOf(gate->uid) != STATUS_UNLOCKED) return gate;
+    }
+    return nullptr;
+}
+
+std::vector<const GateVO*> Locations::gatesBefore(std::string_view level) const {
+    std::vector<const GateVO*> gates;
+    const auto add = [&](const auto& all) {
+        std::copy_if(all.begin(), all.end(), std::back_inserter(gates), [&](const GateVO* gate) { return gate->levelBlocked == level; });
+    };
+    add(context_.metaData->all<StarGatesVO>());
+    add(context_.metaData->all<content::StaffGatesVO>());
+    return gates;
 }
 
 // The player stands before a gate. It belongs to the land behind it, which welcomes the player here already.

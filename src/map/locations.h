@@ -75,6 +75,7 @@ public:
     // The map shows the first level that it hasn't shown yet. With none, "truck_stopped" comes at once. Called whenever the map shows,
     // it also opens what a win should have opened: the game may have ended in between, or the content has grown.
     void lookForUnlocks();
+    void checkUnlockLevel(std::string_view level);  // the player has seen that it is open
 
     // Star gates open for star tokens. At most one is reached and not paid yet; null when there is none.
     const content::StarGatesVO* activeStarGate() const;
@@ -83,6 +84,7 @@ public:
     bool hasFuel() const;                                             // enough to pay it
     void openTollGate(const stage::DisplayObject* source = nullptr);  // pays it; nothing without enough. The price flies up from `source`
     void openGate(const content::GateVO& gate);                       // of either kind, and the level behind it
+    std::vector<const content::GateVO*> gatesBefore(std::string_view level) const;  // of both kinds, also open ones
     // The gate, of either kind, that still keeps the level after this one shut. Null when the way is free.
     const content::GateVO* getBlockingGateForLevel(std::string_view level) const;
 

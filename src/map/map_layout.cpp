@@ -37,8 +37,9 @@ std::vector<MapPanel> layOutMap(const game::CorvaneContext& context) {
             for (; placed < land->levels.size(); ++placed) {
                 const stage::DisplayObject* const spot = part->childByName("dot_lvl" + std::to_string(placed + 1));
                 if (!spot) break;
-                if (const auto* const level = context.mapLocations->findLevelById(land->levels[placed]))
-                    panel.dots.push_back({level, {spot->x, spot->y}});
+                const auto* const level = context.mapLocations->findLevelById(land->levels[placed]);
+                const bool laterRound = level && !level->world.empty() && !level->visibility;  // it belongs to the dot of the first
+                if (level && !laterRound) panel.dots.push_back({level, {spot->x, spot->y}});
             }
         }
     }

@@ -11,6 +11,7 @@
 #include "frame/view_utils.h"
 #include "game/corvane_context.h"
 #include "map/locations.h"
+#include "map/map_view.h"
 #include "map/worlds.h"
 #include "reel/anim_control.h"
 #include "screens/view_master.h"
@@ -24,8 +25,6 @@ constexpr std::pair<std::string_view, const char*> kinds[] = {
     {"seat", "customer"}, {"timer", "time"},           {"timer_seat", "custNtime"},
 };
 constexpr const char* lockedDot = "lock";
-
-constexpr const char* gateStates[] = {"locked", "unlocked", "complete"};
 
 const char* frameOf(const content::LevelsVO& level) {
     for (const auto& [type, frame] : kinds)
@@ -45,9 +44,10 @@ void MapLevelDots::fill(stage::Container& page, const MapPanel& panel) {
     const auto layer = frame::RecyclableSprite::makeScaled(context_, &page, "dotLayer");
     layer_ = layer;
     if (panel.dots.empty()) return;
-    const std::string& first = panel.dots.front().level->uid;
-    addGate<content::StarGatesVO>(*layer, "gate_star", first, panel.starGate);
-    addGate<content::StaffGatesVO>(*layer, "gate_staffing", first, panel.staffingGate);
+    for (const content::GateVO* gate : context_.mapLocations->gatesBefore(panel.dots.front().level->uid)) {
+        const bool star = dynamic_cast<const content::StarGatesVO*>(gate);
+        if (add(*layer, star ? "gate_star" : "gate_staffing", gate->uid, star ? panel.starGate : panel.staffingGate)) updateGate(*gate);
+    }
     for (const MapPanel::Dot& dot : panel.dots) addDot(*layer, dot);
 }
 
@@ -66,7 +66,6 @@ std::shared_ptr<stage::Clip> MapLevelDots::add(stage::Container& layer, const ch
 
 void MapLevelDots::addDot(stage::Container& layer, const MapPanel::Dot& dot) const {
     const bool special = context_.worlds->isSpecialWorld();
-    if (special && !dot.level->visibility) return;  // a later round of the same feast
     const auto clip = add(layer, "map_lvl_dot", dot.level->uid, dot.place);
     if (!clip) return;
     const std::string number = base::numberToText(special ? dot.level->specialLandSeq : dot.level->levelSeq);
@@ -76,7 +75,7 @@ void MapLevelDots::addDot(stage::Container& layer, const MapPanel::Dot& dot) con
 }
 
 void MapLevelDots::showState(stage::Clip& dot, const content::LevelsVO& level) const {
-    const bool locked = context_.mapLocations->isLockedLevel(level.uid);
+    const bool locked = context_.mapLocations->statusOf(level.uid) != Locations::STATUS_UNLOCKED;  // or it opens only now
     dot.gotoAndStop(locked ? lockedDot : frameOf(level));
     if (!locked) showStars(dot, level.uid);
 }
@@ -89,43 +88,36 @@ void MapLevelDots::showStars(stage::Clip& dot, std::string_view level) const {
     container->gotoAndStop(std::max(1, stars));
 }
 
-template <class Gate>
-void MapLevelDots::addGate(stage::Container& layer, const char* symbol, std::string_view blocked, stage::Point place) {
-    for (const Gate* gate : context_.metaData->all<Gate>())
-        if (gate->levelBlocked == blocked) {
-            if (add(layer, symbol, gate->uid, place)) updateGate(gate->uid);
-            return;
-        }
-}
-
-void MapLevelDots::updateGate(std::string_view uid) {
-    stage::Clip* const clip = find(uid);
+// It has its new look only when the level behind it has opened before the player's eyes.
+void MapLevelDots::updateGate(const content::GateVO& gate) {
+    stage::Clip* const clip = find(gate.uid);
     if (!clip) return;
-    int state = context_.mapLocations->statusOf(uid);
-    if (state < 0 || state > Locations::STATUS_UNLOCKED) state = Locations::STATUS_LOCKED;
-    const auto* const starGate = context_.metaData->find<content::StarGatesVO>(uid);
-    if (!starGate) {
-        const auto& gate = context_.metaData->get<content::StaffGatesVO>(uid);
-        const bool passed = !context_.mapLocations->isLockedLevel(gate.levelBlocked);
-        return loop(*clip, gateStates[state && passed ? Locations::STATUS_UNLOCKED : state]);
-    }
-    clip->gotoAndStop(gateStates[state]);
-    if (state != Locations::STATUS_JUST_UNLOCKED) return;
-    const double missing = starGate->tokensReq - context_.playerDataPersistence->getPlayerScalar(Locations::getGateTollType());
-    context_.viewMaster->setTextField("txt_label", base::numberToText(std::max(0.0, missing)), clip->child<stage::Container>("txt_delta"));
+    const Locations& locations = *context_.mapLocations;
+    const bool open = locations.statusOf(gate.levelBlocked) == Locations::STATUS_UNLOCKED, reached = !locations.isLockedLevel(gate.uid);
+    const char* const look = open ? "complete" : reached ? "unlocked" : "locked";
+    const auto* const starGate = dynamic_cast<const content::StarGatesVO*>(&gate);
+    if (!starGate) return loop(*clip, look);
+    clip->gotoAndStop(look);
+    const bool paid = locations.statusOf(gate.uid) == Locations::STATUS_UNLOCKED;
+    const double missing = paid ? 0 : starGate->tokensReq - context_.playerDataPersistence->getPlayerScalar(Locations::getGateTollType());
+    if (reached && !open)
+        context_.viewMaster->setTextField("txt_label", base::numberToText(std::max(0.0, missing)),
+                                          clip->child<stage::Container>("txt_delta"));
 }
 
 void MapLevelDots::loop(stage::Clip& gate, const char* label) {
     gates_.make(*gates_.makeAList(context_), std::static_pointer_cast<stage::Clip>(gate.shared()), label, {.loop = true});
 }
 
-std::int64_t MapLevelDots::createAndPlayStaffGateUnlockAnim(std::string_view uid) {
-    stage::Clip* const gate = find(uid);
-    if (!gate) return 0;
-    const auto opened = [this, uid = std::string(uid)] { updateGate(uid); };
-    return gates_
-        .make(*gates_.makeAList(context_), std::static_pointer_cast<stage::Clip>(gate->shared()), "inprogress_3", {.listener = opened})
-        ->duration();
+std::int64_t MapLevelDots::openGateBefore(std::string_view level) {
+    std::int64_t time = 0;
+    for (const content::GateVO* gate : context_.mapLocations->gatesBefore(level))
+        if (stage::Clip* const clip = find(gate->uid))
+            time = dynamic_cast<const content::StarGatesVO*>(gate)
+                       ? context_.mapView->createGateUnlockAnim("anim_gate_star_unlock")
+                       : gates_.make(*gates_.makeAList(context_), std::static_pointer_cast<stage::Clip>(clip->shared()), "inprogress_3")
+                             ->duration();
+    return time;
 }
 
 stage::Clip* MapLevelDots::find(std::string_view uid) const {
@@ -143,10 +135,7 @@ stage::Clip* MapLevelDots::getGateDOB(std::string_view uid) const {
 stage::Clip* MapLevelDots::unlockDot(std::string_view uid) {
     stage::Clip* const dot = find(uid);
     if (const auto* const level = dot ? context_.mapLocations->findLevelById(uid) : nullptr) showState(*dot, *level);
-    for (const auto* gate : context_.metaData->all<content::StarGatesVO>())
-        if (gate->levelBlocked == uid) updateGate(gate->uid);
-    for (const auto* gate : context_.metaData->all<content::StaffGatesVO>())
-        if (gate->levelBlocked == uid) updateGate(gate->uid);
+    for (const content::GateVO* gate : context_.mapLocations->gatesBefore(uid)) updateGate(*gate);
     return dot;
 }
 

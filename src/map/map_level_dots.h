@@ -28,18 +28,15 @@ public:
     stage::Clip* getLevelDot(std::string_view level) const { return find(level); }
     stage::Clip* getGateDOB(std::string_view gate = {}) const;  // without a uid the one in the player's way
 
-    stage::Clip* unlockDot(std::string_view level);   // shows that it is open now, and the gate before it
-    void skipLevelDot(std::string_view level) const;  // or what stars it has
-    void updateGate(std::string_view gate);
-    // A staffing gate opens its bar. Gives the milliseconds that it takes.
-    std::int64_t createAndPlayStaffGateUnlockAnim(std::string_view gate);
+    stage::Clip* unlockDot(std::string_view level);       // shows that it is open now, and the gate before it
+    void skipLevelDot(std::string_view level) const;      // or what stars it has
+    std::int64_t openGateBefore(std::string_view level);  // gives the milliseconds that it takes; 0 where there is none
 
 private:
     stage::Clip* find(std::string_view uid) const;
     std::shared_ptr<stage::Clip> add(stage::Container& layer, const char* symbol, std::string_view uid, stage::Point place) const;
     void addDot(stage::Container& layer, const MapPanel::Dot& dot) const;
-    template <class Gate>
-    void addGate(stage::Container& layer, const char* symbol, std::string_view blocked, stage::Point place);
+    void updateGate(const content::GateVO& gate);
     void showState(stage::Clip& dot, const content::LevelsVO& level) const;
     void showStars(stage::Clip& dot, std::string_view level) const;
     void loop(stage::Clip& gate, const char* label);

@@ -24,8 +24,6 @@
 #include "map/popup_map_navigation.h"
 #include "map/worlds.h"
 #include "reel/anim_control.h"
-#include "reel/animate.h"
-#include "reel/motion.h"
 #include "reel/movie_clip_anim.h"
 #include "reel/task_anim.h"
 #include "screens/view_master.h"
@@ -37,7 +35,7 @@ constexpr double artWidth = 1024;  // all of the map is drawn for a panel of thi
 
 }  // namespace
 
-MapView::MapView(game::CorvaneContext& context) : context_(context), truck_(context) {
+MapView::MapView(game::CorvaneContext& context) : context_(context), truck_(context), unlockShow_(context) {
     context.artAssetScaleFactor = artWidth / context.gamePlayableWidth;
     context.dispatcher->addKeyListener(MapPanels::MAP_PANEL_CHANGE_EVT, base::on<&MapView::panelChanged>(this));
     context.hudView->lead("btn_landnav_off", {.tap = base::on<&MapView::showLands>(this)});
@@ -90,7 +88,7 @@ void MapView::build() {
 void MapView::hide() {
     if (!isShowing()) return;
     context_.dispatcher->dispatchKeyEvent("kill.map.fx");
-    endJourney();
+    rest();
     truck_.remove();
     context_.mapPanels->close();
     context_.viewMaster->showTopHud(false);
@@ -121,9 +119,9 @@ void MapView::moveTruckToTollGate(const content::GateVO& gate) {
     if (isTruckMoving()) return;
     if (truck_.at == gate.uid || context_.mapPanels->getPanelIndexForLevel(gate.levelBlocked) < 0)
         return context_.mapEvents->showGate(gate.uid);
-    beginJourney(0, [this, &gate] {
+    keepBusy(0, [this, &gate] {
         if (!context_.levelDots->getGateDOB(gate.uid)) return panToLevel(gate.levelBlocked), true;
-        endJourney();
+        rest();
         truck_.drive(gate.uid, [this, &gate] { context_.mapEvents->showGate(gate.uid); });
         return false;
     });
@@ -131,54 +129,20 @@ void MapView::moveTruckToTollGate(const content::GateVO& gate) {
 
 // ---- What opens
 
-// Two things one after another, during which nothing can be tapped. One that answers true is done again, after another wait.
-void MapView::beginJourney(std::int64_t wait, base::Callback<bool()> first, base::Callback<bool()> second) {
-    endJourney();
-    journey_ = context_.animControl->attachAnimList(this, mapPanLayer_);
-    const auto tasks = reel::TaskAnim::make(*journey_, {.wait = wait});
-    tasks->addTask(std::move(first));
-    if (second) tasks->addTask(std::move(second));
+void MapView::keepBusy(std::int64_t wait, base::Callback<bool()> task) {
+    rest();
+    busy_ = context_.animControl->attachAnimList(this, mapPanLayer_);
+    reel::TaskAnim::make(*busy_, {.wait = wait})->addTask(std::move(task));
 }
 
-void MapView::endJourney() {
-    if (const auto journey = std::exchange(journey_, nullptr)) journey->destroy(this);
+void MapView::rest() {
+    if (const auto busy = std::exchange(busy_, nullptr)) busy->destroy(this);
 }
 
-void MapView::showUnlocked(std::string_view uid) {
-    if (!isShowing() || context_.mapPanels->getPanelIndexForLevel(uid) < 0) return;
-    const auto open = [this, level = std::string(uid)] {
-        stage::Clip* const dot = context_.levelDots->unlockDot(level);
-        if (dot) return burst(*dot), false;
-        panToLevel(level);
-        return true;
-    };
-    const auto go = [this, level = std::string(uid)] {
-        endJourney();
-        if (!context_.tutorials->isShowing()) moveTruck(level);
-        return false;
-    };
-    beginJourney(1000, open, go);
-}
-
-// A light, and stars in all directions.
-void MapView::burst(stage::DisplayObject& dot) const {
-    stage::Container& page = *context_.mapPanels->page();
-    const stage::Point middle = page.toLocal(dot.toGlobal({}));
-    const auto add = [&](const char* image) {
-        const auto picture = frame::RecyclableBitmap::makeScaled(context_, image, &page);
-        picture->x = middle.x - picture->width() / 2;
-        picture->y = middle.y - picture->height() / 2;
-        return context_.animControl->attachAnimList(picture.get(), picture);
-    };
-    constexpr int frames = 22, stars = 10;
-    constexpr std::int64_t time = 1000;
-    reel::Animate::make(*add("anim_level_dot_unlocked0"), reel::makeSeq(*context_.assetHash, "anim_level_dot_unlocked", 0, frames - 1),
-                        {.dur = time, .killDob = true});
-    for (int i = 0; i < stars; ++i) {
-        const auto star = add("img_star");
-        reel::Move::make(*star, 260, context_.platform->random->randomValue(0, 359), {.dur = time});
-        reel::Fade::make(*star, 1, 0, {.dur = time, .easing = reel::EASE_IN, .killDob = true});
-    }
+bool MapView::showUnlocked(std::string_view level) {
+    if (!isShowing() || context_.mapPanels->getPanelIndexForLevel(level) < 0) return false;
+    unlockShow_.begin(level);
+    return true;
 }
 
 std::int64_t MapView::createGateUnlockAnim(std::string_view name) {
@@ -231,7 +195,7 @@ void MapView::switchWorld(const std::string& world, std::int64_t delay) {
     locations.setLevel(top->uid);
     truck_.at.clear();
     if (!isShowing()) return showMap();
-    beginJourney(delay, [this] { return showMap(), false; });
+    keepBusy(delay, [this] { return showMap(), false; });
 }
 
 }  // namespace map

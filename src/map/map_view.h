@@ -7,6 +7,7 @@
 #include "base/callback.h"
 #include "base/object.h"
 #include "map/truck.h"
+#include "map/unlock_show.h"
 #include "stage/container.h"
 
 namespace content {
@@ -40,13 +41,19 @@ public:
     void panToLocation(std::string_view land) const;
 
     // The truck. While it is on its way, or a level opens, taps don't count and everything else waits.
-    bool isTruckMoving() const { return truck_.drives() || journey_; }
+    bool isTruckMoving() const { return truck_.drives() || busy_; }
     void moveTruck(std::string_view level);                 // and tells `MapEventHandler::truckStopped`
     void moveTruckToTollGate(const content::GateVO& gate);  // of either kind. Its popup opens there
 
-    void showUnlocked(std::string_view level);                           // with a flourish, wherever it is; then the truck goes there
+    // With a flourish, wherever it is; then the truck goes there. False: it can't be seen on this map.
+    bool showUnlocked(std::string_view level);
     std::int64_t createGateUnlockAnim(std::string_view clip);            // over the whole map. Gives how long it takes
     void switchWorld(const std::string& world, std::int64_t delay = 0);  // empty: to the normal one
+
+    // Does something in so many milliseconds, and again after as many while it answers true. Until then, or until somebody wants
+    // something else, the map doesn't rest.
+    void keepBusy(std::int64_t wait, base::Callback<bool()> task);
+    void rest();
 
 private:
     void build();
@@ -55,14 +62,12 @@ private:
     void leadToSpecialLand();
     std::string specialLandScore() const;
     void panelChanged();
-    void beginJourney(std::int64_t wait, base::Callback<bool()> first, base::Callback<bool()> second = {});
-    void endJourney();
-    void burst(stage::DisplayObject& dot) const;
 
     game::CorvaneContext& context_;
     std::shared_ptr<stage::Container> mapPanLayer_;
     Truck truck_;
-    std::shared_ptr<reel::AnimList> journey_;  // a level that opens, a world that changes
+    UnlockShow unlockShow_;
+    std::shared_ptr<reel::AnimList> busy_;  // a level opens, a world changes
     bool loading_ = false, greeted_ = false;
 };
 
