@@ -98,6 +98,11 @@ void MapView::hide() {
 void MapView::panToLevel(std::string_view level) const { context_.mapPanels->panToLevel(level); }
 void MapView::panToLocation(std::string_view land) const { context_.mapPanels->panToLocation(land); }
 
+bool MapView::stopsAt(std::string_view level) const {
+    if (!context_.mapPanels->isPanning()) panToLevel(level);
+    return !context_.mapPanels->isPanning();
+}
+
 void MapView::showLands() {
     const auto show = [this] { PopupMapNavigation::show(context_); };
     context_.assetGroups->loadGroup(assets::AssetGroups::TYPE_MAP_NAVIGATION, show, assets::Spinner::scrim);
@@ -120,7 +125,7 @@ void MapView::moveTruckToTollGate(const content::GateVO& gate) {
     if (truck_.at == gate.uid || context_.mapPanels->getPanelIndexForLevel(gate.levelBlocked) < 0)
         return context_.mapEvents->showGate(gate.uid);
     keepBusy(0, [this, &gate] {
-        if (!context_.levelDots->getGateDOB(gate.uid)) return panToLevel(gate.levelBlocked), true;
+        if (!stopsAt(gate.levelBlocked)) return true;
         rest();
         truck_.drive(gate.uid, [this, &gate] { context_.mapEvents->showGate(gate.uid); });
         return false;

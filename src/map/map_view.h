@@ -39,6 +39,7 @@ public:
 
     void panToLevel(std::string_view level) const;
     void panToLocation(std::string_view land) const;
+    bool stopsAt(std::string_view level) const;  // the panel of this level shows. Else it is on its way there: ask again
 
     // The truck. While it is on its way, or a level opens, taps don't count and everything else waits.
     bool isTruckMoving() const { return truck_.drives() || busy_; }

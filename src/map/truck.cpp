@@ -61,7 +61,7 @@ void Truck::remove() {
 bool Truck::drive(std::string_view uid, base::Callback<void()> arrived) {
     const auto place = placeAt(uid);
     if (!place || drives()) return false;
-    const bool fromElsewhere = !truck_;
+    const bool fromElsewhere = !truck_ || truck_->parent() != context_.mapPanels->page().get();
     at = uid;
     if (fromElsewhere) {
         park();

@@ -28,7 +28,7 @@ void UnlockShow::begin(std::string_view level) {
 }
 
 bool UnlockShow::openGate() {
-    if (!context_.levelDots->getLevelDot(level_)) return context_.mapView->panToLevel(level_), true;
+    if (!context_.mapView->stopsAt(level_)) return true;
     context_.mapView->keepBusy(context_.levelDots->openGateBefore(level_), base::on<&UnlockShow::openLevel>(this));
     return false;
 }
