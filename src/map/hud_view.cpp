@@ -77,6 +77,11 @@ constexpr Button row[] = {
     {"ui_btn_collections", normal},
 };
 
+constexpr const char* webButtons[] = {
+    "btn_arrow_left",  "btn_arrow_right",  "btn_web_settings",     "button_sound_on",       "button_sound_off",
+    "button_music_on", "button_music_off", "button_fullscreen_on", "button_fullscreen_off",
+};
+
 constexpr double margin = 10, gap = 18;
 
 }  // namespace
@@ -138,11 +143,14 @@ void HUDView::createHUD() {
             if (auto* const clip = bar->child<stage::Clip>(counter.name)) wire(*clip);
         for (stage::DisplayObject* const sale : frame::FindChild::byNameWithDuplicates("sale_tab", bar)) sale->visible = false;
     }
-    if (stage::Clip* const settings = add(*top_, "hud_btn_settings")) {
-        const stage::Rect area = settings->bounds(*top_);
-        settings->x += context_.gamePlayableWidth - margin - area.right();
-        settings->y += margin - area.y;
-        wire(*settings);
+    if (context_.mobileVersion) {
+        if (stage::Clip* const settings = addAtEdge("hud_btn_settings", 1, 0)) wire(*settings);
+    } else {
+        addAtEdge("hud_web_settings", 1, 0);
+        addAtEdge("btn_arrow_left", 0, 0.5);
+        addAtEdge("btn_arrow_right", 1, 0.5);
+        for (const char* const name : webButtons)
+            if (stage::Clip* const button = findChildHudTop(name)) wire(*button);
     }
     if (stage::Clip* const group = add(*bottom_, "hud_map_bottomRight")) {
         group->x = context_.gamePlayableWidth - group->width() - margin;
@@ -160,6 +168,17 @@ stage::Clip* HUDView::add(stage::Container& bar, const char* symbol) {
     context_.viewMaster->convertTextFields(clip.get());
     bar.addChild(clip);
     return clip.get();
+}
+
+// From 0, which is left or above, to 1.
+stage::Clip* HUDView::addAtEdge(const char* symbol, double across, double down) {
+    stage::Clip* const clip = add(*top_, symbol);
+    if (!clip) return nullptr;
+    const stage::Rect area = byName(std::string_view("border"), clip)->bounds(*top_);
+    const auto place = [](double part, double room, double size) { return margin + part * (room - size - 2 * margin); };
+    clip->x += place(across, context_.gamePlayableWidth, area.width) - area.x;
+    clip->y += place(down, context_.hudLayer->toLocal({0, context_.stage->stageHeight()}).y, area.height) - area.y;
+    return clip;
 }
 
 // Whoever shows amounts elsewhere takes the fields over; here they are taken back.
@@ -217,6 +236,8 @@ void HUDView::updateTop() {
         clip->visible = isIn(sign.world, context_) && shows(sign.name);
         if (clip->visible) showText(sign.name, sign.text, *clip);
     }
+    for (const char* const name : webButtons)
+        if (stage::Clip* const button = findChildHudTop(name)) button->visible = shows(name);
     if (auto* const boost = byName(std::string_view("energy_icon_regen"), inventory_.get()))
         boost->visible = context_.energyRegenerationModel->isActivatedBoost();
 }
@@ -286,6 +307,7 @@ void HUDView::tapped(const std::string& name, stage::Clip& button) {
     context_.audio->play("snd_click_generic");
     screens::ButtonEffects::makeButtonRollover(context_, button, true, true);
     way->second.tap();
+    update();
 }
 
 // ---- What was bought or earned

@@ -58,6 +58,7 @@ private:
     void createHUD();
     void connectCounters();
     stage::Clip* add(stage::Container& bar, const char* symbol);
+    stage::Clip* addAtEdge(const char* symbol, double across, double down);
     void wire(stage::Clip& button);
     void tapped(const std::string& name, stage::Clip& button);
     bool shows(std::string_view name) const;

@@ -36,6 +36,7 @@ public:
     bool isPanning() const { return target_ != current_; }
 
     int getCurrPanelIndex() const { return current_; }  // from 0; -1 before the first one
+    bool hasNeighbour(int panels) const { return has(current_ + panels); }
     int getPanelIndexForLevel(std::string_view level) const;
     const MapPanel* panel() const;                                                           // that shows; null before the first one
     const std::shared_ptr<stage::Container>& page() const { return next_ ? next_ : page_; }  // that shows, or comes

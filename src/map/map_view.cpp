@@ -22,6 +22,7 @@
 #include "map/map_level_dots.h"
 #include "map/map_panels.h"
 #include "map/popup_map_navigation.h"
+#include "map/web_controls.h"
 #include "map/worlds.h"
 #include "reel/anim_control.h"
 #include "reel/movie_clip_anim.h"
@@ -40,6 +41,7 @@ MapView::MapView(game::CorvaneContext& context) : context_(context), truck_(cont
     context.dispatcher->addKeyListener(MapPanels::MAP_PANEL_CHANGE_EVT, base::on<&MapView::panelChanged>(this));
     context.hudView->lead("btn_landnav_off", {.tap = base::on<&MapView::showLands>(this)});
     leadToSpecialLand();
+    leadWebControls(context);
     context.assetGroups->game.mapImagesShown = [this] { return context_.mapPanels->getMapImagesShown(); };
 }
 
@@ -111,6 +113,7 @@ void MapView::showLands() {
 void MapView::panelChanged() {
     truck_.park();
     if (!context_.mapPanels->isPanning()) context_.setLocationRow(context_.mapPanels->panel()->land);
+    context_.hudView->update();
 }
 
 // ---- The truck

@@ -1,0 +1,38 @@
+#include "map/web_controls.h"
+
+#include "game/corvane_context.h"
+#include "map/hud_view.h"
+#include "map/map_panels.h"
+#include "map/worlds.h"
+#include "screens/sound_switches.h"
+
+namespace map {
+
+void leadWebControls(game::CorvaneContext& context) {
+    HUDView& hud = *context.hudView;
+    const auto leadArrow = [&](const char* button, int way) {
+        hud.lead(button, {.tap = [&context, way] { context.mapPanels->panDirection(way); },
+                          .open = [&context, way] { return context.worlds->isNormalWorld() && context.mapPanels->hasNeighbour(way); }});
+    };
+    leadArrow("btn_arrow_left", -1);
+    leadArrow("btn_arrow_right", 1);
+
+    const auto leadSwitch = [&](const char* whenOn, const char* whenOff, const base::Callback<void()>& flip,
+                                const std::function<bool()>& isOn) {
+        hud.lead(whenOn, {.tap = flip, .open = isOn});
+        hud.lead(whenOff, {.tap = flip, .open = [isOn] { return !isOn(); }});
+    };
+    frame::SystemContext& system = context.systemContext;
+    leadSwitch(
+        "button_sound_on", "button_sound_off", [&context] { screens::toggleSounds(context); }, [&] { return !system.soundsMuted; });
+    leadSwitch(
+        "button_music_on", "button_music_off", [&context] { screens::toggleMusic(context); }, [&] { return !system.musicMuted; });
+    leadSwitch(
+        "button_fullscreen_on", "button_fullscreen_off", [&] { system.stage->setFullScreen(!system.stage->fullScreen()); },
+        [&] { return !system.stage->fullScreen(); });
+    hud.lead("btn_web_settings", {.tap = [&hud] {
+                 if (auto* const menu = hud.findChildHudTop("hud_settings_panel")) menu->visible = !menu->visible;
+             }});
+}
+
+}  // namespace map
