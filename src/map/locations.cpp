@@ -22,6 +22,7 @@
 #include "screens/view_master.h"
 #include "shell/inative_shell.h"
 #include "social/achievements_controller.h"
+#include "store/purchase.h"
 
 namespace map {
 
@@ -262,6 +263,12 @@ const StarGatesVO* Locations::activeStarGate() const {
 bool Locations::hasFuel() const {
     const StarGatesVO* const gate = activeStarGate();
     return gate && context_.playerDataPersistence->getPlayerScalar(getGateTollType()) >= gate->tokensReq;
+}
+
+store::Pack Locations::missingFuel() const {
+    const StarGatesVO* const gate = activeStarGate();
+    const double held = context_.playerDataPersistence->getPlayerScalar(getGateTollType());
+    return store::makePack(context_, getGateTollType(), gate ? std::max(0, gate->tokensReq - base::toInt32(held)) : 0);
 }
 
 void Locations::openTollGate(const stage::DisplayObject* source) {

@@ -19,6 +19,9 @@ class CorvaneContext;
 namespace stage {
 class DisplayObject;
 }
+namespace store {
+struct Pack;
+}
 
 namespace map {
 
@@ -82,6 +85,7 @@ public:
     bool hasActiveStarGate() const { return activeStarGate(); }
     static const char* getGateTollType() { return "ps_star_tokens"; }
     bool hasFuel() const;                                             // enough to pay it
+    store::Pack missingFuel() const;                                  // what it takes beyond that, and what that costs
     void openTollGate(const stage::DisplayObject* source = nullptr);  // pays it; nothing without enough. The price flies up from `source`
     void openGate(const content::GateVO& gate);                       // of either kind, and the level behind it
     std::vector<const content::GateVO*> gatesBefore(std::string_view level) const;  // of both kinds, also open ones

@@ -42,18 +42,18 @@ void PopupTollGate::initEveryTime() {
 
 void PopupTollGate::showTokens() {
     const bool enough = context_.mapLocations->hasFuel();
-    const int needed = gate().tokensReq;
+    const double needed = gate().tokensReq;
+    const store::Pack missing = context_.mapLocations->missingFuel();
     for (const auto& [part, shown] : {std::pair{"component_fuelgate_locked", !enough}, {"component_fuelgate_unlocked", enough}})
         context_.viewMaster->showDob(frame::FindChild::byName(part, clip()), shown);
-    setTextField("ui_you_need_tokens", std::to_string(missing()));
-    setTextField("txt_total_locked", std::to_string(needed));
-    setTextField("txt_total_unlocked", std::to_string(needed));
-    const content::Scalar price = missingTokens().cost;
-    setTextField("txt_currency_needed", base::numberToText(price.amount));
-    setIcon("img_container", context_.scalarUtil->getImageForScalar(price.uid));
+    setTextField("ui_you_need_tokens", base::numberToText(missing.item.amount));
+    setTextField("txt_total_locked", base::numberToText(needed));
+    setTextField("txt_total_unlocked", base::numberToText(needed));
+    setTextField("txt_currency_needed", base::numberToText(missing.cost.amount));
+    setIcon("img_container", context_.scalarUtil->getImageForScalar(missing.cost.uid));
     setDefaultButton(enough ? "s_tollgate_button_open" : "s_tollgate_button_buy");
     connectButtons();
-    turnDial(needed > 0 ? 1 - missing() / static_cast<double>(needed) : 1);
+    turnDial(needed > 0 ? 1 - missing.item.amount / needed : 1);
 }
 
 void PopupTollGate::turnDial(double progress) {
@@ -65,7 +65,7 @@ void PopupTollGate::turnDial(double progress) {
 }
 
 void PopupTollGate::buyTokens() {
-    const store::Pack pack = missingTokens();
+    const store::Pack pack = context_.mapLocations->missingFuel();
     if (!store::buy(context_, pack)) return;
     const auto value = [this](std::string_view key) { return base::toInt32(context_.playerDataPersistence->getPlayerScalar(key)); };
     analytics::ZestBIEvents(context_.systemContext)
@@ -82,11 +82,5 @@ const content::StarGatesVO& PopupTollGate::gate() const {
     const content::StarGatesVO* const active = context_.mapLocations->activeStarGate();
     return active ? *active : none;
 }
-
-int PopupTollGate::missing() const {
-    return std::max(0, gate().tokensReq - base::toInt32(context_.playerDataPersistence->getPlayerScalar(Locations::getGateTollType())));
-}
-
-store::Pack PopupTollGate::missingTokens() const { return store::makePack(context_, Locations::getGateTollType(), missing()); }
 
 }  // namespace map

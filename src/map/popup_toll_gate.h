@@ -4,9 +4,6 @@
 namespace content {
 struct StarGatesVO;
 }
-namespace store {
-struct Pack;
-}
 
 namespace map {
 
@@ -25,8 +22,6 @@ private:
     void openGate();
 
     const content::StarGatesVO& gate() const;
-    int missing() const;
-    store::Pack missingTokens() const;
 };
 
 }  // namespace map

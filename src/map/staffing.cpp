@@ -106,7 +106,28 @@ void Staffing::add(const content::StaffGatesVO& gate, std::string_view helper) {
 void Staffing::watch() {
     if (!context_.metaDataReady) return;
     for (const base::Value& request : std::exchange(accepted_, {})) friendAccepted(request);
-    if (context_.viewMaster->isViewShowing("mapView")) checkGates();
+    if (!context_.viewMaster->isViewShowing("mapView")) return;
+    checkGates();
+    askServer();
+}
+
+// While the player stands before a gate: friends may have come through another of his devices.
+void Staffing::askServer() {
+    constexpr int seconds = 30;
+    const std::vector<const content::StaffGatesVO*> gates = context_.metaData->all<content::StaffGatesVO>();
+    const bool waits = std::any_of(gates.begin(), gates.end(), [this](const auto* gate) {
+        return context_.mapLocations->statusOf(gate->uid) == Locations::STATUS_JUST_UNLOCKED;
+    });
+    if (!waits || secondsToNextAsking_-- > 0) return;
+    secondsToNextAsking_ = seconds;
+    context_.playerLoader->staffingGetPlayerData(base::on<&Staffing::friendsCame>(this), "full", "pending");
+}
+
+void Staffing::friendsCame(const base::Value& gates) {
+    for (const base::Value& known : gates.items())
+        if (const auto* const gate = context_.metaData->find<content::StaffGatesVO>(known["_id"].text()))
+            for (const base::Value& helper : known["staff"].items())
+                if (emptyPlaces(*gate) > 0) addFriend(*gate, helper.text());
 }
 
 void Staffing::checkGates() {

@@ -48,8 +48,11 @@ private:
     void friendAccepted(const base::Value& request);
     void add(const content::StaffGatesVO& gate, std::string_view helper);
     void watch();
+    void askServer();
+    void friendsCame(const base::Value& gates);
 
     game::CorvaneContext& context_;
+    int secondsToNextAsking_ = 0;
     base::Value::List accepted_;  // before the content was read
 };
 

@@ -2,8 +2,10 @@
 #include "base/encoding.h"
 #include "commands/player_loader.h"
 #include "map/locations.h"
+#include "map/popup_need_resources.h"
 #include "map/popup_timed_staffing_gate.h"
 #include "map/popup_toll_gate.h"
+#include "map/staffing.h"
 #include "tests/game/game_test.h"
 
 namespace map {
@@ -48,6 +50,22 @@ TEST_F(GatePopupsTest, MissingStarTokensCanBeBoughtAndTheGateOpens) {
     EXPECT_FALSE(locations().isLockedLevel("land001_lvl0006"));
 }
 
+TEST_F(GatePopupsTest, ASmallOfferSellsWhatIsMissingAndLeadsToTheGate) {
+    const auto& offer = PopupNeedResources::getInstance(world());
+    PopupNeedResources::show(world());
+    EXPECT_FALSE(offer.isOpen()) << "no gate, no offer";
+    values().setPlayerScalar("starGate_fuel_1", Locations::STATUS_JUST_UNLOCKED);
+    values().setPlayerScalar("ps_star_tokens", 7);
+    values().setPlayerScalar("ps_hardCash", 5);
+    PopupNeedResources::show(world());
+    platform->step(1000);
+    tap<PopupNeedResources>("btn_buy");
+    EXPECT_EQ(values().getPlayerScalar("ps_star_tokens"), 10);
+    EXPECT_EQ(values().getPlayerScalar("ps_hardCash"), 2);
+    EXPECT_FALSE(offer.isOpen());
+    EXPECT_TRUE(PopupTollGate::getInstance(world()).isVisible());
+}
+
 TEST_F(GatePopupsTest, HiredCooksOpenTheStaffingGateAndItsPopupCloses) {
     reachGateAfter("land002_lvl0013");
     auto& popup = PopupTimedStaffingGate::getInstance(world());
@@ -59,6 +77,10 @@ TEST_F(GatePopupsTest, HiredCooksOpenTheStaffingGateAndItsPopupCloses) {
                             {"message": {"data": {"levelId": "land001_lvl0001", "staffMemberIdToAppend": "ben"}}}, {"message": 5}])"));
     EXPECT_TRUE(popup.isVisible());
     EXPECT_TRUE(locations().isLockedLevel("land002_lvl0014")) << "one place is left";
+    world().playerLoader->commands.handleResponseSuccess(base::parseJson(
+        R"({"result": {"full": [{"_id": "staffGate_1", "staff": ["ann"]}, {"_id": "nowhere", "staff": ["cem"]}, {"_id": "staffGate_1"}, 7]}})"));
+    EXPECT_THAT(world().staffing->getStaffGateStaffers("staffGate_1"), testing::ElementsAre("paid", "ann"))
+        << "the server tells nothing new";
     tap<PopupTimedStaffingGate>("s_staff_1");
     EXPECT_FALSE(popup.isVisible());
     EXPECT_EQ(values().getPlayerScalar("ps_hardCash"), 0);

@@ -40,7 +40,9 @@
 #include "levels/popup_pause.h"
 #include "levels/popup_player_frustration.h"
 #include "levels/popup_practice_end.h"
+#include "map/locations.h"
 #include "map/map_event_handler.h"
+#include "map/popup_need_resources.h"
 #include "map/popup_passed_toll_gate.h"
 #include "screens/mobile_landing_page.h"
 #include "screens/popup_fake_notifications_allow_prompt.h"
@@ -116,6 +118,11 @@ const std::map<std::string, void (*)(game::CorvaneContext&)> kitchenPopups{
     {"nogems", [](game::CorvaneContext& game) { store::PopupMinimumPurchase::show(game, {"10000*ps_hardCash"}); }},
     {"pause", levels::PopupPause::show},
     {"quit", levels::PopupGameQuit::show},
+    {"buytokens",
+     [](game::CorvaneContext& game) {
+         game.playerDataPersistence->setPlayerScalar("starGate_fuel_2", map::Locations::STATUS_JUST_UNLOCKED);
+         map::PopupNeedResources::show(game);
+     }},
     {"start",
      [](game::CorvaneContext& game) {
          game.kitchenController->quitToMap();
