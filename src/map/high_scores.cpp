@@ -1,12 +1,17 @@
 #include "map/high_scores.h"
 
+#include <algorithm>
 #include <cstddef>
-#include <vector>
+#include <utility>
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "commands/player_loader.h"
 #include "commands/player_values.h"
+#include "frame/key_dispatcher.h"
 #include "game/corvane_context.h"
+#include "map/locations.h"
+#include "social/friends.h"
 
 namespace map {
 namespace {
@@ -22,6 +27,68 @@ std::string HighScores::getHighScoresScalarValue() const { return context_.playe
 int HighScores::getUserSpecialLandHighScore(int feast) const { return read(feasts, feast); }
 void HighScores::setUserSpecialLandHighScore(int score, int feast) { write(feasts, feast, score); }
 std::string HighScores::getSpecialLandHighScoresScalarValue() const { return context_.playerDataPersistence->getPlayerString(feasts); }
+
+// ---- Friends
+
+void HighScores::loadHighScores() {
+    std::vector<std::string> ids{context_.systemContext.playerId};
+    for (const base::Value& person : context_.friends->getFriendsDataArray()) ids.push_back(person["id"].text());
+    if (ids.size() < 2 || std::exchange(asked_, true)) return;
+    context_.playerLoader->commands.addResultHandler("highscores", base::on<&HighScores::take>(this), true);
+    context_.playerLoader->commands.send<commands::PLAYER_NEIGHBORS_GET_HIGHSCORES>(base::join(ids, ","));
+}
+
+void HighScores::resetFriendHighScores() {
+    friends_.clear();
+    asked_ = loaded_ = false;
+}
+
+// The player's own results are never taken from there: what he has reached since is better.
+void HighScores::take(const base::Value& answer) {
+    for (const base::Value& person : answer.items()) {
+        std::vector<int>& scores = friends_[person["key"].text()];
+        scores.clear();
+        for (const std::string& score : base::split(person["value"].text(), "|")) scores.push_back(base::parseInt(score));
+    }
+    loaded_ = true;
+    context_.dispatcher->dispatchKeyEvent("high_scores_loaded");
+}
+
+namespace {
+
+void rank(std::vector<FriendScore>& people) {
+    std::stable_sort(people.begin(), people.end(), [](const auto& one, const auto& other) { return one.score > other.score; });
+    for (std::size_t i = 0; i < people.size(); ++i) people[i].rank = static_cast<int>(i) + 1;
+}
+
+}  // namespace
+
+std::vector<FriendScore> HighScores::getFriendsByLastLevel(int levelSeq) const {
+    std::vector<FriendScore> there;
+    for (const base::Value& person : context_.friends->getFriendsDataArray())
+        if (const auto known = friends_.find(person["id"].text());
+            known != friends_.end() && levelSeq > 0 && known->second.size() == static_cast<std::size_t>(levelSeq))
+            there.push_back({person, known->second.back()});
+    rank(there);
+    return there;
+}
+
+std::vector<FriendScore> HighScores::getFriendsHighScores(std::string_view level, std::size_t most) const {
+    const int index = context_.mapLocations->getLevelSeqById(level) - 1;
+    std::vector<FriendScore> people;
+    for (const base::Value& person : context_.friends->getFriendsDataArray()) {
+        const auto known = friends_.find(person["id"].text());
+        if (known == friends_.end() || index < 0 || known->second.size() <= static_cast<std::size_t>(index)) continue;
+        if (const int score = known->second[static_cast<std::size_t>(index)]; score > 0) people.push_back({person, score});
+    }
+    if (people.empty()) return people;
+    rank(people);
+    if (people.size() > most) people.resize(most);
+    if (const int own = getUserHighScore(index); own > 0)
+        people.insert(people.begin(), {base::Value::record({{"id", context_.systemContext.playerId}}), own});  // before equal ones
+    rank(people);
+    return people;
+}
 
 int HighScores::read(const char* key, int index) const {
     const std::vector<std::string> scores = base::split(context_.playerDataPersistence->getPlayerString(key), "|");

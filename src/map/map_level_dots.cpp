@@ -8,7 +8,6 @@
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
 #include "frame/recyclable.h"
-#include "frame/view_utils.h"
 #include "game/corvane_context.h"
 #include "map/locations.h"
 #include "map/map_view.h"
@@ -34,7 +33,12 @@ const char* frameOf(const content::LevelsVO& level) {
 
 }  // namespace
 
+MapLevelDots::MapLevelDots(game::CorvaneContext& context) : context_(context) {
+    context.dispatcher->addKeyListener("high_scores_loaded", base::on<&MapLevelDots::showFriends>(this));
+}
+
 void MapLevelDots::clear() {
+    friends_.clear();
     gates_.endAll();
     layer_.reset();
 }
@@ -49,6 +53,7 @@ void MapLevelDots::fill(stage::Container& page, const MapPanel& panel) {
         if (add(*layer, star ? "gate_star" : "gate_staffing", gate->uid, star ? panel.starGate : panel.staffingGate)) updateGate(*gate);
     }
     for (const MapPanel::Dot& dot : panel.dots) addDot(*layer, dot);
+    showFriends();
 }
 
 std::shared_ptr<stage::Clip> MapLevelDots::add(stage::Container& layer, const char* symbol, std::string_view uid,
@@ -71,7 +76,16 @@ void MapLevelDots::addDot(stage::Container& layer, const MapPanel::Dot& dot) con
     const std::string number = base::numberToText(special ? dot.level->specialLandSeq : dot.level->levelSeq);
     context_.viewMaster->setTextField("txt_lvl", number, clip.get());
     showState(*clip, *dot.level);
-    frame::ViewUtils::showChild(clip.get(), "component_friend_progress", false);
+}
+
+// Again when it is known how far they are.
+void MapLevelDots::showFriends() {
+    friends_.clear();
+    const auto layer = layer_.lock();
+    if (!layer) return;
+    for (const auto& child : std::vector(layer->children()))
+        if (const auto* const level = context_.metaData->find<content::LevelsVO>(child->name))
+            friends_.push_back(DotFriends::make(context_, dynamic_cast<stage::Clip&>(*child), *level));
 }
 
 void MapLevelDots::showState(stage::Clip& dot, const content::LevelsVO& level) const {

@@ -1,8 +1,10 @@
 #pragma once
 #include <memory>
 #include <string_view>
+#include <vector>
 
 #include "base/object.h"
+#include "map/dot_friends.h"
 #include "map/map_layout.h"
 #include "reel/movie_clip_anim.h"
 #include "stage/clip.h"
@@ -20,7 +22,7 @@ namespace map {
 // of its row as its name. Whatever isn't on this panel gives null, and nothing happens to it.
 class MapLevelDots : public base::Object {
 public:
-    explicit MapLevelDots(game::CorvaneContext& context) : context_(context) {}
+    explicit MapLevelDots(game::CorvaneContext& context);
 
     void fill(stage::Container& page, const MapPanel& panel);
     void clear();  // the map is gone
@@ -37,6 +39,7 @@ private:
     std::shared_ptr<stage::Clip> add(stage::Container& layer, const char* symbol, std::string_view uid, stage::Point place) const;
     void addDot(stage::Container& layer, const MapPanel::Dot& dot) const;
     void updateGate(const content::GateVO& gate);
+    void showFriends();
     void showState(stage::Clip& dot, const content::LevelsVO& level) const;
     void showStars(stage::Clip& dot, std::string_view level) const;
     void loop(stage::Clip& gate, const char* label);
@@ -44,6 +47,7 @@ private:
     game::CorvaneContext& context_;
     std::weak_ptr<stage::Container> layer_;
     reel::ComplexMovieClipAnimManager gates_;  // those that move
+    std::vector<std::shared_ptr<DotFriends>> friends_;
 };
 
 }  // namespace map

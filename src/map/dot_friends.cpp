@@ -1,0 +1,100 @@
+#include "map/dot_friends.h"
+
+#include <algorithm>
+#include <string>
+
+#include "content/rows/level_rows.h"
+#include "frame/key_dispatcher.h"
+#include "game/corvane_context.h"
+#include "map/high_scores.h"
+#include "reel/anim_control.h"
+#include "reel/path.h"
+#include "reel/tweens.h"
+#include "screens/ui_gift_icon_base.h"
+
+namespace map {
+namespace {
+
+constexpr std::size_t places = 3;
+constexpr double folded = 6, column = 66;  // from one portrait to the next
+constexpr const char *opened = "friends_spread", *giftName = "icon_gift";
+
+}  // namespace
+
+// A present, or the sign that it has been sent.
+class DotGiftIcon : public screens::UIGiftIconBase {
+public:
+    DotGiftIcon(game::CorvaneContext& context, const stage::Container& frame, const base::Value& person)
+        : UIGiftIconBase(context, giftName, frame, person), sign_(frame.childByName("icon_checkMark")->shared()) {
+        update();
+    }
+
+private:
+    void togglePortraitGiftIcons(bool sent) override {
+        iconGift()->visible = !sent;
+        sign_->visible = sent;
+    }
+
+    std::shared_ptr<stage::DisplayObject> sign_;
+};
+
+std::shared_ptr<DotFriends> DotFriends::make(game::CorvaneContext& context, stage::Clip& dot, const content::LevelsVO& level) {
+    auto* const stack = dot.child<stage::Container>("component_friend_progress");
+    const std::vector<FriendScore> people = context.highScores->getFriendsByLastLevel(level.levelSeq);
+    if (!stack) return nullptr;
+    stack->visible = !people.empty();
+    if (people.empty()) return nullptr;
+    const std::shared_ptr<DotFriends> friends(new DotFriends(context));
+    friends->stack_ = std::static_pointer_cast<stage::Container>(stack->shared());
+    for (std::size_t i = 0; i < places; ++i) {
+        const auto frame =
+            std::static_pointer_cast<stage::Container>(stack->childByName("component_map_friend" + std::to_string(i + 1))->shared());
+        frame->mouseChildren = false;
+        if (i >= people.size()) {
+            frame->visible = false;
+            continue;
+        }
+        friends->portraits_.push_back({frame, screens::UIPortraitLoaderBase::make(context, frame, people[i].person),
+                                       std::make_shared<DotGiftIcon>(context, *frame, people[i].person)});
+        constexpr std::int64_t toAppear = 500;
+        reel::Fade::make(*context.animControl->attachAnimList(friends.get(), frame), 0, 1, {.dur = toAppear});
+    }
+    dot.mouseChildren = true;
+    // The map below hears nothing of these taps.
+    for (const char* const event : {stage::events::mouseDown, stage::events::mouseUp})
+        stack->addEventListener(event, [](stage::Event& heard) { heard.stopPropagation(); });
+    stack->addEventListener(stage::events::click, base::on<&DotFriends::tapped>(friends));
+    context.dispatcher->addKeyListener(opened, base::on<&DotFriends::otherOpened>(friends));
+    if (people.size() == 1) friends->spread(true);
+    return friends;
+}
+
+DotFriends::~DotFriends() = default;
+
+void DotFriends::tapped(stage::Event& event) {
+    event.stopPropagation();
+    const auto portrait =
+        std::find_if(portraits_.begin(), portraits_.end(), [&](const Portrait& each) { return each.frame.get() == event.target; });
+    if (open_ && portrait != portraits_.end() && portrait->gift->iconGift()->visible) return portrait->gift->sendingGift();
+    if (portraits_.size() > 1) spread(!open_);
+}
+
+void DotFriends::spread(bool open) {
+    open_ = open;
+    for (std::size_t i = 0; i < portraits_.size(); ++i) {
+        const double place = static_cast<double>(i);
+        const stage::Point to = open ? stage::Point{0, column * place} : stage::Point{folded * place, folded * place};
+        reel::Path::make(*context_.animControl->attachAnimList(this, portraits_[i].frame), to, {.dur = 250});
+    }
+    if (!open || portraits_.size() < 2) return;
+    stage::Container& dot = *stack_->parent();
+    dot.parent()->addChild(dot.shared());  // above its neighbours
+    context_.dispatcher->dispatchKeyEvent(opened, dot.name);
+}
+
+// One at a time.
+void DotFriends::otherOpened(const std::string&, const base::Value& dot) {
+    if (open_ && portraits_.size() > 1 && dot.text() != stack_->parent()->name) spread(false);
+}
+
+}  // namespace map

@@ -1,0 +1,45 @@
+#pragma once
+#include <memory>
+#include <vector>
+
+#include "base/object.h"
+#include "screens/ui_portrait_loader_base.h"
+#include "stage/clip.h"
+
+namespace content {
+struct LevelsVO;
+}
+namespace game {
+class CorvaneContext;
+}
+
+namespace map {
+
+class DotGiftIcon;
+
+// The friends who have come as far as a level, at its dot: three portraits at most, the best one on top. Several lie in a stack, which a
+// tap spreads out and the next one folds again; one alone lies open. Who lies open takes some energy as a gift, once a day.
+class DotFriends : public base::Object {
+public:
+    static std::shared_ptr<DotFriends> make(game::CorvaneContext& context, stage::Clip& dot, const content::LevelsVO& level);  // null: none
+    ~DotFriends() override;
+
+private:
+    struct Portrait {
+        std::shared_ptr<stage::Container> frame;
+        std::shared_ptr<screens::UIPortraitLoaderBase> picture;
+        std::shared_ptr<DotGiftIcon> gift;
+    };
+
+    explicit DotFriends(game::CorvaneContext& context) : context_(context) {}
+    void tapped(stage::Event& event);
+    void spread(bool open);
+    void otherOpened(const std::string& key, const base::Value& dot);
+
+    game::CorvaneContext& context_;
+    std::shared_ptr<stage::Container> stack_;
+    std::vector<Portrait> portraits_;
+    bool open_ = false;
+};
+
+}  // namespace map

@@ -1,0 +1,82 @@
+// A few friends on the map: where they stand, and what taps on them do.
+#include "commands/player_loader.h"
+#include "map/high_scores.h"
+#include "map/locations.h"
+#include "map/map_level_dots.h"
+#include "map/map_view.h"
+#include "screens/view_master.h"
+#include "social/friends.h"
+#include "tests/game/game_test.h"
+
+namespace map {
+namespace {
+
+struct DotFriendsTest : game::GameTest {
+    void SetUp() override {
+        start();
+        world().viewMaster->game.sendGift = [this](const std::string& id, const std::string& gift) {
+            gifts.push_back(id + " " + gift);
+            return true;
+        };
+        base::Value::List people, scores;
+        for (const auto& [name, reached] : std::vector<std::pair<const char*, const char*>>{
+                 {"ann", "100|250|90"}, {"ben", "90|80|300"}, {"cem", "10|20|30"}, {"dan", "10|20|200"}, {"eva", "400|500"}}) {
+            people.push_back(base::Value::record({{"id", name}, {"name", name}, {"imgKey", std::string("pic.") + name}}));
+            scores.push_back(base::Value::record({{"key", name}, {"value", reached}}));
+        }
+        world().friends->setFriends(people);
+        EXPECT_FALSE(stack("land001_lvl0003")->visible) << "nobody knows yet where they are";
+        world().playerLoader->commands.handleResponseSuccess(
+            base::Value::record({{"result", base::Value::record({{"highscores", base::Value(scores)}})}}));
+        platform->step(1000);
+    }
+    stage::Container* stack(const char* level) const {
+        return world().levelDots->getLevelDot(level)->child<stage::Container>("component_friend_progress");
+    }
+    stage::Container* portrait(const char* level, int place) const {
+        return stack(level)->child<stage::Container>("component_map_friend" + std::to_string(place));
+    }
+    void tap(const stage::Container& object) const {
+        const stage::Rect area = object.bounds(*platform->stage);
+        const stage::Point middle{area.x + area.width / 2, area.y + area.height / 2};
+        platform->stage->pointerMoved(middle);
+        platform->stage->pointerPressed(middle);
+        platform->stage->pointerReleased(middle);
+        platform->step(400);
+    }
+    std::vector<std::string> gifts;
+};
+
+TEST_F(DotFriendsTest, TheyStandWhereTheyHaveComeToAndTakeGifts) {
+    EXPECT_FALSE(stack("land001_lvl0001")->visible);
+    const stage::Container &eva = *portrait("land001_lvl0002", 1), &ben = *portrait("land001_lvl0003", 1),
+                           &ann = *portrait("land001_lvl0003", 3);
+    EXPECT_FALSE(portrait("land001_lvl0002", 2)->visible);
+    EXPECT_EQ(ann.y, 12);
+    tap(ben);
+    EXPECT_EQ(gifts, std::vector<std::string>()) << "the first tap spreads them out";
+    EXPECT_EQ(ann.y, 132);
+    tap(ann);
+    tap(ann);
+    EXPECT_EQ(gifts, (std::vector<std::string>{"ann ps_supplies"})) << "the best three: ben, dan, ann";
+    EXPECT_EQ(ann.y, 12) << "who has his gift is tapped to fold them";
+    tap(eva);
+    EXPECT_EQ(gifts.size(), 2u) << "one alone lies open";
+    EXPECT_FALSE(world().mapView->isTruckMoving()) << "the map has heard nothing";
+}
+
+TEST_F(DotFriendsTest, TheBestOfALevelAreRankedWithThePlayerAmongThem) {
+    const auto names = [this](const char* level) {
+        std::string all;
+        for (const FriendScore& one : world().highScores->getFriendsHighScores(level, 3))
+            all += std::to_string(one.rank) + one.person["name"].text() + " ";
+        return all;
+    };
+    EXPECT_EQ(names("land001_lvl0003"), "1ben 2dan 3ann ");
+    world().highScores->setUserHighScore(200, 2);
+    EXPECT_EQ(names("land001_lvl0003"), "1ben 2 3dan 4ann ");
+    EXPECT_EQ(names("land001_lvl0004"), "") << "no friend has come so far";
+}
+
+}  // namespace
+}  // namespace map
