@@ -1,6 +1,7 @@
 // The popups of the gates, in the whole game.
 #include "base/encoding.h"
 #include "commands/player_loader.h"
+#include "content/rows/level_rows.h"
 #include "map/locations.h"
 #include "map/popup_need_resources.h"
 #include "map/popup_timed_staffing_gate.h"
@@ -85,6 +86,24 @@ TEST_F(GatePopupsTest, HiredCooksOpenTheStaffingGateAndItsPopupCloses) {
     EXPECT_FALSE(popup.isVisible());
     EXPECT_EQ(values().getPlayerScalar("ps_hardCash"), 0);
     EXPECT_FALSE(locations().isLockedLevel("land002_lvl0014"));
+}
+
+TEST_F(GatePopupsTest, AStaffingGateOpensWhileTheGameIsClosed) {
+    for (int sequence = 1; sequence <= 13; ++sequence) {
+        const std::string& level = locations().findLevelBySeq(sequence)->uid;
+        locations().unlockLevel(level, Locations::STATUS_UNLOCKED);
+        values().setPlayerScalar(level + "_stars", 1, true);
+    }
+    reachGateAfter("land002_lvl0013");
+    tap<PopupTimedStaffingGate>("btn_close");
+    startAgain();
+    EXPECT_TRUE(locations().isLockedLevel("land002_lvl0014"));
+    constexpr std::int64_t hour = 3600000;
+    dynamic_cast<base::SteppedTime&>(*platform->time).sleep(4 * hour);
+    startAgain();
+    platform->step(8000);
+    EXPECT_FALSE(locations().isLockedLevel("land002_lvl0014"));
+    EXPECT_EQ(world().currLevel, "land002_lvl0014") << "the truck has taken the player there";
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "frame/find_child.h"
 #include "levels/popup_level_start.h"
 #include "map/locations.h"
+#include "map/map_event_handler.h"
 #include "map/map_level_dots.h"
 #include "map/map_panels.h"
 #include "screens/view_master.h"
@@ -65,8 +66,14 @@ TEST_F(MapViewTest, ATapStartsTheLevelWhoseDotIsSeenThereAndNothingElseDoes) {
     }
     tap(dot);
     EXPECT_TRUE(world().mapView->isTruckMoving());
+    bool came = false;
+    world().mapEvents->addMapShownCallback([&] { came = true; });
     platform->step(3000);
     EXPECT_EQ(asked(), "land001_lvl0007");
+    EXPECT_FALSE(came) << "whoever waits for the map waits for the truck and the popup";
+    levels::PopupLevelStart::getInstance(world()).close();
+    platform->step(200);
+    EXPECT_TRUE(came);
 }
 
 TEST_F(MapViewTest, ALockedLevelCantBeEntered) {
@@ -90,20 +97,26 @@ TEST_F(MapViewTest, ALevelThatOpensOutOfSightIsShown) {
     EXPECT_EQ(asked(), "land001_lvl0007");
 }
 
-// The map goes at every moment of a pan, a drive and an opening, and comes back whole.
+// The map goes at every moment of a pan, a drive and an opening, or the game begins a new session, and it comes back whole.
 TEST_F(MapViewTest, LeavingAtAnyMomentHarmsNothing) {
     open(8);
+    const auto& gate = world().metaData->get<content::StarGatesVO>("starGate_fuel_1");
     const std::pair<const char*, std::function<void()>> journeys[] = {
         {"pan", [this] { world().mapPanels->panDirection(1); }},
         {"drive", [this] { world().mapView->moveTruck("land001_lvl0003"); }},
+        {"drive to a gate", [&] { world().mapView->moveTruckToTollGate(gate); }},
         {"opening", [this] { world().mapView->showUnlocked("land001_lvl0007"); }},
+        {"opening behind a gate", [this] { world().mapView->showUnlocked("land001_lvl0006"); }},
     };
     for (const auto& [what, begin] : journeys)
-        for (const int after : {0, 250, 700, 1300}) {
+        for (const int after : {0, 250, 700, 1300, 2200}) {
             begin();
             platform->step(after);
             levels::PopupLevelStart::getInstance(world()).close();
-            world().mapView->showMap();
+            if (after == 700)
+                program->context.refreshApp();
+            else
+                world().mapView->showMap();
             ASSERT_TRUE(wait("map_shown")) << what;
             platform->step(3000);
             ASSERT_EQ(asked(), "") << what << " " << after;
