@@ -1,7 +1,9 @@
 #include "map/map_level_dots.h"
 
 #include <algorithm>
+#include <utility>
 
+#include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
 #include "base/numbers.h"
 #include "commands/player_values.h"
@@ -13,6 +15,7 @@
 #include "map/map_view.h"
 #include "map/worlds.h"
 #include "reel/anim_control.h"
+#include "reel/animate.h"
 #include "screens/view_master.h"
 
 namespace map {
@@ -38,6 +41,7 @@ MapLevelDots::MapLevelDots(game::CorvaneContext& context) : context_(context) {
 }
 
 void MapLevelDots::clear() {
+    hideGlow();
     friends_.clear();
     gates_.endAll();
     layer_.reset();
@@ -54,6 +58,7 @@ void MapLevelDots::fill(stage::Container& page, const MapPanel& panel) {
     }
     for (const MapPanel::Dot& dot : panel.dots) addDot(*layer, dot);
     showFriends();
+    showGlow();
 }
 
 std::shared_ptr<stage::Clip> MapLevelDots::add(stage::Container& layer, const char* symbol, std::string_view uid,
@@ -92,6 +97,29 @@ void MapLevelDots::showState(stage::Clip& dot, const content::LevelsVO& level) c
     const bool locked = context_.mapLocations->statusOf(level.uid) != Locations::STATUS_UNLOCKED;  // or it opens only now
     dot.gotoAndStop(locked ? lockedDot : frameOf(level));
     if (!locked) showStars(dot, level.uid);
+}
+
+// Around the dot of the level that comes next.
+void MapLevelDots::showGlow() {
+    const content::LevelsVO* const next = context_.mapLocations->findLevelBySeq(context_.mapLocations->highestLevel());
+    const stage::Clip* const dot = next ? find(next->uid) : nullptr;
+    hideGlow();
+    if (!dot || dot->currentLabel() == lockedDot || context_.mapLocations->starsOf(next->uid) > 0) return;
+    constexpr const char* sheet = "anim_glow_level_dot";
+    constexpr int frames = 12;
+    const auto picture = frame::RecyclableBitmap::make(std::string(sheet) + "0", nullptr, context_.assetHash);
+    dot->parent()->addChildAt(picture, 0);
+    picture->x = dot->x - picture->width() / 2;
+    picture->y = dot->y - picture->height() / 2;
+    glow_ = context_.animControl->attachAnimList(this, picture);
+    reel::Animate::make(*glow_, reel::makeSeq(*context_.assetHash, sheet, 0, frames - 1), {.dur = 1200, .loop = true});
+}
+
+void MapLevelDots::hideGlow() {
+    const auto glow = std::exchange(glow_, nullptr);
+    if (!glow) return;
+    glow->destroyDob();
+    glow->destroy(this);
 }
 
 void MapLevelDots::showStars(stage::Clip& dot, std::string_view level) const {
@@ -150,6 +178,7 @@ stage::Clip* MapLevelDots::unlockDot(std::string_view uid) {
     stage::Clip* const dot = find(uid);
     if (const auto* const level = dot ? context_.mapLocations->findLevelById(uid) : nullptr) showState(*dot, *level);
     for (const content::GateVO* gate : context_.mapLocations->gatesBefore(uid)) updateGate(*gate);
+    showGlow();
     return dot;
 }
 

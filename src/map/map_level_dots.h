@@ -40,6 +40,8 @@ private:
     void addDot(stage::Container& layer, const MapPanel::Dot& dot) const;
     void updateGate(const content::GateVO& gate);
     void showFriends();
+    void showGlow();
+    void hideGlow();
     void showState(stage::Clip& dot, const content::LevelsVO& level) const;
     void showStars(stage::Clip& dot, std::string_view level) const;
     void loop(stage::Clip& gate, const char* label);
@@ -48,6 +50,7 @@ private:
     std::weak_ptr<stage::Container> layer_;
     reel::ComplexMovieClipAnimManager gates_;  // those that move
     std::vector<std::shared_ptr<DotFriends>> friends_;
+    std::shared_ptr<reel::AnimList> glow_;
 };
 
 }  // namespace map

@@ -36,7 +36,7 @@ constexpr double artWidth = 1024;  // all of the map is drawn for a panel of thi
 
 }  // namespace
 
-MapView::MapView(game::CorvaneContext& context) : context_(context), truck_(context), unlockShow_(context) {
+MapView::MapView(game::CorvaneContext& context) : context_(context), truck_(context), unlockShow_(context), scenes_(context) {
     context.artAssetScaleFactor = artWidth / context.gamePlayableWidth;
     context.dispatcher->addKeyListener(MapPanels::MAP_PANEL_CHANGE_EVT, base::on<&MapView::panelChanged>(this));
     context.hudView->lead("btn_landnav_off", {.tap = base::on<&MapView::showLands>(this)});

@@ -6,6 +6,7 @@
 
 #include "base/callback.h"
 #include "base/object.h"
+#include "map/map_scenes.h"
 #include "map/truck.h"
 #include "map/unlock_show.h"
 #include "stage/container.h"
@@ -68,6 +69,7 @@ private:
     std::shared_ptr<stage::Container> mapPanLayer_;
     Truck truck_;
     UnlockShow unlockShow_;
+    MapScenes scenes_;
     std::shared_ptr<reel::AnimList> busy_;  // a level opens, a world changes
     bool loading_ = false, greeted_ = false;
 };

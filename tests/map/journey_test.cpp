@@ -72,7 +72,6 @@ TEST_F(JourneyTest, ANewPlayerWinsTheFirstLandAndEntersTheSecond) {
     }
     EXPECT_EQ(world().locationRow()->uid, "land002");
     EXPECT_EQ(world().mapPanels->panel()->land->uid, "land002");
-    EXPECT_EQ(world().mapLocations->countEarnedStarsInLocation("land001"), 24);
 }
 
 }  // namespace

@@ -126,6 +126,17 @@ TEST_F(MapViewTest, LeavingAtAnyMomentHarmsNothing) {
         }
 }
 
+TEST_F(MapViewTest, WhatPassesOverTheMapEndsWithIt) {
+    const auto* const layer = frame::FindChild::byName<stage::Container>("reelLayer", platform->stage.get());
+    ASSERT_TRUE(layer);
+    EXPECT_GT(layer->childCount(), 1u) << "balloons";
+    world().mapView->hide();
+    platform->step(100);
+    const std::size_t left = game::countObjects(*platform->stage);
+    platform->step(9000);
+    EXPECT_EQ(game::countObjects(*platform->stage), left);
+}
+
 TEST_F(MapViewTest, ButtonsLeadToTheSpecialLandAndHome) {
     const auto tapButton = [this](const char* name) {
         const auto* const button = frame::FindChild::byName(name, platform->stage.get());
