@@ -12,7 +12,8 @@
 #include "map/map_view.h"
 #include "map/popup_timed_staffing_gate.h"
 #include "map/popup_toll_gate.h"
-#include "screens/view_master.h"
+#include "screens/popup_fake_notifications_allow_prompt.h"
+#include "shell/inative_shell.h"
 
 namespace map {
 
@@ -34,6 +35,12 @@ void MapEventHandler::iconClicked(std::string_view level) {
 
 void MapEventHandler::truckStopped(std::string_view level) {
     context_.mapLocations->setLevel(level);
+    if (context_.nativeShell->canShowFakeNotificationPromptFromMap())  // once in a player's life
+        return screens::PopupFakeNotificationsAllowPrompt::show(context_, base::on<&MapEventHandler::startLevel>(this));
+    startLevel();
+}
+
+void MapEventHandler::startLevel() {
     context_.kitchenController->startLevel();
     context_.dispatcher->dispatchKeyEvent("truck_stopped");
 }

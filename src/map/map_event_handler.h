@@ -28,6 +28,7 @@ public:
     [[nodiscard]] base::Hold holdMapShownCallbacks() { return queue_.hold(); }
 
 private:
+    void startLevel();
     bool rests() const;
 
     game::CorvaneContext& context_;

@@ -15,6 +15,7 @@
 #include "frame/view_utils.h"
 #include "map/locations.h"
 #include "map/staffing.h"
+#include "screens/popup_fake_notifications_allow_prompt.h"
 #include "shell/inative_shell.h"
 #include "store/popup_minimum_purchase.h"
 
@@ -30,7 +31,7 @@ PopupTimedStaffingGate::PopupTimedStaffingGate(game::CorvaneContext& context)
     : Popup(context, {.id = "PopupTimedStaffingGate", .clip = "popup_gate_staffing"}) {
     const auto left = [this] { return context_.staffing->emptyPlaces(*gate_); };
     buttons_ = {
-        {"btn_close", {}, {}, "staffing_close_click"},
+        {"btn_close", [this] { leave(); }, {}, "staffing_close_click"},
         {one, [this] { hire(1, one); }, {}, "staffing_hire_click"},
         {all, [this, left] { hire(left(), all); }, [left] { return left() > 1; }, "staffing_hire_click"},
         {"s_ask", [this] { ask(); }, {}, "staffing_invite2_click"},
@@ -94,6 +95,13 @@ void PopupTimedStaffingGate::showTime() {
 }
 
 bool PopupTimedStaffingGate::hasFriends() const { return context_.nativeShell->isFacebookLoggedIn(); }
+
+// Who waits may want to hear when the gate opens.
+void PopupTimedStaffingGate::leave() {
+    slideOutThenClose([this] {
+        if (context_.nativeShell->canShowFakeNotificationPromptFromPopup()) screens::PopupFakeNotificationsAllowPrompt::show(context_);
+    });
+}
 
 void PopupTimedStaffingGate::ask() {
     slideOutThenClose();

@@ -22,6 +22,7 @@ private:
     void showTime();
     bool hasFriends() const;  // whom to ask
     void ask();
+    void leave();
     void hire(int cooks, std::string_view button);
     void gateOpened(const std::string& key, const base::Value& gate);
 

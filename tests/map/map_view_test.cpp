@@ -10,6 +10,7 @@
 #include "map/map_level_dots.h"
 #include "map/map_panels.h"
 #include "screens/view_master.h"
+#include "shell/desktop_shell.h"
 #include "tests/game/game_test.h"
 
 namespace map {
@@ -74,6 +75,26 @@ TEST_F(MapViewTest, ATapStartsTheLevelWhoseDotIsSeenThereAndNothingElseDoes) {
     levels::PopupLevelStart::getInstance(world()).close();
     platform->step(200);
     EXPECT_TRUE(came);
+}
+
+struct AskingShell : shell::DesktopShell {
+    using DesktopShell::DesktopShell;
+    bool canShowFakeNotificationPromptFromMap() const override { return !std::exchange(asked, true); }
+    mutable bool asked = false;
+};
+
+TEST_F(MapViewTest, TheLevelFollowsTheQuestionWhetherToNotify) {
+    AskingShell shell(program->context);
+    shell::INativeShell* const before = std::exchange(world().nativeShell, &shell);
+    tap(placeOf("land001_lvl0001"));
+    platform->step(2000);
+    world().nativeShell = before;
+    EXPECT_EQ(asked(), "");
+    EXPECT_TRUE(shell.asked);
+    platform->stage->keyPressed(stage::keys::back, 0);
+    platform->stage->keyReleased(stage::keys::back, 0);
+    platform->step(1000);
+    EXPECT_EQ(asked(), "land001_lvl0001");
 }
 
 TEST_F(MapViewTest, ALockedLevelCantBeEntered) {
