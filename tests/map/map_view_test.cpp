@@ -1,6 +1,7 @@
 #include "map/map_view.h"
 
 #include "assets/simple_assets.h"
+#include "base/encoding.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
 #include "frame/find_child.h"
@@ -177,6 +178,22 @@ TEST_F(MapViewTest, ButtonsLeadToTheSpecialLandAndHome) {
     tapButton("ui_btn_home");
     EXPECT_EQ(world().mapPanels->panel()->picture, "img_map_2");
     EXPECT_NE(world().levelDots->getLevelDot("land001_lvl0006")->currentLabel(), "lock");
+}
+
+TEST_F(MapViewTest, APanelWithoutItsPictureCanBePlayed) {
+    world().metaData->read(
+        {{"lands", base::parseJson(R"({"content": {"objects": {"Land": [{"uid": "land001", "panels": ["img_map_1", "img_lost"],
+        "levels": ["land001_lvl0001", "land001_lvl0002", "land001_lvl0003", "land001_lvl0004", "land001_lvl0005", "land001_lvl0006"],
+        "dot_location_framelabel": "land001"}]}}})")}});
+    open(6);
+    world().mapView->showMap();
+    ASSERT_TRUE(wait("map_shown"));
+    page(1);
+    platform->step(2000);
+    ASSERT_EQ(world().mapPanels->getCurrPanelIndex(), 1);
+    tap(placeOf("land001_lvl0006"));
+    platform->step(3000);
+    EXPECT_EQ(asked(), "land001_lvl0006");
 }
 
 TEST_F(MapViewTest, TwoPanelsStayInMemory) {
