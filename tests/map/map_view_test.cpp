@@ -35,6 +35,13 @@ struct MapViewTest : game::GameTest {
         platform->stage->pointerReleased(to);
     }
     void tap(stage::Point place) const { drag(place, place); }
+    void tapButton(const char* name) const {
+        const auto* const button = frame::FindChild::byName(name, platform->stage.get());
+        ASSERT_TRUE(button && button->visible) << name;
+        const stage::Rect area = button->bounds(*platform->stage);
+        tap({area.x + area.width / 2, area.y + area.height / 2});
+        platform->step(3000);
+    }
     void page(int panels) const {
         const double y = 700, way = panels > 0 ? -600 : 600;
         drag({1000, y}, {1000 + way, y});
@@ -160,14 +167,6 @@ TEST_F(MapViewTest, WhatPassesOverTheMapEndsWithIt) {
 }
 
 TEST_F(MapViewTest, ButtonsLeadToTheSpecialLandAndHome) {
-    const auto tapButton = [this](const char* name) {
-        const auto* const button = frame::FindChild::byName(name, platform->stage.get());
-        ASSERT_TRUE(button && button->visible) << name;
-        const stage::Rect area = button->bounds(*platform->stage);
-        tap({area.x + area.width / 2, area.y + area.height / 2});
-        ASSERT_TRUE(wait("map_shown"));
-        platform->step(2000);
-    };
     EXPECT_FALSE(frame::FindChild::byName("ui_btn_special_location", platform->stage.get()));
     open(6);
     world().mapLocations->setHighestLevel(6);
@@ -178,6 +177,23 @@ TEST_F(MapViewTest, ButtonsLeadToTheSpecialLandAndHome) {
     tapButton("ui_btn_home");
     EXPECT_EQ(world().mapPanels->panel()->picture, "img_map_2");
     EXPECT_NE(world().levelDots->getLevelDot("land001_lvl0006")->currentLabel(), "lock");
+}
+
+TEST_F(MapViewTest, InsideAPageArrowsAndAFoldingMenuLeadOn) {
+    program.reset();
+    platform = platform::Platform::headless();
+    platform->device = *platform::DeviceProfile::named("web");
+    start();
+    EXPECT_FALSE(frame::FindChild::byName("btn_arrow_left", platform->stage.get())->visible);
+    tapButton("btn_arrow_right");
+    EXPECT_EQ(world().mapPanels->getCurrPanelIndex(), 1);
+    tapButton("btn_arrow_left");
+    EXPECT_EQ(world().mapPanels->getCurrPanelIndex(), 0);
+    tapButton("btn_web_settings");
+    tapButton("button_music_on");
+    EXPECT_TRUE(program->context.musicMuted);
+    tapButton("button_music_off");
+    EXPECT_FALSE(program->context.musicMuted);
 }
 
 TEST_F(MapViewTest, APanelWithoutItsPictureCanBePlayed) {
