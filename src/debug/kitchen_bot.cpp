@@ -37,6 +37,11 @@ using kitchen::AbstractMachine;
 using kitchen::Product;
 using Guest = std::shared_ptr<kitchen::CustomerModel>;
 
+stage::Point middleOf(const stage::DisplayObject& object) {
+    const stage::Rect box = object.bounds(*object.stage());
+    return {box.x + box.width / 2, box.y + box.height / 2};
+}
+
 // What dishes are made of, by the first recipe of each.
 class Recipes {
 public:
@@ -245,8 +250,7 @@ private:
 
     stage::Point button(const AbstractMachine& machine, std::size_t index) const {
         const auto& picture = *kitchen_.machines->getMachineViewByVO(machine.machineVO)->buttonObj(index);
-        const stage::Rect box = picture.bounds(*kitchen_.context.stage);
-        return {box.x + box.width / 2, box.y + box.height / 2};
+        return middleOf(picture);
     }
 
     // For what nobody wants any more.
@@ -266,10 +270,7 @@ private:
 
 std::optional<stage::Point> findDrop(const kitchen::Kitchen& kitchen) {
     for (const auto* const row : kitchen.context.metaData->all<content::DooberVO>())
-        if (const auto* const drop = frame::FindChild::byName(row->uid, kitchen.view->layerCustomers.get())) {
-            const stage::Rect box = drop->bounds(*kitchen.context.stage);
-            return stage::Point{box.x + box.width / 2, box.y + box.height / 2};
-        }
+        if (const auto* const drop = frame::FindChild::byName(row->uid, kitchen.view->layerCustomers.get())) return middleOf(*drop);
     return std::nullopt;
 }
 
@@ -277,7 +278,6 @@ std::optional<stage::Point> findDrop(const kitchen::Kitchen& kitchen) {
 
 KitchenBot::KitchenBot(game::CorvaneContext& context, Manner manner) : context_(context), manner_(manner) {
     context_.dispatcher->addKeyListener("avatar_anim_finish", base::on<&KitchenBot::levelOver>(this));
-    context_.tutorials->skipAll();
 }
 
 KitchenBot::~KitchenBot() { context_.dispatcher->removeKeyListener("avatar_anim_finish", base::on<&KitchenBot::levelOver>(this)); }
@@ -285,6 +285,7 @@ KitchenBot::~KitchenBot() { context_.dispatcher->removeKeyListener("avatar_anim_
 void KitchenBot::frame() {
     if (fingerDown_ > 0 && --fingerDown_ == 0) context_.stage->pointerReleased(context_.stage->pointer());
     if (std::exchange(over_, false) && kitchen_) readResult(*std::exchange(kitchen_, nullptr));
+    if (context_.tutorials->isShowing()) return learn();
     if (!context_.kitchenController->playing() || context_.platform->time->sinceStart() < nextTap_) return;
     kitchen_ = std::static_pointer_cast<kitchen::Kitchen>(context_.kitchenController->kitchen()->shared_from_this());
     context_.viewMaster->popupShowing() ? decline() : play(*kitchen_);
@@ -314,6 +315,18 @@ void KitchenBot::play(const kitchen::Kitchen& kitchen) {
     }
     if (!next && manner_.looksAhead) next = findDrop(kitchen);
     if (next) tap(*next);
+}
+
+// Does what the tutorial shows, once it has read it.
+void KitchenBot::learn() {
+    constexpr std::int64_t reading = 1500;
+    const std::int64_t now = context_.platform->time->sinceStart();
+    const auto* const next = frame::FindChild::byName("next_btn", context_.tutLayer.get());
+    const auto* const lesson = next && next->visible ? next : frame::FindChild::byName("border", context_.tutLayer.get());
+    if (!lesson)
+        nextTap_ = now + reading;
+    else if (now >= nextTap_)
+        tap(middleOf(*lesson));
 }
 
 // It buys nothing, and asks for no last chance.

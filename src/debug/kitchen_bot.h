@@ -16,7 +16,7 @@ class Kitchen;
 namespace debug {
 
 // Plays kitchen levels. It reads what the guests order, works out by the recipes what must be tapped for it, and taps that on the stage,
-// no quicker than a person can.
+// no quicker than a person can. While a tutorial shows, it does that.
 class KitchenBot : public base::Object {
 public:
     struct Manner {
@@ -43,6 +43,7 @@ private:
     void play(const kitchen::Kitchen& kitchen);
     void tap(stage::Point point);
     void decline();
+    void learn();
     void levelOver() { over_ = true; }
     void readResult(const kitchen::Kitchen& kitchen);
 

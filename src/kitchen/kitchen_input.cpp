@@ -9,6 +9,7 @@
 #include "frame/geom_utils.h"
 #include "frame/view_utils.h"
 #include "game/corvane_context.h"
+#include "guide/tutorial_controller.h"
 #include "kitchen/gesture.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/rules/power_up_controller.h"
@@ -49,6 +50,7 @@ protected:
     const Elements& elements() const { return elements_; }
     const std::shared_ptr<stage::Container>& layer() const { return layer_; }
     bool paused() const { return context_.animControl->isPaused(); }
+    bool sweeps() const { return !paused() && !context_.tutorials->isShowing(); }  // a lesson wants taps
     virtual bool hears(const stage::Event& event) const;
     void reachFor(int id);  // the player himself does
 
@@ -104,7 +106,7 @@ bool KitchenMouseControlOptimized::counts(const Element& element) const {
 }
 
 void KitchenMouseControlOptimized::handleMouseMove(const stage::Event& event) {
-    if (!hears(event) || paused()) return;
+    if (!hears(event) || !sweeps()) return;
     const auto hovered = std::find_if(elements_.begin(), elements_.end(), [&](const Element& each) {
         return each.hovers && frame::ViewUtils::pixelHitTest(event.position, each.dob.get());
     });
@@ -179,7 +181,7 @@ void KitchenTouchControlStrokes::activate() {
 }
 
 void KitchenTouchControlStrokes::collectBelowFinger() {
-    if (paused()) return;
+    if (!sweeps()) return;
     const stage::Point finger = context_.stage->pointer();
     for (const Element& element : elements())
         if (element.type == ctDoober && element.dob->hitTestBox(finger)) return reachFor(element.id);
@@ -187,7 +189,7 @@ void KitchenTouchControlStrokes::collectBelowFinger() {
 
 // Drops are small and fingers fast: what lies near the way counts, too.
 void KitchenTouchControlStrokes::sweep(stage::Point from, stage::Point to) {
-    if (paused()) return;
+    if (!sweeps()) return;
     std::vector<int> swept;
     for (const Element& element : elements()) {
         if (element.type != ctDoober) continue;

@@ -102,7 +102,7 @@ void LootDropController::drop(const content::DooberVO& row, int slot, std::int32
     const auto touchData = std::make_shared<DooberTouchData>(row.scalar, slot, amount);
     const stage::Point place = kitchen.customers->getCustomerDooberCoordinate(slot);
     drops_.push_back({touchData, std::make_shared<KitchenDoober>(kitchen, row, touchData, place)});
-    if (!context.tutorials->isShowing()) collectLater(drops_.back(), row);
+    collectLater(drops_.back(), row);
 }
 
 void LootDropController::collectLater(Drop& drop, const content::DooberVO& row) {
@@ -110,9 +110,10 @@ void LootDropController::collectLater(Drop& drop, const content::DooberVO& row) 
     const int time = base::toInt32(row.autoCollectTime);
     const int seconds = time == asTheLevelSays ? kitchen.levelRow.coinAutoPickup : time;
     const auto now = base::guarded(this, [this, type = row.scalar, slot = drop.touchData->slot] { collect(type, slot); });
-    if (seconds <= 0) return now.function();
-    drop.timer = reel::TaskAnim::make(*animList_, {.wait = base::toInt64(seconds * 1000 * autoCollectFactor_)});
-    drop.timer->addTask(now);
+    const auto isLesson = [this] { return context.tutorials->isShowing(); };  // the player is to do it himself
+    if (seconds <= 0 && !isLesson()) return now.function();
+    drop.timer = reel::TaskAnim::make(*animList_, {.wait = base::toInt64(std::max(seconds, 0) * 1000 * autoCollectFactor_)});
+    drop.timer->addTask(isLesson)->addTask(now);
 }
 
 // Picking up
