@@ -3,6 +3,9 @@
 #include "frame/find_child.h"
 #include "guide/stories.h"
 #include "guide/tutorial_controller.h"
+#include "kitchen/customers/loot_drops.h"
+#include "kitchen/kitchen.h"
+#include "kitchen/kitchen_controller.h"
 #include "stage/bitmap.h"
 #include "tests/game/game_test.h"
 
@@ -60,16 +63,12 @@ TEST_F(TutorialTest, WhoTapsOnlyWhatItShowsServesABurgerAndWinsByDoingItAgain) {
         if (world().stories->isShowing()) world().stories->doAndroidFinishStory();
         taps.push_back(place);
     }
-    ASSERT_EQ(taps.size(), 8u);  // the level, its button, patty, grill, buns, burger, guest, "Next"
+    ASSERT_EQ(taps.size(), 8u);  // the level, its button, grill, patty, buns, burger, guest, coins
     EXPECT_EQ(values().getPlayerScalar("tut_customer_served_cust_anna"), 1);
 
-    const stage::DisplayObject* const coins = byName("d_coin_doober", platform->stage.get());
-    ASSERT_TRUE(coins);
-    const stage::Point drop = middleOf(*coins);
     for (int turn = 0; turn < 20 && values().getPlayerScalar("tut_level_won_land001_lvl0001") == 0; ++turn) {
-        tap(drop);
         platform->step(5000);
-        for (std::size_t i = 2; i < 7; ++i) {
+        for (std::size_t i = 2; i < taps.size(); ++i) {
             tap(taps[i]);
             platform->step(i == 2 ? 6000 : 1500);
         }
@@ -166,6 +165,21 @@ TEST_F(TutorialStepsTest, OneThatWasInterruptedBeginsAgainAndPaysNothingTwice) {
     tell("tut_a");
     pressNext();
     EXPECT_EQ(values().getPlayerScalar("ps_hardCash"), before);
+}
+
+// Guests come only once it has gone.
+TEST_F(TutorialStepsTest, WhatWasDroppedWaitsForTheEndOfTheLessonAndNoLonger) {
+    world().kitchenController->init();
+    ASSERT_TRUE(waitForKitchen());
+    tell("tut_a");
+    kitchen::LootDropController& drops = *world().kitchenController->kitchen()->lootDrops;
+    drops.dropRewards({"2*ps_customerHearts"}, 0);
+    platform->step(20000);
+    EXPECT_TRUE(drops.isDropInSlot(0));
+    world().tutorials->endTutorial();
+    platform->step(5000);
+    EXPECT_FALSE(drops.isDropInSlot(0));
+    EXPECT_EQ(drops.getAmount("ps_customerHearts"), 2);
 }
 
 TEST_F(TutorialStepsTest, AStepCanPointAtAPlaceAndEndByItself) {

@@ -109,11 +109,14 @@ void LootDropController::collectLater(Drop& drop, const content::DooberVO& row) 
     constexpr int asTheLevelSays = -1;
     const int time = base::toInt32(row.autoCollectTime);
     const int seconds = time == asTheLevelSays ? kitchen.levelRow.coinAutoPickup : time;
-    const auto now = base::guarded(this, [this, type = row.scalar, slot = drop.touchData->slot] { collect(type, slot); });
-    const auto isLesson = [this] { return context.tutorials->isShowing(); };  // the player is to do it himself
-    if (seconds <= 0 && !isLesson()) return now.function();
+    const auto now = base::guarded(this, [this, type = row.scalar, slot = drop.touchData->slot] {
+        if (context.tutorials->isShowing()) return true;  // the player is to do it himself
+        collect(type, slot);
+        return false;
+    });
+    if (seconds <= 0 && !now.function()) return;
     drop.timer = reel::TaskAnim::make(*animList_, {.wait = base::toInt64(std::max(seconds, 0) * 1000 * autoCollectFactor_)});
-    drop.timer->addTask(isLesson)->addTask(now);
+    drop.timer->addTask(now);
 }
 
 // Picking up
