@@ -8,6 +8,7 @@
 #include "debug/command_line.h"
 #include "debug/kitchen_bot.h"
 #include "debug/level_jump.h"
+#include "debug/popup_preview.h"
 #include "debug/script_driver.h"
 #include "frame/program.h"
 #include "game/corvane_context.h"
@@ -29,9 +30,12 @@ std::optional<debug::ScriptDriver> driverFor(const debug::Options& options, plat
         return std::make_optional<debug::ScriptDriver>(platform, std::string(std::istreambuf_iterator(file), {}), options.script);
     }
     if (options.shot.empty()) return std::nullopt;
-    const std::string first = options.level.empty() ? "startup_finished" : "kitchen_init_complete";
-    return std::make_optional<debug::ScriptDriver>(platform, "wait " + first + " 60000\nwait 7000\nshot " + options.shot + "\nquit",
-                                                   "--shot");
+    const std::string first = !options.popup.empty()  ? "popup_preview"
+                              : options.level.empty() ? "startup_finished"
+                                                      : "kitchen_init_complete";
+    const std::string pause = options.popup.empty() ? "7000" : "3000";
+    return std::make_optional<debug::ScriptDriver>(
+        platform, "wait " + first + " 60000\nwait " + pause + "\nshot " + options.shot + "\nquit", "--shot");
 }
 
 int play(debug::Options options) {
@@ -46,7 +50,11 @@ int play(debug::Options options) {
                                  {.server = options.server, .witness = hear, .complain = options.headless ? debug::complain : nullptr});
     if (driver) driver->raiseEvent = [&](const std::string& key) { program.context().dispatcher->dispatchKeyEvent(key); };
     std::optional<debug::KitchenBot> bot;
+    std::shared_ptr<debug::PopupPreview> preview;
     const auto everyFrame = [&] {
+        if (started && !options.popup.empty())
+            preview = debug::PopupPreview::open(*program.context().gameContext, std::exchange(options.popup, ""),
+                                                std::exchange(options.level, ""));
         if (started && !options.level.empty()) {
             const bool somebodyPlays = options.shot.empty() && !options.bot;
             debug::jumpToLevel(*program.context().gameContext, std::exchange(options.level, ""), somebodyPlays);

@@ -43,6 +43,8 @@ const Option table[] = {
      }},
     {"--level", "UID", "begin in this level, land001_lvl0003, with all that the way there gives",
      [](Options& options, const std::string& value) { options.level = value; }},
+    {"--popup", "NAME", "open this popup: settings, pause, success. A wrong name lists them all",
+     [](Options& options, const std::string& value) { options.popup = value; }},
     {"--bot", "", "let the levels play themselves", [](Options& options, const std::string&) { options.bot = true; }},
     {"--headless", "", "run without window and sound, as fast as it goes",
      [](Options& options, const std::string&) { options.headless = true; }},

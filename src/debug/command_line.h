@@ -21,8 +21,9 @@ struct Options {
     std::string script;    // a file with instructions for the driver
     std::string shot;      // a picture of the first screen, then the program ends
     std::string level;     // where it begins, instead of the map
+    std::string popup;     // one to look at
     double speed = 1;
-    bool bot = false;        // cooks by itself
+    bool bot = false;  // cooks by itself
     bool headless = false, fresh = false, help = false;
 };
 

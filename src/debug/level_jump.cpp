@@ -6,6 +6,7 @@
 #include "content/rows/level_rows.h"
 #include "content/scalar_util.h"
 #include "game/corvane_context.h"
+#include "guide/stories.h"
 #include "guide/tutorial_controller.h"
 #include "kitchen/kitchen_controller.h"
 #include "map/locations.h"
@@ -13,12 +14,13 @@
 
 namespace debug {
 
-void jumpToLevel(game::CorvaneContext& context, const std::string& uid, bool withStartPopup) {
+void openLevelsBefore(game::CorvaneContext& context, const std::string& uid) {
     const auto* const wanted = context.metaData->find<content::LevelsVO>(uid);
     if (!wanted)
         throw std::runtime_error("There is no level \"" + uid + "\". The first one is " +
                                  context.metaData->getConstantsString("c_first_level") + ".");
     context.tutorials->skipAll();
+    context.stories->skipAll();
     context.worlds->setCurrentWorld(wanted->world);
     map::Locations& locations = *context.mapLocations;
     for (int sequence = 1; sequence < wanted->levelSeq; ++sequence)
@@ -30,6 +32,10 @@ void jumpToLevel(game::CorvaneContext& context, const std::string& uid, bool wit
         }
     locations.unlockLevel(uid, map::Locations::STATUS_UNLOCKED);
     locations.setLevel(uid);
+}
+
+void jumpToLevel(game::CorvaneContext& context, const std::string& uid, bool withStartPopup) {
+    openLevelsBefore(context, uid);
     withStartPopup ? context.kitchenController->startLevel() : context.kitchenController->init();
 }
 

@@ -7,8 +7,11 @@ class CorvaneContext;
 
 namespace debug {
 
-// Into a level, as if the player had won all those before it: he owns what the way there gives, and needs no tutorial. Its kitchen opens at
-// once, unless the popup before it is wanted. Throws std::runtime_error when there is no such level.
+// As if the player had won all levels before this one: he owns what the way there gives, and needs no tutorial. Throws
+// std::runtime_error when there is no such level.
+void openLevelsBefore(game::CorvaneContext& context, const std::string& uid);
+
+// And into it. Its kitchen opens at once, unless the popup before it is wanted.
 void jumpToLevel(game::CorvaneContext& context, const std::string& uid, bool withStartPopup = false);
 
 }  // namespace debug

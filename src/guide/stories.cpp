@@ -106,6 +106,12 @@ void Stories::finish() {
 
 void Stories::doAndroidFinishStory() { finish(); }
 
+void Stories::skipAll() {
+    for (const auto* row : context_.metaData->all<StoryVO>())
+        if (!row->event.empty()) context_.scalarUtil->setScalar(row->uid, 1, true);
+    if (isShowing()) end();
+}
+
 // By somebody else: the session begins anew, say.
 void Stories::stepClosed(const std::string&, const base::Value& uid) {
     if (step_ && step_->uid == uid.text()) end();

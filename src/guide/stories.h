@@ -29,6 +29,7 @@ public:
     void startLoading(const content::StoryVO& first);                          // and tells it
     const content::StoryVO* getStepToLoad() const { return first_; }
     void doAndroidFinishStory();  // at once. It counts as seen
+    void skipAll();               // as if the player knew them all
 
 private:
     const content::StoryVO* find(const std::string& key, std::string_view value) const;

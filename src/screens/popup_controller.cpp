@@ -4,12 +4,14 @@
 #include "content/meta_data.h"
 #include "content/rows/popup_rows.h"
 #include "game/corvane_context.h"
+#include "game/popup_table.h"
 #include "screens/view_master.h"
 
 namespace screens {
 
-PopupController::PopupController(game::CorvaneContext& context) : context_(context) {
-    context.dispatcher->addKeyListener("scalar_updated", base::on<&PopupController::valueChanged>(this));
+void PopupController::connect() {
+    popups = game::popupTable(context_);
+    context_.dispatcher->addKeyListener("scalar_updated", base::on<&PopupController::valueChanged>(this));
 }
 
 void PopupController::valueChanged(const std::string&, const base::Value& change) {

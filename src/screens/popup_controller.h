@@ -26,9 +26,10 @@ struct IPopup {
 // value rises above 0, the popup shows, and the value goes back to 0.
 class PopupController : public base::Object {
 public:
-    explicit PopupController(game::CorvaneContext& context);
+    explicit PopupController(game::CorvaneContext& context) : context_(context) {}
+    void connect();
 
-    std::map<std::string, IPopup, std::less<>> popups;  // by class name, as the content writes it
+    std::map<std::string, IPopup, std::less<>> popups;  // by class name, as the content writes it; see game/popup_table.cpp
 
     // `mapOnly`: as soon as the map shows, unless it is open. Asked for again meanwhile, it comes once.
     void showPopup(const std::string& popupClass, const base::Value& arguments = {}, bool mapOnly = false);

@@ -14,8 +14,9 @@
 #include "game/corvane_context.h"
 #include "newspaper/newspaper_model.h"
 #include "screens/multi_purpose_popup_model.h"
+#include "screens/popup_controller.h"
 #include "screens/popup_priority.h"
-#include "screens/popup_rate_game.h"
+#include "screens/view_master.h"
 #include "shell/inative_shell.h"
 #include "store/gacha_machine_controller.h"
 #include "store/sales.h"
@@ -55,33 +56,47 @@ bool newspaper(const World& world) {
 
 // In the order of those that the content doesn't mention.
 struct Offer {
-    const char* kind;
+    const char *kind, *popup;  // as the content calls it, and its class; the popup itself knows whether the player has seen it
     bool (*isDue)(const World&);
     const char *record = nullptr, *action = nullptr;  // for the analytics
     bool onMap = true;                                // opens there; else it finds its own time
     bool needsRow = false;                            // in the content
 };
 constexpr Offer offers[] = {
-    {.kind = "popup_sale_event", .isDue = saleEvent},
-    {.kind = "popup_new_payer_deal", .isDue = newPayerDeal},
-    {.kind = "popup_rate_game", .isDue = rateGame},
-    {.kind = "popup_bank", .isDue = [](const World& world) { return world.mobileVersion; }},
-    {.kind = "popup_gacha_machine", .isDue = gachaMachine, .record = "gacha_on_load", .action = "modal_shown"},
-    {.kind = "popup_disable_ads", .isDue = [](const World&) { return true; }, .onMap = false},  // the ads know whether one has just shown
-    {.kind = "popup_newspaper", .isDue = newspaper},
-    {.kind = "popup_fb_bundle_sale", .isDue = [](const World& world) { return world.webVersion && world.sales->hasWebBundleDeal(); }},
+    {.kind = "popup_sale_event", .popup = "PopupSaleEvents", .isDue = saleEvent},
+    {.kind = "popup_new_payer_deal", .popup = "PopupNewPayerDeal", .isDue = newPayerDeal},
+    {.kind = "popup_rate_game", .popup = "PopupRateGame", .isDue = rateGame},
+    {.kind = "popup_bank", .popup = "BankSale", .isDue = [](const World& world) { return world.mobileVersion; }},
+    {.kind = "popup_gacha_machine",
+     .popup = "PopupGachaMachineMain",
+     .isDue = gachaMachine,
+     .record = "gacha_on_load",
+     .action = "modal_shown"},
+    {.kind = "popup_disable_ads",
+     .popup = "PopupDisableAds",
+     .isDue = [](const World&) { return true; },
+     .onMap = false},  // the ads know whether one has just shown
+    {.kind = "popup_newspaper", .popup = "PopupNewsPaper", .isDue = newspaper},
+    {.kind = "popup_fb_bundle_sale",
+     .popup = "PopupFBBundleSale",
+     .isDue = [](const World& world) { return world.webVersion && world.sales->hasWebBundleDeal(); }},
     {.kind = "popup_leaderboard",
+     .popup = "PopupLeaderboard",
      .isDue = [](const World& world) { return world.webVersion || world.nativeShell->isFacebookLoggedIn(); },
      .onMap = false},
-    {.kind = "popup_multipurpose", .isDue = announcement, .record = "multipopup", .action = "open", .needsRow = true},
+    {.kind = "popup_multipurpose",
+     .popup = "PopupMultipurpose",
+     .isDue = announcement,
+     .record = "multipopup",
+     .action = "open",
+     .needsRow = true},
 };
 
 }  // namespace
 
-PopupDisplayer::PopupDisplayer(game::CorvaneContext& context) : context_(context) {
-    popups["popup_rate_game"] = [&context] { PopupRateGame::show(context); };
-    popups["popup_bank"] = [this] { showSalePopup(); };
-    context.dispatcher->addKeyListener("show_initial_popups", base::on<&PopupDisplayer::showNextPopup>(this));
+void PopupDisplayer::connect() {
+    context_.popupController->popups["BankSale"] = {"popupStore", [this](const base::Value&) { showSalePopup(); }};
+    context_.dispatcher->addKeyListener("show_initial_popups", base::on<&PopupDisplayer::showNextPopup>(this));
 }
 
 void PopupDisplayer::showNextPopup() {
@@ -100,18 +115,13 @@ void PopupDisplayer::showNextPopup() {
 }
 
 void PopupDisplayer::offer(std::string_view kind) const {
-    if (std::none_of(std::begin(offers), std::end(offers), [&](const Offer& one) { return one.kind == kind; }))
-        return context_.log->warning(".offer: nobody knows the popup " + std::string(kind), this);
-    const auto popup = popups.find(kind);
-    if (popup == popups.end()) return;
-    for (const Offer& one : offers) {
-        if (one.kind != kind || !one.isDue(context_)) continue;
-        if (one.record) analytics::InGameBITracking(context_.systemContext).trackGameAction(one.record, one.action);
-        if (one.onMap)
-            context_.viewMaster->game.addMapShownCallback(popup->second);
-        else
-            popup->second();
-    }
+    const auto* const offer = std::ranges::find(offers, kind, [](const Offer& one) { return std::string_view(one.kind); });
+    if (offer == std::end(offers)) return context_.log->warning(".offer: nobody knows the popup " + std::string(kind), this);
+    const auto popup = context_.popupController->popups.find(offer->popup);
+    if (popup == context_.popupController->popups.end() || !offer->isDue(context_)) return;
+    if (offer->record) analytics::InGameBITracking(context_.systemContext).trackGameAction(offer->record, offer->action);
+    const auto show = [&popup = popup->second] { popup.showPopup({}); };
+    offer->onMap ? context_.viewMaster->game.addMapShownCallback(show) : show();
 }
 
 bool PopupDisplayer::saleIsNews() const {
@@ -125,8 +135,10 @@ void PopupDisplayer::showSalePopup() {
 
 void PopupDisplayer::checkNewsAdPopup() {
     if (!saleIsNews() || std::exchange(newsAdChecked_, true)) return;
-    const auto popup = popups.find("news_ad");
-    if (popup != popups.end() && context_.mobileVersion && context_.metaData->getConstantsBoolean("c_news_ad_popup_on")) popup->second();
+    const auto popup = context_.popupController->popups.find("NewsAdPopup");
+    if (popup != context_.popupController->popups.end() && context_.mobileVersion &&
+        context_.metaData->getConstantsBoolean("c_news_ad_popup_on"))
+        popup->second.showPopup({});
 }
 
 }  // namespace screens

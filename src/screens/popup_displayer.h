@@ -1,7 +1,4 @@
 #pragma once
-#include <functional>
-#include <map>
-#include <string>
 #include <string_view>
 
 #include "base/object.h"
@@ -16,16 +13,11 @@ namespace screens {
 // content gives them; what it doesn't mention comes last. Each waits until the one before it has closed.
 class PopupDisplayer : public base::Object {
 public:
-    explicit PopupDisplayer(game::CorvaneContext& context);
-
-    // What shows them, by the kind that the content names. Each popup belongs to a room, which connects it, and which knows whether the
-    // player has seen it already:
-    //
-    //     displayer.popups["popup_new_payer_deal"] = [&context] { PopupNewPayerDeal::show(context); };
-    std::map<std::string, std::function<void()>, std::less<>> popups;
+    explicit PopupDisplayer(game::CorvaneContext& context) : context_(context) {}
+    void connect();
 
     void showNextPopup();     // all of them, once, with "show_initial_popups"
-    void checkNewsAdPopup();  // an advertisement for the sale, "news_ad" above; also once
+    void checkNewsAdPopup();  // an advertisement for the sale; also once
 
 private:
     void offer(std::string_view kind) const;

@@ -43,9 +43,12 @@ struct PopupOffersTest : ScreensTest {
     std::string greeting(const std::string& rows) {
         came.clear();
         content.clearData();
+        PopupController controller(game);
+        game.popupController = &controller;
         PopupDisplayer displayer(game);
-        for (const char* kind : {"popup_bank", "popup_sale_event", "popup_rate_game", "popup_new_payer_deal", "popup_leaderboard"})
-            displayer.popups[kind] = [this, kind] { came.push_back(kind); };
+        displayer.connect();
+        for (const char* popup : {"BankSale", "PopupSaleEvents", "PopupRateGame", "PopupNewPayerDeal", "PopupLeaderboard"})
+            controller.popups[popup] = {popup, [this, popup](const base::Value&) { came.push_back(popup); }};
         read(R"("Constants": [{"uid": "c_generic_sale_flag", "value": "true"},
                               {"uid": "c_generic_sale_start_end_date", "value": "2029/12/31-2030/02/01"}], "PopupOrder": [)" +
              rows + "]");
@@ -60,17 +63,18 @@ TEST_F(PopupOffersTest, ComeInTheOrderOfTheContentAndOnlyOnce) {
                (now ? R"("01/01/2040"})" : R"("01/01/2020"})");
     };
     views.game.highestLevel = [] { return 20; };
-    EXPECT_EQ(greeting(""), "popup_sale_event popup_rate_game popup_bank");
+    EXPECT_EQ(greeting(""), "PopupSaleEvents PopupRateGame BankSale");
     EXPECT_EQ(greeting(row("popup_rate_game", "2") + "," + row("popup_bank", "10") + "," + row("popup_sale_event", "3", false)),
-              "popup_rate_game popup_bank popup_sale_event");
-    EXPECT_EQ(greeting(row("popup_bank", "10") + "," + row("popup_sale_event", "9")), "popup_sale_event popup_rate_game")
+              "PopupRateGame BankSale PopupSaleEvents");
+    EXPECT_EQ(greeting(row("popup_bank", "10") + "," + row("popup_sale_event", "9")), "PopupSaleEvents PopupRateGame")
         << "the event sells what the bank has";
     views.game.highestLevel = [] { return 2; };
-    EXPECT_EQ(greeting(""), "popup_bank");
+    EXPECT_EQ(greeting(""), "BankSale");
 }
 
 TEST_F(PopupOffersTest, TheServerOpensPopupsByAValue) {
     PopupController controller(game);
+    controller.connect();
     controller.popups["game.PopupStore"] = {"popupStore", [this](const base::Value& tab) { came.push_back("store" + tab.text()); }};
     letMapWait();
     read(

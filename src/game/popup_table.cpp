@@ -1,0 +1,60 @@
+#include "game/popup_table.h"
+
+#include "guide/grindable_goals_view.h"
+#include "guide/popup_collections.h"
+#include "levels/popup_coming_soon.h"
+#include "map/popup_map_navigation.h"
+#include "map/popup_passed_toll_gate.h"
+#include "map/popup_toll_gate.h"
+#include "screens/mobile_landing_page.h"
+#include "screens/popup_fake_notifications_allow_prompt.h"
+#include "screens/popup_mobile_credits.h"
+#include "screens/popup_mobile_exit_game_confirm.h"
+#include "screens/popup_mobile_settings.h"
+#include "screens/popup_mobile_update.h"
+#include "screens/popup_rate_game.h"
+#include "screens/popup_refresh_game.h"
+#include "screens/popup_tamberly_tos.h"
+#include "store/popup_buy_star_tickets.h"
+#include "store/popup_buy_supplies.h"
+#include "store/popup_disable_ads.h"
+
+namespace game {
+namespace {
+
+struct Row {
+    const char *name, *id;  // of the class, and on the stack of views
+    void (*show)(CorvaneContext&);
+};
+
+constexpr Row rows[] = {
+    {"GrindableGoalsView", "popup_land_grindable_goals", guide::GrindableGoalsView::show},
+    {"MobileLandingPage", "popup_landing_page", [](CorvaneContext& game) { screens::MobileLandingPage::show(game, {}, {}); }},
+    {"PopupBuyStarTickets", "popup_star_ticket_purchase", [](CorvaneContext& game) { store::PopupBuyStarTickets::show(game); }},
+    {"PopupBuySupplies", "popupOutOfEnergy", [](CorvaneContext& game) { store::PopupBuySupplies::show(game); }},
+    {"PopupCollections", "PopupCollections", guide::PopupCollections::show},
+    {"PopupComingSoon", "popup_map_lastLevel", levels::PopupComingSoon::show},
+    {"PopupDisableAds", "popupDisableAds", store::PopupDisableAds::show},
+    {"PopupFakeNotificationsAllowPrompt", "mobilFakeUAClip",
+     [](CorvaneContext& game) { screens::PopupFakeNotificationsAllowPrompt::show(game); }},
+    {"PopupMapNavigation", "popup_landnav", map::PopupMapNavigation::show},
+    {"PopupMobileCredits", "popupMobileCredits", screens::PopupMobileCredits::show},
+    {"PopupMobileExitGameConfirm", "popup_system_quitAndroid", screens::PopupMobileExitGameConfirm::show},
+    {"PopupMobileSettings", "popupMobileSettings", screens::PopupMobileSettings::show},
+    {"PopupMobileUpdate", "mobileUpdateClip", [](CorvaneContext& game) { screens::PopupMobileUpdate::show(game); }},
+    {"PopupPassedTollGate", "passedTollGate", [](CorvaneContext& game) { map::PopupPassedTollGate::show(game); }},
+    {"PopupRateGame", "rateGame", screens::PopupRateGame::show},
+    {"PopupRefreshGame", "GameUpdateEventHandler", screens::PopupRefreshGame::show},
+    {"PopupTamberlyTOS", "popup_system_tamberly", [](CorvaneContext& game) { screens::PopupTamberlyTOS::tryShow(game); }},
+    {"PopupTollGate", "tollGatePopup", map::PopupTollGate::show},
+};
+
+}  // namespace
+
+std::map<std::string, screens::IPopup, std::less<>> popupTable(CorvaneContext& context) {
+    std::map<std::string, screens::IPopup, std::less<>> table;
+    for (const Row& row : rows) table[row.name] = {row.id, [&context, &row](const base::Value&) { row.show(context); }};
+    return table;
+}
+
+}  // namespace game
