@@ -74,8 +74,8 @@ constexpr Offer offers[] = {
      .action = "modal_shown"},
     {.kind = "popup_disable_ads",
      .popup = "PopupDisableAds",
-     .isDue = [](const World&) { return true; },
-     .onMap = false},  // the ads know whether one has just shown
+     .isDue = [](const World&) { return false; },
+     .onMap = false},  // once an advertisement has shown
     {.kind = "popup_newspaper", .popup = "PopupNewsPaper", .isDue = newspaper},
     {.kind = "popup_fb_bundle_sale",
      .popup = "PopupFBBundleSale",
