@@ -4,6 +4,7 @@
 
 #include "base/text.h"
 #include "content/meta_data.h"
+#include "content/rows/level_rows.h"
 #include "content/rows/reward_rows.h"
 #include "content/rows/tutorial_rows.h"
 #include "frame/clock.h"
@@ -21,7 +22,7 @@ PopupCollectionsTips::PopupCollectionsTips(game::CorvaneContext& context)
     const auto closed = [this] { context_.clock->schedule([&bus = *context_.dispatcher] { bus.dispatchKeyEvent("grinds.shown"); }, 100); };
     const auto never = [] { return false; };
     buttons_ = {{"btn_close", [this, closed] { slideOutThenClose(closed); }},
-                {"s_collections_btn_goTo", [this] { goThere(); }, [this] { return found_ || !findLevel().empty(); }},
+                {"s_collections_btn_goTo", [this] { goThere(); }, [this] { return found_ || canGoThere(); }},
                 {"ui_btn_arrow_left", {}, never},
                 {"ui_btn_arrow_right", {}, never}};
 }
@@ -38,9 +39,8 @@ void PopupCollectionsTips::show(game::CorvaneContext& context, const std::string
 void PopupCollectionsTips::initEveryTime() {
     newButtonEffects();
     const auto& prize = context_.metaData->get<content::PrizesVO>(prize_);
-    const std::string joke = context_.systemContext.text(prize.desc);
     setTextField("collection_item_name_txt", prize.title);
-    setTextField("txt_description", found_ ? context_.systemContext.text("s_collections_found") + " " + joke : joke);
+    setTextField("txt_description", describe(prize.desc));
     setTextField("s_collections_btn_goTo", found_ ? "s_collections_show" : "s_collections_btn_goTo");
     setIcon("img_container", prize.image);
     setDefaultButton("s_collections_btn_goTo");
@@ -49,12 +49,22 @@ void PopupCollectionsTips::initEveryTime() {
 std::string PopupCollectionsTips::findLevel() const {
     for (const auto* const collection : context_.metaData->all<content::CollectionsVO>()) {
         const auto isThis = [this](const std::string& item) { return base::split(item, "|")[0] == prize_; };
-        if (std::ranges::none_of(collection->items, isThis)) continue;
-        const std::string level = collection->levels.empty() ? "" : collection->levels[0];
-        const map::Locations& locations = *context_.mapLocations;
-        return locations.getLocationByLevel(level) && !locations.isLockedLevel(level) ? level : "";
+        if (std::ranges::any_of(collection->items, isThis)) return collection->levels.empty() ? "" : collection->levels[0];
     }
     return "";
+}
+
+bool PopupCollectionsTips::canGoThere() const {
+    const std::string level = findLevel();
+    return context_.mapLocations->getLocationByLevel(level) && !context_.mapLocations->isLockedLevel(level);
+}
+
+std::string PopupCollectionsTips::describe(const std::string& joke) const {
+    const frame::SystemContext& system = context_.systemContext;
+    if (found_) return system.text("s_collections_found") + " " + system.text(joke);
+    const content::LandVO* const land = context_.mapLocations->getLocationByLevel(findLevel());
+    if (!land) return system.text(joke);
+    return system.text(joke) + "\n" + base::replaceFirst(system.text("s_collections_where"), "{*land*}", system.text(land->descr));
 }
 
 // To the level where it can be found; from a find to all others.

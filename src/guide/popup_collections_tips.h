@@ -16,7 +16,9 @@ private:
     static void show(game::CorvaneContext& context, const std::string& prize, bool found);
     void initEveryTime() override;
 
-    std::string findLevel() const;  // where it lies, and where the player may go; "" for none
+    std::string describe(const std::string& joke) const;
+    std::string findLevel() const;  // where it lies; "" for nowhere
+    bool canGoThere() const;
     void goThere();
 
     std::string prize_;

@@ -195,8 +195,8 @@ void KitchenTouchControlStrokes::sweep(stage::Point from, stage::Point to) {
         if (element.type != ctDoober) continue;
         const stage::Rect box = element.dob->bounds(*layer());
         const double across = std::floor(box.width / 2), down = std::floor(box.height / 2);
-        const auto crossing = frame::GeomUtils::rayBoxIntersect(from, to, {box.x - across, box.y - down},
-                                                                {box.right() + across, box.bottom() + down});
+        const auto crossing =
+            frame::GeomUtils::rayBoxIntersect(from, to, {box.x - across, box.y - down}, {box.right() + across, box.bottom() + down});
         if (crossing[0]) swept.push_back(element.id);
     }
     for (const int id : swept) reachFor(id);

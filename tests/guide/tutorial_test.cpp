@@ -154,6 +154,21 @@ TEST_F(TutorialStepsTest, WhatComesLateIsShownAndSearchedAgainWhenItGoes) {
     EXPECT_EQ(earned(), 117) << "the next step has begun";
 }
 
+TEST_F(TutorialStepsTest, WhatNeverStandsStillIsNotWaitedForForEver) {
+    tell("tut_a");
+    pressNext();
+    const auto restless = stage::Container::make("nobody");
+    restless->drawing.rectangle({0, 0, 200, 100}, 0xff0000);
+    world().popupLayer->addChild(restless);
+    for (int frame = 0; frame < 620; ++frame) {
+        restless->x = 300 + frame % 2;
+        platform->step(17);
+        ASSERT_FALSE(shown("border"));
+    }
+    EXPECT_FALSE(showing());
+    EXPECT_EQ(earned(), 117);
+}
+
 TEST_F(TutorialStepsTest, OneThatWasInterruptedBeginsAgainAndPaysNothingTwice) {
     tell("tut_a");
     pressNext();
