@@ -1,27 +1,12 @@
-// A busy kitchen: 1,500 pictures from one atlas, in groups of ten. Drawing it takes less than 1.5 ms of a frame, and asks for no
-// memory.
+// A busy kitchen: 1,500 pictures from one atlas, in groups of ten, that turn and fade. Drawing it takes less than 1.5 ms of a frame, and
+// asks for no memory.
 #include <SDL.h>
 #include <benchmark/benchmark.h>
 
-#include <atomic>
-#include <cstdlib>
-#include <new>
-
+#include "bench/allocations.h"
 #include "platform/sdl_painter.h"
 #include "stage/bitmap.h"
 #include "stage/container.h"
-
-namespace {
-std::atomic<std::size_t> allocations{0};
-}
-
-[[gnu::noinline]] void* operator new(std::size_t size) {
-    ++allocations;
-    if (void* memory = std::malloc(size)) return memory;
-    throw std::bad_alloc();
-}
-[[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
-[[gnu::noinline]] void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
 
 namespace {
 
@@ -36,6 +21,8 @@ std::shared_ptr<stage::Container> busyKitchen() {
         for (int j = 0; j < picturesInGroup; ++j) {
             auto picture = stage::Bitmap::make({atlas, j * 90, i % 10 * 90, 48, 48, 1});
             picture->x = j * 3, picture->y = j * 2;
+            picture->rotation = j * 7;
+            picture->alpha = 0.3 + 0.07 * j;
             group->addChild(picture);
         }
         kitchen->addChild(group);

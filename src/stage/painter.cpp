@@ -69,6 +69,7 @@ bool isTint(const ColourTransform& colour) {
 
 // Whether lower pieces would shine through upper ones if the object faded piece by piece.
 bool overlaps(const DisplayObject& object) {
+    if (dynamic_cast<const Bitmap*>(&object)) return false;  // nearly all that fades
     if (const auto* shape = dynamic_cast<const Shape*>(&object)) return shape->drawing.pieceCount() > 1;
     const auto* container = dynamic_cast<const Container*>(&object);
     if (!container) return false;

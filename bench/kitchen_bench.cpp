@@ -1,0 +1,73 @@
+// A level as it is played: less than 1 ms of a frame besides drawing. While nothing changes, the game asks for no memory.
+#include <benchmark/benchmark.h>
+
+#include <chrono>
+
+#include "bench/allocations.h"
+#include "debug/kitchen_bot.h"
+#include "debug/level_jump.h"
+#include "frame/mobile_main.h"
+#include "game/corvane_context.h"
+#include "kitchen/kitchen_controller.h"
+
+namespace {
+
+constexpr int frameTime = 17;
+
+struct Level {
+    explicit Level(const char* uid) {
+        bool open = false;
+        const auto waitFor = [&](const char* event) {
+            game.context.dispatcher->once(event, [&] { open = true; });
+            for (open = false; !open;) platform->step(frameTime);
+        };
+        waitFor("startup_finished");
+        debug::jumpToLevel(world(), uid);
+        waitFor("kitchen_init_complete");
+        bot = std::make_shared<debug::KitchenBot>(world());
+    }
+    game::CorvaneContext& world() { return *game.context.gameContext; }
+    void play(int seconds) {
+        for (int frame = 0; frame < seconds * 1000 / frameTime; ++frame) {
+            platform->step(frameTime);
+            bot->frame();
+        }
+    }
+
+    std::unique_ptr<platform::Platform> platform = platform::Platform::headless();
+    frame::MobileMain game{*platform, {}};
+    std::shared_ptr<debug::KitchenBot> bot;
+};
+
+// Four guests, all machines at work, coins that fly. What the bot thinks isn't counted.
+void playLevel(benchmark::State& state) {
+    Level level("land002_lvl0016");
+    level.play(20);
+    double worst = 0;
+    for (auto _ : state) {
+        const auto begin = std::chrono::steady_clock::now();
+        level.platform->step(frameTime);
+        const std::chrono::duration<double> passed = std::chrono::steady_clock::now() - begin;
+        state.SetIterationTime(passed.count());
+        worst = std::max(worst, passed.count());
+        level.bot->frame();
+    }
+    state.counters["worst ms"] = worst * 1000;
+}
+BENCHMARK(playLevel)->UseManualTime()->Iterations(4000)->Unit(benchmark::kMicrosecond);
+
+// Everybody waits, and the machines cook.
+void watchLevel(benchmark::State& state) {
+    Level level("land002_lvl0016");
+    level.play(20);
+    std::size_t quiet = 0;
+    for (auto _ : state) {
+        const std::size_t before = allocations;
+        level.platform->step(frameTime);
+        quiet += allocations == before;
+    }
+    state.counters["frames without memory"] = benchmark::Counter(static_cast<double>(quiet), benchmark::Counter::kAvgIterations);
+}
+BENCHMARK(watchLevel)->Iterations(120)->Unit(benchmark::kMicrosecond);
+
+}  // namespace
