@@ -8,7 +8,15 @@
 
 namespace map {
 
-MapShownQueue::MapShownQueue(platform::Timers& timers, std::function<bool()> rests) : timers_(timers), rests_(std::move(rests)) {}
+MapShownQueue::MapShownQueue(platform::Timers& timers, std::function<bool()> rests)
+    : timers_(timers), rests_(std::move(rests)), holds_([this](bool held) {
+          if (!held) lookLater();
+      }) {}
+
+void MapShownQueue::lookLater() {
+    constexpr std::int64_t untilNextLook = 100;
+    next_ = timers_.after(untilNextLook, base::on<&MapShownQueue::look>(this));
+}
 
 void MapShownQueue::add(base::Callback<void()> callback) {
     if (std::find(waiting_.begin(), waiting_.end(), callback) != waiting_.end()) return;
@@ -17,16 +25,15 @@ void MapShownQueue::add(base::Callback<void()> callback) {
 }
 
 void MapShownQueue::look() {
-    constexpr std::int64_t untilNextLook = 100;
-    if (waiting_.empty()) return;
-    if (!holds_.held() && rests_()) {
+    if (waiting_.empty() || holds_.held()) return;
+    if (rests_()) {
         const auto callback = std::move(waiting_.front());
         waiting_.pop_front();
         calling_ = true;
         base::guard("MapShownQueue", callback);
         calling_ = false;
     }
-    next_ = timers_.after(untilNextLook, base::on<&MapShownQueue::look>(this));
+    lookLater();
 }
 
 }  // namespace map

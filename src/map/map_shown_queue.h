@@ -31,6 +31,7 @@ public:
 
 private:
     void look();
+    void lookLater();
 
     platform::Timers& timers_;
     std::function<bool()> rests_;
