@@ -19,7 +19,7 @@ void show(const SystemContext& context, stage::Container& layer, std::int64_t nu
     if (!clip) return;
     if (auto* const sign = FindChild::byNameAsMovieClip("sign", clip.get())) sign->gotoAndStop(number < 0 ? "negative" : "positive");
     NumberUtils::showNumberDigitMovieclip(clip.get(), "number", false);
-    NumberUtils::setNumberDigitMovieclip(std::abs(number), clip.get(), "number");
+    NumberUtils::setNumberDigitMovieclip(std::abs(number), clip.get(), "number", false);
     auto* const holder = FindChild::byNameAsDisplayObjectContainer("img_container", clip.get());
     if (holder) holder->visible = !imageKey.empty();
     if (holder && holder->visible) ViewUtils::replaceImgContainerIcon(holder, imageKey, *context.assetHash);

@@ -18,7 +18,7 @@ namespace {
 constexpr const char* doorImage = "img_kitchen_door";
 constexpr const char* checkImage = "img_check";
 constexpr const char* stackedCheckImage = "img_stacked_check";
-constexpr stage::Point numberCorner{56, 34};  // beside the check
+constexpr stage::Point numberCorner{-36, -40};  // its digits stand at the lower end of the check
 constexpr double dimmed = 0.5;
 
 // A land's kitchen may be decorated for a season: "img_land001_kitchen_bg_winter".
@@ -82,7 +82,8 @@ void KitchenView::render(int checkMarks) {
     stage::Container& screen = *container_->parent();
     for (int i = 0; i < checkMarks; ++i) {
         const Layer mark = frame::RecyclableSprite::make(&screen, "checkmark" + std::to_string(i));
-        frame::RecyclableBitmap::makeScaled(context_, checkImage, mark.get());
+        const auto check = frame::RecyclableBitmap::makeScaled(context_, checkImage, mark.get());
+        check->x = -check->width() / 2, check->y = -check->height() / 2;
         const auto number = screens::Floaters::makeBitmapNumbers(context_, std::to_string(i + 1), "dig_green", *mark);
         number->x = numberCorner.x, number->y = numberCorner.y;
         mark->mouseEnabled = mark->mouseChildren = mark->visible = false;

@@ -77,8 +77,8 @@ TEST_F(LandGoalsTest, DishesCountByWhatIsInThemInWhateverLayer) {
 
 TEST_F(LandGoalsTest, OnlyGuestsWithAllHeartsAreHappyOnes) {
     start();
-    open("land001_lvl0003");
-    play({{"happy", "serve", {"amount=9", "hearts=3"}}, {"anna", "customer_angry", {"amount=9", "customer=cust_anna"}}});
+    open("land001_lvl0008");
+    play({{"happy", "serve", {"amount=9", "hearts=3"}}, {"marco", "customer_angry", {"amount=9", "customer=cust_marco"}}});
     const auto guest = [this](const char* uid, double heartsLost) {
         const int slot = kitchen().customers->makeCustomer(true, {}, uid);
         for (int i = 0; i < 600 && !(kitchen().customers->getCustomer(slot) && kitchen().customers->getCustomer(slot)->isWaiting()); ++i)
@@ -91,7 +91,7 @@ TEST_F(LandGoalsTest, OnlyGuestsWithAllHeartsAreHappyOnes) {
     guest("cust_ben", 0.5)->serveOrder();
     EXPECT_THAT(amounts(), ElementsAre(1, 0));
     guest("cust_rosa", 3);
-    guest("cust_anna", 3);
+    guest("cust_marco", 3);
     platform->step(5000);
     EXPECT_THAT(amounts(), ElementsAre(1, 1));
 }

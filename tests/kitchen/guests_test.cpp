@@ -1,3 +1,5 @@
+#include <set>
+
 #include "content/rows/customer_rows.h"
 #include "debug/level_jump.h"
 #include "kitchen/avatar_controller.h"
@@ -119,9 +121,10 @@ TEST_F(GuestsTest, AGuestOfWhomThereIsOnlyOneNeverSitsBesideHimself) {
     open("land001_lvl0007");
     for (int i = 0; i < 4; ++i) guests().makeCustomer(true, {}, "cust_olaf");
     platform->step(50);
-    int olafs = 0;
-    for (const auto& guest : guests().getCustomerModels()) olafs += guest && guest->customerVO.uid == "cust_olaf";
-    EXPECT_EQ(olafs, 1);
+    std::set<std::string> different;
+    for (const auto& guest : guests().getCustomerModels())
+        if (guest) different.insert(guest->customerVO.uid);
+    EXPECT_EQ(different.size(), 4);
 }
 
 // As when it has failed twice.

@@ -99,8 +99,11 @@ const content::CustomerVO* CustomerController::chooseGuest(const std::string& pr
         guest = drawGuest([&](const auto& each) { return each.uid == preferred || each.hasTag(preferred); }, true);
     }
     if (!guest) guest = drawGuest([](const auto&) { return true; });
-    if (!guest || !guest->hasTag("@unique") || !isHere(*guest)) return guest;
-    return drawGuest([&](const auto& other) { return &other != guest; });
+    const auto isTwin = [this](const content::CustomerVO& each) { return each.hasTag("@unique") && isHere(each); };
+    if (!guest || !isTwin(*guest)) return guest;
+    // Twins come only when nobody else is left, and never two of the same one after the other.
+    const auto* const other = drawGuest([&](const auto& each) { return !isTwin(each); });
+    return other ? other : drawGuest([&](const auto& each) { return &each != guest; });
 }
 
 // Nobody has to wait for guests in an empty room.

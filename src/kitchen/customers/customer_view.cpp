@@ -174,17 +174,18 @@ void CustomerView::endFade() {
 
 void CustomerView::showTip(int coins) const {
     if (coins <= 0) return;
-    const stage::Rect box = topLayer_->bounds(*kitchen_.view->fxLayer);
-    constexpr double rise = 300;
+    // It rises where the bubble was, beside his face and his neighbour's.
+    const stage::Point place = kitchen_.view->fxLayer->toLocal(orderBubble->middle());
+    constexpr double rise = 160;
     frame::FlyTextUtil::show(context_.systemContext, *kitchen_.view->fxLayer, coins,
-                             {.x = box.x + box.width * 3 / 4, .y = box.bottom(), .pathY = box.bottom() - rise, .animLength = 1000},
+                             {.x = place.x, .y = place.y, .pathY = place.y - rise, .animLength = 1000},
                              context_.scalarUtil->getImageForScalar("ps_softCash"));
 }
 
 void CustomerView::connectElement() {
     if (kitchen_.userControl && tapElement_ < 0)
-        tapElement_ = kitchen_.userControl->ConnectElement(orderBubble->displayObj(), ctCustomerBubble,
-                                                           std::make_shared<CustomerTouchData>(slot_));
+        tapElement_ =
+            kitchen_.userControl->ConnectElement(orderBubble->displayObj(), ctCustomerBubble, std::make_shared<CustomerTouchData>(slot_));
 }
 
 void CustomerView::disconnectElement() {

@@ -74,6 +74,7 @@ void PowerUpMenu::refresh() {
         // The art calls coins hard and gems soft.
         const bool forCoins = content::ScalarUtil::isScalarSoftCurrency(content::effectivePrice(powerUp, sale));
         places_[i]->gotoAndStop(owned ? "owned" : forCoins ? "buy_hardCurrency" : "buy_softCurrency");
+        frame::ViewUtils::showChild(places_[i], "btn_notification_dot", held(powerUp) > 0);
         if (auto* const amount = byName<stage::TextField>("txt_powerup_qty", places_[i]); amount && owned)
             amount->setText(base::numberToText(held(powerUp)));
         showIcon(context, powerUp, *places_[i]);
@@ -133,60 +134,59 @@ void PowerUpMenu::sell(const content::PowerUpsVO& powerUp) {
 }
 
 HeldPowerUps::HeldPowerUps(Kitchen& kitchen, const stage::Clip& hud, std::shared_ptr<stage::Container> effects)
-    : kitchen_(kitchen), effects_(std::move(effects)) {
-    const game::CorvaneContext& context = kitchen.context;
-    PowerUps rows = context.metaData->all<content::PowerUpsVO>();
-    std::erase_if(rows, [&](const content::PowerUpsVO* each) {
-        return !each->showInHUD || !content::isAvailableForLevel(*each, *context.scalarUtil, kitchen.levelRow.limitType);
+    : kitchen_(kitchen), effects_(std::move(effects)), powerUps_(kitchen.context.metaData->all<content::PowerUpsVO>()) {
+    std::erase_if(powerUps_, [&](const content::PowerUpsVO* each) {
+        return !each->showInHUD || !content::isAvailableForLevel(*each, *kitchen.context.scalarUtil, kitchen.levelRow.limitType);
     });
-    const auto places = numbered("powerup", byName<stage::Container>("in_game_powerups", &hud));
-    for (std::size_t i = 0; i < places.size(); ++i) {
-        places[i]->visible = false;
-        if (i >= rows.size()) continue;
-        showIcon(context, *rows[i], *places[i]);
-        icons_.push_back({*rows[i], std::static_pointer_cast<stage::Clip>(places[i]->shared())});
+    for (stage::Clip* const place : numbered("powerup", byName<stage::Container>("in_game_powerups", &hud))) {
+        place->visible = false;
+        places_.push_back({std::static_pointer_cast<stage::Clip>(place->shared())});
     }
     refresh();
 }
 
 HeldPowerUps::~HeldPowerUps() {
-    for (Icon& icon : icons_) endHeartBeat(icon);
+    for (Place& place : places_) clear(place);
 }
 
 void HeldPowerUps::refresh() {
-    for (Icon& icon : icons_) refresh(icon);
+    PowerUps held = powerUps_;
+    std::erase_if(held, [this](const auto* each) { return kitchen_.context.scalarUtil->getScalar(each->uid) <= 0; });
+    for (std::size_t i = 0; i < places_.size(); ++i) show(places_[i], i < held.size() ? held[i] : nullptr);
 }
 
-void HeldPowerUps::refresh(Icon& icon) {
-    const double held = kitchen_.context.scalarUtil->getScalar(icon.powerUp.uid);
-    icon.clip->visible = held > 0;
-    if (held > 0 && !icon.tappable) {
-        const int place = static_cast<int>(&icon - icons_.data());
-        icon.tappable = kitchen_.userControl->ConnectElement(icon.clip, ctHUD, std::make_shared<HudTouchData>(heldIcon, place));
-    } else if (held <= 0 && icon.tappable) {
-        kitchen_.userControl->DisconnectElement(std::exchange(icon.tappable, 0));
+void HeldPowerUps::show(Place& place, const content::PowerUpsVO* powerUp) {
+    if (place.powerUp != powerUp) clear(place);
+    if (!powerUp) return;
+    const game::CorvaneContext& context = kitchen_.context;
+    stage::Clip& icon = *place.clip;
+    if (!std::exchange(place.powerUp, powerUp)) {
+        icon.visible = true;
+        showIcon(context, *powerUp, icon);
+        const auto index = static_cast<int>(&place - places_.data());
+        place.tappable = kitchen_.userControl->ConnectElement(place.clip, ctHUD, std::make_shared<HudTouchData>(heldIcon, index));
+        const auto& modifiers = powerUp->modifier;
+        if (powerUp->type == "powerup" && std::find(modifiers.begin(), modifiers.end(), "patience") != modifiers.end())
+            place.heartBeat = playAround(icon, "heart_beating", *effects_, context);
     }
-    frame::NumberUtils::showNumberDigitMovieclip(icon.clip.get(), "number", false);
-    if (held > 1) frame::NumberUtils::setNumberDigitMovieclip(base::toInt32(held), icon.clip.get(), "number", false);
-
-    const auto& modifiers = icon.powerUp.modifier;
-    if (held <= 0)
-        endHeartBeat(icon);
-    else if (!icon.heartBeat && icon.powerUp.type == "powerup" &&
-             std::find(modifiers.begin(), modifiers.end(), "patience") != modifiers.end())
-        icon.heartBeat = playAround(*icon.clip, "heart_beating", *effects_, kitchen_.context);
+    const double held = context.scalarUtil->getScalar(powerUp->uid);
+    frame::NumberUtils::showNumberDigitMovieclip(&icon, "number", false);
+    if (held > 1) frame::NumberUtils::setNumberDigitMovieclip(base::toInt32(held), &icon, "number", false);
 }
 
-void HeldPowerUps::endHeartBeat(Icon& icon) {
-    const auto heartBeat = std::exchange(icon.heartBeat, nullptr);
+void HeldPowerUps::clear(Place& place) {
+    if (!std::exchange(place.powerUp, nullptr)) return;
+    place.clip->visible = false;
+    kitchen_.userControl->DisconnectElement(place.tappable);
+    const auto heartBeat = std::exchange(place.heartBeat, nullptr);
     if (!heartBeat) return;
     heartBeat->destroyDob();
     heartBeat->destroy(kitchen_.context.animControl);
 }
 
 void HeldPowerUps::selectElement(const HudTouchData& touched) {
-    if (touched.button != heldIcon || touched.index >= static_cast<int>(icons_.size())) return;
-    kitchen_.powerUps->usePowerup(icons_[touched.index].powerUp);
+    if (touched.button != heldIcon || touched.index >= static_cast<int>(places_.size())) return;
+    if (const auto* const powerUp = places_[touched.index].powerUp) kitchen_.powerUps->usePowerup(*powerUp);
 }
 
 }  // namespace kitchen

@@ -51,7 +51,7 @@ private:
     bool hasBought_ = false;  // and not fired anything since
 };
 
-// The power-ups that the player holds, at the edge of the screen: a tap fires one.
+// The power-ups that the player holds, one below the other at the edge of the screen: a tap fires one.
 class HeldPowerUps {
 public:
     HeldPowerUps(Kitchen& kitchen, const stage::Clip& hud, std::shared_ptr<stage::Container> effects);
@@ -60,18 +60,19 @@ public:
     void refresh();
 
 private:
-    struct Icon {
-        const content::PowerUpsVO& powerUp;
+    struct Place {
         std::shared_ptr<stage::Clip> clip;
-        int tappable = 0;  // its number with the input; 0: it can't be tapped
+        const content::PowerUpsVO* powerUp = nullptr;  // null: it is free
+        int tappable = 0;                              // its number with the input
         std::shared_ptr<reel::AnimList> heartBeat{};
     };
-    void refresh(Icon& icon);
-    void endHeartBeat(Icon& icon);
+    void show(Place& place, const content::PowerUpsVO* powerUp);
+    void clear(Place& place);
 
     Kitchen& kitchen_;
     const std::shared_ptr<stage::Container> effects_;
-    std::vector<Icon> icons_;
+    PowerUps powerUps_;
+    std::vector<Place> places_;
 };
 
 }  // namespace kitchen

@@ -43,9 +43,17 @@ void CoinMeter::show(std::int32_t coins) {
         const char* const look = coins < star.goal ? "empty" : "full";
         if (star.clip->currentLabel() == look) continue;
         star.clip->gotoAndStop(look);
-        if (coins >= star.goal) context_.audio->play("snd_star_achieved");
+        if (coins >= star.goal) ring(star);
     }
     if (bar_) bar_->x = fillEnd(coins) - bar_->width();
+}
+
+void CoinMeter::ring(const Star& star) const {
+    context_.audio->play("snd_star_achieved");
+    const auto shape = star.clip->childAt(0)->shared();
+    constexpr double largest = 1.7;
+    reel::Scale::make(*context_.animControl->attachAnimList(shape.get(), shape), 1, largest,
+                      {.dur = 220, .easing = reel::EASE_OUT, .osc = true, .repeat = 1});
 }
 
 // In the middle of a star its goal is reached. Goals that are equal, or 0, are reached together.

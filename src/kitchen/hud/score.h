@@ -34,6 +34,7 @@ private:
         stage::Clip* clip;
         double goal;
     };
+    void ring(const Star& star) const;
     double fillEnd(double coins) const;
 
     const game::CorvaneContext& context_;

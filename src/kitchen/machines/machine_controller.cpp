@@ -112,7 +112,7 @@ void MachineController::init(reel::AnimList& animList) {
 
 void MachineController::addMachines(const std::string& type) {
     const std::vector<const content::MachineVO*> owned = ownedMachines(type);
-    if (owned.empty()) return context.log->warning("The user doesn't have the machine of type " + type, this);
+    if (owned.empty()) return context.log->info("The user doesn't have the machine of type " + type, this);
     // One whose ingredients the level doesn't use isn't set up.
     const auto components = context.metaData->all<content::ComponentVO>();
     const bool addsSomething = std::any_of(components.begin(), components.end(), [&](const auto* row) { return row->machine == type; });
@@ -189,7 +189,6 @@ void MachineController::selectElement(const TouchData& tapped) {
     } else {
         return;
     }
-    view.lastTouchData = action;
     context.audio->play("snd_click_generic");
     kitchen.avatar->actionQueue().addGoToAction(action, touch->appVO.avatarLocation, check);
 }
@@ -208,6 +207,7 @@ void MachineController::doAction(const ActionData& action) {
     const Machine* const found = touch ? find(touch->appVO) : nullptr;
     if (!found) return;
     const Machine machine = *found;  // the level may end meanwhile
+    machine.view->lastTouchData = action.touchData;
     machine.model->doAction(touch);
     machine.view->doAction();
 }

@@ -97,6 +97,7 @@ MachineView::MachineView(Kitchen& kitchen, AbstractMachine& machine)
     still_ = makePicture(context, row_.imagePath, row_.type);
     holder_->addChild(still_);
     buttonPart_ = frame::RecyclableBitmap::makeScaled(context, "", holder_.get());
+    buttonPart_->x = row_.animPosition.x, buttonPart_->y = row_.animPosition.y;
     effects_ = frame::RecyclableSprite::makeScaled(context, holder_.get(), row_.uid + "_fxSprite");
     const auto buttons = makePlace(*holder_);
     for (const MachineButton& button : machine.machineButtons) {
@@ -153,7 +154,7 @@ void MachineView::pop(const std::shared_ptr<stage::DisplayObject>& item) {
 
 void MachineView::doAction() {
     auto* const bin = dynamic_cast<MachineRemove*>(&machine_);
-    if (!bin || !bin->showView()) return;
+    if (!bin || !bin->showView() || bin->penaltyTotal() == 0) return;
     const game::CorvaneContext& context = kitchen_.context;
     stage::Container& layer = *kitchen_.view->fxLayer;
     const stage::Rect area = holder_->bounds(layer);
@@ -204,7 +205,6 @@ void MachineView::resetAnimation() {
     buttonPart_->picture = {};
     still_->visible = true;
     animState_ = idle;
-    lastTouchData = nullptr;
 }
 
 std::vector<stage::Picture> MachineView::frames(const std::string& anim) const {
@@ -221,11 +221,18 @@ void MachineView::play(const std::string& anim, bool loop) {
     nextAnim_ = time() + played->dur;
 }
 
+// A button may have a movement of its own. Otherwise what was put in lies there, and changes for as long as it takes.
 void MachineView::playButton() {
     const auto* const button = dynamic_cast<const MachineButtonTouchData*>(lastTouchData.get());
-    if (!button || button->appButtonVO.anim.empty()) return;
+    if (!button) return;
+    const std::string& own = button->appButtonVO.anim;
+    const std::string food = button->productComponent ? row_.anim + "_" + button->productComponent->ingredientVO->imagePostFix : "";
+    if (own.empty() && !kitchen_.context.metaData->find<content::AnimsVO>(food)) return;
     buttonAnim_ = kitchen_.context.animControl->attachAnimList(this, buttonPart_);
-    reel::Animate::make(*buttonAnim_, frames(button->appButtonVO.anim), {.loop = true}, {.fps = framesPerSecond});
+    if (own.empty())
+        reel::Animate::make(*buttonAnim_, frames(food), {.dur = kitchen_.machines->getMachineCookTime(row_)});
+    else
+        reel::Animate::make(*buttonAnim_, frames(own), {.loop = true}, {.fps = framesPerSecond});
 }
 
 // It begins, works for as long as it takes, and ends; some then show that they are done.

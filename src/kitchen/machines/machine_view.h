@@ -45,7 +45,7 @@ public:
     const TouchData& buttonTouchData(std::size_t index) const { return buttons_[index].touchData(); }
 
     bool hasCookTime;         // something that it makes takes time
-    TouchData lastTouchData;  // what the chef was sent for last
+    TouchData lastTouchData;  // what the chef has come for last
 
     void connectElement(IKitchenUserControl& userControl);
     bool isEntireMachineTouchable() const;  // a tap beside all buttons counts
