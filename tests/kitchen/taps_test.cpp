@@ -1,0 +1,209 @@
+#include "content/meta_data.h"
+#include "content/rows/rule_rows.h"
+#include "content/scalar_util.h"
+#include "debug/level_jump.h"
+#include "frame/find_child.h"
+#include "kitchen/avatar_controller.h"
+#include "kitchen/customers/customer_controller.h"
+#include "kitchen/customers/customer_model.h"
+#include "kitchen/customers/customer_view.h"
+#include "kitchen/customers/loot_drops.h"
+#include "kitchen/kitchen.h"
+#include "kitchen/kitchen_controller.h"
+#include "kitchen/kitchen_state_machine.h"
+#include "kitchen/kitchen_view.h"
+#include "kitchen/rules/power_up_controller.h"
+#include "levels/popup_pause.h"
+#include "map/map_view.h"
+#include "tests/game/game_test.h"
+
+namespace kitchen {
+namespace {
+
+// Fingers and mice on the stage of an open level. Four guests sit there and have all the time in the world.
+struct TapsTest : game::GameTest {
+    void open(const std::string& level = "land001_lvl0008") {
+        debug::jumpToLevel(world(), level);
+        ASSERT_TRUE(waitForKitchen());
+    }
+    void openWithGuests() {
+        start();
+        open();
+        kitchen().stateMachine->destroy();
+        for (int seat = 0; seat < 4; ++seat) kitchen().customers->makeCustomer(true);
+        for (int frame = 0; frame < 300; ++frame) platform->step(17);
+        for (const auto& guest : kitchen().customers->getCustomerModels()) {
+            ASSERT_TRUE(guest && guest->isWaiting());
+            guest->setCustomerPatience(1000, true);
+        }
+    }
+    Kitchen& kitchen() const { return *world().kitchenController->kitchen(); }
+    stage::Stage& stage() const { return *platform->stage; }
+
+    stage::Point middleOf(std::string_view name) const {
+        const auto* const found = frame::FindChild::byName(name, &stage());
+        if (!found) throw std::runtime_error(std::string(name) + " isn't there");
+        const stage::Rect box = found->bounds(stage());
+        return {box.x + box.width / 2, box.y + box.height / 2};
+    }
+    stage::Point bubbleOf(int seat) const { return kitchen().customers->getCustomerView(seat)->orderBubble->middle(); }
+    void tap(stage::Point point) const {
+        stage().pointerMoved(point);
+        stage().pointerPressed(point);
+        stage().pointerReleased(point);
+    }
+    std::size_t waitingActions() const { return kitchen().avatar->actionQueue().getQueue().size(); }
+
+    static constexpr const char* hearts = "ps_customerHearts";
+    void dropHearts(std::initializer_list<int> seats) const {
+        for (const int seat : seats) kitchen().lootDrops->dropRewards({std::string("2*") + hearts}, seat);
+    }
+    int collected() const { return kitchen().lootDrops->getAmount(hearts); }
+    stage::Point dropAt(int seat) const {
+        const stage::Point guest = kitchen().customers->getCustomerDooberCoordinate(seat);
+        return {guest.x, guest.y + 20};
+    }
+};
+
+TEST_F(TapsTest, TwelveQuickTapsAreDoneInTheirOrderAndTenOfThemMarked) {
+    openWithGuests();
+    for (const char* const place : {"btn_grill_1", "btn_fryer_1", "btn_buns", "btn_topping_1", "btn_cookies", "app_trash", "app_plate"})
+        tap(middleOf(place));
+    for (int seat = 0; seat < 4; ++seat) tap(bubbleOf(seat));
+    tap(middleOf("app_soda"));
+
+    const auto inOrder = [&] {
+        std::vector<TouchData> things;
+        for (const ActionData& action : kitchen().avatar->actionQueue().getQueue()) things.push_back(action.touchData);
+        return things;
+    };
+    std::vector<TouchData> left = inOrder();
+    ASSERT_EQ(left.size(), 11) << "he is on his way to the first";
+    int marks = 0;
+    for (int i = 0; i < 12; ++i)
+        if (const auto* const mark = frame::FindChild::byName("checkmark" + std::to_string(i), &stage())) marks += mark->visible;
+    EXPECT_EQ(marks, 10);
+
+    for (int frame = 0; frame < 3000 && kitchen().avatar->isAvatarBusy(); ++frame) {
+        platform->step(17);
+        const std::vector<TouchData> now = inOrder();
+        if (now.size() == left.size()) continue;
+        left.erase(left.begin());
+        ASSERT_EQ(now, left) << "one after the other";
+    }
+    EXPECT_TRUE(left.empty());
+}
+
+TEST_F(TapsTest, AStrokeCollectsEachDropOnceAndSoDoesTheMouse) {
+    openWithGuests();
+    dropHearts({0, 1, 2});
+    platform->step(50);
+    stage().pointerMoved({0, dropAt(0).y});
+    stage().pointerPressed({0, dropAt(0).y});
+    for (double x = 0; x < dropAt(2).x + 100; x += 60) {
+        stage().pointerMoved({x, dropAt(0).y});
+        platform->step(17);
+    }
+    stage().pointerReleased({dropAt(2).x + 100, dropAt(0).y});
+    EXPECT_EQ(collected(), 6);
+    EXPECT_FALSE(kitchen().lootDrops->isDropInSlot(0));
+
+    stage().pointerMoved({1000, 1400});
+    dropHearts({3});
+    platform->step(700);
+    stage().pointerMoved(middleOf("d_heart_doober"));
+    platform->step(2000);
+    EXPECT_EQ(collected(), 8);
+}
+
+TEST_F(TapsTest, InAPauseOnlyTheDisplayHearsTapsOrAGuestWhomAPowerUpWaitsFor) {
+    openWithGuests();
+    dropHearts({0});
+    platform->step(700);
+    const stage::Point drop = middleOf("d_heart_doober");
+    {
+        const base::Hold pause = world().kitchenController->pause();
+        tap(middleOf("btn_grill_1"));
+        tap(bubbleOf(1));
+        tap(drop);
+        EXPECT_FALSE(kitchen().avatar->isAvatarBusy());
+        EXPECT_EQ(collected(), 0);
+    }
+    world().scalarUtil->setScalar("pu_magic_wand", 1);
+    kitchen().powerUps->usePowerup(world().metaData->get<content::PowerUpsVO>("pu_magic_wand"));
+    tap(middleOf("btn_grill_1"));
+    EXPECT_FALSE(kitchen().avatar->isAvatarBusy());
+    tap(bubbleOf(1));
+    platform->step(3000);
+    EXPECT_TRUE(kitchen().customers->getCustomer(1)->isServed());
+    tap(middleOf("btn_pause"));
+    EXPECT_TRUE(levels::PopupPause::getInstance(world()).isOpen());
+}
+
+// Whoever leaves at a moment when much is on its way finds the next level as if nothing had been.
+struct LeavingTest : TapsTest {
+    void expectACleanLevel() {
+        open("land001_lvl0003");
+        EXPECT_TRUE(world().kitchenController->playing());
+        EXPECT_FALSE(world().kitchenController->gamePaused());
+        EXPECT_EQ(kitchen().lootDrops->getAmount("ps_softCash"), 0);
+        EXPECT_EQ(kitchen().customers->customersServed(), 0);
+        for (int frame = 0; frame < 300; ++frame) platform->step(17);
+        EXPECT_GE(kitchen().customers->customersAppearTotal(), 1) << "it goes on";
+        EXPECT_EQ(count("avatar_anim_finish"), 0);
+    }
+};
+
+TEST_F(LeavingTest, AtEachMomentTheNextLevelStartsCleanAndNothingIsSettledTwice) {
+    start();
+    KitchenController& controller = *world().kitchenController;
+    const auto playABit = [&] {
+        open();
+        for (int frame = 0; frame < 300; ++frame) platform->step(17);
+        tap(middleOf("btn_grill_1"));
+    };
+    const auto end = [&] {
+        playABit();
+        kitchen().end();  // the chef is still on his way
+        platform->step(200);
+    };
+    const std::pair<const char*, std::function<void()>> moments[] = {
+        {"while it loads", [&] { debug::jumpToLevel(world(), "land001_lvl0008"); }},
+        {"while the goals show",
+         [&] {
+             debug::jumpToLevel(world(), "land001_lvl0008");
+             ASSERT_TRUE(wait("kitchen_init_complete"));
+             platform->step(17);
+         }},
+        {"in the middle", playABit},
+        {"while the chef cheers", end},
+    };
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        {"to the map", [&] { controller.quitToMap(); }},
+        {"by the back key",
+         [&] {
+             stage().keyPressed(stage::keys::back, 0);
+             stage().keyReleased(stage::keys::back, 0);
+             platform->step(500);
+             controller.quitToMap();
+         }},
+        {"because the session was lost", [&] { controller.destroy(); }},
+    };
+    for (const auto& [moment, reach] : moments)
+        for (const auto& [way, leave] : ways) {
+            SCOPED_TRACE(std::string(moment) + " " + way);
+            reach();
+            leave();
+            platform->step(3000);
+            EXPECT_FALSE(queue().delayBatching()) << "what was done goes to the server";
+            if (!world().mapView->isShowing()) world().mapView->showMap();
+            platform->step(1000);
+            keys.clear();
+            expectACleanLevel();
+            controller.quitToMap();
+            platform->step(3000);
+        }
+}
+
+}  // namespace
+}  // namespace kitchen
