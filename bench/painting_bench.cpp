@@ -75,7 +75,8 @@ void drawKitchen(benchmark::State& state) {
     const auto kitchen = busyKitchen();
     platform::SdlPainter painter(window.renderer);
     for (auto _ : state) {
-        painter.frame(*kitchen, {}, {0, 0, width, height});
+        painter.add(*kitchen, {}, {0, 0, width, height});
+        painter.draw(true);
         SDL_RenderFlush(window.renderer);
     }
 }

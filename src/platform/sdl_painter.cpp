@@ -2,6 +2,9 @@
 
 #include <SDL.h>
 
+#include <cstring>
+#include <variant>
+
 #include "base/log.h"
 #include "stage/pixel_math.h"
 
@@ -40,16 +43,62 @@ SDL_Rect toSdl(const Rect& rect) {
 
 }  // namespace
 
-struct SdlPainter::Batch {
-    SDL_Texture* texture = nullptr;
-    SDL_BlendMode blendMode = SDL_BLENDMODE_NONE;
+// What a picture shows, step by step.
+struct SdlPainter::Notes {
+    struct Triangles {
+        SDL_Texture* texture = nullptr;
+        SDL_BlendMode blendMode = SDL_BLENDMODE_NONE;
+        std::size_t firstVertex = 0, firstIndex = 0;
+        int vertices = 0, indices = 0;
+        friend bool operator==(const Triangles&, const Triangles&) = default;
+    };
+    struct Group {
+        Rect area;
+        friend bool operator==(const Group&, const Group&) = default;
+    };
+    struct Mask {
+        friend bool operator==(const Mask&, const Mask&) = default;
+    };
+    struct Blur {
+        double x, y;
+        friend bool operator==(const Blur&, const Blur&) = default;
+    };
+    struct Glow {
+        stage::Argb colour;
+        double x, y, strength;
+        friend bool operator==(const Glow&, const Glow&) = default;
+    };
+    struct GroupEnd {
+        Rect shown;
+        Tint tint;
+        BlendMode blendMode;
+        friend bool operator==(const GroupEnd&, const GroupEnd&) = default;
+    };
+    std::vector<std::variant<Triangles, Group, Mask, Blur, Glow, GroupEnd>> steps;
     std::vector<SDL_Vertex> vertices;
     std::vector<int> indices;
+
+    void clear() {
+        steps.clear();
+        vertices.clear();
+        indices.clear();
+    }
+    // The triangles that the next corners belong to.
+    Triangles& triangles(SDL_Texture* texture, SDL_BlendMode blendMode) {
+        Triangles* last = steps.empty() ? nullptr : std::get_if<Triangles>(&steps.back());
+        if (last && last->texture == texture && last->blendMode == blendMode) return *last;
+        return std::get<Triangles>(steps.emplace_back(Triangles{texture, blendMode, vertices.size(), indices.size()}));
+    }
+    bool operator==(const Notes& other) const {
+        static_assert(sizeof(SDL_Vertex) == 20);  // without gaps
+        return steps == other.steps && indices == other.indices && vertices.size() == other.vertices.size() &&
+               std::memcmp(vertices.data(), other.vertices.data(), vertices.size() * sizeof(SDL_Vertex)) == 0;
+    }
 };
 
 void SdlPainter::Free::operator()(SDL_Texture* texture) const { SDL_DestroyTexture(texture); }
 
-SdlPainter::SdlPainter(SDL_Renderer* renderer) : renderer_(renderer), batch_(std::make_unique<Batch>()) {}
+SdlPainter::SdlPainter(SDL_Renderer* renderer) : renderer_(renderer), next_(std::make_unique<Notes>()), last_(std::make_unique<Notes>()) {}
 
 SdlPainter::~SdlPainter() = default;
 
@@ -58,7 +107,7 @@ void SdlPainter::deviceLost() {
     groups_.clear();
 }
 
-void SdlPainter::frame(const stage::DisplayObject& root, const stage::Matrix& toTarget, const Rect& area) {
+void SdlPainter::add(const stage::DisplayObject& root, const stage::Matrix& toTarget, const Rect& area) {
     int width = 0, height = 0;
     SDL_GetRendererOutputSize(renderer_, &width, &height);
     if (width != width_ || height != height_) groups_.clear();
@@ -66,12 +115,46 @@ void SdlPainter::frame(const stage::DisplayObject& root, const stage::Matrix& to
     height_ = height;
     area_ = area;
     paintTree(root, toTarget);
-    flush();
+}
+
+bool SdlPainter::draw(bool again) {
+    const bool draws = again || uploaded_ || *next_ != *last_;
+    if (draws) {
+        SDL_SetRenderDrawColor(renderer_, 0, 0, 0, 255);
+        SDL_RenderClear(renderer_);
+        play(*next_);
+    }
+    std::swap(next_, last_);
+    next_->clear();
+    replaced_.clear();
+    uploaded_ = false;
 
     if (++frame_ % 60 == 0)
         for (auto& textures : textures_)
             std::erase_if(textures,
                           [this](const auto& item) { return item.second.source.expired() || frame_ - item.second.lastUsed > keptFrames; });
+    return draws;
+}
+
+void SdlPainter::play(const Notes& notes) {
+    struct Step {
+        SdlPainter& painter;
+        const Notes& notes;
+        void operator()(const Notes::Triangles& step) const {
+            if (step.texture)
+                SDL_SetTextureBlendMode(step.texture, step.blendMode);
+            else
+                SDL_SetRenderDrawBlendMode(painter.renderer_, step.blendMode);
+            SDL_RenderGeometry(painter.renderer_, step.texture, &notes.vertices[step.firstVertex], step.vertices,
+                               &notes.indices[step.firstIndex], step.indices);
+        }
+        void operator()(const Notes::Group& step) const { painter.openGroup(step.area); }
+        void operator()(const Notes::Mask&) const { painter.closeMask(); }
+        void operator()(const Notes::Blur& step) const { painter.blur(step.x, step.y); }
+        void operator()(const Notes::Glow& step) const { painter.glow(step.colour, step.x, step.y, step.strength); }
+        void operator()(const Notes::GroupEnd& step) const { painter.closeGroup(step.shown, step.tint, step.blendMode); }
+    };
+    for (const auto& step : notes.steps) std::visit(Step{*this, notes}, step);
 }
 
 SdlPainter::Texture* SdlPainter::textureOf(const stage::Pixels& pixels, bool smoothing) {
@@ -80,8 +163,9 @@ SdlPainter::Texture* SdlPainter::textureOf(const stage::Pixels& pixels, bool smo
     const bool sameSource = !texture.source.expired();
     if (sameSource && texture.version == pixels.version()) return &texture;
 
-    flush();
+    uploaded_ = true;
     if (!texture.texture || !sameSource || texture.width != pixels.width() || texture.height != pixels.height()) {
+        if (texture.texture) replaced_.push_back(std::move(texture.texture));
         texture.texture.reset(
             SDL_CreateTexture(renderer_, SDL_PIXELFORMAT_RGBA32, SDL_TEXTUREACCESS_STATIC, pixels.width(), pixels.height()));
         if (!texture.texture) {
@@ -101,34 +185,28 @@ SdlPainter::Texture* SdlPainter::textureOf(const stage::Pixels& pixels, bool smo
 void SdlPainter::drawTriangles(const stage::Pixels* pixels, const stage::Mesh& mesh, BlendMode blendMode, bool smoothing) {
     const Texture* texture = pixels ? textureOf(*pixels, smoothing) : nullptr;
     if (texture && !texture->texture) return;
-    SDL_Texture* const sdlTexture = texture ? texture->texture.get() : nullptr;
-    const SDL_BlendMode mode = sdlMode(blendMode);
-    if (sdlTexture != batch_->texture || mode != batch_->blendMode) {
-        flush();
-        batch_->texture = sdlTexture;
-        batch_->blendMode = mode;
-    }
+    if (mesh.indices.empty()) return;
+    Notes& notes = *next_;
+    Notes::Triangles& triangles = notes.triangles(texture ? texture->texture.get() : nullptr, sdlMode(blendMode));
     const float unitU = texture ? 1 / static_cast<float>(texture->width) : 0, unitV = texture ? 1 / static_cast<float>(texture->height) : 0;
-    const int first = static_cast<int>(batch_->vertices.size());
     const auto inside = [](float place) { return std::clamp(place, 0.0f, 1.0f); };  // SDL drops a whole batch for one beyond
     for (const stage::Vertex& vertex : mesh.vertices)
-        batch_->vertices.push_back({{vertex.x, vertex.y},
-                                    {channel(vertex.red), channel(vertex.green), channel(vertex.blue), channel(vertex.alpha)},
-                                    {inside(vertex.u * unitU), inside(vertex.v * unitV)}});
-    for (const std::uint16_t index : mesh.indices) batch_->indices.push_back(first + index);
+        notes.vertices.push_back({{vertex.x, vertex.y},
+                                  {channel(vertex.red), channel(vertex.green), channel(vertex.blue), channel(vertex.alpha)},
+                                  {inside(vertex.u * unitU), inside(vertex.v * unitV)}});
+    for (const std::uint16_t index : mesh.indices) notes.indices.push_back(triangles.vertices + index);
+    triangles.vertices += static_cast<int>(mesh.vertices.size());
+    triangles.indices += static_cast<int>(mesh.indices.size());
 }
 
-void SdlPainter::flush() {
-    Batch& batch = *batch_;
-    if (batch.indices.empty()) return;
-    if (batch.texture)
-        SDL_SetTextureBlendMode(batch.texture, batch.blendMode);
-    else
-        SDL_SetRenderDrawBlendMode(renderer_, batch.blendMode);
-    SDL_RenderGeometry(renderer_, batch.texture, batch.vertices.data(), static_cast<int>(batch.vertices.size()), batch.indices.data(),
-                       static_cast<int>(batch.indices.size()));
-    batch.vertices.clear();
-    batch.indices.clear();
+void SdlPainter::beginGroup(const Rect& area) { next_->steps.push_back(Notes::Group{area}); }
+void SdlPainter::maskGroup() { next_->steps.push_back(Notes::Mask{}); }
+void SdlPainter::blurGroup(double x, double y) { next_->steps.push_back(Notes::Blur{x, y}); }
+void SdlPainter::glowGroup(stage::Argb colour, double x, double y, double strength) {
+    next_->steps.push_back(Notes::Glow{colour, x, y, strength});
+}
+void SdlPainter::endGroup(const Rect& shown, const Tint& tint, BlendMode blendMode) {
+    next_->steps.push_back(Notes::GroupEnd{shown, tint, blendMode});
 }
 
 SDL_Texture* SdlPainter::group(std::size_t level) {
@@ -141,10 +219,7 @@ SDL_Texture* SdlPainter::group(std::size_t level) {
     return texture.get();
 }
 
-void SdlPainter::drawOn(SDL_Texture* target) {
-    flush();
-    SDL_SetRenderTarget(renderer_, target);
-}
+void SdlPainter::drawOn(SDL_Texture* target) { SDL_SetRenderTarget(renderer_, target); }
 
 void SdlPainter::fill(const Rect& area, std::uint8_t white) {
     const SDL_Rect rect = toSdl(area);
@@ -161,34 +236,35 @@ void SdlPainter::copy(SDL_Texture* from, const Rect& area, int blendMode, const 
     SDL_RenderCopy(renderer_, from, &rect, &rect);
 }
 
-void SdlPainter::beginGroup(const Rect& area) {
+void SdlPainter::openGroup(const Rect& area) {
     drawOn(group(open_.size()));
     open_.push_back(area);
     fill(area, 0);
 }
 
-void SdlPainter::maskGroup() {
+void SdlPainter::closeMask() {
     const Rect area = open_.back();
     open_.pop_back();
     drawOn(group(open_.size() - 1));
     copy(group(open_.size()), area, maskMode());
 }
 
-// Adds a picture to the batch, moved along one axis and only as visible as `weight` says. Where it ends, its last line of pixels
-// goes on.
-void SdlPainter::addMoved(const Rect& area, bool across, double move, std::uint8_t weight) {
+// Adds a group's picture, moved along one axis and only as visible as `weight` says. Where it ends, its last line of pixels goes on.
+void SdlPainter::addMoved(Notes& notes, SDL_Texture* from, const Rect& area, bool across, double move, std::uint8_t weight) {
     const double start = across ? area.x : area.y, end = across ? area.right() : area.bottom();
     const double last = move > 0 ? end - 0.5 : start + 0.5, seam = std::clamp(last - move, start, end);
-    const int first = static_cast<int>(batch_->vertices.size());
+    Notes::Triangles& triangles = notes.triangles(from, sdlMode(BlendMode::add));
+    for (const int corner : {0, 1, 3, 0, 3, 2, 2, 3, 5, 2, 5, 4}) notes.indices.push_back(triangles.vertices + corner);
+    triangles.vertices += 6;
+    triangles.indices += 12;
     for (const auto& [place, source] :
          {std::pair{start, move > 0 ? start + move : last}, {seam, last}, {end, move > 0 ? last : end + move}})
         for (const double side : {across ? area.y : area.x, across ? area.bottom() : area.right()}) {
             const SDL_FPoint to{static_cast<float>(across ? place : side), static_cast<float>(across ? side : place)};
             const SDL_FPoint at{static_cast<float>((across ? source : side) / width_),
                                 static_cast<float>((across ? side : source) / height_)};
-            batch_->vertices.push_back({to, {weight, weight, weight, weight}, at});
+            notes.vertices.push_back({to, {weight, weight, weight, weight}, at});
         }
-    for (const int corner : {0, 1, 3, 0, 3, 2, 2, 3, 5, 2, 5, 4}) batch_->indices.push_back(first + corner);
 }
 
 // The mean over a line of pixels: the picture is laid over itself several times, each time moved a little and a little visible.
@@ -203,19 +279,18 @@ void SdlPainter::blurPass(SDL_Texture* from, SDL_Texture* to, bool across, doubl
     const int reach = static_cast<int>(half);
     const auto shareOf = [&](int pixel) { return std::clamp(half + 1 - std::abs(pixel), 0.0, 1.0) / pixels; };
     double seen = 0;
+    Notes notes;
     for (int pixel = -reach - 1; pixel <= reach + 1; pixel += 2) {
         const double share = shareOf(pixel) + shareOf(pixel + 1);
         if (share <= 0) continue;
         const auto weight = static_cast<std::uint8_t>(std::lround(255 * (seen + share)) - std::lround(255 * seen));
-        addMoved(area, across, (pixel + shareOf(pixel + 1) / share) * stretch, weight);
+        addMoved(notes, from, area, across, (pixel + shareOf(pixel + 1) / share) * stretch, weight);
         seen += share;
     }
-    batch_->texture = from;
-    batch_->blendMode = sdlMode(BlendMode::add);
-    flush();
+    play(notes);
 }
 
-void SdlPainter::blurGroup(double x, double y) {
+void SdlPainter::blur(double x, double y) {
     SDL_Texture *picture = group(open_.size() - 1), *other = group(open_.size());
     for (const bool across : {true, false}) {
         const double size = across ? x : y;
@@ -225,7 +300,7 @@ void SdlPainter::blurGroup(double x, double y) {
     }
 }
 
-void SdlPainter::glowGroup(stage::Argb colour, double x, double y, double strength) {
+void SdlPainter::glow(stage::Argb colour, double x, double y, double strength) {
     const Rect area = open_.back();
     const std::size_t level = open_.size();
     // A white shadow of the picture, one level up, so that it can be blurred there.
@@ -233,7 +308,7 @@ void SdlPainter::glowGroup(stage::Argb colour, double x, double y, double streng
     fill(area, 255);
     copy(group(level - 1), area, maskMode());
     open_.push_back(area);
-    blurGroup(x, y);
+    blur(x, y);
     open_.pop_back();
 
     SDL_Texture *shadow = group(level), *strong = group(level + 1);
@@ -252,7 +327,7 @@ void SdlPainter::glowGroup(stage::Argb colour, double x, double y, double streng
     drawOn(group(level - 1));
 }
 
-void SdlPainter::endGroup(const Rect& shown, const Tint& tint, BlendMode blendMode) {
+void SdlPainter::closeGroup(const Rect& shown, const Tint& tint, BlendMode blendMode) {
     open_.pop_back();
     SDL_Texture* const below = open_.empty() ? nullptr : group(open_.size() - 1);
     if (blendMode > BlendMode::screen) return blendInMemory(shown, tint, blendMode, below);
@@ -267,7 +342,6 @@ void SdlPainter::blendInMemory(const Rect& shown, const Tint& tint, BlendMode bl
     const auto read = [&](stage::Pixels& pixels) {
         SDL_RenderReadPixels(renderer_, &rect, SDL_PIXELFORMAT_RGBA32, pixels.data(), rect.w * 4);
     };
-    flush();
     read(upper);
     drawOn(below);
     read(lower);

@@ -11,14 +11,17 @@ struct SDL_Texture;
 
 namespace platform {
 
-// Draws with the graphics card. Whatever follows one another with the same picture data and blend mode goes out in one call.
+// Draws with the graphics card. What the next picture shows is written down first: one that equals the last isn't drawn again, and
+// whatever follows one another with the same picture data and blend mode goes out in one call.
 class SdlPainter final : public stage::Painter {
 public:
     explicit SdlPainter(SDL_Renderer* renderer);
     ~SdlPainter() override;
 
-    // Draws a tree into this part of the output; nothing reaches beyond it.
-    void frame(const stage::DisplayObject& root, const stage::Matrix& toTarget, const stage::Rect& area);
+    // A tree for this part of the next picture, above those before it; nothing reaches beyond it.
+    void add(const stage::DisplayObject& root, const stage::Matrix& toTarget, const stage::Rect& area);
+    // Draws all that was added. False when the last picture was the same: then there is nothing to do, unless `again` is set.
+    bool draw(bool again = false);
     void deviceLost();  // all textures are gone and will be made again
 
 protected:
@@ -41,21 +44,28 @@ private:
         std::uint64_t version = 0;
         int width = 0, height = 0, lastUsed = 0;
     };
-    struct Batch;
+    struct Notes;
 
     Texture* textureOf(const stage::Pixels& pixels, bool smoothing);
-    void flush();
+    void play(const Notes& notes);
+    void openGroup(const stage::Rect& area);
+    void closeMask();
+    void blur(double x, double y);
+    void glow(stage::Argb colour, double x, double y, double strength);
+    void closeGroup(const stage::Rect& shown, const Tint& tint, stage::BlendMode blendMode);
     SDL_Texture* group(std::size_t level);  // as large as the output; contents are whatever was there
     void drawOn(SDL_Texture* target);
     void fill(const stage::Rect& area, std::uint8_t white);
     void copy(SDL_Texture* from, const stage::Rect& area, int blendMode, const Tint& tint = {});
     void blendInMemory(const stage::Rect& shown, const Tint& tint, stage::BlendMode blendMode, SDL_Texture* below);
-    void addMoved(const stage::Rect& area, bool across, double move, std::uint8_t weight);
+    void addMoved(Notes& notes, SDL_Texture* from, const stage::Rect& area, bool across, double move, std::uint8_t weight);
     void blurPass(SDL_Texture* from, SDL_Texture* to, bool across, double size);
 
     SDL_Renderer* renderer_;
-    std::unique_ptr<Batch> batch_;
+    std::unique_ptr<Notes> next_, last_;
+    bool uploaded_ = false;                                          // since the last picture
     std::unordered_map<const stage::Pixels*, Texture> textures_[2];  // with and without smoothing
+    std::vector<TexturePointer> replaced_;                           // the next picture may still need them
     std::vector<TexturePointer> groups_;
     std::vector<stage::Rect> open_;  // areas of the groups that are being drawn
     stage::Rect area_;

@@ -100,7 +100,7 @@ struct Window::Work {
     void key(const SDL_KeyboardEvent& event);
     stage::Stage& listening();  // the dialog, as long as one shows
     stage::Point onStage(int x, int y) const;
-    void paint();
+    bool paint(bool again);                               // false when what stands there is the same already
     Held<SDL_Surface> pictureOf(const char* file) const;  // from the package; null when it isn't there
 
     Platform& platform;
@@ -112,6 +112,7 @@ struct Window::Work {
     Held<SDL_Cursor> arrow{SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_ARROW)}, hand{SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_HAND)};
     bool showsHand = false, typing = false;
     unsigned turn = 0;
+    bool lost = true;  // what the window showed; it must be drawn in any case
 };
 
 Window::Work::Work(Platform& platform, int wantedWidth, int wantedHeight, bool visible) : platform(platform), video(visible) {
@@ -213,8 +214,12 @@ void Window::Work::event(const SDL_Event& event) {
             break;
         case SDL_RENDER_DEVICE_RESET:
             painter->deviceLost();
+            [[fallthrough]];
+        case SDL_RENDER_TARGETS_RESET:
+            lost = true;
             break;
         case SDL_WINDOWEVENT:
+            lost = true;  // it may have been covered, or has another size
             switch (event.window.event) {
                 case SDL_WINDOWEVENT_LEAVE:
                     listening().pointerMoved({-1, -1});
@@ -231,14 +236,13 @@ void Window::Work::event(const SDL_Event& event) {
     }
 }
 
-void Window::Work::paint() {
-    SDL_SetRenderDrawColor(renderer.get(), 0, 0, 0, 255);
-    SDL_RenderClear(renderer.get());
+bool Window::Work::paint(bool again) {
     int width = 0, height = 0;
     SDL_GetRendererOutputSize(renderer.get(), &width, &height);
     const Fit fit(*platform.stage, width, height);
-    painter->frame(*platform.stage, fit.matrix(), fit.area);
-    if (const stage::Stage* dialog = dialogs->stage()) painter->frame(*dialog, fit.matrix(), fit.area);
+    painter->add(*platform.stage, fit.matrix(), fit.area);
+    if (const stage::Stage* dialog = dialogs->stage()) painter->add(*dialog, fit.matrix(), fit.area);
+    return painter->draw(again);
 }
 
 Window::Window(Platform& platform, int width, int height, bool visible) : work_(std::make_unique<Work>(platform, width, height, visible)) {}
@@ -267,15 +271,17 @@ void Window::takeInput() {
     }
 }
 
-void Window::draw() {
-    if (SDL_GetWindowFlags(work_->window.get()) & (SDL_WINDOW_MINIMIZED | SDL_WINDOW_HIDDEN)) return;
-    if (++work_->turn % idleTurns != 0 && !work_->platform.application->inForeground()) return;
-    work_->paint();
+bool Window::draw() {
+    if (SDL_GetWindowFlags(work_->window.get()) & (SDL_WINDOW_MINIMIZED | SDL_WINDOW_HIDDEN)) return false;
+    if (++work_->turn % idleTurns != 0 && !work_->platform.application->inForeground()) return false;
+    if (!work_->paint(std::exchange(work_->lost, false))) return false;
     SDL_RenderPresent(work_->renderer.get());
+    return true;
 }
 
 std::shared_ptr<stage::Pixels> Window::picture() {
-    work_->paint();
+    work_->paint(true);
+    work_->lost = true;  // nobody has seen it
     int width = 0, height = 0;
     SDL_GetRendererOutputSize(work_->renderer.get(), &width, &height);
     auto pixels = std::make_shared<stage::Pixels>(width, height);

@@ -17,7 +17,7 @@ public:
     ~Window();
 
     void takeInput();
-    void draw();
+    bool draw();  // false when there is nothing new to show
     std::shared_ptr<stage::Pixels> picture();
 
 private:

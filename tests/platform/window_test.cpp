@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/dialogs.h"
+#include "stage/bitmap.h"
 #include "stage/painter.h"
 
 // These run in a window that nobody sees. They need a graphics driver, which the game's own set-up installs.
@@ -96,6 +97,46 @@ TEST_F(WindowTest, FillsTheScreenAsLongAsTheStageWantsIt) {
     platform->stage->setFullScreen(false);
     platform->step(17);
     EXPECT_FALSE(fillsTheScreen());
+}
+
+// It saves the battery. Whatever changes what is seen must still show at once.
+TEST_F(WindowTest, DrawsOnlyWhatIsNew) {
+    open(256, 192);
+    if (IsSkipped()) return;
+    const auto pixels = std::make_shared<stage::Pixels>(8, 8, 0xffff0000);
+    const auto bitmap = stage::Bitmap::make(stage::Picture::whole(pixels));
+    platform->stage->addChild(bitmap);
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        {"the start", [] {}},
+        {"a move", [&] { bitmap->x = 100; }},
+        {"a blur", [&] { bitmap->filters = {stage::Filter::blur(20, 20)}; }},
+        {"another blur", [&] { bitmap->filters = {stage::Filter::blur(20, 40)}; }},
+        {"new picture data",
+         [&] {
+             pixels->fill({0, 0, 8, 8}, 0xff00ff00);
+         }},
+        {"another picture at the same place", [&] { bitmap->picture = stage::Picture::whole(std::make_shared<stage::Pixels>(8, 8)); }},
+        {"a dialog",
+         [&] {
+             platform->dialogs->show({"Connection lost", "Try again?", {"Retry"}, {}});
+         }},
+        {"its end", [&] { platform->dialogs->press("Retry"); }},
+        {"a picture that nobody has seen", [&] { platform->window->picture(); }},
+        {"a window that was covered",
+         [] {
+             SDL_Event event{};
+             event.type = SDL_WINDOWEVENT;
+             event.window.event = SDL_WINDOWEVENT_EXPOSED;
+             SDL_PushEvent(&event);
+         }},
+    };
+    for (const auto& [what, change] : changes) {
+        change();
+        platform->step(17);
+        EXPECT_TRUE(platform->window->draw()) << what;
+        for (int i = 0; i < 3; ++i) platform->window->draw();  // letters may become sharp
+        EXPECT_FALSE(platform->window->draw()) << what;
+    }
 }
 
 // The graphics card and the painter in main memory must show the same.
