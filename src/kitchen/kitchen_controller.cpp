@@ -3,6 +3,7 @@
 #include "analytics/zest_bi_events.h"
 #include "assets/asset_groups.h"
 #include "assets/asset_manager.h"
+#include "assets/asset_tracker.h"
 #include "base/log.h"
 #include "commands/player_loader.h"
 #include "content/meta_data.h"
@@ -97,7 +98,9 @@ void KitchenController::loadPictures() {
     const auto standard = [this, opened] {
         context_.assetGroups->loadGroup(assets::AssetGroups::TYPE_KITCHEN, opened, assets::Spinner::scrim);
     };
-    context_.assetGroups->loadAssets(kitchen_->buildAssetList(), base::guarded(kitchen_.get(), standard), assets::Spinner::scrim);
+    const std::vector<std::string> pictures = kitchen_->buildAssetList();
+    context_.assetTracker->trackAssetIDS(context_.locationRow()->uid, pictures);  // they go when the player moves to another land
+    context_.assetGroups->loadAssets(pictures, base::guarded(kitchen_.get(), standard), assets::Spinner::scrim);
 }
 
 void KitchenController::open() {

@@ -76,8 +76,7 @@ private:
     std::shared_ptr<Kitchen> kitchen_;
     base::Holds pauses_, dims_, hides_;
     base::Hold animations_;
-    base::Hold mapQueue_;   // nothing opens over the map while a level is on its way
-    int levelsFailed_ = 0;  // and left, in this run
+    base::Hold mapQueue_;  // nothing opens over the map while a level is on its way
 };
 
 }  // namespace kitchen

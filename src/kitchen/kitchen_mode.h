@@ -29,7 +29,7 @@ public:
     virtual void startGame();             // the clock runs
     void startLastChance();               // the player has paid to go on
     virtual bool isGameAlmostFinished();  // asked each frame until it says yes: the door comes down part of the way,
-    virtual void onGameAlmostFinished();  // and whoever is on the way comes in, or turns round
+    void onGameAlmostFinished();          // and whoever is on the way comes in, or turns round
     virtual bool updateGame();            // each frame; true: over
     bool failedLevel() const;             // goals that are reached are won, also when time has run out
 
@@ -66,7 +66,6 @@ class KitchenModeSeat : public KitchenModeTimer {
 public:
     KitchenModeSeat(Kitchen& kitchen, bool isTimed);
     bool isGameAlmostFinished() override;
-    void onGameAlmostFinished() override {}
     bool updateGame() override;
 
 private:

@@ -86,13 +86,15 @@ constexpr double margin = 10, gap = 18;
 
 }  // namespace
 
-HUDView::HUDView(game::CorvaneContext& context) : context_(context) {
-    frame::KeyDispatcher& bus = *context.dispatcher;
+HUDView::HUDView(game::CorvaneContext& context) : context_(context) {}
+
+void HUDView::connect() {
+    frame::KeyDispatcher& bus = *context_.dispatcher;
     bus.addKeyListener(frame::GTimerManager::timeUpdateSecond, base::on<&HUDView::update>(this));
     bus.addKeyListener("map.location.changed", base::on<&HUDView::showLand>(this));
     bus.addKeyListener("popup_closed", base::on<&HUDView::popupClosed>(this));
 
-    content::EnergyRegenerationModel& boost = *context.energyRegenerationModel;
+    content::EnergyRegenerationModel& boost = *context_.energyRegenerationModel;
     boost.shown = [this](const content::PowerUpsVO&) { update(); };
     lead("hud_btn_energy_boost",
          {.open =

@@ -32,6 +32,7 @@ public:
     };
 
     explicit HUDView(game::CorvaneContext& context);
+    void connect();
 
     void lead(std::string_view button, Way way);
     void connectHUD();  // the map shows

@@ -1,3 +1,4 @@
+#include "assets/simple_assets.h"
 #include "content/meta_data.h"
 #include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
@@ -203,6 +204,25 @@ TEST_F(LeavingTest, AtEachMomentTheNextLevelStartsCleanAndNothingIsSettledTwice)
             controller.quitToMap();
             platform->step(3000);
         }
+}
+
+TEST_F(LeavingTest, ThePicturesOfAKitchenGoWhenThePlayerMovesToAnotherLand) {
+    start();
+    const auto isThere = [&](const char* picture) { return static_cast<bool>(world().assetHash->getBitmapData(picture)); };
+    const auto playIn = [&](const char* level) {
+        open(level);
+        platform->step(1000);
+        world().kitchenController->quitToMap();
+        platform->step(3000);
+    };
+    playIn("land001_lvl0003");
+    EXPECT_TRUE(isThere("img_app_fryer"));
+    const std::size_t before = problems().size();
+    playIn("land002_lvl0010");
+    playIn("land001_lvl0003");
+    playIn("land002_lvl0010");
+    EXPECT_EQ(problems().size(), before) << "nobody misses a picture";
+    EXPECT_FALSE(isThere("img_app_fryer"));
 }
 
 }  // namespace
