@@ -20,6 +20,8 @@ void show(const SystemContext& context, stage::Container& layer, std::int64_t nu
     if (auto* const sign = FindChild::byNameAsMovieClip("sign", clip.get())) sign->gotoAndStop(number < 0 ? "negative" : "positive");
     NumberUtils::showNumberDigitMovieclip(clip.get(), "number", false);
     NumberUtils::setNumberDigitMovieclip(std::abs(number), clip.get(), "number", false);
+    for (stage::Clip* const digit : FindChild::numbered("number", clip.get()))
+        if (!digit->visible) digit->removeFromParent();  // its room counts for the middle
     auto* const holder = FindChild::byNameAsDisplayObjectContainer("img_container", clip.get());
     if (holder) holder->visible = !imageKey.empty();
     if (holder && holder->visible) ViewUtils::replaceImgContainerIcon(holder, imageKey, *context.assetHash);

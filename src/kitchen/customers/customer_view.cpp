@@ -176,9 +176,9 @@ void CustomerView::showTip(int coins) const {
     if (coins <= 0) return;
     // It rises where the bubble was, beside his face and his neighbour's.
     const stage::Point place = kitchen_.view->fxLayer->toLocal(orderBubble->middle());
-    constexpr double rise = 160;
+    constexpr double rise = 160, awayFromHim = 50;
     frame::FlyTextUtil::show(context_.systemContext, *kitchen_.view->fxLayer, coins,
-                             {.x = place.x, .y = place.y, .pathY = place.y - rise, .animLength = 1000},
+                             {.x = place.x + awayFromHim, .y = place.y, .pathY = place.y - rise, .animLength = 1000},
                              context_.scalarUtil->getImageForScalar("ps_softCash"));
 }
 
