@@ -9,6 +9,7 @@
 #include "kitchen/kitchen.h"
 #include "reel/movie_clip_anim.h"
 #include "reel/task_anim.h"
+#include "screens/clip_texts.h"
 #include "stage/container.h"
 
 namespace kitchen {
@@ -55,6 +56,7 @@ std::shared_ptr<IObjectEffect> ObjectEffectController::applyEffect(const std::st
                                                                    std::int64_t wait) {
     const auto clip = effectID.empty() ? nullptr : context.uiFactory->getNewMovieClip(effectID);
     if (!clip) return nullptr;
+    screens::ClipTexts(context.systemContext).convertTextFields(clip.get(), true);
     clip->scaleX = clip->scaleY = content::Scaling::getUIScale(context.systemContext);
     layer_->addChild(clip);
     const stage::Point middle{context.gamePlayableWidth / 2.0, context.gamePlayableHeight / 2.0};
