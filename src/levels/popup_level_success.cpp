@@ -38,30 +38,41 @@ void PopupLevelSuccess::initEveryTime() {
     frame::ViewUtils::showChild(clip(), "ui_friend_highscores", false);
     setupCoinLine("component_star_success", "s_star_goal_score", "txt_coin_score", kitchen.lootDrops->getAmount("ps_softCash"));
     setupSlots("component_rewards", "lvl_reward", "txt_amount", rewards());
-    showStars();
     setDefaultButton("s_levelsuccess_next");
+
+    constexpr std::int64_t betweenStars = 450, betweenRewards = 200;
+    std::int64_t next = 600;
+    for (const stage::Clip* const star : setupEarnedStars()) {
+        land(frame::FindChild::byName<stage::Clip>("star", star), next, "snd_star_achieved");
+        next += betweenStars;
+    }
+    for (stage::Clip* const reward : frame::FindChild::numbered("lvl_reward", clip())) {
+        if (!reward->visible) continue;
+        land(reward, next, "snd_pickup_doober");
+        next += betweenRewards;
+    }
 }
 
-void PopupLevelSuccess::showStars() {
-    const int earned = context_.kitchenController->kitchen()->level->starsEarned();
+std::vector<stage::Clip*> PopupLevelSuccess::setupEarnedStars() {
+    const std::size_t earned = context_.kitchenController->kitchen()->level->starsEarned();
     const int before = context_.kitchenController->kitchen()->level->previousStars();
-    const auto stars = setupStars([&](int star) -> StarLook {
-        const bool now = star < earned, once = star < before;
+    auto stars = setupStars([&](int star) -> StarLook {
+        const bool now = star < static_cast<int>(earned), once = star < before;
         return {once ? "high" : "none", now ? "pass" : once ? "fail" : "none"};
     });
-    for (int i = 0; i < std::min(earned, static_cast<int>(stars.size())); ++i) landStar(*stars[i], i);
+    stars.resize(std::min(earned, stars.size()));
+    return stars;
 }
 
-void PopupLevelSuccess::landStar(stage::Clip& star, int place) {
-    auto* const falling = frame::FindChild::byName<stage::Clip>("star", &star);
-    if (!falling) return;
-    constexpr std::int64_t first = 600, next = 450, fall = 230;
+// It can't be seen until then.
+void PopupLevelSuccess::land(stage::Clip* thing, std::int64_t wait, const char* sound) {
+    if (!thing) return;
+    constexpr std::int64_t fall = 230;
     constexpr double framesPerSecond = 26;
-    const std::int64_t wait = first + place * next;
-    const auto list = context_.pauseAnimControl->attachAnimList(this, falling->shared());
-    reel::MovieClipAnim::make(*list, std::static_pointer_cast<stage::Clip>(falling->shared()), "land", {.wait = wait},
+    const auto list = context_.pauseAnimControl->attachAnimList(this, thing->shared());
+    reel::MovieClipAnim::make(*list, std::static_pointer_cast<stage::Clip>(thing->shared()), "land", {.wait = wait},
                               {.fps = framesPerSecond});
-    reel::TaskAnim::make(*list, {.wait = wait + fall})->addTask([audio = context_.audio] { audio->play("snd_star_achieved"); });
+    reel::TaskAnim::make(*list, {.wait = wait + fall})->addTask([audio = context_.audio, sound] { audio->play(sound); });
 }
 
 // One of each kind that the art has a place for. What else the player got lies in his pantry.
@@ -78,7 +89,7 @@ std::vector<PopupLevelBase::Slot> PopupLevelSuccess::rewards() const {
             return ScalarUtil::isScalarOfUID(each, kind) && ScalarUtil::splitScalarString(each).amount > 0;
         });
         if (reward != earned.end())
-            slots.push_back({context_.scalarUtil->getImageForScalar(kind), formatted(ScalarUtil::splitScalarString(*reward).amount)});
+            slots.push_back({context_.scalarUtil->getImageForScalar(kind), formatted(ScalarUtil::splitScalarString(*reward).amount), "still"});
     }
     return slots;
 }

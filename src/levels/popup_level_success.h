@@ -3,7 +3,7 @@
 
 namespace levels {
 
-// The level is won: its stars land one by one, and the player sees what he has earned.
+// The level is won: its stars and then the rewards land one by one.
 class PopupLevelSuccess : public screens::Popup<PopupLevelSuccess, PopupLevelBase> {
 public:
     explicit PopupLevelSuccess(game::CorvaneContext& context);
@@ -11,8 +11,8 @@ public:
 
 private:
     void initEveryTime() override;
-    void showStars();
-    void landStar(stage::Clip& star, int place);
+    std::vector<stage::Clip*> setupEarnedStars();  // gives those of this play
+    void land(stage::Clip* thing, std::int64_t wait, const char* sound);
     std::vector<Slot> rewards() const;
 };
 
