@@ -5,6 +5,7 @@
 #include "frame/find_child.h"
 #include "frame/sound_control.h"
 #include "frame/view_utils.h"
+#include "kitchen/customers/loot_drops.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/rules/level_model.h"
@@ -36,9 +37,12 @@ void PopupLevelFail::initEveryTime() {
     setTextField("txt_lvl_num", levelTitle());
     setTextField("header_txt", "s_fail");
     setupSlots("component_goal_results", "goal_result", "txt_score", goals());
-    const bool enoughCoins = context_.kitchenController->kitchen()->level->getCoinGoalAttained();
+    const kitchen::Kitchen& kitchen = *context_.kitchenController->kitchen();
+    const double needed = level().goal.empty() ? 0 : level().goal.front();
+    const bool enoughCoins = kitchen.level->getCoinGoalAttained();  // then something else was missing
     setTextField("s_star_goal_fail", enoughCoins ? "s_star_goal_score" : "s_star_goal_fail");
-    setupCoinLine("component_star_fail", "s_star_goal_fail", "txt_coin_goal", level().goal.empty() ? 0 : level().goal.front());
+    setupCoinLine("component_star_fail", "s_star_goal_fail", "txt_coin_goal",
+                  enoughCoins ? kitchen.lootDrops->getAmount("ps_softCash") : needed);
 }
 
 void PopupLevelFail::countDefeat() const {

@@ -69,9 +69,11 @@ void PopupPlayerFrustration::initEveryTime() {
     clip()->gotoAndStop("powerup");
     frame::ViewUtils::replaceImgContainerIcon(fetchImgCont(fetchImgCont(nullptr, "powerup_1")), offer_->image, *context_.assetHash);
     setTextField("desc_txt", offer_->title);
+    setTextField("txt_description", offer_->descr);
     setTextField("txt_qty", "x" + content::getRewardQuantity(*offer_, *context_.scalarUtil));
     showPrice();
     setDefaultButton("s_buy");
+    money_ = context_.kitchenController->pause(kitchen::KitchenController::Shows::noDisplay);
     context_.hudView->displayInventoryOverPopup(*clip(), false, true);
     affordable_ = context_.scalarUtil->hasScalar(price());
     log(ZestBIEvents::ACTION_MODAL_SHOWN);

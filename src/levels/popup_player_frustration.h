@@ -1,4 +1,5 @@
 #pragma once
+#include "base/hold.h"
 #include "screens/clip_event_handler.h"
 
 namespace content {
@@ -18,6 +19,7 @@ public:
 
 private:
     void initEveryTime() override;
+    void removeConnections() override { money_ = nullptr; }
     void showPrice() const;
     void buy();
     void explain();
@@ -28,6 +30,7 @@ private:
 
     const content::PowerUpsVO* offer_ = nullptr;
     base::Callback<void()> goOn_;
+    base::Hold money_;         // shows in place of the kitchen's display
     bool affordable_ = false;  // when it opened
 };
 
