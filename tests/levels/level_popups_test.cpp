@@ -1,4 +1,6 @@
 // The popups around a level, in the whole game.
+#include "content/meta_data.h"
+#include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
 #include "debug/level_jump.h"
 #include "kitchen/customers/loot_drops.h"
@@ -15,6 +17,7 @@
 #include "map/locations.h"
 #include "reel/anim_control.h"
 #include "store/popup_buy_supplies.h"
+#include "store/popup_minimum_purchase.h"
 #include "store/popup_purchase_prompt.h"
 #include "tests/game/game_test.h"
 
@@ -128,6 +131,29 @@ TEST_F(LevelPopupsTest, ALevelStandsStillUntilThePlayerGoesOnOrLeaves) {
     EXPECT_FALSE(world().viewMaster->popupShowing());
 }
 
+TEST_F(LevelPopupsTest, WhoeverLooksAwayDuringTheGoalsOrAShowFindsThePausePopup) {
+    const auto lookAway = [this] {
+        platform->application->focusChanged(false);
+        platform->application->focusChanged(true);
+        platform->step(8000);
+        EXPECT_TRUE(popup<PopupPause>().isVisible());
+        EXPECT_TRUE(controller().gamePaused());
+        tap<PopupPause>("s_pause_resume", 3000);
+        EXPECT_FALSE(controller().gamePaused());
+    };
+    debug::jumpToLevel(world(), uid);
+    ASSERT_TRUE(wait("kitchen_init_complete"));
+    platform->step(700);
+    ASSERT_TRUE(popup<PopupLevelGoals>().isVisible());
+    lookAway();
+
+    values().setPlayerScalar("pu_heart_blast", 1);
+    controller().kitchen()->powerUps->activatePowerup(world().metaData->get<content::PowerUpsVO>("pu_heart_blast"));
+    platform->step(300);
+    ASSERT_TRUE(controller().gamePaused());
+    lookAway();
+}
+
 TEST_F(LevelPopupsTest, AWandFromThePauseKeepsTheLevelStillUntilAGuestIsChosen) {
     play();
     values().setPlayerScalar("pu_magic_wand", 2);
@@ -182,6 +208,23 @@ TEST_F(LevelPopupsTest, WhoeverLosesTooOftenCanPayToPass) {
     EXPECT_EQ(has("ps_hardCash"), 5 + 2) << "25 less, and the first reward of the level";
     EXPECT_FALSE(controller().inKitchen());
     EXPECT_FALSE(world().mapLocations->isLockedLevel("land001_lvl0004"));
+}
+
+TEST_F(LevelPopupsTest, WhoeverCantPayToPassGetsToTheMapAllTheSame) {
+    for (const char* const way : {"btn_close", "s_minimum_purchase_earn"}) {
+        play();
+        values().setPlayerScalar("ps_fails", 10);
+        values().setPlayerScalar("ps_hardCash", 3);
+        end(0);
+        tap<PopupLevelFail>("btn_skip");
+        tap<store::PopupMinimumPurchase>("btn_purchase");  // the bank is closed
+        EXPECT_TRUE(popup<store::PopupMinimumPurchase>().isVisible());
+        tap<store::PopupMinimumPurchase>(way, 5000);
+        EXPECT_FALSE(controller().inKitchen()) << way;
+        EXPECT_TRUE(popup<PopupLevelStart>().isVisible());
+        EXPECT_EQ(has("ps_hardCash"), 3);
+        popup<PopupLevelStart>().close();
+    }
 }
 
 }  // namespace
