@@ -1,6 +1,7 @@
 #include "levels/popup_level_base.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "assets/simple_assets.h"
 #include "base/numbers.h"
@@ -41,6 +42,22 @@ double gapBetween(const std::vector<stage::Clip*>& slots) {
 }
 
 }  // namespace
+
+PopupLevelBase::PopupLevelBase(game::CorvaneContext& context, screens::PopupDescription description)
+    : ClipEventHandler(context, std::move(description)), friends_(*this, context) {}
+
+bool PopupLevelBase::selectItem(std::string_view name) {
+    if (!ClipEventHandler::selectItem(name)) return false;
+    friends_.selectItem(name);
+    return true;
+}
+
+void PopupLevelBase::selectItemObj(stage::DisplayObject& object) { friends_.selectItemObj(object); }
+
+void PopupLevelBase::showFriends() {
+    friends_.show(*clip());
+    afterClose([this] { friends_.clear(); });
+}
 
 const content::LevelsVO& PopupLevelBase::level() const { return *context_.levelRow(); }
 

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "levels/score_panel.h"
 #include "screens/clip_event_handler.h"
 
 namespace content {
@@ -15,7 +16,9 @@ namespace levels {
 // What the popups around a level share: its stars, its goals, and what it pays. They are about the level where the player stands.
 class PopupLevelBase : public screens::ClipEventHandler {
 public:
-    using ClipEventHandler::ClipEventHandler;
+    PopupLevelBase(game::CorvaneContext& context, screens::PopupDescription description);
+    bool selectItem(std::string_view name) override;
+    void selectItemObj(stage::DisplayObject& object) override;
     void highlightButton(stage::Clip& button, bool on) override;  // with a mouse, a star tells what it takes
 
 protected:
@@ -43,9 +46,12 @@ protected:
 
     void setupRounds(const char* strip) const;  // of a feast: those behind the player, his own, and those to come
 
+    void showFriends();  // on their board beside the popup, until it closes
+
     double nextCoinGoal() const;  // of the star to earn next, or of the last one
 
 private:
+    ScorePanel friends_;
     std::map<std::string, double> gaps_;  // between the slots of a row, as the art has drawn them
 };
 

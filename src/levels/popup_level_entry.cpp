@@ -46,7 +46,7 @@ void PopupLevelEntry::setupEntry(stage::Clip* body, const char* cook) {
     setDefaultButton(cook);
     boosts_.show(clip());
     context_.systemContext.viewHarness->addKeyListener("scalar_updated", base::on<&PopupLevelEntry::valueChanged>(this));
-    frame::ViewUtils::showChild(clip(), "ui_friend_highscores", false);
+    showFriends();
 }
 
 void PopupLevelEntry::showSkip() {

@@ -35,7 +35,8 @@ void PopupLevelSuccess::initEveryTime() {
     setTextField("header_txt", "s_success");
     setTextField("txt_btn", "s_done");
     setFrame("record", kitchen.level->isNewBest ? "new" : "none");
-    frame::ViewUtils::showChild(clip(), "ui_friend_highscores", false);
+    setTextField("s_new_record", "s_new_record");  // it comes with the frame
+    showFriends();
     setupCoinLine("component_star_success", "s_star_goal_score", "txt_coin_score", kitchen.lootDrops->getAmount("ps_softCash"));
     setupSlots("component_rewards", "lvl_reward", "txt_amount", rewards());
     setDefaultButton("s_levelsuccess_next");
@@ -89,7 +90,8 @@ std::vector<PopupLevelBase::Slot> PopupLevelSuccess::rewards() const {
             return ScalarUtil::isScalarOfUID(each, kind) && ScalarUtil::splitScalarString(each).amount > 0;
         });
         if (reward != earned.end())
-            slots.push_back({context_.scalarUtil->getImageForScalar(kind), formatted(ScalarUtil::splitScalarString(*reward).amount), "still"});
+            slots.push_back(
+                {context_.scalarUtil->getImageForScalar(kind), formatted(ScalarUtil::splitScalarString(*reward).amount), "still"});
     }
     return slots;
 }

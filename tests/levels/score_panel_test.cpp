@@ -1,0 +1,74 @@
+// The friends' board beside the popups around a level.
+#include "commands/player_loader.h"
+#include "commands/server_clock.h"
+#include "debug/level_jump.h"
+#include "frame/find_child.h"
+#include "levels/popup_level_start.h"
+#include "map/high_scores.h"
+#include "shell/desktop_shell.h"
+#include "social/friends.h"
+#include "tests/game/game_test.h"
+
+namespace levels {
+namespace {
+
+struct LoggedIn : shell::DesktopShell {
+    using DesktopShell::DesktopShell;
+    bool isFacebookLoggedIn() const override { return true; }
+};
+
+struct ScorePanelTest : game::GameTest {
+    void SetUp() override {
+        start();
+        debug::jumpToLevel(world(), "land001_lvl0002", true);
+        platform->step(1000);
+        base::Value::List people, scores;
+        for (const char* const name : {"ann", "ben", "cem"}) {
+            people.push_back(base::Value::record({{"id", name}, {"name", name}}));
+            scores.push_back(base::Value::record({{"key", name}, {"value", "50|" + std::to_string(200 + name[0])}}));
+        }
+        world().friends->setFriends(people);
+        world().playerLoader->commands.handleResponseSuccess(
+            base::Value::record({{"result", base::Value::record({{"highscores", base::Value(scores)}})}}));
+        world().viewMaster->game.sendGift = [this](const std::string& id, const std::string&) {
+            gifts.push_back(id);
+            return true;
+        };
+        world().viewMaster->game.lastGiftTime = [this](const std::string& id) {
+            return std::ranges::count(gifts, id) > 0 ? static_cast<double>(program->context.serverClock->curServerTime()) : 0;
+        };
+    }
+    void showAgain() const {
+        popup().close();
+        platform->step(100);
+        popup().open();
+        platform->step(1000);
+    }
+    PopupLevelStart& popup() const { return PopupLevelStart::getInstance(world()); }
+    template <class Part = stage::Clip>
+    Part* part(const char* name) const {
+        return frame::FindChild::byName<Part>(name, platform->stage.get());
+    }
+    std::vector<std::string> gifts;
+};
+
+TEST_F(ScorePanelTest, TheBestThreeOfALevelTakeAGiftEachOnce) {
+    EXPECT_FALSE(part("ui_friend_highscores")->visible) << "nobody is logged in";
+    LoggedIn shell(program->context);
+    const auto before = std::exchange(world().nativeShell, &shell);
+    world().highScores->setUserHighScore(298, 1);  // behind cem, as good as ben
+    showAgain();
+    EXPECT_TRUE(part("ui_friend_highscores")->visible);
+    EXPECT_EQ(part("cem")->currentLabel(), "first_position");
+    EXPECT_FALSE(part("ann")) << "the fourth";
+    popup().selectItemObj(*frame::FindChild::byName("icon_send_gift", part("ben")));
+    popup().selectItem("s_btn_send_all");
+    EXPECT_EQ(gifts, (std::vector<std::string>{"ben", "cem"}));
+    popup().close();
+    platform->step(100);
+    EXPECT_FALSE(part("cem"));
+    world().nativeShell = before;
+}
+
+}  // namespace
+}  // namespace levels
