@@ -23,12 +23,13 @@ void PopupLevelGoals::initEveryTime() {
     const bool feast = context_.worlds->isSpecialWorld();
     for (const char* const part : {"component_goal_rounds", "s_goal"}) frame::ViewUtils::showChild(clip(), part, feast);
     frame::ViewUtils::showChild(clip(), "component_level_goals", !feast);
+    setTextField("header_txt", feast || !level().orderGoal.empty() ? "s_goals_title" : "s_goal_title");
     setTextField("goal_txt", limitText());
     if (feast) {
         setTextField("s_goal", text("s_special_land_round") + " " + formatted(level().roundSeq));
         setupRounds("component_goal_rounds");
+        frame::ViewUtils::showChild(clip(), "select_arrow", false);  // nothing has been reached yet
     } else {
-        setTextField("header_txt", level().orderGoal.empty() ? "s_goal_title" : "s_goals_title");
         setupSlots("component_level_goals", "component_lvl_goal", "txt_goal", goals());
     }
 
