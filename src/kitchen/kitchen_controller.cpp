@@ -9,6 +9,7 @@
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
 #include "content/scalar_util.h"
+#include "content/zest_const.h"
 #include "frame/hashtable.h"
 #include "frame/key_dispatcher.h"
 #include "frame/sound_control.h"
@@ -60,6 +61,8 @@ bool KitchenController::handleBackKey() {
 
 void KitchenController::startLevel() {
     context_.mapView->lastZoomLoc = context_.mapLocations->getLocationByLevel(context_.currLevel);
+    if (context_.gameState->getBoolean(content::ZestConst::KEY_SKIP_LEV_START_POPUP))  // for once
+        return context_.gameState->setBoolean(content::ZestConst::KEY_SKIP_LEV_START_POPUP, false);
     const int level = context_.mapLocations->getLevelSeq(context_.levelRow());
     if (!context_.assetMgr->bundlesAreReady(level))
         return context_.log->error(".showLevelIntro: bundles not ready for level " + std::to_string(level), this);

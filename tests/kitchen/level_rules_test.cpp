@@ -1,6 +1,7 @@
 #include "content/rows/level_rows.h"
 #include "content/scalar_util.h"
 #include "debug/level_jump.h"
+#include "frame/hashtable.h"
 #include "kitchen/customers/customer_controller.h"
 #include "kitchen/customers/customer_model.h"
 #include "kitchen/customers/customer_order.h"
@@ -12,6 +13,8 @@
 #include "kitchen/rules/modifiers.h"
 #include "kitchen/rules/player_frustration.h"
 #include "kitchen/rules/twists.h"
+#include "levels/popup_level_start.h"
+#include "map/locations.h"
 #include "map/map_view.h"
 #include "tests/game/game_test.h"
 
@@ -67,6 +70,18 @@ TEST_F(LevelRulesTest, OnlyMoreStarsThanBeforeWinALevelAndThePlayerIsPaidOnce) {
     EXPECT_EQ(player(coins), coinsBefore + goals[1]);
     EXPECT_EQ(player(tokens), tokensBefore + 1);
     EXPECT_EQ(player(std::string(uid) + "_stars"), 2);
+}
+
+TEST_F(LevelRulesTest, TheStartPopupStaysAwayOnceWhenSomebodyWantsThat) {
+    start();
+    world().mapLocations->setLevel("land001_lvl0001");
+    world().gameState->setBoolean("skip_level_start_popup", true);
+    auto& popup = levels::PopupLevelStart::getInstance(world());
+    for (const bool shows : {false, true}) {
+        world().kitchenController->startLevel();
+        platform->step(100);
+        EXPECT_EQ(popup.isOpen(), shows);
+    }
 }
 
 TEST_F(LevelRulesTest, AKitchenThatCantBeBuiltLeadsBackToTheMap) {
