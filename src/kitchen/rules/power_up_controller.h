@@ -64,6 +64,7 @@ private:
     void valueChanged(const std::string& key, const base::Value& change);
     void lootCollected(const std::string& key, const base::Value& loot);
 
+    bool wouldHelp(const content::PowerUpsVO& powerUp) const;
     void wandHasSwung(const content::PowerUpsVO& wand, bool served);
     void setupSpeechBubble(const content::PowerUpsVO& powerUp);  // asks the player to choose a guest,
     void onPowerupCustomerServed();                              // and stops asking

@@ -9,6 +9,7 @@
 #include "content/scalar_util.h"
 #include "content/scaling.h"
 #include "frame/find_child.h"
+#include "frame/sound_control.h"
 #include "frame/view_utils.h"
 #include "game/corvane_context.h"
 #include "kitchen/customers/customer_controller.h"
@@ -34,16 +35,23 @@ bool isOneOf(const Kind& kind, const content::PowerUpsVO& powerUp) {
 
 bool PowerUpController::needsCustomer(const content::PowerUpsVO& powerUp) { return isOneOf(wands, powerUp) || isOneOf(freezes, powerUp); }
 
+bool PowerUpController::wouldHelp(const content::PowerUpsVO& powerUp) const {
+    const bool isFreeze = isOneOf(freezes, powerUp);
+    if ((isFreeze || isOneOf(blasts, powerUp)) && !kitchen.customers->isHeartFreezePowerUpApplicable()) return false;
+    // Hearts aren't frozen and filled at the same time.
+    return !isFreeze || std::none_of(blasts.begin(), blasts.end(), [this](auto uid) { return isPowerUpActive(uid); });
+}
+
 void PowerUpController::usePowerup(const content::PowerUpsVO& powerUp) {
     CustomerController& guests = *kitchen.customers;
-    const bool isWand = isOneOf(wands, powerUp), isFreeze = isOneOf(freezes, powerUp);
+    const bool isWand = isOneOf(wands, powerUp);
     if (context.scalarUtil->getScalar(powerUp.uid) - (isWand ? wandsSwinging_ : 0) < 1) return;
-    // Hearts aren't frozen and filled at the same time.
-    if ((isFreeze || isOneOf(blasts, powerUp)) && !guests.isHeartFreezePowerUpApplicable()) return;
-    if (isFreeze && std::any_of(blasts.begin(), blasts.end(), [this](auto uid) { return isPowerUpActive(uid); })) return;
+    const auto refuse = [this] { context.audio->play("snd_error"); };
+    if (!wouldHelp(powerUp)) return refuse();
 
     if (!needsCustomer(powerUp)) {
-        if (powerUp.uid != "pu_super_magic_wand" || guests.serveCustomersFirstOrder()) activatePowerup(powerUp);
+        if (powerUp.uid == "pu_super_magic_wand" && !guests.serveCustomersFirstOrder()) return refuse();
+        activatePowerup(powerUp);
         return;
     }
     powerupClicked = &powerUp;
