@@ -75,10 +75,8 @@ void ClipEventHandler::initClip() {
     if (harness_.lock() != harness) return;  // it has closed again
 
     scaleAndPositionPopup();
-    if (description_.slides) {
-        slideIn();
-        fadeScrim(0, 1, 0);
-    }
+    if (description_.slides) slideIn();
+    fadeScrim(description_.slides ? 0 : 1, 1, 0);
     armIdleHint();
     armAutoClick();
     context_.audio->play("snd_popup_appears");
@@ -156,16 +154,20 @@ std::shared_ptr<reel::AnimList> ClipEventHandler::makeSlide() {
     return slide_;
 }
 
-// The game below darkens and lightens as the popup comes and goes.
+// The game below darkens and lightens as the popup comes and goes. Over another popup it is dark already: their scrims change places.
 void ClipEventHandler::fadeScrim(double from, double to, std::int64_t wait) const {
     const auto harness = harness_.lock();
     const auto scrim = harness ? context_.viewMaster->scrimOf(*harness) : nullptr;
-    if (!scrim) return;
-    scrim->alpha = from;
+    if (!scrim || description_.scrim <= 0) return;
     const Pace pace(context_);
-    const auto list = context_.pauseAnimControl->attachAnimList(this, scrim, true);
-    harness->registerAnimList(list);
-    reel::Fade::make(*list, from, to, {.wait = wait, .dur = 200});
+    const auto fade = [&](const std::shared_ptr<stage::Container>& one, double begin, double end) {
+        one->alpha = begin;
+        const auto list = context_.pauseAnimControl->attachAnimList(this, one, true);
+        harness->registerAnimList(list);
+        reel::Fade::make(*list, begin, end, {.wait = wait, .dur = 200});
+    };
+    fade(scrim, from, to);
+    if (const auto below = context_.viewMaster->scrimBelow(scrim)) fade(below, 1 - from, 1 - to);
 }
 
 bool ClipEventHandler::movesByFrames() const {

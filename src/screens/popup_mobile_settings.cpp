@@ -53,13 +53,14 @@ void PopupMobileSettings::showButtons() {
     placeLinks();
 }
 
-// Below the friends, or in the middle of the room for both.
+// Below the friends, or in their place.
 void PopupMobileSettings::placeLinks() {
     constexpr double row = 102.5;
     const auto* const friends = frame::FindChild::byName("s_settings_facebook_btn", clip());
     for (const char* const link : {"s_settings_rate_button", "s_settings_info_button"})
         if (auto* const button = frame::FindChild::byName(link, clip()); button && friends)
-            button->y = friends->y + (friends->visible ? row : row / 2);
+            button->y = friends->y + (friends->visible ? row : 0);
+    setFrame("panel", hasFacebook() || hasGameCenter() ? "tall" : "low");
     centerButtons({"s_settings_rate_button", "s_settings_info_button"}, 17);
 }
 

@@ -125,6 +125,11 @@ ViewMaster::Scrim ViewMaster::scrimOf(const frame::ControlHarness& popup) const 
     return view == views_.end() ? nullptr : view->scrim;
 }
 
+ViewMaster::Scrim ViewMaster::scrimBelow(const Scrim& scrim) const {
+    const auto above = std::ranges::find(scrims_, scrim);
+    return above == scrims_.begin() || above == scrims_.end() ? nullptr : *std::prev(above);
+}
+
 void ViewMaster::showOnce(Scrim& scrim) const {
     if (!scrim) scrim = makeScrim(*context_.spinnerLayer, 0.4);
 }
@@ -134,6 +139,7 @@ void ViewMaster::remove(Scrim& scrim) {
     scrim->removeFromParent();
     std::erase(scrims_, scrim);
     scrim.reset();
+    if (!scrims_.empty()) scrims_.back()->alpha = 1;
 }
 
 void ViewMaster::onPopupActivedHandler(ClipEventHandler& popup) {

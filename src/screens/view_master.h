@@ -59,6 +59,7 @@ public:
     void hideScrim();  // the top one, whoever has put it there
     const std::vector<Scrim>& scrimStack() const { return scrims_; }
     Scrim scrimOf(const frame::ControlHarness& popup) const;  // null when it has none
+    Scrim scrimBelow(const Scrim& scrim) const;               // that one turns clear meanwhile: two would darken twice
     void showSpinnerScrim() { showOnce(spinnerScrim_); }
     void hideSpinnerScrim() { remove(spinnerScrim_); }
     void showAdsScrim() { showOnce(adsScrim_); }
