@@ -101,9 +101,7 @@ void KitchenController::loadPictures() {
     const auto standard = [this, opened] {
         context_.assetGroups->loadGroup(assets::AssetGroups::TYPE_KITCHEN, opened, assets::Spinner::scrim);
     };
-    const std::vector<std::string> pictures = kitchen_->buildAssetList();
-    context_.assetTracker->trackAssetIDS(context_.locationRow()->uid, pictures);  // they go when the player moves to another land
-    context_.assetGroups->loadAssets(pictures, base::guarded(kitchen_.get(), standard), assets::Spinner::scrim);
+    context_.assetGroups->loadAssets(kitchen_->buildAssetList(), base::guarded(kitchen_.get(), standard), assets::Spinner::scrim);
 }
 
 void KitchenController::open() {
@@ -137,9 +135,18 @@ void KitchenController::mapShown() { destroy(); }
 void KitchenController::destroy() {
     if (!kitchen_) return;
     const auto ending = std::exchange(kitchen_, nullptr);
+    leavePictures(*ending);
     ending->destroy();
     mapQueue_ = nullptr;
     context_.dispatcher->dispatchKeyEvent("kitchen_cleared");
+}
+
+// They go when the player moves to another land. The last level of a land has already done that when it was won.
+void KitchenController::leavePictures(const Kitchen& kitchen) const {
+    const content::LandVO* const land = context_.mapLocations->getLocationByLevel(kitchen.levelRow.uid);
+    if (!land) return;
+    context_.assetTracker->trackAssetIDS(land->uid, kitchen.buildAssetList());
+    if (land != context_.locationRow()) context_.assetTracker->flushAssets(land->uid);
 }
 
 double KitchenController::gameElapsedTime() const {

@@ -68,6 +68,7 @@ private:
     bool build(const std::function<void()>& step);
     void loadPictures();
     void open();
+    void leavePictures(const Kitchen& kitchen) const;
     void paused(bool now);
     void mapShown();
     bool handleBackKey();

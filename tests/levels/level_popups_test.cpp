@@ -1,4 +1,5 @@
 // The popups around a level, in the whole game.
+#include "assets/simple_assets.h"
 #include "content/meta_data.h"
 #include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
@@ -176,6 +177,16 @@ TEST_F(LevelPopupsTest, AWonLevelLeadsToTheNextOne) {
     EXPECT_FALSE(controller().inKitchen());
     EXPECT_TRUE(popup<PopupLevelStart>().isVisible());
     EXPECT_EQ(world().currLevel, "land001_lvl0004");
+}
+
+TEST_F(LevelPopupsTest, TheKitchenKeepsItsPicturesBehindTheLastVictoryOfALand) {
+    debug::jumpToLevel(world(), "land001_lvl0008");
+    ASSERT_TRUE(wait(PopupLevelGoals::EVT_POPUP_DONE));
+    end(1000);
+    ASSERT_TRUE(popup<PopupLevelSuccess>().isVisible());
+    EXPECT_TRUE(world().assetHash->has("img_food_hotdog"));
+    tap<PopupLevelSuccess>("s_levelsuccess_next", 5000);
+    EXPECT_FALSE(world().assetHash->has("img_food_hotdog")) << "nobody needs it in the next land";
 }
 
 TEST_F(LevelPopupsTest, AfterADefeatThePlayerTriesAgainOrFindsTheStartPopup) {
