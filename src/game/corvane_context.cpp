@@ -41,7 +41,7 @@ bool CorvaneContext::hasPlayerSpentMoney(int days) const {
     const std::string last = playerDataPersistence->getPlayerString("mostRecentMonetizationDate");
     if (last.empty()) return false;
     constexpr double day = 86400000;
-    return static_cast<double>(serverClock->curServerTimeMS() + dateOffset) - base::Value(last).number() <= days * day;
+    return static_cast<double>(serverClock->curServerTimeMS()) - base::Value(last).number() <= days * day;
 }
 
 bool CorvaneContext::areAdsEnabled() const {

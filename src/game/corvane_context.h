@@ -43,7 +43,6 @@ class ScalarDisplay;
 class ViewMaster;
 }  // namespace screens
 namespace kitchen {
-class AutoPlayAnim;
 class KitchenController;
 }  // namespace kitchen
 namespace map {
@@ -153,11 +152,8 @@ public:
     bool loggedOfflineTimedResourceRefresh = false;  // energy has come back in this run, and the analytics know
     bool enableStepTimingForANE = true;              // how long the platform's extensions take to start
     bool tooltipsEnabled = !mobileVersion;
-    std::string mobileModel, mobileOSVersion;  // where the shell knows them
-    std::vector<std::string> cookList;
-    double artAssetScaleFactor = 1, artAssetHeight = 0;  // of the map's art
-    double assetScaling = 1;
-    bool isDeviceHDTablet = false, isLowMemoryDevice = false;
+    double artAssetScaleFactor = 1;  // of the map's art
+    bool isLowMemoryDevice = false;
     bool isDeviceLowEnd = false;            // popups come and go at once
     double lastClickX = 0, lastClickY = 0;  // where the button stands that was tapped last in a popup
 
@@ -168,25 +164,15 @@ public:
     int incSummedAssetsSize(int bytes) { return summedAssetsSize_ += bytes; }
 
     // What map, gates, popups and kitchen tell each other
-    bool starGateRecentlyOpen = false, truckOnStarGate = false, truckOnStaffGate = false;
-    bool mapZoomedIn = false, levelFinished = false, initializedStrangerGifting = false;
-    std::string lastLevId;          // where the player stood when the map began to listen
+    bool levelFinished = false;     // the staffing gate is open, see its popup
     bool fromPracticeMode = false;  // the player has just left it
-    bool practiceMode = false, introShowing = false, lastChanceMode = false, isBoostInstantDishActive = false;
-    std::map<std::string, int> friendsPassedSent;  // friends whom the player told that they were overtaken, and the day of the month
-    int longestQueue = 0;                          // of what the cook was told to do
+    bool practiceMode = false, introShowing = false, isBoostInstantDishActive = false;
 
     // For the console
-    std::int64_t dateOffset = 0;      // milliseconds that are added to the server's time
     bool isAutoPlayEnabled = false;   // the game plays by itself,
     bool isAutoClickEnabled = false;  // and presses the default buttons of popups
-    bool shortenLevelDuration = false, shortenCookDuration = false, shortenCustomerPatience = false;
-    bool productDebuggingOn = false, popupTest = false, showInvite = false;
-    double kitchenItemScale = 1.5;
-    int numTimesToRestart = 0, lvlRestartIdx = 0;
-    std::vector<std::string> lvlsToRestart;
+    bool shortenLevelDuration = false, productDebuggingOn = false;
     std::shared_ptr<reel::AnimList> bot;  // plays the first levels, see StartFlow
-    std::shared_ptr<kitchen::AutoPlayAnim> autoPlayAnim;
 
     // Who sees what. Each refusal of an ad is written into the log.
     bool areAdsEnabled() const;        // between levels

@@ -111,7 +111,7 @@ struct LastChanceTest : ShortagesTest, testing::WithParamInterface<const char*> 
 
 TEST_P(LastChanceTest, BringsTheGuestsThatWerePaidForAndAnswersOnce) {
     using levels::PopupLastChance;
-    world().shortenLevelDuration = world().shortenCustomerPatience = true;
+    world().shortenLevelDuration = true;
     debug::jumpToLevel(world(), GetParam());
     ASSERT_TRUE(wait("kitchen_init_complete"));
     ASSERT_TRUE(isOffered());
