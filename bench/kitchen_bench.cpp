@@ -4,11 +4,13 @@
 #include <chrono>
 
 #include "bench/allocations.h"
+#include "bench/hidden_window.h"
 #include "debug/kitchen_bot.h"
 #include "debug/level_jump.h"
 #include "frame/mobile_main.h"
 #include "game/corvane_context.h"
 #include "kitchen/kitchen_controller.h"
+#include "platform/sdl_painter.h"
 
 namespace {
 
@@ -69,5 +71,24 @@ void watchLevel(benchmark::State& state) {
     state.counters["frames without memory"] = benchmark::Counter(static_cast<double>(quiet), benchmark::Counter::kAvgIterations);
 }
 BENCHMARK(watchLevel)->Iterations(120)->Unit(benchmark::kMicrosecond);
+
+// Where there is no graphics card, the processor does its work: all its cores count.
+void drawLevel(benchmark::State& state) {
+    Level level("land001_lvl0003");
+    level.play(20);
+    constexpr int width = 1280, height = 960;
+    const HiddenWindow window(width, height);
+    platform::SdlPainter painter(window.renderer);
+    const stage::Stage& stage = *level.platform->stage;
+    const double scale = width / stage.stageWidth();
+    std::uint32_t pixel = 0;
+    const SDL_Rect corner{0, 0, 1, 1};
+    for (auto _ : state) {
+        painter.add(stage, stage::Matrix::scaling(scale, scale), {0, 0, width, height});
+        painter.draw(true);
+        SDL_RenderReadPixels(window.renderer, &corner, SDL_PIXELFORMAT_RGBA32, &pixel, 4);  // waits until all is drawn
+    }
+}
+BENCHMARK(drawLevel)->Iterations(200)->MeasureProcessCPUTime()->Unit(benchmark::kMicrosecond);
 
 }  // namespace

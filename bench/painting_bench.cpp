@@ -1,9 +1,9 @@
 // A busy kitchen: 1,500 pictures from one atlas, in groups of ten, that turn and fade. Drawing it takes less than 1.5 ms of a frame, and
 // asks for no memory.
-#include <SDL.h>
 #include <benchmark/benchmark.h>
 
 #include "bench/allocations.h"
+#include "bench/hidden_window.h"
 #include "platform/sdl_painter.h"
 #include "stage/bitmap.h"
 #include "stage/container.h"
@@ -43,23 +43,6 @@ class NoPainter : public stage::Painter {
     void endGroup(const stage::Rect&, const Tint&, stage::BlendMode) override {}
 };
 
-struct HiddenWindow {
-    HiddenWindow() {
-        SDL_setenv("SDL_VIDEODRIVER", "offscreen", 1);
-        SDL_SetHint(SDL_HINT_RENDER_BATCHING, "1");
-        SDL_InitSubSystem(SDL_INIT_VIDEO);
-        window = SDL_CreateWindow("", 0, 0, width, height, 0);
-        renderer = SDL_CreateRenderer(window, -1, SDL_RENDERER_ACCELERATED | SDL_RENDERER_TARGETTEXTURE);
-    }
-    ~HiddenWindow() {
-        SDL_DestroyRenderer(renderer);
-        SDL_DestroyWindow(window);
-        SDL_QuitSubSystem(SDL_INIT_VIDEO);
-    }
-    SDL_Window* window;
-    SDL_Renderer* renderer;
-};
-
 void walkTree(benchmark::State& state) {
     const auto kitchen = busyKitchen();
     NoPainter painter;
@@ -71,7 +54,7 @@ void walkTree(benchmark::State& state) {
 BENCHMARK(walkTree)->Unit(benchmark::kMicrosecond);
 
 void drawKitchen(benchmark::State& state) {
-    const HiddenWindow window;
+    const HiddenWindow window(width, height);
     const auto kitchen = busyKitchen();
     platform::SdlPainter painter(window.renderer);
     for (auto _ : state) {
@@ -84,7 +67,7 @@ BENCHMARK(drawKitchen)->Unit(benchmark::kMicrosecond);
 
 // The yardstick: as many squares in one call, without a tree.
 void drawSquares(benchmark::State& state) {
-    const HiddenWindow window;
+    const HiddenWindow window(width, height);
     SDL_Texture* texture = SDL_CreateTexture(window.renderer, SDL_PIXELFORMAT_RGBA32, SDL_TEXTUREACCESS_STATIC, 1024, 1024);
     std::vector<SDL_Vertex> corners;
     std::vector<int> indices;

@@ -42,20 +42,28 @@ std::size_t DerivedPixels::Hash::operator()(const Key& key) const {
 }
 
 template <class Make>
-const Pixels& DerivedPixels::find(const Key& key, Make make) {
+const DerivedPixels::Entry& DerivedPixels::find(const Key& key, Make make) {
     Entry& entry = entries_[key];
-    if (entry.version != key.from->version() || entry.source.expired()) entry = {key.from->weak_from_this(), key.from->version(), make()};
+    if (entry.version != key.from->version() || entry.source.expired()) {
+        make(entry);
+        entry.source = key.from->weak_from_this();
+        entry.version = key.from->version();
+    }
     entry.lastUsed = frame_;
-    return *entry.made;
+    return entry;
 }
 
 const Pixels& DerivedPixels::halved(const Pixels& from, int times) {
     if (times <= 0) return from;
-    return find({&from, times}, [&] { return halfOf(halved(from, times - 1)); });
+    return *find({&from, times}, [&](Entry& entry) { entry.made = halfOf(halved(from, times - 1)); }).made;
 }
 
 const Pixels& DerivedPixels::recoloured(const Pixels& from, const Area& area, const ColourMatrix& colours) {
-    return find({&from, 0, area, colours}, [&] { return inColours(from, area, colours); });
+    return *find({&from, 0, area, colours}, [&](Entry& entry) { entry.made = inColours(from, area, colours); }).made;
+}
+
+Rect DerivedPixels::opaqueArea(const Pixels& of) {
+    return find({&of}, [&](Entry& entry) { entry.opaque = of.opaqueArea(); }).opaque;
 }
 
 void DerivedPixels::nextFrame() {

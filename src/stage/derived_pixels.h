@@ -21,6 +21,7 @@ public:
     };
     const Pixels& halved(const Pixels& from, int times);
     const Pixels& recoloured(const Pixels& from, const Area& area, const ColourMatrix& colours);
+    Rect opaqueArea(const Pixels& of);  // outside of it nothing is to be seen
     void nextFrame();
 
 private:
@@ -38,10 +39,11 @@ private:
         std::weak_ptr<const base::Object> source;
         std::uint64_t version = 0;
         std::shared_ptr<Pixels> made;
+        Rect opaque;
         int lastUsed = 0;
     };
     template <class Make>
-    const Pixels& find(const Key& key, Make make);
+    const Entry& find(const Key& key, Make make);
 
     std::unordered_map<Key, Entry, Hash> entries_;
     int frame_ = 0;

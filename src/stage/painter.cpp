@@ -9,6 +9,7 @@ namespace stage {
 namespace {
 
 constexpr double outlineRoom = 16;  // letters and soft edges reach so many units beyond the bounds of their object
+constexpr double softEdge = 24;     // pixels of a picture that is drawn very small reach so far into clear ones
 
 bool upright(const Matrix& matrix) { return std::abs(matrix.b) + std::abs(matrix.c) < 1e-9; }
 
@@ -230,13 +231,26 @@ Mesh& Painter::scratch() {
     return scratch_;
 }
 
+// Large pictures, such as the front of a kitchen, are often clear for the most part. Drawing that costs as much as the rest.
+Rect Painter::seenOf(const Picture& picture) {
+    constexpr int large = 512;  // for smaller ones it isn't worth looking
+    const Rect whole{double(picture.x), double(picture.y), double(picture.columns), double(picture.rows)};
+    const bool isPart = picture.columns < picture.pixels->width() || picture.rows < picture.pixels->height();
+    if (isPart || picture.columns < large || picture.rows < large) return whole;
+    return whole.common(grown(derived_.opaqueArea(*picture.pixels), softEdge, softEdge));
+}
+
 void Painter::picture(const Picture& picture, const Rect& area, bool smoothing) {
     if (!picture) return;
     if (state_.grid) return stretched(picture, area, *state_.grid, smoothing);
-    const auto left = static_cast<float>(area.x), top = static_cast<float>(area.y);
-    const auto right = static_cast<float>(area.right()), bottom = static_cast<float>(area.bottom());
-    const auto u = static_cast<float>(picture.x), v = static_cast<float>(picture.y);
-    const float endU = u + static_cast<float>(picture.columns), endV = v + static_cast<float>(picture.rows);
+    const Rect seen = seenOf(picture);
+    if (seen.empty()) return;
+    const double wide = area.width / picture.columns, high = area.height / picture.rows;
+    const Rect at{area.x + (seen.x - picture.x) * wide, area.y + (seen.y - picture.y) * high, seen.width * wide, seen.height * high};
+    const auto left = static_cast<float>(at.x), top = static_cast<float>(at.y);
+    const auto right = static_cast<float>(at.right()), bottom = static_cast<float>(at.bottom());
+    const auto u = static_cast<float>(seen.x), v = static_cast<float>(seen.y);
+    const auto endU = static_cast<float>(seen.right()), endV = static_cast<float>(seen.bottom());
     Mesh& mesh = scratch();
     mesh.polygon({{left, top, u, v}, {right, top, endU, v}, {right, bottom, endU, endV}, {left, bottom, u, endV}});
     triangles(picture.pixels.get(), mesh, smoothing);

@@ -71,6 +71,7 @@ private:
     void content(const DisplayObject& object);
     bool cutByPlainMask(const DisplayObject& mask);
     void cutTo(const Rect& local);
+    Rect seenOf(const Picture& picture);
     void stretched(const Picture& picture, const Rect& area, const StretchGrid& grid, bool smoothing);
 
     State state_;

@@ -103,12 +103,16 @@ bool Pixels::copy(const Pixels& from, Rect rect, Point to) {
 
 Rect Pixels::opaqueArea(std::uint8_t least) const {
     int left = width_, top = height_, right = 0, bottom = 0;
-    for (int y = 0; y < height_; ++y)
-        for (int x = 0; x < width_; ++x) {
-            if (alphaAt(x, y) < least) continue;
-            left = std::min(left, x), right = std::max(right, x + 1);
-            top = std::min(top, y), bottom = y + 1;
-        }
+    for (int y = 0; y < height_; ++y) {
+        const std::uint32_t* const line = data() + std::ptrdiff_t(y) * width_;
+        const auto clear = [&](int x) { return line[x] >> 24 < least; };
+        int first = 0, end = width_;
+        while (first < end && clear(first)) ++first;
+        if (first == end) continue;
+        while (clear(end - 1)) --end;
+        left = std::min(left, first), right = std::max(right, end);
+        top = std::min(top, y), bottom = y + 1;
+    }
     if (right == 0) return {};
     return {double(left), double(top), double(right - left), double(bottom - top)};
 }

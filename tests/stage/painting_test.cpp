@@ -217,6 +217,27 @@ TEST(DrawInto, makesPicturesSmallerWithAllTheirPixels) {
     for (int x = 1; x < 15; ++x) EXPECT_NEAR(static_cast<int>(target.get(x, 8) & 255), 128, 2) << x;
 }
 
+// Clear edges aren't drawn, and nobody can tell.
+TEST(DrawInto, leavesOutWhatIsClear) {
+    const auto drawn = [&](int width, const Matrix& matrix) {
+        const auto pixels = std::make_shared<Pixels>(width, 600);
+        pixels->fill({150, 200, 90, 70}, red);
+        Pixels target(200, 200, black);
+        drawInto(target, *Bitmap::make(Picture{pixels, 0, 0, 600, 600}), matrix);
+        return target;
+    };
+    for (const double scale : {0.04, 0.11, 0.3, 0.5, 1.0, 3.0})
+        for (const double turn : {0.0, 0.4}) {
+            const Matrix matrix = Matrix::translation(20.3, -10.6) *
+                                  Matrix{std::cos(turn), std::sin(turn), -std::sin(turn), std::cos(turn)} * Matrix::scaling(scale, scale);
+            const Pixels cut = drawn(600, matrix), whole = drawn(640, matrix);  // a part of something is always drawn whole
+            int farthest = 0;
+            for (int i = 0; i < 200 * 200; ++i)
+                farthest = std::max(farthest, std::abs(static_cast<int>(whole.data()[i] & 255) - static_cast<int>(cut.data()[i] & 255)));
+            EXPECT_LE(farthest, 2) << scale << " " << turn;
+        }
+}
+
 struct CountingFonts : Fonts {
     int drawn = 0;
     LineHeight height(const TextFormat& format) override { return {format.size, 0}; }
