@@ -13,14 +13,44 @@
 namespace assets {
 namespace {
 
-constexpr std::int64_t timeEachTurn = 10;  // milliseconds, so that the spinner goes on turning
-constexpr double densityOfImages = 2;      // those of the game have two pixels for each unit
+constexpr double densityOfImages = 2;  // those of the game have two pixels for each unit
 
 std::string forLog(const LoadItem& item) { return item.url.substr(0, item.url.find('?')); }
 
+// Runs on other threads, too.
+void read(const platform::Platform& platform, LoadItem& item, const std::string& bytes) {
+    item.bytes = bytes.size();
+    switch (item.type) {
+        case TYPE_TEXT:
+        case TYPE_BINARY:
+            item.data = bytes;
+            break;
+        case TYPE_ART:
+            item.library = stage::Library::read(bytes, item.url);
+            break;
+        case TYPE_IMAGE:
+            item.picture = stage::Picture::whole(stage::readImage(bytes, item.url), densityOfImages);
+            break;
+        case TYPE_EXT_DOB:
+            item.picture = stage::Picture::whole(stage::readImage(bytes, item.url));
+            break;
+        case TYPE_SOUND:
+            item.sound = platform.sound->load(bytes, {});
+            if (!item.sound) throw std::runtime_error("It is damaged, or no sound at all.");
+            break;
+        case TYPE_XML: {
+            const auto document = std::make_shared<pugi::xml_document>();
+            const pugi::xml_parse_result result = document->load_buffer(bytes.data(), bytes.size());
+            if (!result) throw std::runtime_error(result.description());
+            item.xml = document;
+            break;
+        }
+    }
+}
+
 }  // namespace
 
-AssetLoader::AssetLoader(frame::SystemContext& context) : context_(context) {}
+AssetLoader::AssetLoader(frame::SystemContext& context) : context_(context), workers_(*context.platform->time) {}
 AssetLoader::~AssetLoader() = default;
 
 void AssetLoader::load(LoadItem item, Listener listener) {
@@ -30,6 +60,12 @@ void AssetLoader::load(LoadItem item, Listener listener) {
 
 void AssetLoader::loadText(std::string_view key, std::string_view url, Listener listener, bool downgradeError, bool skipCache) {
     load({.key = std::string(key), .url = std::string(url), .downgradeError = downgradeError, .skipCache = skipCache}, std::move(listener));
+}
+
+void AssetLoader::unpack(const std::vector<std::string>& symbols) {
+    for (const std::string& symbol : symbols)
+        for (const auto& library : context_.dobFactory->libraries())
+            if (library->has(symbol)) workers_.add([library, symbol] { library->find(symbol); });
 }
 
 std::string AssetLoader::inPackage(std::string_view url) const {
@@ -43,27 +79,27 @@ void AssetLoader::wake() {
 }
 
 void AssetLoader::work() {
-    const std::int64_t end = context_.platform->time->sinceStart() + timeEachTurn;
-    while (context_.platform->time->sinceStart() < end) {
-        const std::shared_ptr<Load> load = helper.next();
-        if (!load) return;
-        if (load->wanted()) start(load);
-    }
-    wake();
+    startAll();
+    workers_.run();
+    if (!workers_.idle()) wake();
 }
 
-void AssetLoader::start(const std::shared_ptr<Load>& load) {
-    if (load->isOnTheWeb()) return fetch(load);
-    const std::string name = inPackage(load->item.url);
-    const auto bytes = context_.platform->files->read(platform::Folder::package, name);
-    if (!bytes) return finish(*load, "The package has no such file.");
-    std::string error;
-    try {
-        read(load->item, *bytes);
-    } catch (...) {
-        error = base::exceptionText();
-    }
-    finish(*load, error);
+void AssetLoader::startAll() {
+    while (const std::shared_ptr<Load> load = helper.next())
+        if (load->wanted()) load->isOnTheWeb() ? fetch(load) : readFromPackage(load);
+}
+
+void AssetLoader::readFromPackage(const std::shared_ptr<Load>& load) {
+    workers_.add(
+        [load, name = inPackage(load->item.url), &platform = *context_.platform] {
+            const auto bytes = platform.files->read(platform::Folder::package, name);
+            if (!bytes) throw std::runtime_error("The package has no such file.");
+            read(platform, load->item, *bytes);
+        },
+        base::guarded(this, [this, load](const std::string& error) {
+            finish(*load, error);
+            startAll();  // what the listener has asked for
+        }));
 }
 
 void AssetLoader::fetch(const std::shared_ptr<Load>& load) {
@@ -76,7 +112,7 @@ void AssetLoader::fetch(const std::shared_ptr<Load>& load) {
     load->stream = std::make_shared<CacheableURLStream>(
         context_, CacheableURLStream::Request{
                       .address = load->item.url,
-                      .read = [this, plain](const std::string& bytes) { read(plain->item, bytes); },
+                      .read = [this, plain](const std::string& bytes) { read(*context_.platform, plain->item, bytes); },
                       .complete = [end] { end({}); },
                       .failed =
                           [this, plain, end](const std::string& why) {
@@ -100,36 +136,6 @@ void AssetLoader::fetch(const std::shared_ptr<Load>& load) {
                       .retries = retries,
                   });
     load->stream->loadStream();
-}
-
-void AssetLoader::read(LoadItem& item, const std::string& bytes) const {
-    item.bytes = bytes.size();
-    switch (item.type) {
-        case TYPE_TEXT:
-        case TYPE_BINARY:
-            item.data = bytes;
-            break;
-        case TYPE_ART:
-            item.library = stage::Library::read(bytes, item.url);
-            break;
-        case TYPE_IMAGE:
-            item.picture = stage::Picture::whole(stage::readImage(bytes, item.url), densityOfImages);
-            break;
-        case TYPE_EXT_DOB:
-            item.picture = stage::Picture::whole(stage::readImage(bytes, item.url));
-            break;
-        case TYPE_SOUND:
-            item.sound = context_.platform->sound->load(bytes, item.url);
-            if (!item.sound) throw std::runtime_error("It is no sound.");
-            break;
-        case TYPE_XML: {
-            const auto document = std::make_shared<pugi::xml_document>();
-            const pugi::xml_parse_result result = document->load_buffer(bytes.data(), bytes.size());
-            if (!result) throw std::runtime_error(result.description());
-            item.xml = document;
-            break;
-        }
-    }
 }
 
 void AssetLoader::finish(Load& load, const std::string& error) {

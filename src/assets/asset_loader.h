@@ -3,11 +3,13 @@
 #include <set>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "assets/asset_loader_helper.h"
 #include "base/object.h"
 #include "frame/interfaces.h"
 #include "platform/timers.h"
+#include "platform/workers.h"
 
 namespace frame {
 class SystemContext;
@@ -19,8 +21,8 @@ namespace assets {
 //
 //   assetLoader->load({.type = TYPE_IMAGE, .key = "img_star", .url = "images/img_star.png"}, base::on<&Popup::starLoaded>(this));
 //
-// A file of the package is read at once or is missing for good. The web is asked again, with growing pauses, before a file counts
-// as missing. Who has asked and is gone by then hears nothing.
+// A file of the package is read on another thread, or is missing for good. The web is asked again, with growing pauses, before a
+// file counts as missing. Who has asked and is gone by then hears nothing.
 class AssetLoader : public base::Object, public frame::ITextLoader {
 public:
     static constexpr int retries = 5;
@@ -34,7 +36,9 @@ public:
     void load(LoadItem item, Listener listener = {});
     void loadText(std::string_view key, std::string_view url, Listener listener = {}, bool downgradeError = false,
                   bool skipCache = false) override;
-    bool idle() const { return helper.idle(); }
+    // What will be drawn soon comes out of its art library beside the game, so that no frame has to wait for it.
+    void unpack(const std::vector<std::string>& symbols);
+    bool idle() const { return helper.idle() && workers_.idle(); }
 
     // Where the package keeps a file: under this name, or in the folder for screens of this size. Empty when it has none.
     std::string inPackage(std::string_view url) const;
@@ -42,14 +46,15 @@ public:
 private:
     void wake();
     void work();
-    void start(const std::shared_ptr<Load>& load);
+    void startAll();
+    void readFromPackage(const std::shared_ptr<Load>& load);
     void fetch(const std::shared_ptr<Load>& load);
-    void read(LoadItem& item, const std::string& bytes) const;
     void finish(Load& load, const std::string& error = {});
 
     frame::SystemContext& context_;
     std::set<std::string> reported_;  // each missing file stands in the log once
     platform::Timers::Timer turn_;
+    platform::Workers workers_;
 };
 
 }  // namespace assets

@@ -23,6 +23,8 @@ public:
 
     void addLibrary(std::shared_ptr<const stage::Library> library);  // of two symbols with one name the first one counts
 
+    const std::vector<std::shared_ptr<const stage::Library>>& libraries() const { return libraries_; }
+
     using Symbol = std::shared_ptr<const stage::Symbol>;
     Symbol getClass(std::string_view name, const stage::Library* library = nullptr, bool skipLog = false);  // what they are made from
     // Always a new one. Every symbol is a clip, also where only a container or any display object is asked for.

@@ -6,7 +6,9 @@
 #include <simdjson.h>
 #include <zlib.h>
 
+#include <algorithm>
 #include <cmath>
+#include <cstring>
 
 #include "base/numbers.h"
 #include "base/text.h"
@@ -249,17 +251,22 @@ std::optional<std::string> gunzip(std::string_view bytes, std::size_t limit) {
     if (inflateInit2(&stream, 15 + 16) != Z_OK) return std::nullopt;  // 16: with the header of gzip
     stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(bytes.data()));
     stream.avail_in = static_cast<uInt>(bytes.size());
-    std::string result;
-    char part[65536];
+    // The file ends with its size, but may lie: nothing packs better than this.
+    constexpr std::size_t mostPacked = 1032, piece = 65536;
+    std::uint32_t size = 0;
+    if (bytes.size() >= sizeof size) std::memcpy(&size, bytes.end() - sizeof size, sizeof size);
+    std::string result(std::min({std::size_t{size}, limit, bytes.size() * mostPacked}) + 1, '\0');
     int state = Z_OK;
-    while (state == Z_OK && result.size() <= limit) {
-        stream.next_out = reinterpret_cast<Bytef*>(part);
-        stream.avail_out = sizeof part;
+    while (state == Z_OK && stream.total_out <= limit) {
+        if (stream.total_out == result.size()) result.resize(2 * result.size() + piece);
+        stream.next_out = reinterpret_cast<Bytef*>(&result[stream.total_out]);
+        stream.avail_out = static_cast<uInt>(std::min<std::size_t>(result.size() - stream.total_out, 1u << 30));
         state = inflate(&stream, Z_NO_FLUSH);
-        result.append(part, sizeof part - stream.avail_out);
     }
     inflateEnd(&stream);
-    return state == Z_STREAM_END && result.size() <= limit ? std::optional(std::move(result)) : std::nullopt;
+    if (state != Z_STREAM_END || stream.total_out > limit) return std::nullopt;
+    result.resize(stream.total_out);
+    return result;
 }
 
 std::string gzip(std::string_view bytes) {

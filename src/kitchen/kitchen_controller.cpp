@@ -2,6 +2,7 @@
 
 #include "analytics/zest_bi_events.h"
 #include "assets/asset_groups.h"
+#include "assets/asset_loader.h"
 #include "assets/asset_manager.h"
 #include "assets/asset_tracker.h"
 #include "base/log.h"
@@ -96,6 +97,8 @@ bool KitchenController::build(const std::function<void()>& step) {
 
 void KitchenController::loadPictures() {
     analytics::ZestBIEvents(context_.systemContext).logGameLoadStart("play_" + kitchen_->levelRow.uid);
+    context_.systemContext.assetLoader->unpack(
+        {"hud_kitchen", "component_order_bubble_complete", "component_meter_machine", "powerup_btn", "popup_lvl_goal"});
     // Whoever leaves meanwhile isn't brought back: the answer belongs to this level.
     const auto opened = base::guarded(kitchen_.get(), [this] { open(); });
     const auto standard = [this, opened] {
@@ -106,6 +109,7 @@ void KitchenController::loadPictures() {
 
 void KitchenController::open() {
     if (!build([this] { kitchen_->open(); })) return;
+    context_.systemContext.assetLoader->unpack({"popup_lvl_pause", "test_anim_lvl_success"});
     playKitchenMusic();
     analytics::ZestBIEvents(context_.systemContext).logGameLoadEnd("play_" + kitchen_->levelRow.uid);
     context_.dispatcher->dispatchKeyEvent("kitchen_init_complete");

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "assets/asset_groups.h"
+#include "assets/asset_loader.h"
 #include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
 #include "content/meta_data.h"
@@ -49,9 +50,17 @@ bool MapView::isMapInView() const { return context_.viewMaster->isViewShowing("m
 
 void MapView::showMap() {
     if (std::exchange(loading_, true)) return;
+    unpackMap();
     const auto load = [this] { context_.assetGroups->loadGroup("map", base::on<&MapView::loaded>(this), assets::Spinner::scrim); };
     if (!context_.tutorials->isEnabled()) return load();
     context_.assetGroups->loadGroup(assets::AssetGroups::TYPE_TUTORIAL, load, assets::Spinner::scrim);
+}
+
+// While its pictures come.
+void MapView::unpackMap() const {
+    assets::AssetLoader& loader = *context_.systemContext.assetLoader;
+    loader.unpack({"hud_map_bottomRight", "map_dot_templates"});
+    if (const content::LandVO* const land = context_.locationRow()) loader.unpack(land->panelAnims);
 }
 
 void MapView::loaded() {
@@ -60,6 +69,7 @@ void MapView::loaded() {
     context_.audio->streamMusic("music_maploop");
     context_.resetting = false;
     context_.mapEvents->addMapShownCallback(base::on<&Locations::lookForUnlocks>(context_.mapLocations));
+    context_.systemContext.assetLoader->unpack({"popup_lvl_start", "popup_settings", "popup_landnav"});  // one tap away
     context_.dispatcher->dispatchKeyEvent("map_shown");
     if (context_.worlds->isNormalWorld()) context_.scalarUtil->setTutScalar("tut_map_shown", 1);
     if (std::exchange(greeted_, true)) return;

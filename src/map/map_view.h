@@ -59,6 +59,7 @@ public:
 
 private:
     void build();
+    void unpackMap() const;
     void loaded();
     void showLands();
     void leadToSpecialLand();

@@ -139,7 +139,8 @@ std::shared_ptr<SoundData> Mixer::load(std::string bytes, std::string_view name,
     sound->bytes = std::make_shared<const std::string>(std::move(bytes));
     const std::unique_ptr<SoundFile> file = SoundFile::open(sound->bytes);
     const auto damaged = [&] {
-        base::Trace::write(base::LogLevel::warning, "The sound " + std::string(name) + " is damaged, or no sound at all.");
+        if (!name.empty())
+            base::Trace::write(base::LogLevel::warning, "The sound " + std::string(name) + " is damaged, or no sound at all.");
         return nullptr;
     };
     if (!file) return damaged();

@@ -16,6 +16,7 @@ public:
 
     explicit Mixer(bool audible = true) : audible_(audible) {}
 
+    // Without a name a damaged one isn't told in the log, so that other threads may load, too.
     std::shared_ptr<SoundData> load(std::string bytes, std::string_view name, bool stream) override;
     std::shared_ptr<SoundChannel> play(const std::shared_ptr<SoundData>& sound, double fromMilliseconds, int rounds, double volume,
                                        double pan) override;

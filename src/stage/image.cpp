@@ -1,6 +1,7 @@
 // Pictures that are files of their own.
 #include <SDL_image.h>
 #include <fmt/format.h>
+#include <png.h>
 #include <zlib.h>
 
 #include <cstring>
@@ -50,36 +51,48 @@ Size sizeOfJpeg(std::string_view bytes) {
     return {};
 }
 
-struct Format {
-    std::string_view mark;  // the file begins with it
-    const char* name;
-    Size (*size)(std::string_view bytes);
-};
-constexpr Format formats[] = {
-    {"\x89PNG\r\n\x1a\n", "PNG", sizeOfPng},
-    {"\xff\xd8\xff", "JPG", sizeOfJpeg},
-};
+using Raw = std::vector<std::uint32_t>;  // four bytes a pixel: red, green, blue, alpha
+
+// Straight to where it stays: taking fresh memory for pictures costs as much as decoding them.
+Raw decodePng(std::string_view bytes, Size size) {
+    png_image image{};
+    image.version = PNG_IMAGE_VERSION;
+    const std::unique_ptr<png_image, decltype(&png_image_free)> ending(&image, png_image_free);
+    Raw pixels(std::size_t{size.width} * size.height);
+    const bool opened = png_image_begin_read_from_memory(&image, bytes.data(), bytes.size()) != 0;
+    image.format = PNG_FORMAT_RGBA;
+    if (!opened || png_image_finish_read(&image, nullptr, pixels.data(), 0, nullptr) == 0) throw ArtError(image.message);
+    return pixels;
+}
 
 struct SurfaceCloser {
     void operator()(SDL_Surface* surface) const { SDL_FreeSurface(surface); }
 };
 using Surface = std::unique_ptr<SDL_Surface, SurfaceCloser>;
 
-Surface decode(std::string_view bytes) {
-    for (const Format& format : formats) {
-        if (!bytes.starts_with(format.mark)) continue;
-        const Size size = format.size(bytes);
-        if (size.width == 0 || size.height == 0) throw ArtError("it is damaged");
-        if (size.width > widest || size.height > widest)
-            throw ArtError(fmt::format("{} x {} pixels are too many", size.width, size.height));
-        SDL_RWops* const file = SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size()));
-        const Surface loaded(IMG_LoadTyped_RW(file, 1, format.name));
-        Surface surface(loaded ? SDL_ConvertSurfaceFormat(loaded.get(), SDL_PIXELFORMAT_RGBA32, 0) : nullptr);
-        if (!surface) throw ArtError(SDL_GetError());
-        return surface;
-    }
-    throw ArtError(bytes.empty() ? "it is empty" : "it is neither PNG nor JPEG");
+Raw decodeJpeg(std::string_view bytes, Size size) {
+    [[maybe_unused]] static const int ready = IMG_Init(IMG_INIT_JPG);  // threads may not do it side by side
+    const Surface loaded(IMG_LoadTyped_RW(SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size())), 1, "JPG"));
+    const Surface surface(loaded ? SDL_ConvertSurfaceFormat(loaded.get(), SDL_PIXELFORMAT_RGBA32, 0) : nullptr);
+    if (!surface) throw ArtError(SDL_GetError());
+    if (static_cast<std::uint32_t>(surface->w) != size.width || static_cast<std::uint32_t>(surface->h) != size.height)
+        throw ArtError("it has two sizes");
+    Raw pixels(std::size_t{size.width} * size.height);
+    for (std::size_t y = 0; y < size.height; ++y)
+        std::memcpy(&pixels[y * size.width], static_cast<const char*>(surface->pixels) + y * static_cast<std::size_t>(surface->pitch),
+                    std::size_t{size.width} * 4);
+    return pixels;
 }
+
+struct Format {
+    std::string_view mark;  // the file begins with it
+    Size (*size)(std::string_view bytes);
+    Raw (*decode)(std::string_view bytes, Size size);
+};
+constexpr Format formats[] = {
+    {"\x89PNG\r\n\x1a\n", sizeOfPng, decodePng},
+    {"\xff\xd8\xff", sizeOfJpeg, decodeJpeg},
+};
 
 // Each colour is stored as bright as it shows.
 std::uint32_t premultiplied(std::uint32_t pixel) {
@@ -93,14 +106,17 @@ std::uint32_t premultiplied(std::uint32_t pixel) {
 }  // namespace
 
 std::shared_ptr<Pixels> readImage(std::string_view bytes, std::string_view fileName) try {
-    const Surface surface = decode(bytes);
-    const auto width = static_cast<std::size_t>(surface->w), height = static_cast<std::size_t>(surface->h);
-    std::vector<std::uint32_t> pixels(width * height);
-    for (std::size_t y = 0; y < height; ++y)
-        std::memcpy(&pixels[y * width], static_cast<const char*>(surface->pixels) + y * static_cast<std::size_t>(surface->pitch),
-                    width * 4);
-    for (std::uint32_t& pixel : pixels) pixel = premultiplied(pixel);
-    return std::make_shared<Pixels>(surface->w, surface->h, std::move(pixels));
+    for (const Format& format : formats) {
+        if (!bytes.starts_with(format.mark)) continue;
+        const Size size = format.size(bytes);
+        if (size.width == 0 || size.height == 0) throw ArtError("it is damaged");
+        if (size.width > widest || size.height > widest)
+            throw ArtError(fmt::format("{} x {} pixels are too many", size.width, size.height));
+        Raw pixels = format.decode(bytes, size);
+        for (std::uint32_t& pixel : pixels) pixel = premultiplied(pixel);
+        return std::make_shared<Pixels>(static_cast<int>(size.width), static_cast<int>(size.height), std::move(pixels));
+    }
+    throw ArtError(bytes.empty() ? "it is empty" : "it is neither PNG nor JPEG");
 } catch (const ArtError& error) {
     throw ArtError(fmt::format("The picture {} can't be read: {}.", fileName, error.what()));
 }

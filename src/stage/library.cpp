@@ -201,7 +201,7 @@ std::vector<std::shared_ptr<const Symbol>> unpack(std::string_view packed) {
     values(reader, width, height);
     reader.need(width > 0 && height > 0 && width <= widestAtlas && height <= widestAtlas, "its atlas has no sound size");
     const std::string_view differences = reader.take(std::size_t(width) * std::size_t(height) * 4);
-    std::vector<std::uint32_t> pixels(std::size_t(width) * std::size_t(height));
+    std::vector<std::uint32_t> pixels(differences.size() / 4);
     std::memcpy(pixels.data(), differences.data(), differences.size());
     std::uint32_t last = 0;
     for (std::uint32_t& pixel : pixels) last = pixel = sum(pixel, last);
@@ -235,7 +235,7 @@ std::shared_ptr<const Library> Library::read(std::string bytes, std::string_view
             for (std::size_t symbol = 0; symbol < names.size(); ++symbol) library->places_[names[symbol]] = {i, symbol};
             std::uint32_t size = 0;
             reader.value(size);
-            library->screens_.push_back({reader.take(size), {}});
+            library->screens_.emplace_back().packed = reader.take(size);
         }
         reader.need(reader.bytes.empty(), "there is more in it than expected");
     } catch (const ArtError& error) {
@@ -248,6 +248,7 @@ std::shared_ptr<const Symbol> Library::find(std::string_view linkageName) const 
     const Place* place = places_.find(linkageName);
     if (!place) return nullptr;
     Screen& screen = screens_[place->screen];
+    const std::scoped_lock lock(screen.mutex);
     if (screen.symbols.empty()) try {
             screen.symbols = unpack(screen.packed);
         } catch (const ArtError& error) {

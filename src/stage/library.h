@@ -1,5 +1,7 @@
 #pragma once
+#include <deque>
 #include <memory>
+#include <mutex>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -20,25 +22,27 @@ struct ArtError : std::runtime_error {
 // checked, so that a damaged file gives an ArtError and nothing else.
 //
 // The symbols of one screen share one atlas. It is unpacked when the first of them is asked for, so that popups that nobody
-// opens cost no memory.
+// opens cost no memory. Another thread may ask first, so that nobody has to wait later.
 class Library {
 public:
     static std::shared_ptr<const Library> read(std::string bytes, std::string_view fileName);
 
     std::shared_ptr<const Symbol> find(std::string_view linkageName) const;  // null when there is none
     std::shared_ptr<Clip> instance(std::string_view linkageName) const;      // a new one; null when there is none
+    bool has(std::string_view linkageName) const { return places_.find(linkageName) != nullptr; }
     std::vector<std::string> names() const;
 
 private:
     struct Screen {
         std::string_view packed;
+        std::mutex mutex{};                                  // for its symbols
         std::vector<std::shared_ptr<const Symbol>> symbols;  // once unpacked
     };
     struct Place {
         std::size_t screen = 0, symbol = 0;
     };
     std::string bytes_, fileName_;
-    mutable std::vector<Screen> screens_;
+    mutable std::deque<Screen> screens_;
     base::OrderedMap<Place> places_;
 };
 

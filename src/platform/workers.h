@@ -1,0 +1,51 @@
+#pragma once
+#include <condition_variable>
+#include <deque>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "base/callback.h"
+#include "base/time_source.h"
+
+namespace platform {
+
+// Threads for what takes longer than a frame may, such as decoding pictures. What follows from it happens on the main thread, in the
+// order in which it was asked for.
+class Workers {
+public:
+    using Then = base::Callback<void(const std::string& error)>;  // what the work has thrown; empty when all went well
+
+    explicit Workers(const base::TimeSource& time);
+    ~Workers();
+
+    // `work` runs beside the game: it may use only what nobody else changes meanwhile, and may not write to the log. When nothing
+    // follows from it, it only saves time later, and isn't done in stepped time.
+    void add(std::function<void()> work, Then then = {});
+
+    // Tells of work that is done, for a few milliseconds at most. In stepped time it waits for all of it, so that a run repeats.
+    void run();
+    bool idle() const { return jobs_.empty(); }  // nobody waits for anything
+
+private:
+    struct Job {
+        std::function<void()> work;
+        Then then;
+        std::string error{};
+        bool done = false;
+    };
+    void work(const std::stop_token& ending);
+
+    const base::TimeSource& time_;
+    const bool exact_;
+    std::deque<std::shared_ptr<Job>> jobs_;  // those that something follows from; only for the main thread
+    std::mutex mutex_;                       // for what follows, and for `done`
+    std::condition_variable_any wake_, done_;
+    std::deque<std::shared_ptr<Job>> waiting_;
+    std::vector<std::jthread> threads_;
+};
+
+}  // namespace platform
