@@ -1,5 +1,6 @@
 #include "frame/fly_text_util.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "assets/simple_assets.h"
@@ -26,9 +27,11 @@ void show(const SystemContext& context, stage::Container& layer, std::int64_t nu
     if (holder) holder->visible = !imageKey.empty();
     if (holder && holder->visible) ViewUtils::replaceImgContainerIcon(holder, imageKey, *context.assetHash);
 
-    // The clip keeps its middle while its width changes.
+    // The clip keeps its middle while its width changes. Beside the edge of the screen it moves in, to be read.
     const stage::Rect box = clip->localBounds();
-    const auto left = [&](double scale) { return flight.x - (box.x + box.width / 2) * scale; };
+    const double edge = layer.toLocal({context.stage->stageWidth(), 0}).x;
+    const double middle = std::min(flight.x, edge - box.width * std::max(flight.startScale, flight.endScale) / 2);
+    const auto left = [&](double scale) { return middle - (box.x + box.width / 2) * scale; };
     clip->x = left(1);
     clip->y = flight.y - box.y - box.height / 2;
     layer.addChild(clip);
