@@ -4,6 +4,7 @@
 #include "assets/simple_assets.h"
 #include "assets/sprite_sheets.h"
 #include "assets/ui_factory.h"
+#include "base/has.h"
 #include "base/text.h"
 #include "content/meta_data.h"
 #include "content/rows/art_rows.h"
@@ -60,8 +61,6 @@ const AssetGroups::Ids firstTutorial{"img_map_1",
                                      "anim_fish_jump",
                                      "img_new_flag"};
 
-bool contains(const AssetGroups::Ids& ids, std::string_view id) { return std::find(ids.begin(), ids.end(), id) != ids.end(); }
-
 }  // namespace
 
 AssetGroups::AssetGroups(frame::SystemContext& context) : context_(context), spinner_([this](bool held) { spin(held); }) {}
@@ -70,7 +69,7 @@ AssetGroups::Ids AssetGroups::standardAssets(std::string_view groupId) const {
     Ids ids;
     if (context_.metaData)
         for (const auto* row : context_.metaData->all<content::AssetsVO>())
-            if (contains(row->load, groupId)) ids.push_back(row->uid);
+            if (base::has(row->load, groupId)) ids.push_back(row->uid);
     if (ids.empty()) return groupId == "tt1" ? firstTutorial : ids;
     const game::CorvaneContext* const game = context_.gameContext;
     // The panels of the map, "img_map_12", are too large for some phones.
@@ -83,7 +82,7 @@ AssetGroups::Ids AssetGroups::prepareList(std::string_view type) const {
     Ids list;
     const auto add = [&list](const Ids& ids) {
         for (const std::string& id : ids)
-            if (!id.empty() && !contains(list, id)) list.push_back(id);
+            if (!id.empty() && !base::has(list, id)) list.push_back(id);
     };
     const auto found = std::find_if(std::begin(screenTypes), std::end(screenTypes), [type](const auto& one) { return one.name == type; });
     ScreenType screen{type, "", pictureBytes};
@@ -121,7 +120,7 @@ void AssetGroups::countAnew(int bytes) const {
 void AssetGroups::loadAssets(const Ids& ids, Loaded loaded, Spinner spinner) {
     Ids missing;
     for (const std::string& id : ids)
-        if (!id.empty() && !context_.assetHash->has(id) && !contains(missing, id)) missing.push_back(id);
+        if (!id.empty() && !context_.assetHash->has(id) && !base::has(missing, id)) missing.push_back(id);
     const bool spins = !missing.empty() && spinner != Spinner::none && !game.mapIsBeingBuilt();
     const base::Hold running =
         base::whenAllLetGo([&context = context_, loaded = std::move(loaded), missing, spinning = spins ? showSpinner(spinner) : nullptr] {
@@ -155,7 +154,7 @@ void AssetGroups::checkFlushing() {
     while (flushQueue_.size() > FLUSHING_THRESHOLD) {
         const std::string id = std::move(flushQueue_.front());
         flushQueue_.pop_front();
-        if (contains(shown, id) || std::find(flushQueue_.begin(), flushQueue_.end(), id) != flushQueue_.end()) continue;
+        if (base::has(shown, id) || std::find(flushQueue_.begin(), flushQueue_.end(), id) != flushQueue_.end()) continue;
         context_.spriteSheets->flushImage(id);
         context_.assetHash->flushBitmapData(id);
         released += id + ",";

@@ -15,7 +15,7 @@
 namespace map {
 namespace {
 
-constexpr std::size_t places = 3;
+constexpr std::size_t portraits = 3;
 constexpr double folded = 6, column = 66;  // from one portrait to the next
 constexpr const char *opened = "friends_spread", *giftName = "icon_gift";
 
@@ -46,7 +46,7 @@ std::shared_ptr<DotFriends> DotFriends::make(game::CorvaneContext& context, stag
     if (people.empty()) return nullptr;
     const std::shared_ptr<DotFriends> friends(new DotFriends(context));
     friends->stack_ = std::static_pointer_cast<stage::Container>(stack->shared());
-    for (std::size_t i = 0; i < places; ++i) {
+    for (std::size_t i = 0; i < portraits; ++i) {
         const auto frame =
             std::static_pointer_cast<stage::Container>(stack->childByName("component_map_friend" + std::to_string(i + 1))->shared());
         frame->mouseChildren = false;

@@ -22,7 +22,7 @@
 namespace map {
 namespace {
 
-constexpr int places = 3;  // that the art has
+constexpr int seats = 3;  // that the art has
 constexpr const char *one = "s_staff_1", *all = "s_staff_all";
 
 }  // namespace
@@ -68,9 +68,9 @@ void PopupTimedStaffingGate::removeConnections() {
 
 void PopupTimedStaffingGate::showHelpers() {
     const int left = emptyPlaces_ = context_.staffing->emptyPlaces(*gate_);
-    for (int place = 1; place <= places; ++place) {
+    for (int place = 1; place <= seats; ++place) {
         auto* const window = frame::FindChild::byName<stage::Container>("staff_slot" + std::to_string(place), clip());
-        const bool taken = place <= places - left;  // a gate for fewer people has its other places taken
+        const bool taken = place <= seats - left;  // a gate for fewer people has its other places taken
         screens::ScreenArt::removeChild("helper", window);
         screens::ScreenArt::showDob(fetchImgCont(window), !taken);
         if (!taken || !window) continue;

@@ -193,7 +193,7 @@ constexpr std::uint32_t sum(std::uint32_t a, std::uint32_t b) {
     return (((a & pair) + (b & pair)) & pair) | (((a >> 8 & pair) + (b >> 8 & pair)) & pair) << 8;
 }
 
-std::vector<std::shared_ptr<const Symbol>> unpack(std::string_view packed) {
+std::vector<std::shared_ptr<const Symbol>> unpackSymbols(std::string_view packed) {
     const std::optional<std::string> block = base::gunzip(packed, 2u << 30);
     if (!block) throw ArtError("a part of it can't be unpacked");
     Reader reader{*block};
@@ -250,7 +250,7 @@ std::shared_ptr<const Symbol> Library::find(std::string_view linkageName) const 
     Screen& screen = screens_[place->screen];
     const std::scoped_lock lock(screen.mutex);
     if (screen.symbols.empty()) try {
-            screen.symbols = unpack(screen.packed);
+            screen.symbols = unpackSymbols(screen.packed);
         } catch (const ArtError& error) {
             throw ArtError(fmt::format("The art library {} can't be read: {}.", fileName_, error.what()));
         }

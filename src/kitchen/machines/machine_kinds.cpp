@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <stdexcept>
 
+#include "base/has.h"
 #include "base/text.h"
 #include "commands/player_loader.h"
 #include "content/meta_data.h"
@@ -22,7 +23,7 @@
 namespace kitchen {
 namespace {
 
-using ProductPtr = std::shared_ptr<Product>;
+using SharedProduct = std::shared_ptr<Product>;
 using Uids = std::vector<std::string>;
 
 constexpr double instantCookTime = -1;
@@ -45,8 +46,6 @@ constexpr struct {
     {"class_remove", make<MachineRemove>},
     {"class_auto", make<MachineAuto>},
 };
-
-bool holds(const Uids& uids, const std::string& uid) { return std::find(uids.begin(), uids.end(), uid) != uids.end(); }
 
 // Takes one of them out of the list. False when there is none.
 bool takeOne(Uids& uids, const std::string& uid) {
@@ -95,7 +94,7 @@ void MachineOrigin::ready() {
 void MachineOrigin::tryGiveAvatarProduct(Tap tap) {
     const int place = lastFinalProduct();
     if (place < 0) return;
-    const ProductPtr product = final_[place];
+    const SharedProduct product = final_[place];
     if (product->productVO().cookTime == instantCookTime) return giveInstantItem(place);
     if (!avatar.giveAvatarProduct(product)) return;
 
@@ -110,7 +109,7 @@ void MachineOrigin::tryGiveAvatarProduct(Tap tap) {
 }
 
 void MachineOrigin::giveInstantItem(int place) {
-    const ProductPtr product = std::exchange(final_[place], nullptr);
+    const SharedProduct product = std::exchange(final_[place], nullptr);
     const AbstractMachine::Products carried = avatar.getAvatarProducts();
     for (std::size_t hand = carried.size(); hand-- > 0;) {
         const bool same = carried[hand]->equals(*product);
@@ -129,15 +128,15 @@ AbstractMachine::Rows MachineModify::productsWith(const MachineButtonTouchData& 
     Rows rows;
     if (!button.productComponent) return rows;
     for (const auto* const row : factory.getProductsMadeFromComponent(button.productComponent->componentUID()))
-        if (holds(row->baseProduct, product.productUID())) rows.push_back(row);
+        if (base::has(row->baseProduct, product.productUID())) rows.push_back(row);
     return rows;
 }
 
-ProductPtr MachineModify::takeProductFor(const MachineButtonTouchData& button) {
+SharedProduct MachineModify::takeProductFor(const MachineButtonTouchData& button) {
     return takeCarried([&](const Product& carried) { return !productsWith(button, carried).empty(); });
 }
 
-void MachineModify::addProduct(const MachineButtonTouchData& button, ProductPtr product) {
+void MachineModify::addProduct(const MachineButtonTouchData& button, SharedProduct product) {
     const Rows rows = productsWith(button, *product);
     product_ = std::move(product);
     added_ = button.productComponent->filledBy(machineVO);
@@ -147,7 +146,7 @@ void MachineModify::addProduct(const MachineButtonTouchData& button, ProductPtr 
 void MachineModify::doActionWaiting(Tap tap) {
     const auto* const button = buttonOf(tap);
     if (!button || isMachineBusy()) return;
-    if (ProductPtr product = takeProductFor(*button)) addProduct(*button, std::move(product));
+    if (SharedProduct product = takeProductFor(*button)) addProduct(*button, std::move(product));
 }
 
 void MachineModify::makeFinalProducts() {
@@ -163,7 +162,7 @@ void MachineModify::tryGiveAvatarProduct(Tap tap) {
     const auto* const button = oneButton ? buttonOf(tap) : plainButtonOf(tap);
     if (button) {
         if (avatar.areAvatarHandsFull() && countFinalProducts() > 1) return;
-        if (ProductPtr product = takeProductFor(*button)) {
+        if (SharedProduct product = takeProductFor(*button)) {
             for (int place; (place = lastFinalProduct()) >= 0;) avatar.giveAvatarProduct(std::exchange(final_[place], nullptr));
             collectedProduct();
             return addProduct(*button, std::move(product));
@@ -185,7 +184,7 @@ MachineLayer::MachineLayer(Kitchen& kitchen, const content::MachineVO& machineVO
 bool MachineLayer::fits(const Product& product, int place) const {
     const auto means = [&](const std::string& part) {
         const auto* const alias = kitchen.context.metaData->find<content::ProductAliasVO>(part);
-        return part == product.productUID() || (alias && holds(alias->productList, product.productUID()));
+        return part == product.productUID() || (alias && base::has(alias->productList, product.productUID()));
     };
     for (const auto* const row : factory.getLayeredProductList())
         for (const std::string& text : row->baseProduct) {
@@ -202,7 +201,7 @@ const AbstractMachine::Rows& MachineLayer::stacksOn(const Product& carried) cons
     return makeable_ ? factory.findStackedProductVOs({carried.productUID(), makeable_->uid}) : none;
 }
 
-void MachineLayer::layer(const MachineButtonTouchData& button, ProductPtr below) {
+void MachineLayer::layer(const MachineButtonTouchData& button, SharedProduct below) {
     const Rows rows = stacksOn(*below);
     pending_ = {std::move(below), factory.createProduct(makeable_->uid, {*button.productComponent})};
     operate(rows);
@@ -212,18 +211,19 @@ void MachineLayer::doActionWaiting(Tap tap) {
     const auto* const button = buttonOf(tap);
     if (!button || isMachineBusy()) return;
     if (!button->productComponent) return tapPlace(button->buttonIdx);
-    if (ProductPtr carried = takeCarried([&](const Product& each) { return !stacksOn(each).empty(); })) layer(*button, std::move(carried));
+    if (SharedProduct carried = takeCarried([&](const Product& each) { return !stacksOn(each).empty(); }))
+        layer(*button, std::move(carried));
 }
 
 void MachineLayer::tapPlace(int place) {
-    ProductPtr& here = pending_[place];
+    SharedProduct& here = pending_[place];
     const auto fitsHere = [&](const Product& carried) { return fits(carried, place); };
     if (!here) {
         here = takeCarried(fitsHere);
         if (here) operateWhenStacked();
     } else if (avatar.giveAvatarProduct(here)) {
         here = nullptr;
-    } else if (ProductPtr carried = takeCarried(fitsHere)) {
+    } else if (SharedProduct carried = takeCarried(fitsHere)) {
         avatar.giveAvatarProduct(std::exchange(here, std::move(carried)));
     }
     tellChanged();
@@ -231,7 +231,7 @@ void MachineLayer::tapPlace(int place) {
 
 void MachineLayer::operateWhenStacked() {
     Uids stack;
-    for (const ProductPtr& product : pending_) {
+    for (const SharedProduct& product : pending_) {
         if (!product) break;
         stack.push_back(product->productUID());
     }
@@ -242,7 +242,7 @@ void MachineLayer::makeFinalProducts() {
     final_.clear();
     for (const auto* const row : matchedProducts()) {
         std::vector<std::unique_ptr<Product>> layers;
-        for (const ProductPtr& product : pending_)
+        for (const SharedProduct& product : pending_)
             if (product) layers.push_back(product->clone());
         final_.push_back(factory.createStackedProduct(std::move(layers), row));
     }
@@ -257,7 +257,7 @@ void MachineLayer::tryGiveAvatarProduct(Tap tap) {
     }
     if (countFinalProducts() > 1) return;
     const bool addsIngredient = button->productComponent.has_value();
-    ProductPtr carried =
+    SharedProduct carried =
         takeCarried([&](const Product& each) { return addsIngredient ? !stacksOn(each).empty() : fits(each, button->buttonIdx); });
     if (!carried) return;
     if (!giveFinalProduct(lastFinalProduct())) reset();
@@ -279,23 +279,23 @@ MachineCombine::MachineCombine(Kitchen& kitchen, const content::MachineVO& machi
 
 bool MachineCombine::hasAll(const Combination& recipe) const {
     Uids missing = recipe.parts;
-    for (const ProductPtr& deposited : pending_) takeOne(missing, deposited->productUID());
+    for (const SharedProduct& deposited : pending_) takeOne(missing, deposited->productUID());
     if (!pending_.empty() && missing.size() == recipe.parts.size()) return false;
-    for (const ProductPtr& carried : avatar.getAvatarProducts()) takeOne(missing, carried->productUID());
+    for (const SharedProduct& carried : avatar.getAvatarProducts()) takeOne(missing, carried->productUID());
     return missing.empty();
 }
 
 bool MachineCombine::isPartOf(const Combination& recipe, const Product& carried) const {
-    if (!holds(recipe.parts, carried.productUID())) return false;
-    const auto is = [&](const ProductPtr& deposited) { return deposited->productUID() == carried.productUID(); };
-    const auto belongs = [&](const ProductPtr& deposited) { return holds(recipe.parts, deposited->productUID()); };
+    if (!base::has(recipe.parts, carried.productUID())) return false;
+    const auto is = [&](const SharedProduct& deposited) { return deposited->productUID() == carried.productUID(); };
+    const auto belongs = [&](const SharedProduct& deposited) { return base::has(recipe.parts, deposited->productUID()); };
     return pending_.empty() ||
            (std::none_of(pending_.begin(), pending_.end(), is) && std::any_of(pending_.begin(), pending_.end(), belongs));
 }
 
 bool MachineCombine::canSwap(const Product& carried) const {
     return std::any_of(pending_.begin(), pending_.end(),
-                       [&](const ProductPtr& deposited) { return deposited->productUID() == carried.productUID(); });
+                       [&](const SharedProduct& deposited) { return deposited->productUID() == carried.productUID(); });
 }
 
 MachineCombine::Step MachineCombine::chooseStep() const {
@@ -303,10 +303,10 @@ MachineCombine::Step MachineCombine::chooseStep() const {
     if (carried.empty() || isMachineBusy()) return {};
     for (const Combination& recipe : recipes_)
         if (hasAll(recipe)) return {.complete = &recipe};
-    for (const ProductPtr& product : carried)
+    for (const SharedProduct& product : carried)
         for (const Combination& recipe : recipes_)
             if (isPartOf(recipe, *product)) return {.deposit = product};
-    for (const ProductPtr& product : carried)
+    for (const SharedProduct& product : carried)
         if (canSwap(*product)) return {.swap = product};
     return {};
 }
@@ -315,9 +315,9 @@ void MachineCombine::carryOut(const Step& step, const MachineButtonTouchData& bu
     if (step.complete) return combine(*step.complete, button);
     if (step.deposit) pending_.push_back(avatar.removeAvatarProduct(*step.deposit));
     if (step.swap) {
-        const ProductPtr carried = avatar.removeAvatarProduct(*step.swap);
+        const SharedProduct carried = avatar.removeAvatarProduct(*step.swap);
         const auto same = std::find_if(pending_.rbegin(), pending_.rend(),
-                                       [&](const ProductPtr& deposited) { return deposited->productUID() == carried->productUID(); });
+                                       [&](const SharedProduct& deposited) { return deposited->productUID() == carried->productUID(); });
         avatar.giveAvatarProduct(*same);
         pending_.erase(std::next(same).base());
         pending_.push_back(carried);
@@ -327,13 +327,13 @@ void MachineCombine::carryOut(const Step& step, const MachineButtonTouchData& bu
 
 void MachineCombine::combine(const Combination& recipe, const MachineButtonTouchData& button) {
     Uids missing = recipe.parts;
-    for (const ProductPtr& deposited : pending_) takeOne(missing, deposited->productUID());
+    for (const SharedProduct& deposited : pending_) takeOne(missing, deposited->productUID());
     const Products carried = avatar.getAvatarProducts();
-    for (const ProductPtr& product : carried)
+    for (const SharedProduct& product : carried)
         if (takeOne(missing, product->productUID())) pending_.push_back(avatar.removeAvatarProduct(*product));
 
     Product::Components components;
-    for (const ProductPtr& part : pending_) components.insert(components.end(), part->components().begin(), part->components().end());
+    for (const SharedProduct& part : pending_) components.insert(components.end(), part->components().begin(), part->components().end());
     if (button.productComponent) components.push_back(button.productComponent->filledBy(machineVO));
     pending_.clear();
     final_ = {factory.createProduct(recipe.product->uid, std::move(components))};
@@ -355,7 +355,7 @@ void MachineCombine::tryGiveAvatarProduct(Tap tap) {
     const auto* const button = buttonOf(tap);
     const int place = lastFinalProduct();
     if (!button || place < 0) return;
-    const ProductPtr dish = final_[place];
+    const SharedProduct dish = final_[place];
     const auto collect = [&] {
         final_[place] = nullptr;
         collectedProduct();
@@ -373,7 +373,7 @@ void MachineCombine::tryGiveAvatarProduct(Tap tap) {
 void MachineCombineDeposit::doActionWaiting(Tap tap) {
     const auto* const button = buttonOf(tap);
     if (!button || addProductFromMachinePart(*button)) return;
-    for (const ProductPtr& deposited : pending_)
+    for (const SharedProduct& deposited : pending_)
         if (avatar.giveAvatarProduct(deposited)) return reset();
 }
 
@@ -387,12 +387,12 @@ const Product* MachineStorage::freeProduct() const { return isProductOrdered_ ||
 
 double MachineStorage::orderProbability() const { return kitchen.machines->getMachineProbabilityBonus(machineVO); }
 
-ProductPtr MachineStorage::takeFromMainHand() {
+SharedProduct MachineStorage::takeFromMainHand() {
     return takeCarried([](const Product&) { return true; });
 }
 
 void MachineStorage::doActionWaiting(Tap) {
-    const ProductPtr product = takeFromMainHand();
+    const SharedProduct product = takeFromMainHand();
     if (!product) return;
     final_ = {product};
     isProductOrdered_ = false;
@@ -412,9 +412,9 @@ void MachineRemove::doActionWaiting(Tap) {
     Products thrown = avatar.getAvatarProducts();
     if (thrown.empty()) return;
     const std::string burned = base::split(kitchen.context.metaData->getConstantsString("c_burned_product", "p_BURNED"), "|").front();
-    const auto isBurned = [&](const ProductPtr& product) { return product->productUID() == burned; };
+    const auto isBurned = [&](const SharedProduct& product) { return product->productUID() == burned; };
     if (std::any_of(thrown.begin(), thrown.end(), isBurned))
-        std::erase_if(thrown, [&](const ProductPtr& product) { return !isBurned(product); });
+        std::erase_if(thrown, [&](const SharedProduct& product) { return !isBurned(product); });
     else
         thrown.resize(1);
 

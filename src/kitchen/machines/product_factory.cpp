@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "base/has.h"
 #include "base/numbers.h"
 #include "base/text.h"
 #include "content/meta_data.h"
@@ -22,16 +23,14 @@ using ProductPtr = std::unique_ptr<Product>;
 using Components = Product::Components;
 using Uids = std::vector<std::string>;
 
-bool holds(const Uids& uids, std::string_view uid) { return std::find(uids.begin(), uids.end(), uid) != uids.end(); }
-
 // Making a product may hide components or use them up. Of a part that is filled twice with the same only one stays.
 void cleanComponents(Components& components, const ProductVO& product) {
     std::map<std::string_view, const content::IngredientVO*> last;  // by component
     for (std::size_t i = components.size(); i-- > 0;) {
         ProductComponent& each = components[i];
         const auto remove = [&] { components.erase(components.begin() + static_cast<std::ptrdiff_t>(i)); };
-        if (holds(product.hiddenComponents, each.componentUID())) each.isHidden = true;
-        if (holds(product.destroyedComponents, each.componentUID()))
+        if (base::has(product.hiddenComponents, each.componentUID())) each.isHidden = true;
+        if (base::has(product.destroyedComponents, each.componentUID()))
             remove();
         else if (const auto [later, isLast] = last.emplace(each.componentUID(), each.ingredientVO);
                  !isLast && later->second == each.ingredientVO)
@@ -250,7 +249,7 @@ ProductPtr ProductFactory::createProduct(std::string_view productUID, Components
     for (const ProductVO* row = product; row && !row->component.empty();) {
         const bool isThere = std::any_of(components.begin(), components.end(),
                                          [&](const ProductComponent& each) { return each.componentUID() == row->component; });
-        if (!isThere && !holds(product->destroyedComponents, row->component))
+        if (!isThere && !base::has(product->destroyedComponents, row->component))
             throw std::invalid_argument("ProductFactory.createProduct could not find component " + row->component + " for product " +
                                         product->uid);
         row = row->baseProduct.size() == 1 ? metaData_.find<ProductVO>(row->baseProduct.front()) : nullptr;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "analytics/zest_bi_events.h"
+#include "base/has.h"
 #include "commands/player_loader.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
@@ -20,11 +21,6 @@ namespace kitchen {
 namespace {
 
 constexpr const char *valueEvent = "scalar_updated", *lootEvent = "loot_collected";
-
-template <class List, class Item>
-bool contains(const List& list, const Item& item) {
-    return std::find(list.begin(), list.end(), item) != list.end();
-}
 
 }  // namespace
 
@@ -64,7 +60,7 @@ void PowerUpController::tell(const content::PowerUpsVO& powerUp, Heard Listener:
 double PowerUpController::bonus(std::string_view modifier, std::string_view type) const {
     double product = 1;
     for (const auto* const powerUp : running_)
-        if (contains(powerUp->modifier, modifier) && (type.empty() || powerUp->type == type)) product *= powerUp->bonusAmt;
+        if (base::has(powerUp->modifier, modifier) && (type.empty() || powerUp->type == type)) product *= powerUp->bonusAmt;
     return product;
 }
 
@@ -120,7 +116,7 @@ void PowerUpController::lootCollected(const std::string&, const base::Value& loo
 void PowerUpController::startBoosts() {
     const std::vector<const content::PowerUpsVO*> chosen = context.kitchenController->activeBoosts;
     for (const auto* const boost : chosen) {
-        if (!contains(kitchen.levelRow.powerups, boost->uid) || !useBoost(*boost)) continue;
+        if (!base::has(kitchen.levelRow.powerups, boost->uid) || !useBoost(*boost)) continue;
         running_.push_back(boost);
         tell(*boost, &Listener::activated);
     }

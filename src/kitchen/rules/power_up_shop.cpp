@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "analytics/in_game_bi_tracking.h"
+#include "base/has.h"
 #include "base/numbers.h"
 #include "commands/player_loader.h"
 #include "content/meta_data.h"
@@ -51,10 +52,6 @@ bool pay(game::CorvaneContext& context, const content::PowerUpsVO& powerUp, bool
     return true;
 }
 
-bool contains(const std::vector<const content::PowerUpsVO*>& boosts, const content::PowerUpsVO* boost) {
-    return std::find(boosts.begin(), boosts.end(), boost) != boosts.end();
-}
-
 }  // namespace
 
 // What starts by itself does so as soon as the player has it, see `PowerUpController`.
@@ -95,7 +92,7 @@ std::vector<const content::PowerUpsVO*> offerBoosts(game::CorvaneContext& contex
     const bool goesOn = before == level.levelSeq || before == level.levelSeq - 1;
     for (const auto* const boost : offered)
         if (context.scalarUtil->getScalar(boost->uid) > 0 &&
-            ((goesOn && contains(chosenBefore, boost)) || contains(controller.purchasedBoosts, boost)))
+            ((goesOn && base::has(chosenBefore, boost)) || base::has(controller.purchasedBoosts, boost)))
             controller.activeBoosts.push_back(boost);
     return offered;
 }
