@@ -21,7 +21,7 @@ namespace fs = std::filesystem;
 
 // Writes all of it and waits until it is on the disk if asked to. 0, or why it failed.
 int writeBytes(const fs::path& path, std::string_view bytes, int flags, mode_t mode, bool flush) {
-    const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC | O_NOFOLLOW | flags, mode);
+    const int file = ::open(path.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC | O_NOFOLLOW | flags, mode);
     if (file < 0) return errno;
     int error = 0;
     while (error == 0 && !bytes.empty()) {
@@ -53,7 +53,7 @@ std::unique_ptr<Files> Files::forThisRun(fs::path package) {
 
 bool Files::claim() {
     const auto file = target(Folder::temporary, "running");
-    const int lock = file ? open(file->c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0666) : -1;
+    const int lock = file ? ::open(file->c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0666) : -1;
     if (lock < 0) return true;  // where nothing can be written, nobody gets in the other's way
     claim_ = std::shared_ptr<void>(nullptr, [lock](void*) { close(lock); });
     return flock(lock, LOCK_EX | LOCK_NB) == 0;

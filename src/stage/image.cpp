@@ -95,7 +95,7 @@ constexpr Format formats[] = {
 };
 
 // Each colour is stored as bright as it shows.
-std::uint32_t premultiplied(std::uint32_t pixel) {
+std::uint32_t dimmedByAlpha(std::uint32_t pixel) {
     const std::uint32_t alpha = pixel >> 24;
     if (alpha == 255) return pixel;
     std::uint32_t result = alpha << 24;
@@ -113,7 +113,7 @@ std::shared_ptr<Pixels> readImage(std::string_view bytes, std::string_view fileN
         if (size.width > widest || size.height > widest)
             throw ArtError(fmt::format("{} x {} pixels are too many", size.width, size.height));
         Raw pixels = format.decode(bytes, size);
-        for (std::uint32_t& pixel : pixels) pixel = premultiplied(pixel);
+        for (std::uint32_t& pixel : pixels) pixel = dimmedByAlpha(pixel);
         return std::make_shared<Pixels>(static_cast<int>(size.width), static_cast<int>(size.height), std::move(pixels));
     }
     throw ArtError(bytes.empty() ? "it is empty" : "it is neither PNG nor JPEG");
