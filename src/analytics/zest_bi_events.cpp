@@ -94,14 +94,14 @@ void ZestBIEvents::logQuitLevel(Text level, const LevelResult& result) {
     act(level, "level_complete_quit", std::move(stats));
 }
 
-void ZestBIEvents::logQuitSpecialLevel(Text level, const LevelResult& result, int totalScore, int totalLevelTime,
-                                       std::int64_t elapsedGameTime) {
+void ZestBIEvents::logSpecialLevel(Text action, Text level, int pointsNeeded, int points, int seconds, std::int64_t played) {
+    const std::string times = "special_land_" + std::to_string(seconds) + "_" + std::to_string(played);
     logSpecialLandEvent(GAME_ACTION, {.type = "special_land",
-                                      .action = "level_quit",
+                                      .action = std::string(action),
                                       .context = std::string(level),
-                                      .message = "special_land_" + std::to_string(totalLevelTime) + "_" + std::to_string(elapsedGameTime),
-                                      .orderGoalNeeded = totalScore,
-                                      .orderGoalAttained = result.coinGoalAttained});
+                                      .message = seconds > 0 ? times : "",
+                                      .orderGoalNeeded = pointsNeeded,
+                                      .orderGoalAttained = points});
 }
 
 void ZestBIEvents::logGrindableGoalComplete(Text goal) {

@@ -53,7 +53,9 @@ public:
     void logLevelFail(Text level, const LevelResult& result, bool notEnoughScore, bool notEnoughOrder, int starTokensEarned = 0,
                       int previousStars = 0);
     void logQuitLevel(Text level, const LevelResult& result);
-    void logQuitSpecialLevel(Text level, const LevelResult& result, int totalScore, int totalLevelTime, std::int64_t elapsedGameTime);
+    // A round of a feast has begun ("level_start"), has been cooked ("level_complete") or left ("level_quit"). `seconds` are those of all
+    // rounds until now, `played` the milliseconds of this one.
+    void logSpecialLevel(Text action, Text level, int pointsNeeded = 0, int points = 0, int seconds = 0, std::int64_t played = 0);
     void logScoreValue(Text level, int coins) { engage(level, "score_value", {{"coins", coins}, {"level", level}}); }
     void logNewHighScore(Text level) { engage(level, "new_high_score", {{"level", level}}); }
     void logLeaderboardPass(Text level) { engage(level, "leaderboard_pass", {{"level", level}}); }

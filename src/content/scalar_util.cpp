@@ -128,7 +128,11 @@ std::string ScalarUtil::getImageForScalar(std::string_view uid) const {
     return metaData_.get<MachineVO>(uid).imagePath;
 }
 
-std::string ScalarUtil::getTitleForScalar(std::string_view uid) const { return metaData_.get<PlayerScalarVO>(uid).title; }
+std::string ScalarUtil::getTitleForScalar(std::string_view uid) const {
+    if (const auto* row = metaData_.find<PlayerScalarVO>(uid)) return row->title;
+    if (const auto* row = metaData_.find<PowerUpsVO>(uid)) return row->title;
+    return "";
+}
 
 void ScalarUtil::purchaseScalar(std::string_view item, std::string_view cost, const stage::DisplayObject* source, bool doLogging) {
     const Scalar bought = splitScalarString(item), price = splitScalarString(cost);

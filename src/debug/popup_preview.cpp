@@ -19,6 +19,8 @@
 #include "levels/popup_pause.h"
 #include "levels/popup_player_frustration.h"
 #include "levels/popup_practice_end.h"
+#include "levels/popup_special_land_reward.h"
+#include "map/high_scores.h"
 #include "map/locations.h"
 #include "map/map_event_handler.h"
 #include "map/popup_need_resources.h"
@@ -75,6 +77,12 @@ constexpr Example examples[] = {
                                                  .title = "s_pu_magic_wand",
                                                  .description = "s_pu_magic_wand_desc",
                                                  .quantity = "1"});
+     }},
+    {"PopupSpecialLandReward", false,
+     [](World& game) {
+         const int last = game.mapLocations->specialLocation.feastOf(*game.mapLocations->findSpecialWorldFinalLevel());
+         game.highScores->setUserSpecialLandHighScore(1, last);
+         levels::PopupSpecialLandReward::show(game);
      }},
     {"PopupSystemFeedback", false,
      [](World& game) { screens::PopupSystemFeedback::show(game, screens::PopupSystemFeedback::MSG_GIFT_SENT, "img_br_gift"); }},

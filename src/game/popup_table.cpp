@@ -3,6 +3,7 @@
 #include "guide/grindable_goals_view.h"
 #include "guide/popup_collections.h"
 #include "levels/popup_coming_soon.h"
+#include "levels/popup_special_land_inventroy.h"
 #include "map/popup_map_navigation.h"
 #include "map/popup_passed_toll_gate.h"
 #include "map/popup_toll_gate.h"
@@ -45,6 +46,7 @@ constexpr Row rows[] = {
     {"PopupPassedTollGate", "passedTollGate", [](CorvaneContext& game) { map::PopupPassedTollGate::show(game); }},
     {"PopupRateGame", "rateGame", screens::PopupRateGame::show},
     {"PopupRefreshGame", "GameUpdateEventHandler", screens::PopupRefreshGame::show},
+    {"PopupSpecialLandInventroy", "popup_special_land_inventry", levels::PopupSpecialLandInventroy::show},
     {"PopupTamberlyTOS", "popup_system_tamberly", [](CorvaneContext& game) { screens::PopupTamberlyTOS::tryShow(game); }},
     {"PopupTollGate", "tollGatePopup", map::PopupTollGate::show},
 };

@@ -23,6 +23,7 @@
 #include "kitchen/machines/machine_controller.h"
 #include "kitchen/rules/level_model.h"
 #include "levels/level_popups.h"
+#include "levels/special_land_model.h"
 #include "map/locations.h"
 #include "map/map_event_handler.h"
 #include "map/map_view.h"
@@ -35,7 +36,8 @@
 namespace kitchen {
 
 KitchenController::KitchenController(game::CorvaneContext& context)
-    : context_(context),
+    : feasts(std::make_shared<levels::SpecialLandModel>(context)),
+      context_(context),
       pauses_([this](bool held) { paused(held); }),
       dims_([this](bool held) {
           if (kitchen_) kitchen_->view->showAlphaLayer(held);
@@ -83,7 +85,10 @@ void KitchenController::begin(bool again) {
     attemptCount = again ? attemptCount + 1 : 1;
     if (!build([&] { kitchen_ = std::make_shared<Kitchen>(context_, *level); })) return;
     again ? context_.playerLoader->restartLevel(level->uid) : context_.playerLoader->startLevel(level->uid);
-    analytics::ZestBIEvents(context_.systemContext).logLevelStart(level->uid, level->levelSeq, again, !activeBoosts.empty());
+    if (context_.worlds->isSpecialWorld())
+        feasts->beginRound(*level);
+    else
+        analytics::ZestBIEvents(context_.systemContext).logLevelStart(level->uid, level->levelSeq, again, !activeBoosts.empty());
     build([this] { loadPictures(); });
 }
 

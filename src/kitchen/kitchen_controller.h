@@ -14,6 +14,10 @@ struct PowerUpsVO;
 struct PrizesVO;
 }  // namespace content
 
+namespace levels {
+class SpecialLandModel;
+}
+
 namespace kitchen {
 
 // The door to the kitchen for all other rooms: opens a level, pauses it and leaves it. What belongs to one level is in `kitchen()`; what
@@ -55,7 +59,7 @@ public:
 
     int attemptCount = 0;           // at this level, one after the other
     std::int64_t endTimeExtra = 0;  // milliseconds that were left; the next round of a special land begins with them
-    std::vector<int> roundScores;   // of the feast that the player is at
+    const std::shared_ptr<levels::SpecialLandModel> feasts;  // of the special land, and the one that the player is at
 
     // What the player takes along, see `rules/power_up_shop.h`
     std::vector<const content::PowerUpsVO*> activeBoosts;     // in the order in which they were chosen

@@ -153,7 +153,7 @@ bool KitchenModeSeat::updateGame() {
         if (!seatsUsed()) return true;
     } else if (customers.customerCreatedTotal() >= kitchen_.levelRow.limit) {
         if (!seatsUsed()) {
-            context_.kitchenController->endTimeExtra = timeLeft_ < kitchen_.levelRow.time * second ? timeLeft_ : 0;
+            context_.kitchenController->endTimeExtra = isTimed_ ? timeLeft_ : 0;
             return true;
         }
     } else if (mayAskForCustomer()) {

@@ -1,26 +1,27 @@
 #include "levels/level_popups.h"
 
+#include "content/rows/level_rows.h"
 #include "game/corvane_context.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/rules/level_model.h"
 #include "levels/popup_coming_soon.h"
 #include "levels/popup_last_chance.h"
+#include "levels/popup_level_end_specail_land.h"
 #include "levels/popup_level_fail.h"
 #include "levels/popup_level_goals.h"
 #include "levels/popup_level_start.h"
+#include "levels/popup_level_start_specail_land.h"
 #include "levels/popup_level_success.h"
 #include "levels/popup_pause.h"
-#include "map/locations.h"
+#include "levels/popup_special_land_round_complete.h"
+#include "levels/special_land_model.h"
 #include "map/worlds.h"
-#include "store/popup_buy_supplies.h"
 
 namespace levels {
 
 void showStart(game::CorvaneContext& context) {
-    if (context.worlds->isNormalWorld()) return PopupLevelStart::show(context);
-    if (!context.mapLocations->hasEnoughSupplies()) return store::PopupBuySupplies::show(context);
-    context.kitchenController->init();
+    context.worlds->isNormalWorld() ? PopupLevelStart::show(context) : PopupLevelStartSpecailLand::show(context);
 }
 
 void showGoals(game::CorvaneContext& context) { PopupLevelGoals::show(context); }
@@ -35,8 +36,12 @@ void offerLastChance(game::CorvaneContext& context, base::Callback<void(bool tak
 }
 
 void showResult(game::CorvaneContext& context) {
-    if (context.worlds->isSpecialWorld()) return context.kitchenController->quitToMap();
-    context.kitchenController->kitchen()->level->levelWon ? PopupLevelSuccess::show(context) : PopupLevelFail::show(context);
+    const kitchen::Kitchen& kitchen = *context.kitchenController->kitchen();
+    if (context.worlds->isNormalWorld())
+        kitchen.level->levelWon ? PopupLevelSuccess::show(context) : PopupLevelFail::show(context);
+    else
+        kitchen.levelRow.roundSeq < SpecialLandModel::rounds ? PopupSpecialLandRoundComplete::show(context)
+                                                             : PopupLevelEndSpecailLand::show(context);
 }
 
 void showComingSoon(game::CorvaneContext& context) { PopupComingSoon::show(context); }

@@ -4,6 +4,7 @@
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/rules/settlement.h"
 #include "levels/popup_pause.h"
+#include "levels/special_land_model.h"
 #include "map/worlds.h"
 
 namespace levels {
@@ -25,7 +26,10 @@ void PopupGameQuit::initEveryTime() {
 void PopupGameQuit::quit() {
     kitchen::KitchenController& controller = *context_.kitchenController;
     if (!controller.playing()) return;
-    analytics::ZestBIEvents(context_.systemContext).logQuitLevel(context_.currLevel, kitchen::resultOf(*controller.kitchen()));
+    if (context_.worlds->isSpecialWorld())
+        context_.kitchenController->feasts->log("level_quit", controller.kitchen()->levelRow);
+    else
+        analytics::ZestBIEvents(context_.systemContext).logQuitLevel(context_.currLevel, kitchen::resultOf(*controller.kitchen()));
     PopupPause::getInstance(context_).letGo();
     controller.quitToMap();
 }

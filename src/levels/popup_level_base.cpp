@@ -62,7 +62,8 @@ void PopupLevelBase::showFriends() {
 const content::LevelsVO& PopupLevelBase::level() const { return *context_.levelRow(); }
 
 std::string PopupLevelBase::levelTitle() const {
-    return base::replaceFirst(text("s_level"), "{*level_num*}", std::to_string(level().levelSeq));
+    const double number = level().world.empty() ? level().levelSeq : level().specialLandSeq;
+    return base::replaceFirst(text("s_level"), "{*level_num*}", base::numberToText(number));
 }
 
 std::string PopupLevelBase::text(std::string_view key) const { return context_.metaData->getStringValue(key); }
@@ -128,13 +129,20 @@ void PopupLevelBase::setupCoinLine(const char* row, const char* label, const cha
     alignObjects(Row::centre, roomOf(*line), {byName(label, line), byName(amountField, line), byName("img_coin", line)}, gap);
 }
 
-void PopupLevelBase::setupRounds(const char* strip) const {
+void PopupLevelBase::setupRounds(const char* strip, double current, const std::string& called) const {
     const std::vector<stage::Clip*> rounds = numbered("round_", byName<stage::Container>(strip, clip()));
     for (std::size_t i = 0; i < rounds.size(); ++i) {
+        const std::string number = std::to_string(i + 1);
         const auto round = static_cast<double>(i + 1);
-        rounds[i]->gotoAndStop(round < level().roundSeq ? "success" : round > level().roundSeq ? "idel" : "select");
-        setTextField("txt_round", "s_special_land_Round_title_00" + std::to_string(i + 1), rounds[i]);
+        rounds[i]->gotoAndStop(round < current ? "success" : round > current ? "idel" : "select");
+        setTextField("txt_round", called.empty() ? "s_special_land_Round_title_00" + number : called + " " + number, rounds[i]);
     }
+}
+
+void PopupLevelBase::setupThing(stage::Clip& place, const char* name, const char* amount, const content::Scalar& thing) const {
+    setTextField(name, context_.scalarUtil->getTitleForScalar(thing.uid), &place);
+    setTextField(amount, formatted(thing.amount), &place);
+    frame::ViewUtils::replaceImgContainerIcon(fetchImgCont(&place), context_.scalarUtil->getImageForScalar(thing.uid), *context_.assetHash);
 }
 
 double PopupLevelBase::nextCoinGoal() const {

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "content/scalar_util.h"
 #include "levels/score_panel.h"
 #include "screens/clip_event_handler.h"
 
@@ -44,7 +45,11 @@ protected:
     // "You earned: 1,480" and a coin, likewise.
     void setupCoinLine(const char* row, const char* label, const char* amountField, double amount) const;
 
-    void setupRounds(const char* strip) const;  // of a feast: those behind the player, his own, and those to come
+    // Of a feast: the rounds behind the player, his own, and those to come. They have titles, unless they are to be called "Round 1".
+    void setupRounds(const char* strip, double current, const std::string& called = {}) const;
+
+    // One of the player's things, with its picture, its name and how much of it there is.
+    void setupThing(stage::Clip& place, const char* name, const char* amount, const content::Scalar& thing) const;
 
     void showFriends();  // on their board beside the popup, until it closes
 

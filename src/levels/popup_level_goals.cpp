@@ -27,7 +27,7 @@ void PopupLevelGoals::initEveryTime() {
     setTextField("goal_txt", limitText());
     if (feast) {
         setTextField("s_goal", text("s_special_land_round") + " " + formatted(level().roundSeq));
-        setupRounds("component_goal_rounds");
+        setupRounds("component_goal_rounds", level().roundSeq);
         frame::ViewUtils::showChild(clip(), "select_arrow", false);  // nothing has been reached yet
     } else {
         setupSlots("component_level_goals", "component_lvl_goal", "txt_goal", goals());

@@ -59,7 +59,7 @@ void PopupPause::initEveryTime() {
     setDefaultButton("s_pause_resume");
     if (feast) {
         setTextField("s_powerups", "s_special_land_rounds");
-        return setupRounds("component_pause_rounds");
+        return setupRounds("component_pause_rounds", level().roundSeq);
     }
     powerUps_.show(clip());
 }

@@ -175,6 +175,7 @@ bool Locations::unlockLevel(std::string_view uid, Status status) {
     const bool hasDot = context_.worlds->isNormalWorld() || (level && level->roundSeq == 1);  // later rounds belong to the first
     if (hasDot && getLevelSeq(level) > highestLevel_) setHighestLevel(getLevelSeq(level));
     if (context_.worlds->isNormalWorld()) context_.playerDataPersistence->setPlayerScalar("ps_fails", 0, true);
+    if (!hasDot) status = STATUS_UNLOCKED;  // there is nothing for the map to show
     enter(getLocationByLevel(uid));
     context_.playerDataPersistence->setPlayerScalar(uid, status);
     context_.playerLoader->mapCommands.setUnlockStatus(uid, status);

@@ -15,7 +15,6 @@
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
 #include "guide/tutorial_controller.h"
-#include "map/high_scores.h"
 #include "map/hud_view.h"
 #include "map/locations.h"
 #include "map/map_control.h"
@@ -37,11 +36,11 @@ constexpr double artWidth = 1024;  // all of the map is drawn for a panel of thi
 
 }  // namespace
 
-MapView::MapView(game::CorvaneContext& context) : context_(context), truck_(context), unlockShow_(context), scenes_(context) {
+MapView::MapView(game::CorvaneContext& context)
+    : context_(context), truck_(context), unlockShow_(context), scenes_(context), specialLandDoor_(context) {
     context.artAssetScaleFactor = artWidth / context.gamePlayableWidth;
     context.dispatcher->addKeyListener(MapPanels::MAP_PANEL_CHANGE_EVT, base::on<&MapView::panelChanged>(this));
     context.hudView->lead("btn_landnav_off", {.tap = base::on<&MapView::showLands>(this)});
-    leadToSpecialLand();
     leadWebControls(context);
     context.assetGroups->game.mapImagesShown = [this] { return context_.mapPanels->getMapImagesShown(); };
 }
@@ -68,7 +67,8 @@ void MapView::loaded() {
     context_.viewMaster->switchView("mapView", base::on<&MapView::build>(this), base::on<&MapView::hide>(this));
     context_.audio->streamMusic("music_maploop");
     context_.resetting = false;
-    context_.mapEvents->addMapShownCallback(base::on<&Locations::lookForUnlocks>(context_.mapLocations));
+    if (context_.worlds->isNormalWorld() || context_.mapLocations->specialLocation.isSpecialLandActive())
+        context_.mapEvents->addMapShownCallback(base::on<&Locations::lookForUnlocks>(context_.mapLocations));
     context_.systemContext.assetLoader->unpack({"popup_lvl_start", "popup_settings", "popup_landnav"});  // one tap away
     context_.dispatcher->dispatchKeyEvent("map_shown");
     if (context_.worlds->isNormalWorld()) context_.scalarUtil->setTutScalar("tut_map_shown", 1);
@@ -176,29 +176,7 @@ std::int64_t MapView::createGateUnlockAnim(std::string_view name) {
 
 // ---- Worlds
 
-void MapView::leadToSpecialLand() {
-    HUDView& hud = *context_.hudView;
-    const SpecialLocation& special = context_.mapLocations->specialLocation;
-    constexpr std::int64_t goodbye = 900;
-    const auto open = [&special] { return special.isSpecialLandActive(); };
-    const auto countdown = [&special] { return special.countdown(); };
-    const auto go = [this, &special] { switchWorld(special.getSpecialLandName(), goodbye); };
-    hud.lead("ui_btn_special_location", {.tap = go, .open = open, .text = countdown});
-    hud.lead("hud_btn_spl_timer", {.text = countdown});
-    hud.lead("hud_btn_spl_score", {.text = [this] { return specialLandScore(); }});
-    hud.lead("ui_btn_home", {.tap = [this] { switchWorld({}, goodbye); }});
-}
-
-// The best results of all feasts.
-std::string MapView::specialLandScore() const {
-    double score = 0;
-    for (const content::LevelsVO* level : context_.metaData->all<content::LevelsVO>())
-        if (context_.worlds->isInCurrentWorldLevel(level) && level->roundSeq == 1)
-            score += context_.highScores->getUserSpecialLandHighScore(context_.mapLocations->specialLocation.feastOf(*level));
-    return context_.viewMaster->getNumberFormatter().number(score);
-}
-
-void MapView::switchWorld(const std::string& world, std::int64_t delay) {
+void MapView::switchWorld(const std::string& world) {
     Locations& locations = *context_.mapLocations;
     const std::string before = context_.worlds->getCurrentWorld();
     context_.worlds->setCurrentWorld(world);
@@ -213,7 +191,9 @@ void MapView::switchWorld(const std::string& world, std::int64_t delay) {
     locations.setLevel(top->uid);
     truck_.at.clear();
     if (!isShowing()) return showMap();
-    keepBusy(delay, [this] { return showMap(), false; });
+    constexpr std::int64_t untilDark = 900;
+    context_.animControl->makeProto(locations.specialLocation.getSpecialLandName() + "_trans", nullptr, context_.introLayer);
+    keepBusy(untilDark, [this] { return showMap(), false; });
 }
 
 }  // namespace map

@@ -7,6 +7,7 @@
 #include "base/callback.h"
 #include "base/object.h"
 #include "map/map_scenes.h"
+#include "map/special_land_door.h"
 #include "map/truck.h"
 #include "map/unlock_show.h"
 #include "stage/container.h"
@@ -49,8 +50,8 @@ public:
 
     // With a flourish, wherever it is; then the truck goes there. False: it can't be seen on this map.
     bool showUnlocked(std::string_view level);
-    std::int64_t createGateUnlockAnim(std::string_view clip);            // over the whole map. Gives how long it takes
-    void switchWorld(const std::string& world, std::int64_t delay = 0);  // empty: to the normal one
+    std::int64_t createGateUnlockAnim(std::string_view clip);  // over the whole map. Gives how long it takes
+    void switchWorld(const std::string& world);                // empty: to the normal one. A scene hides the change
 
     // Does something in so many milliseconds, and again after as many while it answers true. Until then, or until somebody wants
     // something else, the map doesn't rest.
@@ -62,8 +63,6 @@ private:
     void unpackMap() const;
     void loaded();
     void showLands();
-    void leadToSpecialLand();
-    std::string specialLandScore() const;
     void panelChanged();
 
     game::CorvaneContext& context_;
@@ -71,6 +70,7 @@ private:
     Truck truck_;
     UnlockShow unlockShow_;
     MapScenes scenes_;
+    SpecialLandDoor specialLandDoor_;
     std::shared_ptr<reel::AnimList> busy_;  // a level opens, a world changes
     bool loading_ = false, greeted_ = false;
 };

@@ -31,12 +31,15 @@ std::int64_t SpecialLocation::currentSpecialLocationExpires() const {
     return days > 0 ? opens() + days * day : 0;
 }
 
-bool SpecialLocation::isSpecialLandActive() const {
-    const std::int64_t now = context_.serverClock->curServerTimeMS();
-    return context_.metaData->getConstantsBoolean("c_special_land_flag") && !getSpecialLandName().empty() && opens() <= now &&
-           now <= currentSpecialLocationExpires() &&
+bool SpecialLocation::isEnabled() const {
+    return context_.metaData->getConstantsBoolean("c_special_land_flag") && !getSpecialLandName().empty() &&
            std::max(1.0, context_.playerDataPersistence->getPlayerScalar("highest_level")) >
                context_.metaData->getConstantsNumber("c_special_loc_threshold", 2147483647);
+}
+
+bool SpecialLocation::isSpecialLandActive() const {
+    const std::int64_t now = context_.serverClock->curServerTimeMS();
+    return isEnabled() && opens() <= now && now <= currentSpecialLocationExpires();
 }
 
 bool SpecialLocation::isSpecialLocationExpired() const {

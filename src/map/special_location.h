@@ -18,7 +18,8 @@ class SpecialLocation {
 public:
     explicit SpecialLocation(game::CorvaneContext& context);
 
-    bool isSpecialLandActive() const;                    // it is open, and this player has come far enough to go there
+    bool isEnabled() const;                              // there is one, and this player has come far enough to go there
+    bool isSpecialLandActive() const;                    // and it is open now
     bool isSpecialLocationExpired() const;               // it was open, and is no more
     std::int64_t currentSpecialLocationExpires() const;  // milliseconds of the server's time; 0: never open
     std::string countdown() const;                       // "6 days", then "2:3:4", then that it is over

@@ -1,5 +1,5 @@
-// What a level brings in: the bot plays it well, lazily and not at all, several times each. The goals in data/patches/lands.json are set
-// by this table.
+// What a level brings in, in coins or, in the special land, in points: the bot plays it well, lazily and not at all, several times each.
+// The goals in data/patches/lands.json are set by this table.
 #include <fmt/format.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -19,6 +19,9 @@
 #include "debug/level_jump.h"
 #include "frame/program.h"
 #include "game/corvane_context.h"
+#include "kitchen/kitchen_controller.h"
+#include "levels/special_land_model.h"
+#include "map/worlds.h"
 
 namespace {
 
@@ -44,7 +47,9 @@ debug::KitchenBot::Result play(const std::string& level, debug::KitchenBot::Mann
         game.platform->step(frame);
         bot.frame();
     }
-    return *bot.result();
+    debug::KitchenBot::Result result = *bot.result();
+    if (game.context().worlds->isSpecialWorld()) result.coins = game.context().kitchenController->feasts->getRoundScore();
+    return result;
 }
 
 // Coins in the worst, the usual and the best play, and how many plays brought no star, one, two and three.
@@ -93,7 +98,7 @@ int main(int count, char** words) {
     {
         const Game game(1);
         for (const auto* const level : game.context().metaData->all<content::LevelsVO>())
-            if (level->world.empty()) rows.push_back(writeApart([&] { return rowOf(*level, plays); }));
+            rows.push_back(writeApart([&] { return rowOf(*level, plays); }));
     }
     std::puts("                    goals     | well: coins, plays with 0-3 stars | lazily                        | not at all");
     for (const int row : rows) {

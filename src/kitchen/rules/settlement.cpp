@@ -1,7 +1,6 @@
 #include "kitchen/rules/settlement.h"
 
 #include <algorithm>
-#include <numeric>
 #include <string>
 #include <vector>
 
@@ -22,6 +21,7 @@
 #include "kitchen/rules/level_model.h"
 #include "kitchen/rules/power_up_controller.h"
 #include "levels/level_popups.h"
+#include "levels/special_land_model.h"
 #include "map/high_scores.h"
 #include "map/locations.h"
 #include "map/worlds.h"
@@ -57,13 +57,12 @@ public:
 
     // Rounds pay nothing: the feast does, when all three are over.
     void settleRound() {
-        constexpr double lastRound = 3;
-        const bool record = isFeastRecord();
+        const bool record = context_.kitchenController->feasts->endRound(row_, coins_ + calculateSpecialLandScore());
         constexpr int passed = 1;
         tellServer(passed, record, "ps_special_highs", record);
         level_.isNewLevel = level_.previousStars() == 0 && level_.starsEarned() > 0;
         storeStars();
-        level_.levelWon = record || row_.roundSeq < lastRound;
+        level_.levelWon = record || row_.roundSeq < levels::SpecialLandModel::rounds;
         showResult();
     }
 
@@ -79,25 +78,6 @@ private:
         if (index < 0 || best >= coins_) return false;
         level_.isNewBest = best > 0;
         context_.highScores->setUserHighScore(coins_, index);
-        return true;
-    }
-
-    // A feast counts as a whole, and only when it has reached the goals of its rounds.
-    bool isFeastRecord() {
-        std::vector<int>& scores = context_.kitchenController->roundScores;
-        const auto round = static_cast<std::size_t>(std::clamp(row_.roundSeq, 1.0, 3.0));
-        scores.resize(round - 1);  // an earlier feast may have gone further
-        scores.push_back(coins_ + calculateSpecialLandScore());
-        if (round < 3) return false;
-        const int total = std::accumulate(scores.begin(), scores.end(), 0);
-        const auto& specialLocation = context_.mapLocations->specialLocation;
-        const int feast = specialLocation.feastOf(row_);
-        double goals = 0;
-        for (const auto* const each : context_.metaData->all<content::LevelsVO>())
-            if (each->world == row_.world && specialLocation.feastOf(*each) == feast)
-                goals = std::accumulate(each->goal.begin(), each->goal.end(), goals);
-        if (total <= goals || total <= context_.highScores->getUserSpecialLandHighScore(feast)) return false;
-        context_.highScores->setUserSpecialLandHighScore(total, feast);
         return true;
     }
 

@@ -1,0 +1,16 @@
+#pragma once
+#include "levels/popup_level_base.h"
+
+namespace levels {
+
+// After the last round of a feast: the points of each, and all together. Its button leads back to the map.
+class PopupLevelEndSpecailLand : public screens::Popup<PopupLevelEndSpecailLand, PopupLevelBase> {
+public:
+    explicit PopupLevelEndSpecailLand(game::CorvaneContext& context);
+
+private:
+    void initEveryTime() override;
+    void leave();
+};
+
+}  // namespace levels

@@ -1,0 +1,73 @@
+#include "levels/popup_level_start_specail_land.h"
+
+#include "analytics/zest_bi_events.h"
+#include "assets/simple_assets.h"
+#include "base/numbers.h"
+#include "content/meta_data.h"
+#include "content/rows/level_rows.h"
+#include "content/scalar_util.h"
+#include "frame/find_child.h"
+#include "frame/view_utils.h"
+#include "kitchen/kitchen_controller.h"
+#include "levels/special_land_model.h"
+#include "map/locations.h"
+#include "screens/scalar_display.h"
+#include "store/popup_buy_star_tickets.h"
+#include "store/popup_purchase_prompt.h"
+
+namespace levels {
+
+using frame::FindChild::byName;
+
+constexpr const char *tickets = "ps_special_tokens", *startButton = "s_buy_now";
+
+PopupLevelStartSpecailLand::PopupLevelStartSpecailLand(game::CorvaneContext& context)
+    : Popup(context, {.id = "popupLevelStartSpecialLand", .clip = "popup_spl_land_level_start"}) {
+    buttons_ = {{"btn_close"}, {startButton, [this] { tryToPlay(); }}, {"info_btn", [this] { explain(); }}};
+}
+
+void PopupLevelStartSpecailLand::initEveryTime() {
+    setTextField("s_spl_land_title", "s_special_land_level_start_title_00" + base::numberToText(level().specialLandSeq));
+    showRounds();
+    showTickets();
+    setDefaultButton(startButton);
+    context_.scalarUtil->setTutScalar("tut_level_start_popup_" + level().uid, 1);
+}
+
+void PopupLevelStartSpecailLand::showRounds() {
+    const SpecialLandModel::Target target = context_.kitchenController->feasts->targetOf(level());
+    setupRounds("component_spl_land_level_rounds", 1, text("s_special_land_round"));
+    setTextField("s_lvl_score_txt", target.isOwnBest ? "s_special_land_Total_replay_score" : "s_special_land_Total_score");
+    setTextField("s_lvl_score", "0/" + std::to_string(target.points));
+    setTextField("s_lvl_time", text("s_special_land_level_Time") + std::to_string(context_.kitchenController->feasts->timeOf(level())) +
+                                   " " + text("s_special_land_secs"));
+}
+
+void PopupLevelStartSpecailLand::showTickets() {
+    auto* const button = byName<stage::Container>(startButton, clip());
+    const std::string picture = context_.scalarUtil->getImageForScalar(tickets);
+    setTextField("txt_label", "s_special_land_level_start_button", button);
+    setTextField("txt_count", std::to_string(context_.mapLocations->getLevelStartSupplyCost()) + " X", button);
+    setTextField("txt_count", "X" + formatted(context_.scalarUtil->getScalar(tickets)));
+    setTextField("txt_token", "s_special_land_Inventory_special_tokens");
+    for (stage::Container* const place : {fetchImgCont(button, "img_token"), fetchImgCont(clip(), "img_token")})
+        frame::ViewUtils::replaceImgContainerIcon(place, picture, *context_.assetHash);
+}
+
+bool PopupLevelStartSpecailLand::hasResources() {
+    if (!context_.metaData->getConstantsBoolean("c_special_land_required_tokens", true) || context_.mapLocations->hasEnoughSupplies())
+        return true;
+    store::PopupBuyStarTickets::show(context_, base::on<&PopupLevelStartSpecailLand::showTickets>(this));
+    analytics::ZestBIEvents(context_.systemContext).logNotEnoughSpecialToken(level().uid);
+    return false;
+}
+
+void PopupLevelStartSpecailLand::tryToPlay() {
+    if (!hasResources()) return;
+    context_.scalarDisplay->changeScalar(tickets, -context_.mapLocations->getLevelStartSupplyCost(), byName(startButton, clip()), 0);
+    slideOutThenClose(base::on<&kitchen::KitchenController::init>(context_.kitchenController));
+}
+
+void PopupLevelStartSpecailLand::explain() const { store::PopupPurchasePrompt::show(context_, {.isSpecialLandHelp = true}); }
+
+}  // namespace levels

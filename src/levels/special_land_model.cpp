@@ -1,0 +1,92 @@
+#include "levels/special_land_model.h"
+
+#include <algorithm>
+#include <numeric>
+
+#include "analytics/zest_bi_events.h"
+#include "base/numbers.h"
+#include "commands/player_values.h"
+#include "content/meta_data.h"
+#include "content/rows/level_rows.h"
+#include "content/scalar_util.h"
+#include "game/corvane_context.h"
+#include "kitchen/kitchen_controller.h"
+#include "map/high_scores.h"
+#include "map/locations.h"
+
+namespace levels {
+
+namespace {
+
+constexpr const char* claimed = "special_land_reward_claimed";
+
+std::size_t placeOf(const content::LevelsVO& round) { return std::clamp(base::toInt32(round.roundSeq), 1, SpecialLandModel::rounds) - 1; }
+
+}  // namespace
+
+std::vector<const content::LevelsVO*> SpecialLandModel::chainFrom(const content::LevelsVO& round) const {
+    std::vector<const content::LevelsVO*> chain;
+    for (const auto* next = &round; next && chain.size() < rounds; next = context_.metaData->find<content::LevelsVO>(next->internalLoad))
+        chain.push_back(next);
+    return chain;
+}
+
+SpecialLandModel::Target SpecialLandModel::targetOf(const content::LevelsVO& firstRound) const {
+    double goals = 0;
+    for (const auto* round : chainFrom(firstRound))
+        if (!round->goal.empty()) goals += round->goal.front();
+    const int best = context_.highScores->getUserSpecialLandHighScore(context_.mapLocations->specialLocation.feastOf(firstRound));
+    return best > 0 && best >= goals ? Target{best, true} : Target{base::toInt32(goals), false};
+}
+
+int SpecialLandModel::timeOf(const content::LevelsVO& firstRound) const {
+    int seconds = 0;
+    for (const auto* round : chainFrom(firstRound)) seconds += round->time;
+    return seconds;
+}
+
+void SpecialLandModel::beginRound(const content::LevelsVO& round) {
+    if (round.roundSeq <= 1) {
+        scores_ = {};
+        seconds_ = 0;
+        target_ = targetOf(round).points;
+        context_.kitchenController->endTimeExtra = 0;  // it was left by another level
+    }
+    seconds_ += round.time;
+    analytics::ZestBIEvents(context_.systemContext).logSpecialLevel("level_start", round.uid);
+}
+
+bool SpecialLandModel::endRound(const content::LevelsVO& round, int points) {
+    scores_.at(placeOf(round)) = points;
+    if (round.roundSeq < rounds) return false;
+    const int feast = context_.mapLocations->specialLocation.feastOf(round);
+    if (getRoundScore() <= std::max(target_, context_.highScores->getUserSpecialLandHighScore(feast))) return false;
+    context_.highScores->setUserSpecialLandHighScore(getRoundScore(), feast);
+    return true;
+}
+
+int SpecialLandModel::getRoundScore() const { return std::accumulate(scores_.begin(), scores_.end(), 0); }
+
+void SpecialLandModel::log(std::string_view action, const content::LevelsVO& round) const {
+    analytics::ZestBIEvents(context_.systemContext)
+        .logSpecialLevel(action, round.uid, target_, scores_.at(placeOf(round)), seconds_,
+                         static_cast<std::int64_t>(context_.kitchenController->gameElapsedTime()));
+}
+
+std::vector<std::string> SpecialLandModel::landCompleteReward() const {
+    const map::Locations& locations = *context_.mapLocations;
+    const content::LevelsVO* const last = locations.findSpecialWorldFinalLevel();
+    if (!last || context_.playerDataPersistence->getPlayerScalar(claimed) > 0) return {};
+    if (context_.highScores->getUserSpecialLandHighScore(locations.specialLocation.feastOf(*last)) == 0) return {};
+    const content::LevelsVO* const first = locations.findLevelBySeq(last->levelSeq - rounds + 1);
+    return first ? first->firstTimeReward : std::vector<std::string>();
+}
+
+void SpecialLandModel::claimReward() {
+    const std::vector<std::string> reward = landCompleteReward();
+    if (reward.empty()) return;
+    context_.playerDataPersistence->setPlayerScalar(claimed, 1);
+    context_.scalarUtil->rewardScalars(reward);
+}
+
+}  // namespace levels

@@ -1,0 +1,56 @@
+#pragma once
+#include <array>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/object.h"
+
+namespace content {
+struct LevelsVO;
+}
+namespace game {
+class CorvaneContext;
+}
+
+namespace levels {
+
+// The feasts of the special land. Each has three rounds, which are levels of their own: one names the next in "Internal_load". The player
+// pays once for all of them. What is left on one clock is added to the next, and in the end the points of all rounds count together.
+//
+// Whoever leaves in the middle, or ends the game, has lost the feast: nothing of it is kept.
+class SpecialLandModel : public base::Object {
+public:
+    static constexpr int rounds = 3;
+
+    explicit SpecialLandModel(game::CorvaneContext& context) : context_(context) {}
+
+    // What awaits the player, from the first round on
+    struct Target {
+        int points = 0;
+        bool isOwnBest = false;  // it is his own record
+    };
+    Target targetOf(const content::LevelsVO& firstRound) const;
+    int timeOf(const content::LevelsVO& firstRound) const;  // seconds
+
+    // The feast that the player is at
+    void beginRound(const content::LevelsVO& round);            // the first one begins another feast
+    bool endRound(const content::LevelsVO& round, int points);  // true: it was the last one, and the feast is a record
+    int getTotalScore() const { return target_; }               // to beat
+    int getRoundScore() const;                                  // of all rounds until now
+    int roundScore(int round) const { return scores_.at(round - 1); }
+    void log(std::string_view action, const content::LevelsVO& round) const;  // "level_complete" or "level_quit"
+
+    // The land thanks whoever has mastered its last feast, once.
+    std::vector<std::string> landCompleteReward() const;  // "10*ps_hardCash"; none when there is nothing to thank for
+    void claimReward();
+
+private:
+    std::vector<const content::LevelsVO*> chainFrom(const content::LevelsVO& round) const;
+
+    game::CorvaneContext& context_;
+    std::array<int, rounds> scores_{};
+    int target_ = 0, seconds_ = 0;
+};
+
+}  // namespace levels

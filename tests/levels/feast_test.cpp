@@ -1,0 +1,233 @@
+// The feasts of the special land, in the whole game.
+#include "debug/kitchen_bot.h"
+#include "frame/find_child.h"
+#include "kitchen/customers/loot_drops.h"
+#include "kitchen/kitchen.h"
+#include "kitchen/kitchen_controller.h"
+#include "kitchen/rules/level_model.h"
+#include "levels/popup_level_end_specail_land.h"
+#include "levels/popup_level_start_specail_land.h"
+#include "levels/popup_special_land_inventroy.h"
+#include "levels/popup_special_land_reward.h"
+#include "levels/popup_special_land_round_complete.h"
+#include "map/high_scores.h"
+#include "map/locations.h"
+#include "map/map_view.h"
+#include "map/worlds.h"
+#include "screens/popup_mobile_settings.h"
+#include "store/popup_buy_star_tickets.h"
+#include "tests/game/game_test.h"
+
+namespace levels {
+namespace {
+
+struct FeastTest : game::GameTest {
+    FeastTest() {
+        start();
+        goThere();
+    }
+    void goThere() const {
+        world().mapLocations->setHighestLevel(6);
+        world().mapView->switchWorld("lanterns");
+        platform->step(3000);
+    }
+    double has(const std::string& value) const { return values().getPlayerScalar(value); }
+    template <class Popup>
+    Popup& popup() const {
+        return Popup::getInstance(world());
+    }
+    template <class Popup>
+    void tap(const char* button, int after = 1200) const {
+        ASSERT_TRUE(popup<Popup>().isOpen()) << button;
+        popup<Popup>().selectItem(button);
+        platform->step(after);
+    }
+    std::string shown(const char* text) const {
+        const auto* const field = frame::FindChild::byName<stage::TextField>(text, platform->stage.get());
+        return field ? field->text() : "nothing";
+    }
+    void begin(const char* feast) const {
+        world().mapView->moveTruck(feast);
+        platform->step(3000);
+    }
+    void take() {
+        for (int impatient = 0; impatient < 2; ++impatient) tap<PopupLevelStartSpecailLand>("s_buy_now", 10);
+        ASSERT_TRUE(waitForKitchen());
+    }
+    void cook(int coins, int millisecondsLeft = 0) const {
+        platform->step(100);  // the clock runs
+        world().kitchenController->endTimeExtra = millisecondsLeft;
+        world().kitchenController->kitchen()->lootDrops->setLootDropAmount("ps_softCash", coins);
+        world().kitchenController->kitchen()->level->levelWon = true;
+        world().kitchenController->kitchen()->level->doPostLevelEnd();
+        platform->step(1200);
+    }
+    void cookAll(int first, int second, int third) {
+        for (const int coins : {first, second}) {
+            cook(coins);
+            tap<PopupSpecialLandRoundComplete>("s_buy_now", 0);
+            ASSERT_TRUE(waitForKitchen());
+        }
+        cook(third);
+    }
+    void closeLand() const { values().setPlayerScalar("install_time", 1); }
+};
+
+TEST_F(FeastTest, ThreeRoundsFollowEachOtherAndCostOneTicket) {
+    values().setPlayerScalar("ps_special_tokens", 3);
+    begin("lanterns_lvl1000");
+    EXPECT_EQ(shown("s_lvl_score"), "0/1000");
+    EXPECT_EQ(shown("s_lvl_time"), "Time: 240 sec");
+    take();
+    EXPECT_EQ(has("ps_special_tokens"), 2);
+
+    cook(400, 7400);
+    EXPECT_EQ(shown("s_lvl_score"), "511/1000");
+    EXPECT_EQ(shown("s_lvl_round_time"), "80 + 7 seconds");
+    tap<PopupSpecialLandRoundComplete>("btn_close", 0);
+    ASSERT_TRUE(waitForKitchen());
+    EXPECT_EQ(world().currLevel, "lanterns_lvl1001");
+
+    cook(200);
+    tap<PopupSpecialLandRoundComplete>("s_buy_now", 0);
+    ASSERT_TRUE(waitForKitchen());
+    cook(300);
+    EXPECT_EQ(shown("s_lvl_score"), "1011/1000");
+    EXPECT_EQ(shown("txt_score_2"), "200");
+    tap<PopupLevelEndSpecailLand>("s_buy_now", 6000);
+    EXPECT_EQ(has("ps_special_tokens"), 2);
+    EXPECT_EQ(world().highScores->getUserSpecialLandHighScore(0), 1011);
+    EXPECT_FALSE(world().mapLocations->isLockedLevel("lanterns_lvl1003"));
+    EXPECT_TRUE(popup<PopupLevelStartSpecailLand>().isVisible());  // the truck has gone on to the next one
+}
+
+TEST_F(FeastTest, WhoSavesMoreThanARoundLastsKeepsAllOfIt) {
+    values().setPlayerScalar("ps_special_tokens", 1);
+    begin("lanterns_lvl1000");
+    take();
+    cook(400, 69000);
+    tap<PopupSpecialLandRoundComplete>("s_buy_now", 0);
+    ASSERT_TRUE(waitForKitchen());
+    debug::KitchenBot bot(world());
+    while (!bot.result()) {
+        platform->step(17);
+        bot.frame();
+    }
+    EXPECT_GT(world().kitchenController->endTimeExtra, 80000);
+}
+
+TEST_F(FeastTest, OnlyABetterFeastCounts) {
+    const struct {
+        int third, best;
+        bool opensNext;
+    } feasts[] = {{500, 0, false}, {501, 1001, true}, {450, 1001, true}, {600, 1100, true}};
+    for (const auto& [third, best, opensNext] : feasts) {
+        values().setPlayerScalar("ps_special_tokens", 1);
+        begin("lanterns_lvl1000");
+        take();
+        cookAll(250, 250, third);
+        tap<PopupLevelEndSpecailLand>("s_buy_now", 6000);
+        popup<PopupLevelStartSpecailLand>().close();
+        EXPECT_EQ(world().highScores->getUserSpecialLandHighScore(0), best) << third;
+        EXPECT_EQ(world().mapLocations->isLockedLevel("lanterns_lvl1003"), !opensNext) << third;
+    }
+}
+
+TEST_F(FeastTest, WithoutTicketsTheyAreSoldFirst) {
+    values().setPlayerScalar("ps_hardCash", 100);
+    values().setPlayerScalar("ps_special_tokens", 0);
+    begin("lanterns_lvl1000");
+    tap<PopupLevelStartSpecailLand>("s_buy_now");
+    tap<store::PopupBuyStarTickets>("purchase_btn", 2000);
+    EXPECT_EQ(shown("txt_token"), "tickets");
+    EXPECT_EQ(has("ps_special_tokens"), 5);
+    take();
+    EXPECT_EQ(has("ps_special_tokens"), 4);
+}
+
+TEST_F(FeastTest, WhoLeavesOrEndsTheGameInTheMiddleHasLostTheFeastButNothingElse) {
+    values().setPlayerScalar("ps_special_tokens", 5);
+    for (const bool killed : {false, true}) {
+        const double before = has("ps_special_tokens");
+        begin("lanterns_lvl1000");
+        take();
+        cook(900);
+        tap<PopupSpecialLandRoundComplete>("s_buy_now", 0);
+        ASSERT_TRUE(waitForKitchen());
+        if (killed) {
+            startAgain();
+            goThere();
+        } else {
+            world().kitchenController->quitToMap();
+            platform->step(3000);
+        }
+        EXPECT_EQ(has("ps_special_tokens"), before - 1);
+        EXPECT_EQ(world().highScores->getUserSpecialLandHighScore(0), 0);
+        EXPECT_FALSE(world().mapView->isTruckMoving());
+    }
+    begin("lanterns_lvl1000");
+    EXPECT_TRUE(popup<PopupLevelStartSpecailLand>().isVisible());
+}
+
+TEST_F(FeastTest, TheLandClosesAndThePlayerGoesHomeWithHisBag) {
+    const std::pair<const char*, std::function<void()>> moments[] = {
+        {"on the map", [this] { closeLand(); }},
+        {"under a popup",
+         [this] {
+             screens::PopupMobileSettings::show(world());
+             platform->step(1000);
+             closeLand();
+             platform->step(3000);
+             EXPECT_FALSE(popup<PopupSpecialLandInventroy>().isOpen());
+             popup<screens::PopupMobileSettings>().close();
+         }},
+        {"while a feast is cooked",
+         [this] {
+             values().setPlayerScalar("ps_special_tokens", 1);
+             begin("lanterns_lvl1000");
+             take();
+             closeLand();
+             platform->step(3000);
+             EXPECT_FALSE(popup<PopupSpecialLandInventroy>().isOpen());
+             world().kitchenController->quitToMap();
+         }},
+    };
+    const double firstDay = has("install_time");
+    for (const auto& [when, close] : moments) {
+        SCOPED_TRACE(when);
+        values().setPlayerScalar("install_time", firstDay);
+        if (world().worlds->isNormalWorld()) goThere();
+        close();
+        platform->step(4000);
+        EXPECT_EQ(shown("txt_titel"), "Tickets");
+        tap<PopupSpecialLandInventroy>("s_ok", 5000);
+        EXPECT_TRUE(world().worlds->isNormalWorld());
+        EXPECT_TRUE(world().mapView->isMapInView());
+        EXPECT_FALSE(world().mapView->isTruckMoving());
+    }
+}
+
+TEST_F(FeastTest, TheLandThanksOnceForItsLastFeast) {
+    values().setPlayerScalar("ps_special_tokens", 5);
+    const double gems = has("ps_hardCash");
+    world().mapLocations->unlockLevel("lanterns_lvl1006", map::Locations::STATUS_UNLOCKED);
+    for (const int coins : {1000, 1200}) {
+        begin("lanterns_lvl1006");
+        take();
+        cookAll(coins, coins, coins);
+        popup<PopupLevelEndSpecailLand>().selectItem("s_buy_now");
+        platform->step(10);
+        if (coins == 1000) startAgain();  // before he could take it
+        platform->step(4000);
+        if (coins == 1000) {
+            EXPECT_EQ(has("ps_hardCash"), gems);
+            tap<PopupSpecialLandReward>("btn_close");
+            goThere();
+        }
+        EXPECT_FALSE(popup<PopupSpecialLandReward>().isOpen());
+        EXPECT_EQ(has("ps_hardCash"), gems + 10);
+    }
+}
+
+}  // namespace
+}  // namespace levels
