@@ -5,6 +5,7 @@
 
 #include <bit>
 #include <cstring>
+#include <functional>
 
 #include "base/encoding.h"
 
@@ -14,7 +15,8 @@ namespace {
 // A library: mark, version, checksum of the rest; the number of screens, and each screen with its length. A screen is the names
 // of its symbols and a packed block: the symbols, then the atlas.
 constexpr std::string_view mark = "ZestArt\n";
-constexpr std::uint32_t version = 1;
+constexpr std::uint32_t version = 2;
+constexpr const char* sharedSymbol = "shared pictures";  // a symbol that shows all of the shared atlas
 constexpr std::size_t headSize = mark.size() + 8;
 
 constexpr int deepest = 64;  // symbols inside symbols
@@ -27,6 +29,7 @@ static_assert(std::endian::native == std::endian::little);
 struct Writer {
     static constexpr bool reads = false;
     std::string bytes;
+    const Pixels* atlas = nullptr;
 
     template <class T>
     requires(std::is_arithmetic_v<T> || std::is_enum_v<T>) void value(const T& value) {
@@ -49,6 +52,7 @@ struct Reader {
     std::string_view bytes;
     int depth = 0;
     std::shared_ptr<Pixels> atlas{};
+    std::function<std::shared_ptr<Pixels>()> sharedAtlas{};
 
     void need(bool condition, const char* what) const {
         if (!condition) throw ArtError(what);
@@ -99,9 +103,13 @@ void part(Stream& stream, PicturePart& part) {
     stream.need(picture.x >= 0 && picture.y >= 0 && picture.columns >= 0 && picture.rows >= 0 && picture.columns <= widestAtlas &&
                     picture.rows <= widestAtlas && picture.density > 0,
                 "a picture has no sound size");
+    bool isShared = false;
+    if constexpr (!Stream::reads) isShared = picture.pixels && picture.pixels.get() != stream.atlas;
+    stream.value(isShared);
     if constexpr (Stream::reads) {
-        picture.pixels = stream.atlas;
-        stream.need(picture.x <= stream.atlas->width() - picture.columns && picture.y <= stream.atlas->height() - picture.rows,
+        picture.pixels = isShared ? stream.sharedAtlas() : stream.atlas;
+        stream.need(picture.pixels != nullptr, "it shares pictures that it doesn't have");
+        stream.need(picture.x <= picture.pixels->width() - picture.columns && picture.y <= picture.pixels->height() - picture.rows,
                     "a picture lies outside the atlas");
     }
 }
@@ -193,10 +201,11 @@ constexpr std::uint32_t sum(std::uint32_t a, std::uint32_t b) {
     return (((a & pair) + (b & pair)) & pair) | (((a >> 8 & pair) + (b >> 8 & pair)) & pair) << 8;
 }
 
-std::vector<std::shared_ptr<const Symbol>> unpackSymbols(std::string_view packed) {
+std::vector<std::shared_ptr<const Symbol>> unpackSymbols(std::string_view packed, std::function<std::shared_ptr<Pixels>()> sharedAtlas) {
     const std::optional<std::string> block = base::gunzip(packed, 2u << 30);
     if (!block) throw ArtError("a part of it can't be unpacked");
     Reader reader{*block};
+    reader.sharedAtlas = std::move(sharedAtlas);
     int width = 0, height = 0;
     values(reader, width, height);
     reader.need(width > 0 && height > 0 && width <= widestAtlas && height <= widestAtlas, "its atlas has no sound size");
@@ -250,11 +259,19 @@ std::shared_ptr<const Symbol> Library::find(std::string_view linkageName) const 
     Screen& screen = screens_[place->screen];
     const std::scoped_lock lock(screen.mutex);
     if (screen.symbols.empty()) try {
-            screen.symbols = unpackSymbols(screen.packed);
+            screen.symbols = unpackSymbols(screen.packed, [&] { return sharedAtlas(place->screen); });
         } catch (const ArtError& error) {
             throw ArtError(fmt::format("The art library {} can't be read: {}.", fileName_, error.what()));
         }
     return place->symbol < screen.symbols.size() ? screen.symbols[place->symbol] : nullptr;
+}
+
+std::shared_ptr<Pixels> Library::sharedAtlas(std::size_t asking) const {
+    const Place* const place = places_.find(sharedSymbol);
+    if (!place || place->screen == asking) return nullptr;
+    const std::shared_ptr<const Symbol> symbol = find(sharedSymbol);
+    const auto* const all = symbol && !symbol->placements.empty() ? std::get_if<PicturePart>(&symbol->placements[0].content) : nullptr;
+    return all ? all->picture.pixels : nullptr;
 }
 
 std::shared_ptr<Clip> Library::instance(std::string_view linkageName) const {
@@ -270,6 +287,7 @@ std::vector<std::string> Library::names() const {
 
 std::string packScreen(const std::vector<std::shared_ptr<const Symbol>>& symbols, const Pixels& atlas) {
     Writer block;
+    block.atlas = &atlas;
     int width = atlas.width(), height = atlas.height();
     values(block, width, height);
     std::vector<std::uint32_t> differences(atlas.data(), atlas.data() + std::ptrdiff_t(width) * height);
@@ -284,6 +302,13 @@ std::string packScreen(const std::vector<std::shared_ptr<const Symbol>>& symbols
     screen.list(names, [&](const std::string& name) { screen.text(name); });
     screen.text(base::gzip(block.bytes));
     return std::move(screen.bytes);
+}
+
+std::string packShared(const std::shared_ptr<Pixels>& atlas) {
+    const auto symbol = std::make_shared<Symbol>();
+    symbol->linkageName = sharedSymbol;
+    symbol->placements.push_back({.poses = {{1, {}}}, .content = PicturePart{Picture::whole(atlas), {}}});
+    return packScreen({symbol}, *atlas);
 }
 
 std::string packLibrary(const std::vector<std::string>& screens) {

@@ -22,7 +22,8 @@ struct ArtError : std::runtime_error {
 // checked, so that a damaged file gives an ArtError and nothing else.
 //
 // The symbols of one screen share one atlas. It is unpacked when the first of them is asked for, so that popups that nobody
-// opens cost no memory. Another thread may ask first, so that nobody has to wait later.
+// opens cost no memory. Another thread may ask first, so that nobody has to wait later. Pictures that many screens show lie in one
+// more atlas, which all of them share.
 class Library {
 public:
     static std::shared_ptr<const Library> read(std::string bytes, std::string_view fileName);
@@ -33,6 +34,8 @@ public:
     std::vector<std::string> names() const;
 
 private:
+    std::shared_ptr<Pixels> sharedAtlas(std::size_t asking) const;
+
     struct Screen {
         std::string_view packed;
         std::mutex mutex{};                                  // for its symbols
@@ -46,8 +49,10 @@ private:
     base::OrderedMap<Place> places_;
 };
 
-// For the art compiler: the symbols of one screen, whose pictures all lie in this atlas; and a library made of such screens.
+// For the art compiler: the symbols of one screen, whose pictures lie in this atlas or in the shared one; the shared one, as a
+// screen of its own; and a library made of such screens.
 std::string packScreen(const std::vector<std::shared_ptr<const Symbol>>& symbols, const Pixels& atlas);
+std::string packShared(const std::shared_ptr<Pixels>& atlas);
 std::string packLibrary(const std::vector<std::string>& screens);
 
 // A PNG or JPEG file as picture data. Throws ArtError.

@@ -83,7 +83,7 @@ TEST(Library, RefusesDamagedFilesAndNamesThem) {
     }
     EXPECT_THAT(complaint(good + "x"), testing::HasSubstr("damaged"));
     std::string newer = good;
-    newer[8] = 2;
+    newer[8] = 99;
     EXPECT_THAT(complaint(newer), testing::HasSubstr("another version"));
 }
 

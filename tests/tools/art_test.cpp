@@ -6,10 +6,12 @@
 #include <fstream>
 
 #include "stage/clip.h"
+#include "stage/library.h"
 #include "stage/painter.h"
 #include "stage/text_field.h"
 #include "tools/art/drawing.h"
 #include "tools/art/screen.h"
+#include "tools/art/sharing.h"
 
 namespace {
 
@@ -119,6 +121,35 @@ TEST_F(ArtCompiler, SaysWhatIsWrongAndWhere) {
         } catch (const art::Mistake& mistake) {
             EXPECT_THAT(mistake.what(), HasSubstr(complaint));
         }
+}
+
+// A plate that many popups show is in memory once, and what each has for itself stays its own.
+TEST(SharedArt, IsThereOnceForAllScreens) {
+    constexpr int plateSide = 80;
+    std::vector<std::string> screens;
+    for (const char* name : {"a", "b", "c", "d"}) {
+        const auto atlas = std::make_shared<stage::Pixels>(plateSide + 10, plateSide, 0xff336699);
+        atlas->fill({plateSide, 0, 10, 10}, 0xff000000u | static_cast<unsigned char>(name[0]));
+        const auto popup = std::make_shared<stage::Symbol>();
+        popup->linkageName = name;
+        for (const stage::Picture& picture :
+             {stage::Picture{atlas, 0, 0, plateSide, plateSide}, stage::Picture{atlas, plateSide, 0, 10, 10}})
+            popup->placements.push_back({.poses = {{1, {}}}, .content = stage::PicturePart{picture, {}}});
+        screens.push_back(stage::packScreen({popup}, *atlas));
+    }
+    const std::vector<std::string> shared = art::shareAmong(screens);
+    const auto library = stage::Library::read(stage::packLibrary(shared), "shared.art");
+    const auto picture = [&](const char* name, std::size_t part) {
+        return std::get<stage::PicturePart>(library->find(name)->placements.at(part).content).picture;
+    };
+    for (const char* name : {"a", "b", "c", "d"}) {
+        const stage::Picture plate = picture(name, 0), own = picture(name, 1);
+        EXPECT_EQ(plate.pixels, picture("a", 0).pixels);
+        EXPECT_EQ(plate.pixels->get(plate.x + plateSide - 1, plate.y), 0xff336699);
+        EXPECT_EQ(own.pixels->get(own.x, own.y), 0xff000000u | static_cast<unsigned char>(name[0]));
+        EXPECT_LT(own.pixels->width() * own.pixels->height(), plateSide * plateSide);
+    }
+    EXPECT_THROW(stage::Library::read(stage::packLibrary({shared[0]}), "alone.art")->find("a"), stage::ArtError);
 }
 
 }  // namespace

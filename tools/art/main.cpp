@@ -19,6 +19,7 @@
 #include "rendering.h"
 #include "screen.h"
 #include "screens/clip_texts.h"
+#include "sharing.h"
 #include "stage/library.h"
 #include "stage/text_field.h"
 
@@ -174,8 +175,13 @@ int build(Workshop& shop) {
             writeImages(drawing.result, target / "images", outputs);
         else
             libraries[drawing.library].push_back(std::move(drawing.result));
-    for (const auto& [name, screens] : libraries) {
-        art::writeFile(target / "art" / (name + ".art"), stage::packLibrary(screens));
+    for (auto& [name, screens] : libraries) {
+        std::string all = compiler;
+        for (const std::string& screen : screens) all += base::md5(screen);
+        const fs::path cached = shop.cache / base::hexEncode(base::md5(all));
+        if (!fs::exists(cached)) art::writeFile(cached, stage::packLibrary(art::shareAmong(std::move(screens))));
+        fs::last_write_time(cached, fs::file_time_type::clock::now());
+        art::writeFile(target / "art" / (name + ".art"), art::readFile(cached));
         outputs.insert("art/" + name + ".art");
     }
 

@@ -1,0 +1,105 @@
+#include "sharing.h"
+
+#include <atomic>
+#include <map>
+#include <set>
+#include <thread>
+
+#include "atlas.h"
+#include "base/encoding.h"
+#include "stage/library.h"
+
+namespace art {
+namespace {
+
+constexpr std::size_t manyScreens = 4;
+constexpr int smallest = 64 * 64;  // pixels: changing between two atlases costs time while drawing
+
+struct Part {
+    stage::Picture* picture;
+    Raster raster;
+    std::string mark;  // the same for the same pixels
+};
+
+struct OpenScreen {
+    std::vector<std::shared_ptr<const stage::Symbol>> symbols;
+    std::vector<Part> parts;
+
+    explicit OpenScreen(const std::string& packed) {
+        const auto library = stage::Library::read(stage::packLibrary({packed}), "a drawing");
+        for (const std::string& name : library->names()) symbols.push_back(library->find(name));
+        for (const auto& symbol : symbols) collect(*symbol);
+    }
+
+private:
+    // Nobody else has the symbols: they may change.
+    void collect(const stage::Symbol& symbol) {
+        for (const stage::Placement& placement : symbol.placements) {
+            if (const auto* const inner = std::get_if<stage::SymbolPart>(&placement.content)) collect(**inner);
+            const auto* const part = std::get_if<stage::PicturePart>(&placement.content);
+            if (!part || part->picture.columns == 0 || part->picture.rows == 0) continue;
+            auto pixels = std::make_shared<stage::Pixels>(part->picture.columns, part->picture.rows);
+            part->picture.copyPixels(*pixels);
+            const std::size_t size = std::size_t(pixels->width()) * std::size_t(pixels->height()) * 4;
+            std::string mark =
+                std::to_string(pixels->width()) + " " + base::md5(std::string_view(reinterpret_cast<const char*>(pixels->data()), size));
+            parts.push_back({const_cast<stage::Picture*>(&part->picture), {pixels}, std::move(mark)});
+        }
+    }
+};
+
+std::shared_ptr<stage::Pixels> moveTogether(const std::vector<Part*>& parts) {
+    Atlas atlas;
+    for (const Part* part : parts) atlas.add(part->raster);
+    const std::vector<Atlas::Place> places = atlas.pack();
+    for (std::size_t i = 0; i < parts.size(); ++i) {
+        stage::Picture& picture = *parts[i]->picture;
+        picture.pixels = atlas.pixels();
+        picture.x = places[i].x, picture.y = places[i].y;
+    }
+    return atlas.pixels();
+}
+
+template <class Work>
+void besides(std::size_t count, Work work) {
+    std::atomic<std::size_t> next = 0;
+    std::vector<std::jthread> threads;
+    for (unsigned i = 0; i < std::max(1u, std::thread::hardware_concurrency()); ++i)
+        threads.emplace_back([&] {
+            for (std::size_t at; (at = next++) < count;) work(at);
+        });
+}
+
+}  // namespace
+
+std::vector<std::string> shareAmong(std::vector<std::string> packed) {
+    if (packed.size() < manyScreens) return packed;
+    std::vector<std::unique_ptr<OpenScreen>> screens(packed.size());
+    besides(packed.size(), [&](std::size_t i) { screens[i] = std::make_unique<OpenScreen>(packed[i]); });
+
+    std::map<std::string, std::set<const OpenScreen*>> users;
+    for (const auto& screen : screens)
+        for (const Part& part : screen->parts)
+            if (part.raster.pixels->width() * part.raster.pixels->height() >= smallest) users[part.mark].insert(screen.get());
+    const auto isShared = [&](const Part& part) {
+        const auto found = users.find(part.mark);
+        return found != users.end() && found->second.size() >= manyScreens;
+    };
+    std::vector<Part*> shared;
+    for (const auto& screen : screens)
+        for (Part& part : screen->parts)
+            if (isShared(part)) shared.push_back(&part);
+    if (shared.empty()) return packed;
+    const std::shared_ptr<stage::Pixels> atlas = moveTogether(shared);
+
+    besides(packed.size(), [&](std::size_t i) {
+        std::vector<Part*> own;
+        for (Part& part : screens[i]->parts)
+            if (!isShared(part)) own.push_back(&part);
+        if (own.size() < screens[i]->parts.size()) packed[i] = stage::packScreen(screens[i]->symbols, *moveTogether(own));
+    });
+    packed.push_back(stage::packShared(atlas));
+    return packed;
+}
+
+}  // namespace art
