@@ -7,10 +7,10 @@
 #include "bench/hidden_window.h"
 #include "debug/kitchen_bot.h"
 #include "debug/level_jump.h"
-#include "frame/mobile_main.h"
 #include "game/corvane_context.h"
 #include "kitchen/kitchen_controller.h"
 #include "platform/sdl_painter.h"
+#include "start/mobile_main.h"
 
 namespace {
 
@@ -37,7 +37,7 @@ struct Level {
     }
 
     std::unique_ptr<platform::Platform> platform = platform::Platform::headless();
-    frame::MobileMain game{*platform, {}};
+    start::MobileMain game{*platform, {}};
     std::shared_ptr<debug::KitchenBot> bot;
 };
 

@@ -1,13 +1,13 @@
 // The map at rest, with everything on it that moves: less than 0.2 ms of a frame, drawing not counted.
 #include <benchmark/benchmark.h>
 
-#include "frame/mobile_main.h"
+#include "start/mobile_main.h"
 
 namespace {
 
 void mapAtRest(benchmark::State& state) {
     const auto platform = platform::Platform::headless();
-    frame::MobileMain game(*platform, {});
+    start::MobileMain game(*platform, {});
     bool shown = false;
     game.context.dispatcher->once("startup_finished", [&] { shown = true; });
     while (!shown) platform->step(17);

@@ -4,7 +4,7 @@
 
 #include <fstream>
 
-#include "frame/mobile_main.h"
+#include "start/mobile_main.h"
 
 namespace {
 
@@ -19,7 +19,7 @@ void startToTheMap(benchmark::State& state) {
         auto platform = platform::Platform::headless();
         bool shown = false;
         {
-            frame::MobileMain game(*platform, {});
+            start::MobileMain game(*platform, {});
             game.context.dispatcher->once("startup_finished", [&] { shown = true; });
             while (!shown) platform->step(17);
             state.counters["MB"] = megabytes();

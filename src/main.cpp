@@ -10,10 +10,10 @@
 #include "debug/level_jump.h"
 #include "debug/popup_preview.h"
 #include "debug/script_driver.h"
-#include "frame/program.h"
 #include "game/corvane_context.h"
 #include "platform/desktop.h"
 #include "platform/window.h"
+#include "start/program.h"
 
 namespace {
 
@@ -46,7 +46,7 @@ int play(debug::Options options) {
         if (driver) driver->heard(key);
         started = started || key == "startup_finished";
     };
-    const frame::Program program(*platform,
+    const start::Program program(*platform,
                                  {.server = options.server, .witness = hear, .complain = options.headless ? debug::complain : nullptr});
     if (driver) driver->raiseEvent = [&](const std::string& key) { program.context().dispatcher->dispatchKeyEvent(key); };
     std::optional<debug::KitchenBot> bot;

@@ -5,8 +5,8 @@
 #include <map>
 
 #include "base/encoding.h"
+#include "base/masked.h"
 #include "base/text.h"
-#include "frame/masked.h"
 #include "frame/system_context.h"
 
 namespace analytics {
@@ -34,9 +34,9 @@ std::string now(const frame::SystemContext& context) {
 
 void AmplitudeLogger::sendToAmplitude(std::string_view record) {
     const base::Value fields = parse(record);
-    context_.log->info("logJsonFormat ==> " + frame::masked(fields));
+    context_.log->info("logJsonFormat ==> " + base::masked(fields));
     const base::Value event = loginEvent(fields);
-    context_.log->info("logJsonFormat after complying with Amplitude ==> " + frame::masked(event));
+    context_.log->info("logJsonFormat after complying with Amplitude ==> " + base::masked(event));
     const std::string url = context_.loaderInfo["amplitudeUrl"].text(), key = context_.loaderInfo["amplitudeKey"].text();
     if (event.isNone() || key.empty()) return;
 

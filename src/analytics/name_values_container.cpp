@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "base/masked.h"
 #include "base/text.h"
 #include "frame/ilog.h"
-#include "frame/masked.h"
 
 namespace analytics {
 
@@ -53,7 +53,7 @@ std::string NameValuesContainer::toURL() const {
 std::string NameValuesContainer::toJsonString() const {
     base::Value object = base::Value::record();
     for (const auto& [name, value] : pairs) object.set(name, value);
-    return frame::masked(object);
+    return base::masked(object);
 }
 
 }  // namespace analytics

@@ -11,12 +11,12 @@
 #include "content/rows/level_rows.h"
 #include "content/scaling.h"
 #include "frame/clock.h"
-#include "frame/startup_sequence.h"
 #include "game/corvane_context.h"
 #include "reel/loading.h"
 #include "reel/task_anim.h"
 #include "screens/clip_texts.h"
 #include "screens/view_master.h"
+#include "start/startup_sequence.h"
 
 namespace assets {
 namespace {
@@ -110,7 +110,7 @@ AssetGroups::Ids AssetGroups::prepareList(std::string_view type) const {
 
 // For the load bar. That of the start counts on over all that it loads.
 void AssetGroups::countAnew(int bytes) const {
-    frame::StartupSequence* const bar = context_.startupSeq;
+    start::StartupSequence* const bar = context_.startupSeq;
     if (!bar || !context_.gameContext || bar->isStartupSequenceShowing()) return;
     bar->showProgress = true;
     bar->minPercent = 0;

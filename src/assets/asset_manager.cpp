@@ -10,9 +10,9 @@
 #include "content/rows/art_rows.h"
 #include "content/rows/level_rows.h"
 #include "frame/hashtable.h"
-#include "frame/startup_sequence.h"
 #include "frame/system_const.h"
 #include "game/corvane_context.h"
+#include "start/startup_sequence.h"
 
 namespace assets {
 namespace {

@@ -5,8 +5,8 @@
 #include "base/log.h"
 #include "base/numbers.h"
 #include "frame/mobile_context.h"
-#include "frame/startup_sequence.h"
 #include "frame/system_context.h"
+#include "start/startup_sequence.h"
 
 namespace assets {
 namespace {

@@ -7,8 +7,8 @@
 #include "assets/file_system_util.h"
 #include "base/encoding.h"
 #include "base/numbers.h"
-#include "frame/startup_sequence.h"
 #include "frame/system_context.h"
+#include "start/startup_sequence.h"
 
 namespace assets {
 

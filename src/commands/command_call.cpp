@@ -4,8 +4,8 @@
 #include <utility>
 
 #include "base/log.h"
+#include "base/masked.h"
 #include "base/text.h"
-#include "frame/masked.h"
 
 namespace commands {
 namespace {
@@ -55,7 +55,7 @@ base::Value CommandCall::asObject() const {
 }
 
 std::string CommandCall::forLog() const {
-    return "(#" + std::to_string(requestId) + ") " + std::string(apiCall.action) + " " + frame::masked(args);
+    return "(#" + std::to_string(requestId) + ") " + std::string(apiCall.action) + " " + base::masked(args);
 }
 
 void CommandCall::initRequestIdAndToken(int number, std::int64_t startupServerTime, std::int64_t sinceStart) {

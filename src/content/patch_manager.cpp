@@ -11,9 +11,9 @@
 #include "content/rows/text_rows.h"
 #include "frame/mobile_context.h"
 #include "frame/native_dialog_manager.h"
-#include "frame/startup_sequence.h"
 #include "frame/system_context.h"
 #include "reel/anim_control.h"
+#include "start/startup_sequence.h"
 
 namespace content {
 namespace {

@@ -5,11 +5,11 @@
 #include <memory>
 #include <vector>
 
+#include "clips/find_child.h"
 #include "content/meta_data.h"
 #include "content/rows/customer_rows.h"
 #include "content/rows/kitchen_rows.h"
 #include "content/rows/level_rows.h"
-#include "frame/find_child.h"
 #include "frame/key_dispatcher.h"
 #include "game/corvane_context.h"
 #include "guide/tutorial_controller.h"
@@ -270,7 +270,7 @@ private:
 
 std::optional<stage::Point> findDrop(const kitchen::Kitchen& kitchen) {
     for (const auto* const row : kitchen.context.metaData->all<content::DooberVO>())
-        if (const auto* const drop = frame::FindChild::byName(row->uid, kitchen.view->layerCustomers.get())) return middleOf(*drop);
+        if (const auto* const drop = clips::FindChild::byName(row->uid, kitchen.view->layerCustomers.get())) return middleOf(*drop);
     return std::nullopt;
 }
 
@@ -321,8 +321,8 @@ void KitchenBot::play(const kitchen::Kitchen& kitchen) {
 void KitchenBot::learn() {
     constexpr std::int64_t reading = 1500;
     const std::int64_t now = context_.platform->time->sinceStart();
-    const auto* const next = frame::FindChild::byName("next_btn", context_.tutLayer.get());
-    const auto* const lesson = next && next->visible ? next : frame::FindChild::byName("border", context_.tutLayer.get());
+    const auto* const next = clips::FindChild::byName("next_btn", context_.tutLayer.get());
+    const auto* const lesson = next && next->visible ? next : clips::FindChild::byName("border", context_.tutLayer.get());
     if (!lesson)
         nextTap_ = now + reading;
     else if (now >= nextTap_)

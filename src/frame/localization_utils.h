@@ -5,8 +5,8 @@
 #include <string_view>
 #include <vector>
 
+#include "base/number_formatter.h"
 #include "frame/locale_consts.h"
-#include "frame/number_formatter.h"
 
 namespace frame {
 
@@ -23,7 +23,7 @@ public:
     bool checkSupportedLanguages(std::string_view code = "en_US") const;
 
     // None until somebody says for whom: `numberFormatter.emplace("de_DE")`.
-    std::optional<NumberFormatter> currencyFormatter, numberFormatter;
+    std::optional<base::NumberFormatter> currencyFormatter, numberFormatter;
 
     // Seconds below 0 are left out.
     std::string getTimerStringFormat(std::int64_t days, std::int64_t hours, std::int64_t minutes, std::int64_t seconds = -1) const;

@@ -1,7 +1,7 @@
 #include "frame/number_utils.h"
 
 #include "base/numbers.h"
-#include "frame/find_child.h"
+#include "clips/find_child.h"
 #include "frame/string_utils.h"
 
 namespace frame::NumberUtils {
@@ -10,7 +10,7 @@ namespace {
 constexpr std::int64_t dayLength = 86400000;
 
 stage::Clip* digitClip(stage::Container* parent, std::string_view prefix, std::size_t place) {
-    return FindChild::byNameAsMovieClip(std::string(prefix) + base::numberToText(static_cast<std::int64_t>(place)), parent);
+    return clips::FindChild::byNameAsMovieClip(std::string(prefix) + base::numberToText(static_cast<std::int64_t>(place)), parent);
 }
 
 }  // namespace

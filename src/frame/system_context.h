@@ -14,6 +14,12 @@
 #include "stage/bitmap.h"
 #include "stage/clip.h"
 
+namespace clips {
+class ControlHarness;
+}
+namespace start {
+class StartupSequence;
+}
 namespace analytics {
 class BITrack;
 }
@@ -56,14 +62,12 @@ class INativeShell;
 namespace frame {
 
 class Clock;
-class ControlHarness;
 class EnterFrameDispatcher;
 class GTimerManager;
 class Hashtable;
 class LocalizationUtils;
 class MobileContext;
 class SoundControl;
-class StartupSequence;
 class SubscribableHashtable;
 class TaskSequence;
 class WebConnectionTester;
@@ -112,7 +116,7 @@ struct Services {
     debug::DebugCommandProcessor* debugCommandProcessor = nullptr;
     debug::MetadataVisualizer* mv = nullptr;
     platform::Store* sharedObject = nullptr;  // "QuillMobile"
-    StartupSequence* startupSeq = nullptr;
+    start::StartupSequence* startupSeq = nullptr;
 
     // The build and the screen, fixed on the first frame.
     bool webVersion = false, mobileVersion = false, desktopVersion = false, mobileSim = false;
@@ -172,8 +176,8 @@ public:
     std::vector<std::string> restrictBundlesTest;  // only the pictures of these bands of levels are loaded, "a" and "b"
 
     // Shared with the game context, which reads and writes them here.
-    std::shared_ptr<ControlHarness> viewHarness;       // of the view on top
-    std::shared_ptr<stage::Container> animationLayer;  // see ViewUtils::createAnimationLayer
+    std::shared_ptr<clips::ControlHarness> viewHarness;  // of the view on top
+    std::shared_ptr<stage::Container> animationLayer;    // see ViewUtils::createAnimationLayer
     std::shared_ptr<stage::Bitmap> logo;
     std::shared_ptr<stage::Clip> loaderMc;
 

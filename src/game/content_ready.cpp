@@ -17,7 +17,6 @@
 #include "content/timed_resources.h"
 #include "frame/gtimer_manager.h"
 #include "frame/sound_control.h"
-#include "frame/startup_sequence.h"
 #include "frame/web_connection_tester.h"
 #include "game/corvane_context.h"
 #include "map/locations.h"
@@ -25,6 +24,7 @@
 #include "screens/view_master.h"
 #include "shell/audio_managers.h"
 #include "shell/inative_shell.h"
+#include "start/startup_sequence.h"
 
 namespace game {
 

@@ -13,7 +13,6 @@
 #include "content/rows/level_rows.h"
 #include "frame/hashtable.h"
 #include "frame/mobile_context.h"
-#include "frame/startup_sequence.h"
 #include "game/corvane_context.h"
 #include "game/launch_rewards.h"
 #include "game/login.h"
@@ -25,6 +24,7 @@
 #include "reel/events.h"
 #include "screens/mobile_landing_page.h"
 #include "shell/inative_shell.h"
+#include "start/startup_sequence.h"
 #include "store/sales.h"
 
 namespace game {

@@ -7,11 +7,11 @@
 #include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
 #include "base/numbers.h"
+#include "clips/find_child.h"
+#include "clips/view_utils.h"
 #include "content/rows/level_rows.h"
 #include "content/rows/tutorial_rows.h"
 #include "content/scalar_util.h"
-#include "frame/find_child.h"
-#include "frame/view_utils.h"
 #include "map/hud_view.h"
 #include "map/worlds.h"
 #include "reel/anim_control.h"
@@ -70,7 +70,7 @@ void GrindableGoalsView::setupActiveGoals() {
 void GrindableGoalsView::showLand() const {
     setIcon("land_icon", land_->grindableGoalIcon);
     setTextField("land_txt", land_->descr, list_);
-    frame::ViewUtils::alignObjects(frame::ViewUtils::Row::centre, list_->childByName("align_container"),
+    clips::ViewUtils::alignObjects(clips::ViewUtils::Row::centre, list_->childByName("align_container"),
                                    {list_->childByName("land_icon"), list_->childByName("land_txt")}, 10);
 }
 
@@ -127,10 +127,10 @@ void GrindableGoalsView::fill(stage::Clip& card, const GrindableGoalBase& goal) 
     setTextField("desc_txt", goal.goalVO.desc, &card);
     setTextField("reward_amount_txt", base::numberToText(reward.amount), &card);
     setTextField("goal_progress_txt", std::to_string(current) + "/" + std::to_string(total), &card);
-    frame::ViewUtils::replaceImgContainerIcon(card.child<stage::Container>("img_container"),
+    clips::ViewUtils::replaceImgContainerIcon(card.child<stage::Container>("img_container"),
                                               context_.scalarUtil->getImageForScalar(reward.uid), *context_.assetHash);
-    if (auto* const meter = frame::FindChild::byName("goal_meter_full", &card))
-        frame::ViewUtils::updateMeterBar(context_.systemContext, meter->shared(), current, total, 700);
+    if (auto* const meter = clips::FindChild::byName("goal_meter_full", &card))
+        clips::ViewUtils::updateMeterBar(context_.systemContext, meter->shared(), current, total, 700);
 }
 
 // It fades, and those below it move up.

@@ -3,11 +3,11 @@
 #include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
 #include "base/text.h"
+#include "clips/view_utils.h"
 #include "content/meta_data.h"
 #include "content/rows/reward_rows.h"
 #include "content/rows/tutorial_rows.h"
 #include "frame/sound_control.h"
-#include "frame/view_utils.h"
 #include "guide/collections.h"
 #include "guide/popup_collections_tips.h"
 
@@ -50,7 +50,7 @@ void PopupCollections::addItem(stage::Clip& row, const std::string& prize, std::
     item->y = top;
     row.addChild(item);
     const auto& content = context_.metaData->get<content::PrizesVO>(prize);
-    frame::ViewUtils::replaceImgContainerIcon(fetchImgCont(item.get()), content.image, *context_.assetHash, {.grey = missing});
+    clips::ViewUtils::replaceImgContainerIcon(fetchImgCont(item.get()), content.image, *context_.assetHash, {.grey = missing});
     if (!missing) return;
     fetchImgCont(item.get())->alpha = 0.5;
     if (const auto info = context_.uiFactory->getNewMovieClip("component_btn_info")) {
@@ -69,7 +69,7 @@ void PopupCollections::showReward(stage::Clip& row, const content::CollectionsVO
     setTextField("collection_name_txt", collection.title, &row);
     setTextField("rewards_amount", std::to_string(collection.rewardQuantity), &row);
     const std::string mystery = context_.metaData->getConstantsString("c_mystery_image");
-    frame::ViewUtils::replaceImgContainerIcon(row.child<stage::Container>("rewards_icon_container"),
+    clips::ViewUtils::replaceImgContainerIcon(row.child<stage::Container>("rewards_icon_container"),
                                               status == Collections::COLLECTED || mystery.empty() ? collection.image : mystery,
                                               *context_.assetHash);
     if (auto* const old = row.childByName("collect")) old->removeFromParent();

@@ -4,12 +4,12 @@
 #include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
 #include "base/text.h"
+#include "clips/control_harness.h"
+#include "clips/recyclable.h"
 #include "content/meta_data.h"
 #include "content/rows/tutorial_rows.h"
 #include "content/scaling.h"
 #include "frame/clock.h"
-#include "frame/control_harness.h"
-#include "frame/recyclable.h"
 #include "reel/anim_control.h"
 #include "reel/path.h"
 
@@ -63,7 +63,7 @@ void PopupStoryChat::initEveryTime() {
 
 void PopupStoryChat::showBackdrop() const {
     const std::string picture = step_->backgroundImage.empty() ? "img_land001_story" : step_->backgroundImage;
-    const auto backdrop = frame::RecyclableBitmap::make(picture, scene_.get(), context_.assetHash, "bgBmp");
+    const auto backdrop = clips::RecyclableBitmap::make(picture, scene_.get(), context_.assetHash, "bgBmp");
     backdrop->setWidth(context_.gamePlayableWidth);
     backdrop->scaleY = backdrop->scaleX;
     backdrop->y = (context_.gamePlayableHeight - backdrop->height()) / 2 - content::Scaling::getKitchenOffsetY(context_.systemContext);
@@ -74,7 +74,7 @@ void PopupStoryChat::showCharacter(const std::string& picture, bool right, bool 
     if (picture.empty()) return;
     constexpr double size = 2;
     constexpr std::int64_t slide = 250;
-    const auto character = frame::RecyclableBitmap::make(picture, scene_.get(), context_.assetHash, right ? "rhtChr" : "lftChr");
+    const auto character = clips::RecyclableBitmap::make(picture, scene_.get(), context_.assetHash, right ? "rhtChr" : "lftChr");
     const double width = character->width() * size, place = right ? context_.gamePlayableWidth : 0;
     character->scaleY = character->scaleX = size;
     if (right) character->scaleX = -size;

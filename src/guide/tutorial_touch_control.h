@@ -1,7 +1,7 @@
 #pragma once
 #include <utility>
 
-#include "frame/control_harness.h"
+#include "clips/control_harness.h"
 #include "stage/event.h"
 
 namespace guide {
@@ -23,7 +23,7 @@ public:
 private:
     void tapped(stage::Event& event) { tapped_(*event.currentTarget); }
 
-    frame::ControlHarness harness_;
+    clips::ControlHarness harness_;
     Tapped tapped_;
 };
 

@@ -9,11 +9,11 @@
 #include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
 #include "base/numbers.h"
+#include "clips/find_child.h"
+#include "clips/view_utils.h"
 #include "content/meta_data.h"
 #include "content/rows/tutorial_rows.h"
 #include "content/scaling.h"
-#include "frame/find_child.h"
-#include "frame/view_utils.h"
 #include "game/corvane_context.h"
 #include "guide/tutorial_touch_control.h"
 #include "reel/anim_control.h"
@@ -23,7 +23,7 @@
 namespace guide {
 namespace {
 
-using frame::FindChild::byName;
+using clips::FindChild::byName;
 
 constexpr const char* TUT_NEXT_BTN_NAME = "next_btn";
 constexpr std::int64_t searchInterval = 250, settleTime = 50;  // milliseconds
@@ -66,7 +66,7 @@ bool isVisible(const stage::DisplayObject& object) {
 }
 
 std::shared_ptr<stage::DisplayObject> findVisible(std::string_view name, const stage::Container& stage) {
-    for (stage::DisplayObject* const object : frame::FindChild::byNameWithDuplicates(name, &stage))
+    for (stage::DisplayObject* const object : clips::FindChild::byNameWithDuplicates(name, &stage))
         if (isVisible(*object)) return object->shared();
     return nullptr;
 }
@@ -108,10 +108,10 @@ std::int64_t TutorialView::time() const { return context_.pauseAnimControl->time
 void TutorialView::startTutorialSequence() {
     context_.tutLayer->removeChildren();
     context_.tutLayer->mouseEnabled = false;
-    scrimLayer_ = frame::RecyclableSprite::makeScaled(context_, context_.tutLayer.get(), "tutorialScrim");
-    borderLayer_ = frame::RecyclableSprite::makeScaled(context_, context_.tutLayer.get(), "tutorialBorder");
+    scrimLayer_ = clips::RecyclableSprite::makeScaled(context_, context_.tutLayer.get(), "tutorialScrim");
+    borderLayer_ = clips::RecyclableSprite::makeScaled(context_, context_.tutLayer.get(), "tutorialBorder");
     borderLayer_->mouseEnabled = borderLayer_->mouseChildren = false;
-    speechLayer_ = frame::RecyclableSprite::make(context_.tutLayer.get(), "tutorialSpeech");
+    speechLayer_ = clips::RecyclableSprite::make(context_.tutLayer.get(), "tutorialSpeech");
     animList_ = context_.pauseAnimControl->attachAnimList(this, nullptr, true);
     hide();
 }
@@ -194,7 +194,7 @@ bool TutorialView::handleItemClicked(const stage::DisplayObject& item) const {
     const auto object = highlighted_.lock();
     if (!object) return !step_->highlightObject.empty();
     return (object->width() == 0 && object->height() == 0) || !object->stage() ||
-           frame::ViewUtils::pixelHitTest(context_.stage->pointer(), object.get());
+           clips::ViewUtils::pixelHitTest(context_.stage->pointer(), object.get());
 }
 
 // How it looks
@@ -261,7 +261,7 @@ void TutorialView::addArrow(const stage::Rect& hole) const {
     if (step_->arrowImage.empty()) return;
     constexpr double swing = 20;
     const Side& side = find(arrowSides, upperCase(step_->arrowAlignment), "arrow_alignment", *context_.log);
-    const auto arrow = frame::RecyclableBitmap::make(step_->arrowImage, borderLayer_.get(), context_.assetHash, "arrow");
+    const auto arrow = clips::RecyclableBitmap::make(step_->arrowImage, borderLayer_.get(), context_.assetHash, "arrow");
     const double width = arrow->width(), height = arrow->height();
     arrow->x = hole.x + (hole.width - width) / 2 + side.across * (hole.width + width) / 2 + step_->arrowOffset.x;
     arrow->y = hole.y + (hole.height - height) / 2 + side.down * (hole.height + height) / 2 + step_->arrowOffset.y;
@@ -283,11 +283,11 @@ void TutorialView::addSpeech() const {
 
     if (auto* const button = byName<stage::Container>(TUT_NEXT_BTN_NAME, speech.get())) {
         button->visible = !step_->nextBtn.empty();
-        frame::ViewUtils::setText(context_.systemContext, button, "txt_btn", step_->nextBtn);
+        clips::ViewUtils::setText(context_.systemContext, button, "txt_btn", step_->nextBtn);
         touchControl_.connectItem(button);
     }
     fitBubble(*speech, context_.systemContext.text(step_->speechText), !step_->nextBtn.empty());
-    frame::ViewUtils::replaceImgContainerIcon(byName<stage::Container>("character_image", speech.get()), step_->speechCharacterImage,
+    clips::ViewUtils::replaceImgContainerIcon(byName<stage::Container>("character_image", speech.get()), step_->speechCharacterImage,
                                               *context_.assetHash);
 }
 

@@ -5,10 +5,10 @@
 
 #include "base/log.h"
 #include "base/numbers.h"
+#include "clips/geom_utils.h"
 #include "content/meta_data.h"
 #include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
-#include "frame/geom_utils.h"
 #include "frame/key_dispatcher.h"
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
@@ -106,7 +106,7 @@ void AvatarController::performAvatarAction(ActionData action) {
 // False when he is there already.
 bool AvatarController::walkTo(stage::Point target, base::Callback<void()> arrived) {
     constexpr int nearEnough = 15;
-    const int distance = base::toInt32(frame::GeomUtils::DistanceTwoPoints(view_->avatarPos(), target));
+    const int distance = base::toInt32(clips::GeomUtils::DistanceTwoPoints(view_->avatarPos(), target));
     if (distance < nearEnough) return false;
     const double speed = context.metaData->getConstantsNumber("c_avatar_walk_speed", 2) * kitchen.powerUps->bonus("avatar_speed");
     const double forced = context.metaData->getConstantsNumber("c_force_avatar_dur", 0);
@@ -190,8 +190,7 @@ std::shared_ptr<Product> AvatarController::removeAvatarProduct(const Product& pr
 void AvatarController::logAvatarProducts() const {
     if (products_.empty()) return context.log->info("Ridad is not carrying anything to log", this);
     std::string text;
-    for (const auto& product : products_)
-        text += (text.empty() ? "Ridad's MAIN HAND:\n" : "\nRidad's OFF HAND:\n") + product->productLog();
+    for (const auto& product : products_) text += (text.empty() ? "Ridad's MAIN HAND:\n" : "\nRidad's OFF HAND:\n") + product->productLog();
     context.log->info(text, this);
 }
 

@@ -7,11 +7,11 @@
 #include "assets/simple_assets.h"
 #include "base/numbers.h"
 #include "base/text.h"
+#include "clips/recyclable.h"
 #include "content/anim_util.h"
 #include "content/meta_data.h"
 #include "content/rows/rule_rows.h"
 #include "frame/hashtable.h"
-#include "frame/recyclable.h"
 #include "game/corvane_context.h"
 #include "kitchen/kitchen_input.h"
 #include "kitchen/machines/product.h"
@@ -65,14 +65,14 @@ std::vector<std::string> AvatarView::getAssetList() const {
 
 void AvatarView::render(stage::Container& layer, reel::AnimList& levelSteps) {
     levelSteps_ = &levelSteps;
-    fx_ = frame::RecyclableSprite::makeScaled(context_, &layer, fxLayer);
-    avatar_ = frame::RecyclableSprite::make(&layer, "avatar");
+    fx_ = clips::RecyclableSprite::makeScaled(context_, &layer, fxLayer);
+    avatar_ = clips::RecyclableSprite::make(&layer, "avatar");
     fx_->mouseEnabled = avatar_->mouseEnabled = false;
     avatar_->scaleX = avatar_->scaleY = context_.metaData->getConstantsNumber("c_avatar_scale", 1);
     avatar_->x = home_.x, avatar_->y = home_.y;
-    back_ = frame::RecyclableSprite::make(avatar_.get());
-    picture_ = frame::RecyclableBitmap::makeScaled(context_, "", avatar_.get());
-    front_ = frame::RecyclableSprite::make(avatar_.get());
+    back_ = clips::RecyclableSprite::make(avatar_.get());
+    picture_ = clips::RecyclableBitmap::makeScaled(context_, "", avatar_.get());
+    front_ = clips::RecyclableSprite::make(avatar_.get());
     movement_ = levelSteps.addNested(avatar_);
     stand();
 }
@@ -123,8 +123,9 @@ void AvatarView::finish(bool levelWon) {
 void AvatarView::play(Frames frames, const reel::StepOptions& options) {
     const double scale = picture_->scaleX;
     const stage::Point corner{-frames.front().width() * scale / 2, -frames.front().height() * scale / 2};
-    for (stage::DisplayObject* const part : {static_cast<stage::DisplayObject*>(back_.get()), static_cast<stage::DisplayObject*>(picture_.get()),
-                                             static_cast<stage::DisplayObject*>(front_.get())})
+    for (stage::DisplayObject* const part :
+         {static_cast<stage::DisplayObject*>(back_.get()), static_cast<stage::DisplayObject*>(picture_.get()),
+          static_cast<stage::DisplayObject*>(front_.get())})
         part->x = corner.x, part->y = corner.y;
     reel::Animate::make(*movement_, std::move(frames), options,
                         {.fps = framesPerSecond, .bitmapIndex = static_cast<int>(avatar_->childIndex(*picture_))});

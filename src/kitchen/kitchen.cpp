@@ -1,8 +1,8 @@
 #include "kitchen/kitchen.h"
 
 #include "base/log.h"
+#include "clips/control_harness.h"
 #include "content/rows/level_rows.h"
-#include "frame/control_harness.h"
 #include "game/corvane_context.h"
 #include "kitchen/avatar_controller.h"
 #include "kitchen/customers/customer_controller.h"

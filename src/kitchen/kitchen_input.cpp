@@ -5,9 +5,9 @@
 #include <utility>
 #include <vector>
 
-#include "frame/control_harness.h"
-#include "frame/geom_utils.h"
-#include "frame/view_utils.h"
+#include "clips/control_harness.h"
+#include "clips/geom_utils.h"
+#include "clips/view_utils.h"
 #include "game/corvane_context.h"
 #include "guide/tutorial_controller.h"
 #include "kitchen/gesture.h"
@@ -108,7 +108,7 @@ bool KitchenMouseControlOptimized::counts(const Element& element) const {
 void KitchenMouseControlOptimized::handleMouseMove(const stage::Event& event) {
     if (!hears(event) || !sweeps()) return;
     const auto hovered = std::find_if(elements_.begin(), elements_.end(), [&](const Element& each) {
-        return each.hovers && frame::ViewUtils::pixelHitTest(event.position, each.dob.get());
+        return each.hovers && clips::ViewUtils::pixelHitTest(event.position, each.dob.get());
     });
     if (hovered == elements_.end()) return;
     const auto drop = std::dynamic_pointer_cast<DooberTouchData>(hovered->relatedObject);
@@ -139,7 +139,7 @@ const KitchenMouseControlOptimized::Element* KitchenMouseControlOptimized::findE
         return rankOf(element.type) >= rankOf(winner->type);
     };
     for (const Element& element : elements_)
-        if (element.dob->stage() && frame::ViewUtils::pixelHitTest(point, element.dob.get()) && (!winner || beats(element)))
+        if (element.dob->stage() && clips::ViewUtils::pixelHitTest(point, element.dob.get()) && (!winner || beats(element)))
             winner = &element;
     return winner;
 }
@@ -196,7 +196,7 @@ void KitchenTouchControlStrokes::sweep(stage::Point from, stage::Point to) {
         const stage::Rect box = element.dob->bounds(*layer());
         const double across = std::floor(box.width / 2), down = std::floor(box.height / 2);
         const auto crossing =
-            frame::GeomUtils::rayBoxIntersect(from, to, {box.x - across, box.y - down}, {box.right() + across, box.bottom() + down});
+            clips::GeomUtils::rayBoxIntersect(from, to, {box.x - across, box.y - down}, {box.right() + across, box.bottom() + down});
         if (crossing[0]) swept.push_back(element.id);
     }
     for (const int id : swept) reachFor(id);

@@ -1,11 +1,11 @@
 #include "kitchen/kitchen_view.h"
 
 #include "assets/simple_assets.h"
+#include "clips/recyclable.h"
 #include "content/meta_data.h"
 #include "content/rows/art_rows.h"
 #include "content/rows/level_rows.h"
 #include "content/scaling.h"
-#include "frame/recyclable.h"
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
 #include "reel/anim_control.h"
@@ -43,10 +43,10 @@ std::vector<std::string> KitchenView::buildAssetList() const {
     return images;
 }
 
-KitchenView::Layer KitchenView::addLayer(const char* name) { return frame::RecyclableSprite::make(container_.get(), name); }
+KitchenView::Layer KitchenView::addLayer(const char* name) { return clips::RecyclableSprite::make(container_.get(), name); }
 
 void KitchenView::init(stage::Container& screen) {
-    container_ = frame::RecyclableSprite::make(&screen, "kitchen");
+    container_ = clips::RecyclableSprite::make(&screen, "kitchen");
     // Wide screens show the middle of the room.
     container_->y = -content::Scaling::getKitchenOffsetY(context_.systemContext);
     layerBackground = addLayer("background");
@@ -68,7 +68,7 @@ void KitchenView::init(stage::Container& screen) {
 void KitchenView::render(int checkMarks) {
     const content::LandVO& land = *context_.locationRow();
     const auto show = [&](const std::string& image, const Layer& layer) {
-        return frame::RecyclableBitmap::makeScaled(context_, image, layer.get(), image);
+        return clips::RecyclableBitmap::makeScaled(context_, image, layer.get(), image);
     };
     show(land.kitchenImage, layerBackground);
     doorPicture_ = show(doorImage, layerKitchenBack);
@@ -81,8 +81,8 @@ void KitchenView::render(int checkMarks) {
 
     stage::Container& screen = *container_->parent();
     for (int i = 0; i < checkMarks; ++i) {
-        const Layer mark = frame::RecyclableSprite::make(&screen, "checkmark" + std::to_string(i));
-        const auto check = frame::RecyclableBitmap::makeScaled(context_, checkImage, mark.get());
+        const Layer mark = clips::RecyclableSprite::make(&screen, "checkmark" + std::to_string(i));
+        const auto check = clips::RecyclableBitmap::makeScaled(context_, checkImage, mark.get());
         check->x = -check->width() / 2, check->y = -check->height() / 2;
         const auto number = screens::Floaters::makeBitmapNumbers(context_, std::to_string(i + 1), "dig_green", *mark);
         number->x = numberCorner.x, number->y = numberCorner.y;

@@ -6,11 +6,11 @@
 #include "assets/simple_assets.h"
 #include "base/numbers.h"
 #include "base/text.h"
+#include "clips/find_child.h"
+#include "clips/view_utils.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
 #include "content/scalar_util.h"
-#include "frame/find_child.h"
-#include "frame/view_utils.h"
 #include "kitchen/customers/loot_drops.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
@@ -19,10 +19,10 @@
 
 namespace levels {
 
-using frame::FindChild::byName;
-using frame::FindChild::numbered;
-using frame::ViewUtils::alignObjects;
-using frame::ViewUtils::Row;
+using clips::FindChild::byName;
+using clips::FindChild::numbered;
+using clips::ViewUtils::alignObjects;
+using clips::ViewUtils::Row;
 
 namespace {
 
@@ -72,7 +72,7 @@ std::string PopupLevelBase::formatted(double amount) const { return context_.vie
 
 void PopupLevelBase::highlightButton(stage::Clip& button, bool on) {
     if (!button.name.starts_with(starButton)) return ClipEventHandler::highlightButton(button, on);
-    frame::ViewUtils::showChild(&button, "score_tooltip", on && context_.tooltipsEnabled);
+    clips::ViewUtils::showChild(&button, "score_tooltip", on && context_.tooltipsEnabled);
 }
 
 std::vector<stage::Clip*> PopupLevelBase::setupStars(const std::function<StarLook(int star)>& lookOf) {
@@ -84,7 +84,7 @@ std::vector<stage::Clip*> PopupLevelBase::setupStars(const std::function<StarLoo
         setFrame("outer_star_goal_state", look.outer, stars[i]);
         setFrame("inner_star_goal_state", look.inner, stars[i]);
         setTextField("score_txt", formatted(level().goal[i]), stars[i]);
-        frame::ViewUtils::showChild(stars[i], "score_tooltip", false);
+        clips::ViewUtils::showChild(stars[i], "score_tooltip", false);
         if (context_.tooltipsEnabled) connectButton(*stars[i]);
     }
     stars.resize(std::min(stars.size(), level().goal.size()));
@@ -101,7 +101,7 @@ void PopupLevelBase::setupSlots(const char* row, const char* slot, const char* t
         slots[i]->visible = i < shown.size();
         if (!slots[i]->visible) continue;
         slots[i]->gotoAndStop(shown[i].frame);
-        frame::ViewUtils::replaceImgContainerIcon(fetchImgCont(slots[i]), shown[i].image, *context_.assetHash);
+        clips::ViewUtils::replaceImgContainerIcon(fetchImgCont(slots[i]), shown[i].image, *context_.assetHash);
         setTextField(textField, shown[i].text, slots[i]);
         visible.push_back(slots[i]);
     }
@@ -142,7 +142,7 @@ void PopupLevelBase::setupRounds(const char* strip, double current, const std::s
 void PopupLevelBase::setupThing(stage::Clip& place, const char* name, const char* amount, const content::Scalar& thing) const {
     setTextField(name, context_.scalarUtil->getTitleForScalar(thing.uid), &place);
     setTextField(amount, formatted(thing.amount), &place);
-    frame::ViewUtils::replaceImgContainerIcon(fetchImgCont(&place), context_.scalarUtil->getImageForScalar(thing.uid), *context_.assetHash);
+    clips::ViewUtils::replaceImgContainerIcon(fetchImgCont(&place), context_.scalarUtil->getImageForScalar(thing.uid), *context_.assetHash);
 }
 
 double PopupLevelBase::nextCoinGoal() const {

@@ -4,22 +4,22 @@
 
 #include "analytics/zest_bi_events.h"
 #include "assets/simple_assets.h"
+#include "clips/control_harness.h"
+#include "clips/find_child.h"
+#include "clips/view_utils.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
 #include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
-#include "frame/control_harness.h"
-#include "frame/find_child.h"
-#include "frame/view_utils.h"
 #include "levels/skip_level.h"
 #include "map/locations.h"
 #include "store/popup_buy_supplies.h"
 
 namespace levels {
 
-using frame::FindChild::byName;
-using frame::ViewUtils::alignObjects;
-using frame::ViewUtils::Row;
+using clips::FindChild::byName;
+using clips::ViewUtils::alignObjects;
+using clips::ViewUtils::Row;
 
 constexpr const char* skipButton = "btn_skip";
 
@@ -52,7 +52,7 @@ void PopupLevelEntry::setupEntry(stage::Clip* body, const char* cook) {
 void PopupLevelEntry::showSkip() {
     stage::Clip* const button = connectButton(skipButton);
     const content::Scalar price = content::ScalarUtil::splitScalarString(skipPrice(context_));
-    frame::ViewUtils::replaceImgContainerIcon(fetchImgCont(button), context_.scalarUtil->getImageForScalar(price.uid), *context_.assetHash);
+    clips::ViewUtils::replaceImgContainerIcon(fetchImgCont(button), context_.scalarUtil->getImageForScalar(price.uid), *context_.assetHash);
     setTextField("txt_label", formatted(price.amount), byName<stage::Container>("cost", button));
 }
 

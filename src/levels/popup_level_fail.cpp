@@ -1,10 +1,10 @@
 #include "levels/popup_level_fail.h"
 
+#include "clips/find_child.h"
+#include "clips/view_utils.h"
 #include "content/rows/level_rows.h"
 #include "content/scalar_util.h"
-#include "frame/find_child.h"
 #include "frame/sound_control.h"
-#include "frame/view_utils.h"
 #include "kitchen/customers/loot_drops.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
@@ -33,7 +33,7 @@ void PopupLevelFail::show(game::CorvaneContext& context) {
 
 void PopupLevelFail::initEveryTime() {
     countDefeat();
-    setupEntry(frame::FindChild::byName<stage::Clip>("popup", clip()), "s_try_again");
+    setupEntry(clips::FindChild::byName<stage::Clip>("popup", clip()), "s_try_again");
     setTextField("txt_lvl_num", levelTitle());
     setTextField("header_txt", "s_fail");
     setupSlots("component_goal_results", "goal_result", "txt_score", goals());
@@ -76,7 +76,7 @@ void PopupLevelFail::goToMap() {
 }
 
 void PopupLevelFail::skip() {
-    if (!skipLevel(context_, frame::FindChild::byName("btn_skip", clip()), base::on<&PopupLevelFail::leave>(this))) return;
+    if (!skipLevel(context_, clips::FindChild::byName("btn_skip", clip()), base::on<&PopupLevelFail::leave>(this))) return;
     context_.kitchenController->kitchen()->level->levelWon = true;
     slideOutThenClose(base::on<&kitchen::KitchenController::quitToMap>(context_.kitchenController));
 }

@@ -4,10 +4,10 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "clips/view_utils.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
 #include "frame/string_utils.h"
-#include "frame/view_utils.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/rules/level_model.h"
@@ -21,19 +21,19 @@ void PopupLevelGoals::initEveryTime() {
     pause_ = context_.kitchenController->pause();
     setIcon("avatar_image", context_.metaData->getConstantsString("c_avatar_levelgoals_image", "img_story_ridad_idle"));
     const bool feast = context_.worlds->isSpecialWorld();
-    for (const char* const part : {"component_goal_rounds", "s_goal"}) frame::ViewUtils::showChild(clip(), part, feast);
-    frame::ViewUtils::showChild(clip(), "component_level_goals", !feast);
+    for (const char* const part : {"component_goal_rounds", "s_goal"}) clips::ViewUtils::showChild(clip(), part, feast);
+    clips::ViewUtils::showChild(clip(), "component_level_goals", !feast);
     setTextField("header_txt", feast || !level().orderGoal.empty() ? "s_goals_title" : "s_goal_title");
     setTextField("goal_txt", limitText());
     if (feast) {
         setTextField("s_goal", text("s_special_land_round") + " " + formatted(level().roundSeq));
         setupRounds("component_goal_rounds", level().roundSeq);
-        frame::ViewUtils::showChild(clip(), "select_arrow", false);  // nothing has been reached yet
+        clips::ViewUtils::showChild(clip(), "select_arrow", false);  // nothing has been reached yet
     } else {
         setupSlots("component_level_goals", "component_lvl_goal", "txt_goal", goals());
     }
 
-    const auto wholeScreen = frame::ViewUtils::createAnimationLayer(context_.systemContext);
+    const auto wholeScreen = clips::ViewUtils::createAnimationLayer(context_.systemContext);
     wholeScreen->addEventListener(stage::events::click, base::on<&PopupLevelGoals::leave>(this));
 }
 
@@ -72,12 +72,12 @@ std::shared_ptr<reel::AnimList> PopupLevelGoals::slideIn(std::int64_t fadeDurati
 
 void PopupLevelGoals::leave() {
     if (!isVisible()) return;  // by tap and time together
-    frame::ViewUtils::destroyAnimationLayer(context_.systemContext);
+    clips::ViewUtils::destroyAnimationLayer(context_.systemContext);
     slideOutThenClose([&bus = *context_.dispatcher] { bus.dispatchKeyEvent(EVT_POPUP_DONE); });
 }
 
 void PopupLevelGoals::removeConnections() {
-    frame::ViewUtils::destroyAnimationLayer(context_.systemContext);
+    clips::ViewUtils::destroyAnimationLayer(context_.systemContext);
     pause_ = nullptr;
 }
 

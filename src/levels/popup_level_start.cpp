@@ -1,9 +1,9 @@
 #include "levels/popup_level_start.h"
 
+#include "clips/find_child.h"
+#include "clips/view_utils.h"
 #include "content/rows/level_rows.h"
 #include "content/scalar_util.h"
-#include "frame/find_child.h"
-#include "frame/view_utils.h"
 #include "guide/stories.h"
 #include "kitchen/kitchen_controller.h"
 #include "levels/level_popups.h"
@@ -36,11 +36,11 @@ void PopupLevelStart::showStars() {
     const auto stars = setupStars([&](int star) { return star < held ? StarLook{"high", "pass"} : StarLook{"none", "none"}; });
     for (int i = 0; i < static_cast<int>(stars.size()); ++i) {
         setTextField("txt_goal", formatted(level().goal[i]), stars[i]);
-        frame::ViewUtils::showChild(stars[i], "next_goal", i == held);
+        clips::ViewUtils::showChild(stars[i], "next_goal", i == held);
     }
     const bool hasAll = held >= static_cast<int>(stars.size());
-    frame::ViewUtils::showChild(clip(), "component_star_goal", !hasAll);
-    frame::ViewUtils::showChild(clip(), "component_star_max", hasAll);
+    clips::ViewUtils::showChild(clip(), "component_star_goal", !hasAll);
+    clips::ViewUtils::showChild(clip(), "component_star_max", hasAll);
     if (hasAll)
         setupCoinLine("component_star_max", "s_star_goal_max", "txt_coin_max", context_.highScores->getUserHighScore(level().levelSeq - 1));
     else
@@ -52,7 +52,7 @@ void PopupLevelStart::play() {
     context_.introShowing = false;
     const map::Locations& locations = *context_.mapLocations;
     context_.scalarDisplay->updateScalarText(locations.getLevelStartSupplyType(), -locations.getLevelStartSupplyCost(),
-                                             frame::FindChild::byName("s_levelstart_play", clip()));
+                                             clips::FindChild::byName("s_levelstart_play", clip()));
     slideOutThenClose(base::on<&PopupLevelStart::tryToPlay>(this));
 }
 
@@ -65,7 +65,7 @@ void PopupLevelStart::tryToPlay() {
 
 void PopupLevelStart::skip() {
     const bool isLast = &level() == context_.mapLocations->findFinalLevel();
-    if (!skipLevel(context_, frame::FindChild::byName("btn_skip", clip()))) return;
+    if (!skipLevel(context_, clips::FindChild::byName("btn_skip", clip()))) return;
     slideOutThenClose(base::on<&map::Locations::lookForUnlocks>(context_.mapLocations));
     if (isLast) context_.mapEvents->addMapShownCallback([&context = context_] { showComingSoon(context); });
 }

@@ -3,11 +3,11 @@
 #include "analytics/zest_bi_events.h"
 #include "assets/simple_assets.h"
 #include "base/numbers.h"
+#include "clips/find_child.h"
+#include "clips/view_utils.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
 #include "content/scalar_util.h"
-#include "frame/find_child.h"
-#include "frame/view_utils.h"
 #include "kitchen/kitchen_controller.h"
 #include "levels/special_land_model.h"
 #include "map/locations.h"
@@ -17,7 +17,7 @@
 
 namespace levels {
 
-using frame::FindChild::byName;
+using clips::FindChild::byName;
 
 constexpr const char *tickets = "ps_special_tokens", *startButton = "s_buy_now";
 
@@ -51,7 +51,7 @@ void PopupLevelStartSpecailLand::showTickets() {
     setTextField("txt_count", "X" + formatted(context_.scalarUtil->getScalar(tickets)));
     setTextField("txt_token", "s_special_land_Inventory_special_tokens");
     for (stage::Container* const place : {fetchImgCont(button, "img_token"), fetchImgCont(clip(), "img_token")})
-        frame::ViewUtils::replaceImgContainerIcon(place, picture, *context_.assetHash);
+        clips::ViewUtils::replaceImgContainerIcon(place, picture, *context_.assetHash);
 }
 
 bool PopupLevelStartSpecailLand::hasResources() {

@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "clips/find_child.h"
+#include "clips/view_utils.h"
 #include "content/rows/level_rows.h"
 #include "content/scalar_util.h"
-#include "frame/find_child.h"
 #include "frame/sound_control.h"
-#include "frame/view_utils.h"
 #include "kitchen/customers/loot_drops.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
@@ -44,10 +44,10 @@ void PopupLevelSuccess::initEveryTime() {
     constexpr std::int64_t betweenStars = 450, betweenRewards = 200;
     std::int64_t next = 600;
     for (const stage::Clip* const star : setupEarnedStars()) {
-        land(frame::FindChild::byName<stage::Clip>("star", star), next, "snd_star_achieved");
+        land(clips::FindChild::byName<stage::Clip>("star", star), next, "snd_star_achieved");
         next += betweenStars;
     }
-    for (stage::Clip* const reward : frame::FindChild::numbered("lvl_reward", clip())) {
+    for (stage::Clip* const reward : clips::FindChild::numbered("lvl_reward", clip())) {
         if (!reward->visible) continue;
         land(reward, next, "snd_pickup_doober");
         next += betweenRewards;

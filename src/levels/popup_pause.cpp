@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <utility>
 
+#include "clips/view_utils.h"
 #include "content/meta_data.h"
 #include "content/power_ups.h"
 #include "content/rows/level_rows.h"
 #include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
 #include "frame/sound_control.h"
-#include "frame/view_utils.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/rules/power_up_controller.h"
@@ -54,8 +54,8 @@ void PopupPause::initEveryTime() {
     setTextField("txt_lvl_num", levelTitle());
     showSounds();
     const bool feast = context_.worlds->isSpecialWorld();
-    frame::ViewUtils::showChild(clip(), "component_powerup", !feast);
-    frame::ViewUtils::showChild(clip(), "component_pause_rounds", feast);
+    clips::ViewUtils::showChild(clip(), "component_powerup", !feast);
+    clips::ViewUtils::showChild(clip(), "component_pause_rounds", feast);
     setDefaultButton("s_pause_resume");
     if (feast) {
         setTextField("s_powerups", "s_special_land_rounds");

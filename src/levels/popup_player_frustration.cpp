@@ -3,13 +3,13 @@
 #include "analytics/zest_bi_events.h"
 #include "assets/simple_assets.h"
 #include "base/numbers.h"
+#include "clips/find_child.h"
+#include "clips/view_utils.h"
 #include "content/meta_data.h"
 #include "content/power_ups.h"
 #include "content/rows/level_rows.h"
 #include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
-#include "frame/find_child.h"
-#include "frame/view_utils.h"
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/rules/power_up_shop.h"
 #include "levels/level_popups.h"
@@ -21,7 +21,7 @@
 namespace levels {
 
 using analytics::ZestBIEvents;
-using frame::FindChild::byName;
+using clips::FindChild::byName;
 
 namespace {
 
@@ -67,7 +67,7 @@ std::string PopupPlayerFrustration::price() const {
 
 void PopupPlayerFrustration::initEveryTime() {
     clip()->gotoAndStop("powerup");
-    frame::ViewUtils::replaceImgContainerIcon(fetchImgCont(fetchImgCont(nullptr, "powerup_1")), offer_->image, *context_.assetHash);
+    clips::ViewUtils::replaceImgContainerIcon(fetchImgCont(fetchImgCont(nullptr, "powerup_1")), offer_->image, *context_.assetHash);
     setTextField("desc_txt", offer_->title);
     setTextField("txt_description", offer_->descr);
     setTextField("txt_qty", "x" + content::getRewardQuantity(*offer_, *context_.scalarUtil));
@@ -89,11 +89,11 @@ void PopupPlayerFrustration::showPrice() const {
         if (!tag) continue;
         tag->visible = amount != 0;
         if (!tag->visible) continue;
-        frame::ViewUtils::replaceImgContainerIcon(fetchImgCont(tag), context_.scalarUtil->getImageForScalar(currency), *context_.assetHash);
+        clips::ViewUtils::replaceImgContainerIcon(fetchImgCont(tag), context_.scalarUtil->getImageForScalar(currency), *context_.assetHash);
         setTextField("txt_label", base::numberToText(amount), tag);
         prices.push_back(tag);
     }
-    frame::ViewUtils::alignObjects(frame::ViewUtils::Row::centre, byName("s_buy", clip()), prices, betweenPrices);
+    clips::ViewUtils::alignObjects(clips::ViewUtils::Row::centre, byName("s_buy", clip()), prices, betweenPrices);
 }
 
 void PopupPlayerFrustration::buy() {

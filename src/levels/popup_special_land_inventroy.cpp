@@ -1,9 +1,9 @@
 #include "levels/popup_special_land_inventroy.h"
 
 #include "base/text.h"
+#include "clips/find_child.h"
+#include "clips/view_utils.h"
 #include "content/meta_data.h"
-#include "frame/find_child.h"
-#include "frame/view_utils.h"
 #include "map/map_view.h"
 #include "map/worlds.h"
 
@@ -17,9 +17,9 @@ PopupSpecialLandInventroy::PopupSpecialLandInventroy(game::CorvaneContext& conte
 void PopupSpecialLandInventroy::initEveryTime() {
     setTextField("s_reward", "s_special_land_Inventory_title");
     setTextField("txt_desc", context_.worlds->isSpecialWorld() ? "s_special_land_next_quest_desc" : "s_special_land_expiry_desc");
-    frame::ViewUtils::showChild(clip(), "lb_current_player", false);
+    clips::ViewUtils::showChild(clip(), "lb_current_player", false);
     const std::vector<content::Scalar> left = things();
-    const std::vector<stage::Clip*> places = frame::FindChild::numbered("component_spl_reward", clip());
+    const std::vector<stage::Clip*> places = clips::FindChild::numbered("component_spl_reward", clip());
     for (std::size_t i = 0; i < places.size(); ++i) {
         places[i]->visible = i < left.size();
         if (places[i]->visible) setupThing(*places[i], "txt_titel", "txt_qty", left[i]);

@@ -1,7 +1,7 @@
 #include "levels/popup_special_land_reward.h"
 
+#include "clips/find_child.h"
 #include "content/scalar_util.h"
-#include "frame/find_child.h"
 #include "kitchen/kitchen_controller.h"
 #include "levels/special_land_model.h"
 #include "map/hud_view.h"
@@ -18,7 +18,7 @@ void PopupSpecialLandReward::initEveryTime() {
     setTextField("txt_lb_dec", "s_special_land_rewards_desc");
     setTextField("btn_claim", "s_ok");
     const std::vector<std::string> reward = context_.kitchenController->feasts->landCompleteReward();
-    const std::vector<stage::Clip*> places = frame::FindChild::numbered("item_win_", clip());
+    const std::vector<stage::Clip*> places = clips::FindChild::numbered("item_win_", clip());
     for (std::size_t i = 0; i < places.size(); ++i) {
         places[i]->visible = i < reward.size();
         if (places[i]->visible)

@@ -5,24 +5,24 @@
 
 #include "assets/simple_assets.h"
 #include "base/numbers.h"
+#include "clips/find_child.h"
+#include "clips/view_utils.h"
 #include "content/power_ups.h"
 #include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
-#include "frame/find_child.h"
-#include "frame/view_utils.h"
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/rules/power_up_shop.h"
 
 namespace levels {
 
-using frame::FindChild::byName;
+using clips::FindChild::byName;
 
 PowerUpRow::PowerUpRow(screens::ClipEventHandler& popup, game::CorvaneContext& context, Rules rules)
     : popup_(popup), context_(context), rules_(std::move(rules)) {}
 
 void PowerUpRow::show(const stage::Container* popupClip) {
     offered_ = rules_.all();
-    buttons_ = frame::FindChild::numbered(rules_.button, popupClip);
+    buttons_ = clips::FindChild::numbered(rules_.button, popupClip);
     for (std::size_t i = 0; i < buttons_.size(); ++i) {
         if (i < offered_.size()) {
             showButton(*buttons_[i], *offered_[i]);
@@ -41,7 +41,7 @@ void PowerUpRow::showButton(stage::Clip& button, const content::PowerUpsVO& powe
     const char* const forSale = content::ScalarUtil::isScalarSoftCurrency(price) ? "buy_hardCurrency" : "buy_softCurrency";
     button.gotoAndStop(owned <= 0 ? forSale : rules_.isChosen(powerUp) ? "selected" : "owned");
     context_.viewMaster->setTextField("txt_powerup_qty", base::numberToText(owned), &button, true);
-    frame::ViewUtils::replaceImgContainerIcon(byName<stage::Container>("img_container", &button), powerUp.image, *context_.assetHash);
+    clips::ViewUtils::replaceImgContainerIcon(byName<stage::Container>("img_container", &button), powerUp.image, *context_.assetHash);
 }
 
 void PowerUpRow::selectItem(std::string_view name) {

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "assets/ui_factory.h"
-#include "frame/find_child.h"
+#include "clips/find_child.h"
+#include "clips/view_utils.h"
 #include "frame/system_context.h"
-#include "frame/view_utils.h"
 #include "map/high_scores.h"
 #include "screens/ui_gift_icon_base.h"
 #include "screens/ui_portrait_loader_base.h"
@@ -70,7 +70,7 @@ ScorePanel::~ScorePanel() = default;
 void ScorePanel::show(stage::Container& popupClip) {
     clear();
     const bool loggedIn = context_.nativeShell->isFacebookLoggedIn();
-    frame::ViewUtils::showChild(&popupClip, "ui_friend_highscores", loggedIn);
+    clips::ViewUtils::showChild(&popupClip, "ui_friend_highscores", loggedIn);
     if (!loggedIn) return;
     constexpr std::size_t places = 3;
     constexpr double left = 85, top = 200, gap = 14;
@@ -85,10 +85,10 @@ void ScorePanel::show(stage::Container& popupClip) {
         popupClip.addChild(row.shared());
         y += row.height() + gap;
     }
-    if (!rows_.empty()) frame::ViewUtils::showChild(rows_.back()->clip.get(), "highscore_divider", false);
-    frame::ViewUtils::showChild(&popupClip, invite, false);  // nobody can be asked yet
+    if (!rows_.empty()) clips::ViewUtils::showChild(rows_.back()->clip.get(), "highscore_divider", false);
+    clips::ViewUtils::showChild(&popupClip, invite, false);  // nobody can be asked yet
     const bool anyGift = std::ranges::any_of(rows_, [](const auto& row) { return row->gift && row->gift->canSendGift(); });
-    frame::ViewUtils::showChild(&popupClip, sendAll, anyGift && rows_.size() == places);
+    clips::ViewUtils::showChild(&popupClip, sendAll, anyGift && rows_.size() == places);
     if (anyGift && rows_.size() == places) popup_.connectButton(sendAll);
 }
 

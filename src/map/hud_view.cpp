@@ -5,19 +5,19 @@
 #include "assets/asset_groups.h"
 #include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
+#include "clips/control_harness.h"
+#include "clips/find_child.h"
+#include "clips/recyclable.h"
+#include "clips/view_utils.h"
 #include "content/energy_regeneration_model.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
 #include "content/scalar_util.h"
 #include "content/scaling.h"
 #include "content/timed_resources.h"
-#include "frame/control_harness.h"
-#include "frame/find_child.h"
 #include "frame/gtimer_manager.h"
-#include "frame/recyclable.h"
 #include "frame/sound_control.h"
 #include "frame/timer_util.h"
-#include "frame/view_utils.h"
 #include "game/corvane_context.h"
 #include "map/map_event_handler.h"
 #include "map/map_panels.h"
@@ -35,7 +35,7 @@
 namespace map {
 namespace {
 
-using frame::FindChild::byName;
+using clips::FindChild::byName;
 
 enum World { everywhere, normal, special };
 
@@ -143,7 +143,7 @@ void HUDView::createHUD() {
         inventory_ = std::static_pointer_cast<stage::Clip>(bar->shared());
         for (const auto& counter : counters)
             if (auto* const clip = bar->child<stage::Clip>(counter.name)) wire(*clip);
-        for (stage::DisplayObject* const sale : frame::FindChild::byNameWithDuplicates("sale_tab", bar)) sale->visible = false;
+        for (stage::DisplayObject* const sale : clips::FindChild::byNameWithDuplicates("sale_tab", bar)) sale->visible = false;
     }
     if (context_.mobileVersion) {
         if (stage::Clip* const settings = addAtEdge("hud_btn_settings", 1, 0)) wire(*settings);
@@ -156,7 +156,7 @@ void HUDView::createHUD() {
     }
     if (stage::Clip* const group = add(*bottom_, "hud_map_bottomRight")) {
         group->x = context_.gamePlayableWidth - group->width() - margin;
-        frame::ViewUtils::showChild(group, "sale_tab", false);
+        clips::ViewUtils::showChild(group, "sale_tab", false);
         for (const Button& button : corner)
             if (auto* const clip = group->child<stage::Clip>(button.name)) wire(*clip);
     }
@@ -230,7 +230,7 @@ void HUDView::updateTop() {
         if (!clip) continue;
         clip->visible = isIn(counter.world, context_) && (counter.minimal || !minimal);
         clip->mouseEnabled = taps && shows(counter.name);
-        frame::ViewUtils::showChild(clip, "plus_sign", clip->mouseEnabled);
+        clips::ViewUtils::showChild(clip, "plus_sign", clip->mouseEnabled);
     }
     for (const Button& sign : signs) {
         auto* const clip = inventory_->child<stage::Clip>(sign.name);
@@ -288,7 +288,7 @@ void HUDView::showLand(const std::string&, const base::Value& uid) const {
     context_.assetGroups->loadAssets({icon}, [this, icon, name = land->uid] {
         stage::Clip* const button = findChildHudBottom("btn_landnav_off");
         if (context_.locationRow()->uid == name)
-            frame::ViewUtils::replaceImgContainerIcon(button->child<stage::Container>("img_container"), icon, *context_.assetHash);
+            clips::ViewUtils::replaceImgContainerIcon(button->child<stage::Container>("img_container"), icon, *context_.assetHash);
     });
 }
 
@@ -323,7 +323,7 @@ void HUDView::flyToCounter(std::string_view value, const stage::DisplayObject& f
     const stage::Point start = layer.toLocal(from.toGlobal({}));
     const stage::Rect place = target->bounds(layer);
     for (int i = 0; i < pieces; ++i) {
-        const auto piece = frame::RecyclableBitmap::makeScaled(context_, context_.scalarUtil->getImageForScalar(value), &layer);
+        const auto piece = clips::RecyclableBitmap::makeScaled(context_, context_.scalarUtil->getImageForScalar(value), &layer);
         piece->x = start.x;
         piece->y = start.y;
         reel::BezierPath::make(*context_.pauseAnimControl->attachAnimList(piece.get(), piece), start, {start.x, start.y - 100},

@@ -3,9 +3,9 @@
 #include <cmath>
 #include <utility>
 
+#include "clips/control_harness.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
-#include "frame/control_harness.h"
 #include "game/corvane_context.h"
 #include "guide/tutorial_controller.h"
 #include "map/locations.h"
@@ -21,7 +21,7 @@ constexpr std::int64_t swipeTime = 80;                  // only the end of a dra
 
 }  // namespace
 
-void IMapControl::addMapListeners(frame::ControlHarness& harness, stage::Container& map) {
+void IMapControl::addMapListeners(clips::ControlHarness& harness, stage::Container& map) {
     pressed_.reset();
     harness.addEventListener(stage::events::mouseDown, base::on<&IMapControl::press>(this), &map);
     harness.addEventListener(stage::events::mouseMove, base::on<&IMapControl::move>(this), &map);

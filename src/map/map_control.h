@@ -7,7 +7,7 @@
 #include "base/object.h"
 #include "stage/container.h"
 
-namespace frame {
+namespace clips {
 class ControlHarness;
 }
 namespace game {
@@ -22,7 +22,7 @@ class IMapControl : public base::Object {
 public:
     explicit IMapControl(game::CorvaneContext& context) : context_(context) {}
 
-    void addMapListeners(frame::ControlHarness& harness, stage::Container& map);
+    void addMapListeners(clips::ControlHarness& harness, stage::Container& map);
 
 private:
     struct Step {

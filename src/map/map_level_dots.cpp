@@ -6,10 +6,10 @@
 #include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
 #include "base/numbers.h"
+#include "clips/recyclable.h"
 #include "commands/player_values.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
-#include "frame/recyclable.h"
 #include "game/corvane_context.h"
 #include "map/locations.h"
 #include "map/map_view.h"
@@ -49,7 +49,7 @@ void MapLevelDots::clear() {
 
 void MapLevelDots::fill(stage::Container& page, const MapPanel& panel) {
     clear();
-    const auto layer = frame::RecyclableSprite::makeScaled(context_, &page, "dotLayer");
+    const auto layer = clips::RecyclableSprite::makeScaled(context_, &page, "dotLayer");
     layer_ = layer;
     if (panel.dots.empty()) return;
     for (const content::GateVO* gate : context_.mapLocations->gatesBefore(panel.dots.front().level->uid)) {
@@ -107,7 +107,7 @@ void MapLevelDots::showGlow() {
     if (!dot || dot->currentLabel() == lockedDot || context_.mapLocations->starsOf(next->uid) > 0) return;
     constexpr const char* sheet = "anim_glow_level_dot";
     constexpr int frames = 12;
-    const auto picture = frame::RecyclableBitmap::make(std::string(sheet) + "0", nullptr, context_.assetHash);
+    const auto picture = clips::RecyclableBitmap::make(std::string(sheet) + "0", nullptr, context_.assetHash);
     dot->parent()->addChildAt(picture, 0);
     picture->x = dot->x - picture->width() / 2;
     picture->y = dot->y - picture->height() / 2;

@@ -7,9 +7,9 @@
 #include "assets/asset_groups.h"
 #include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
+#include "clips/recyclable.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
-#include "frame/recyclable.h"
 #include "game/corvane_context.h"
 #include "map/map_level_dots.h"
 #include "reel/anim_control.h"
@@ -120,7 +120,7 @@ void MapPanels::stop() {
 
 std::shared_ptr<stage::Container> MapPanels::makePage(const MapPanel& panel) const {
     auto page = stage::Container::make("mapPage");
-    frame::RecyclableBitmap::makeScaled(context_, panel.picture, page.get(), panel.picture);
+    clips::RecyclableBitmap::makeScaled(context_, panel.picture, page.get(), panel.picture);
     addLife(*page, panel.life);
     if (panel.land->useUniversalAnim) addLife(*page, "global_background_anim");
     return page;

@@ -2,9 +2,9 @@
 
 #include <utility>
 
+#include "clips/recyclable.h"
 #include "content/rows/level_rows.h"
 #include "frame/key_dispatcher.h"
-#include "frame/recyclable.h"
 #include "game/corvane_context.h"
 #include "map/locations.h"
 #include "map/map_view.h"
@@ -25,7 +25,7 @@ MapScenes::MapScenes(game::CorvaneContext& context) : context_(context) {
 }
 
 void MapScenes::begin() {
-    layer_ = frame::RecyclableSprite::make(context_.mapView->mapPanLayer().get(), "reelLayer");
+    layer_ = clips::RecyclableSprite::make(context_.mapView->mapPanLayer().get(), "reelLayer");
     layer_->mouseEnabled = layer_->mouseChildren = false;
     if (!context_.worlds->isNormalWorld() || !context_.locationRow()) return;
     const SpecialLocation& special = context_.mapLocations->specialLocation;

@@ -6,12 +6,12 @@
 #include "assets/asset_loader.h"
 #include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
+#include "clips/control_harness.h"
+#include "clips/recyclable.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
 #include "content/scalar_util.h"
 #include "content/scaling.h"
-#include "frame/control_harness.h"
-#include "frame/recyclable.h"
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
 #include "guide/tutorial_controller.h"
@@ -78,11 +78,11 @@ void MapView::loaded() {
 
 void MapView::build() {
     Locations& locations = *context_.mapLocations;
-    frame::ControlHarness& harness = *context_.systemContext.viewHarness;
+    clips::ControlHarness& harness = *context_.systemContext.viewHarness;
     mapPanLayer_ = stage::Container::make("mapPanLayer");
     mapPanLayer_->y = -content::Scaling::getKitchenOffsetY(context_.systemContext);
     harness.addChild(mapPanLayer_, harness.topLayer.get());
-    const auto background = frame::RecyclableSprite::make(mapPanLayer_.get(), "mapBg");
+    const auto background = clips::RecyclableSprite::make(mapPanLayer_.get(), "mapBg");
     context_.setLocationRow(locations.getLocationByLevel(context_.currLevel));
 
     const content::StarGatesVO* const gate = greeted_ ? nullptr : locations.activeStarGate();  // the first thing to see to

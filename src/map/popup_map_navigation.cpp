@@ -2,11 +2,11 @@
 
 #include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
+#include "clips/control_harness.h"
+#include "clips/find_child.h"
+#include "clips/view_utils.h"
 #include "content/rows/level_rows.h"
 #include "content/scaling.h"
-#include "frame/control_harness.h"
-#include "frame/find_child.h"
-#include "frame/view_utils.h"
 #include "map/locations.h"
 #include "map/map_view.h"
 #include "reel/anim_control.h"
@@ -40,8 +40,8 @@ void PopupMapNavigation::initEveryTime() {
         card->x = x;
         x += card->displayWidth() + gap;
         setTextField("txt_location", land->descr, card.get());
-        frame::ViewUtils::replaceImgContainerIcon(card->child<stage::Container>("location_art"), land->icon, *context_.assetHash);
-        if (auto* const truck = dynamic_cast<stage::Clip*>(frame::ViewUtils::showChild(card.get(), "anim_airship_travel", isHere)))
+        clips::ViewUtils::replaceImgContainerIcon(card->child<stage::Container>("location_art"), land->icon, *context_.assetHash);
+        if (auto* const truck = dynamic_cast<stage::Clip*>(clips::ViewUtils::showChild(card.get(), "anim_airship_travel", isHere)))
             truck->gotoAndPlay(1);
         lands_->addChild(card);
         connectButton(*card);

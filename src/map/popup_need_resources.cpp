@@ -1,9 +1,9 @@
 #include "map/popup_need_resources.h"
 
 #include "base/numbers.h"
+#include "clips/find_child.h"
+#include "clips/view_utils.h"
 #include "content/meta_data.h"
-#include "frame/find_child.h"
-#include "frame/view_utils.h"
 #include "map/locations.h"
 #include "map/popup_toll_gate.h"
 #include "store/purchase.h"
@@ -24,13 +24,13 @@ void PopupNeedResources::show(game::CorvaneContext& context) {
 
 void PopupNeedResources::initEveryTime() {
     const store::Pack tokens = context_.mapLocations->missingFuel();
-    frame::ViewUtils::showChild(clip(), "btn_request", false);
+    clips::ViewUtils::showChild(clip(), "btn_request", false);
     setIcon("img_container", context_.scalarUtil->getImageForScalar(tokens.item.uid));
     setTextField("s_buy_item", "s_buy_token_title");
     setTextField("txt_name", "s_buy_token_subtitle");
     setTextField("txt_description", "s_buy_token_desc");
     setTextField("txt_quantity", context_.metaData->getStringValue("s_set_of") + " " + base::numberToText(tokens.item.amount));
-    auto* const buy = frame::FindChild::byName<stage::Container>("btn_buy", clip());
+    auto* const buy = clips::FindChild::byName<stage::Container>("btn_buy", clip());
     store::showPrice(context_, buy, tokens.cost);
     setTextField("txt_cost", base::numberToText(tokens.cost.amount), buy);
     setDefaultButton("btn_buy");

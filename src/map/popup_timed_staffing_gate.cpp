@@ -5,14 +5,14 @@
 #include "analytics/zest_bi_events.h"
 #include "assets/simple_assets.h"
 #include "base/numbers.h"
+#include "clips/find_child.h"
+#include "clips/view_utils.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
 #include "content/scalar_util.h"
-#include "frame/find_child.h"
 #include "frame/gtimer_manager.h"
 #include "frame/sound_control.h"
 #include "frame/timer_util.h"
-#include "frame/view_utils.h"
 #include "map/locations.h"
 #include "map/staffing.h"
 #include "screens/popup_fake_notifications_allow_prompt.h"
@@ -53,8 +53,8 @@ void PopupTimedStaffingGate::initEveryTime() {
     context_.dispatcher->addKeyListener(frame::GTimerManager::timeUpdateSecond, base::on<&PopupTimedStaffingGate::showTime>(this));
     context_.dispatcher->addKeyListener(Staffing::GATE_COMPLETE, base::on<&PopupTimedStaffingGate::gateOpened>(this));
     for (const char* button : {one, all}) {
-        auto* const holder = fetchImgCont(frame::FindChild::byName<stage::Container>(button, clip()));
-        frame::ViewUtils::replaceImgContainerIcon(holder, context_.scalarUtil->getImageForScalar("ps_hardCash"), *context_.assetHash);
+        auto* const holder = fetchImgCont(clips::FindChild::byName<stage::Container>(button, clip()));
+        clips::ViewUtils::replaceImgContainerIcon(holder, context_.scalarUtil->getImageForScalar("ps_hardCash"), *context_.assetHash);
     }
     if (!hasFriends()) setTextField("s_ask", "s_staffing_wait");
     emptyPlaces_ = -1;
@@ -69,7 +69,7 @@ void PopupTimedStaffingGate::removeConnections() {
 void PopupTimedStaffingGate::showHelpers() {
     const int left = emptyPlaces_ = context_.staffing->emptyPlaces(*gate_);
     for (int place = 1; place <= seats; ++place) {
-        auto* const window = frame::FindChild::byName<stage::Container>("staff_slot" + std::to_string(place), clip());
+        auto* const window = clips::FindChild::byName<stage::Container>("staff_slot" + std::to_string(place), clip());
         const bool taken = place <= seats - left;  // a gate for fewer people has its other places taken
         screens::ScreenArt::removeChild("helper", window);
         screens::ScreenArt::showDob(fetchImgCont(window), !taken);
@@ -80,11 +80,11 @@ void PopupTimedStaffingGate::showHelpers() {
         helper->x = room.x, helper->y = room.y;
     }
     const auto price = [this](const char* button, int cooks) {
-        setTextField("txt_amount", std::to_string(gate_->timerCost * cooks), frame::FindChild::byName<stage::Container>(button, clip()));
+        setTextField("txt_amount", std::to_string(gate_->timerCost * cooks), clips::FindChild::byName<stage::Container>(button, clip()));
     };
     price(one, 1);
     price(all, left);
-    context_.viewMaster->showDob(frame::FindChild::byName("s_staffing_one_left", clip()), left == 1);
+    context_.viewMaster->showDob(clips::FindChild::byName("s_staffing_one_left", clip()), left == 1);
     connectButtons();
 }
 
@@ -109,7 +109,7 @@ void PopupTimedStaffingGate::ask() {
 }
 
 void PopupTimedStaffingGate::hire(int cooks, std::string_view button) {
-    if (!context_.staffing->hire(*gate_, cooks, frame::FindChild::byName(button, clip())))
+    if (!context_.staffing->hire(*gate_, cooks, clips::FindChild::byName(button, clip())))
         return store::PopupMinimumPurchase::show(context_,
                                                  {content::ScalarUtil::buildScalarString(gate_->timerCost * cooks, "ps_hardCash")});
     showHelpers();

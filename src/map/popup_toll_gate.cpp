@@ -4,11 +4,11 @@
 
 #include "analytics/zest_bi_events.h"
 #include "base/numbers.h"
+#include "clips/find_child.h"
 #include "commands/player_values.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
 #include "content/scalar_util.h"
-#include "frame/find_child.h"
 #include "frame/sound_control.h"
 #include "map/locations.h"
 #include "reel/anim_control.h"
@@ -45,7 +45,7 @@ void PopupTollGate::showTokens() {
     const double needed = gate().tokensReq;
     const store::Pack missing = context_.mapLocations->missingFuel();
     for (const auto& [part, shown] : {std::pair{"component_fuelgate_locked", !enough}, {"component_fuelgate_unlocked", enough}})
-        context_.viewMaster->showDob(frame::FindChild::byName(part, clip()), shown);
+        context_.viewMaster->showDob(clips::FindChild::byName(part, clip()), shown);
     setTextField("ui_you_need_tokens", base::numberToText(missing.item.amount));
     setTextField("txt_total_locked", base::numberToText(needed));
     setTextField("txt_total_unlocked", base::numberToText(needed));
@@ -57,7 +57,7 @@ void PopupTollGate::showTokens() {
 }
 
 void PopupTollGate::turnDial(double progress) {
-    auto* const dial = frame::FindChild::byName("btn_dial", clip());
+    auto* const dial = clips::FindChild::byName("btn_dial", clip());
     if (!dial) return;
     constexpr double full = 180, fullTurn = 600;
     reel::Rotate::make(*context_.animControl->attachAnimList(this, dial->shared()), 0, full * progress,

@@ -5,9 +5,9 @@
 
 #include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
+#include "clips/recyclable.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
-#include "frame/recyclable.h"
 #include "game/corvane_context.h"
 #include "map/locations.h"
 #include "map/map_panels.h"
@@ -49,9 +49,9 @@ stage::Container* StarGateRewards::layer() const {
 
 void StarGateRewards::showPrize(std::string_view gate, stage::Point place) {
     if (!layer()) return;
-    const auto prize = frame::RecyclableSprite::make(layer(), prizeName(gate));
+    const auto prize = clips::RecyclableSprite::make(layer(), prizeName(gate));
     const char* const image = isLastStarGate(gate) ? "img_special_reward" : "img_special_rewards";
-    const auto picture = frame::RecyclableBitmap::make(image, prize.get(), context_.assetHash);
+    const auto picture = clips::RecyclableBitmap::make(image, prize.get(), context_.assetHash);
     picture->x = -picture->width() / 2;
     picture->y = -picture->height() / 2;
     prize->x = place.x;
@@ -111,7 +111,7 @@ void StarGateRewards::giveReward(std::string_view gate, base::Callback<void()> g
 void StarGateRewards::showCheckImage(stage::Point prize, bool isLast) const {
     if (!layer()) return;
     constexpr double fromAbove = 10, atRest = 0.4;
-    const auto mark = frame::RecyclableBitmap::make("img_rewards_check_icon", layer(), context_.assetHash);
+    const auto mark = clips::RecyclableBitmap::make("img_rewards_check_icon", layer(), context_.assetHash);
     const stage::Point middle = isLast ? stage::Point{prize.x + 65, prize.y - 15} : stage::Point{prize.x + 30, prize.y + 30};
     const auto corner = [&](double scale) {
         return stage::Point{middle.x - scale * mark->width() / 2, middle.y - scale * mark->height() / 2};

@@ -4,10 +4,10 @@
 #include <utility>
 
 #include "assets/simple_assets.h"
+#include "clips/recyclable.h"
 #include "content/meta_data.h"
 #include "content/rows/art_rows.h"
 #include "content/rows/level_rows.h"
-#include "frame/recyclable.h"
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
 #include "map/map_level_dots.h"
@@ -41,9 +41,9 @@ void Truck::park() {
     if (!truck_) {
         const char* const image = "img_truck_icon";
         const stage::Point anchor = context_.metaData->get<content::AssetsVO>(image).anchor;
-        truck_ = frame::RecyclableSprite::makeScaled(context_, nullptr, "truck");
+        truck_ = clips::RecyclableSprite::makeScaled(context_, nullptr, "truck");
         truck_->mouseEnabled = false;  // what lies below takes the taps
-        const auto picture = frame::RecyclableBitmap::make(image, truck_.get(), context_.assetHash);
+        const auto picture = clips::RecyclableBitmap::make(image, truck_.get(), context_.assetHash);
         picture->x = -anchor.x;
         picture->y = -anchor.y;
     }

@@ -3,7 +3,7 @@
 #include <cstdint>
 
 #include "assets/simple_assets.h"
-#include "frame/recyclable.h"
+#include "clips/recyclable.h"
 #include "game/corvane_context.h"
 #include "guide/tutorial_controller.h"
 #include "map/locations.h"
@@ -51,7 +51,7 @@ void UnlockShow::burst(const stage::DisplayObject& dot) const {
     stage::Container& page = *context_.mapPanels->page();
     const stage::Point middle = page.toLocal(dot.toGlobal({}));
     const auto add = [&](const char* image) {
-        const auto picture = frame::RecyclableBitmap::makeScaled(context_, image, &page);
+        const auto picture = clips::RecyclableBitmap::makeScaled(context_, image, &page);
         picture->x = middle.x - picture->width() / 2;
         picture->y = middle.y - picture->height() / 2;
         return context_.animControl->attachAnimList(picture.get(), picture);

@@ -4,16 +4,15 @@
 
 #include "base/object.h"
 
-namespace frame {
-class ControlHarness;
-}
-
 // Everything that takes time. A step (`AnimBase`) is called once a frame until it has finished; steps stand in a list
 // (`AnimList`) that belongs to one display object; a control (`AnimControl`) runs the lists on a clock that can be paused.
 //
 //     const auto alist = context.animControl->attachAnimList(this, popup);
 //     Fade::make(*alist, 0, 1, {.dur = 300, .block = true});
 //     TaskAnim::make(*alist)->addTask(base::on<&Popup::opened>(this));
+namespace clips {
+class ControlHarness;
+}
 namespace reel {
 
 class AnimControl;
@@ -27,7 +26,7 @@ public:
     template <class T>
     Owner(const T* object)
         : object_(object),
-          trusted_(std::is_same_v<T, AnimControl> || std::is_same_v<T, AnimList> || std::is_same_v<T, frame::ControlHarness>) {
+          trusted_(std::is_same_v<T, AnimControl> || std::is_same_v<T, AnimList> || std::is_same_v<T, clips::ControlHarness>) {
         if constexpr (std::is_polymorphic_v<T>) whole_ = dynamic_cast<const void*>(object);
     }
 

@@ -8,10 +8,10 @@
 #include "base/log.h"
 #include "base/numbers.h"
 #include "base/text.h"
-#include "frame/find_child.h"
+#include "clips/find_child.h"
+#include "clips/recyclable.h"
 #include "frame/hashtable.h"
 #include "frame/interfaces.h"
-#include "frame/recyclable.h"
 #include "platform/platform.h"
 #include "reel/anim_background.h"
 #include "reel/sheets.h"
@@ -63,7 +63,7 @@ ParserHelper AnimParser::beginIn(AnimControl& control, std::shared_ptr<stage::Co
 }
 
 std::shared_ptr<AnimList> AnimParser::findTarget(std::string_view name, AnimControl& control) const {
-    return control.listOf(frame::FindChild::byName(name, sceneOf(control).get()));
+    return control.listOf(clips::FindChild::byName(name, sceneOf(control).get()));
 }
 
 std::string AnimParser::getSetting(std::string_view key, std::string_view fallback) const {
@@ -207,13 +207,13 @@ void AnimParser::parseDobAttributes(const ScriptTokenizer& node, std::shared_ptr
     if (const std::string anchor = node.getString("anchor"); !anchor.empty()) {
         const auto corner = base::split(anchor, ",");
         const bool given = anchor != "center" && corner.size() > 1;
-        dob = given ? frame::RecyclableSprite::addAnchor(dob, -base::parseInt(corner[0]), -base::parseInt(corner[1]))
-                    : frame::RecyclableSprite::addAnchor(dob);
+        dob = given ? clips::RecyclableSprite::addAnchor(dob, -base::parseInt(corner[0]), -base::parseInt(corner[1]))
+                    : clips::RecyclableSprite::addAnchor(dob);
         if (!mouse) dob->mouseEnabled = false;
     }
     if (const double blur = node.getNumber("blur"); blur > 0) dob->filters = {stage::Filter::blur(blur, blur)};
     if (const auto mode = blendModes.find(node.getString("blend")); mode != blendModes.end()) dob->blendMode = mode->second;
-    if (const auto mask = frame::FindChild::byName(node.getString("mask"), dob->stage())) dob->setMask(mask->shared());
+    if (const auto mask = clips::FindChild::byName(node.getString("mask"), dob->stage())) dob->setMask(mask->shared());
 
     dob->x = node.getInt("x", base::toInt32(position.x));
     dob->y = node.getInt("y", base::toInt32(position.y));
@@ -262,7 +262,7 @@ void AnimParser::background(const ScriptTokenizer& node, const ParserHelper& hel
 void AnimParser::effect(const ScriptTokenizer& node, ParserHelper& helper) {
     const std::string name = node.getString("name");
     if (name.empty()) return;
-    if (const auto older = frame::FindChild::byName<SpecialEffect>(name, context_.topLayer.get())) older->removeFromParent();
+    if (const auto older = clips::FindChild::byName<SpecialEffect>(name, context_.topLayer.get())) older->removeFromParent();
     const auto effect = SpecialEffect::make(*helper.control, node.getInt("w", 10), node.getInt("h", 10), node.getInt("buffer", 1));
     effect->name = name;
     effect->x = node.getInt("x");
@@ -326,7 +326,7 @@ void AnimParser::group(const ScriptTokenizer& node, ParserHelper& helper) {
 
 void AnimParser::text(const ScriptTokenizer& node, ParserHelper& helper) {
     const std::string words = node.getString("text");
-    const auto field = frame::RecyclableTextField::make(textTranslator ? textTranslator(words) : words, node.getHex("color"),
+    const auto field = clips::RecyclableTextField::make(textTranslator ? textTranslator(words) : words, node.getHex("color"),
                                                         node.getInt("size", 12), nullptr, node.getString("font", "Arial"));
     if (stage::TextFormat title = field->defaultFormat(); title.font == "Game Title") {
         title.outline = 0.085;  // as everywhere in the game
@@ -339,7 +339,7 @@ void AnimParser::text(const ScriptTokenizer& node, ParserHelper& helper) {
 }
 
 void AnimParser::shape(const ScriptTokenizer& node, ParserHelper& helper) {
-    const auto container = frame::RecyclableShape::make(nullptr, node.getString("type", "rect"), node.getHex("color", 0xff0000),
+    const auto container = clips::RecyclableShape::make(nullptr, node.getString("type", "rect"), node.getHex("color", 0xff0000),
                                                         node.getNumber("alpha", 1), node.getInt("w", 10), node.getInt("h", 10));
     addObject(node, container, helper);
 }

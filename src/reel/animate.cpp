@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "base/numbers.h"
-#include "frame/find_child.h"
+#include "clips/find_child.h"
 #include "frame/sound_control.h"
 #include "reel/anim_control.h"
 #include "stage/bitmap.h"
@@ -50,7 +50,7 @@ void Animate::start() {
     stime = time() - offset_;  // the run begins one more wait after this
     const auto container = std::dynamic_pointer_cast<stage::Container>(alist->dob);
     const auto clip = options_.movie.empty() ? dynamic_cast<stage::Clip*>(alist->dob.get())
-                                             : frame::FindChild::byName<stage::Clip>(options_.movie, container.get());
+                                             : clips::FindChild::byName<stage::Clip>(options_.movie, container.get());
     if (clip && (seq_.empty() || !options_.movie.empty())) {
         clip_ = std::static_pointer_cast<stage::Clip>(clip->shared());
         if (first_ == last_ || !options_.movie.empty()) setRange(1, clip->totalFrames());

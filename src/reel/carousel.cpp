@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "base/text.h"
-#include "frame/find_child.h"
+#include "clips/find_child.h"
 #include "frame/hashtable.h"
 #include "reel/anim_parser.h"
 #include "reel/path.h"
@@ -24,7 +24,7 @@ void Carousel::start() {
     if (!dob().scrollRect) return context_->log->warning("Carousel.animate: no scroll rect found", this);
     context_->dispatcher->addKeyListener("close.carousel", base::on<&Carousel::hearClose>(this));
     for (const auto& [name, button] : {std::pair{"Prev", &previous_}, {"Next", &next_}, {"Exit", &exit_}})
-        if (const auto found = frame::FindChild::byName(prefix_ + name, dob().parent())) button->dob = found->shared();
+        if (const auto found = clips::FindChild::byName(prefix_ + name, dob().parent())) button->dob = found->shared();
     scroll_ = dob().scrollRect->x;
     page_ = dob().scrollRect->width;
     addItems();

@@ -5,7 +5,7 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
-#include "frame/find_child.h"
+#include "clips/find_child.h"
 #include "frame/hashtable.h"
 #include "platform/platform.h"
 #include "reel/anim_parser.h"
@@ -68,7 +68,7 @@ void Emit::emit() {
     }
     const auto into = control.parser->findTarget(options_.target, control);
     if (!into && !options_.target.empty()) return;
-    const auto layer = frame::FindChild::byName<stage::Container>(options_.layer, context_->topLayer.get());
+    const auto layer = clips::FindChild::byName<stage::Container>(options_.layer, context_->topLayer.get());
     const auto made = control.makeProto(name, into, layer ? std::static_pointer_cast<stage::Container>(layer->shared()) : nullptr);
     if (place_ == Place::none || !made || !made->dob) return;
     made->dob->x = place.x;

@@ -4,7 +4,7 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
-#include "frame/find_child.h"
+#include "clips/find_child.h"
 #include "frame/hashtable.h"
 #include "reel/anim_parser.h"
 #include "reel/animate.h"
@@ -138,7 +138,7 @@ std::shared_ptr<stage::DisplayObject> Set::object() const {
     const stage::DisplayObject* around =
         alist->dob || inside || !control.parser ? alist->dob.get() : control.parser->sceneOf(control).get();
     while (around && !inside && around->parent()) around = around->parent();
-    const auto found = frame::FindChild::byName(target_.substr(inside), dynamic_cast<const stage::Container*>(around));
+    const auto found = clips::FindChild::byName(target_.substr(inside), dynamic_cast<const stage::Container*>(around));
     return found ? found->shared() : nullptr;
 }
 

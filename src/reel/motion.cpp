@@ -5,7 +5,7 @@
 #include <stdexcept>
 
 #include "base/numbers.h"
-#include "frame/find_child.h"
+#include "clips/find_child.h"
 #include "stage/stage.h"
 
 namespace reel {
@@ -65,7 +65,7 @@ std::shared_ptr<Follow> Follow::make(AnimList& alist, std::string target, bool l
 
 void Follow::start() {
     if (leader_ || target_ == "cursor") return;
-    const auto found = frame::FindChild::byName(target_, searchRoot_ ? searchRoot_.get() : dob().stage());
+    const auto found = clips::FindChild::byName(target_, searchRoot_ ? searchRoot_.get() : dob().stage());
     if (!found) throw std::runtime_error("there is no " + target_ + " to follow");
     leader_ = found->shared();
 }

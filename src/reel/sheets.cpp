@@ -1,6 +1,6 @@
 #include "reel/sheets.h"
 
-#include "frame/recyclable.h"
+#include "clips/recyclable.h"
 
 namespace reel {
 
@@ -51,8 +51,8 @@ stage::Picture applyHue(const stage::Picture& from, int hue) {
         for (int x = 0; x < from.columns; ++x) {
             const stage::Argb pixel = from.pixels->get(from.x + x, from.y + y);
             if (pixel == 0) continue;
-            const auto colour = frame::RecyclableHSB::convertRGBtoHSB(pixel & 0xffffff);
-            copy->set(x, y, (pixel & 0xff000000) | frame::RecyclableHSB::convertHSBtoRGB(hue, colour.saturation, colour.brightness));
+            const auto colour = clips::RecyclableHSB::convertRGBtoHSB(pixel & 0xffffff);
+            copy->set(x, y, (pixel & 0xff000000) | clips::RecyclableHSB::convertHSBtoRGB(hue, colour.saturation, colour.brightness));
         }
     return stage::Picture::whole(copy, from.density);
 }

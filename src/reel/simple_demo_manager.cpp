@@ -2,8 +2,8 @@
 
 #include "assets/asset_loader.h"
 #include "base/text.h"
-#include "frame/startup_sequence.h"
 #include "reel/anim_parser.h"
+#include "start/startup_sequence.h"
 
 namespace reel {
 

@@ -4,8 +4,8 @@
 
 #include "assets/simple_assets.h"
 #include "base/numbers.h"
-#include "frame/find_child.h"
-#include "frame/recyclable.h"
+#include "clips/find_child.h"
+#include "clips/recyclable.h"
 #include "game/corvane_context.h"
 #include "reel/anim_control.h"
 #include "reel/events.h"
@@ -38,7 +38,7 @@ std::shared_ptr<stage::Bitmap> shapeOf(const stage::Container& button) {
 void sparkle(const game::CorvaneContext& context, stage::Container& popup, stage::Point from, double toX, std::int64_t dur,
              std::int64_t wholeSheet) {
     constexpr double frames = 20;
-    const auto star = frame::RecyclableBitmap::make(sparkleFrame + "0", &popup, context.assetHash);
+    const auto star = clips::RecyclableBitmap::make(sparkleFrame + "0", &popup, context.assetHash);
     const double middle = star->width() / 2, speed = frames * static_cast<double>(dur) / static_cast<double>(wholeSheet);
     star->x = from.x - middle;
     star->y = from.y - star->height() / 2;
@@ -67,17 +67,17 @@ void makeButtonRollover(const game::CorvaneContext& context, stage::Container& b
     if (!newEffects && clip && clip->gotoAndPlay("over")) return;
     if (!context.assetHash->has("img_shine")) return;
     context.dispatcher->dispatchKeyEvent(CANCEL_BUTTON_FX);
-    stage::DisplayObject* const drawn = frame::FindChild::byName("bg_mask", &button);
+    stage::DisplayObject* const drawn = clips::FindChild::byName("bg_mask", &button);
     const std::shared_ptr<stage::DisplayObject> mask = drawn ? drawn->shared() : makeMask ? shapeOf(button) : nullptr;
     if (!mask) return;
 
     // The light passes behind a window, so that the button doesn't grow by what comes and goes.
     const stage::Rect area = drawn ? mask->bounds(*mask->parent()) : button.localBounds();
-    const auto window = frame::RecyclableSprite::make(drawn ? mask->parent() : &button, "img_shine");
+    const auto window = clips::RecyclableSprite::make(drawn ? mask->parent() : &button, "img_shine");
     window->x = std::trunc(area.x);
     window->y = std::trunc(area.y);
     window->scrollRect = {0, 0, area.width, area.height};
-    const auto shine = frame::RecyclableBitmap::make("img_shine", window.get(), context.assetHash);
+    const auto shine = clips::RecyclableBitmap::make("img_shine", window.get(), context.assetHash);
     shine->scaleX = shine->scaleY = area.height / shine->height();
     shine->x = -shine->width();
     if (!drawn) window->addChild(mask);

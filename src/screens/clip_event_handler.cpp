@@ -6,11 +6,11 @@
 
 #include "assets/ui_factory.h"
 #include "base/numbers.h"
+#include "clips/control_harness.h"
+#include "clips/find_child.h"
 #include "content/meta_data.h"
 #include "content/scaling.h"
 #include "frame/clock.h"
-#include "frame/control_harness.h"
-#include "frame/find_child.h"
 #include "frame/sound_control.h"
 #include "reel/anim_control.h"
 #include "reel/movie_clip_anim.h"
@@ -96,7 +96,7 @@ void ClipEventHandler::armIdleHint() {
 
 void ClipEventHandler::handleIdleButtonTimer() {
     if (pauseBtnAnim_ || context_.nativeShell->game.isTutorialShowing() || context_.viewMaster->mouseOverBtn == defaultButton_) return;
-    if (auto* const button = frame::FindChild::byName<stage::Clip>(defaultButton_, clip()))
+    if (auto* const button = clips::FindChild::byName<stage::Clip>(defaultButton_, clip()))
         ButtonEffects::makeButtonSparkle(context_, *button, control_.useNewEffects);
 }
 
@@ -137,8 +137,8 @@ void ClipEventHandler::close() {
 // The border that the art draws for it lies in the middle of the screen.
 void ClipEventHandler::scaleAndPositionPopup() {
     clip_->x = clip_->y = 0;
-    const stage::DisplayObject* border = frame::FindChild::byName("border", clip());
-    if (!border && movesByFrames()) border = frame::FindChild::byName("popup", clip());
+    const stage::DisplayObject* border = clips::FindChild::byName("border", clip());
+    if (!border && movesByFrames()) border = clips::FindChild::byName("popup", clip());
     const stage::Rect box = (border ? border : clip())->bounds(*clipContainer_);
     const stage::Point middle = clipContainer_->toLocal({context_.stage->stageWidth() / 2, context_.stage->stageHeight() / 2});
     clip_->x = std::trunc(middle.x - box.x - (box.width - getXOffset()) / 2);
@@ -179,7 +179,7 @@ void ClipEventHandler::playFrames(reel::AnimList& list, const char* label, const
     const auto play = reel::MovieClipAnim::make(list, clip_, label, options);
     for (int i = 0;; ++i) {
         const std::string name = "mask" + std::to_string(i);
-        auto* const mask = frame::FindChild::byName<stage::Clip>(name, clip());
+        auto* const mask = clips::FindChild::byName<stage::Clip>(name, clip());
         if (!mask) return;
         if (mask->totalFrames() == clip_->totalFrames())
             play->addChildMovieClip(std::static_pointer_cast<stage::Clip>(mask->shared()));
@@ -250,7 +250,7 @@ bool ClipEventHandler::selectItem(std::string_view name) {
     enableClicks_ = context_.platform->timers->after(betweenTaps, base::on<&ClipEventHandler::enableClicks>(this));
     if (name == "btn_close") pauseBtnAnim_ = false;
     context_.audio->play("snd_click_generic");
-    if (auto* const button = frame::FindChild::byName<stage::Clip>(name, clip())) pressButton(*button);
+    if (auto* const button = clips::FindChild::byName<stage::Clip>(name, clip())) pressButton(*button);
     const auto button = std::find_if(buttons_.begin(), buttons_.end(), [&](const PopupButton& one) { return one.name == name; });
     const bool known = button != buttons_.end();
     context_.addClue(known && !button->clue.empty() ? button->clue : std::string(name) + "_click");

@@ -162,7 +162,7 @@ private:
     PopupMouseControl control_;
     std::shared_ptr<stage::Clip> clip_;
     std::shared_ptr<stage::Container> clipContainer_;  // scales the clip to the screen
-    std::weak_ptr<frame::ControlHarness> harness_;     // of this show; none while the popup is closed
+    std::weak_ptr<clips::ControlHarness> harness_;     // of this show; none while the popup is closed
     std::shared_ptr<reel::AnimList> slide_;
     bool knowsClip_ = false;  // `initFirstTime` has been through
     bool leaving_ = false, pauseBtnAnim_ = false;

@@ -3,15 +3,15 @@
 #include "assets/font_manager.h"
 #include "base/numbers.h"
 #include "base/text.h"
+#include "clips/find_child.h"
+#include "clips/view_utils.h"
 #include "content/meta_data.h"
-#include "frame/find_child.h"
 #include "frame/system_context.h"
-#include "frame/view_utils.h"
 
 namespace screens {
 namespace {
 
-using frame::FindChild::byName;
+using clips::FindChild::byName;
 using stage::Container;
 using stage::DisplayObject;
 using stage::TextField;
@@ -32,7 +32,7 @@ void moveLeftTo(DisplayObject& object, double x) { object.x += x - leftOf(object
 // Only the letters that are there now become smaller: the next text begins in the size that the art gives it.
 void shrink(TextField& field, double leastSize) {
     const stage::TextFormat drawn = field.defaultFormat();
-    frame::ViewUtils::resizeTextInField(field, leastSize);
+    clips::ViewUtils::resizeTextInField(field, leastSize);
     field.setDefaultFormat(drawn);
 }
 
@@ -109,7 +109,7 @@ TextField* ClipTexts::setTextField(std::string_view name, std::string_view textO
 
 std::vector<DisplayObject*> ClipTexts::setTextFields(std::string_view name, std::string_view textOrKey, Container* clip,
                                                      bool shrinkToFit) const {
-    const auto found = frame::FindChild::byNameWithDuplicates(name, clip);
+    const auto found = clips::FindChild::byNameWithDuplicates(name, clip);
     for (DisplayObject* const object : found) setText(dynamic_cast<TextField*>(object), textOrKey, shrinkToFit);
     return found;
 }
@@ -131,8 +131,8 @@ std::string ClipTexts::formatString(std::string_view text, std::string_view cust
     return result;
 }
 
-const frame::NumberFormatter& ClipTexts::getNumberFormatter() const {
-    if (!numbers_) numbers_ = std::make_unique<frame::NumberFormatter>(texts_.language);
+const base::NumberFormatter& ClipTexts::getNumberFormatter() const {
+    if (!numbers_) numbers_ = std::make_unique<base::NumberFormatter>(texts_.language);
     return *numbers_;
 }
 

@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "frame/number_formatter.h"
+#include "base/number_formatter.h"
 #include "stage/container.h"
 #include "stage/text_field.h"
 
@@ -43,7 +43,7 @@ public:
 
     // "Version |version_num| for |player_id|": what stands between two bars is a key. One more can be given with its value.
     std::string formatString(std::string_view text, std::string_view customKey = {}, std::string_view customValue = {}) const;
-    const frame::NumberFormatter& getNumberFormatter() const;  // of the player's language: 12,345 or 12.345
+    const base::NumberFormatter& getNumberFormatter() const;  // of the player's language: 12,345 or 12.345
 
     static void resizeTextInField(stage::TextField& field);  // smaller letters, as long as they can be read
 
@@ -59,7 +59,7 @@ private:
     void convertField(stage::TextField& field, bool shrinkToFit) const;
 
     const frame::SystemContext& texts_;
-    mutable std::unique_ptr<frame::NumberFormatter> numbers_;
+    mutable std::unique_ptr<base::NumberFormatter> numbers_;
 };
 
 }  // namespace screens

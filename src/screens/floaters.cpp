@@ -1,9 +1,9 @@
 #include "screens/floaters.h"
 
 #include "base/numbers.h"
+#include "clips/recyclable.h"
 #include "content/meta_data.h"
 #include "content/rows/art_rows.h"
-#include "frame/recyclable.h"
 #include "game/corvane_context.h"
 #include "reel/anim_control.h"
 #include "reel/path.h"
@@ -25,7 +25,7 @@ void rise(const game::CorvaneContext& context, const std::shared_ptr<stage::Disp
 }  // namespace
 
 std::shared_ptr<stage::Container> makeChainFloater(const game::CorvaneContext& context) {
-    const auto floater = frame::RecyclableSprite::make(context.fxLayer.get());
+    const auto floater = clips::RecyclableSprite::make(context.fxLayer.get());
     floater->x = 100;
     floater->y = context.gamePlayableHeight * 0.25;
     context.viewMaster->makeNamedBitmap("chainTxt", "img_yellow_chain_text", floater.get());
@@ -35,7 +35,7 @@ std::shared_ptr<stage::Container> makeChainFloater(const game::CorvaneContext& c
 
 std::shared_ptr<stage::TextField> makeFloaterText(const game::CorvaneContext& context, std::string_view text, stage::Point place,
                                                   stage::Container& layer, std::int64_t wait, stage::Argb colour, double size) {
-    const auto field = frame::RecyclableTextField::make(text, colour, size, &layer);
+    const auto field = clips::RecyclableTextField::make(text, colour, size, &layer);
     field->setMultiline(true);
     field->x = place.x;
     field->y = place.y - 20;
@@ -47,7 +47,7 @@ std::shared_ptr<stage::Container> makeBitmapNumbers(const game::CorvaneContext& 
                                                     stage::Container& layer) {
     constexpr std::string_view characters = "0123456789-/#,.";
     constexpr double otherWidth = 3;
-    const auto number = frame::RecyclableSprite::make(&layer);
+    const auto number = clips::RecyclableSprite::make(&layer);
     const auto* const row = context.metaData->find<content::DigitsVO>(digits);
     if (!row || !context.metaData->getConstantsBoolean("img_digits_enabled")) return number;
     double x = 0;

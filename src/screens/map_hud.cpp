@@ -1,14 +1,14 @@
 // Where and how the bars of the map show.
 #include "assets/ui_factory.h"
-#include "frame/button_states.h"
-#include "frame/find_child.h"
-#include "frame/view_utils.h"
+#include "clips/button_states.h"
+#include "clips/find_child.h"
+#include "clips/view_utils.h"
 #include "game/corvane_context.h"
 #include "screens/view_master.h"
 
 namespace screens {
 
-using frame::ViewUtils::showChild;
+using clips::ViewUtils::showChild;
 
 void ViewMaster::showTopHud(bool show, bool specialTokens, bool controls, double y) const {
     if (!topHud || !bottomHud) return;
@@ -28,13 +28,13 @@ void ViewMaster::showTopHud(bool show, bool specialTokens, bool controls, double
     showChild(topHud.get(), "hud_btn_energy", controls);
     showChild(topHud.get(), "hud_btn_spl_token", controls && specialTokens);
     if (!mobile) showChild(topHud.get(), "hud_btn_settings", controls);
-    showChildrenRecursive(controls, frame::FindChild::byName("chrome", bottomHud.get()));
+    showChildrenRecursive(controls, clips::FindChild::byName("chrome", bottomHud.get()));
     for (const char* button : {"btn_goals", "btn_market"}) showChild(bottomHud.get(), button, controls);
     if (mobile) showChild(bottomHud.get(), "hud_btn_soma", controls && context_.systemContext.isPlayerAgeQualified());
 }
 
 void ViewMaster::repositionBottomHud() const {
-    const auto* const corner = bottomHud ? frame::FindChild::byName("hud_map_bottomRight", bottomHud.get()) : nullptr;
+    const auto* const corner = bottomHud ? clips::FindChild::byName("hud_map_bottomRight", bottomHud.get()) : nullptr;
     if (!corner) return;
     const stage::Point edge = context_.hudLayer->toLocal({context_.stage->stageWidth(), context_.stage->stageHeight()});
     bottomHud->x = 0;
@@ -56,12 +56,12 @@ std::shared_ptr<stage::Clip> ViewMaster::showPracticeHud(bool show, double y) co
     hud->y = y;
     context_.hudLayer->addChild(hud);
     convertTextFields(hud.get());
-    auto* const quit = frame::FindChild::byName<stage::Clip>("s_practice_mode_button_quit", hud.get());
+    auto* const quit = clips::FindChild::byName<stage::Clip>("s_practice_mode_button_quit", hud.get());
     if (!quit) return hud;
     quit->visible = !context_.mobileVersion;  // there the back key leaves
     quit->buttonMode = true;
     quit->mouseChildren = false;
-    frame::showState(quit, frame::ButtonState::up);
+    clips::showState(quit, clips::ButtonState::up);
     return hud;
 }
 

@@ -1,12 +1,12 @@
 #include "screens/mobile_landing_page.h"
 
 #include "base/numbers.h"
+#include "clips/control_harness.h"
+#include "clips/view_utils.h"
 #include "commands/player_values.h"
 #include "commands/server_communication_manager.h"
 #include "content/meta_data.h"
 #include "content/scalar_util.h"
-#include "frame/control_harness.h"
-#include "frame/view_utils.h"
 #include "shell/inative_shell.h"
 
 namespace screens {
@@ -38,8 +38,8 @@ void MobileLandingPage::initEveryTime() {
 
     const bool hasBonus = !loggedIn && context_.playerDataPersistence->getPlayerScalar("ps_facebook_connect_bonus_claim") <
                                            content.getConstantsNumber("c_facebook_connect_bonus_max_claim");
-    frame::ViewUtils::showChild(clip(), "s_landing_page_fb_desc", !loggedIn);
-    frame::ViewUtils::showChild(clip(), "component_landing_page_bonus", hasBonus);
+    clips::ViewUtils::showChild(clip(), "s_landing_page_fb_desc", !loggedIn);
+    clips::ViewUtils::showChild(clip(), "component_landing_page_bonus", hasBonus);
     if (hasBonus)
         setTextField("txt_bonus_qty",
                      base::numberToText(content.getConstantsNumber("c_facebook_connect_bonus_amount")) + " " +

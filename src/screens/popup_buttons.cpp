@@ -2,19 +2,19 @@
 #include <algorithm>
 
 #include "assets/simple_assets.h"
+#include "clips/button_states.h"
+#include "clips/find_child.h"
+#include "clips/recyclable.h"
+#include "clips/view_utils.h"
 #include "content/meta_data.h"
-#include "frame/button_states.h"
-#include "frame/find_child.h"
-#include "frame/recyclable.h"
-#include "frame/view_utils.h"
 #include "screens/button_effects.h"
 #include "screens/clip_event_handler.h"
 
 namespace screens {
 
-using frame::ButtonState;
-using frame::showState;
-using frame::FindChild::byName;
+using clips::ButtonState;
+using clips::showState;
+using clips::FindChild::byName;
 using stage::Clip;
 
 void ClipEventHandler::setTextField(std::string_view name, std::string_view textOrKey, stage::Container* container) const {
@@ -22,12 +22,12 @@ void ClipEventHandler::setTextField(std::string_view name, std::string_view text
 }
 
 void ClipEventHandler::setIcon(std::string_view name, std::string_view imageKey) const {
-    frame::ViewUtils::replaceImgContainerIcon(byName<stage::Container>(name, clip()), imageKey, *context_.assetHash);
+    clips::ViewUtils::replaceImgContainerIcon(byName<stage::Container>(name, clip()), imageKey, *context_.assetHash);
 }
 
 void ClipEventHandler::addCenteredImage(std::string_view imageKey, stage::Container* container, double scale) const {
     if (!container) return;
-    const auto image = frame::RecyclableBitmap::make(imageKey, container, context_.assetHash);
+    const auto image = clips::RecyclableBitmap::make(imageKey, container, context_.assetHash);
     image->scaleX = image->scaleY = scale;
     image->x = -image->width() / 2;
     image->y = -image->height() / 2;
@@ -77,7 +77,7 @@ void ClipEventHandler::connectButton(Clip& button, const ButtonOptions& options)
     control_.connectButtonWithMovieClip(button, options.passEvent ? Tap::object : Tap::name, options.hover);
     showState(&button, ButtonState::up);
     if (!options.hideImageAndCost) return;
-    for (const char* part : {"img_container", "txt_cost"}) frame::ViewUtils::showChild(&button, part, false);
+    for (const char* part : {"img_container", "txt_cost"}) clips::ViewUtils::showChild(&button, part, false);
 }
 
 void ClipEventHandler::disconnectButton(std::string_view name, stage::Container* container) {
@@ -130,7 +130,7 @@ void ClipEventHandler::initButton(Clip* button, const ButtonFace& face) const {
     }
     if (icon) {
         icon->visible = !face.icon.empty();
-        if (icon->visible) frame::ViewUtils::replaceImgContainerIcon(icon, face.icon, *context_.assetHash);
+        if (icon->visible) clips::ViewUtils::replaceImgContainerIcon(icon, face.icon, *context_.assetHash);
     }
 
     constexpr double gap = 10;
@@ -145,7 +145,7 @@ void ClipEventHandler::initButton(Clip* button, const ButtonFace& face) const {
         resizeBg(*button, width);
     }
     if (const stage::DisplayObject* const plate = getBg(*button))
-        frame::ViewUtils::alignObjects(frame::ViewUtils::Row::centre, plate, row, gap);
+        clips::ViewUtils::alignObjects(clips::ViewUtils::Row::centre, plate, row, gap);
 }
 
 Clip* ClipEventHandler::initButton2(std::string_view name, const ButtonFace& face, const ButtonOptions& options) {
@@ -170,7 +170,7 @@ void ClipEventHandler::centerButtons(const std::vector<std::string_view>& names,
     for (const std::string_view name : names)
         if (auto* const button = byName<Clip>(name, clip()); button && button->visible) row.push_back(button);
     const stage::DisplayObject* const border = byName("border", clip());
-    frame::ViewUtils::alignObjects(frame::ViewUtils::Row::centre, border ? border : clip(), row,
+    clips::ViewUtils::alignObjects(clips::ViewUtils::Row::centre, border ? border : clip(), row,
                                    gap ? *gap : context_.metaData->getConstantsNumber("c_button_spacing", 6));
 }
 

@@ -1,8 +1,8 @@
 #include "screens/popup_mobile_settings.h"
 
+#include "clips/button_states.h"
+#include "clips/find_child.h"
 #include "content/meta_data.h"
-#include "frame/button_states.h"
-#include "frame/find_child.h"
 #include "frame/mobile_context.h"
 #include "screens/popup_fake_notifications_allow_prompt.h"
 #include "screens/popup_mobile_credits.h"
@@ -42,8 +42,8 @@ void PopupMobileSettings::initEveryTime() {
     const shell::INativeShell& shell = *context_.nativeShell;
     const bool notified = shell.isPushNotificationEnabled();
     setTextField("txt_notification", notified ? "s_settings_notifications_enabled" : "s_settings_notifications_disabled");
-    auto* const bell = frame::FindChild::byName<stage::Clip>("s_settings_notifications", clip());
-    if (!notified) frame::showState(bell, frame::ButtonState::disabled);  // it can be tapped all the same
+    auto* const bell = clips::FindChild::byName<stage::Clip>("s_settings_notifications", clip());
+    if (!notified) clips::showState(bell, clips::ButtonState::disabled);  // it can be tapped all the same
     if (shell.isFacebookLoggedIn()) setTextField("s_settings_facebook_btn", "s_settings_disconnect");
 }
 
@@ -56,9 +56,9 @@ void PopupMobileSettings::showButtons() {
 // Below the friends, or in their place.
 void PopupMobileSettings::placeLinks() {
     constexpr double row = 102.5;
-    const auto* const friends = frame::FindChild::byName("s_settings_facebook_btn", clip());
+    const auto* const friends = clips::FindChild::byName("s_settings_facebook_btn", clip());
     for (const char* const link : {"s_settings_rate_button", "s_settings_info_button"})
-        if (auto* const button = frame::FindChild::byName(link, clip()); button && friends)
+        if (auto* const button = clips::FindChild::byName(link, clip()); button && friends)
             button->y = friends->y + (friends->visible ? row : 0);
     setFrame("panel", hasFacebook() || hasGameCenter() ? "tall" : "low");
     centerButtons({"s_settings_rate_button", "s_settings_info_button"}, 17);

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "frame/control_harness.h"
-#include "frame/find_child.h"
+#include "clips/control_harness.h"
+#include "clips/find_child.h"
+#include "clips/view_utils.h"
 #include "frame/sound_control.h"
-#include "frame/view_utils.h"
 #include "game/corvane_context.h"
 #include "screens/button_effects.h"
 #include "screens/clip_event_handler.h"
@@ -27,7 +27,7 @@ bool isCutAway(const DisplayObject& object, stage::Point global) {
 
 }  // namespace
 
-void Self::reset(const std::shared_ptr<frame::ControlHarness>& harness, const std::shared_ptr<stage::Container>& skin) {
+void Self::reset(const std::shared_ptr<clips::ControlHarness>& harness, const std::shared_ptr<stage::Container>& skin) {
     parts_.clear();
     rows_.clear();
     harness_ = harness;
@@ -70,13 +70,13 @@ void Self::disconnectItem(DisplayObject& object) {
 }
 
 stage::Clip* Self::connectButton(std::string_view name, stage::Container* container, Tap tap, bool hover) {
-    auto* const button = frame::FindChild::byName<stage::Clip>(name, container);
+    auto* const button = clips::FindChild::byName<stage::Clip>(name, container);
     if (button) connectButtonWithMovieClip(*button, tap, hover);
     return button;
 }
 
 stage::Clip* Self::removeConnectedButton(std::string_view name, stage::Container* container) {
-    auto* const button = frame::FindChild::byName<stage::Clip>(name, container);
+    auto* const button = clips::FindChild::byName<stage::Clip>(name, container);
     if (button) disconnectItem(*button);
     return button;
 }
@@ -137,7 +137,7 @@ void Self::tappedBeside(stage::Event& event) {
         if (const auto* holder = dynamic_cast<const stage::Container*>(part.object.get()); holder && holder->contains(*event.target))
             return;
         if (!part.taps || !part.object->visible || !part.object->stage()) continue;
-        const stage::Point edge = frame::ViewUtils::getClosestPoint(*part.object, *skin_, tap.x, tap.y);
+        const stage::Point edge = clips::ViewUtils::getClosestPoint(*part.object, *skin_, tap.x, tap.y);
         const double distance = (edge.x - tap.x) * (edge.x - tap.x) + (edge.y - tap.y) * (edge.y - tap.y);
         if (distance > least || (nearest && distance == least) || isCutAway(*part.object, skin_->toGlobal(edge))) continue;
         nearest = &part;

@@ -6,11 +6,11 @@
 #include "base/object.h"
 #include "stage/clip.h"
 
+namespace clips {
+class ControlHarness;
+}
 namespace content {
 struct BaseVO;
-}
-namespace frame {
-class ControlHarness;
 }
 namespace game {
 class CorvaneContext;
@@ -30,7 +30,7 @@ public:
 
     PopupMouseControl(game::CorvaneContext& context, ClipEventHandler& popup) : context_(context), popup_(popup) {}
 
-    void reset(const std::shared_ptr<frame::ControlHarness>& harness, const std::shared_ptr<stage::Container>& skin);  // for a new show
+    void reset(const std::shared_ptr<clips::ControlHarness>& harness, const std::shared_ptr<stage::Container>& skin);  // for a new show
 
     enum class Tap { name, object };  // what the popup is told of a tap: `selectItem` or `selectItemObj`
     void connectButtonWithMovieClip(stage::Clip& button, Tap tap = Tap::name, bool hover = true);
@@ -63,7 +63,7 @@ private:
 
     game::CorvaneContext& context_;
     ClipEventHandler& popup_;
-    std::shared_ptr<frame::ControlHarness> harness_;
+    std::shared_ptr<clips::ControlHarness> harness_;
     std::shared_ptr<stage::Container> skin_;
     std::int64_t shownAt_ = 0;
     stage::Point shownFrom_;  // where the pointer was

@@ -4,10 +4,10 @@
 #include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
 #include "base/numbers.h"
+#include "clips/control_harness.h"
+#include "clips/recyclable.h"
+#include "clips/view_utils.h"
 #include "commands/player_values.h"
-#include "frame/control_harness.h"
-#include "frame/recyclable.h"
-#include "frame/view_utils.h"
 #include "game/corvane_context.h"
 #include "reel/anim_control.h"
 #include "reel/path.h"
@@ -137,8 +137,8 @@ std::shared_ptr<reel::AnimList> ScalarDisplay::showFlyup(std::int32_t change, st
         text->setText(base::numberToText(std::int64_t{change}));
         text->setTextColour(textColor);
     }
-    frame::ViewUtils::replaceImgContainerIcon(holder, icon, *context_.assetHash);
-    frame::ViewUtils::alignObjects(frame::ViewUtils::Row::left, clip.get(), {text, holder}, holder ? holder->width() / 4 : 0);
+    clips::ViewUtils::replaceImgContainerIcon(holder, icon, *context_.assetHash);
+    clips::ViewUtils::alignObjects(clips::ViewUtils::Row::left, clip.get(), {text, holder}, holder ? holder->width() / 4 : 0);
     clip->x = position.x + clip->width() / 2;
     clip->y = position.y + clip->height() / 2;
     const auto list = rise(clip, wait, up, 500);
@@ -153,7 +153,7 @@ std::shared_ptr<reel::AnimList> ScalarDisplay::showFlyupStacked(std::int32_t cha
                                                                 std::int64_t wait, bool up, std::string_view digitColor) const {
     const auto number = Floaters::makeBitmapNumbers(context_, base::numberToText(std::int64_t{change}), digitColor, *context_.popupLayer);
     const double middle = number->height() / 2;
-    frame::RecyclableBitmap::make(icon, number.get(), context_.assetHash)->y = middle;
+    clips::RecyclableBitmap::make(icon, number.get(), context_.assetHash)->y = middle;
     number->x = position.x;
     number->y = position.y;
     return rise(number, wait, up, 1000);

@@ -3,8 +3,8 @@
 #include <utility>
 
 #include "assets/simple_assets.h"
-#include "frame/find_child.h"
-#include "frame/view_utils.h"
+#include "clips/find_child.h"
+#include "clips/view_utils.h"
 #include "game/corvane_context.h"
 #include "map/locations.h"
 #include "reel/anim_control.h"
@@ -28,9 +28,9 @@ void ScreenArt::normalizeDobScale(stage::DisplayObject& picture) const {
 
 void ScreenArt::normalizeAvatarScale(stage::DisplayObject& avatar) { scaleBy(avatar, 0.77); }
 
-std::shared_ptr<frame::RecyclableBitmap> ScreenArt::makeNamedBitmap(std::string_view name, std::string_view imageKey,
+std::shared_ptr<clips::RecyclableBitmap> ScreenArt::makeNamedBitmap(std::string_view name, std::string_view imageKey,
                                                                     stage::Container* layer, double x, double y) const {
-    const auto picture = frame::RecyclableBitmap::make(imageKey, layer, context_.assetHash, name);
+    const auto picture = clips::RecyclableBitmap::make(imageKey, layer, context_.assetHash, name);
     normalizeDobScale(*picture);
     picture->x = x;
     picture->y = y;
@@ -51,7 +51,7 @@ stage::DisplayObject* ScreenArt::updateHudImage(stage::Container* bar, std::stri
         return bitmap;
     }
     present->visible = false;
-    const auto picture = frame::RecyclableBitmap::make(key, nullptr, context_.assetHash);
+    const auto picture = clips::RecyclableBitmap::make(key, nullptr, context_.assetHash);
     picture->x = present->x;
     picture->y = present->y;
     bar->addChildAt(picture, index);
@@ -61,7 +61,7 @@ stage::DisplayObject* ScreenArt::updateHudImage(stage::Container* bar, std::stri
 void ScreenArt::findResourceBitmapAndReplace(const stage::Container* bar, std::string_view holder, std::string_view resource) const {
     const std::string key = ScalarDisplay::getResourceImageId(resource);
     if (!key.empty())
-        frame::ViewUtils::replaceImgContainerIcon(frame::FindChild::byNameAsDisplayObjectContainer(holder, bar), key, *context_.assetHash);
+        clips::ViewUtils::replaceImgContainerIcon(clips::FindChild::byNameAsDisplayObjectContainer(holder, bar), key, *context_.assetHash);
 }
 
 void ScreenArt::showDob(stage::DisplayObject* object, bool visible) {
@@ -86,7 +86,7 @@ void ScreenArt::showChildrenRecursive(bool show, stage::DisplayObject* object) {
 }
 
 void ScreenArt::removeChild(std::string_view name, const stage::Container* container) {
-    if (auto* const child = frame::FindChild::byName(name, container)) child->removeFromParent();
+    if (auto* const child = clips::FindChild::byName(name, container)) child->removeFromParent();
 }
 
 void ScreenArt::setFrame(stage::Clip* clip, std::string_view label, bool play) {

@@ -2,7 +2,7 @@
 #include <memory>
 #include <string_view>
 
-#include "frame/recyclable.h"
+#include "clips/recyclable.h"
 #include "stage/bitmap.h"
 #include "stage/clip.h"
 
@@ -23,7 +23,7 @@ public:
     // Pictures are drawn for the screen of the device; this makes them fit the play area.
     void normalizeDobScale(stage::DisplayObject& picture) const;
     static void normalizeAvatarScale(stage::DisplayObject& avatar);
-    std::shared_ptr<frame::RecyclableBitmap> makeNamedBitmap(std::string_view name, std::string_view imageKey, stage::Container* layer,
+    std::shared_ptr<clips::RecyclableBitmap> makeNamedBitmap(std::string_view name, std::string_view imageKey, stage::Container* layer,
                                                              double x = 0, double y = 0) const;
     void center(stage::DisplayObject& object) const;  // in the play area
 

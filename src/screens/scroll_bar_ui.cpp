@@ -4,7 +4,7 @@
 
 #include "assets/ui_factory.h"
 #include "base/numbers.h"
-#include "frame/find_child.h"
+#include "clips/find_child.h"
 #include "game/corvane_context.h"
 #include "screens/view_master.h"
 
@@ -34,8 +34,8 @@ std::shared_ptr<ScrollBarUI> ScrollBarUI::make(game::CorvaneContext& context, st
     }
     const std::shared_ptr<ScrollBarUI> bar(new ScrollBarUI(context));
     bar->parts_ = context.uiFactory->getNewMovieClip(look.librarySymbol);  // two popups may show one at the same time
-    bar->thumb_ = frame::FindChild::byName<stage::Container>("btn_scroll", bar->parts_.get());
-    bar->track_ = frame::FindChild::byName("scroll_bar", bar->parts_.get());
+    bar->thumb_ = clips::FindChild::byName<stage::Container>("btn_scroll", bar->parts_.get());
+    bar->track_ = clips::FindChild::byName("scroll_bar", bar->parts_.get());
     bar->list_ = std::move(list);
     bar->look = std::move(look);
     if (!bar->thumb_ || !bar->track_) return nullptr;

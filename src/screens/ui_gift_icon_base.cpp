@@ -1,8 +1,8 @@
 #include "screens/ui_gift_icon_base.h"
 
+#include "clips/find_child.h"
 #include "commands/server_clock.h"
 #include "content/meta_data.h"
-#include "frame/find_child.h"
 #include "game/corvane_context.h"
 #include "screens/view_master.h"
 
@@ -11,7 +11,7 @@ namespace screens {
 UIGiftIconBase::UIGiftIconBase(game::CorvaneContext& context, std::string_view iconName, const stage::Container& parent,
                                base::Value friendData)
     : context_(context), friendData_(std::move(friendData)) {
-    if (auto* const icon = frame::FindChild::byName<stage::Clip>(iconName, &parent))
+    if (auto* const icon = clips::FindChild::byName<stage::Clip>(iconName, &parent))
         icon_ = std::static_pointer_cast<stage::Clip>(icon->shared());
 }
 

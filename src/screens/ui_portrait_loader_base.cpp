@@ -1,8 +1,8 @@
 #include "screens/ui_portrait_loader_base.h"
 
 #include "assets/simple_assets.h"
-#include "frame/find_child.h"
-#include "frame/recyclable.h"
+#include "clips/find_child.h"
+#include "clips/recyclable.h"
 #include "game/corvane_context.h"
 #include "screens/view_master.h"
 
@@ -28,7 +28,7 @@ std::shared_ptr<UIPortraitLoaderBase> UIPortraitLoaderBase::make(game::CorvaneCo
 
 void UIPortraitLoaderBase::place() {
     const std::string key = friendData_["imgKey"].text();
-    auto* const frame = frame::FindChild::byName<stage::Container>("img_container", parent_.get());
+    auto* const frame = clips::FindChild::byName<stage::Container>("img_container", parent_.get());
     if (!key.empty()) {
         const bool there = context_.assetHash->has(key);
         if (!there && loadRetries_ < mostLoads) {
@@ -37,7 +37,7 @@ void UIPortraitLoaderBase::place() {
             context_.dispatcher->addKeyListener(loadedEvent, base::on<&UIPortraitLoaderBase::loaded>(this));
             context_.viewMaster->game.loadFriendProfilePic(friendData_);
         }
-        const auto picture = frame::RecyclableBitmap::make(there ? key : strangerKey, frame, context_.assetHash);
+        const auto picture = clips::RecyclableBitmap::make(there ? key : strangerKey, frame, context_.assetHash);
         picture->setWidth(width_);
         picture->setHeight(width_);
     }

@@ -1,6 +1,6 @@
 #include "screens/ui_tab_window_base.h"
 
-#include "frame/find_child.h"
+#include "clips/find_child.h"
 
 namespace screens {
 
@@ -11,7 +11,7 @@ stage::Clip* UITabWindowBase::connectButton(std::string_view name, stage::Contai
 }
 
 void UITabWindowBase::diconnectButton(std::string_view name, stage::Container* container) {
-    if (auto* const button = frame::FindChild::byName<stage::Clip>(name, container ? container : clip_)) disconnectButton(*button);
+    if (auto* const button = clips::FindChild::byName<stage::Clip>(name, container ? container : clip_)) disconnectButton(*button);
 }
 
 void UITabWindowBase::disconnectButton(stage::DisplayObject& button) {

@@ -4,8 +4,8 @@
 #include <utility>
 
 #include "base/log.h"
+#include "clips/control_harness.h"
 #include "commands/player_values.h"
-#include "frame/control_harness.h"
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
 #include "screens/clip_event_handler.h"
@@ -47,9 +47,9 @@ void ViewMaster::showPopup(std::string_view id, const base::Callback<void()>& bu
     context_.playerDataPersistence->setPlayerScalar(trigger, 1);
 }
 
-std::shared_ptr<frame::ControlHarness> ViewMaster::makeView(std::string_view id, std::shared_ptr<stage::Container> container, Scrim scrim,
+std::shared_ptr<clips::ControlHarness> ViewMaster::makeView(std::string_view id, std::shared_ptr<stage::Container> container, Scrim scrim,
                                                             base::Callback<void()> closed) {
-    const auto harness = std::make_shared<frame::ControlHarness>(context_.systemContext);
+    const auto harness = std::make_shared<clips::ControlHarness>(context_.systemContext);
     container->name = containerPrefix + std::string(id);
     harness->topLayer = container;
     harness->destroyListener = std::move(closed);
@@ -65,7 +65,7 @@ void ViewMaster::closePopup(std::string_view id, bool force) {
     }
 }
 
-void ViewMaster::closeView(const frame::ControlHarness& harness) {
+void ViewMaster::closeView(const clips::ControlHarness& harness) {
     for (std::size_t i = 0; i < views_.size(); ++i)
         if (views_[i].harness.get() == &harness) return close(i);
 }
@@ -120,7 +120,7 @@ void ViewMaster::hideScrim() {
     scrims_.pop_back();
 }
 
-ViewMaster::Scrim ViewMaster::scrimOf(const frame::ControlHarness& popup) const {
+ViewMaster::Scrim ViewMaster::scrimOf(const clips::ControlHarness& popup) const {
     const auto view = std::find_if(views_.begin(), views_.end(), [&](const View& one) { return one.harness.get() == &popup; });
     return view == views_.end() ? nullptr : view->scrim;
 }

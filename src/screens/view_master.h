@@ -13,7 +13,7 @@
 #include "screens/screen_art.h"
 #include "stage/clip.h"
 
-namespace frame {
+namespace clips {
 class ControlHarness;
 }
 namespace game {
@@ -41,7 +41,7 @@ public:
                    bool important = false);
     // Closes the view on top: the base view too, unless `force` is off. With an id only if that one is on top.
     void closePopup(std::string_view id = {}, bool force = true);
-    void closeView(const frame::ControlHarness& harness);  // wherever it stands
+    void closeView(const clips::ControlHarness& harness);  // wherever it stands
     void clearStack();
     void clearStackUntil(std::string_view id);  // until this one is on top
     void hideAllPopups() { clearStack(); }      // and the base view
@@ -58,7 +58,7 @@ public:
     void showScrim(double alpha = 0.3, bool important = false);
     void hideScrim();  // the top one, whoever has put it there
     const std::vector<Scrim>& scrimStack() const { return scrims_; }
-    Scrim scrimOf(const frame::ControlHarness& popup) const;  // null when it has none
+    Scrim scrimOf(const clips::ControlHarness& popup) const;  // null when it has none
     Scrim scrimBelow(const Scrim& scrim) const;               // that one turns clear meanwhile: two would darken twice
     void showSpinnerScrim() { showOnce(spinnerScrim_); }
     void hideSpinnerScrim() { remove(spinnerScrim_); }
@@ -105,11 +105,11 @@ public:
 
 private:
     struct View {
-        std::shared_ptr<frame::ControlHarness> harness;
+        std::shared_ptr<clips::ControlHarness> harness;
         std::string name;
         Scrim scrim;  // none of the base view
     };
-    std::shared_ptr<frame::ControlHarness> makeView(std::string_view id, std::shared_ptr<stage::Container> container, Scrim scrim,
+    std::shared_ptr<clips::ControlHarness> makeView(std::string_view id, std::shared_ptr<stage::Container> container, Scrim scrim,
                                                     base::Callback<void()> closed);
     void close(std::size_t index);
     Scrim makeScrim(stage::Container& layer, double alpha) const;

@@ -6,10 +6,10 @@
 #include "content/rows/platform_rows.h"
 #include "frame/mobile_context.h"
 #include "frame/native_dialog_manager.h"
-#include "frame/startup_sequence.h"
 #include "frame/system_context.h"
 #include "reel/anim_control.h"
 #include "screens/popup_mobile_update.h"
+#include "start/startup_sequence.h"
 
 namespace shell {
 

@@ -4,10 +4,10 @@
 
 #include "analytics/zest_bi_events.h"
 #include "base/numbers.h"
+#include "clips/find_child.h"
+#include "clips/view_utils.h"
 #include "content/meta_data.h"
 #include "content/timed_resources.h"
-#include "frame/find_child.h"
-#include "frame/view_utils.h"
 #include "map/locations.h"
 #include "screens/popup_fake_notifications_allow_prompt.h"
 #include "shell/inative_shell.h"
@@ -15,7 +15,7 @@
 namespace store {
 
 using analytics::ZestBIEvents;
-using frame::FindChild::byName;
+using clips::FindChild::byName;
 
 PopupBuySupplies::PopupBuySupplies(game::CorvaneContext& context)
     : Popup(context, {.id = "popupOutOfEnergy", .clip = "popup_outofenergy"}) {
@@ -55,7 +55,7 @@ void PopupBuySupplies::showRefill() {
     showPrice(context_, byName<stage::Container>("btn_buy", clip()), offer.cost);
     setTextField("txt_supplies", base::numberToText(present) + "/" + base::numberToText(full));
     if (auto* const fill = byName("supplies_fill", clip()))
-        frame::ViewUtils::updateMeterBar(context_.systemContext, fill->shared(), present, full);
+        clips::ViewUtils::updateMeterBar(context_.systemContext, fill->shared(), present, full);
     if (offer.item.amount == 0) disableButton("btn_buy");
 }
 

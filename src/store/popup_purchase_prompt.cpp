@@ -2,9 +2,9 @@
 
 #include "assets/simple_assets.h"
 #include "base/numbers.h"
+#include "clips/find_child.h"
+#include "clips/view_utils.h"
 #include "content/scalar_util.h"
-#include "frame/find_child.h"
-#include "frame/view_utils.h"
 #include "map/worlds.h"
 
 namespace store {
@@ -32,7 +32,7 @@ bool PopupPurchasePrompt::canBuy() const {
 
 void PopupPurchasePrompt::initEveryTime() {
     const bool isUsed = offer_.subType == "special";
-    frame::ViewUtils::showChild(clip(), "txt_qty", canBuy() && !isUsed);
+    clips::ViewUtils::showChild(clip(), "txt_qty", canBuy() && !isUsed);
     if (isHelp()) {
         setTextField("header", "s_title_special_land_tool_tip");
         setTextField("txt_description", "s_special_land_lvl_tool_tip_desc");
@@ -43,14 +43,14 @@ void PopupPurchasePrompt::initEveryTime() {
     setTextField("txt_qty", "x" + offer_.quantity);
     if (!offer_.image.empty()) setIcon("img_container", offer_.image);
 
-    auto* const button = frame::FindChild::byName<stage::Container>("purchase_btn", clip());
-    auto* const price = frame::FindChild::byName<stage::Container>("cost_data", button);
+    auto* const button = clips::FindChild::byName<stage::Container>("purchase_btn", clip());
+    auto* const price = clips::FindChild::byName<stage::Container>("cost_data", button);
     setTextField("txt_amount_old", "", button);
-    frame::ViewUtils::showChild(button, "btn_primary_monetization_sale_strike", false);
-    frame::ViewUtils::showChild(price, "img_container", !isUsed);
+    clips::ViewUtils::showChild(button, "btn_primary_monetization_sale_strike", false);
+    clips::ViewUtils::showChild(price, "img_container", !isUsed);
     if (!offer_.cost.empty()) {
         const content::Scalar cost = content::ScalarUtil::splitScalarString(offer_.cost);
-        frame::ViewUtils::replaceImgContainerIcon(fetchImgCont(price), context_.scalarUtil->getImageForScalar(cost.uid),
+        clips::ViewUtils::replaceImgContainerIcon(fetchImgCont(price), context_.scalarUtil->getImageForScalar(cost.uid),
                                                   *context_.assetHash);
         setTextField("amount_txt", base::numberToText(cost.amount), price);
     }

@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "assets/simple_assets.h"
+#include "clips/find_child.h"
+#include "clips/view_utils.h"
 #include "content/rows/reward_rows.h"
-#include "frame/find_child.h"
-#include "frame/view_utils.h"
 #include "game/corvane_context.h"
 #include "screens/view_master.h"
 #include "store/popup_minimum_purchase.h"
@@ -34,11 +34,11 @@ bool buy(game::CorvaneContext& context, const Pack& pack, const stage::DisplayOb
 
 void showPrice(const game::CorvaneContext& context, stage::Container* button, const content::Scalar& cost) {
     const screens::ViewMaster& views = *context.viewMaster;
-    frame::ViewUtils::replaceImgContainerIcon(frame::FindChild::byName<stage::Container>("img_container", button),
+    clips::ViewUtils::replaceImgContainerIcon(clips::FindChild::byName<stage::Container>("img_container", button),
                                               context.scalarUtil->getImageForScalar(cost.uid), *context.assetHash);
     views.setTextField("txt_amount", views.getNumberFormatter().number(cost.amount), button, true);
     views.setTextField("txt_amount_old", "", button);
-    frame::ViewUtils::showChild(button, "btn_primary_monetization_sale_strike", false);
+    clips::ViewUtils::showChild(button, "btn_primary_monetization_sale_strike", false);
 }
 
 }  // namespace store

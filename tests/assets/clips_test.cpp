@@ -3,7 +3,7 @@
 #include "assets/sprite_sheets.h"
 #include "assets_fixture.h"
 #include "base/text.h"
-#include "frame/control_harness.h"
+#include "clips/control_harness.h"
 #include "stage/bitmap.h"
 
 namespace assets {
@@ -49,7 +49,7 @@ TEST_F(ClipsTest, ASharedClipLooksTheSameEachTimeThatItShows) {
     for (const char* id : {"popup_store", "popup_old"}) {
         const double size = clips.getMovieClip(id)->width();
         for (int show = 0; show < 3; ++show) {
-            frame::ControlHarness harness(context);
+            clips::ControlHarness harness(context);
             harness.topLayer = stage::Container::make();
             context.popupLayer->addChild(harness.topLayer);
             const auto clip = clips.getMovieClip(id);

@@ -7,8 +7,8 @@
 #include "content/meta_data.h"
 #include "frame/key_dispatcher.h"
 #include "frame/mobile_context.h"
-#include "frame/pre_login.h"
 #include "frame/string_utils.h"
+#include "start/pre_login.h"
 #include "tests/commands/game_server_test.h"
 
 namespace commands {
@@ -22,7 +22,7 @@ struct PlayingTest : GameServerTest {
     void logIn() {
         if (game) game->server.commandQueue.clearDesynced();
         context->mobileContext->config.set("healthCheckUrl", "http://game/health");
-        const auto preLogin = std::make_shared<frame::PreLogin>(*context);
+        const auto preLogin = std::make_shared<start::PreLogin>(*context);
         bool done = false;
         preLogin->failed = [&](const std::string&) { preLogin->run([&] { done = true; }); };  // the player asks again
         preLogin->run([&] { done = true; });

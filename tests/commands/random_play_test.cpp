@@ -113,7 +113,7 @@ struct RandomPlay : PlayingTest {
     }
     // A restart in place that doesn't get far.
     void beginLogin() {
-        const auto login = std::make_shared<frame::PreLogin>(*context);
+        const auto login = std::make_shared<start::PreLogin>(*context);
         login->run({});
         pass(upTo(9) / 10.0);
     }

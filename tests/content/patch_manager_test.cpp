@@ -5,9 +5,9 @@
 #include "content/corvane_metadata.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
-#include "frame/startup_sequence.h"
 #include "reel/anim_control.h"
 #include "reel/task_anim.h"
+#include "start/startup_sequence.h"
 #include "tests/assets/assets_fixture.h"
 
 namespace content {
@@ -113,7 +113,7 @@ TEST_F(PatchManagerTest, DevelopersHaveTheBaseInOnePiece) {
 }
 
 TEST_F(PatchManagerTest, TheLoadBarMovesOnWithEachCompressedPatchAndAtTheEnd) {
-    frame::StartupSequence startup(context);
+    start::StartupSequence startup(context);
     context.startupSeq = &startup;
     context.loaderMc = stage::Clip::make(std::make_shared<stage::Symbol>(stage::Symbol{.frames = 100}));
     startup.updateLoaderMc(10);

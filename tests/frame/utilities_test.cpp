@@ -1,14 +1,14 @@
 #include <gtest/gtest.h>
 
 #include "base/encoding.h"
+#include "base/json_util.h"
+#include "base/weighted_table.h"
+#include "clips/geom_utils.h"
 #include "commands/server_clock.h"
-#include "frame/geom_utils.h"
-#include "frame/json_util.h"
 #include "frame/localization_utils.h"
 #include "frame/number_utils.h"
 #include "frame/string_utils.h"
 #include "frame/timer_util.h"
-#include "frame/weighted_table.h"
 #include "tests/frame/fixtures.h"
 
 namespace frame {
@@ -69,7 +69,7 @@ TEST(Json, BecomesAStruct) {
         int level = 0;
     };
     const auto read = [](const char* json) {
-        return JSONUtil::convert<Friend>(base::parseJson(json), {{"name", &Friend::name}, {"level", &Friend::level}});
+        return base::JSONUtil::convert<Friend>(base::parseJson(json), {{"name", &Friend::name}, {"level", &Friend::level}});
     };
     EXPECT_EQ(read(R"({"level": "12", "name": 7})").level, 12);
     EXPECT_EQ(read(R"({"level": "12", "name": 7})").name, "7");
@@ -101,17 +101,17 @@ TEST(Places, AreReadAndMeasured) {
                                              {{5, -5}, {5, 20}, none},
                                              {{0, 5}, {10, -5}, none},
                                              {{0, 20}, {20, 20}, none}})
-        EXPECT_EQ(GeomUtils::rayBoxIntersect(from, to, {10, 10}, {5, 0})[0].value_or(none), crossing);
-    EXPECT_EQ(GeomUtils::rayBoxIntersect({7, 20}, {7, -20}, {10, 10}, {5, 0})[1], (stage::Point{7, 10}));
-    EXPECT_EQ(GeomUtils::rayBoxIntersect2({0, 5}, {20, 5}, {10, 10}, {5, 0}), (std::vector<stage::Point>{{10, 5}, {5, 5}}));
-    EXPECT_EQ(GeomUtils::rayRayIntersect({0, 0}, {4, 4}, {4, 4}, {8, 0}), (stage::Point{4, 4}));
-    EXPECT_EQ(GeomUtils::rayRayIntersect({0, 0}, {4, 4}, {2, 2}, {8, 8}), std::nullopt);
-    EXPECT_EQ(GeomUtils::rayRayIntersect({0, 0}, {1, 1}, {4, 4}, {8, 0}), std::nullopt);
+        EXPECT_EQ(clips::GeomUtils::rayBoxIntersect(from, to, {10, 10}, {5, 0})[0].value_or(none), crossing);
+    EXPECT_EQ(clips::GeomUtils::rayBoxIntersect({7, 20}, {7, -20}, {10, 10}, {5, 0})[1], (stage::Point{7, 10}));
+    EXPECT_EQ(clips::GeomUtils::rayBoxIntersect2({0, 5}, {20, 5}, {10, 10}, {5, 0}), (std::vector<stage::Point>{{10, 5}, {5, 5}}));
+    EXPECT_EQ(clips::GeomUtils::rayRayIntersect({0, 0}, {4, 4}, {4, 4}, {8, 0}), (stage::Point{4, 4}));
+    EXPECT_EQ(clips::GeomUtils::rayRayIntersect({0, 0}, {4, 4}, {2, 2}, {8, 8}), std::nullopt);
+    EXPECT_EQ(clips::GeomUtils::rayRayIntersect({0, 0}, {1, 1}, {4, 4}, {8, 0}), std::nullopt);
 }
 
 TEST(WeightedTable, DrawsByWeight) {
     base::Random random(1);
-    WeightedTable table;
+    base::WeightedTable table;
     EXPECT_EQ(table.getRandomItem(random), "");
     for (const auto& [id, weight] : {std::pair{"a", 1}, {"b", 3}, {"never", 0}, {"a", 1}}) table.addItem(id, weight);
     int b = 0;
@@ -130,8 +130,8 @@ TEST(Locales, AreFoundByLanguage) {
     EXPECT_FALSE(localization.checkSupportedLanguages("de_DE"));
     localization.supportedLanguages.push_back(localization.findLocaleConst("de_DE"));
     EXPECT_TRUE(localization.checkSupportedLanguages("de_AT"));
-    EXPECT_EQ(NumberFormatter("de_DE").number(1234567.8), "1.234.568");
-    EXPECT_EQ(NumberFormatter("en_US").price(1234.5, "USD"), "$1,234.50");
+    EXPECT_EQ(base::NumberFormatter("de_DE").number(1234567.8), "1.234.568");
+    EXPECT_EQ(base::NumberFormatter("en_US").price(1234.5, "USD"), "$1,234.50");
 }
 
 TEST(RemainingTime, HasAFormForEachPlace) {

@@ -10,10 +10,10 @@
 #include "base/text.h"
 #include "commands/player_values.h"
 #include "commands/server_communication_manager.h"
-#include "frame/mobile_main.h"
 #include "game/corvane_context.h"
 #include "levels/popup_level_goals.h"
 #include "platform/platform.h"
+#include "start/mobile_main.h"
 
 namespace game {
 
@@ -32,7 +32,7 @@ struct GameTest : testing::Test {
 
     void launch() {
         keys.clear();
-        program = std::make_unique<frame::MobileMain>(*platform, frame::StartOptions{});
+        program = std::make_unique<start::MobileMain>(*platform, start::StartOptions{});
         program->context.dispatcher->witness = [this](std::string_view key) { keys.emplace_back(key); };
     }
     // To the first screen, and until the splash has gone.
@@ -77,7 +77,7 @@ struct GameTest : testing::Test {
     commands::CommandQueue& queue() const { return world().serverCommunicationManager->commandQueue; }
 
     std::unique_ptr<platform::Platform> platform = platform::Platform::headless();
-    std::unique_ptr<frame::MobileMain> program;
+    std::unique_ptr<start::MobileMain> program;
     std::vector<std::string> keys;  // all events of this start
     bool learns = false;            // tutorials show him what to do, and nothing else can be tapped
 };

@@ -1,7 +1,7 @@
 #include "frame/gtimer_manager.h"
-#include "frame/program.h"
 #include "platform/dialogs.h"
 #include "reel/anim_control.h"
+#include "start/program.h"
 #include "tests/game/game_test.h"
 
 namespace game {
@@ -11,7 +11,7 @@ namespace {
 TEST(Reload, BeginsAnewAsOftenAsSomebodyAsks) {
     const auto platform = platform::Platform::headless();
     int started = 0;
-    frame::Program program(*platform, {.witness = [&](std::string_view key) { started += key == "startup_finished"; }});
+    start::Program program(*platform, {.witness = [&](std::string_view key) { started += key == "startup_finished"; }});
     const auto start = [&] {
         const int before = started;
         for (int frame = 0; started == before && frame < 1800; ++frame) platform->step(17);
@@ -22,7 +22,7 @@ TEST(Reload, BeginsAnewAsOftenAsSomebodyAsks) {
             context.animControl->count(),       context.pauseAnimControl->count(),       platform->timers->count(),
             platform->stage->children().size(), platform->application->activated.size(), platform->application->quitting.size()};
     };
-    const auto reload = [&] { program.context().topLayer->dispatchEvent({.type = frame::ReloadEvent::RELOAD}); };
+    const auto reload = [&] { program.context().topLayer->dispatchEvent({.type = start::ReloadEvent::RELOAD}); };
     start();
     program.context().dispatcher->dispatchKeyEvent("skip_tutorials");
     const std::string player = program.context().playerId;

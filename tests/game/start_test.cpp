@@ -3,10 +3,10 @@
 
 #include "base/encoding.h"
 #include "content/timed_resources.h"
-#include "frame/program.h"
 #include "map/map_view.h"
 #include "reel/anim_parser.h"
 #include "screens/mobile_landing_page.h"
+#include "start/program.h"
 #include "tests/game/game_test.h"
 
 namespace game {
@@ -164,7 +164,7 @@ TEST_F(PackageTest, WhateverStopsTheStartIsToldAndRetryBeginsAnew) {
         std::ofstream(package / art) << text;
     };
     write(whole.substr(0, whole.size() / 2));
-    frame::Program game(*platform, {.witness = [&](std::string_view key) { started += key == "startup_finished"; }});
+    start::Program game(*platform, {.witness = [&](std::string_view key) { started += key == "startup_finished"; }});
     platform->step(20000);
     ASSERT_TRUE(platform->dialogs->current());
     EXPECT_EQ(platform->dialogs->current()->title, "Something Is Missing");

@@ -1,6 +1,6 @@
 #include "base/encoding.h"
+#include "clips/find_child.h"
 #include "content/meta_data.h"
-#include "frame/find_child.h"
 #include "guide/stories.h"
 #include "guide/tutorial_controller.h"
 #include "kitchen/customers/loot_drops.h"
@@ -12,7 +12,7 @@
 namespace guide {
 namespace {
 
-using frame::FindChild::byName;
+using clips::FindChild::byName;
 
 struct TutorialTest : game::GameTest {
     TutorialTest() { learns = true; }

@@ -1,9 +1,9 @@
 #include "assets/ui_factory.h"
+#include "clips/find_child.h"
 #include "content/meta_data.h"
 #include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
 #include "debug/level_jump.h"
-#include "frame/find_child.h"
 #include "frame/sound_control.h"
 #include "kitchen/customers/customer_controller.h"
 #include "kitchen/customers/customer_model.h"
@@ -21,7 +21,7 @@
 namespace kitchen {
 namespace {
 
-using frame::FindChild::byName;
+using clips::FindChild::byName;
 using testing::ElementsAre;
 
 struct HudTest : game::GameTest {

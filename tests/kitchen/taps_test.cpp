@@ -1,9 +1,9 @@
 #include "assets/simple_assets.h"
+#include "clips/find_child.h"
 #include "content/meta_data.h"
 #include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
 #include "debug/level_jump.h"
-#include "frame/find_child.h"
 #include "kitchen/avatar_controller.h"
 #include "kitchen/customers/customer_controller.h"
 #include "kitchen/customers/customer_model.h"
@@ -42,7 +42,7 @@ struct TapsTest : game::GameTest {
     stage::Stage& stage() const { return *platform->stage; }
 
     stage::Point middleOf(std::string_view name) const {
-        const auto* const found = frame::FindChild::byName(name, &stage());
+        const auto* const found = clips::FindChild::byName(name, &stage());
         if (!found) throw std::runtime_error(std::string(name) + " isn't there");
         const stage::Rect box = found->bounds(stage());
         return {box.x + box.width / 2, box.y + box.height / 2};
@@ -82,7 +82,7 @@ TEST_F(TapsTest, TwelveQuickTapsAreDoneInTheirOrderAndTenOfThemMarked) {
     ASSERT_EQ(left.size(), 11) << "he is on his way to the first";
     int marks = 0;
     for (int i = 0; i < 12; ++i)
-        if (const auto* const mark = frame::FindChild::byName("checkmark" + std::to_string(i), &stage())) marks += mark->visible;
+        if (const auto* const mark = clips::FindChild::byName("checkmark" + std::to_string(i), &stage())) marks += mark->visible;
     EXPECT_EQ(marks, 10);
 
     for (int frame = 0; frame < 3000 && kitchen().avatar->isAvatarBusy(); ++frame) {

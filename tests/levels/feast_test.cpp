@@ -1,6 +1,6 @@
 // The feasts of the special land, in the whole game.
+#include "clips/find_child.h"
 #include "debug/kitchen_bot.h"
-#include "frame/find_child.h"
 #include "kitchen/customers/loot_drops.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
@@ -43,7 +43,7 @@ struct FeastTest : game::GameTest {
         platform->step(after);
     }
     std::string shown(const char* text) const {
-        const auto* const field = frame::FindChild::byName<stage::TextField>(text, platform->stage.get());
+        const auto* const field = clips::FindChild::byName<stage::TextField>(text, platform->stage.get());
         return field ? field->text() : "nothing";
     }
     void begin(const char* feast) const {

@@ -1,8 +1,8 @@
 // The friends' board beside the popups around a level.
+#include "clips/find_child.h"
 #include "commands/player_loader.h"
 #include "commands/server_clock.h"
 #include "debug/level_jump.h"
-#include "frame/find_child.h"
 #include "levels/popup_level_start.h"
 #include "map/high_scores.h"
 #include "shell/desktop_shell.h"
@@ -47,7 +47,7 @@ struct ScorePanelTest : game::GameTest {
     PopupLevelStart& popup() const { return PopupLevelStart::getInstance(world()); }
     template <class Part = stage::Clip>
     Part* part(const char* name) const {
-        return frame::FindChild::byName<Part>(name, platform->stage.get());
+        return clips::FindChild::byName<Part>(name, platform->stage.get());
     }
     std::vector<std::string> gifts;
 };
@@ -61,7 +61,7 @@ TEST_F(ScorePanelTest, TheBestThreeOfALevelTakeAGiftEachOnce) {
     EXPECT_TRUE(part("ui_friend_highscores")->visible);
     EXPECT_EQ(part("cem")->currentLabel(), "first_position");
     EXPECT_FALSE(part("ann")) << "the fourth";
-    popup().selectItemObj(*frame::FindChild::byName("icon_send_gift", part("ben")));
+    popup().selectItemObj(*clips::FindChild::byName("icon_send_gift", part("ben")));
     popup().selectItem("s_btn_send_all");
     EXPECT_EQ(gifts, (std::vector<std::string>{"ben", "cem"}));
     popup().close();

@@ -2,9 +2,9 @@
 
 #include "assets/simple_assets.h"
 #include "base/encoding.h"
+#include "clips/find_child.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
-#include "frame/find_child.h"
 #include "levels/popup_level_start.h"
 #include "map/locations.h"
 #include "map/map_event_handler.h"
@@ -36,7 +36,7 @@ struct MapViewTest : game::GameTest {
     }
     void tap(stage::Point place) const { drag(place, place); }
     void tapButton(const char* name) const {
-        const auto* const button = frame::FindChild::byName(name, platform->stage.get());
+        const auto* const button = clips::FindChild::byName(name, platform->stage.get());
         ASSERT_TRUE(button && button->visible) << name;
         const stage::Rect area = button->bounds(*platform->stage);
         tap({area.x + area.width / 2, area.y + area.height / 2});
@@ -156,7 +156,7 @@ TEST_F(MapViewTest, LeavingAtAnyMomentHarmsNothing) {
 }
 
 TEST_F(MapViewTest, WhatPassesOverTheMapEndsWithIt) {
-    const auto* const layer = frame::FindChild::byName<stage::Container>("reelLayer", platform->stage.get());
+    const auto* const layer = clips::FindChild::byName<stage::Container>("reelLayer", platform->stage.get());
     ASSERT_TRUE(layer);
     EXPECT_GT(layer->childCount(), 1u) << "balloons";
     world().mapView->hide();
@@ -167,7 +167,7 @@ TEST_F(MapViewTest, WhatPassesOverTheMapEndsWithIt) {
 }
 
 TEST_F(MapViewTest, ButtonsLeadToTheSpecialLandAndHome) {
-    EXPECT_FALSE(frame::FindChild::byName("ui_btn_special_location", platform->stage.get()));
+    EXPECT_FALSE(clips::FindChild::byName("ui_btn_special_location", platform->stage.get()));
     open(6);
     world().mapLocations->setHighestLevel(6);
     platform->step(1100);
@@ -184,7 +184,7 @@ TEST_F(MapViewTest, InsideAPageArrowsAndAFoldingMenuLeadOn) {
     platform = platform::Platform::headless();
     platform->device = *platform::DeviceProfile::named("web");
     start();
-    EXPECT_FALSE(frame::FindChild::byName("btn_arrow_left", platform->stage.get())->visible);
+    EXPECT_FALSE(clips::FindChild::byName("btn_arrow_left", platform->stage.get())->visible);
     tapButton("btn_arrow_right");
     EXPECT_EQ(world().mapPanels->getCurrPanelIndex(), 1);
     tapButton("btn_arrow_left");
@@ -223,7 +223,7 @@ TEST_F(MapViewTest, TwoPanelsStayInMemory) {
 }
 
 TEST_F(MapViewTest, CountersRunToTheTrueValue) {
-    const auto* const coins = frame::FindChild::byName<stage::TextField>("hud_tf_soft_currency", platform->stage.get());
+    const auto* const coins = clips::FindChild::byName<stage::TextField>("hud_tf_soft_currency", platform->stage.get());
     ASSERT_TRUE(coins);
     const auto shown = [coins] { return std::stod(base::replaceAll(coins->text(), ",", "")); };
     double last = shown();

@@ -1,8 +1,8 @@
 #include "map/star_gate_rewards.h"
 
 #include "base/encoding.h"
+#include "clips/find_child.h"
 #include "content/meta_data.h"
-#include "frame/find_child.h"
 #include "map/map_panels.h"
 #include "tests/game/game_test.h"
 
@@ -36,7 +36,7 @@ TEST_F(StarGateRewardsTest, APrizeTakesItsTimeAndWhoeverWaitsGoesOn) {
     EXPECT_EQ(given, 1);
     platform->step(300);
     EXPECT_EQ(given, 2);
-    EXPECT_TRUE(frame::FindChild::byName(std::string_view("starGate_fuel_1_prize"), world().mapPanels->page().get()));
+    EXPECT_TRUE(clips::FindChild::byName(std::string_view("starGate_fuel_1_prize"), world().mapPanels->page().get()));
 }
 
 }  // namespace

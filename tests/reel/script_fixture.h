@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "assets/simple_assets.h"
-#include "frame/find_child.h"
+#include "clips/find_child.h"
 #include "frame/hashtable.h"
 #include "platform/platform.h"
 #include "reel/anim_parser.h"
@@ -19,7 +19,7 @@ struct ScriptTest : testing::Test {
     void script(std::string_view text) { context.animParser->processString(text); }
     template <class T = stage::DisplayObject>
     T* find(std::string_view name) {
-        return frame::FindChild::byName<T>(name, context.topLayer.get());
+        return clips::FindChild::byName<T>(name, context.topLayer.get());
     }
     std::size_t objects() const { return count(*context.topLayer); }
     static std::size_t count(const stage::Container& container) {

@@ -205,7 +205,7 @@ TEST_F(PopupTest, AButtonIsDownAsLongAsAFingerRestsOnIt) {
     const auto popup = make("shop");
     popup->open();
     platform->step(1000);
-    auto* const button = frame::FindChild::byName<stage::Clip>("left", system.uiFactory->getMovieClip("shop").get());
+    auto* const button = clips::FindChild::byName<stage::Clip>("left", system.uiFactory->getMovieClip("shop").get());
     const auto look = [&] {  // the topmost layer that shows
         std::string top;
         for (const auto& layer : button->children())

@@ -1,5 +1,5 @@
 #include "assets/display_object_factory.h"
-#include "frame/control_harness.h"
+#include "clips/control_harness.h"
 #include "screens/scroll_list.h"
 #include "screens_fixture.h"
 #include "stage/painter.h"
@@ -196,7 +196,7 @@ struct ListTest : ScreensTest {
     }
     void release() { platform->stage->pointerReleased(platform->stage->pointer()); }
     double position() const { return list.container()->scrollPosOnAxis(); }
-    stage::DisplayObject* thumb() { return frame::FindChild::byName("btn_scroll", popup.get()); }
+    stage::DisplayObject* thumb() { return clips::FindChild::byName("btn_scroll", popup.get()); }
 };
 
 TEST_F(ListTest, AShortWayIsATapAndALongOneADrag) {

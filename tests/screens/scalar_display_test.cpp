@@ -1,7 +1,7 @@
 #include "screens/scalar_display.h"
 
 #include "assets/display_object_factory.h"
-#include "frame/control_harness.h"
+#include "clips/control_harness.h"
 #include "reel/anim_control.h"
 #include "screens_fixture.h"
 

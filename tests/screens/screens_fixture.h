@@ -5,14 +5,14 @@
 #include <vector>
 
 #include "assets/ui_factory.h"
+#include "clips/find_child.h"
 #include "commands/player_values.h"
-#include "frame/device_tuning.h"
-#include "frame/find_child.h"
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
 #include "screens/clip_event_handler.h"
 #include "screens/view_master.h"
 #include "shell/desktop_shell.h"
+#include "start/device_tuning.h"
 #include "tests/frame/fixtures.h"
 
 namespace screens {
@@ -43,7 +43,7 @@ struct ScreensTest : testing::Test {
         game.playerDataPersistence = &values;
     }
     game::CorvaneContext makeGame() {
-        frame::tuneForDevice(system);
+        start::tuneForDevice(system);
         system.audio = &audio;
         system.nativeShell = &shell;
         system.metaData = &content;
@@ -79,7 +79,7 @@ struct ScreensTest : testing::Test {
     }
     // So many units of the art beside the upper left corner of a button; right into it without.
     void tapButton(const char* clip, const char* name, double dx = 50, double dy = 20) {
-        const auto* const button = frame::FindChild::byName(name, system.uiFactory->getMovieClip(clip).get());
+        const auto* const button = clips::FindChild::byName(name, system.uiFactory->getMovieClip(clip).get());
         ASSERT_TRUE(button && button->stage()) << name;
         tap(button->toGlobal({dx, dy}));
     }

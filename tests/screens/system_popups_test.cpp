@@ -43,19 +43,19 @@ struct SystemPopupTest : ScreensTest {
     std::string opened() const { return static_cast<platform::HeadlessApplication&>(*platform->application).opened; }
     void press(const char* name, std::int64_t after = 600) {
         platform->step(after);
-        auto* const button = frame::FindChild::byName(name, game.topLayer.get());
+        auto* const button = clips::FindChild::byName(name, game.topLayer.get());
         ASSERT_TRUE(button && button->visible) << name;
         platform->stage->pointerMoved(button->toGlobal({0, 0}));
         platform->step(50);
         tap(button->toGlobal({0, 0}));
     }
     std::string text(const char* name) const {
-        const auto* const field = frame::FindChild::byName<stage::TextField>(name, game.topLayer.get());
+        const auto* const field = clips::FindChild::byName<stage::TextField>(name, game.topLayer.get());
         return field ? field->text() : "(missing)";
     }
     std::string labelOf(const char* button) const {
-        const auto* const part = frame::FindChild::byNameAsDisplayObjectContainer(button, game.topLayer.get());
-        const auto* const field = frame::FindChild::byName<stage::TextField>("txt_label", part);
+        const auto* const part = clips::FindChild::byNameAsDisplayObjectContainer(button, game.topLayer.get());
+        const auto* const field = clips::FindChild::byName<stage::TextField>("txt_label", part);
         return field && part->visible ? field->text() : "(missing)";
     }
 };
@@ -64,7 +64,7 @@ TEST_F(SystemPopupTest, SettingsSwitchSoundsAndCloseWithTheCredits) {
     system.assetHash->putBitmapData("img_shine", stage::Picture::whole(std::make_shared<stage::Pixels>(130, 150, 0x80ffffff)));
     PopupMobileSettings::show(game);
     platform->step(600);
-    const auto* const button = frame::FindChild::byName("btn_sound_on", game.topLayer.get());
+    const auto* const button = clips::FindChild::byName("btn_sound_on", game.topLayer.get());
     const stage::Rect place = button->bounds(*game.stage);
     press("btn_sound_on");
     EXPECT_TRUE(system.soundsMuted);
@@ -192,7 +192,7 @@ TEST_F(SystemPopupTest, TheRatePromptCountsOnWhenTheGameStartsAgain) {
         EXPECT_EQ(kept.getPlayerScalar("ps_rate_game_rated_game"), week < 5 ? 0 : 1);
         EXPECT_EQ(again.numHarness(), week < 5 ? 2u : 1u) << week;
         if (week >= 5) continue;
-        EXPECT_EQ(frame::FindChild::byName("s_rate_game_yes", game.topLayer.get()) != nullptr, week == 0);
+        EXPECT_EQ(clips::FindChild::byName("s_rate_game_yes", game.topLayer.get()) != nullptr, week == 0);
         const std::string later = week == 0 ? "(missing)" : week < 4 ? "s_rate_game_yes_maybe_later" : "s_rate_game_yes_pass";
         EXPECT_EQ(labelOf("s_rate_game_yes_maybe_later"), later);
         press(week % 2 ? "s_rate_game_yes_maybe_later" : "btn_close");

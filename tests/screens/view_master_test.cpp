@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
-#include "frame/control_harness.h"
+#include "clips/control_harness.h"
 #include "screens_fixture.h"
 
 namespace screens {

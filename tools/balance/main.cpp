@@ -17,11 +17,11 @@
 #include "debug/command_line.h"
 #include "debug/kitchen_bot.h"
 #include "debug/level_jump.h"
-#include "frame/program.h"
 #include "game/corvane_context.h"
 #include "kitchen/kitchen_controller.h"
 #include "levels/special_land_model.h"
 #include "map/worlds.h"
+#include "start/program.h"
 
 namespace {
 
@@ -36,7 +36,7 @@ struct Game {
 
     std::unique_ptr<platform::Platform> platform;
     bool started = false;
-    frame::Program program{*platform, {.witness = [this](std::string_view key) { started = started || key == "startup_finished"; }}};
+    start::Program program{*platform, {.witness = [this](std::string_view key) { started = started || key == "startup_finished"; }}};
 };
 
 debug::KitchenBot::Result play(const std::string& level, debug::KitchenBot::Manner manner, int seed) {

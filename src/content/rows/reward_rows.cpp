@@ -1,13 +1,13 @@
 #include "content/rows/reward_rows.h"
 
+#include "base/weighted_table.h"
 #include "content/meta_data.h"
-#include "frame/weighted_table.h"
 
 namespace content {
 namespace {
 
 std::string draw(const std::vector<NumberStringValue>& entries, base::Random& random) {
-    frame::WeightedTable table;
+    base::WeightedTable table;
     for (const NumberStringValue& entry : entries) table.addItem(entry.string, entry.number);
     return table.getRandomItem(random);
 }

@@ -7,12 +7,12 @@
 #include "base/log.h"
 #include "base/numbers.h"
 #include "base/text.h"
+#include "base/weighted_table.h"
+#include "clips/recyclable.h"
 #include "content/meta_data.h"
 #include "content/rows/customer_rows.h"
 #include "content/rows/level_rows.h"
 #include "frame/key_dispatcher.h"
-#include "frame/recyclable.h"
-#include "frame/weighted_table.h"
 #include "game/corvane_context.h"
 #include "guide/tutorial_controller.h"
 #include "kitchen/avatar_controller.h"
@@ -54,7 +54,7 @@ void CustomerController::init(reel::AnimList&) {
 }
 
 void CustomerController::render(stage::Container* layer) {
-    for (Seat& seat : seats_) seat.layer = frame::RecyclableSprite::make(layer, "seat");
+    for (Seat& seat : seats_) seat.layer = clips::RecyclableSprite::make(layer, "seat");
 }
 
 void CustomerController::destroy() {
@@ -83,7 +83,7 @@ bool CustomerController::isHere(const content::CustomerVO& guest) const {
 // One of the level's guests, by their weights or all alike. Null when none of them may come.
 const content::CustomerVO* CustomerController::drawGuest(const std::function<bool(const content::CustomerVO&)>& mayCome,
                                                          bool evenly) const {
-    frame::WeightedTable table;
+    base::WeightedTable table;
     for (const auto& [uid, weight] : kitchen.levelRow.customers)
         if (const auto* const guest = context.metaData->find<content::CustomerVO>(uid); guest && mayCome(*guest))
             table.addItem(uid, evenly ? 1 : weight);
@@ -191,7 +191,7 @@ int CustomerController::drawOrderCount(const content::CustomerVO& guest) const {
                 weights[count] = weight;
         }
     }
-    frame::WeightedTable table;
+    base::WeightedTable table;
     for (const auto& [count, weight] : weights) table.addItem(count, weight);
     return std::max(1, base::parseInt(table.getRandomItem(*context.platform->random)));
 }

@@ -4,6 +4,7 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "base/weighted_table.h"
 #include "content/meta_data.h"
 #include "content/power_ups.h"
 #include "content/rows/customer_rows.h"
@@ -11,7 +12,6 @@
 #include "content/rows/reward_rows.h"
 #include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
-#include "frame/weighted_table.h"
 #include "game/corvane_context.h"
 #include "kitchen/customers/customer_model.h"
 #include "kitchen/customers/loot_drops.h"
@@ -23,7 +23,7 @@ namespace kitchen {
 namespace {
 
 std::string draw(const std::vector<content::WeightedUid>& entries, base::Random& random) {
-    frame::WeightedTable table;
+    base::WeightedTable table;
     for (const auto& [uid, weight] : entries) table.addItem(uid, weight);
     return table.getRandomItem(random);
 }

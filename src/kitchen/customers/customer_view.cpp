@@ -4,13 +4,13 @@
 
 #include "assets/simple_assets.h"
 #include "assets/sprite_sheets.h"
+#include "clips/fly_text_util.h"
+#include "clips/recyclable.h"
 #include "content/anim_util.h"
 #include "content/meta_data.h"
 #include "content/rows/art_rows.h"
 #include "content/rows/customer_rows.h"
 #include "content/scalar_util.h"
-#include "frame/fly_text_util.h"
-#include "frame/recyclable.h"
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
 #include "kitchen/kitchen.h"
@@ -59,8 +59,8 @@ CustomerView::CustomerView(Kitchen& kitchen, const content::CustomerVO& customer
       context_(kitchen.context),
       customerVO_(customerVO),
       slot_(slot),
-      topLayer_(frame::RecyclableSprite::make(&customerLayer, customerVO.uid)),
-      character_(frame::RecyclableBitmap::makeScaled(context_, "", topLayer_.get(), "character")) {
+      topLayer_(clips::RecyclableSprite::make(&customerLayer, customerVO.uid)),
+      character_(clips::RecyclableBitmap::makeScaled(context_, "", topLayer_.get(), "character")) {
     const content::MetaData& metaData = *context_.metaData;
     for (const std::string& sheet : pictures(context_, customerVO)) context_.spriteSheets->processImage(sheet);
     showMood();
@@ -177,7 +177,7 @@ void CustomerView::showTip(int coins) const {
     // It rises where the bubble was, beside his face and his neighbour's.
     const stage::Point place = kitchen_.view->fxLayer->toLocal(orderBubble->middle());
     constexpr double rise = 160, awayFromHim = 50;
-    frame::FlyTextUtil::show(context_.systemContext, *kitchen_.view->fxLayer, coins,
+    clips::FlyTextUtil::show(context_.systemContext, *kitchen_.view->fxLayer, coins,
                              {.x = place.x + awayFromHim, .y = place.y, .pathY = place.y - rise, .animLength = 1000},
                              context_.scalarUtil->getImageForScalar("ps_softCash"));
 }

@@ -6,15 +6,15 @@
 #include "assets/ui_factory.h"
 #include "base/numbers.h"
 #include "base/text.h"
+#include "clips/find_child.h"
+#include "clips/recyclable.h"
 #include "content/meta_data.h"
 #include "content/rows/art_rows.h"
 #include "content/rows/customer_rows.h"
 #include "content/rows/reward_rows.h"
 #include "content/scalar_util.h"
 #include "content/scaling.h"
-#include "frame/find_child.h"
 #include "frame/number_utils.h"
-#include "frame/recyclable.h"
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
 #include "kitchen/hud/kitchen_hud.h"
@@ -53,7 +53,7 @@ KitchenDoober::KitchenDoober(Kitchen& kitchen, const content::DooberVO& dooberVO
     : kitchen_(kitchen),
       dooberVO_(dooberVO),
       touchData_(std::move(touchData)),
-      sprite_(frame::RecyclableSprite::make(kitchen.view->layerCustomers.get(), dooberVO.uid)),
+      sprite_(clips::RecyclableSprite::make(kitchen.view->layerCustomers.get(), dooberVO.uid)),
       collectImage_(bestImage(dooberVO.collectImage)),
       collectLocation_(dooberVO.collectLocation) {
     kitchen_.context.audio->play(dooberVO_.soundDropped);
@@ -94,7 +94,7 @@ void KitchenDoober::show(stage::Point location) {
     }
     const std::string image = bestImage(dooberVO_.dooberImages);
     if (!context.metaData->find<content::AssetsVO>(image)) return void(addClip(image));
-    centre(*frame::RecyclableBitmap::makeScaled(context, image, sprite_.get()));
+    centre(*clips::RecyclableBitmap::makeScaled(context, image, sprite_.get()));
     bounce();
 }
 
@@ -133,7 +133,7 @@ void KitchenDoober::collect(bool flies) {
 
 stage::Point KitchenDoober::collectTarget() const {
     if (base::contains(collectLocation_, "|")) return frame::NumberUtils::locToPoint(collectLocation_);
-    const auto* const counter = frame::FindChild::byName(collectLocation_, kitchen_.view->hudLayer.get());
+    const auto* const counter = clips::FindChild::byName(collectLocation_, kitchen_.view->hudLayer.get());
     return counter ? kitchen_.view->fxLayer->toLocal(counter->toGlobal({0, 0})) : stage::Point{};
 }
 
@@ -145,9 +145,9 @@ void KitchenDoober::flyOut() const {
     const auto* const pieces = bestByAmount(dooberVO_.collectAmount, &stage::Point::x, touchData_->amount + prizeAmount_);
     const int count = pieces ? base::toInt32(pieces->y) : 0;
     for (int i = 0; i < count; ++i) {
-        const auto piece = frame::RecyclableSprite::make(&layer);
+        const auto piece = clips::RecyclableSprite::make(&layer);
         piece->mouseEnabled = piece->mouseChildren = false;
-        centre(*frame::RecyclableBitmap::makeScaled(kitchen_.context, collectImage_, piece.get()));
+        centre(*clips::RecyclableBitmap::makeScaled(kitchen_.context, collectImage_, piece.get()));
         piece->x = from.x;
         piece->y = from.y;
         reel::BezierPath::make(*kitchen_.context.animControl->attachAnimList(piece.get(), piece), {bend, std::trunc(from.y - 120)},

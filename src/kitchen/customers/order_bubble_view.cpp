@@ -4,12 +4,12 @@
 #include <cmath>
 
 #include "assets/ui_factory.h"
+#include "clips/find_child.h"
+#include "clips/view_utils.h"
 #include "content/meta_data.h"
 #include "content/rows/rule_rows.h"
 #include "content/scaling.h"
-#include "frame/find_child.h"
 #include "frame/sound_control.h"
-#include "frame/view_utils.h"
 #include "game/corvane_context.h"
 #include "kitchen/customers/customer_order.h"
 #include "kitchen/kitchen.h"
@@ -36,7 +36,7 @@ bool changes(const content::PowerUpsVO& powerUp, const char* type) {
 
 OrderBubbleView::OrderBubbleView(game::CorvaneContext& context, int slot)
     : context_(context),
-      displayObj_(frame::RecyclableSprite::make(nullptr, "order_bubble_seat" + std::to_string(slot))),
+      displayObj_(clips::RecyclableSprite::make(nullptr, "order_bubble_seat" + std::to_string(slot))),
       clip_(context.uiFactory->getNewMovieClip("component_order_bubble_complete")) {
     displayObj_->scaleX = displayObj_->scaleY = content::Scaling::getUIScale(context.systemContext);
     displayObj_->visible = false;
@@ -49,7 +49,7 @@ OrderBubbleView::OrderBubbleView(game::CorvaneContext& context, int slot)
 
 // They come and go with the frames of the clip.
 stage::Container* OrderBubbleView::part(std::string_view name) const {
-    return frame::FindChild::byNameAsDisplayObjectContainer(name, clip_.get());
+    return clips::FindChild::byNameAsDisplayObjectContainer(name, clip_.get());
 }
 
 stage::Point OrderBubbleView::middle() const {
@@ -70,13 +70,13 @@ void OrderBubbleView::setState(CustomerState state, const std::string& heartStat
     state_ = state;
     if (!clip_) return;
     if (state == STATE_PREORDER) clip_->gotoAndStop("pre_order");
-    if (state == STATE_ANGRY) frame::ViewUtils::showChild(clip_.get(), "order_bubble_angry", true);
+    if (state == STATE_ANGRY) clips::ViewUtils::showChild(clip_.get(), "order_bubble_angry", true);
     if (state != STATE_POSTORDER) return;
     clip_->gotoAndStop("order");
     burn(false);
     drawOrder();
     for (const char* const hidden : {"order_bubble_angry", "order_bubble_2", "order_bubble_3"})
-        frame::ViewUtils::showChild(clip_.get(), hidden, false);
+        clips::ViewUtils::showChild(clip_.get(), hidden, false);
     changeOrderBubbleBorder(false);
     showPowerUps();
     setHeartsShown(context_.metaData->getConstantsNumber("c_customer_max_heart", 3), heartStatus);
@@ -99,7 +99,7 @@ void OrderBubbleView::drawOrder() {
     if (!order_) return;
     if (auto* const count = part("component_bubble_order_count")) {
         count->visible = totalOrders_ > 1;
-        frame::ViewUtils::setText(context_.systemContext, count, "txt_order_count",
+        clips::ViewUtils::setText(context_.systemContext, count, "txt_order_count",
                                   std::to_string(currentOrder_) + "/" + std::to_string(totalOrders_));
     }
     drawProduct("main_order_img", order_->mainOrder(), order_->mainOrderDone());
@@ -111,9 +111,9 @@ void OrderBubbleView::drawProduct(const char* holder, Product* product, bool ser
     if (!place) return;
     place->visible = product != nullptr;
     if (!product) return;
-    const auto picture = std::make_shared<frame::RecyclableBitmap>();
+    const auto picture = std::make_shared<clips::RecyclableBitmap>();
     picture->picture = product->displayObj()->picture;
-    frame::ViewUtils::replaceImgContainerIconWithBMP(place, picture, {.square = true});
+    clips::ViewUtils::replaceImgContainerIconWithBMP(place, picture, {.square = true});
     constexpr double pale = 0.25;
     place->alpha = served ? pale : 1;
 }
@@ -122,7 +122,7 @@ void OrderBubbleView::setHeartsShown(double hearts, const std::string& colour) {
     const std::string look = colour == "freeze" || colour == "green" ? "_" + colour : goldHearts_ ? "_gold" : "";
     const auto* const meter = part(heartMeter);
     for (int i = 0;; ++i) {
-        auto* const heart = frame::FindChild::byNameAsMovieClip("heart" + std::to_string(i + 1), meter);
+        auto* const heart = clips::FindChild::byNameAsMovieClip("heart" + std::to_string(i + 1), meter);
         if (!heart) return;
         const double left = hearts - i;
         const std::string frame = left <= 0 ? "heart_empty" : left <= 0.5 ? "heart_half" : "heart_full";
@@ -147,9 +147,9 @@ void OrderBubbleView::transitionOldOrder() {
     const stage::Rect area = displayObj_->localBounds();
     if (!layer || area.empty()) return;
     const auto pixels = std::make_shared<stage::Pixels>(static_cast<int>(std::ceil(area.width)), static_cast<int>(std::ceil(area.height)));
-    frame::ViewUtils::showChild(clip_.get(), heartMeter, false);
+    clips::ViewUtils::showChild(clip_.get(), heartMeter, false);
     stage::drawInto(*pixels, *displayObj_, stage::Matrix::translation(-area.x, -area.y));
-    frame::ViewUtils::showChild(clip_.get(), heartMeter, true);
+    clips::ViewUtils::showChild(clip_.get(), heartMeter, true);
 
     const auto picture = stage::Bitmap::make(stage::Picture::whole(pixels));
     picture->scaleX = picture->scaleY = displayObj_->scaleX;
@@ -185,7 +185,7 @@ void OrderBubbleView::showPowerUps() {
 }
 
 void OrderBubbleView::burn(bool on) {
-    auto* const flames = frame::FindChild::byNameAsMovieClip("on_fire", clip_.get());
+    auto* const flames = clips::FindChild::byNameAsMovieClip("on_fire", clip_.get());
     if (!flames) return;
     const bool burning = players_.itemHasActiveAnimation(*flames);
     flames->visible = on;
@@ -195,7 +195,7 @@ void OrderBubbleView::burn(bool on) {
                       clipSpeed);
 }
 
-void OrderBubbleView::changeOrderBubbleBorder(bool enable) { frame::ViewUtils::showChild(clip_.get(), "order_bubble_border", enable); }
+void OrderBubbleView::changeOrderBubbleBorder(bool enable) { clips::ViewUtils::showChild(clip_.get(), "order_bubble_border", enable); }
 
 bool OrderBubbleView::getOrderBubbleBorderVisibility() const {
     const auto* const border = part("order_bubble_border");

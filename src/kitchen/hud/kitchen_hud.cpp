@@ -4,12 +4,12 @@
 #include <string_view>
 
 #include "assets/ui_factory.h"
+#include "clips/find_child.h"
+#include "clips/recyclable.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
 #include "content/scaling.h"
-#include "frame/find_child.h"
 #include "frame/key_dispatcher.h"
-#include "frame/recyclable.h"
 #include "game/corvane_context.h"
 #include "kitchen/customers/loot_drops.h"
 #include "kitchen/hud/hud_parts.h"
@@ -54,13 +54,13 @@ void KitchenHudController::render(stage::Container* layer) {
     clip_ = context.uiFactory->getMovieClip("hud_kitchen");
     if (!clip_) return;
     clip_->scaleX = clip_->scaleY = content::Scaling::getUIScale(context.systemContext);
-    const auto* const ground = frame::FindChild::byName("bg", clip_.get());
+    const auto* const ground = clips::FindChild::byName("bg", clip_.get());
     const double room = context.systemContext.gamePlayableWidth - (ground ? ground->width() * clip_->scaleX : 0);
     clip_->x = room * context.metaData->getConstantsNumber("c_kitchen_hud_alignment", 0.625);
     clip_->y = content::Scaling::getKitchenOffsetY(context.systemContext);
     layer->addChild(clip_);
     clip_->gotoAndStop(frameOfLevel());
-    effects_ = frame::RecyclableSprite::makeScaled(context, clip_.get(), "hud_effects");
+    effects_ = clips::RecyclableSprite::makeScaled(context, clip_.get(), "hud_effects");
     effects_->scaleX = effects_->scaleY = effects_->scaleX * effectSize;
     effects_->mouseEnabled = effects_->mouseChildren = false;
 

@@ -4,13 +4,13 @@
 #include <cmath>
 
 #include "base/numbers.h"
-#include "frame/find_child.h"
+#include "clips/find_child.h"
 #include "game/corvane_context.h"
 
 namespace kitchen {
 namespace {
 
-using frame::FindChild::byName;
+using clips::FindChild::byName;
 
 stage::TextField* counterIn(const stage::Clip& hud, const char* name) {
     return byName<stage::TextField>("amount_txt", byName<stage::Container>(name, &hud));

@@ -4,14 +4,14 @@
 
 #include "assets/simple_assets.h"
 #include "base/numbers.h"
+#include "clips/find_child.h"
+#include "clips/view_utils.h"
 #include "content/meta_data.h"
 #include "content/power_ups.h"
 #include "content/rows/level_rows.h"
 #include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
-#include "frame/find_child.h"
 #include "frame/number_utils.h"
-#include "frame/view_utils.h"
 #include "game/corvane_context.h"
 #include "kitchen/customers/customer_controller.h"
 #include "kitchen/hud/hud_parts.h"
@@ -25,8 +25,8 @@
 namespace kitchen {
 namespace {
 
-using frame::FindChild::byName;
-using frame::FindChild::numbered;
+using clips::FindChild::byName;
+using clips::FindChild::numbered;
 
 constexpr const char *menuButton = "btn_powerup", *heldIcon = "in_game_powerup";
 
@@ -43,7 +43,7 @@ PowerUps offeredIn(const Kitchen& kitchen) {
 }
 
 void showIcon(const game::CorvaneContext& context, const content::PowerUpsVO& powerUp, const stage::Clip& button) {
-    frame::ViewUtils::replaceImgContainerIcon(byName<stage::Container>("img_container", &button), powerUp.image, *context.assetHash);
+    clips::ViewUtils::replaceImgContainerIcon(byName<stage::Container>("img_container", &button), powerUp.image, *context.assetHash);
 }
 
 }  // namespace
@@ -74,7 +74,7 @@ void PowerUpMenu::refresh() {
         // The art calls coins hard and gems soft.
         const bool forCoins = content::ScalarUtil::isScalarSoftCurrency(content::effectivePrice(powerUp, sale));
         places_[i]->gotoAndStop(owned ? "owned" : forCoins ? "buy_hardCurrency" : "buy_softCurrency");
-        frame::ViewUtils::showChild(places_[i], "btn_notification_dot", held(powerUp) > 0);
+        clips::ViewUtils::showChild(places_[i], "btn_notification_dot", held(powerUp) > 0);
         if (auto* const amount = byName<stage::TextField>("txt_powerup_qty", places_[i]); amount && owned)
             amount->setText(base::numberToText(held(powerUp)));
         showIcon(context, powerUp, *places_[i]);

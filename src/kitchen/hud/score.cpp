@@ -5,11 +5,11 @@
 
 #include "assets/simple_assets.h"
 #include "base/numbers.h"
+#include "clips/find_child.h"
+#include "clips/view_utils.h"
 #include "content/meta_data.h"
-#include "frame/find_child.h"
 #include "frame/number_utils.h"
 #include "frame/sound_control.h"
-#include "frame/view_utils.h"
 #include "game/corvane_context.h"
 #include "kitchen/hud/hud_parts.h"
 #include "kitchen/rules/level_model.h"
@@ -20,8 +20,8 @@
 
 namespace kitchen {
 
-using frame::FindChild::byName;
-using frame::FindChild::numbered;
+using clips::FindChild::byName;
+using clips::FindChild::numbered;
 
 CoinMeter::CoinMeter(const game::CorvaneContext& context, const stage::Clip& hud, const std::vector<double>& goals) : context_(context) {
     const bool isScore = context.worlds->isSpecialWorld();
@@ -71,7 +71,7 @@ double CoinMeter::fillEnd(double coins) const {
 HeartGauge::HeartGauge(const game::CorvaneContext& context, const stage::Clip& hud, int full) : context_(context), full_(full) {
     if (auto* const bar = byName("bar", byName<stage::Container>("meter", byName<stage::Container>("heart_hud", &hud)))) {
         bar_ = bar->shared();
-        frame::ViewUtils::updateMeterBar(context.systemContext, bar_, 0, 1);
+        clips::ViewUtils::updateMeterBar(context.systemContext, bar_, 0, 1);
         bar_->x = -bar_->width();
     }
     for (const char* const name : {"heart_sparkle", "heart_meter_pulse"})
@@ -87,7 +87,7 @@ void HeartGauge::show(std::int32_t hearts) {
     constexpr std::int64_t wholeGauge = 3000;
     const std::int64_t slide = std::abs(hearts - shown_) * wholeGauge / full_;
     shown_ = hearts;
-    frame::ViewUtils::updateMeterBar(context_.systemContext, bar_, hearts, full_, slide);
+    clips::ViewUtils::updateMeterBar(context_.systemContext, bar_, hearts, full_, slide);
     rest();
     if (hearts == full_)
         untilFull_ = reel::TaskAnim::make(*context_.animControl->attachAnimList(this), {.wait = slide})
@@ -121,7 +121,7 @@ OrderGoalsView::OrderGoalsView(const game::CorvaneContext& context, const stage:
         auto* const clip = sign->child<stage::Clip>("pulse_container");
         if (!sign->visible || !clip) continue;
         const OrderGoal& goal = goals[signs_.size()];
-        frame::ViewUtils::replaceImgContainerIcon(byName<stage::Container>("img_container", clip), goal.getImageKey(), *context.assetHash);
+        clips::ViewUtils::replaceImgContainerIcon(byName<stage::Container>("img_container", clip), goal.getImageKey(), *context.assetHash);
         signs_.push_back({goal.currRequirementUID, std::static_pointer_cast<stage::Clip>(clip->shared())});
     }
     update(goals);

@@ -6,6 +6,9 @@
 #include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
 #include "base/numbers.h"
+#include "clips/find_child.h"
+#include "clips/fly_text_util.h"
+#include "clips/view_utils.h"
 #include "content/anim_util.h"
 #include "content/meta_data.h"
 #include "content/rows/art_rows.h"
@@ -13,10 +16,7 @@
 #include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
 #include "content/scaling.h"
-#include "frame/find_child.h"
-#include "frame/fly_text_util.h"
 #include "frame/hashtable.h"
-#include "frame/view_utils.h"
 #include "game/corvane_context.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_input.h"
@@ -32,7 +32,7 @@
 namespace kitchen {
 namespace {
 
-using frame::FindChild::byName;
+using clips::FindChild::byName;
 
 constexpr double framesPerSecond = 15;
 
@@ -44,13 +44,13 @@ std::string imageOf(const MachineButton& button) {
 
 // A picture of the kitchen, where its row puts it.
 std::shared_ptr<stage::Bitmap> makePicture(const game::CorvaneContext& context, const std::string& key, std::string_view name) {
-    const auto picture = frame::RecyclableBitmap::makeScaled(context, key, nullptr, name);
+    const auto picture = clips::RecyclableBitmap::makeScaled(context, key, nullptr, name);
     if (const auto* const row = context.metaData->find<content::AssetsVO>(key)) picture->x = row->anchor.x, picture->y = row->anchor.y;
     return picture;
 }
 
 std::shared_ptr<stage::Container> makePlace(stage::Container& parent, stage::Point place = {}) {
-    const auto holder = frame::RecyclableSprite::make(&parent);
+    const auto holder = clips::RecyclableSprite::make(&parent);
     holder->x = place.x, holder->y = place.y;
     return holder;
 }
@@ -90,21 +90,21 @@ MachineView::MachineView(Kitchen& kitchen, AbstractMachine& machine)
       machine_(machine),
       row_(machine.machineVO),
       looks_(looksOf(row_)),
-      holder_(frame::RecyclableSprite::make(nullptr, row_.uid)) {
+      holder_(clips::RecyclableSprite::make(nullptr, row_.uid)) {
     const game::CorvaneContext& context = kitchen.context;
     holder_->x = row_.location.x, holder_->y = row_.location.y;
     holder_->mouseEnabled = false;
     still_ = makePicture(context, row_.imagePath, row_.type);
     holder_->addChild(still_);
-    buttonPart_ = frame::RecyclableBitmap::makeScaled(context, "", holder_.get());
+    buttonPart_ = clips::RecyclableBitmap::makeScaled(context, "", holder_.get());
     buttonPart_->x = row_.animPosition.x, buttonPart_->y = row_.animPosition.y;
-    effects_ = frame::RecyclableSprite::makeScaled(context, holder_.get(), row_.uid + "_fxSprite");
+    effects_ = clips::RecyclableSprite::makeScaled(context, holder_.get(), row_.uid + "_fxSprite");
     const auto buttons = makePlace(*holder_);
     for (const MachineButton& button : machine.machineButtons) {
         buttons_.emplace_back(context, row_, button, static_cast<int>(buttons_.size()));
         buttons->addChild(buttons_.back().displayObj());
     }
-    anim_ = frame::RecyclableSprite::makeScaled(context, holder_.get());
+    anim_ = clips::RecyclableSprite::makeScaled(context, holder_.get());
     anim_->x = row_.animPosition.x, anim_->y = row_.animPosition.y;
     pending_ = makePlace(*holder_);
     for (const stage::Point& place : row_.finishProductLocation) finalProducts_.push_back(makePlace(*holder_, place));
@@ -159,7 +159,7 @@ void MachineView::doAction() {
     stage::Container& layer = *kitchen_.view->fxLayer;
     const stage::Rect area = holder_->bounds(layer);
     constexpr double halfText = 200;  // the bin stands at the edge of the screen
-    frame::FlyTextUtil::show(context.systemContext, layer, bin->penaltyTotal(),
+    clips::FlyTextUtil::show(context.systemContext, layer, bin->penaltyTotal(),
                              {.x = std::max(halfText, area.x + area.width / 2),
                               .y = area.y - 70,
                               .pathY = area.y,
@@ -304,20 +304,20 @@ void MachineView::showFinalProducts() {
         if (!clip) continue;
         clip->scaleX = clip->scaleY = content::Scaling::getUIScale(kitchen_.context.systemContext);
         finalProducts_[std::min(i, finalProducts_.size() - 1)]->addChild(clip);
-        const auto picture = frame::RecyclableBitmap::make("", nullptr, nullptr);
+        const auto picture = clips::RecyclableBitmap::make("", nullptr, nullptr);
         picture->picture = products[i]->displayObj()->picture;
-        frame::ViewUtils::replaceImgContainerIconWithBMP(byName<stage::Container>("img_container", clip.get()), picture);
+        clips::ViewUtils::replaceImgContainerIconWithBMP(byName<stage::Container>("img_container", clip.get()), picture);
         // All of its area takes taps. Tutorials point at it.
         if (const auto* const plate = byName("bubble_background", clip.get())) {
-            const auto area = frame::RecyclableSprite::make(clip.get(), products[i]->productUID() + "_final_product_bubble");
+            const auto area = clips::RecyclableSprite::make(clip.get(), products[i]->productUID() + "_final_product_bubble");
             area->drawing.rectangle(plate->bounds(*clip), 0xffffff, 0.01);
         }
 
         // How soon it burns, or that it never does.
         const bool burns = shown_ == AbstractMachine::STATE_READY && machine_.burning().isThere();
-        auto* const meter = static_cast<stage::Container*>(frame::ViewUtils::showChild(clip.get(), "component_meter_burn", burns));
-        frame::ViewUtils::showChild(clip.get(), "meter_ridad_shield", !burns && shown_ == AbstractMachine::STATE_READY);
-        frame::ViewUtils::showChild(meter, "ruin_alert", false);
+        auto* const meter = static_cast<stage::Container*>(clips::ViewUtils::showChild(clip.get(), "component_meter_burn", burns));
+        clips::ViewUtils::showChild(clip.get(), "meter_ridad_shield", !burns && shown_ == AbstractMachine::STATE_READY);
+        clips::ViewUtils::showChild(meter, "ruin_alert", false);
         if (burns) doneBubbles_.push_back({byName("bar", meter), byName<stage::Clip>("ruin_alert", meter)});
     }
     step();

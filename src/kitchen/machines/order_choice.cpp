@@ -3,11 +3,11 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "base/weighted_table.h"
 #include "content/meta_data.h"
 #include "content/rows/customer_rows.h"
 #include "content/rows/kitchen_rows.h"
 #include "content/rows/level_rows.h"
-#include "frame/weighted_table.h"
 #include "game/corvane_context.h"
 #include "kitchen/machines/product_factory.h"
 
@@ -74,7 +74,7 @@ void ProductFactory::applyPreferences(const content::CustomerVO& customer, Choic
 
 Products ProductFactory::chooseProducts(const content::CustomerVO& customer, const Uids& ignoredOrders, Choice& choice) const {
     base::Random& random = *context_.platform->random;
-    frame::WeightedTable left;
+    base::WeightedTable left;
     for (const auto& [uid, weight] : choice.orders) left.addItem(uid, weight);
     std::string order = left.getRandomItem(random);
     const auto drawAnother = [&] {

@@ -6,12 +6,12 @@
 #include "base/has.h"
 #include "base/numbers.h"
 #include "base/text.h"
+#include "base/weighted_table.h"
 #include "content/meta_data.h"
 #include "content/rows/customer_rows.h"
 #include "content/rows/kitchen_rows.h"
 #include "content/rows/level_rows.h"
 #include "frame/ilog.h"
-#include "frame/weighted_table.h"
 #include "game/corvane_context.h"
 #include "kitchen/machines/product_view.h"
 
@@ -138,7 +138,7 @@ private:
 
     void addComponent(const std::string& finalUID, const ProductVO& product, Components& components) const {
         const std::string& component = product.component;
-        const frame::WeightedTable* const candidates = candidates_.find(component);
+        const base::WeightedTable* const candidates = candidates_.find(component);
         if (!candidates)
             throw NoComponentError("ProductFactory._buildProduct no ingredients exist for component " + component + " for product " +
                                    finalUID);
@@ -160,7 +160,7 @@ private:
 
     const ProductFactory& factory_;
     base::Random& random_;
-    base::OrderedMap<frame::WeightedTable> candidates_;  // ingredients by component
+    base::OrderedMap<base::WeightedTable> candidates_;  // ingredients by component
 };
 
 ProductFactory::ProductFactory(const game::CorvaneContext& context, const content::LevelsVO& level)

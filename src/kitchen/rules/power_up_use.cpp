@@ -4,13 +4,13 @@
 
 #include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
+#include "clips/find_child.h"
+#include "clips/view_utils.h"
 #include "content/meta_data.h"
 #include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
 #include "content/scaling.h"
-#include "frame/find_child.h"
 #include "frame/sound_control.h"
-#include "frame/view_utils.h"
 #include "game/corvane_context.h"
 #include "kitchen/customers/customer_controller.h"
 #include "kitchen/customers/customer_model.h"
@@ -69,10 +69,10 @@ void PowerUpController::setupSpeechBubble(const content::PowerUpsVO& powerUp) {
     speechBubble_->gotoAndStop("LEFT");
     speechBubble_->mouseEnabled = speechBubble_->mouseChildren = false;
     speechBubble_->scaleX = speechBubble_->scaleY = content::Scaling::getUIScale(context.systemContext);
-    frame::ViewUtils::setText(context.systemContext, speechBubble_.get(), "speech_text",
+    clips::ViewUtils::setText(context.systemContext, speechBubble_.get(), "speech_text",
                               context.metaData->getStringValue(text, "Select a customer!"));
     const std::string character = context.metaData->getConstantsString("c_" + kind + "_character");
-    frame::ViewUtils::replaceImgContainerIcon(frame::FindChild::byName<stage::Container>("character_image", speechBubble_.get()), character,
+    clips::ViewUtils::replaceImgContainerIcon(clips::FindChild::byName<stage::Container>("character_image", speechBubble_.get()), character,
                                               *context.assetHash);
     constexpr double down = 76;
     const frame::SystemContext& screen = context.systemContext;

@@ -1,0 +1,37 @@
+#include "base/number_formatter.h"
+
+#include <unicode/numberformatter.h>
+
+namespace base {
+namespace {
+
+std::string toText(const icu::number::FormattedNumber& formatted) {
+    UErrorCode status = U_ZERO_ERROR;
+    std::string text;
+    formatted.toString(status).toUTF8String(text);
+    return text;
+}
+
+}  // namespace
+
+struct NumberFormatter::Work {
+    icu::number::LocalizedNumberFormatter formatter;
+};
+
+NumberFormatter::NumberFormatter(std::string_view locale)
+    : work_(new Work{icu::number::NumberFormatter::withLocale(icu::Locale(std::string(locale).c_str()))}) {}
+
+NumberFormatter::~NumberFormatter() = default;
+
+std::string NumberFormatter::number(double value) const {
+    UErrorCode status = U_ZERO_ERROR;
+    return toText(work_->formatter.precision(icu::number::Precision::integer()).formatDouble(value, status));
+}
+
+std::string NumberFormatter::price(double value, std::string_view currencyCode) const {
+    UErrorCode status = U_ZERO_ERROR;
+    const icu::CurrencyUnit unit(icu::StringPiece(currencyCode.data(), static_cast<int>(currencyCode.size())), status);
+    return toText(work_->formatter.unit(unit).formatDouble(value, status));
+}
+
+}  // namespace base

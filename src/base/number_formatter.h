@@ -1,0 +1,22 @@
+#pragma once
+#include <memory>
+#include <string>
+#include <string_view>
+
+namespace base {
+
+// Writes amounts and prices as people of a locale ("de_DE") do.
+class NumberFormatter {
+public:
+    explicit NumberFormatter(std::string_view locale);
+    ~NumberFormatter();
+
+    std::string number(double value) const;                                // 12.345, without decimals
+    std::string price(double value, std::string_view currencyCode) const;  // 4,99 €
+
+private:
+    struct Work;
+    std::unique_ptr<Work> work_;
+};
+
+}  // namespace base

@@ -1,0 +1,30 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "frame/interfaces.h"
+
+namespace frame {
+class SystemContext;
+}
+namespace stage {
+class Container;
+}
+
+namespace clips {
+
+// What an upgrade changes, before and after. The texts come from the content.
+struct UpgradeStat {
+    std::string uid, title, icon, suffix;
+    double oldStatVal = 0, newStatVal = 0;
+};
+
+namespace UpgradeUtil {
+
+// Fills the rows "component_upgrade_element1", "…2" and so on of a panel with what changes, and hides those that are left over; all
+// of them when nothing is left to upgrade.
+void setupUpgradeStats(const frame::SystemContext& context, const std::vector<UpgradeStat>& stats, stage::Container* panel,
+                       frame::IBitmaps& pictures, bool isMax = false);
+
+}  // namespace UpgradeUtil
+}  // namespace clips

@@ -1,9 +1,0 @@
-#include "frame/client_version.h"
-
-namespace frame::ClientVersion {
-
-const char* const DATE_TIME = BUILD_DATE;
-const char* const GIT_VERSION = BUILD_BRANCH "@" BUILD_COMMIT;
-const char* const SVN_VERSION = BUILD_BRANCH "@" BUILD_REVISION;
-
-}  // namespace frame::ClientVersion

@@ -1,0 +1,339 @@
+#include "start/mobile_main.h"
+
+#include <stdexcept>
+
+#include "analytics/zest_bi_events.h"
+#include "assets/asset_loader.h"
+#include "base/encoding.h"
+#include "base/log.h"
+#include "base/text.h"
+#include "commands/server_communication_manager.h"
+#include "content/patch_manager.h"
+#include "frame/hashtable.h"
+#include "frame/log.h"
+#include "frame/mobile_context.h"
+#include "frame/native_dialog_manager.h"
+#include "frame/system_const.h"
+#include "game/zestoria_tag_handlers.h"
+#include "localserver/packaged_content.h"
+#include "localserver/server.h"
+#include "reel/anim_control.h"
+#include "reel/events.h"
+#include "reel/loading.h"
+#include "reel/simple_demo_manager.h"
+#include "shell/desktop_shell.h"
+#include "start/device_tuning.h"
+#include "start/program.h"
+#include "start/session_locale.h"
+
+namespace start {
+namespace {
+
+constexpr std::int64_t splashLength = 2000, backKeyPause = 800;
+constexpr const char* SHARED_OBJ_VER = "0.1";  // of what "QuillMobile" holds
+
+using Shell = std::unique_ptr<shell::INativeShell>;
+using MakeShell = Shell (*)(frame::SystemContext&);
+
+// By the maker of the device, and on phones by the store that the game came from. Null where nobody has made one.
+Shell createInstanceByPlatform(MakeShell desktop, MakeShell ios, MakeShell android, frame::SystemContext& context) {
+    using namespace shell::AppStoreConsts;
+    const std::string& maker = context.platform->device.manufacturer;
+    const auto from = [&](const shell::AppStore& store) { return context.network == store.network; };
+    if (desktop && !base::contains(maker, "iOS") && !base::contains(maker, "Android")) return desktop(context);
+    if (ios && from(iTunes)) return ios(context);
+    if (android && (from(googlePlay) || from(amazon))) return android(context);
+    return nullptr;
+}
+
+Shell makeDesktopShell(frame::SystemContext& context) { return std::make_unique<shell::DesktopShell>(context); }
+
+const char* word(bool flag) { return flag ? "true" : "false"; }
+
+}  // namespace
+
+MobileMain::MobileMain(platform::Platform& platform, const StartOptions& options)
+    : context(platform), options_(options), startup_(context), preLogin_(context) {
+    context.dispatcher->witness = options.witness;
+    if (auto* const log = dynamic_cast<frame::Log*>(context.log)) log->complain = options.complain;
+    context.log->info(".Main: SS 1 - starting frame 1", this);
+    context.startupSeq = &startup_;
+    preLogin_.progress = [this] { startup_.incLoader(5); };
+    preLogin_.failed = [this](const std::string& problem) { startup_.fail(problem); };
+    // What a queue that has lost step still holds goes on under the new login.
+    preLogin_.authenticated = [this] {
+        if (tagHandlers_) tagHandlers_->context.serverCommunicationManager->commandQueue.clearDesynced();
+    };
+    preLogin_.loggedIn = [this] {
+        if (context.tracker) trackClickedLink(false);
+    };
+    tuneForDevice(context);
+    const std::string& maker = platform.device.manufacturer;
+    context.isAndroid = base::contains(maker, "Android");
+    context.network = (base::contains(maker, "iOS") ? shell::AppStoreConsts::iTunes : shell::AppStoreConsts::googlePlay).network;
+    base::guard("splash", [this] { showSplash(); });
+    context.stage->addEventListener(stage::events::enterFrame, base::on<&MobileMain::start>(this));
+    context.stage->addEventListener(stage::events::keyDown, base::on<&MobileMain::keyPressed>(this));
+    context.stage->addEventListener(frame::SystemContext::GAME_REFRESH_EVENT, base::on<&MobileMain::refresh>(this));
+    context.stage->addEventListener(frame::SystemContext::GAME_RELOGIN_EVENT, base::on<&MobileMain::relogin>(this));
+}
+
+MobileMain::~MobileMain() {
+    context.stage->removeEventListener(stage::events::enterFrame, base::on<&MobileMain::start>(this));
+    context.stage->removeEventListener(stage::events::keyDown, base::on<&MobileMain::keyPressed>(this));
+    context.stage->removeEventListener(frame::SystemContext::GAME_REFRESH_EVENT, base::on<&MobileMain::refresh>(this));
+    context.stage->removeEventListener(frame::SystemContext::GAME_RELOGIN_EVENT, base::on<&MobileMain::relogin>(this));
+    context.platform->application->activated.remove(base::on<&MobileMain::onActivate>(this));
+    context.platform->application->deactivated.remove(base::on<&MobileMain::onDeactivate>(this));
+    if (splash_) splash_->removeFromParent();
+}
+
+void MobileMain::loadResource(std::string_view url, int /*timeout*/, bool skipCache) {
+    context.assetLoader->loadText("", url, {}, true, skipCache);
+}
+
+// What the device remembers beside the player's values. Another version of it starts anew, but for the game's id.
+void MobileMain::openLocalStore() {
+    platform::Store& store = context.platform->stores->open("QuillMobile");
+    context.sharedObject = &store;
+    if (store.get("dbVersion").text() == SHARED_OBJ_VER) return;
+    const std::string gameId = base::lowerCase(store.get("gameId").text());
+    store.clear();
+    store.setAll(base::Value::record({{"dbVersion", SHARED_OBJ_VER}, {"gameId", gameId.empty() ? "quill-mobile" : gameId}}));
+}
+
+// The game starts underneath.
+void MobileMain::showSplash() {
+    splash_ = startup_.picture();
+    context.stage->addChild(splash_);
+    context.topLayer->visible = false;
+    splashTime_ = context.platform->timers->after(splashLength, [this] {
+        std::exchange(splash_, nullptr)->removeFromParent();
+        context.topLayer->visible = true;
+    });
+}
+
+void MobileMain::start() {
+    context.stage->removeEventListener(stage::events::enterFrame, base::on<&MobileMain::start>(this));
+    startup_.startSequence({
+        [this] {
+            startup_.initLoadBar();
+            context.startupTasks->taskCompleted();
+        },
+        base::on<&MobileMain::loadConfig>(this),
+        base::on<&MobileMain::loadLocaleData>(this),
+        base::on<&MobileMain::openProgress>(this),
+        base::on<&MobileMain::testConnection>(this),
+        base::on<&MobileMain::initFacebookApp>(this),
+        base::on<&MobileMain::createSystemObjects>(this),
+        base::on<&MobileMain::finishStartupSequence>(this),
+        base::on<&MobileMain::startGame>(this),
+        base::on<&MobileMain::waitForGame>(this),
+    });
+}
+
+std::string MobileMain::packaged(const std::string& file) const {
+    const auto text = context.platform->files->read(platform::Folder::package, file);
+    if (!text) throw std::runtime_error(file + " is missing");
+    return *text;
+}
+
+void MobileMain::loadConfig() {
+    std::string text = packaged("config-app.json");
+    base::Value config = base::parseJson(text);
+    const std::string prefix = config["gameServer"].text();
+    if (prefix.empty()) throw std::runtime_error("config-app.json names no game server");
+    if (!options_.server.empty()) {
+        config = base::parseJson(base::replaceAll(text, prefix, options_.server));
+        context.networkInfo->setServerIsLocal(base::contains(options_.server, "//localhost") || base::contains(options_.server, "//127."));
+    }
+    context.mobileContext->config = context.loaderInfo = config;
+    context.parameters = config["parameters"];
+    // Phones play with the shell of the desktop until they have their own.
+    if (!context.nativeShell)
+        context.nativeShell = context.own(createInstanceByPlatform(makeDesktopShell, makeDesktopShell, makeDesktopShell, context));
+    context.startupTasks->taskCompleted();
+    startup_.incLoader(5);
+}
+
+// What is there and can't be read must not look like the game of a new player.
+void MobileMain::openProgress() {
+    context.platform->stores->openFiles();
+    openLocalStore();
+    if (options_.server.empty()) startLocalServer(context.mobileContext->config["gameServer"].text());
+    context.startupTasks->taskCompleted();
+}
+
+// The platform keeps it: what a program sends with its last breath still arrives.
+void MobileMain::startLocalServer(const std::string& prefix) {
+    const platform::Platform& platform = *context.platform;
+    const std::filesystem::path file = platform.files->path(platform::Folder::storage, "server.db").value();
+    std::error_code ignored;  // the database tells what is wrong with the folder
+    std::filesystem::create_directories(file.parent_path(), ignored);
+    const auto server = std::make_shared<localserver::Server>(file, localserver::packagedContent(*platform.files));
+    platform.http->bind(prefix, [server, &time = *platform.time](const platform::HttpRequest& request) {
+        return server->answer(request, time.sinceEpoch());
+    });
+    context.mobileContext->recallPlayer = [server](std::string& player, std::string& secret) {
+        const auto known = server->records.identityOf(player);
+        if (!known.player.empty()) player = known.player, secret = known.secret;
+    };
+}
+
+void MobileMain::loadLocaleData() {
+    const frame::MobileContext& mobile = *context.mobileContext;
+    const auto read = [this](const char* file) { return context.platform->files->read(platform::Folder::package, file); };
+    SessionLocale locale{.privacyURL = mobile.systemConfiguration("PRIVACY_URL")};
+    if (const auto text = read("locale.json"))
+        locale = SessionLocale::choose(*text, context.platform->device, mobile.config["enable_locale"].truthy(), locale.privacyURL,
+                                       *context.log);
+    else
+        context.log->warning("Main.localeDataFail failed to load locale.json");
+    try {
+        mobile.nativeDialogManager->setup(base::parseJson(packaged("native_dialog.json")), locale.language);
+        startup_.incLoader(5);
+    } catch (const std::exception&) {
+        context.log->warning("Main.nativeDialogFail failed to load native_dialog.json");
+        locale.language = "en_US";
+    }
+    context.language = locale.language;
+    context.privacyURL = locale.privacyURL;
+    context.startupTasks->taskCompleted();
+}
+
+void MobileMain::testConnection() {
+    base::Value& config = context.mobileContext->config;
+    if (!config["useRealServer"].truthy()) {
+        if (!config["enableOfflineTutorial"].truthy()) return startup_.fail("the configuration names no server");
+        return context.startupTasks->taskCompleted();
+    }
+    preLogin_.run([this, done = context.startupTasks->completion()] {
+        context.platform->application->activated.add(base::on<&MobileMain::onActivate>(this));
+        context.platform->application->deactivated.add(base::on<&MobileMain::onDeactivate>(this));
+        done();
+    });
+}
+
+void MobileMain::initFacebookApp() {
+    const base::Value& config = context.mobileContext->config;
+    context.useRealServer = config["useRealServer"].truthy();
+    context.localDev = config["localDev"].truthy();
+    context.assetLoader->assetCaching = context.mobileVersion && !context.localDev;
+    context.showResourceLoading = true;
+    if (!context.useRealServer)
+        context.parameters = base::Value::record({{"cmsCodeName", "quill"}, {"cmsEnvironment", "dev"}, {"cmsUseAPI", "false"}});
+    context.urlPrefix = context.useRealServer ? context.parameters["baseUrl"].text() : "";
+    context.log->info(context.urlPrefix.empty() ? "The base URL comes from the build" : "The base URL comes from the start parameters");
+    context.nativeShell->initBI();
+    startAnalytics();
+    context.startupTasks->taskCompleted();
+    startup_.incLoader(5);
+}
+
+void MobileMain::startAnalytics() {
+    if (!context.tracker) context.tracker = context.own(std::make_unique<analytics::BITrack>(context));
+    context.tracker->markUninitialized();  // after a restart somebody else may play
+    context.tracker->initialize({.userID = context.playerId.empty() ? context.deviceId : context.playerId,
+                                 .appString = context.parameters["biTag"].text(),
+                                 .networkID = context.network,
+                                 .appVersion = context.platform->device.appVersion,
+                                 .flushInterval = 5000,
+                                 .viewNetworkID = context.network,
+                                 .language = context.language,
+                                 .deviceID = context.deviceId});
+    trackClickedLink(true);
+}
+
+// Only the first login of a start can be that of a new player. On the web the game tells it, once the page has said from where the
+// player came.
+void MobileMain::trackClickedLink(bool fromStart) {
+    if (context.webVersion) return;
+    const bool isNewUser = context.mobileContext->isNewUser;
+    context.log->info(std::string("fromLogin =") + word(fromStart) + " MobileContext.instance.isNewUser =" + word(isNewUser));
+    analytics::InGameBITracking(context).trackClickedLink(fromStart && isNewUser);
+}
+
+void MobileMain::createSystemObjects() {
+    context.dispatcher->addKeyListener(frame::SystemConst::EVENT_LOG_INFO,
+                                       [this](const std::string&, const base::Value& value) { context.log->info(value.text()); });
+    context.dispatcher->addKeyListener("init.countdown", [this](const std::string&, const base::Value& value) {
+        context.log->info(".watchInitCountdown: SS 10 - " + value.text(), &startup_);
+    });
+    const frame::Hashtable& config = *context.config;
+    if (auto* log = dynamic_cast<frame::Log*>(context.log))
+        log->init(config.getBoolean(frame::SystemConst::KEY_SHOW_LOG_TIME, true),
+                  config.getBoolean(frame::SystemConst::KEY_SHOW_LOG_LINE_NUMBERS, true),
+                  config.getBoolean(frame::SystemConst::KEY_SHOW_LOG_IN_CONSOLE, true), {}, false);
+    context.startupTasks->taskCompleted();
+}
+
+void MobileMain::finishStartupSequence() {
+    analytics::ZestBIEvents events(context);
+    events.logClientLoadStarted();
+    context.dispatcher->addKeyListener("tags.frame.missing", base::on<&MobileMain::watchTagsFrameMissing>(this));
+    context.dispatcher->addKeyListener("map.init", base::on<&MobileMain::watchMapInit>(this));
+    events.logGameLoadStart("map_initialize");
+    if (tagHandlers_) watchMapInit();  // after a restart in place the map is there already
+    context.startupTasks->taskCompleted();
+    startup_.incLoader(5);
+}
+
+void MobileMain::startGame() {
+    startup_.logVersion();
+    context.demoMgr->start();
+    const auto alist = context.animControl->attachAnimList(&startup_);
+    reel::Dispatch::makeEvent(*alist, context, frame::SystemConst::EVENT_LOG_INFO, "StartupSequence.startGame: SS 2 - starting frame 2");
+    reel::Tags::make(*alist, context, "core", {.block = true});
+    reel::Cms::make(*alist, context, "zestoria", "dev", {.block = true});
+    reel::Dispatch::makeEvent(*alist, context, "next.demo", "zestoriaCorvane");
+}
+
+// "Retry" comes here again, and by then the listeners of the start are used up: all of it begins anew.
+void MobileMain::waitForGame() {
+    if (std::exchange(waitsForGame_, true)) return void(context.topLayer->dispatchEvent({.type = ReloadEvent::RELOAD}));
+    context.dispatcher->once("startup_finished", context.startupTasks->completion());
+}
+
+void MobileMain::watchTagsFrameMissing(const std::string&, const base::Value& frame) {
+    if (frame.text() == "game" && !tagHandlers_) {
+        tagHandlers_ = context.own(std::make_unique<game::ZestoriaTagHandlers>(context));
+        tagHandlers_->context.patchMgr->useGzip = context.useRealServer && context.mobileContext->config["use_gzip"].truthy();
+        context.nativeShell->initialize();
+        context.startupTasks->taskCompleted();
+    } else if (frame.text() != "core") {
+        return;
+    }
+    startup_.incLoader(5);
+}
+
+void MobileMain::watchMapInit() { analytics::ZestBIEvents(context).logGameLoadEnd("map_initialize"); }
+
+void MobileMain::initRestartupSequence(bool relogin) {
+    if (!tagHandlers_) return;  // the start is still on its way to the same end
+    context.isSomaGameRelogin = relogin;
+    startup_.restartSequence({
+        base::on<&game::Restart::handleGameRestartBegin>(&tagHandlers_->restart),
+        base::on<&MobileMain::testConnection>(this),
+        base::on<&MobileMain::initFacebookApp>(this),
+        base::on<&game::Restart::handleGameRelogin>(&tagHandlers_->restart),
+        base::on<&game::Restart::reloadContent>(&tagHandlers_->restart),
+        base::on<&game::Restart::handleGameRestartComplete>(&tagHandlers_->restart),
+        base::on<&MobileMain::finishStartupSequence>(this),
+    });
+}
+
+// The back key never leaves the game by itself. It works like a finger that is slow: one press in 800 ms.
+void MobileMain::keyPressed(stage::Event& event) {
+    if (event.keyCode != stage::keys::back && event.keyCode != stage::keys::escape) return;
+    event.preventDefault();
+    if (backKeyPause_.running()) return;
+    if (context.nativeShell && !startup_.isStartupSequenceShowing()) context.nativeShell->backKey.handleBackButton();
+    backKeyPause_ = context.platform->timers->after(backKeyPause, [] {});
+}
+
+void MobileMain::setActive(bool active) {
+    if (context.gameState->getBoolean(frame::SystemConst::KEY_GAME_ACTIVE) != active)
+        context.gameState->setBoolean(frame::SystemConst::KEY_GAME_ACTIVE, active);
+}
+
+}  // namespace start

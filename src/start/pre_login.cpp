@@ -1,0 +1,78 @@
+#include "start/pre_login.h"
+
+#include "base/encoding.h"
+#include "commands/authentication_manager.h"
+#include "commands/server_api_call.h"
+#include "commands/server_clock.h"
+#include "frame/mobile_context.h"
+#include "frame/string_utils.h"
+#include "frame/system_context.h"
+
+namespace start {
+
+PreLogin::PreLogin(frame::SystemContext& context) : context_(context), server_(context) {}
+
+void PreLogin::run(base::Callback<void()> completed) {
+    cancel();
+    completed_ = std::move(completed);
+    healthCheck_.emplace(*context_.platform->http, context_.mobileContext->config["healthCheckUrl"].text());
+    healthCheck_->test(base::on<&PreLogin::initAuth>(this), failed);
+}
+
+void PreLogin::cancel() {
+    healthCheck_.reset();
+    server_.cancel();
+    if (context_.mobileContext->authenticationManager) context_.mobileContext->authenticationManager->reset();
+}
+
+void PreLogin::initAuth() { server_.call({}, commands::GET_SERVER_TIME, "", "", base::on<&PreLogin::doAuth>(this)); }
+
+void PreLogin::doAuth(const base::Value& reply) {
+    progress();
+    frame::MobileContext& mobile = *context_.mobileContext;
+    const base::Value& time = reply["data"][0]["result"];
+    if (time.toInt64() <= 0) return failed("the server doesn't know what time it is");
+    mobile.setServerTime(time.text());
+    if (!mobile.authenticationManager)
+        mobile.authenticationManager = context_.own(std::make_unique<commands::AuthenticationManager>(context_));
+    mobile.authenticationManager->change.add(base::on<&PreLogin::authenticating>(this));
+    mobile.authenticationManager->complete.add(base::on<&PreLogin::doLogin>(this));
+    mobile.authenticationManager->getUserIdSecretPair(time.toInt64());
+}
+
+void PreLogin::doLogin() {
+    authenticated();
+    ask("player.login", base::on<&PreLogin::loginCompleteHandler>(this));
+}
+
+void PreLogin::loginCompleteHandler(const base::Value& reply) {
+    progress();
+    const base::Value& answer = reply["data"][0];
+    // Nobody may begin anew because of a server that has its troubles.
+    if (!answer["result"].isRecord()) return failed("the server says nothing about this player");
+    base::Value record = answer["result"].copy();
+    record.set("status", answer["status"]).set("messages", answer["messages"]);
+    for (const char* key : {"protocolVersion", "serverTime", "serverTimestamp"}) record.set(key, reply[key]);
+    context_.parameters.set("playerLoginResponse", frame::StringUtils::escape(base::writeJson(record)))
+        .set("serverStartTimeSec", reply["serverTimestamp"]);
+    context_.serverClock->reset(reply["serverTimestamp"].toInt64());
+    ask("player.content.get", base::on<&PreLogin::getContentVersionCompleteHandler>(this));
+    loggedIn();
+}
+
+void PreLogin::getContentVersionCompleteHandler(const base::Value& reply) {
+    progress();
+    const base::Value& content = reply["data"][0]["result"];
+    context_.parameters.set("getContentVersionResponse", content)
+        .set("cmsCodeName", content["appCode"])
+        .set("cmsEnvironment", content["environment"])
+        .set("cmsVersion", content["manifestVersion"]);
+    const auto completed = std::exchange(completed_, nullptr);
+    if (completed) completed();
+}
+
+void PreLogin::ask(const char* action, base::Callback<void(const base::Value&)> answered) {
+    server_.call(base::Value::record({{"playerId", context_.playerId}}), action, context_.authKey, "", std::move(answered));
+}
+
+}  // namespace start
