@@ -156,6 +156,9 @@ const Rule rules[] = {
     {"PowerUps", "purchase_reward", Entry::amount, values},
     {"PowerUps", "image", Entry::names, {"Assets"}},
     {"PowerUps", "clip_anim", Entry::names, {"clips"}},
+    {"UpgradeSet", "type", Entry::word, {"MACHINE", "INGREDIENT"}},
+    {"UpgradeSet", "unlock_cost", Entry::requirement, conditions},
+    {"UpgradeSet", "land", Entry::names, {"Land"}},
 
     {"PlayerScalar", "currency", Entry::names, {"PlayerScalar"}},
     {"PlayerScalar", "reward_image", Entry::names, {"Assets"}},

@@ -13,6 +13,7 @@
 #include "content/rows/rule_rows.h"
 #include "content/rows/text_rows.h"
 #include "content/rows/tutorial_rows.h"
+#include "content/rows/upgrade_rows.h"
 
 namespace content {
 namespace {
@@ -47,6 +48,7 @@ const RowType types[] = {
     type<TwistEffectVO>("TwistEffect"),
     type<ModifierRuleVO>("ModifierRule"),
     type<PowerUpsVO>("PowerUps"),
+    type<UpgradeSetVO>("UpgradeSet"),
 
     type<PlayerScalarVO>("PlayerScalar"),
     type<RewardGroupVO>("RewardGroup"),

@@ -54,12 +54,12 @@ void GrindableGoalsController::refreshActiveGoals() {
 void GrindableGoalsController::refreshActiveGoals(const content::LandVO& land) {
     active_.clear();
     std::vector<std::string> uids;
-    for (const std::string& uid : land.grindableGoals) {
-        const auto goal = makeGoal(uid);
-        if (!goal || goal->state() == GrindableGoalBase::COLLECTED) continue;
+    for (const content::GrindableGoalVO* const row : getGoalsByType(land.uid)) {
+        const auto goal = makeGoal(*row);
+        if (!goal) continue;
         if (goal->state() == GrindableGoalBase::INCOMPLETE && goal->isUnlocked() && goal->isGoalMet()) complete(*goal);
         active_.push_back(goal);
-        uids.push_back(uid);
+        uids.push_back(row->uid);
         if (active_.size() == mostActive) break;
     }
     const std::string list = base::join(uids, "|");
@@ -67,11 +67,25 @@ void GrindableGoalsController::refreshActiveGoals(const content::LandVO& land) {
     context_.scalarUtil->setString("active_grindablegoals_" + land.uid, list);
 }
 
+int GrindableGoalsController::stateOf(const std::string& goal) const { return base::toInt32(context_.scalarUtil->getScalar(goal)); }
+
+std::vector<const content::GrindableGoalVO*> GrindableGoalsController::getGoalsByType(std::string_view landUID,
+                                                                                      std::string_view goalType) const {
+    std::vector<const content::GrindableGoalVO*> goals;
+    for (const std::string& uid : context_.metaData->get<content::LandVO>(landUID).grindableGoals) {
+        const auto* const goal = context_.metaData->find<content::GrindableGoalVO>(uid);
+        if (!goal)
+            context_.log->error("there is no goal " + uid, this);
+        else if (stateOf(uid) != GrindableGoalBase::COLLECTED && (goalType.empty() || goalType == goal->goalType))
+            goals.push_back(goal);
+    }
+    return goals;
+}
+
 // Null when the content has a mistake there: the others count all the same.
-std::shared_ptr<GrindableGoalBase> GrindableGoalsController::makeGoal(const std::string& uid) const {
+std::shared_ptr<GrindableGoalBase> GrindableGoalsController::makeGoal(const content::GrindableGoalVO& row) const {
     try {
-        if (const auto* const row = context_.metaData->find<content::GrindableGoalVO>(uid)) return GrindableGoalBase::make(context_, *row);
-        context_.log->error("there is no goal " + uid, this);
+        return GrindableGoalBase::make(context_, row);
     } catch (const std::exception& mistake) {
         context_.log->error(mistake.what(), this);
     }
@@ -80,9 +94,8 @@ std::shared_ptr<GrindableGoalBase> GrindableGoalsController::makeGoal(const std:
 
 const content::LandVO* GrindableGoalsController::getLandToShow() const {
     const auto hasReward = [this](const content::LandVO* land) {
-        return land && std::ranges::any_of(land->grindableGoals, [this](const std::string& goal) {
-                   return base::toInt32(context_.scalarUtil->getScalar(goal)) == GrindableGoalBase::COMPLETE;
-               });
+        return land && std::ranges::any_of(land->grindableGoals,
+                                           [this](const std::string& goal) { return stateOf(goal) == GrindableGoalBase::COMPLETE; });
     };
     const std::vector<const content::LandVO*> lands = context_.mapLocations->getLocations();
     const auto other = std::ranges::find_if(lands, hasReward);

@@ -26,6 +26,8 @@ public:
     Goals getCompletedGoals() const;                         // those whose reward waits
     void refreshActiveGoals();                               // of the land where the player is
     void refreshActiveGoals(const content::LandVO& land);
+    // What a land still has in store, of one type or of all; those that were collected are left out.
+    std::vector<const content::GrindableGoalVO*> getGoalsByType(std::string_view landUID, std::string_view goalType = "") const;
     void collectGrindableGoal(GrindableGoalBase& goal);  // pays its reward. It stays active until they are refreshed
 
     // The land whose goals are to be shown next: one that has rewards to collect, else the one where the player is.
@@ -51,7 +53,8 @@ private:
     void valueChanged(const std::string& key, const base::Value& change);
     void track(std::string_view type, const GoalEvent& event);
     void complete(GrindableGoalBase& goal);
-    std::shared_ptr<GrindableGoalBase> makeGoal(const std::string& uid) const;
+    int stateOf(const std::string& goal) const;
+    std::shared_ptr<GrindableGoalBase> makeGoal(const content::GrindableGoalVO& row) const;
 
     game::CorvaneContext& context_;
     Goals active_;

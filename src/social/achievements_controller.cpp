@@ -4,6 +4,7 @@
 
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
+#include "content/rows/upgrade_rows.h"
 #include "content/scalar_util.h"
 #include "game/corvane_context.h"
 #include "map/locations.h"
@@ -20,6 +21,10 @@ template <class Gate>
 bool hasPassedThree(const game::CorvaneContext& context, map::Locations::Status least) {
     const auto gates = context.metaData->all<Gate>();
     return 1 + std::ranges::count_if(gates, [&](const Gate* gate) { return context.mapLocations->statusOf(gate->uid) >= least; }) >= 3;
+}
+
+bool isFinished(const content::ScalarUtil& values, const content::UpgradeSetVO& set) {
+    return values.getScalar(set.uid) >= static_cast<double>(set.sets.size());
 }
 
 }  // namespace
@@ -58,6 +63,26 @@ void AchievementsController::chiefOfStaffing() {
 
 void AchievementsController::starGateTraveller() {
     if (hasPassedThree<content::StarGatesVO>(context_, map::Locations::STATUS_JUST_UNLOCKED)) earn("achv_passed_three_star_gates");
+}
+
+void AchievementsController::newUpgradeCompleted(std::string_view upgradeSetType) {
+    if (upgradeSetType == "MACHINE") checkStationsUpgraded();
+    if (upgradeSetType == "INGREDIENT") checkIngredientsUpgraded();
+}
+
+void AchievementsController::checkStationsUpgraded() {
+    const content::LandVO* const land = context_.locationRow();
+    const auto isOpen = [&](const content::UpgradeSetVO* set) {
+        return set->type == "MACHINE" && std::ranges::count(set->land, land->uid) > 0 && !isFinished(*context_.scalarUtil, *set);
+    };
+    if (land && std::ranges::none_of(context_.metaData->all<content::UpgradeSetVO>(), isOpen)) earn("achv_fully_upgraded_" + land->uid);
+}
+
+void AchievementsController::checkIngredientsUpgraded() {
+    const auto counts = [this](const content::UpgradeSetVO* set) {
+        return set->type == "INGREDIENT" && isFinished(*context_.scalarUtil, *set);
+    };
+    if (std::ranges::count_if(context_.metaData->all<content::UpgradeSetVO>(), counts) >= ten) earn("achv_ten_ingredients_fully_upgraded");
 }
 
 }  // namespace social

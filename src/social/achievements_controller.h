@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 #include <string>
+#include <string_view>
 
 #include "base/object.h"
 
@@ -30,8 +31,11 @@ public:
     void starGateTraveller();  // a star gate has
     void poweredUp(int count) { addUp("achv_ten_powerups_boosts_used", count); }
     void generosityFactor(int count) { addUp("achv_ten_free_gifts_sent", count); }
+    void newUpgradeCompleted(std::string_view upgradeSetType);  // the last upgrade of a set has been bought
+    void checkStationsUpgraded();                               // all machines of the land where the player is
 
 private:
+    void checkIngredientsUpgraded();
     void earn(const std::string& uid, double value = 1, double threshold = 1);
     void addUp(const std::string& uid, int count);
 

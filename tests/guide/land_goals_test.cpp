@@ -117,6 +117,16 @@ TEST_F(LandGoalsTest, AGoalThatNeedsAnotherOneCompletesAtTheSameMomentAndOnce) {
     for (const char* const goal : {"first", "second", "third"}) EXPECT_EQ(stateOf(goal), GrindableGoalBase::COMPLETE) << goal;
 }
 
+TEST_F(LandGoalsTest, ALandTellsWhatItStillHasInStore) {
+    start();
+    play({{"a", "make", {"amount=1"}}, {"b", "use", {"amount=1"}}, {"c", "make", {"amount=1"}}, {"d", "make", {"amount=1"}}});
+    values().setPlayerScalar("a", GrindableGoalBase::COLLECTED);
+    const auto count = [this](const char* type) { return goals().getGoalsByType("land_test", type).size(); };
+    EXPECT_EQ(count("make"), 2);
+    EXPECT_EQ(count(""), 3);
+    EXPECT_EQ(count("trash"), 0);
+}
+
 TEST_F(LandGoalsTest, AMistakeInOneGoalCostsNoOther) {
     start();
     play({{"odd", "dance", {}}, {"worse", "make", {"amount"}}, {"good", "make", {"amount=1"}}});

@@ -48,5 +48,25 @@ TEST_F(AchievementsTest, AreEarnedOnceByWhatTheyTell) {
     EXPECT_THAT(earned, testing::ElementsAre("achv_ten_powerups_boosts_used", "achv_completed_land001", "achv_all_three_stars_land001"));
 }
 
+TEST_F(AchievementsTest, TheMachinesOfALandAndTenIngredientsCountOnceTheyAreFullyUpgraded) {
+    std::string sets = R"(
+        {"uid": "up_grill", "type": "MACHINE", "land": ["land001"], "sets": ["up_1", "up_2"]},
+        {"uid": "up_fryer", "type": "MACHINE", "land": ["land001", "land002"], "sets": ["up_3"]},
+        {"uid": "up_tank", "type": "MACHINE", "land": ["land002"], "sets": ["up_4"]})";
+    for (int i = 0; i < 10; ++i) sets += R"(, {"uid": "up_food)" + std::to_string(i) + R"(", "type": "INGREDIENT", "sets": ["up_5"]})";
+    world().metaData->read({content::Patch::read("test", R"({"content": {"objects": {"UpgradeSet": [)" + sets + "]}}}")});
+    const auto buy = [this](const std::string& set, int upgrades, const char* type) {
+        values().setPlayerScalar(set, upgrades);
+        services->achievementsController->newUpgradeCompleted(type);
+    };
+    buy("up_grill", 1, "MACHINE");
+    buy("up_fryer", 1, "MACHINE");
+    for (int i = 0; i < 9; ++i) buy("up_food" + std::to_string(i), 1, "INGREDIENT");
+    EXPECT_TRUE(earned.empty());
+    buy("up_grill", 2, "MACHINE");
+    buy("up_food9", 1, "INGREDIENT");
+    EXPECT_THAT(earned, testing::ElementsAre("achv_fully_upgraded_land001", "achv_ten_ingredients_fully_upgraded"));
+}
+
 }  // namespace
 }  // namespace social

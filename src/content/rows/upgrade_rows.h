@@ -1,0 +1,27 @@
+#pragma once
+#include <limits>
+
+#include "content/row_data.h"
+
+namespace content {
+
+// Upgrades that are bought one after the other. The player's value of its uid tells how many of them he has.
+struct UpgradeSetVO : BaseVO {
+    std::string type;                     // "MACHINE" or "INGREDIENT"
+    std::vector<std::string> sets;        // the upgrades, in this order
+    std::vector<std::string> unlockCost;  // requirements; all must hold
+    std::vector<std::string> land;        // those that offer it
+    std::string title;
+    std::int32_t sortOrder = std::numeric_limits<std::int32_t>::max();
+
+    void init(const RowData& row) override {
+        row.read("type", type);
+        row.read("sets", sets);
+        row.read("unlock_cost", unlockCost);
+        row.read("land", land);
+        row.read("title", title);
+        row.read("sort_order", sortOrder);
+    }
+};
+
+}  // namespace content
