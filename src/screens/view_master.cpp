@@ -9,6 +9,7 @@
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
 #include "screens/clip_event_handler.h"
+#include "shell/inative_shell.h"
 
 namespace screens {
 namespace {
@@ -151,6 +152,7 @@ void ViewMaster::onPopupDeactivedHandler(ClipEventHandler& popup) { std::erase(p
 
 bool ViewMaster::onBackButtonHandler() {
     if (popupInstances_.empty()) return false;
+    if (context_.nativeShell->game.isTutorialShowing()) return true;  // there is something to tap in it
     ClipEventHandler& newest = *popupInstances_.back();
     popupInstances_.pop_back();
     newest.selectItem("btn_close");

@@ -31,7 +31,7 @@ TEST_F(StoriesTest, AStoryIsToldToItsEndBeforeAnythingElseComesAndNeverAgain) {
     tell("land001_lvl0007");
     EXPECT_TRUE(nextCame_) << "no story belongs to this level";
     nextCame_ = false;
-    tell("land001_lvl0008");
+    tell("land001_lvl0004");
     constexpr int steps = 5;
     for (int step = 0; step < steps; ++step) {
         EXPECT_TRUE(chat().isVisible()) << step;
@@ -40,7 +40,7 @@ TEST_F(StoriesTest, AStoryIsToldToItsEndBeforeAnythingElseComesAndNeverAgain) {
     }
     EXPECT_FALSE(chat().isOpen());
     EXPECT_TRUE(nextCame_);
-    tell("land001_lvl0008");
+    tell("land001_lvl0004");
     EXPECT_FALSE(stories().isShowing());
 }
 
@@ -56,20 +56,20 @@ TEST_F(StoriesTest, ALevelWaitsForItsStoryWhichCanBeSkipped) {
 
 TEST_F(StoriesTest, WithoutItsPicturesAStoryWaitsForAnotherTimeAndNobodyWaitsForIt) {
     const auto write = [this](const char* picture) {
-        const std::string row = R"({"uid": "story_gate_1", "event": "level_end", "event_target": "land001_lvl0008", "img_left": ")";
+        const std::string row = R"({"uid": "story_gate_1", "event": "level_end", "event_target": "land001_lvl0004", "img_left": ")";
         world().metaData->read({content::Patch::read("test", R"({"content": {"objects": {"Story": [)" + row + picture + "\"}]}}}")});
     };
     write("img_nowhere");
-    tell("land001_lvl0008");
+    tell("land001_lvl0004");
     EXPECT_FALSE(stories().isShowing());
     EXPECT_TRUE(nextCame_);
     write("img_zita_glad");
-    tell("land001_lvl0008");
+    tell("land001_lvl0004");
     EXPECT_TRUE(chat().isVisible());
 }
 
 TEST_F(StoriesTest, AStoryThatSomebodyElseClosesHoldsNobodyUp) {
-    tell("land001_lvl0008");
+    tell("land001_lvl0004");
     ASSERT_TRUE(chat().isVisible());
     world().viewMaster->clearStackUntil("mapView");
     platform->step(500);

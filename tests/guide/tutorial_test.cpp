@@ -58,6 +58,8 @@ TEST_F(TutorialTest, WhoTapsOnlyWhatItShowsServesABurgerAndWinsByDoingItAgain) {
     for (stage::Point place; values().getPlayerScalar("tut_seq_coins") != TutorialModel::TUT_SEQ_STATE_COMPLETED;) {
         ASSERT_TRUE(findTap(place)) << "after " << taps.size() << " taps";
         platform->step(longerThanDishesLast);
+        platform->stage->keyPressed(stage::keys::back, 0);  // doesn't take away what he is to tap
+        platform->stage->keyReleased(stage::keys::back, 0);
         tap(place);
         platform->step(2000);
         if (world().stories->isShowing()) world().stories->doAndroidFinishStory();
