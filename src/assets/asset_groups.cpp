@@ -1,5 +1,6 @@
 #include "assets/asset_groups.h"
 
+#include "assets/asset_loader.h"
 #include "assets/preload_handler.h"
 #include "assets/simple_assets.h"
 #include "assets/sprite_sheets.h"
@@ -132,6 +133,9 @@ void AssetGroups::loadAssets(const Ids& ids, Loaded loaded, Spinner spinner) {
                     },
                     0);
         });
+    for (const std::string& id : ids)
+        if (const stage::Picture picture = context_.assetHash->getSpriteSheetMetaData(id))
+            context_.assetLoader->showAgain(picture.pixels, running);
     if (!missing.empty())
         context_.preloadHandler->handlePreload({.list = base::join(missing, ","), .base = "images/", .metadata = "Assets"}, running);
 }

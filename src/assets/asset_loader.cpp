@@ -50,7 +50,10 @@ void read(const platform::Platform& platform, LoadItem& item, const std::string&
 
 }  // namespace
 
-AssetLoader::AssetLoader(frame::SystemContext& context) : context_(context), workers_(*context.platform->time) {}
+AssetLoader::AssetLoader(frame::SystemContext& context) : context_(context), workers_(*context.platform->time) {
+    constexpr std::int64_t second = 1000;
+    if (!workers_.exact()) tidying_ = context.platform->timers->every(second, [this] { memory_.tidy(); });
+}
 AssetLoader::~AssetLoader() = default;
 
 void AssetLoader::load(LoadItem item, Listener listener) {
@@ -65,7 +68,14 @@ void AssetLoader::loadText(std::string_view key, std::string_view url, Listener 
 void AssetLoader::unpack(const std::vector<std::string>& symbols) {
     for (const std::string& symbol : symbols)
         for (const auto& library : context_.dobFactory->libraries())
-            if (library->has(symbol)) workers_.add([library, symbol] { library->find(symbol); });
+            if (library->has(symbol)) workers_.add([library, symbol] { library->unpack(symbol); });
+}
+
+void AssetLoader::showAgain(const std::shared_ptr<stage::Pixels>& picture, const base::Hold& ready) {
+    memory_.stay(*picture);
+    if (!picture->packed()) return;
+    workers_.add([picture] { picture->unpack(); }, [ready](const std::string&) {});
+    wake();
 }
 
 std::string AssetLoader::inPackage(std::string_view url) const {
@@ -138,6 +148,13 @@ void AssetLoader::fetch(const std::shared_ptr<Load>& load) {
     load->stream->loadStream();
 }
 
+void AssetLoader::keep(const LoadItem& item) {
+    if (item.picture) memory_.add(item.picture.pixels);
+    if (!item.library) return;
+    for (const auto& atlas : item.library->atlases()) memory_.add(atlas, false);
+    context_.dobFactory->addLibrary(item.library);
+}
+
 void AssetLoader::finish(Load& load, const std::string& error) {
     if (!load.wanted()) return;
     LoadItem& item = load.item;
@@ -154,7 +171,7 @@ void AssetLoader::finish(Load& load, const std::string& error) {
         context_.log->info(".handleComplete: " + item.url, this);
     }
     if (error.empty()) item.progressListener(item);
-    if (item.library) context_.dobFactory->addLibrary(item.library);
+    keep(item);
     base::guard("the listener of " + item.key, [&] { load.listener(item); });
 }
 

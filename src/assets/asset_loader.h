@@ -6,6 +6,8 @@
 #include <vector>
 
 #include "assets/asset_loader_helper.h"
+#include "assets/picture_memory.h"
+#include "base/hold.h"
 #include "base/object.h"
 #include "frame/interfaces.h"
 #include "platform/timers.h"
@@ -38,12 +40,16 @@ public:
                   bool skipCache = false) override;
     // What will be drawn soon comes out of its art library beside the game, so that no frame has to wait for it.
     void unpack(const std::vector<std::string>& symbols);
+    // A picture that was loaded before shows again: it stays as long as the screen does. Let go of `ready` when it is there.
+    void showAgain(const std::shared_ptr<stage::Pixels>& picture, const base::Hold& ready);
+    void beginScreen() { memory_.beginScreen(); }  // what is loaded from here on is for another one
     bool idle() const { return helper.idle() && workers_.idle(); }
 
     // Where the package keeps a file: under this name, or in the folder for screens of this size. Empty when it has none.
     std::string inPackage(std::string_view url) const;
 
 private:
+    void keep(const LoadItem& item);
     void wake();
     void work();
     void startAll();
@@ -53,8 +59,9 @@ private:
 
     frame::SystemContext& context_;
     std::set<std::string> reported_;  // each missing file stands in the log once
-    platform::Timers::Timer turn_;
+    platform::Timers::Timer turn_, tidying_;
     platform::Workers workers_;
+    PictureMemory memory_;
 };
 
 }  // namespace assets

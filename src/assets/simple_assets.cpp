@@ -59,7 +59,7 @@ std::string SimpleAssets::printData(bool showDetail) const {
     std::vector<std::pair<double, std::string_view>> sizes;
     double total = 0;
     for (const auto& [pixels, key] : shown) {
-        sizes.emplace_back(4.0 * pixels->width() * pixels->height(), key);
+        sizes.emplace_back(static_cast<double>(pixels->bytes()), key);
         total += sizes.back().first;
     }
     std::sort(sizes.rbegin(), sizes.rend());

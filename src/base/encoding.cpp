@@ -153,6 +153,12 @@ std::string digest(const EVP_MD* kind, std::string_view bytes) {
     return std::string(reinterpret_cast<char*>(result), size);
 }
 
+bool beginInflating(z_stream& stream, std::string_view bytes) {
+    stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(bytes.data()));
+    stream.avail_in = static_cast<uInt>(bytes.size());
+    return inflateInit2(&stream, 15 + 16) == Z_OK;  // 16: with the header of gzip
+}
+
 }  // namespace
 
 Value parseJson(std::string_view text) {
@@ -248,9 +254,7 @@ std::string secureRandomBytes(std::size_t count) {
 
 std::optional<std::string> gunzip(std::string_view bytes, std::size_t limit) {
     z_stream stream{};
-    if (inflateInit2(&stream, 15 + 16) != Z_OK) return std::nullopt;  // 16: with the header of gzip
-    stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(bytes.data()));
-    stream.avail_in = static_cast<uInt>(bytes.size());
+    if (!beginInflating(stream, bytes)) return std::nullopt;
     // The file ends with its size, but may lie: nothing packs better than this.
     constexpr std::size_t mostPacked = 1032, piece = 65536;
     std::uint32_t size = 0;
@@ -267,6 +271,16 @@ std::optional<std::string> gunzip(std::string_view bytes, std::size_t limit) {
     if (state != Z_STREAM_END || stream.total_out > limit) return std::nullopt;
     result.resize(stream.total_out);
     return result;
+}
+
+bool gunzipTo(std::string_view bytes, void* target, std::size_t size) {
+    z_stream stream{};
+    if (size > std::numeric_limits<uInt>::max() || !beginInflating(stream, bytes)) return false;
+    stream.next_out = static_cast<Bytef*>(target);
+    stream.avail_out = static_cast<uInt>(size);
+    const int state = inflate(&stream, Z_FINISH);
+    inflateEnd(&stream);
+    return state == Z_STREAM_END && stream.avail_out == 0;
 }
 
 std::string gzip(std::string_view bytes) {

@@ -20,8 +20,8 @@ Value parseJson(std::string_view text);  // throws ParseError; integers that fit
 std::string writeJson(const Value& value);
 std::string writeJsonLines(const Value& value);  // indented, for files that people read
 
-std::string uriEncode(std::string_view text);           // one component: all but letters, digits and -_.!~*'()
-std::string uriEncodeWhole(std::string_view address);   // a whole address: the characters that part it stay
+std::string uriEncode(std::string_view text);                 // one component: all but letters, digits and -_.!~*'()
+std::string uriEncodeWhole(std::string_view address);         // a whole address: the characters that part it stay
 std::optional<std::string> uriDecode(std::string_view text);  // none if an escape is broken
 
 std::string base64Encode(std::string_view bytes);  // without line breaks
@@ -36,6 +36,7 @@ std::string secureRandomBytes(std::size_t count);
 
 // None when the data is damaged, cut short, or would grow past `limit`.
 std::optional<std::string> gunzip(std::string_view bytes, std::size_t limit = 256u << 20);
+bool gunzipTo(std::string_view bytes, void* target, std::size_t size);  // where its size is known: false when it has another one
 std::string gzip(std::string_view bytes);
 
 }  // namespace base

@@ -102,6 +102,7 @@ bool KitchenController::build(const std::function<void()>& step) {
 
 void KitchenController::loadPictures() {
     analytics::ZestBIEvents(context_.systemContext).logGameLoadStart("play_" + kitchen_->levelRow.uid);
+    context_.systemContext.assetLoader->beginScreen();
     context_.systemContext.assetLoader->unpack(
         {"hud_kitchen", "component_order_bubble_complete", "component_meter_machine", "powerup_btn", "popup_lvl_goal"});
     // Whoever leaves meanwhile isn't brought back: the answer belongs to this level.

@@ -49,6 +49,7 @@ bool MapView::isMapInView() const { return context_.viewMaster->isViewShowing("m
 
 void MapView::showMap() {
     if (std::exchange(loading_, true)) return;
+    context_.systemContext.assetLoader->beginScreen();
     unpackMap();
     const auto load = [this] { context_.assetGroups->loadGroup("map", base::on<&MapView::loaded>(this), assets::Spinner::scrim); };
     if (!context_.tutorials->isEnabled()) return load();

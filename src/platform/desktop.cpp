@@ -1,6 +1,7 @@
 #include "platform/desktop.h"
 
 #include <SDL.h>
+#include <malloc.h>
 #include <pwd.h>
 #include <unistd.h>
 
@@ -51,6 +52,8 @@ std::filesystem::path ownFolder() {
 }  // namespace
 
 std::unique_ptr<Platform> open(const DesktopOptions& options) {
+    // Pictures that are let go of give their memory back to the system at once, instead of leaving holes.
+    mallopt(M_MMAP_THRESHOLD, 1 << 20);
     const std::filesystem::path own = options.own.empty() ? ownFolder() : options.own;
     auto platform = std::make_unique<Platform>();
     platform->time = std::make_unique<base::RealTime>(options.speed);

@@ -29,6 +29,7 @@ public:
     // Tells of work that is done, for a few milliseconds at most. In stepped time it waits for all of it, so that a run repeats.
     void run();
     bool idle() const { return jobs_.empty(); }  // nobody waits for anything
+    bool exact() const { return exact_; }        // time is stepped, and a run repeats
 
 private:
     struct Job {

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "assets/asset_loader.h"
 #include "assets/ui_factory.h"
 #include "base/numbers.h"
 #include "clips/control_harness.h"
@@ -55,6 +56,7 @@ void ClipEventHandler::initClip() {
     harness_ = harness;
     buttonClickEnabled_ = true;
     leaving_ = pauseBtnAnim_ = false;
+    context_.systemContext.assetLoader->unpack({description_.clip});  // while it is being filled
     const auto art =
         description_.fresh ? context_.uiFactory->getNewMovieClip(description_.clip) : context_.uiFactory->getMovieClip(description_.clip);
     if (!art) return close();

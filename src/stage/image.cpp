@@ -112,9 +112,13 @@ std::shared_ptr<Pixels> readImage(std::string_view bytes, std::string_view fileN
         if (size.width == 0 || size.height == 0) throw ArtError("it is damaged");
         if (size.width > widest || size.height > widest)
             throw ArtError(fmt::format("{} x {} pixels are too many", size.width, size.height));
-        Raw pixels = format.decode(bytes, size);
-        for (std::uint32_t& pixel : pixels) pixel = dimmedByAlpha(pixel);
-        return std::make_shared<Pixels>(static_cast<int>(size.width), static_cast<int>(size.height), std::move(pixels));
+        const auto unpack = [size, decode = format.decode](std::string_view from) {
+            Raw pixels = decode(from, size);
+            for (std::uint32_t& pixel : pixels) pixel = dimmedByAlpha(pixel);
+            return pixels;
+        };
+        return std::make_shared<Pixels>(static_cast<int>(size.width), static_cast<int>(size.height), unpack(bytes),
+                                        [unpack, file = std::string(bytes)] { return unpack(file); });
     }
     throw ArtError(bytes.empty() ? "it is empty" : "it is neither PNG nor JPEG");
 } catch (const ArtError& error) {

@@ -12,11 +12,11 @@
 namespace stage {
 namespace {
 
-// A library: mark, version, checksum of the rest; the number of screens, and each screen with its length. A screen is the names
-// of its symbols and a packed block: the symbols, then the atlas.
+// A library: mark, version, checksum of the rest; the number of screens, and the screens. A screen is the names of its symbols, the
+// size of its atlas, and two packed blocks: the symbols, and the atlas.
 constexpr std::string_view mark = "ZestArt\n";
-constexpr std::uint32_t version = 2;
-constexpr const char* sharedSymbol = "shared pictures";  // a symbol that shows all of the shared atlas
+constexpr std::uint32_t version = 3;
+constexpr const char* sharedName = "shared pictures";  // of the screen that has only the shared atlas
 constexpr std::size_t headSize = mark.size() + 8;
 
 constexpr int deepest = 64;  // symbols inside symbols
@@ -51,8 +51,7 @@ struct Reader {
     static constexpr bool reads = true;
     std::string_view bytes;
     int depth = 0;
-    std::shared_ptr<Pixels> atlas{};
-    std::function<std::shared_ptr<Pixels>()> sharedAtlas{};
+    std::shared_ptr<Pixels> atlas{}, sharedAtlas{};
 
     void need(bool condition, const char* what) const {
         if (!condition) throw ArtError(what);
@@ -107,7 +106,7 @@ void part(Stream& stream, PicturePart& part) {
     if constexpr (!Stream::reads) isShared = picture.pixels && picture.pixels.get() != stream.atlas;
     stream.value(isShared);
     if constexpr (Stream::reads) {
-        picture.pixels = isShared ? stream.sharedAtlas() : stream.atlas;
+        picture.pixels = isShared ? stream.sharedAtlas : stream.atlas;
         stream.need(picture.pixels != nullptr, "it shares pictures that it doesn't have");
         stream.need(picture.x <= picture.pixels->width() - picture.columns && picture.y <= picture.pixels->height() - picture.rows,
                     "a picture lies outside the atlas");
@@ -201,36 +200,41 @@ constexpr std::uint32_t sum(std::uint32_t a, std::uint32_t b) {
     return (((a & pair) + (b & pair)) & pair) | (((a >> 8 & pair) + (b >> 8 & pair)) & pair) << 8;
 }
 
-std::vector<std::shared_ptr<const Symbol>> unpackSymbols(std::string_view packed, std::function<std::shared_ptr<Pixels>()> sharedAtlas) {
-    const std::optional<std::string> block = base::gunzip(packed, 2u << 30);
-    if (!block) throw ArtError("a part of it can't be unpacked");
-    Reader reader{*block};
-    reader.sharedAtlas = std::move(sharedAtlas);
-    int width = 0, height = 0;
-    values(reader, width, height);
-    reader.need(width > 0 && height > 0 && width <= widestAtlas && height <= widestAtlas, "its atlas has no sound size");
-    const std::string_view differences = reader.take(std::size_t(width) * std::size_t(height) * 4);
-    std::vector<std::uint32_t> pixels(differences.size() / 4);
-    std::memcpy(pixels.data(), differences.data(), differences.size());
+Pixels::Premultiplied unpackAtlas(std::string_view packed, int width, int height) {
+    Pixels::Premultiplied pixels(std::size_t(width) * std::size_t(height));
+    if (!base::gunzipTo(packed, pixels.data(), pixels.size() * 4)) throw ArtError("An atlas can't be unpacked.");
     std::uint32_t last = 0;
     for (std::uint32_t& pixel : pixels) last = pixel = sum(pixel, last);
-    reader.atlas = std::make_shared<Pixels>(width, height, std::move(pixels));
+    return pixels;
+}
 
+std::vector<std::shared_ptr<const Symbol>> unpackSymbols(std::string_view packed, std::shared_ptr<Pixels> atlas,
+                                                         std::shared_ptr<Pixels> sharedAtlas) {
+    const std::optional<std::string> block = base::gunzip(packed);
+    if (!block) throw ArtError("a part of it can't be unpacked");
+    Reader reader{.bytes = *block, .atlas = std::move(atlas), .sharedAtlas = std::move(sharedAtlas)};
     std::vector<std::shared_ptr<const Symbol>> symbols;
     reader.list(symbols, [&](SymbolPart& symbol) { part(reader, symbol); });
     reader.need(reader.bytes.empty(), "there is more in it than expected");
     return symbols;
 }
 
+std::string_view block(Reader& reader) {
+    std::uint32_t size = 0;
+    reader.value(size);
+    return reader.take(size);
+}
+
 }  // namespace
 
 std::shared_ptr<const Library> Library::read(std::string bytes, std::string_view fileName) {
     const auto library = std::make_shared<Library>();
-    library->bytes_ = std::move(bytes);
+    const auto file = std::make_shared<const std::string>(std::move(bytes));
+    library->file_ = file;
     library->fileName_ = fileName;
     try {
-        Reader reader{library->bytes_};
-        reader.need(library->bytes_.starts_with(mark), "this is no art library");
+        Reader reader{*file};
+        reader.need(file->starts_with(mark), "this is no art library");
         reader.take(mark.size());
         std::uint32_t itsVersion = 0, checksum = 0, count = 0;
         values(reader, itsVersion, checksum);
@@ -242,9 +246,17 @@ std::shared_ptr<const Library> Library::read(std::string bytes, std::string_view
             std::vector<std::string> names;
             reader.list(names, [&](std::string& name) { reader.text(name); });
             for (std::size_t symbol = 0; symbol < names.size(); ++symbol) library->places_[names[symbol]] = {i, symbol};
-            std::uint32_t size = 0;
-            reader.value(size);
-            library->screens_.emplace_back().packed = reader.take(size);
+            int width = 0, height = 0;
+            values(reader, width, height);
+            Screen& screen = library->screens_.emplace_back();
+            screen.packed = block(reader);
+            const std::string_view atlas = block(reader);
+            constexpr std::size_t mostPacked = 1032;  // nothing packs better
+            reader.need(width > 0 && height > 0 && width <= widestAtlas && height <= widestAtlas &&
+                            std::size_t(width) * std::size_t(height) * 4 <= atlas.size() * mostPacked,
+                        "an atlas has no sound size");
+            screen.atlas =
+                std::make_shared<Pixels>(width, height, [file, atlas, width, height] { return unpackAtlas(atlas, width, height); });
         }
         reader.need(reader.bytes.empty(), "there is more in it than expected");
     } catch (const ArtError& error) {
@@ -254,24 +266,31 @@ std::shared_ptr<const Library> Library::read(std::string bytes, std::string_view
 }
 
 std::shared_ptr<const Symbol> Library::find(std::string_view linkageName) const {
-    const Place* place = places_.find(linkageName);
+    const Place* const place = places_.find(linkageName);
     if (!place) return nullptr;
     Screen& screen = screens_[place->screen];
-    const std::scoped_lock lock(screen.mutex);
     if (screen.symbols.empty()) try {
-            screen.symbols = unpackSymbols(screen.packed, [&] { return sharedAtlas(place->screen); });
+            screen.symbols = unpackSymbols(screen.packed, screen.atlas, atlasOf(sharedName));
         } catch (const ArtError& error) {
             throw ArtError(fmt::format("The art library {} can't be read: {}.", fileName_, error.what()));
         }
     return place->symbol < screen.symbols.size() ? screen.symbols[place->symbol] : nullptr;
 }
 
-std::shared_ptr<Pixels> Library::sharedAtlas(std::size_t asking) const {
-    const Place* const place = places_.find(sharedSymbol);
-    if (!place || place->screen == asking) return nullptr;
-    const std::shared_ptr<const Symbol> symbol = find(sharedSymbol);
-    const auto* const all = symbol && !symbol->placements.empty() ? std::get_if<PicturePart>(&symbol->placements[0].content) : nullptr;
-    return all ? all->picture.pixels : nullptr;
+std::shared_ptr<Pixels> Library::atlasOf(std::string_view linkageName) const {
+    const Place* const place = places_.find(linkageName);
+    return place ? screens_[place->screen].atlas : nullptr;
+}
+
+std::vector<std::shared_ptr<Pixels>> Library::atlases() const {
+    std::vector<std::shared_ptr<Pixels>> atlases;
+    for (const Screen& screen : screens_) atlases.push_back(screen.atlas);
+    return atlases;
+}
+
+void Library::unpack(std::string_view linkageName) const {
+    for (const auto& atlas : {atlasOf(linkageName), atlasOf(sharedName)})
+        if (atlas) atlas->unpack();
 }
 
 std::shared_ptr<Clip> Library::instance(std::string_view linkageName) const {
@@ -286,29 +305,28 @@ std::vector<std::string> Library::names() const {
 }
 
 std::string packScreen(const std::vector<std::shared_ptr<const Symbol>>& symbols, const Pixels& atlas) {
-    Writer block;
-    block.atlas = &atlas;
-    int width = atlas.width(), height = atlas.height();
-    values(block, width, height);
-    std::vector<std::uint32_t> differences(atlas.data(), atlas.data() + std::ptrdiff_t(width) * height);
-    std::uint32_t last = 0;
-    for (std::uint32_t& pixel : differences) pixel = difference(pixel, std::exchange(last, pixel));
-    block.bytes.append(reinterpret_cast<const char*>(differences.data()), differences.size() * 4);
-    block.list(symbols, [&](SymbolPart& symbol) { part(block, symbol); });
-
-    Writer screen;
+    Writer screen, block;
     std::vector<std::string> names;
     for (const auto& symbol : symbols) names.push_back(symbol->linkageName);
     screen.list(names, [&](const std::string& name) { screen.text(name); });
+    int width = atlas.width(), height = atlas.height();
+    values(screen, width, height);
+
+    block.atlas = &atlas;
+    block.list(symbols, [&](SymbolPart& symbol) { part(block, symbol); });
     screen.text(base::gzip(block.bytes));
+
+    std::vector<std::uint32_t> differences(atlas.data(), atlas.data() + std::ptrdiff_t(width) * height);
+    std::uint32_t last = 0;
+    for (std::uint32_t& pixel : differences) pixel = difference(pixel, std::exchange(last, pixel));
+    screen.text(base::gzip({reinterpret_cast<const char*>(differences.data()), differences.size() * 4}));
     return std::move(screen.bytes);
 }
 
-std::string packShared(const std::shared_ptr<Pixels>& atlas) {
-    const auto symbol = std::make_shared<Symbol>();
-    symbol->linkageName = sharedSymbol;
-    symbol->placements.push_back({.poses = {{1, {}}}, .content = PicturePart{Picture::whole(atlas), {}}});
-    return packScreen({symbol}, *atlas);
+std::string packShared(const Pixels& atlas) {
+    const auto name = std::make_shared<Symbol>();
+    name->linkageName = sharedName;
+    return packScreen({name}, atlas);
 }
 
 std::string packLibrary(const std::vector<std::string>& screens) {

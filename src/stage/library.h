@@ -1,7 +1,5 @@
 #pragma once
-#include <deque>
 #include <memory>
-#include <mutex>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -21,9 +19,8 @@ struct ArtError : std::runtime_error {
 // A compiled art library: symbols by linkage name, and the pictures they are cut from. Data only. Every length and offset is
 // checked, so that a damaged file gives an ArtError and nothing else.
 //
-// The symbols of one screen share one atlas. It is unpacked when the first of them is asked for, so that popups that nobody
-// opens cost no memory. Another thread may ask first, so that nobody has to wait later. Pictures that many screens show lie in one
-// more atlas, which all of them share.
+// The symbols of one screen share one atlas. It is unpacked when something of it is first drawn, so that popups that nobody opens
+// cost no memory. Pictures that many screens show lie in one more atlas, which all of them share.
 class Library {
 public:
     static std::shared_ptr<const Library> read(std::string bytes, std::string_view fileName);
@@ -32,27 +29,30 @@ public:
     std::shared_ptr<Clip> instance(std::string_view linkageName) const;      // a new one; null when there is none
     bool has(std::string_view linkageName) const { return places_.find(linkageName) != nullptr; }
     std::vector<std::string> names() const;
+    void unpack(std::string_view linkageName) const;  // the pictures that it shows, ahead; also on another thread
+    std::vector<std::shared_ptr<Pixels>> atlases() const;
 
 private:
-    std::shared_ptr<Pixels> sharedAtlas(std::size_t asking) const;
+    std::shared_ptr<Pixels> atlasOf(std::string_view linkageName) const;
 
     struct Screen {
-        std::string_view packed;
-        std::mutex mutex{};                                  // for its symbols
-        std::vector<std::shared_ptr<const Symbol>> symbols;  // once unpacked
+        std::string_view packed{};
+        std::shared_ptr<Pixels> atlas{};
+        std::vector<std::shared_ptr<const Symbol>> symbols{};  // once somebody has asked for one
     };
     struct Place {
         std::size_t screen = 0, symbol = 0;
     };
-    std::string bytes_, fileName_;
-    mutable std::deque<Screen> screens_;
+    std::shared_ptr<const std::string> file_;
+    std::string fileName_;
+    mutable std::vector<Screen> screens_;
     base::OrderedMap<Place> places_;
 };
 
 // For the art compiler: the symbols of one screen, whose pictures lie in this atlas or in the shared one; the shared one, as a
 // screen of its own; and a library made of such screens.
 std::string packScreen(const std::vector<std::shared_ptr<const Symbol>>& symbols, const Pixels& atlas);
-std::string packShared(const std::shared_ptr<Pixels>& atlas);
+std::string packShared(const Pixels& atlas);
 std::string packLibrary(const std::vector<std::string>& screens);
 
 // A PNG or JPEG file as picture data. Throws ArtError.

@@ -313,6 +313,7 @@ void Painter::triangles(const Pixels* pixels, const Mesh& mesh, bool smoothing) 
     }
     const Rect& clip = state_.clip;
     if (left >= clip.right() || top >= clip.bottom() || right <= clip.x || bottom <= clip.y) return;
+    if (pixels) pixels->drawn();
 
     if (pixels && state_.colours) {
         const int x = std::max(0, static_cast<int>(std::floor(fromU))), y = std::max(0, static_cast<int>(std::floor(fromV)));

@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "base/log.h"
 #include "base/numbers.h"
 
 namespace stage {
@@ -45,16 +46,55 @@ std::size_t pixelCount(int width, int height) {
 Pixels::Pixels(int width, int height, Argb fill)
     : width_(std::max(width, 0)), height_(std::max(height, 0)), pixels_(pixelCount(width, height), premultiplied(fill)) {}
 
-Pixels::Pixels(int width, int height, std::vector<std::uint32_t> premultiplied)
-    : width_(std::max(width, 0)), height_(std::max(height, 0)), pixels_(std::move(premultiplied)) {
+Pixels::Pixels(int width, int height, Premultiplied pixels, Unpack again)
+    : width_(std::max(width, 0)), height_(std::max(height, 0)), pixels_(std::move(pixels)) {
     pixels_.resize(pixelCount(width, height));
+    if (!again) return;
+    file_ = std::make_unique<File>(std::move(again));
+    file_->unpacked = true;
 }
 
+Pixels::Pixels(int width, int height, Unpack unpack)
+    : width_(std::max(width, 0)), height_(std::max(height, 0)), file_(std::make_unique<File>(std::move(unpack))) {}
+
 void Pixels::dispose() {
-    disposed_ = true;
+    const auto lock = file_ ? std::unique_lock(file_->mutex) : std::unique_lock<std::mutex>();
+    if (file_) file_->unpacked = true;  // nothing comes any more
+    written_ = disposed_ = true;
     width_ = height_ = 0;
-    std::vector<std::uint32_t>().swap(pixels_);
+    Premultiplied().swap(pixels_);
     changed();
+}
+
+std::uint32_t* Pixels::data() {
+    written_ = true;
+    return const_cast<std::uint32_t*>(std::as_const(*this).data());
+}
+
+void Pixels::unpack() const {
+    if (!file_) return;
+    const std::scoped_lock lock(file_->mutex);
+    if (file_->unpacked) return;
+    pixels_ = file_->unpack();
+    pixels_.resize(pixelCount(width_, height_));
+    file_->idle = 0;
+    file_->unpacked = true;
+}
+
+// A picture that can't be had is clear from then on, and the log says why.
+void Pixels::unpackNow() const {
+    if (base::guard("a picture", [this] { unpack(); })) return;
+    const std::scoped_lock lock(file_->mutex);
+    pixels_.assign(pixelCount(width_, height_), 0);
+    file_->unpacked = true;
+}
+
+bool Pixels::giveBack() {
+    if (!file_ || written_) return false;
+    const std::scoped_lock lock(file_->mutex);
+    file_->unpacked = false;
+    Premultiplied().swap(pixels_);
+    return true;
 }
 
 Argb Pixels::get(int x, int y) const {

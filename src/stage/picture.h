@@ -1,6 +1,9 @@
 #pragma once
+#include <atomic>
 #include <cstdint>
+#include <functional>
 #include <memory>
+#include <mutex>
 #include <vector>
 
 #include "base/object.h"
@@ -13,10 +16,17 @@ using Argb = std::uint32_t;
 
 // Picture data in main memory, shared by everything that shows it. Stored premultiplied, four bytes a pixel: red, green, blue,
 // alpha. A renderer keeps a texture for each and uploads it again when `version` has changed.
+//
+// What comes out of a file can be unpacked again at any time: such pictures give their memory back while nobody needs it, and come
+// back as soon as somebody draws or reads them. Once written to, a picture stays.
 class Pixels : public base::Object {
 public:
+    using Premultiplied = std::vector<std::uint32_t>;
+    using Unpack = std::function<Premultiplied()>;  // gives the same each time, on any thread
+
     Pixels(int width, int height, Argb fill = 0);
-    Pixels(int width, int height, std::vector<std::uint32_t> premultiplied);
+    Pixels(int width, int height, Premultiplied pixels, Unpack again = {});
+    Pixels(int width, int height, Unpack unpack);  // when it is first needed
 
     int width() const { return width_; }
     int height() const { return height_; }
@@ -32,16 +42,37 @@ public:
     Rect opaqueArea(std::uint8_t least = 1) const;  // the smallest rectangle of pixels with at least this alpha
 
     // For drawing code. Tell `changed()` after writing.
-    const std::uint32_t* data() const { return pixels_.data(); }
-    std::uint32_t* data() { return pixels_.data(); }
+    const std::uint32_t* data() const {
+        if (packed()) unpackNow();
+        return pixels_.data();
+    }
+    std::uint32_t* data();
     void changed() { ++version_; }
     std::uint64_t version() const { return version_; }
 
+    bool packed() const { return file_ && !file_->unpacked; }  // it takes no memory now
+    void unpack() const;                                       // ahead, also on another thread; throws when that fails
+    bool giveBack();                                           // its memory; false when it can't be unpacked again
+    std::size_t bytes() const { return packed() ? 0 : pixels_.size() * sizeof(std::uint32_t); }
+    void drawn() const {
+        if (file_) file_->idle = 0;
+    }
+    int countIdle() const { return file_ ? ++file_->idle : 0; }  // how often this was asked since it was last drawn or unpacked
+
 private:
+    struct File {
+        Unpack unpack;
+        std::mutex mutex{};  // for what comes out of it
+        std::atomic<bool> unpacked = false;
+        std::atomic<int> idle = 0;
+    };
+    void unpackNow() const;
+
     int width_, height_;
-    std::vector<std::uint32_t> pixels_;
+    mutable Premultiplied pixels_;
     std::uint64_t version_ = 1;
-    bool disposed_ = false;
+    bool disposed_ = false, written_ = false;
+    std::unique_ptr<File> file_;  // none of what the game has drawn itself
 };
 
 // A rectangle of shared pixels. With a density of 2 it has two pixels for each unit of its size.

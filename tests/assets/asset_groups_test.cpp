@@ -85,6 +85,18 @@ TEST_F(GroupsTest, LoadsThePicturesOfAScreenBehindTheSpinner) {
     EXPECT_EQ(told, "start nothing ");
 }
 
+TEST_F(GroupsTest, UnpacksAgainWhatHadGivenItsMemoryBack) {
+    groups.loadAssets({"img_star"});
+    platform->step(100);
+    stage::Pixels& star = *store.getBitmapData("img_star").pixels;
+    EXPECT_TRUE(star.giveBack());
+    groups.loadAssets({"img_star"}, [&](const auto& missing) { told = star.packed() || !missing.empty() ? "too early" : "there"; });
+    EXPECT_EQ(told, "");
+    platform->step(100);
+    EXPECT_EQ(told, "there");
+    EXPECT_EQ(star.get(1, 0), 0xffff0000);
+}
+
 TEST_F(GroupsTest, ASpinnerEndsWithItsLastHolder) {
     struct Popup : base::Object {
         base::Hold spinner;

@@ -2,6 +2,7 @@
 
 #include <malloc.h>
 
+#include "assets/display_object_factory.h"
 #include "content/rows/level_rows.h"
 #include "debug/level_jump.h"
 #include "kitchen/customers/customer_controller.h"
@@ -102,6 +103,8 @@ TEST_F(KitchenBotTest, AfterTwentyLevelsAsMuchLivesAsAfterOne) {
         platform->step(5000);
         while (world().viewMaster->popupShowing()) world().viewMaster->closePopup();  // goals that were reached meanwhile
         keys = {};
+        for (const auto& library : world().systemContext.dobFactory->libraries())
+            for (const auto& atlas : library->atlases()) atlas->giveBack();  // some are there because somebody has tapped on them
         return {game::countObjects(*platform->stage), bus().listenerCount(), world().animControl->count(), mallinfo2().uordblks};
     };
     const auto playOften = [&](int times) {

@@ -3,10 +3,12 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <cstring>
 #include <random>
 
 #include "base/encoding.h"
 #include "stage/bitmap.h"
+#include "stage/painter.h"
 #include "stage/text_field.h"
 
 namespace stage {
@@ -65,6 +67,26 @@ TEST(Library, GivesBackWhatWasPacked) {
     EXPECT_EQ(shape->picture.pixels->get(3, 3), 0x80ff0000);
 }
 
+// Whoever holds a clip may still draw it when the library is gone.
+TEST(Library, UnpacksPicturesOnlyWhileSomebodyLooksAtThem) {
+    const std::shared_ptr<Clip> clip = Library::read(library(), "test.art")->instance("b");
+    clip->child<Clip>("star")->gotoAndStop(2);
+    EXPECT_EQ(clip->childByName("star")->width(), 1.5);
+    Pixels& atlas = *clip->child<Clip>("star")->child<Bitmap>("shape")->picture.pixels;
+    EXPECT_TRUE(atlas.packed());
+    const auto drawn = [&] {
+        Pixels screen(20, 20);
+        drawInto(screen, *clip);
+        return std::vector(screen.data(), screen.data() + 400);
+    };
+    const auto before = drawn();
+    EXPECT_FALSE(atlas.packed());
+    EXPECT_TRUE(atlas.giveBack());
+    EXPECT_EQ(atlas.bytes(), 0u);
+    EXPECT_EQ(drawn(), before);
+    EXPECT_EQ(atlas.get(1, 2), 0xff102030);
+}
+
 TEST(Library, RefusesDamagedFilesAndNamesThem) {
     const std::string good = library();
     const auto complaint = [](std::string bytes) -> std::string {
@@ -91,8 +113,11 @@ TEST(Library, RefusesDamagedFilesAndNamesThem) {
 TEST(Library, SurvivesNonsense) {
     const auto atlas = std::make_shared<Pixels>(5, 4);
     const std::string screen = packScreen({button(atlas)}, *atlas);
-    constexpr std::size_t nameSize = 4 + 4 + 1;
-    const std::string block = *base::gunzip(std::string_view(screen).substr(nameSize + 4));
+    constexpr std::size_t headSize = 4 + 4 + 1 + 4 + 4;  // one name, and the size of the atlas
+    std::uint32_t blockSize = 0;
+    std::memcpy(&blockSize, &screen[headSize], 4);
+    const std::string head = screen.substr(0, headSize), behind = screen.substr(headSize + 4 + blockSize);
+    const std::string block = base::gunzip(std::string_view(screen).substr(headSize + 4, blockSize)).value();
     std::mt19937 random(7);
     int refused = 0;
     for (int round = 0; round < 3000; ++round) {
@@ -106,8 +131,8 @@ TEST(Library, SurvivesNonsense) {
         }
         const std::string packed = base::gzip(altered);
         const auto size = static_cast<std::uint32_t>(packed.size());
-        const auto read = Library::read(
-            packLibrary({screen.substr(0, nameSize) + std::string(reinterpret_cast<const char*>(&size), 4) + packed}), "nonsense.art");
+        const auto read =
+            Library::read(packLibrary({head + std::string(reinterpret_cast<const char*>(&size), 4) + packed + behind}), "nonsense.art");
         try {
             const std::shared_ptr<Clip> clip = read->instance("b");
             if (clip) clip->gotoAndStop(2);
@@ -124,8 +149,11 @@ TEST(Image, IsReadWithItsOpacityAndRefusedWhenDamaged) {
         *base::base64Decode("iVBORw0KGgoAAAANSUhEUgAAAAIAAAABCAYAAAD0In+KAAAAEUlEQVR4nGP4z8DQwPCf4T8ADn0Dfur2k8AAAAAASUVORK5CYII=");
     const auto pixels = readImage(png, "dot.png");
     ASSERT_EQ(pixels->width(), 2);
-    EXPECT_EQ(pixels->data()[0], 0x80000080u);
-    EXPECT_EQ(pixels->get(1, 0), 0xff00ff00);
+    for (int again = 0; again < 2; ++again) {
+        EXPECT_EQ(std::as_const(*pixels).data()[0], 0x80000080u);
+        EXPECT_EQ(pixels->get(1, 0), 0xff00ff00);
+        EXPECT_TRUE(pixels->giveBack());
+    }
     for (const std::string& broken : {std::string(), std::string("no picture"), png.substr(0, 40)})
         EXPECT_THROW(readImage(broken, "broken.png"), ArtError);
     for (std::size_t bit = 0; bit < png.size() * 8; ++bit) {

@@ -98,7 +98,7 @@ std::vector<std::string> shareAmong(std::vector<std::string> packed) {
             if (!isShared(part)) own.push_back(&part);
         if (own.size() < screens[i]->parts.size()) packed[i] = stage::packScreen(screens[i]->symbols, *moveTogether(own));
     });
-    packed.push_back(stage::packShared(atlas));
+    packed.push_back(stage::packShared(*atlas));
     return packed;
 }
 
