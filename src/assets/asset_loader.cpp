@@ -35,7 +35,8 @@ void read(const platform::Platform& platform, LoadItem& item, const std::string&
             item.picture = stage::Picture::whole(stage::readImage(bytes, item.url));
             break;
         case TYPE_SOUND:
-            item.sound = platform.sound->load(bytes, {});
+        case TYPE_MUSIC:
+            item.sound = platform.sound->load(bytes, {}, item.type == TYPE_MUSIC);
             if (!item.sound) throw std::runtime_error("It is damaged, or no sound at all.");
             break;
         case TYPE_XML: {

@@ -21,6 +21,7 @@ enum LoadType {
     TYPE_IMAGE,    // a picture of the game
     TYPE_EXT_DOB,  // somebody's portrait: a picture that may change under its address, and is never kept on the disk
     TYPE_SOUND,
+    TYPE_MUSIC,  // a sound that is decoded while it plays
     TYPE_XML,
 };
 

@@ -63,22 +63,22 @@ void SoundControl::load() {
     if (address_.empty()) return;
     if (base::contains(address_, "://")) {
         loading_ = context_.platform->http->send({.address = address_}, base::on<&SoundControl::loaded>(this));
-    } else if (auto bytes = context_.platform->files->read(platform::Folder::package, context_.assetLoader->inPackage(address_))) {
-        playMusic(std::move(*bytes));
     } else {
-        context_.log->warning(".streamMusic: " + address_ + " is missing", this);
+        const auto wanted = std::make_shared<base::Object>();
+        loading_ = wanted;
+        context_.assetLoader->load({.type = assets::TYPE_MUSIC, .key = music_, .url = address_},
+                                   base::guarded(wanted.get(), [this](const assets::LoadItem& item) { playMusic(item.sound); }));
     }
 }
 
 void SoundControl::loaded(const platform::HttpAnswer& answer) {
-    if (answer) return playMusic(answer.body);
+    if (answer) return playMusic(context_.platform->sound->load(answer.body, address_, true));
     context_.log->warning("StreamError " + base::numberToText(std::int64_t{answer.status}) + ": Unable to play sound -> " + address_ +
                           "; Retry #" + base::numberToText(std::int64_t{retries_}));
     if (++retries_ <= mostRetries) retry_ = context_.platform->timers->after(retryPause, base::on<&SoundControl::load>(this));
 }
 
-void SoundControl::playMusic(std::string bytes) {
-    const auto sound = context_.platform->sound->load(std::move(bytes), address_, true);
+void SoundControl::playMusic(const std::shared_ptr<platform::SoundData>& sound) {
     if (sound) channel_ = context_.platform->sound->play(sound, 0, forEver);
 }
 

@@ -39,7 +39,7 @@ public:
 private:
     void load();
     void loaded(const platform::HttpAnswer& answer);
-    void playMusic(std::string bytes);
+    void playMusic(const std::shared_ptr<platform::SoundData>& sound);
 
     SystemContext& context_;
     ISounds& sounds_;
@@ -47,7 +47,7 @@ private:
     int retries_ = 0;
     Channel channel_;
     // What is on its way to the current music. Each ends with it, so that nothing starts later than it should.
-    std::shared_ptr<platform::Http::Request> loading_;
+    std::shared_ptr<const void> loading_;
     platform::Timers::Timer retry_;
 };
 

@@ -80,6 +80,7 @@ int run(Platform& platform, const std::function<void()>& onFrame) {
     constexpr std::chrono::nanoseconds turn(1'000'000'000 / 60);
     Clock::time_point next = Clock::now();
     std::int64_t last = platform.time->sinceStart();
+    if (platform.window) platform.window->draw();  // the splash: the first turn of a new player takes longest
     while (!platform.application->ended()) {
         const std::int64_t now = platform.time->sinceStart();
         platform.turn(static_cast<double>(now - std::exchange(last, now)));
