@@ -99,6 +99,7 @@ const Rule rules[] = {
     {"Machine", "twist_effect", Entry::names, {"TwistEffect"}},
     {"Machine", "layer_override", Entry::word, {"bg", "fg"}},
     {"Machine", "image_path", Entry::names, {"Assets"}},
+    {"Machine", "dressing", Entry::names, {"Assets"}},
     {"Machine", "anim", Entry::names, {"Anims"}},
     {"Machine", "sound_uid", Entry::names, {"Sounds"}},
     {"MachineButton", "image_path", Entry::names, {"Assets"}},

@@ -4,7 +4,7 @@
 #include "guide/popup_collections.h"
 #include "levels/popup_coming_soon.h"
 #include "levels/popup_special_land_inventroy.h"
-#include "map/popup_map_navigation.h"
+#include "map/map_view.h"
 #include "map/popup_passed_toll_gate.h"
 #include "map/popup_toll_gate.h"
 #include "screens/mobile_landing_page.h"
@@ -38,7 +38,7 @@ constexpr Row rows[] = {
     {"PopupDisableAds", "popupDisableAds", store::PopupDisableAds::show},
     {"PopupFakeNotificationsAllowPrompt", "mobilFakeUAClip",
      [](CorvaneContext& game) { screens::PopupFakeNotificationsAllowPrompt::show(game); }},
-    {"PopupMapNavigation", "popup_landnav", map::PopupMapNavigation::show},
+    {"PopupMapNavigation", "popup_landnav", [](CorvaneContext& game) { game.mapView->showLands(); }},
     {"PopupMobileCredits", "popupMobileCredits", screens::PopupMobileCredits::show},
     {"PopupMobileExitGameConfirm", "popup_system_quitAndroid", screens::PopupMobileExitGameConfirm::show},
     {"PopupMobileSettings", "popupMobileSettings", screens::PopupMobileSettings::show},

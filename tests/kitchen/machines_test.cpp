@@ -4,6 +4,7 @@
 #include "kitchen/avatar_controller.h"
 #include "kitchen/customers/loot_drops.h"
 #include "kitchen/kitchen_controller.h"
+#include "kitchen/kitchen_view.h"
 #include "kitchen/machines/machine_controller.h"
 #include "kitchen/machines/machine_kinds.h"
 #include "kitchen/machines/machine_view.h"
@@ -54,6 +55,13 @@ struct MachinesTest : game::GameTest {
         while (!chef().getAvatarProducts().empty()) chef().removeAvatarProduct(*chef().getAvatarProducts().front());
     }
 };
+
+TEST_F(MachinesTest, OnlyPlacesWithoutAMachineAreDressed) {
+    enter("land001_lvl0002");
+    const stage::Container& worktop = *kitchen().view->layerKitchenFront;
+    EXPECT_TRUE(worktop.childByName("img_no_fryer"));
+    EXPECT_FALSE(worktop.childByName("img_no_soda"));
+}
 
 TEST_F(MachinesTest, ADishCooksWaitsAndBurns) {
     enter("land001_lvl0008");

@@ -22,6 +22,7 @@ struct MachineVO : BaseVO {
 
     // How it looks and sounds
     std::string imagePath, anim, soundUID;
+    std::string dressing;  // the picture that takes its place in levels that don't need it
     bool animHideImage = false, showProgressBars = true;
 
     void init(const RowData& row) override {
@@ -40,6 +41,7 @@ struct MachineVO : BaseVO {
         row.read("pending_product_location", pendingProductLocation);
         row.read("layer_override", layerOverride);
         row.read("image_path", imagePath);
+        row.read("dressing", dressing);
         row.read("anim", anim);
         row.read("sound_uid", soundUID);
         row.read("anim_hide_image", animHideImage);

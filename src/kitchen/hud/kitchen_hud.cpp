@@ -19,6 +19,7 @@
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/kitchen_input.h"
+#include "kitchen/kitchen_view.h"
 #include "kitchen/rules/level_model.h"
 #include "map/worlds.h"
 
@@ -58,6 +59,7 @@ void KitchenHudController::render(stage::Container* layer) {
     const double room = context.systemContext.gamePlayableWidth - (ground ? ground->width() * clip_->scaleX : 0);
     clip_->x = room * context.metaData->getConstantsNumber("c_kitchen_hud_alignment", 0.625);
     clip_->y = content::Scaling::getKitchenOffsetY(context.systemContext);
+    showAtTop(context, "kitchen_awning", "awning", *kitchen.view->twistLayer, 0);  // part of the room: it stays when the display hides
     layer->addChild(clip_);
     clip_->gotoAndStop(frameOfLevel());
     effects_ = clips::RecyclableSprite::makeScaled(context, clip_.get(), "hud_effects");

@@ -6,6 +6,7 @@
 #include "base/numbers.h"
 #include "base/random.h"
 #include "base/text.h"
+#include "clips/recyclable.h"
 #include "content/anim_util.h"
 #include "content/meta_data.h"
 #include "content/rows/kitchen_rows.h"
@@ -55,6 +56,24 @@ std::vector<const content::MachineVO*> MachineController::ownedMachines(std::str
     return owned;
 }
 
+// One whose ingredients the level doesn't use isn't set up.
+bool MachineController::isNeeded(const std::string& type) const {
+    const auto components = context.metaData->all<content::ComponentVO>();
+    const bool addsSomething = std::any_of(components.begin(), components.end(), [&](const auto* row) { return row->machine == type; });
+    return !addsSomething || !kitchen.products->getProductComponentsByLevel(type).empty();
+}
+
+// Where there is room for a machine that isn't set up.
+std::vector<const content::MachineVO*> MachineController::dressedPlaces() const {
+    const std::vector<std::string>& types = context.locationRow()->equipTypes;
+    std::vector<const content::MachineVO*> places = context.metaData->all<content::MachineVO>();
+    std::erase_if(places, [&](const auto* row) {
+        return row->dressing.empty() || std::ranges::find(types, row->type) == types.end() ||
+               (isNeeded(row->type) && !ownedMachines(row->type).empty());
+    });
+    return places;
+}
+
 std::vector<std::string> MachineController::buildAssetList() {
     std::vector<std::string> pictures;
     const auto add = [&](const std::string& key) {
@@ -63,6 +82,7 @@ std::vector<std::string> MachineController::buildAssetList() {
     const auto addAnim = [&](const std::string& anim) {
         if (!anim.empty()) add(content::AnimUtil::getAnimAsset(*context.metaData, anim));
     };
+    for (const auto* const place : dressedPlaces()) add(place->dressing);
     for (const std::string& type : context.locationRow()->equipTypes) {
         const Product::Components offered = kitchen.products->getProductComponentsByLevel(type);
         for (const auto* const machine : ownedMachines(type)) {
@@ -113,10 +133,7 @@ void MachineController::init(reel::AnimList& animList) {
 void MachineController::addMachines(const std::string& type) {
     const std::vector<const content::MachineVO*> owned = ownedMachines(type);
     if (owned.empty()) return context.log->info("The user doesn't have the machine of type " + type, this);
-    // One whose ingredients the level doesn't use isn't set up.
-    const auto components = context.metaData->all<content::ComponentVO>();
-    const bool addsSomething = std::any_of(components.begin(), components.end(), [&](const auto* row) { return row->machine == type; });
-    if (addsSomething && kitchen.products->getProductComponentsByLevel(type).empty()) return;
+    if (!isNeeded(type)) return;
     for (const auto* const row : owned) {
         const auto model = makeMachine(kitchen, *row);
         machines_.push_back({model, std::make_shared<MachineView>(kitchen, *model)});
@@ -134,6 +151,11 @@ void MachineController::findCookTimes() {
 
 // Machines at the back stand behind the chef.
 void MachineController::render(stage::Container*) {
+    for (const auto* const place : dressedPlaces()) {
+        const auto picture =
+            clips::RecyclableBitmap::makeScaled(context, place->dressing, kitchen.view->layerKitchenFront.get(), place->dressing);
+        picture->x = place->location.x, picture->y = place->location.y;
+    }
     const double backEnds = context.metaData->getConstantsNumber("c_appliance_layer_back_max_y", 850);
     for (const Machine& machine : machines_) {
         const content::MachineVO& row = machine.model->machineVO;

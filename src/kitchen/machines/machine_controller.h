@@ -81,6 +81,8 @@ private:
 
     const Machine* find(const content::MachineVO& machine) const;
     std::vector<const content::MachineVO*> ownedMachines(std::string_view type) const;
+    bool isNeeded(const std::string& type) const;
+    std::vector<const content::MachineVO*> dressedPlaces() const;
     void addMachines(const std::string& type);
     TouchData ingredientFor(const Machine& machine, const TouchData& tapped) const;
     void findCookTimes();
