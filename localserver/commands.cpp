@@ -368,7 +368,7 @@ constexpr Command commands[] = {
     {"player.endTimeGate", done},
     {"player.completeGoal", done, "rewardAmount"},
     {"player.setActiveGrindableGoal", done},
-    {"player.trackGrindableGoal", done, "newAmount"},
+    {"player.trackGrindableGoal", done},  // its amount is below 0 where the goal is to spend
     {"player.completeGrindableGoal", done},
     {"player.collectGrindableGoal", done},
     {"player.startTutorialSeq", done},

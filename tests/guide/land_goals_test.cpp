@@ -105,6 +105,8 @@ TEST_F(LandGoalsTest, SpentCoinsCountAndEarnedOnesDont) {
     EXPECT_EQ(stateOf("spend"), GrindableGoalBase::INCOMPLETE);
     values().setPlayerScalar("ps_softCash", 600);
     EXPECT_EQ(stateOf("spend"), GrindableGoalBase::COMPLETE);
+    queue().sendQueuedCommands();
+    EXPECT_THAT(problems(), testing::IsEmpty()) << "the server finds it right, too";
 }
 
 TEST_F(LandGoalsTest, AGoalThatNeedsAnotherOneCompletesAtTheSameMomentAndOnce) {
