@@ -26,6 +26,7 @@ namespace {
 using clips::FindChild::byName;
 
 constexpr const char* TUT_NEXT_BTN_NAME = "next_btn";
+constexpr const char* pointerEvents[] = {stage::events::mouseDown, stage::events::mouseUp, stage::events::click};
 constexpr std::int64_t searchInterval = 250, settleTime = 50;  // milliseconds
 
 // A side or corner of something, seen from its middle: -1 to 1 each way.
@@ -113,6 +114,7 @@ void TutorialView::startTutorialSequence() {
     borderLayer_->mouseEnabled = borderLayer_->mouseChildren = false;
     speechLayer_ = clips::RecyclableSprite::make(context_.tutLayer.get(), "tutorialSpeech");
     animList_ = context_.pauseAnimControl->attachAnimList(this, nullptr, true);
+    for (const char* const type : pointerEvents) context_.stage->addEventListener(type, base::on<&TutorialView::guideTap>(this), true);
     hide();
 }
 
@@ -135,6 +137,7 @@ void TutorialView::endTutorialStep() {
 
 void TutorialView::endTutorialSequence() {
     endTutorialStep();
+    for (const char* const type : pointerEvents) context_.stage->removeEventListener(type, base::on<&TutorialView::guideTap>(this), true);
     animList_->destroy(this);
     context_.tutLayer->removeChildren();
     animList_ = nullptr;
@@ -189,12 +192,39 @@ bool TutorialView::standsStill() {
 
 bool TutorialView::handleItemClicked(const stage::DisplayObject& item) const {
     if (item.name == TUT_NEXT_BTN_NAME) return true;
-    if (!step_ || item.name != step_->clickObject) return false;
+    return step_ && item.name == step_->clickObject && meetsHighlighted(context_.stage->pointer());
+}
+
+bool TutorialView::meetsHighlighted(stage::Point place) const {
     if (step_->clickObject == step_->highlightObject) return true;
     const auto object = highlighted_.lock();
     if (!object) return !step_->highlightObject.empty();
-    return (object->width() == 0 && object->height() == 0) || !object->stage() ||
-           clips::ViewUtils::pixelHitTest(context_.stage->pointer(), object.get());
+    return (object->width() == 0 && object->height() == 0) || !object->stage() || clips::ViewUtils::pixelHitTest(place, object.get());
+}
+
+// Fingers are large. What meets something else in the hole means what the step wants: it goes to the middle of the hole. The game would
+// take some of these taps, too, but the step wouldn't hear of them.
+void TutorialView::guideTap(stage::Event& event) {
+    const auto* const border = byName("border", borderLayer_.get());
+    if (!border || clickObject_.expired() || !liesBelow(*event.target) || isWanted(event.target, event.position)) return;
+    event.stopImmediatePropagation();
+    const stage::Rect hole = border->bounds(*context_.stage);
+    const stage::Point middle{hole.x + hole.width / 2, hole.y + hole.height / 2};
+    if (event.type != stage::events::click || !isWanted(context_.stage->objectAt(middle).get(), middle)) return;
+    context_.stage->pointerPressed(middle);
+    context_.stage->pointerReleased(middle);
+}
+
+bool TutorialView::liesBelow(const stage::DisplayObject& tapped) const {
+    const stage::Container& layers = *context_.tutLayer->parent();
+    const stage::DisplayObject* layer = &tapped;
+    while (layer && layer->parent() != &layers) layer = layer->parent();
+    return layer && layers.childIndex(*layer) < layers.childIndex(*context_.tutLayer);
+}
+
+bool TutorialView::isWanted(const stage::DisplayObject* tapped, stage::Point place) const {
+    while (tapped && tapped != clickObject_.lock().get()) tapped = tapped->parent();
+    return tapped && meetsHighlighted(place);
 }
 
 // How it looks

@@ -45,6 +45,10 @@ private:
     bool standsStill();
     void show();
     void hide();
+    void guideTap(stage::Event& event);
+    bool liesBelow(const stage::DisplayObject& tapped) const;
+    bool isWanted(const stage::DisplayObject* tapped, stage::Point place) const;
+    bool meetsHighlighted(stage::Point place) const;
     std::optional<stage::Rect> findHole() const;
     void drawScrim(const std::optional<stage::Rect>& hole) const;
     void addBorder(const stage::Rect& hole) const;

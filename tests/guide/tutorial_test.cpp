@@ -23,6 +23,7 @@ struct TutorialTest : game::GameTest {
         const stage::Rect box = object.bounds(*object.stage());
         return {box.x + box.width / 2, box.y + box.height / 2};
     }
+    static stage::Point edgeOf(const stage::DisplayObject& hole) { return {hole.bounds(*hole.stage()).x + 8, middleOf(hole).y}; }
     void tap(stage::Point place) const {
         platform->stage->pointerMoved(place);
         platform->stage->pointerPressed(place);
@@ -54,18 +55,19 @@ TEST_F(TutorialTest, WhoTapsOnlyWhatItShowsServesABurgerAndWinsByDoingItAgain) {
     platform->step(1000);
     EXPECT_FALSE(byName("popup_settings", platform->stage.get())) << "nothing else can be tapped";
 
+    constexpr std::size_t lessons = 8;  // the level, its button, grill, patty, buns, burger, guest, coins
     std::vector<stage::Point> taps;
-    for (stage::Point place; values().getPlayerScalar("tut_seq_coins") != TutorialModel::TUT_SEQ_STATE_COMPLETED;) {
+    for (stage::Point place; taps.size() < lessons;) {
         ASSERT_TRUE(findTap(place)) << "after " << taps.size() << " taps";
         platform->step(longerThanDishesLast);
         platform->stage->keyPressed(stage::keys::back, 0);  // doesn't take away what he is to tap
         platform->stage->keyReleased(stage::keys::back, 0);
-        tap(place);
+        tap(edgeOf(*shown("border")));
         platform->step(2000);
         if (world().stories->isShowing()) world().stories->doAndroidFinishStory();
         taps.push_back(place);
     }
-    ASSERT_EQ(taps.size(), 8u);  // the level, its button, grill, patty, buns, burger, guest, coins
+    ASSERT_EQ(values().getPlayerScalar("tut_seq_coins"), TutorialModel::TUT_SEQ_STATE_COMPLETED);
     EXPECT_EQ(values().getPlayerScalar("tut_customer_served_cust_anna"), 1);
 
     for (int turn = 0; turn < 20 && values().getPlayerScalar("tut_level_won_land001_lvl0001") == 0; ++turn) {
