@@ -5,39 +5,28 @@
 
 #include "bench/allocations.h"
 #include "bench/hidden_window.h"
+#include "debug/headless_game.h"
 #include "debug/kitchen_bot.h"
 #include "debug/level_jump.h"
 #include "game/corvane_context.h"
 #include "kitchen/kitchen_controller.h"
 #include "platform/sdl_painter.h"
-#include "start/mobile_main.h"
 
 namespace {
 
-constexpr int frameTime = 17;
-
-struct Level {
+struct Level : debug::HeadlessGame {
     explicit Level(const char* uid) {
-        bool open = false;
-        const auto waitFor = [&](const char* event) {
-            game.context.dispatcher->once(event, [&] { open = true; });
-            for (open = false; !open;) platform->step(frameTime);
-        };
-        waitFor("startup_finished");
         debug::jumpToLevel(world(), uid);
         waitFor("kitchen_init_complete");
         bot = std::make_shared<debug::KitchenBot>(world());
     }
-    game::CorvaneContext& world() { return *game.context.gameContext; }
-    void play(int seconds) {
-        for (int frame = 0; frame < seconds * 1000 / frameTime; ++frame) {
-            platform->step(frameTime);
+    void play(int seconds) const {
+        for (int played = 0; played < seconds * 1000; played += frame) {
+            step();
             bot->frame();
         }
     }
 
-    std::unique_ptr<platform::Platform> platform = platform::Platform::headless();
-    start::MobileMain game{*platform, {}};
     std::shared_ptr<debug::KitchenBot> bot;
 };
 
@@ -48,7 +37,7 @@ void playLevel(benchmark::State& state) {
     double worst = 0;
     for (auto _ : state) {
         const auto begin = std::chrono::steady_clock::now();
-        level.platform->step(frameTime);
+        level.step();
         const std::chrono::duration<double> passed = std::chrono::steady_clock::now() - begin;
         state.SetIterationTime(passed.count());
         worst = std::max(worst, passed.count());
@@ -65,7 +54,7 @@ void watchLevel(benchmark::State& state) {
     std::size_t quiet = 0;
     for (auto _ : state) {
         const std::size_t before = allocations;
-        level.platform->step(frameTime);
+        level.step();
         quiet += allocations == before;
     }
     state.counters["frames without memory"] = benchmark::Counter(static_cast<double>(quiet), benchmark::Counter::kAvgIterations);

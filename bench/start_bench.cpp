@@ -4,7 +4,7 @@
 
 #include <fstream>
 
-#include "start/mobile_main.h"
+#include "debug/headless_game.h"
 
 namespace {
 
@@ -16,14 +16,8 @@ double megabytes() {  // that the program has now; alone, it has only the game
 
 void startToTheMap(benchmark::State& state) {
     for (auto _ : state) {
-        auto platform = platform::Platform::headless();
-        bool shown = false;
-        {
-            start::MobileMain game(*platform, {});
-            game.context.dispatcher->once("startup_finished", [&] { shown = true; });
-            while (!shown) platform->step(17);
-            state.counters["MB"] = megabytes();
-        }
+        const debug::HeadlessGame game;
+        state.counters["MB"] = megabytes();
     }
 }
 BENCHMARK(startToTheMap)->Unit(benchmark::kMillisecond);

@@ -297,6 +297,8 @@ private:
         if (level.twistTrigger.size() != level.twistEffect.size()) wrong("twist_effect", "each trigger needs one effect");
         if (!std::is_sorted(level.goal.begin(), level.goal.end()) || (level.world.empty() && level.goal.size() != 3))
             wrong("goal", "must be three rising numbers");
+        if (level.customers.size() < static_cast<std::size_t>(level.openSeats))
+            wrong("customers", "must be as many as there are seats, or one of them sits there twice");
 
         const Kitchen kitchen(metaData_, land, level);
         for (const WeightedUid& order : level.orders) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 #include <memory>
+#include <stdexcept>
 #include <vector>
 
 #include "clips/find_child.h"
@@ -10,6 +11,7 @@
 #include "content/rows/customer_rows.h"
 #include "content/rows/kitchen_rows.h"
 #include "content/rows/level_rows.h"
+#include "debug/level_jump.h"
 #include "frame/key_dispatcher.h"
 #include "game/corvane_context.h"
 #include "guide/tutorial_controller.h"
@@ -26,6 +28,8 @@
 #include "kitchen/machines/machine_view.h"
 #include "kitchen/machines/product_factory.h"
 #include "kitchen/rules/level_model.h"
+#include "levels/popup_special_land_round_complete.h"
+#include "levels/special_land_model.h"
 #include "platform/platform.h"
 #include "screens/view_master.h"
 
@@ -286,13 +290,17 @@ void KitchenBot::frame() {
     if (fingerDown_ > 0 && --fingerDown_ == 0) context_.stage->pointerReleased(context_.stage->pointer());
     if (std::exchange(over_, false) && kitchen_) readResult(*std::exchange(kitchen_, nullptr));
     if (context_.tutorials->isShowing()) return learn();
-    if (!context_.kitchenController->playing() || context_.platform->time->sinceStart() < nextTap_) return;
+    if (context_.platform->time->sinceStart() < nextTap_) return;
+    if (levels::PopupSpecialLandRoundComplete::getInstance(context_).isOpen()) return decline();  // that leads on
+    if (!context_.kitchenController->playing()) return;
     kitchen_ = std::static_pointer_cast<kitchen::Kitchen>(context_.kitchenController->kitchen()->shared_from_this());
     context_.viewMaster->popupShowing() ? decline() : play(*kitchen_);
 }
 
 void KitchenBot::readResult(const kitchen::Kitchen& kitchen) {
-    result_ = {.coins = kitchen.lootDrops->getAmount("ps_softCash"),
+    const bool isRound = !kitchen.levelRow.world.empty();
+    if (isRound && kitchen.levelRow.roundSeq < levels::SpecialLandModel::rounds) return;
+    result_ = {.coins = isRound ? context_.kitchenController->feasts->getRoundScore() : kitchen.lootDrops->getAmount("ps_softCash"),
                .stars = kitchen.level->starsEarned(),
                .served = kitchen.customers->customersServed(),
                .lost = kitchen.customers->customersFailed(),
@@ -343,6 +351,18 @@ void KitchenBot::tap(stage::Point point) {
     fingerDown_ = 2;
     context_.stage->pointerMoved(point);
     context_.stage->pointerPressed(point);
+}
+
+KitchenBot::Result playLevel(game::CorvaneContext& context, const std::string& uid, KitchenBot::Manner manner) {
+    constexpr int frame = 17, longest = 20 * 60 * 1000;
+    jumpToLevel(context, uid);
+    KitchenBot bot(context, manner);
+    for (int played = 0; !bot.result(); played += frame) {
+        if (played > longest) throw std::runtime_error(uid + " doesn't end.");
+        context.platform->step(frame);
+        bot.frame();
+    }
+    return *bot.result();
 }
 
 }  // namespace debug

@@ -2,6 +2,7 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <string>
 
 #include "base/object.h"
 #include "stage/geometry.h"
@@ -16,7 +17,7 @@ class Kitchen;
 namespace debug {
 
 // Plays kitchen levels. It reads what the guests order, works out by the recipes what must be tapped for it, and taps that on the stage,
-// no quicker than a person can. While a tutorial shows, it does that.
+// no quicker than a person can. While a tutorial shows, it does that. Between the rounds of a feast it goes on to the next.
 class KitchenBot : public base::Object {
 public:
     struct Manner {
@@ -25,6 +26,7 @@ public:
         bool looksAhead;           // collects drops while the chef walks, and keeps the machines at work
     };
     static constexpr Manner well{400, 4, true};
+    static constexpr Manner usually{900, 2, true};
     static constexpr Manner lazily{1600, 1, false};
 
     explicit KitchenBot(game::CorvaneContext& context, Manner manner = well);
@@ -32,9 +34,10 @@ public:
 
     void frame();  // call it once a frame
 
-    // How the level went that was played last. None until it is settled.
+    // How the level went that was played last, or the feast. None until it is settled.
     struct Result {
-        int coins, stars, served, lost;
+        int coins;  // of a feast: the points of all rounds
+        int stars, served, lost;
         bool won;
     };
     const std::optional<Result>& result() const { return result_; }
@@ -55,5 +58,9 @@ private:
     bool over_ = false;
     std::optional<Result> result_;
 };
+
+// From the first guest of the level to its result, or through all rounds of its feast. For runs without a window. Throws
+// std::runtime_error when it doesn't end.
+KitchenBot::Result playLevel(game::CorvaneContext& context, const std::string& uid, KitchenBot::Manner manner = KitchenBot::well);
 
 }  // namespace debug

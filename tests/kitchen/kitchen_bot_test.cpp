@@ -1,5 +1,6 @@
 #include "debug/kitchen_bot.h"
 
+#include <fmt/format.h>
 #include <malloc.h>
 
 #include "assets/display_object_factory.h"
@@ -18,31 +19,25 @@
 namespace debug {
 namespace {
 
-// Whole levels, cooked by taps alone.
-struct KitchenBotTest : game::GameTest {
-    KitchenBot::Result play(const char* level) {
-        jumpToLevel(world(), level);
-        KitchenBot bot(world());
-        constexpr int longest = 10 * 60 * 60;  // frames
-        for (int frame = 0; frame < longest && !bot.result(); ++frame) {
-            platform->step(17);
-            bot.frame();
-        }
-        return bot.result().value_or(KitchenBot::Result{});
-    }
-};
+using KitchenBotTest = game::GameTest;
 
-struct LevelsAreWon : KitchenBotTest, testing::WithParamInterface<const char*> {};
+// Those of both lands, and the first rounds of the feasts, which lead to the others.
+std::vector<std::string> allLevels() {
+    std::vector<std::string> levels{"lanterns_lvl1000", "lanterns_lvl1003", "lanterns_lvl1006"};
+    for (int level = 1; level <= 16; ++level) levels.push_back(fmt::format("land{:03}_lvl{:04}", level <= 8 ? 1 : 2, level));
+    return levels;
+}
+
+struct LevelsAreWon : KitchenBotTest, testing::WithParamInterface<std::string> {};
 
 TEST_P(LevelsAreWon, ByTapsAlone) {
     start();
-    const KitchenBot::Result result = play(GetParam());
-    EXPECT_TRUE(result.won);
-    EXPECT_GE(result.stars, 1);
+    const KitchenBot::Result result = playLevel(world(), GetParam());
+    EXPECT_TRUE(result.won) << result.coins << " coins";
+    EXPECT_THAT(problems(), testing::IsEmpty());
 }
 
-INSTANTIATE_TEST_SUITE_P(InBothLands, LevelsAreWon,
-                         testing::Values("land001_lvl0001", "land001_lvl0008", "land002_lvl0012", "land002_lvl0016"));
+INSTANTIATE_TEST_SUITE_P(InAllLands, LevelsAreWon, testing::ValuesIn(allLevels()), [](const auto& level) { return level.param; });
 
 struct EveryOrder : KitchenBotTest, testing::WithParamInterface<const char*> {};
 

@@ -77,13 +77,13 @@ TEST_F(FeastTest, ThreeRoundsFollowEachOtherAndCostOneTicket) {
     values().setPlayerScalar("ps_special_tokens", 3);
     begin("lanterns_lvl1000");
     EXPECT_EQ(shown("s_lvl_score"), "0/1000");
-    EXPECT_EQ(shown("s_lvl_time"), "Time: 240 sec");
+    EXPECT_EQ(shown("s_lvl_time"), "Time: 220 sec");
     take();
     EXPECT_EQ(has("ps_special_tokens"), 2);
 
     cook(400, 7400);
     EXPECT_EQ(shown("s_lvl_score"), "511/1000");
-    EXPECT_EQ(shown("s_lvl_round_time"), "80 + 7 seconds");
+    EXPECT_EQ(shown("s_lvl_round_time"), "75 + 7 seconds");
     tap<PopupSpecialLandRoundComplete>("btn_close", 0);
     ASSERT_TRUE(waitForKitchen());
     EXPECT_EQ(world().currLevel, "lanterns_lvl1001");

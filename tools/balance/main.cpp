@@ -1,113 +1,144 @@
-// What a level brings in, in coins or, in the special land, in points: the bot plays it well, lazily and not at all, several times each.
-// The goals in data/patches/lands.json are set by this table.
+// What a level brings in, in coins or, for a feast, in points: the bot plays it well, like most people, lazily and not at all, several
+// times each. The goals in data/patches/lands.json are set by this table.
 #include <fmt/format.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <cstdio>
-#include <functional>
+#include <deque>
+#include <exception>
 #include <stdexcept>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "base/numbers.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
-#include "debug/command_line.h"
+#include "debug/headless_game.h"
 #include "debug/kitchen_bot.h"
-#include "debug/level_jump.h"
 #include "game/corvane_context.h"
 #include "kitchen/kitchen_controller.h"
 #include "levels/special_land_model.h"
-#include "map/worlds.h"
-#include "start/program.h"
 
 namespace {
 
-constexpr int frame = 17;
+using debug::KitchenBot;
 
-struct Game {
-    explicit Game(int seed) : platform(debug::openHeadless({})) {
-        *platform->random = base::Random(seed);
-        while (!started) platform->step(frame);
-    }
-    game::CorvaneContext& context() const { return *program.context().gameContext; }
-
-    std::unique_ptr<platform::Platform> platform;
-    bool started = false;
-    start::Program program{*platform, {.witness = [this](std::string_view key) { started = started || key == "startup_finished"; }}};
+struct Level {
+    std::string uid;
+    std::vector<double> goals;
 };
 
-debug::KitchenBot::Result play(const std::string& level, debug::KitchenBot::Manner manner, int seed) {
-    const Game game(seed);
-    debug::jumpToLevel(game.context(), level);
-    debug::KitchenBot bot(game.context(), manner);
-    while (!bot.result()) {
-        game.platform->step(frame);
-        bot.frame();
-    }
-    debug::KitchenBot::Result result = *bot.result();
-    if (game.context().worlds->isSpecialWorld()) result.coins = game.context().kitchenController->feasts->getRoundScore();
-    return result;
+// Of a feast the first round stands for all.
+std::vector<Level> findLevels(const std::string& part) {
+    const debug::HeadlessGame game;
+    std::vector<Level> levels;
+    for (const auto* const row : game.world().metaData->all<content::LevelsVO>())
+        if (row->uid.find(part) != std::string::npos && row->roundSeq <= 1) {
+            const bool isFeast = !row->world.empty();
+            const double points = isFeast ? game.world().kitchenController->feasts->targetOf(*row).points : 0;
+            levels.push_back({row->uid, isFeast ? std::vector{points} : row->goal});
+        }
+    return levels;
 }
 
-// Coins in the worst, the usual and the best play, and how many plays brought no star, one, two and three.
-std::string summary(const std::string& level, debug::KitchenBot::Manner manner, int plays) {
+KitchenBot::Result play(const std::string& level, KitchenBot::Manner manner, int seed) {
+    return debug::playLevel(debug::HeadlessGame(seed).world(), level, manner);
+}
+
+// Coins in the worst, the usual and the best play, and how many plays reached no goal, one, two and three.
+std::string summary(const Level& level, KitchenBot::Manner manner, int plays) {
     std::vector<int> coins;
-    int stars[4] = {};
+    int reached[4] = {};
     for (int seed = 1; seed <= plays; ++seed) {
-        const auto result = play(level, manner, seed);
+        const KitchenBot::Result result = play(level.uid, manner, seed);
         coins.push_back(result.coins);
-        ++stars[result.stars];
+        ++reached[result.won ? std::max(1, result.stars) : 0];
     }
     std::sort(coins.begin(), coins.end());
-    return fmt::format(" | {:5}{:5}{:5}  {:3}{:3}{:3}{:3}", coins.front(), coins[coins.size() / 2], coins.back(), stars[0], stars[1],
-                       stars[2], stars[3]);
+    return fmt::format(" |{:5}{:5}{:5} {:3}{:3}{:3}{:3}", coins.front(), coins[coins.size() / 2], coins.back(), reached[0], reached[1],
+                       reached[2], reached[3]);
 }
 
-std::string rowOf(const content::LevelsVO& level, int plays) {
-    std::string row = level.uid + " ";
-    for (const double goal : level.goal) row += fmt::format("{:5}", goal);
-    return row + summary(level.uid, debug::KitchenBot::well, plays) + summary(level.uid, debug::KitchenBot::lazily, plays) +
-           fmt::format(" | {:5}\n", play(level.uid, {.guestsAtOnce = 0}, 1).coins);
+std::string rowOf(const Level& level, int plays) {
+    std::string goals;
+    for (const double goal : level.goals) goals += fmt::format("{:5}", goal);
+    std::string row = fmt::format("{:16}{:15}", level.uid, goals);
+    for (const auto& manner : {KitchenBot::well, KitchenBot::usually, KitchenBot::lazily}) row += summary(level, manner, plays);
+    return row + fmt::format(" |{:5}", play(level.uid, {.guestsAtOnce = 0}, 1).coins);
 }
 
-// Each in a process of its own, side by side. Gives the end from which its text can be read.
-int writeApart(const std::function<std::string()>& text) {
-    int ends[2];
-    if (pipe(ends) != 0) throw std::runtime_error("There are no pipes left.");
-    if (const pid_t child = fork(); child != 0) {
+// Runs in a process of its own. No game may be there when it starts: its threads don't come along.
+class Row {
+public:
+    Row(const Level& level, int plays) {
+        int ends[2];
+        if (pipe(ends) != 0 || (process_ = fork()) < 0) throw std::runtime_error("No more processes can be started.");
+        text_ = ends[0];
+        if (process_ == 0) write(ends[1], level, plays);
         close(ends[1]);
-        return ends[0];
     }
-    const std::string written = text();
-    const bool whole = write(ends[1], written.data(), written.size()) == static_cast<ssize_t>(written.size());
-    _exit(whole ? 0 : 1);
+    // Waits for it. False when the level couldn't be played.
+    bool print() const {
+        char text[200];
+        ssize_t length = 0;
+        while ((length = read(text_, text, sizeof text)) > 0) std::fwrite(text, 1, static_cast<std::size_t>(length), stdout);
+        std::fflush(stdout);
+        close(text_);
+        int status = 0;
+        return waitpid(process_, &status, 0) == process_ && status == 0;
+    }
+
+private:
+    [[noreturn]] static void write(int end, const Level& level, int plays) {
+        try {
+            const std::string row = rowOf(level, plays) + "\n";
+            _exit(::write(end, row.data(), row.size()) == static_cast<ssize_t>(row.size()) ? 0 : 1);
+        } catch (const std::exception& error) {
+            fmt::print(stderr, "{}: {}\n", level.uid, error.what());
+            _exit(1);
+        }
+    }
+
+    pid_t process_ = 0;
+    int text_ = -1;
+};
+
+// As many rows side by side as there are cores.
+bool printTable(const std::vector<Level>& levels, int plays) {
+    const std::size_t cores = std::max(1u, std::thread::hardware_concurrency());
+    bool whole = true;
+    std::deque<Row> rows;
+    const auto printFirst = [&] {
+        whole = rows.front().print() && whole;
+        rows.pop_front();
+    };
+    for (const Level& level : levels) {
+        if (rows.size() == cores) printFirst();
+        rows.emplace_back(level, plays);
+    }
+    while (!rows.empty()) printFirst();
+    return whole;
 }
 
 }  // namespace
 
 int main(int count, char** words) {
     const int plays = count > 1 ? base::parseInt(words[1]) : 10;
-    if (plays < 1 || count > 2) {
-        std::puts("Usage: balance [PLAYS]    plays all levels so often, ten times if nothing is said");
+    if (plays < 1 || count > 3) {
+        std::puts("Usage: balance [PLAYS [PART]]    plays all levels with this part in their uid so often; else all of them ten times");
         return 1;
     }
-    std::vector<int> rows;
-    {
-        const Game game(1);
-        for (const auto* const level : game.context().metaData->all<content::LevelsVO>())
-            rows.push_back(writeApart([&] { return rowOf(*level, plays); }));
-    }
-    std::puts("                    goals     | well: coins, plays with 0-3 stars | lazily                        | not at all");
-    for (const int row : rows) {
-        char text[200];
-        const ssize_t length = read(row, text, sizeof text);
-        std::fwrite(text, 1, length > 0 ? static_cast<std::size_t>(length) : 0, stdout);
+    try {
+        const std::vector<Level> levels = findLevels(count > 2 ? words[2] : "");
+        fmt::print("{:31} | well: coins, and plays that | like most people            | lazily                      | not\n", "goals");
+        fmt::print("{:31} | reached 0 to 3 goals        |                             |                             | at all\n", "");
         std::fflush(stdout);
+        return printTable(levels, plays) ? 0 : 1;
+    } catch (const std::exception& error) {
+        fmt::print(stderr, "{}\n", error.what());
+        return 1;
     }
-    while (wait(nullptr) > 0) {
-    }
-    return 0;
 }
