@@ -70,23 +70,35 @@ public:
         width_ = std::clamp(static_cast<int>(std::ceil(left + letters.w * scale)), x_, targetWidth) - x_;
         height_ = std::clamp(static_cast<int>(std::ceil(top + letters.h * scale)), y_, targetHeight) - y_;
         covered_.resize(static_cast<std::size_t>(width_) * static_cast<std::size_t>(height_));
-        std::vector<float> sums(static_cast<std::size_t>(letters.w) + 1), row(static_cast<std::size_t>(width_));
-        for (int sourceY = 0; sourceY < letters.h; ++sourceY) {
-            const auto* pixels =
-                reinterpret_cast<const std::uint32_t*>(static_cast<const char*>(letters.pixels) + std::ptrdiff_t(sourceY) * letters.pitch);
-            for (std::size_t x = 0; x + 1 < sums.size(); ++x) sums[x + 1] = sums[x] + static_cast<float>(pixels[x] >> 24) / 255;
-            const auto sumUpTo = [&](double at) {
-                const double place = std::clamp(at, 0.0, static_cast<double>(letters.w));
-                const auto whole = std::min(static_cast<std::size_t>(place), sums.size() - 2);
-                return sums[whole] + (sums[whole + 1] - sums[whole]) * static_cast<float>(place - static_cast<double>(whole));
+        if (covered_.empty()) return;
+        const auto columns = static_cast<std::size_t>(letters.w);
+        const auto place = [&](double at, int end) { return std::clamp(at / scale, 0.0, static_cast<double>(end)); };
+        struct Edge {  // of a target pixel, between the columns of letters
+            std::size_t column;
+            float part;
+        };
+        std::vector<Edge> edges;
+        for (int x = 0; x <= width_; ++x) {
+            const double at = place(x_ + x - left, letters.w);
+            const auto column = std::min(static_cast<std::size_t>(at), columns - 1);
+            edges.push_back({column, static_cast<float>(at - static_cast<double>(column))});
+        }
+        // The rows that fall into one of the target are added up, and then the columns.
+        std::vector<std::uint32_t> sums(columns + 1), row(columns);
+        const auto unit = static_cast<float>(scale / (255 * wholeRow));
+        for (int y = 0; y < height_; ++y) {
+            addRows(letters, place(y_ + y - top, letters.h), place(y_ + y + 1 - top, letters.h), scale, row);
+            for (std::size_t x = 0; x < columns; ++x) sums[x + 1] = sums[x] + row[x];
+            const auto sumUpTo = [&](const Edge& edge) {
+                return static_cast<float>(sums[edge.column]) + static_cast<float>(row[edge.column]) * edge.part;
             };
-            float before = sumUpTo((x_ - left) / scale);
-            for (int x = 0; x < width_; ++x) {
-                const float upToHere = sumUpTo((x_ + x + 1 - left) / scale);
-                row[static_cast<std::size_t>(x)] = (upToHere - before) * static_cast<float>(scale);
+            float before = sumUpTo(edges[0]);
+            float* covered = &covered_[static_cast<std::size_t>(y) * static_cast<std::size_t>(width_)];
+            for (std::size_t x = 1; x < edges.size(); ++x) {
+                const float upToHere = sumUpTo(edges[x]);
+                *covered++ = (upToHere - before) * unit;
                 before = upToHere;
             }
-            addRow(row, top + sourceY * scale, top + (sourceY + 1) * scale);
         }
     }
 
@@ -102,11 +114,17 @@ public:
     }
 
 private:
-    void addRow(const std::vector<float>& row, double top, double bottom) {
-        for (int y = std::max(0, static_cast<int>(std::floor(top)) - y_); y < height_ && y_ + y < bottom; ++y) {
-            const auto share = static_cast<float>(std::min(bottom, y_ + y + 1.0) - std::max(top, static_cast<double>(y_ + y)));
-            float* covered = &covered_[static_cast<std::size_t>(y) * static_cast<std::size_t>(width_)];
-            for (std::size_t x = 0; x < row.size(); ++x) covered[x] += row[x] * share;
+    static constexpr int wholeRow = 256;  // what all rows that fall into one of the target weigh together
+
+    static void addRows(const SDL_Surface& letters, double from, double to, double scale, std::vector<std::uint32_t>& sum) {
+        std::fill(sum.begin(), sum.end(), 0);
+        int weighed = 0;
+        for (int y = static_cast<int>(from); y < to; ++y) {
+            const int upToHere = static_cast<int>(std::lround((std::min(to, y + 1.0) - from) * scale * wholeRow));
+            const auto weight = static_cast<std::uint32_t>(upToHere - std::exchange(weighed, upToHere));
+            const auto* pixel =
+                reinterpret_cast<const std::uint32_t*>(static_cast<const char*>(letters.pixels) + std::ptrdiff_t(y) * letters.pitch);
+            for (std::uint32_t& column : sum) column += weight * (*pixel++ >> 24);
         }
     }
 

@@ -1,6 +1,7 @@
 #include "stage/picture.h"
 
 #include <cstring>
+#include <utility>
 
 #include "base/log.h"
 #include "base/numbers.h"
