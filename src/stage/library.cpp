@@ -284,7 +284,8 @@ std::shared_ptr<Pixels> Library::atlasOf(std::string_view linkageName) const {
 
 std::vector<std::shared_ptr<Pixels>> Library::atlases() const {
     std::vector<std::shared_ptr<Pixels>> atlases;
-    for (const Screen& screen : screens_) atlases.push_back(screen.atlas);
+    for (const Screen& screen : screens_)
+        if (screen.atlas != atlasOf(sharedName)) atlases.push_back(screen.atlas);
     return atlases;
 }
 

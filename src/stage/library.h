@@ -29,8 +29,8 @@ public:
     std::shared_ptr<Clip> instance(std::string_view linkageName) const;      // a new one; null when there is none
     bool has(std::string_view linkageName) const { return places_.find(linkageName) != nullptr; }
     std::vector<std::string> names() const;
-    void unpack(std::string_view linkageName) const;  // the pictures that it shows, ahead; also on another thread
-    std::vector<std::shared_ptr<Pixels>> atlases() const;
+    void unpack(std::string_view linkageName) const;       // the pictures that it shows, ahead; also on another thread
+    std::vector<std::shared_ptr<Pixels>> atlases() const;  // but for the shared one, which is needed all the time
 
 private:
     std::shared_ptr<Pixels> atlasOf(std::string_view linkageName) const;
