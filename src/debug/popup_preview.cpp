@@ -99,12 +99,16 @@ struct Found {
     std::function<void()> show;
 };
 
-Found find(World& game, const std::string& wanted) {
+std::map<std::string, Found> findAll(World& game) {
     std::map<std::string, Found> all;
     for (const auto& [name, popup] : game.popupController->popups) all[name] = {false, [&popup = popup] { popup.showPopup({}); }};
     for (const Example& one : examples) all[one.name] = {one.inKitchen, [&game, &one] { one.show(game); }};
+    return all;
+}
+
+Found find(World& game, const std::string& wanted) {
     std::string names;
-    for (const auto& [name, popup] : all) {
+    for (const auto& [name, popup] : findAll(game)) {
         if (lowered(name).find(lowered(wanted)) != std::string::npos) return popup;
         names += "\n  " + name;
     }
@@ -124,6 +128,12 @@ std::shared_ptr<PopupPreview> PopupPreview::open(World& context, const std::stri
         context.mapEvents->addMapShownCallback(base::on<&PopupPreview::show>(preview.get()));
     }
     return preview;
+}
+
+std::vector<std::string> PopupPreview::names(World& context) {
+    std::vector<std::string> names;
+    for (const auto& [name, popup] : findAll(context)) names.push_back(name);
+    return names;
 }
 
 void PopupPreview::show() {

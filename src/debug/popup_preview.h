@@ -1,5 +1,6 @@
 #pragma once
 #include <string>
+#include <vector>
 
 #include "screens/popup_controller.h"
 
@@ -11,6 +12,7 @@ class PopupPreview : public base::Object {
 public:
     // Any part of the popup's name will do. Throws std::runtime_error with all names when it fits none.
     static std::shared_ptr<PopupPreview> open(game::CorvaneContext& context, const std::string& name, const std::string& level);
+    static std::vector<std::string> names(game::CorvaneContext& context);
 
 private:
     PopupPreview(game::CorvaneContext& context, std::function<void()> show) : context_(context), show_(std::move(show)) {}

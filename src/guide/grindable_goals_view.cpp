@@ -1,24 +1,16 @@
 #include "guide/grindable_goals_view.h"
 
-#include <algorithm>
 #include <cmath>
-#include <utility>
 
-#include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
-#include "base/numbers.h"
-#include "clips/find_child.h"
-#include "clips/view_utils.h"
 #include "content/rows/level_rows.h"
 #include "content/rows/tutorial_rows.h"
-#include "content/scalar_util.h"
 #include "map/hud_view.h"
 #include "map/worlds.h"
 #include "reel/anim_control.h"
 #include "reel/path.h"
 #include "reel/task_anim.h"
 #include "reel/tweens.h"
-#include "shell/inative_shell.h"
 #include "social/achievements_controller.h"
 
 namespace guide {

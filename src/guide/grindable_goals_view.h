@@ -1,10 +1,6 @@
 #pragma once
-#include <cstdint>
-#include <memory>
-#include <vector>
-
 #include "guide/grindable_goals_controller.h"
-#include "screens/clip_event_handler.h"
+#include "screens/popup.h"
 
 namespace guide {
 

@@ -1,13 +1,8 @@
 #include "guide/popup_collections.h"
 
-#include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
-#include "base/text.h"
-#include "clips/view_utils.h"
-#include "content/meta_data.h"
 #include "content/rows/reward_rows.h"
 #include "content/rows/tutorial_rows.h"
-#include "frame/sound_control.h"
 #include "guide/collections.h"
 #include "guide/popup_collections_tips.h"
 

@@ -1,7 +1,5 @@
 #pragma once
-#include <memory>
-
-#include "screens/clip_event_handler.h"
+#include "screens/popup.h"
 #include "screens/scroll_list.h"
 
 namespace content {

@@ -1,15 +1,9 @@
 #include "guide/popup_collections_tips.h"
 
-#include <algorithm>
-
-#include "base/text.h"
-#include "clips/view_utils.h"
-#include "content/meta_data.h"
 #include "content/rows/level_rows.h"
 #include "content/rows/reward_rows.h"
 #include "content/rows/tutorial_rows.h"
 #include "frame/clock.h"
-#include "frame/sound_control.h"
 #include "guide/popup_collections.h"
 #include "map/locations.h"
 #include "map/map_event_handler.h"

@@ -1,7 +1,5 @@
 #pragma once
-#include <string>
-
-#include "screens/clip_event_handler.h"
+#include "screens/popup.h"
 
 namespace guide {
 

@@ -1,12 +1,8 @@
 #include "guide/popup_story_chat.h"
 
-#include "analytics/zest_bi_events.h"
-#include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
-#include "base/text.h"
 #include "clips/control_harness.h"
 #include "clips/recyclable.h"
-#include "content/meta_data.h"
 #include "content/rows/tutorial_rows.h"
 #include "content/scaling.h"
 #include "frame/clock.h"

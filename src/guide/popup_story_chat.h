@@ -1,8 +1,5 @@
 #pragma once
-#include <memory>
-#include <string>
-
-#include "screens/clip_event_handler.h"
+#include "screens/popup.h"
 
 namespace content {
 struct StoryVO;

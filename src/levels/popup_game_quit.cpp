@@ -1,6 +1,5 @@
 #include "levels/popup_game_quit.h"
 
-#include "analytics/zest_bi_events.h"
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/rules/settlement.h"
 #include "levels/popup_pause.h"

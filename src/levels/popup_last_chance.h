@@ -1,5 +1,4 @@
 #pragma once
-#include "base/hold.h"
 #include "levels/popup_level_base.h"
 
 namespace content {

@@ -1,21 +1,6 @@
 #include "levels/popup_level_base.h"
 
-#include <algorithm>
-#include <utility>
-
-#include "assets/simple_assets.h"
-#include "base/numbers.h"
-#include "base/text.h"
-#include "clips/find_child.h"
-#include "clips/view_utils.h"
-#include "content/meta_data.h"
-#include "content/rows/level_rows.h"
-#include "content/scalar_util.h"
 #include "kitchen/customers/loot_drops.h"
-#include "kitchen/kitchen.h"
-#include "kitchen/kitchen_controller.h"
-#include "kitchen/rules/level_model.h"
-#include "map/locations.h"
 
 namespace levels {
 

@@ -1,16 +1,11 @@
 #pragma once
-#include <functional>
-#include <map>
-#include <string>
-#include <vector>
-
-#include "content/scalar_util.h"
+#include "content/rows/level_rows.h"
+#include "kitchen/kitchen.h"
+#include "kitchen/kitchen_controller.h"
+#include "kitchen/rules/level_model.h"
 #include "levels/score_panel.h"
-#include "screens/clip_event_handler.h"
-
-namespace content {
-struct LevelsVO;
-}
+#include "map/locations.h"
+#include "screens/popup.h"
 
 namespace levels {
 

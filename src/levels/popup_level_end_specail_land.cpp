@@ -1,9 +1,6 @@
 #include "levels/popup_level_end_specail_land.h"
 
-#include "content/rows/level_rows.h"
-#include "kitchen/kitchen_controller.h"
 #include "levels/special_land_model.h"
-#include "map/locations.h"
 
 namespace levels {
 

@@ -1,18 +1,8 @@
 #include "levels/popup_level_entry.h"
 
-#include <utility>
-
-#include "analytics/zest_bi_events.h"
-#include "assets/simple_assets.h"
 #include "clips/control_harness.h"
-#include "clips/find_child.h"
-#include "clips/view_utils.h"
-#include "content/meta_data.h"
-#include "content/rows/level_rows.h"
 #include "content/rows/rule_rows.h"
-#include "content/scalar_util.h"
 #include "levels/skip_level.h"
-#include "map/locations.h"
 #include "store/popup_buy_supplies.h"
 
 namespace levels {

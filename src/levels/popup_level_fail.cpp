@@ -1,19 +1,10 @@
 #include "levels/popup_level_fail.h"
 
-#include "clips/find_child.h"
-#include "clips/view_utils.h"
-#include "content/rows/level_rows.h"
-#include "content/scalar_util.h"
-#include "frame/sound_control.h"
 #include "kitchen/customers/loot_drops.h"
-#include "kitchen/kitchen.h"
-#include "kitchen/kitchen_controller.h"
-#include "kitchen/rules/level_model.h"
 #include "kitchen/rules/player_frustration.h"
 #include "levels/level_popups.h"
 #include "levels/popup_player_frustration.h"
 #include "levels/skip_level.h"
-#include "map/locations.h"
 #include "map/map_event_handler.h"
 
 namespace levels {

@@ -2,16 +2,7 @@
 
 #include <map>
 
-#include "base/numbers.h"
-#include "base/text.h"
-#include "clips/view_utils.h"
-#include "content/meta_data.h"
-#include "content/rows/level_rows.h"
 #include "frame/string_utils.h"
-#include "kitchen/kitchen.h"
-#include "kitchen/kitchen_controller.h"
-#include "kitchen/rules/level_model.h"
-#include "map/locations.h"
 #include "map/worlds.h"
 #include "reel/task_anim.h"
 

@@ -1,17 +1,6 @@
 #include "levels/popup_level_success.h"
 
-#include <algorithm>
-
-#include "base/text.h"
-#include "clips/find_child.h"
-#include "clips/view_utils.h"
-#include "content/rows/level_rows.h"
-#include "content/scalar_util.h"
-#include "frame/sound_control.h"
 #include "kitchen/customers/loot_drops.h"
-#include "kitchen/kitchen.h"
-#include "kitchen/kitchen_controller.h"
-#include "kitchen/rules/level_model.h"
 #include "reel/anim_control.h"
 #include "reel/movie_clip_anim.h"
 #include "reel/task_anim.h"

@@ -1,17 +1,7 @@
 #include "levels/popup_pause.h"
 
-#include <algorithm>
-#include <utility>
-
-#include "clips/view_utils.h"
-#include "content/meta_data.h"
 #include "content/power_ups.h"
-#include "content/rows/level_rows.h"
 #include "content/rows/rule_rows.h"
-#include "content/scalar_util.h"
-#include "frame/sound_control.h"
-#include "kitchen/kitchen.h"
-#include "kitchen/kitchen_controller.h"
 #include "kitchen/rules/power_up_controller.h"
 #include "levels/popup_game_quit.h"
 #include "map/worlds.h"

@@ -1,8 +1,4 @@
 #pragma once
-#include <string>
-#include <vector>
-
-#include "base/hold.h"
 #include "levels/popup_level_base.h"
 #include "levels/power_up_row.h"
 

@@ -1,9 +1,5 @@
 #include "levels/popup_special_land_inventroy.h"
 
-#include "base/text.h"
-#include "clips/find_child.h"
-#include "clips/view_utils.h"
-#include "content/meta_data.h"
 #include "map/map_view.h"
 #include "map/worlds.h"
 

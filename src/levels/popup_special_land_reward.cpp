@@ -1,8 +1,5 @@
 #include "levels/popup_special_land_reward.h"
 
-#include "clips/find_child.h"
-#include "content/scalar_util.h"
-#include "kitchen/kitchen_controller.h"
 #include "levels/special_land_model.h"
 #include "map/hud_view.h"
 

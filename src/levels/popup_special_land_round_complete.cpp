@@ -1,11 +1,6 @@
 #include "levels/popup_special_land_round_complete.h"
 
-#include "base/numbers.h"
-#include "content/meta_data.h"
-#include "content/rows/level_rows.h"
-#include "kitchen/kitchen_controller.h"
 #include "levels/special_land_model.h"
-#include "map/locations.h"
 
 namespace levels {
 

@@ -1,10 +1,7 @@
 #include "map/popup_map_navigation.h"
 
-#include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
 #include "clips/control_harness.h"
-#include "clips/find_child.h"
-#include "clips/view_utils.h"
 #include "content/rows/level_rows.h"
 #include "content/scaling.h"
 #include "map/locations.h"

@@ -1,9 +1,5 @@
 #include "map/popup_need_resources.h"
 
-#include "base/numbers.h"
-#include "clips/find_child.h"
-#include "clips/view_utils.h"
-#include "content/meta_data.h"
 #include "map/locations.h"
 #include "map/popup_toll_gate.h"
 #include "store/purchase.h"

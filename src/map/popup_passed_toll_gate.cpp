@@ -1,11 +1,5 @@
 #include "map/popup_passed_toll_gate.h"
 
-#include <utility>
-
-#include "content/meta_data.h"
-#include "frame/sound_control.h"
-#include "shell/inative_shell.h"
-
 namespace map {
 
 PopupPassedTollGate::PopupPassedTollGate(game::CorvaneContext& context)

@@ -1,22 +1,11 @@
 #include "map/popup_timed_staffing_gate.h"
 
-#include <algorithm>
-
-#include "analytics/zest_bi_events.h"
-#include "assets/simple_assets.h"
-#include "base/numbers.h"
-#include "clips/find_child.h"
-#include "clips/view_utils.h"
-#include "content/meta_data.h"
 #include "content/rows/level_rows.h"
-#include "content/scalar_util.h"
 #include "frame/gtimer_manager.h"
-#include "frame/sound_control.h"
 #include "frame/timer_util.h"
 #include "map/locations.h"
 #include "map/staffing.h"
 #include "screens/popup_fake_notifications_allow_prompt.h"
-#include "shell/inative_shell.h"
 #include "store/popup_minimum_purchase.h"
 
 namespace map {

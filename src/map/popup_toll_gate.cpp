@@ -1,15 +1,7 @@
 #include "map/popup_toll_gate.h"
 
-#include <algorithm>
-
-#include "analytics/zest_bi_events.h"
-#include "base/numbers.h"
-#include "clips/find_child.h"
 #include "commands/player_values.h"
-#include "content/meta_data.h"
 #include "content/rows/level_rows.h"
-#include "content/scalar_util.h"
-#include "frame/sound_control.h"
 #include "map/locations.h"
 #include "reel/anim_control.h"
 #include "reel/tweens.h"

@@ -37,7 +37,7 @@ struct PopupDescription {
 struct PopupButton {
     std::string name;                   // of the clip's child
     std::function<void()> action = {};  // on a tap; without one it closes the popup
-    std::function<bool()> shown = {};   // false: hidden and dead; always shown without
+    std::function<bool()> shown = {};   // false: hidden, and only the back key presses it; always shown without
     std::string clue = {};              // for error reports, where "btn_close_click" says too little
 };
 
@@ -173,16 +173,6 @@ private:
     int idleTimer_ = -1;
     std::vector<std::shared_ptr<stage::Clip>> tabs_;
     const stage::Clip* chosenTab_ = nullptr;
-};
-
-// `class PopupRateGame : public Popup<PopupRateGame>` can be reached from everywhere, and there is one of it in a run. Popups that have
-// more in common name the base that holds it.
-template <class T, class Base = ClipEventHandler>
-class Popup : public Base {
-public:
-    using Base::Base;
-    static T& getInstance(game::CorvaneContext& context) { return context.viewMaster->popup<T>(); }
-    static void show(game::CorvaneContext& context) { getInstance(context).open(); }
 };
 
 }  // namespace screens

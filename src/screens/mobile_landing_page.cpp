@@ -1,13 +1,8 @@
 #include "screens/mobile_landing_page.h"
 
-#include "base/numbers.h"
 #include "clips/control_harness.h"
-#include "clips/view_utils.h"
 #include "commands/player_values.h"
 #include "commands/server_communication_manager.h"
-#include "content/meta_data.h"
-#include "content/scalar_util.h"
-#include "shell/inative_shell.h"
 
 namespace screens {
 

@@ -17,6 +17,18 @@ using clips::showState;
 using clips::FindChild::byName;
 using stage::Clip;
 
+namespace {
+
+// Some frame of the symbol has a part of this name.
+bool isDrawn(std::string_view name, const stage::Symbol& symbol) {
+    return std::any_of(symbol.placements.begin(), symbol.placements.end(), [&](const stage::Placement& part) {
+        const auto* const inner = std::get_if<stage::SymbolPart>(&part.content);
+        return part.name == name || (inner && isDrawn(name, **inner));
+    });
+}
+
+}  // namespace
+
 void ClipEventHandler::setTextField(std::string_view name, std::string_view textOrKey, stage::Container* container) const {
     context_.viewMaster->setText(ClipTexts::fieldOf(byName(name, container ? container : clip())), textOrKey, true);
 }
@@ -49,13 +61,15 @@ void ClipEventHandler::setFrame(std::string_view name, std::string_view label, s
 
 void ClipEventHandler::connectButtons() {
     for (const PopupButton& button : buttons_) {
+        const bool shown = !button.shown || button.shown();
         auto* const art = byName<Clip>(button.name, clip());
         if (!art) {
-            context_.log->warning(".connectButtons: " + description_.clip + " has no button " + button.name, this);
+            if (shown && !isDrawn(button.name, clip()->symbol()))
+                context_.log->warning(".connectButtons: " + description_.clip + " has no button " + button.name, this);
             continue;
         }
-        art->visible = !button.shown || button.shown();
-        if (art->visible)
+        art->visible = shown;
+        if (shown)
             connectButton(button.name);
         else
             control_.disconnectItem(*art);

@@ -1,7 +1,5 @@
 #include "screens/popup_fake_notifications_allow_prompt.h"
 
-#include "shell/inative_shell.h"
-
 namespace screens {
 
 PopupFakeNotificationsAllowPrompt::PopupFakeNotificationsAllowPrompt(game::CorvaneContext& context)
@@ -9,7 +7,7 @@ PopupFakeNotificationsAllowPrompt::PopupFakeNotificationsAllowPrompt(game::Corva
     buttons_ = {
         {"s_fakeUA_button_yes", [this] { answer(true); }},
         {"s_fakeUA_button_no", [this] { answer(false); }},
-        {"btn_close", [this] { answer(false); }},
+        {"btn_close", [this] { answer(false); }, [] { return false; }},  // the back key
     };
 }
 

@@ -6,11 +6,9 @@
 
 #include "base/encoding.h"
 #include "commands/server_clock.h"
-#include "content/meta_data.h"
 #include "frame/mobile_context.h"
 #include "screens/leave_app.h"
 #include "screens/popup_mobile_settings.h"
-#include "shell/inative_shell.h"
 
 namespace screens {
 

@@ -1,7 +1,6 @@
 #include "screens/popup_mobile_exit_game_confirm.h"
 
 #include "assets/asset_groups.h"
-#include "shell/inative_shell.h"
 
 namespace screens {
 

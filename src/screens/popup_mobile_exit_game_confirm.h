@@ -1,6 +1,5 @@
 #pragma once
-#include "base/hold.h"
-#include "screens/clip_event_handler.h"
+#include "screens/popup.h"
 
 namespace screens {
 

@@ -1,13 +1,10 @@
 #include "screens/popup_mobile_settings.h"
 
 #include "clips/button_states.h"
-#include "clips/find_child.h"
-#include "content/meta_data.h"
 #include "frame/mobile_context.h"
 #include "screens/popup_fake_notifications_allow_prompt.h"
 #include "screens/popup_mobile_credits.h"
 #include "screens/sound_switches.h"
-#include "shell/inative_shell.h"
 
 namespace screens {
 

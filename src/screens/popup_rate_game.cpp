@@ -1,12 +1,8 @@
 #include "screens/popup_rate_game.h"
 
-#include "analytics/zest_bi_events.h"
-#include "base/numbers.h"
 #include "commands/player_values.h"
 #include "commands/server_clock.h"
-#include "content/meta_data.h"
 #include "frame/mobile_context.h"
-#include "shell/inative_shell.h"
 
 namespace screens {
 namespace {

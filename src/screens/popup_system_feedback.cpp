@@ -1,13 +1,10 @@
 #include "screens/popup_system_feedback.h"
 
-#include "base/numbers.h"
-#include "content/meta_data.h"
-
 namespace screens {
 
 PopupSystemFeedback::PopupSystemFeedback(game::CorvaneContext& context)
     : Popup(context, {.id = "systemFeedbackPopup", .clip = "popup_system_feedback"}) {
-    buttons_ = {{"btn_close", [] {}}};
+    buttons_ = {{"btn_close", [] {}, [] { return false; }}};  // the back key doesn't close it
 }
 
 void PopupSystemFeedback::show(game::CorvaneContext& context, std::string_view message, std::string_view imageKey) {

@@ -2,7 +2,6 @@
 
 #include "commands/player_data_shared_object.h"
 #include "commands/server_communication_manager.h"
-#include "content/meta_data.h"
 #include "screens/leave_app.h"
 
 namespace screens {

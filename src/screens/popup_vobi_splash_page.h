@@ -1,5 +1,5 @@
 #pragma once
-#include "screens/clip_event_handler.h"
+#include "screens/popup.h"
 
 namespace screens {
 

@@ -1,8 +1,5 @@
 #include "store/popup_buy_star_tickets.h"
 
-#include "analytics/zest_bi_events.h"
-#include "base/numbers.h"
-#include "content/meta_data.h"
 #include "map/hud_view.h"
 #include "map/locations.h"
 #include "map/worlds.h"

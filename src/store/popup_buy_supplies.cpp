@@ -1,16 +1,8 @@
 #include "store/popup_buy_supplies.h"
 
-#include <algorithm>
-
-#include "analytics/zest_bi_events.h"
-#include "base/numbers.h"
-#include "clips/find_child.h"
-#include "clips/view_utils.h"
-#include "content/meta_data.h"
 #include "content/timed_resources.h"
 #include "map/locations.h"
 #include "screens/popup_fake_notifications_allow_prompt.h"
-#include "shell/inative_shell.h"
 
 namespace store {
 

@@ -1,10 +1,5 @@
 #include "store/popup_disable_ads.h"
 
-#include "base/numbers.h"
-#include "base/text.h"
-#include "content/meta_data.h"
-#include "shell/inative_shell.h"
-
 namespace store {
 
 PopupDisableAds::PopupDisableAds(game::CorvaneContext& context) : Popup(context, {.id = "popupDisableAds", .clip = "popup_disableAds"}) {

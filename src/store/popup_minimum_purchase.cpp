@@ -1,12 +1,5 @@
 #include "store/popup_minimum_purchase.h"
 
-#include <algorithm>
-
-#include "analytics/zest_bi_events.h"
-#include "content/meta_data.h"
-#include "content/scalar_util.h"
-#include "shell/inative_shell.h"
-
 namespace store {
 
 using analytics::ZestBIEvents;

@@ -1,10 +1,5 @@
 #include "store/popup_purchase_prompt.h"
 
-#include "assets/simple_assets.h"
-#include "base/numbers.h"
-#include "clips/find_child.h"
-#include "clips/view_utils.h"
-#include "content/scalar_util.h"
 #include "map/worlds.h"
 
 namespace store {

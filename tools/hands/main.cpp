@@ -1,0 +1,262 @@
+// A child at the screen: taps, strokes and keys without sense, everywhere in the game, on all kinds of devices. Run it with the
+// sanitizers. It prints what it does, and ends with status 1 when something went wrong or led nowhere; the same seed does the same again.
+#include <unistd.h>
+
+#include <cstdio>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+#include "assets/asset_groups.h"
+#include "base/numbers.h"
+#include "content/meta_data.h"
+#include "content/rows/level_rows.h"
+#include "debug/command_line.h"
+#include "debug/popup_preview.h"
+#include "debug/tree.h"
+#include "game/corvane_context.h"
+#include "kitchen/kitchen_controller.h"
+#include "platform/window.h"
+#include "screens/view_master.h"
+#include "start/program.h"
+
+namespace {
+
+constexpr std::int64_t second = 1000, minute = 60 * second;
+constexpr int longestTurn = 60;  // seconds of real time, for one of the game's
+
+class Hands {
+public:
+    explicit Hands(int seed) : random_(seed), platform_(debug::openHeadless(anyDevice())) { begin(); }
+
+    void play(std::int64_t milliseconds) {
+        for (const std::int64_t end = now() + milliseconds; now() < end;) {
+            if (platform_->application->ended()) startAgain();
+            act();
+            watch();
+        }
+    }
+    int troubles() const { return troubles_; }
+
+private:
+    std::int64_t now() const { return platform_->time->sinceStart() + earlier_; }
+    int upTo(int most) { return random_.randomValue(0, most); }
+    bool oneIn(int times) { return upTo(times - 1) == 0; }
+    template <class T>
+    const T& anyOf(const std::vector<T>& list) {
+        return list.at(upTo(static_cast<int>(list.size()) - 1));
+    }
+    template <class... Words>
+    void say(const char* format, Words... words) {
+        std::printf("%8.2f  ", static_cast<double>(now()) / second);
+        std::printf(format, words...);
+        std::puts("");
+        std::fflush(stdout);
+    }
+    void complain(const std::string& trouble) {
+        ++troubles_;
+        say("TROUBLE: %s", trouble.c_str());
+    }
+
+    debug::Options anyDevice() {
+        debug::Options options;
+        options.device = *platform::DeviceProfile::named(anyOf<std::string>({"desktop", "android", "ios", "web"}));
+        options.device.speak(anyOf<std::string>({"en_US", "de_DE"}));
+        options.height = 720 + upTo(240);
+        return options;
+    }
+
+    void pass(std::int64_t milliseconds) {
+        alarm(longestTurn + static_cast<unsigned>(milliseconds / second));  // ends the program if the game hangs
+        platform_->step(milliseconds);
+    }
+
+    void begin() {
+        started_ = false;
+        const auto hear = [this](std::string_view key) { started_ = started_ || key == "startup_finished"; };
+        const auto listen = [this](std::string_view line) {
+            if (line.find("refresh needed") != std::string_view::npos) return;  // which it is now and then
+            if (line.find("!!!") != std::string_view::npos) return complain(std::string(line));
+            say("%.*s", static_cast<int>(line.size()), line.data());
+        };
+        program_ = std::make_unique<start::Program>(*platform_, start::StartOptions{.witness = hear, .complain = listen});
+        changedAt_ = now();
+    }
+
+    // As after a crash, or when somebody has left the game.
+    void startAgain() {
+        say("starts again");
+        earlier_ = now();
+        preview_.reset();
+        program_.reset();
+        const platform::DeviceProfile device = platform_->device;
+        const double height = platform_->stage->stageHeight();
+        platform_ = platform::Platform::headlessAgain(std::move(platform_), random_.randomValue(1, 1000));
+        platform_->device = device;
+        platform_->stage = stage::Stage::make(stage::Stage::standardWidth, height);
+        begin();
+    }
+
+    game::CorvaneContext& game() const { return *program_->context().gameContext; }
+
+    // From the map each one where it belongs. In the kitchen those that the server can ask for come at any moment.
+    void openPopup() {
+        const auto& named = game().popupController->popups;
+        std::vector<std::string> names = debug::PopupPreview::names(game());
+        std::erase(names, "PopupMobileUpdate");  // there is no way around it
+        const std::string name = anyOf(names);
+        const bool isOnWay = game().kitchenController->kitchen() || program_->context().assetGroups->isShowSpinner();
+        if (isOnWay || !game().viewMaster->isViewShowing("mapView", true)) {
+            if (!named.contains(name)) return;
+            say("popup %s asked for", name.c_str());
+            return game().popupController->showPopup(name, {}, oneIn(2));
+        }
+        say("popup %s", name.c_str());
+        preview_ = debug::PopupPreview::open(game(), name, anyOf(game().metaData->all<content::LevelsVO>())->uid);
+    }
+
+    void act() {
+        if (platform_->dialogs->current() && oneIn(3)) {
+            const platform::Dialog dialog = *platform_->dialogs->current();
+            const std::string& button = anyOf(dialog.buttons);
+            say("dialog \"%s\": %s", dialog.text.c_str(), button.c_str());
+            platform_->dialogs->press(button);
+        }
+        const int kind = upTo(99);
+        if (kind < 60) {
+            tapSomething();
+        } else if (kind < 70) {
+            tap(anywhere());
+        } else if (kind < 80) {
+            stroke();
+        } else if (kind < 88) {
+            key(anyOf<int>(
+                {stage::keys::back, stage::keys::back, stage::keys::escape, stage::keys::enter, stage::keys::space, 'A' + upTo(25)}));
+        } else if (kind < 90) {
+            platform_->stage->wheelTurned(anywhere(), upTo(12) - 6);
+        } else if (kind < 92) {
+            lookAway();
+        } else if (kind == 92 && oneIn(5)) {
+            startAgain();
+        } else if (kind == 93 && oneIn(3) && started_) {
+            say("a new session");
+            program_->context().dispatcher->dispatchKeyEvent("refresh.needed");
+        } else if (kind == 94 && started_ && oneIn(2)) {
+            openPopup();
+        } else if (kind == 95) {
+            pass(upTo(20) * second);
+        }
+        pass(oneIn(4) ? upTo(2000) : upTo(200));
+    }
+
+    stage::Point anywhere() {
+        return {static_cast<double>(upTo(2048)), static_cast<double>(upTo(static_cast<int>(platform_->stage->stageHeight())))};
+    }
+
+    void tap(stage::Point place) {
+        stage::Stage& stage = *platform_->stage;
+        stage.pointerMoved(place);
+        if (oneIn(3)) pass(17);
+        stage.pointerPressed(place);
+        if (!oneIn(5)) pass(oneIn(20) ? upTo(3000) : 17 + upTo(100));
+        stage.pointerReleased(place);
+    }
+
+    // What has a name and can be met.
+    void gather(const stage::Container& container, std::vector<stage::DisplayObject*>& found) const {
+        for (const auto& child : container.children()) {
+            if (!child->visible) continue;
+            const auto* const inner = dynamic_cast<const stage::Container*>(child.get());
+            if (!inner) continue;
+            if (!child->name.empty()) found.push_back(child.get());
+            gather(*inner, found);
+        }
+    }
+    void tapSomething() {
+        std::vector<stage::DisplayObject*> found;
+        gather(*platform_->stage, found);
+        for (int attempt = 0; attempt < 30 && !found.empty(); ++attempt) {
+            const stage::DisplayObject& object = *anyOf(found);
+            const stage::Rect box = object.bounds(*platform_->stage);
+            const stage::Point middle{box.x + box.width / 2, box.y + box.height / 2};
+            const auto hit = platform_->stage->objectAt(middle);
+            const auto* const container = dynamic_cast<const stage::Container*>(&object);
+            if (!hit || !container->contains(*hit) || box.width > 1200) continue;
+            say("tap %s", debug::pathOf(object).c_str());
+            return tap(middle);
+        }
+        tap(anywhere());
+    }
+
+    void stroke() {
+        stage::Stage& stage = *platform_->stage;
+        const stage::Point from = anywhere(), to = anywhere();
+        say("stroke from %g %g to %g %g", from.x, from.y, to.x, to.y);
+        stage.pointerMoved(from);
+        stage.pointerPressed(from);
+        const int turns = 1 + upTo(30);
+        for (int turn = 1; turn <= turns; ++turn) {
+            const double part = static_cast<double>(turn) / turns;
+            stage.pointerMoved({from.x + (to.x - from.x) * part, from.y + (to.y - from.y) * part});
+            pass(17);
+            if (oneIn(100)) key(stage::keys::back);
+        }
+        stage.pointerReleased(to);
+    }
+
+    void key(int code) {
+        say("key %d", code);
+        if (platform_->dialogs->current()) return platform_->dialogs->keyPressed(code);
+        const char32_t character = code >= 'A' && code <= 'Z' ? code + 'a' - 'A' : 0;
+        if (platform_->stage->keyPressed(code, character) && code == stage::keys::escape)
+            platform_->stage->keyPressed(stage::keys::back, 0);
+        platform_->stage->keyReleased(code, character);
+    }
+
+    void lookAway() {
+        say("looks away");
+        platform_->application->focusChanged(false);
+        pass(oneIn(5) ? upTo(60) * second : upTo(500));
+        platform_->application->focusChanged(true);
+    }
+
+    // Whoever taps everywhere gets from one view to another sooner or later. Else there is no way out.
+    void watch() {
+        constexpr std::int64_t patience = 8 * minute;
+        const std::string view =
+            started_ ? game().viewMaster->getCurrentPopupName() + std::to_string(game().viewMaster->numHarness()) : "start";
+        if (view != view_) {
+            view_ = view;
+            changedAt_ = now();
+            say("sees %s", view.c_str());
+        } else if (now() - changedAt_ > patience) {
+            complain("nothing leads away from " + view);
+            platform::savePicture(*platform_, "build/hands_" + std::to_string(getpid()) + ".png");
+            startAgain();
+        }
+    }
+
+    base::Random random_;
+    std::unique_ptr<platform::Platform> platform_;
+    std::unique_ptr<start::Program> program_;
+    std::shared_ptr<debug::PopupPreview> preview_;
+    std::int64_t earlier_ = 0;  // in the runs before this one
+    bool started_ = false;
+    std::string view_;
+    std::int64_t changedAt_ = 0;
+    int troubles_ = 0;
+};
+
+}  // namespace
+
+int main(int count, char** words) {
+    const int seed = count > 1 ? base::parseInt(words[1]) : 0, minutes = count > 2 ? base::parseInt(words[2]) : 30;
+    if (seed < 1 || minutes < 1 || count > 3) {
+        std::puts("Usage: hands SEED [MINUTES]    of the game's time, 30 if nothing is said");
+        return 1;
+    }
+    Hands hands(seed);
+    hands.play(minutes * minute);
+    std::printf("%d troubles\n", hands.troubles());
+    return hands.troubles() > 0;
+}
