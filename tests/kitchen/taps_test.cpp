@@ -157,7 +157,6 @@ struct LeavingTest : TapsTest {
 
 TEST_F(LeavingTest, AtEachMomentTheNextLevelStartsCleanAndNothingIsSettledTwice) {
     start();
-    KitchenController& controller = *world().kitchenController;
     const auto playABit = [&] {
         open();
         for (int frame = 0; frame < 300; ++frame) platform->step(17);
@@ -165,6 +164,7 @@ TEST_F(LeavingTest, AtEachMomentTheNextLevelStartsCleanAndNothingIsSettledTwice)
     };
     const auto end = [&] {
         playABit();
+        kitchen().lootDrops->setLootDropAmount("ps_softCash", 1000);
         kitchen().end();  // the chef is still on his way
         platform->step(200);
     };
@@ -177,18 +177,33 @@ TEST_F(LeavingTest, AtEachMomentTheNextLevelStartsCleanAndNothingIsSettledTwice)
              platform->step(17);
          }},
         {"in the middle", playABit},
+        {"while a last chance is offered",
+         [&] {
+             playABit();
+             kitchen().end();
+             platform->step(1000);
+             EXPECT_TRUE(world().viewMaster->popupShowing());
+         }},
         {"while the chef cheers", end},
+        {"at the result",
+         [&] {
+             end();
+             ASSERT_TRUE(wait("avatar_anim_finish"));
+             platform->step(1000);
+             EXPECT_TRUE(world().viewMaster->popupShowing());
+         }},
     };
     const std::pair<const char*, std::function<void()>> ways[] = {
-        {"to the map", [&] { controller.quitToMap(); }},
+        {"to the map", [&] { world().kitchenController->quitToMap(); }},
         {"by the back key",
          [&] {
              stage().keyPressed(stage::keys::back, 0);
              stage().keyReleased(stage::keys::back, 0);
              platform->step(500);
-             controller.quitToMap();
+             world().kitchenController->quitToMap();
          }},
-        {"because the session was lost", [&] { controller.destroy(); }},
+        {"because the session was lost", [&] { world().kitchenController->destroy(); }},
+        {"with the program", [&] { startAgain(); }},
     };
     for (const auto& [moment, reach] : moments)
         for (const auto& [way, leave] : ways) {
@@ -201,7 +216,7 @@ TEST_F(LeavingTest, AtEachMomentTheNextLevelStartsCleanAndNothingIsSettledTwice)
             platform->step(1000);
             keys.clear();
             expectACleanLevel();
-            controller.quitToMap();
+            world().kitchenController->quitToMap();
             platform->step(3000);
         }
 }
