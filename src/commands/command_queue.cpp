@@ -191,6 +191,19 @@ void CommandQueue::answered(CommandBatch& batch, const platform::HttpAnswer& ans
     batch.retry->failed(answer.status);
 }
 
+void CommandQueue::reportOddities(const base::Value& reply) const {
+    if (clientProtocolVersion >= 0 && reply["protocolVersion"].toInt() != clientProtocolVersion)
+        logError(
+            "handleRequestSuccess: Incompatible Protocol - response received from server with a incompatible "
+            "protocolVersion. -> Server reported protocolVersion " +
+            reply["protocolVersion"].text() + ", client expects " + std::to_string(clientProtocolVersion) + ".");
+    if (reply["data"].size() == 0)
+        context_.log->warning(
+            "'data' property returned from server was empty. The client cannot remove any commands from queue as server did not "
+            "acknowledge them",
+            name);
+}
+
 void CommandQueue::handleReply(CommandBatch& batch, const base::Value& reply) {
     batch.retry->answered();
     // An answer that lay here while the machine slept tells the time of yesterday.
@@ -199,17 +212,7 @@ void CommandQueue::handleReply(CommandBatch& batch, const base::Value& reply) {
     const auto journal = batch.journal;
     const auto together = journal ? journal->together() : nullptr;
     if (journal && knowsPlayer(reply) && reply["data"].size() >= batch.commands.size()) journal->arrived(batch.values);
-    if (clientProtocolVersion >= 0 && reply["protocolVersion"].toInt() != clientProtocolVersion)
-        logError(
-            "handleRequestSuccess: Incompatible Protocol - response received from server with a incompatible "
-            "protocolVersion. -> Server reported protocolVersion " +
-            reply["protocolVersion"].text() + ", client expects " + std::to_string(clientProtocolVersion) + ".");
-
-    if (reply["data"].size() == 0)
-        context_.log->warning(
-            "'data' property returned from server was empty. The client cannot remove any commands from queue as server did not "
-            "acknowledge them",
-            name);
+    reportOddities(reply);
 
     const bool alone = &batch != activeBatch_.get() && !desyncOnAsyncErrors;
     for (std::size_t i = 0; i < batch.commands.size(); ++i) {

@@ -100,6 +100,7 @@ private:
     void post(CommandBatch& batch);
     base::Value batchObject(CommandBatch& batch);
     void answered(CommandBatch& batch, const platform::HttpAnswer& answer);
+    void reportOddities(const base::Value& reply) const;
     void handleReply(CommandBatch& batch, const base::Value& reply);
     AfterStatus handleEntry(CommandCall& call, const base::Value& entry, std::int64_t serverTimestamp);
     void handleMessages(const CommandCall& call, const base::Value& messages);

@@ -38,6 +38,28 @@ namespace {
 
 constexpr std::size_t longestConsoleText = 2000000;
 
+// From the lowest to the highest.
+void makeLayers(SystemContext& context) {
+    context.topLayer = stage::Container::make("topLayer");
+    context.stage->addChild(context.topLayer);
+    for (const auto& [layer, name] : {std::pair{&context.bgLayer, "bgLayer"},
+                                      {&context.playfieldLayer, "objLayer"},
+                                      {&context.fxLayer, "fxLayer"},
+                                      {&context.hudLayer, "hudLayer"},
+                                      {&context.popupLayer, "popupLayer"},
+                                      {&context.tutLayer, "tutLayer"},
+                                      {&context.tutCtrlLayer, "tutCtrlLayer"},
+                                      {&context.introLayer, "introLayer"},
+                                      {&context.spinnerLayer, "spinnerLayer"},
+                                      {&context.introStoryLayer, "introStoryLayer"},
+                                      {&context.importantPopupLayer, "importantPopupLayer"},
+                                      {&context.debugLayer, "debugLayer"}}) {
+        *layer = stage::Container::make(name);
+        context.topLayer->addChild(*layer);
+    }
+    context.fxLayer->mouseEnabled = context.fxLayer->mouseChildren = false;
+}
+
 }  // namespace
 
 SystemContext::SystemContext(platform::Platform& system) {
@@ -51,25 +73,7 @@ SystemContext::SystemContext(platform::Platform& system) {
     startupTasks = TaskSequence::make();
 
     stage = system.stage;
-    topLayer = stage::Container::make("topLayer");
-    stage->addChild(topLayer);
-    for (const auto& [layer, name] : {std::pair{&bgLayer, "bgLayer"},
-                                      {&playfieldLayer, "objLayer"},
-                                      {&fxLayer, "fxLayer"},
-                                      {&hudLayer, "hudLayer"},
-                                      {&popupLayer, "popupLayer"},
-                                      {&tutLayer, "tutLayer"},
-                                      {&tutCtrlLayer, "tutCtrlLayer"},
-                                      {&introLayer, "introLayer"},
-                                      {&spinnerLayer, "spinnerLayer"},
-                                      {&introStoryLayer, "introStoryLayer"},
-                                      {&importantPopupLayer, "importantPopupLayer"},
-                                      {&debugLayer, "debugLayer"}}) {
-        *layer = stage::Container::make(name);
-        topLayer->addChild(*layer);
-    }
-    fxLayer->mouseEnabled = fxLayer->mouseChildren = false;
-
+    makeLayers(*this);
     enterFrameDispatcher = own(std::make_unique<EnterFrameDispatcher>(stage));
     clock = own(std::make_unique<Clock>(*system.time));
     clock->init(*enterFrameDispatcher);

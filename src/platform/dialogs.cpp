@@ -106,7 +106,15 @@ void DialogView::build(const Dialog& dialog) {
     add(dialog.title, {.font = "Game Title", .size = 76, .colour = 0xffffff, .align = stage::Align::centre, .outline = 0.085}, 20);
     add(dialog.text, {.font = "Game Words", .size = 44, .colour = ink, .align = stage::Align::centre}, 44);
 
-    // Buttons stand side by side, and one below the other where their words are too long for that.
+    const double height = addButtons(*box, dialog, y) + 20;
+    plate(box->drawing, {0, 0, boxWidth, height}, cream, tan, 18, 70);
+    box->x = std::round((width_ - boxWidth) / 2);
+    box->y = std::round((height_ - height) / 2);
+    stage_->addChild(box);
+}
+
+// Side by side, and one below the other where their words are too long for that. Gives where they end.
+double DialogView::addButtons(stage::Container& box, const Dialog& dialog, double y) const {
     std::vector<std::shared_ptr<stage::Container>> buttons;
     double row = -buttonGap;
     for (std::size_t i = 0; i < dialog.buttons.size(); ++i) {
@@ -123,14 +131,9 @@ void DialogView::build(const Dialog& dialog) {
         button->y = y;
         x += width + buttonGap;
         if (stacked) y += buttonHeight + buttonGap;
-        box->addChild(button);
+        box.addChild(button);
     }
-    if (!stacked) y += buttonHeight + buttonGap;
-    const double height = y + 20;
-    plate(box->drawing, {0, 0, boxWidth, height}, cream, tan, 18, 70);
-    box->x = std::round((width_ - boxWidth) / 2);
-    box->y = std::round((height_ - height) / 2);
-    stage_->addChild(box);
+    return stacked ? y : y + buttonHeight + buttonGap;
 }
 
 }  // namespace platform

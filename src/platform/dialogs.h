@@ -38,6 +38,7 @@ public:
 
 private:
     void build(const Dialog& dialog);
+    double addButtons(stage::Container& box, const Dialog& dialog, double y) const;
 
     Dialogs& dialogs_;
     const double width_, height_;

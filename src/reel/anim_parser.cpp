@@ -26,6 +26,35 @@ const std::map<std::string, stage::BlendMode> blendModes{
     {"invert", invert},   {"lighten", lighten}, {"multiply", multiply},     {"normal", normal},
     {"overlay", overlay}, {"screen", screen},   {"subtract", subtract}};
 
+void setView(const ScriptTokenizer& node, ParserHelper& helper) {
+    const auto width = node.getInt("w", helper.control->viewWidth), height = node.getInt("h", helper.control->viewHeight);
+    helper.layer->scrollRect = stage::Rect{0, 0, double(width), double(height)};
+}
+
+void linkPicture(const ScriptTokenizer& node, ParserHelper& helper) {
+    const std::string key = node.getString("key");
+    if (const auto picture = helper.control->bitmap(node.getString("file")); picture && !key.empty())
+        helper.control->bitmapAssets->putBitmapData(key, picture);
+}
+
+// Cuts a picture into the frames of a sheet, or makes one picture of many.
+void makeSheet(const ScriptTokenizer& node, ParserHelper& helper) {
+    frame::IBitmaps* const bitmaps = helper.control->bitmapAssets;
+    const std::string base = node.getString("base"), name = node.getString("name"), dest = node.getString("dest");
+    if (!bitmaps || (base.empty() && dest.empty())) return;
+    if (!base.empty()) {
+        if (name.empty() || helper.control->sheetNames.insert(name).second)
+            sliceImage(*bitmaps, node.getString("src", base), base, node.getInt("cols", 1), node.getInt("rows", 1));
+    } else if (const auto strip = combineImages(*bitmaps, base::split(node.getString("list"), ","), node.getBoolean("horiz", true))) {
+        bitmaps->putBitmapData(dest, strip);
+    }
+}
+
+void colourPicture(const ScriptTokenizer& node, ParserHelper& helper) {
+    if (helper.control->bitmapAssets)
+        colorOverlay(*helper.control->bitmapAssets, node.getString("src"), node.getString("dest"), node.getInt("hue"));
+}
+
 }  // namespace
 
 AnimParser::AnimParser(frame::SystemContext& context) : values(*context.animVars, *context.platform->random), context_(context) {
@@ -126,6 +155,15 @@ std::shared_ptr<AnimList> AnimParser::openList(const ParserHelper& helper, std::
     return helper.control->attachAnimList(nullptr, std::move(dob));
 }
 
+void AnimParser::image(const ScriptTokenizer& node, ParserHelper& helper) {
+    const auto bitmap = stage::Bitmap::make(helper.control->bitmap(node.getString("src")));
+    // Inside an anchor the picture must have its size before its middle is looked for.
+    const bool anchored = !node.getAttribute("anchor").empty();
+    if (scaler && anchored) scaler(*bitmap);
+    addObject(node, bitmap, helper);
+    if (scaler && !anchored) scaler(*bitmap);
+}
+
 void AnimParser::addStructureTags() {
     const auto at = [this](void (AnimParser::*method)(const ScriptTokenizer&, ParserHelper&)) {
         return [this, method](const ScriptTokenizer& node, ParserHelper& helper) { (this->*method)(node, helper); };
@@ -148,44 +186,11 @@ void AnimParser::addStructureTags() {
          [this, discard](const ScriptTokenizer& node, ParserHelper&) {
              for (const std::string& tag : base::split(node.getString("list"), ",")) addTagHandler(base::trimString(tag), discard);
          }},
-        {"view",
-         [](const ScriptTokenizer& node, ParserHelper& helper) {
-             const auto width = node.getInt("w", helper.control->viewWidth), height = node.getInt("h", helper.control->viewHeight);
-             helper.layer->scrollRect = stage::Rect{0, 0, double(width), double(height)};
-         }},
-        {"image",
-         [this](const ScriptTokenizer& node, ParserHelper& helper) {
-             const auto bitmap = stage::Bitmap::make(helper.control->bitmap(node.getString("src")));
-             // Inside an anchor the picture must have its size before its middle is looked for.
-             const bool anchored = !node.getAttribute("anchor").empty();
-             if (scaler && anchored) scaler(*bitmap);
-             addObject(node, bitmap, helper);
-             if (scaler && !anchored) scaler(*bitmap);
-         }},
-        {"link",
-         [](const ScriptTokenizer& node, ParserHelper& helper) {
-             const std::string key = node.getString("key");
-             if (const auto picture = helper.control->bitmap(node.getString("file")); picture && !key.empty())
-                 helper.control->bitmapAssets->putBitmapData(key, picture);
-         }},
-        {"sheet",
-         [](const ScriptTokenizer& node, ParserHelper& helper) {
-             frame::IBitmaps* const bitmaps = helper.control->bitmapAssets;
-             const std::string base = node.getString("base"), name = node.getString("name"), dest = node.getString("dest");
-             if (!bitmaps || (base.empty() && dest.empty())) return;
-             if (!base.empty()) {
-                 if (name.empty() || helper.control->sheetNames.insert(name).second)
-                     sliceImage(*bitmaps, node.getString("src", base), base, node.getInt("cols", 1), node.getInt("rows", 1));
-             } else if (const auto strip =
-                            combineImages(*bitmaps, base::split(node.getString("list"), ","), node.getBoolean("horiz", true))) {
-                 bitmaps->putBitmapData(dest, strip);
-             }
-         }},
-        {"overlay",
-         [](const ScriptTokenizer& node, ParserHelper& helper) {
-             if (helper.control->bitmapAssets)
-                 colorOverlay(*helper.control->bitmapAssets, node.getString("src"), node.getString("dest"), node.getInt("hue"));
-         }},
+        {"image", at(&AnimParser::image)},
+        {"view", setView},
+        {"link", linkPicture},
+        {"sheet", makeSheet},
+        {"overlay", colourPicture},
     };
 }
 

@@ -86,6 +86,7 @@ private:
     void group(const ScriptTokenizer& node, ParserHelper& helper);
     void text(const ScriptTokenizer& node, ParserHelper& helper);
     void shape(const ScriptTokenizer& node, ParserHelper& helper);
+    void image(const ScriptTokenizer& node, ParserHelper& helper);
     void artObject(const ScriptTokenizer& node, ParserHelper& helper);
 
     frame::SystemContext& context_;

@@ -113,6 +113,17 @@ struct Slices {
     }
 };
 
+// Bilinear sampling looks at two pixels each way: of pictures that are drawn smaller than half it needs a smaller copy.
+int halvingsFor(const Mesh& mesh) {
+    const Vertex &a = mesh.vertices[mesh.indices[0]], &b = mesh.vertices[mesh.indices[1]], &c = mesh.vertices[mesh.indices[2]];
+    const float source = std::abs((b.u - a.u) * (c.v - a.v) - (c.u - a.u) * (b.v - a.v));
+    const float target = std::abs((b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y));
+    float perPixel = source / std::max(target, 1e-6f);
+    int halvings = 0;
+    for (; perPixel > 4.2f && halvings < 4; perPixel /= 4) ++halvings;
+    return halvings;
+}
+
 }  // namespace
 
 void Painter::paintTree(const DisplayObject& root, const Matrix& toTarget, BlendMode blendMode) {
@@ -323,20 +334,11 @@ void Painter::triangles(const Pixels* pixels, const Mesh& mesh, bool smoothing) 
         pixels = &derived_.recoloured(*pixels, {x, y, endX - x, endY - y}, *state_.colours);
         for (Vertex& vertex : placed_.vertices) vertex.u -= static_cast<float>(x), vertex.v -= static_cast<float>(y);
     }
-    // Bilinear sampling looks at two pixels each way: of pictures that are drawn smaller than half it needs a smaller copy.
-    if (pixels && smoothing && right > left && bottom > top) {
-        const Vertex &a = placed_.vertices[placed_.indices[0]], &b = placed_.vertices[placed_.indices[1]],
-                     &c = placed_.vertices[placed_.indices[2]];
-        const float source = std::abs((b.u - a.u) * (c.v - a.v) - (c.u - a.u) * (b.v - a.v));
-        const float target = std::abs((b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y));
-        float perPixel = source / std::max(target, 1e-6f);
-        int halvings = 0;
-        for (; perPixel > 4.2f && halvings < 4; perPixel /= 4) ++halvings;
-        if (halvings > 0) {
-            pixels = &derived_.halved(*pixels, halvings);
-            const float part = 1 / static_cast<float>(1 << halvings);
-            for (Vertex& vertex : placed_.vertices) vertex.u *= part, vertex.v *= part;
-        }
+    const int halvings = pixels && smoothing && right > left && bottom > top ? halvingsFor(placed_) : 0;
+    if (halvings > 0) {
+        pixels = &derived_.halved(*pixels, halvings);
+        const float part = 1 / static_cast<float>(1 << halvings);
+        for (Vertex& vertex : placed_.vertices) vertex.u *= part, vertex.v *= part;
     }
     const bool inside = left >= clip.x && top >= clip.y && right <= clip.right() && bottom <= clip.bottom();
     if (!inside) cutToRect(placed_, clip, cut_);

@@ -70,7 +70,6 @@ private:
     void group(const DisplayObject& object, const DisplayObject* mask);
     void content(const DisplayObject& object);
     bool cutByPlainMask(const DisplayObject& mask);
-    void cutTo(const Rect& local);
     Rect seenOf(const Picture& picture);
     void stretched(const Picture& picture, const Rect& area, const StretchGrid& grid, bool smoothing);
 

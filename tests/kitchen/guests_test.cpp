@@ -1,31 +1,19 @@
 #include <set>
 
 #include "content/rows/customer_rows.h"
-#include "debug/level_jump.h"
 #include "kitchen/avatar_controller.h"
 #include "kitchen/customers/customer_controller.h"
 #include "kitchen/customers/customer_model.h"
-#include "kitchen/kitchen.h"
-#include "kitchen/kitchen_controller.h"
-#include "kitchen/kitchen_state_machine.h"
 #include "kitchen/machines/product_factory.h"
 #include "reel/anim_list.h"
-#include "tests/game/game_test.h"
+#include "tests/kitchen/open_level.h"
 
 namespace kitchen {
 namespace {
 
 using testing::ElementsAre;
 
-// An open level whose guests come only when the test asks for them.
-struct GuestsTest : game::GameTest {
-    void open(const std::string& level) {
-        start();
-        debug::jumpToLevel(world(), level);
-        ASSERT_TRUE(waitForKitchen());
-        kitchen().stateMachine->destroy();
-    }
-    Kitchen& kitchen() const { return *world().kitchenController->kitchen(); }
+struct GuestsTest : OpenLevelTest {
     CustomerController& guests() const { return *kitchen().customers; }
     // Sits there and has ordered one dish.
     std::shared_ptr<CustomerModel> waitingGuest(const std::string& uid = "cust_anna") {
@@ -44,7 +32,7 @@ struct GuestsTest : game::GameTest {
 };
 
 TEST_F(GuestsTest, HeartsGoOneHalfAfterTheOtherUntilTheGuestLeavesAndFreesTheSeat) {
-    open("land001_lvl0003");
+    enterAlone("land001_lvl0003");
     const auto guest = waitingGuest();
     std::vector<double> hearts, angryHearts;
     stepUntil([&] {
@@ -59,7 +47,7 @@ TEST_F(GuestsTest, HeartsGoOneHalfAfterTheOtherUntilTheGuestLeavesAndFreesTheSea
 }
 
 TEST_F(GuestsTest, WhoeverIsServedWhileLeavingInAngerCountsAsServed) {
-    open("land001_lvl0003");
+    enterAlone("land001_lvl0003");
     const auto guest = waitingGuest();
     stepUntil([&] { return guest->customerOrderState() == STATE_LEAVING_FAILURE; });
     EXPECT_TRUE(guest->serveOrder());
@@ -69,7 +57,7 @@ TEST_F(GuestsTest, WhoeverIsServedWhileLeavingInAngerCountsAsServed) {
 }
 
 TEST_F(GuestsTest, TheChefHandsOverWhatWasOrderedAndKeepsTheRest) {
-    open("land001_lvl0003");
+    enterAlone("land001_lvl0003");
     const auto guest = waitingGuest();
     const auto dishes = [this](const char* order) { return kitchen().products->createProductFromIngredients(order, {}); };
     const auto serve = [&] { guests().doAction({std::make_shared<CustomerTouchData>(guest->slot), {}, {}}); };
@@ -92,7 +80,7 @@ TEST_F(GuestsTest, TheChefHandsOverWhatWasOrderedAndKeepsTheRest) {
 }
 
 TEST_F(GuestsTest, AHappyGuestPaysTheDishAndATipAndMayLeaveAGem) {
-    open("land001_lvl0003");
+    enterAlone("land001_lvl0003");
     const auto guest = waitingGuest();
     guest->setCustomerPatience(2, true);
     ASSERT_TRUE(guest->serveOrder());
@@ -103,7 +91,7 @@ TEST_F(GuestsTest, AHappyGuestPaysTheDishAndATipAndMayLeaveAGem) {
 }
 
 TEST_F(GuestsTest, TheFirstGuestSitsDownAtOnceAndTheOthersComeOneByOne) {
-    open("land001_lvl0003");
+    enterAlone("land001_lvl0003");
     std::vector<int> came;
     for (int i = 0; i < 4; ++i) guests().makeCustomer(false, [&came](int slot) { came.push_back(slot); });
     EXPECT_THAT(came, ElementsAre(0));
@@ -118,7 +106,7 @@ TEST_F(GuestsTest, TheFirstGuestSitsDownAtOnceAndTheOthersComeOneByOne) {
 }
 
 TEST_F(GuestsTest, AGuestOfWhomThereIsOnlyOneNeverSitsBesideHimself) {
-    open("land001_lvl0007");
+    enterAlone("land001_lvl0007");
     for (int i = 0; i < 4; ++i) guests().makeCustomer(true, {}, "cust_olaf");
     platform->step(50);
     std::set<std::string> different;
@@ -129,14 +117,14 @@ TEST_F(GuestsTest, AGuestOfWhomThereIsOnlyOneNeverSitsBesideHimself) {
 
 // As when it has failed twice.
 TEST_F(GuestsTest, AGuestWhoseStepEndsLeavesAndFreesTheSeat) {
-    open("land001_lvl0003");
+    enterAlone("land001_lvl0003");
     waitingGuest("cust_anna")->destroy();
     EXPECT_EQ(guests().customerSlotsUsed(), 0);
     EXPECT_EQ(guests().customersServed() + guests().customersFailed(), 0);
 }
 
 TEST_F(GuestsTest, AModifierReachesThoseWhomItsTargetMeans) {
-    open("land001_lvl0003");
+    enterAlone("land001_lvl0003");
     const auto anna = waitingGuest("cust_anna"), ben = waitingGuest("cust_ben"), rosa = waitingGuest("cust_rosa");
     struct {
         const char* target;
@@ -155,7 +143,7 @@ TEST_F(GuestsTest, AModifierReachesThoseWhomItsTargetMeans) {
 }
 
 TEST_F(GuestsTest, FrozenHeartsStayAndMeltAgain) {
-    open("land001_lvl0003");
+    enterAlone("land001_lvl0003");
     const auto guest = waitingGuest();
     guest->freezeHearts(30);
     EXPECT_FALSE(guests().isHeartFreezePowerUpApplicable());

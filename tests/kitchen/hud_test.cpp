@@ -3,19 +3,15 @@
 #include "content/meta_data.h"
 #include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
-#include "debug/level_jump.h"
 #include "frame/sound_control.h"
 #include "kitchen/customers/customer_controller.h"
 #include "kitchen/customers/customer_model.h"
 #include "kitchen/hud/kitchen_hud.h"
 #include "kitchen/hud/mode_info.h"
 #include "kitchen/hud/score.h"
-#include "kitchen/kitchen.h"
-#include "kitchen/kitchen_controller.h"
-#include "kitchen/kitchen_state_machine.h"
 #include "kitchen/rules/level_model.h"
 #include "kitchen/rules/power_up_controller.h"
-#include "tests/game/game_test.h"
+#include "tests/kitchen/open_level.h"
 #include "tests/screens/screens_fixture.h"
 
 namespace kitchen {
@@ -24,14 +20,7 @@ namespace {
 using clips::FindChild::byName;
 using testing::ElementsAre;
 
-struct HudTest : game::GameTest {
-    void open(const std::string& level) {
-        start();
-        debug::jumpToLevel(world(), level);
-        ASSERT_TRUE(waitForKitchen());
-        kitchen().stateMachine->destroy();
-    }
-    Kitchen& kitchen() const { return *world().kitchenController->kitchen(); }
+struct HudTest : OpenLevelTest {
     stage::Clip& hud() const { return *world().uiFactory->getMovieClip("hud_kitchen"); }
     stage::Clip& menu() const { return *world().uiFactory->getMovieClip("powerup_btn_menu"); }
     template <class T = stage::Clip>
@@ -161,7 +150,7 @@ TEST_F(HudTest, OrderGoalsCountDownAndAPulseThatIsCutShortLeavesNoTrace) {
 }
 
 TEST_F(HudTest, WhileTheMenuIsOpenTheLevelStandsStillAndOnlyTheMenuHearsTaps) {
-    open("land001_lvl0008");
+    enterAlone("land001_lvl0008");
     const KitchenController& controller = *world().kitchenController;
     tap("btn_powerup");
     EXPECT_TRUE(kitchen().hud->powerupMenuOpened());
@@ -195,7 +184,7 @@ TEST_F(HudTest, AWandWaitsForAGuestUntilADisplayButtonIsTapped) {
 }
 
 TEST_F(HudTest, TheGuestWhomTheWandIsMeantForIsServed) {
-    open("land001_lvl0008");
+    enterAlone("land001_lvl0008");
     const int slot = kitchen().customers->makeCustomer(true, {}, "cust_anna");
     const auto guest = kitchen().customers->getCustomer(slot);
     ASSERT_TRUE(guest);
@@ -216,7 +205,7 @@ TEST_F(HudTest, TheGuestWhomTheWandIsMeantForIsServed) {
 }
 
 TEST_F(HudTest, WhatALevelAddsToTheSharedClipsGoesWithIt) {
-    open("land001_lvl0008");
+    enterAlone("land001_lvl0008");
     const std::size_t objects = game::countObjects(hud());
     for (int again = 0; again < 2; ++again) {
         world().kitchenController->reInit();

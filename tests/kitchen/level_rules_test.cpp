@@ -1,14 +1,10 @@
 #include "content/rows/level_rows.h"
 #include "content/scalar_util.h"
-#include "debug/level_jump.h"
 #include "frame/hashtable.h"
 #include "kitchen/customers/customer_controller.h"
 #include "kitchen/customers/customer_model.h"
 #include "kitchen/customers/customer_order.h"
 #include "kitchen/customers/loot_drops.h"
-#include "kitchen/kitchen.h"
-#include "kitchen/kitchen_controller.h"
-#include "kitchen/kitchen_state_machine.h"
 #include "kitchen/rules/level_model.h"
 #include "kitchen/rules/modifiers.h"
 #include "kitchen/rules/player_frustration.h"
@@ -16,7 +12,7 @@
 #include "levels/popup_level_start.h"
 #include "map/locations.h"
 #include "map/map_view.h"
-#include "tests/game/game_test.h"
+#include "tests/kitchen/open_level.h"
 
 namespace kitchen {
 namespace {
@@ -26,17 +22,14 @@ using testing::ElementsAre;
 constexpr const char *coins = "ps_softCash", *hearts = "ps_customerHearts", *tokens = "ps_star_tokens";
 
 // An open level whose guests come only when the test asks for them.
-struct LevelRulesTest : game::GameTest {
+struct LevelRulesTest : OpenLevelTest {
     void open(const std::string& level, int starsBefore = 0) {
-        start();
-        debug::jumpToLevel(world(), level);
-        ASSERT_TRUE(waitForKitchen());
+        enter(level);
         world().scalarUtil->setScalar(level + "_stars", starsBefore);
         world().kitchenController->reInit();
         ASSERT_TRUE(waitForKitchen());
         kitchen().stateMachine->destroy();
     }
-    Kitchen& kitchen() const { return *world().kitchenController->kitchen(); }
     LevelController& level() const { return *kitchen().level; }
     LootDropController& loot() const { return *kitchen().lootDrops; }
     double player(const std::string& value) const { return world().scalarUtil->getScalar(value); }

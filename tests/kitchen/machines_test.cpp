@@ -1,14 +1,12 @@
 #include "content/meta_data.h"
 #include "content/rows/kitchen_rows.h"
-#include "debug/level_jump.h"
 #include "kitchen/avatar_controller.h"
 #include "kitchen/customers/loot_drops.h"
-#include "kitchen/kitchen_controller.h"
 #include "kitchen/kitchen_view.h"
 #include "kitchen/machines/machine_controller.h"
 #include "kitchen/machines/machine_kinds.h"
 #include "kitchen/machines/machine_view.h"
-#include "tests/game/game_test.h"
+#include "tests/kitchen/open_level.h"
 
 namespace kitchen {
 namespace {
@@ -17,13 +15,7 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 // The machines of a level, with a chef who is wherever the player taps.
-struct MachinesTest : game::GameTest {
-    void enter(const char* level) {
-        start();
-        debug::jumpToLevel(world(), level);
-        ASSERT_TRUE(waitForKitchen());
-    }
-    Kitchen& kitchen() const { return *world().kitchenController->kitchen(); }
+struct MachinesTest : OpenLevelTest {
     AvatarController& chef() const { return *kitchen().avatar; }
     AbstractMachine& machine(const char* uid) const {
         return *kitchen().machines->getMachineModelByVO(world().metaData->get<content::MachineVO>(uid));

@@ -2,21 +2,17 @@
 #include "content/rows/level_rows.h"
 #include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
-#include "debug/level_jump.h"
 #include "kitchen/customers/customer_controller.h"
 #include "kitchen/customers/customer_model.h"
 #include "kitchen/customers/loot_drops.h"
-#include "kitchen/kitchen.h"
-#include "kitchen/kitchen_controller.h"
 #include "kitchen/kitchen_mode.h"
-#include "kitchen/kitchen_state_machine.h"
 #include "kitchen/kitchen_view.h"
 #include "kitchen/rules/level_model.h"
 #include "kitchen/rules/power_up_controller.h"
 #include "kitchen/rules/power_up_shop.h"
 #include "screens/view_master.h"
 #include "store/popup_purchase_prompt.h"
-#include "tests/game/game_test.h"
+#include "tests/kitchen/open_level.h"
 
 namespace kitchen {
 namespace {
@@ -24,14 +20,11 @@ namespace {
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-struct PowerUpsTest : game::GameTest {
+struct PowerUpsTest : OpenLevelTest {
     void open(const std::string& level) {
-        debug::jumpToLevel(world(), level);
-        ASSERT_TRUE(waitForKitchen());
-        kitchen().stateMachine->destroy();  // nobody comes, and the level never ends
+        enterAlone(level);
         platform->step(100);
     }
-    Kitchen& kitchen() const { return *world().kitchenController->kitchen(); }
     PowerUpController& powerUps() const { return *kitchen().powerUps; }
     const content::PowerUpsVO& row(std::string_view uid) const { return world().metaData->get<content::PowerUpsVO>(uid); }
     double held(std::string_view uid) const { return world().scalarUtil->getScalar(uid); }

@@ -3,34 +3,24 @@
 #include "content/meta_data.h"
 #include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
-#include "debug/level_jump.h"
 #include "kitchen/avatar_controller.h"
 #include "kitchen/customers/customer_controller.h"
 #include "kitchen/customers/customer_model.h"
 #include "kitchen/customers/customer_view.h"
 #include "kitchen/customers/loot_drops.h"
-#include "kitchen/kitchen.h"
-#include "kitchen/kitchen_controller.h"
-#include "kitchen/kitchen_state_machine.h"
 #include "kitchen/kitchen_view.h"
 #include "kitchen/rules/power_up_controller.h"
 #include "levels/popup_pause.h"
 #include "map/map_view.h"
-#include "tests/game/game_test.h"
+#include "tests/kitchen/open_level.h"
 
 namespace kitchen {
 namespace {
 
 // Fingers and mice on the stage of an open level. Four guests sit there and have all the time in the world.
-struct TapsTest : game::GameTest {
-    void open(const std::string& level = "land001_lvl0008") {
-        debug::jumpToLevel(world(), level);
-        ASSERT_TRUE(waitForKitchen());
-    }
+struct TapsTest : OpenLevelTest {
     void openWithGuests() {
-        start();
-        open();
-        kitchen().stateMachine->destroy();
+        enterAlone("land001_lvl0008");
         for (int seat = 0; seat < 4; ++seat) kitchen().customers->makeCustomer(true);
         for (int frame = 0; frame < 300; ++frame) platform->step(17);
         for (const auto& guest : kitchen().customers->getCustomerModels()) {
@@ -38,7 +28,6 @@ struct TapsTest : game::GameTest {
             guest->setCustomerPatience(1000, true);
         }
     }
-    Kitchen& kitchen() const { return *world().kitchenController->kitchen(); }
     stage::Stage& stage() const { return *platform->stage; }
 
     stage::Point middleOf(std::string_view name) const {
@@ -144,7 +133,7 @@ TEST_F(TapsTest, InAPauseOnlyTheDisplayHearsTapsOrAGuestWhomAPowerUpWaitsFor) {
 // Whoever leaves at a moment when much is on its way finds the next level as if nothing had been.
 struct LeavingTest : TapsTest {
     void expectACleanLevel() {
-        open("land001_lvl0003");
+        enter("land001_lvl0003");
         EXPECT_TRUE(world().kitchenController->playing());
         EXPECT_FALSE(world().kitchenController->gamePaused());
         EXPECT_EQ(kitchen().lootDrops->getAmount("ps_softCash"), 0);
@@ -158,7 +147,7 @@ struct LeavingTest : TapsTest {
 TEST_F(LeavingTest, AtEachMomentTheNextLevelStartsCleanAndNothingIsSettledTwice) {
     start();
     const auto playABit = [&] {
-        open();
+        enter("land001_lvl0008");
         for (int frame = 0; frame < 300; ++frame) platform->step(17);
         tap(middleOf("btn_grill_1"));
     };
@@ -225,7 +214,7 @@ TEST_F(LeavingTest, ThePicturesOfAKitchenGoWhenThePlayerMovesToAnotherLand) {
     start();
     const auto isThere = [&](const char* picture) { return static_cast<bool>(world().assetHash->getBitmapData(picture)); };
     const auto playIn = [&](const char* level) {
-        open(level);
+        enter(level);
         platform->step(1000);
         world().kitchenController->quitToMap();
         platform->step(3000);

@@ -1,11 +1,10 @@
 // Compiles the drawings of data/art into art libraries and images.
 #include <fmt/format.h>
 
-#include <atomic>
 #include <iostream>
+#include <mutex>
 #include <set>
 #include <sstream>
-#include <thread>
 
 #include "base/encoding.h"
 #include "content/meta_data.h"
@@ -22,6 +21,7 @@
 #include "sharing.h"
 #include "stage/library.h"
 #include "stage/text_field.h"
+#include "tools/side_by_side.h"
 
 namespace fs = std::filesystem;
 
@@ -124,41 +124,55 @@ void writeImages(const std::string& packed, const fs::path& folder, std::set<std
     }
 }
 
-int build(Workshop& shop) {
-    std::string compiler;  // another compiler may draw other pictures
+// Another compiler may draw other pictures.
+std::string compilerHash() {
+    std::string compiler;
     for (const fs::path& folder : {fs::path("tools/art"), fs::path("src/stage")})
         for (const fs::directory_entry& entry : fs::directory_iterator(folder))
             if (folder == "tools/art" || entry.path().stem() == "library") compiler += art::readFile(entry.path());
-    compiler = base::md5(compiler);
+    return base::md5(compiler);
+}
 
-    const auto work = [&](Drawing& drawing) {
-        const auto document = art::expand(drawing.file, shop.kit, shop.icons);
-        std::ostringstream text;
-        document->save(text, "", pugi::format_raw);
-        const fs::path cached = shop.cache / base::hexEncode(base::md5(compiler + drawing.library + text.str()));
-        if (fs::exists(cached)) {
-            drawing.result = art::readFile(cached);
-            fs::last_write_time(cached, fs::file_time_type::clock::now());
-            return;
-        }
+// What was made before from the same things, else what `make` makes of them now.
+std::string cached(const Workshop& shop, const std::string& things, const std::function<std::string()>& make) {
+    const fs::path file = shop.cache / base::hexEncode(base::md5(things));
+    if (!fs::exists(file)) art::writeFile(file, make());
+    fs::last_write_time(file, fs::file_time_type::clock::now());
+    return art::readFile(file);
+}
+
+void compile(Drawing& drawing, const Workshop& shop, const std::string& compiler) try {
+    const auto document = art::expand(drawing.file, shop.kit, shop.icons);
+    std::ostringstream text;
+    document->save(text, "", pugi::format_raw);
+    drawing.result = cached(shop, compiler + drawing.library + text.str(), [&] {
         const art::Screen screen = art::compile(*document, *shop.fonts);
-        drawing.result = drawing.library.empty() ? packImages(screen) : stage::packScreen(screen.symbols, *screen.atlas);
-        art::writeFile(cached, drawing.result);
-    };
-    std::vector<Drawing> drawings = findDrawings(shop.drawings);
-    std::atomic<std::size_t> next = 0;
-    const auto workOn = [&] {
-        for (std::size_t at; (at = next++) < drawings.size();) try {
-                work(drawings[at]);
-            } catch (const std::exception& error) {
-                drawings[at].mistake = error.what();
-            }
-    };
-    {
-        std::vector<std::jthread> threads;
-        for (unsigned i = 0; i < std::max(1u, std::thread::hardware_concurrency()); ++i) threads.emplace_back(workOn);
-    }
+        return drawing.library.empty() ? packImages(screen) : stage::packScreen(screen.symbols, *screen.atlas);
+    });
+} catch (const std::exception& error) {
+    drawing.mistake = error.what();
+}
 
+// What drawings that are gone have left behind, here and in the cache.
+void clearUp(const Workshop& shop, const fs::path& target, const std::set<std::string>& outputs) {
+    const fs::path list = target / "art/compiled.txt";
+    if (fs::exists(list)) {
+        std::istringstream old(art::readFile(list));
+        for (std::string name; std::getline(old, name);)
+            if (!outputs.count(name)) fs::remove(target / name);
+    }
+    std::string names;
+    for (const std::string& output : outputs) names += output + "\n";
+    art::writeFile(list, names);
+    for (const fs::directory_entry& entry : fs::directory_iterator(shop.cache))
+        if (entry.is_regular_file() && entry.last_write_time() < fs::file_time_type::clock::now() - std::chrono::days(30))
+            fs::remove(entry.path());
+}
+
+int build(const Workshop& shop) {
+    const std::string compiler = compilerHash();
+    std::vector<Drawing> drawings = findDrawings(shop.drawings);
+    sideBySide(drawings.size(), [&](std::size_t i) { compile(drawings[i], shop, compiler); });
     bool failed = false;
     for (const Drawing& drawing : drawings)
         if (!drawing.mistake.empty()) {
@@ -178,26 +192,11 @@ int build(Workshop& shop) {
     for (auto& [name, screens] : libraries) {
         std::string all = compiler;
         for (const std::string& screen : screens) all += base::md5(screen);
-        const fs::path cached = shop.cache / base::hexEncode(base::md5(all));
-        if (!fs::exists(cached)) art::writeFile(cached, stage::packLibrary(art::shareAmong(std::move(screens))));
-        fs::last_write_time(cached, fs::file_time_type::clock::now());
-        art::writeFile(target / "art" / (name + ".art"), art::readFile(cached));
+        art::writeFile(target / "art" / (name + ".art"),
+                       cached(shop, all, [&screens] { return stage::packLibrary(art::shareAmong(std::move(screens))); }));
         outputs.insert("art/" + name + ".art");
     }
-
-    // What drawings that are gone have left behind, here and in the cache.
-    const fs::path list = target / "art/compiled.txt";
-    if (fs::exists(list)) {
-        std::istringstream old(art::readFile(list));
-        for (std::string name; std::getline(old, name);)
-            if (!outputs.count(name)) fs::remove(target / name);
-    }
-    std::string names;
-    for (const std::string& output : outputs) names += output + "\n";
-    art::writeFile(list, names);
-    for (const fs::directory_entry& entry : fs::directory_iterator(shop.cache))
-        if (entry.is_regular_file() && entry.last_write_time() < fs::file_time_type::clock::now() - std::chrono::days(30))
-            fs::remove(entry.path());
+    clearUp(shop, target, outputs);
     return 0;
 }
 

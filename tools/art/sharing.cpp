@@ -1,13 +1,12 @@
 #include "sharing.h"
 
-#include <atomic>
 #include <map>
 #include <set>
-#include <thread>
 
 #include "atlas.h"
 #include "base/encoding.h"
 #include "stage/library.h"
+#include "tools/side_by_side.h"
 
 namespace art {
 namespace {
@@ -60,22 +59,12 @@ std::shared_ptr<stage::Pixels> moveTogether(const std::vector<Part*>& parts) {
     return atlas.pixels();
 }
 
-template <class Work>
-void besides(std::size_t count, Work work) {
-    std::atomic<std::size_t> next = 0;
-    std::vector<std::jthread> threads;
-    for (unsigned i = 0; i < std::max(1u, std::thread::hardware_concurrency()); ++i)
-        threads.emplace_back([&] {
-            for (std::size_t at; (at = next++) < count;) work(at);
-        });
-}
-
 }  // namespace
 
 std::vector<std::string> shareAmong(std::vector<std::string> packed) {
     if (packed.size() < manyScreens) return packed;
     std::vector<std::unique_ptr<OpenScreen>> screens(packed.size());
-    besides(packed.size(), [&](std::size_t i) { screens[i] = std::make_unique<OpenScreen>(packed[i]); });
+    sideBySide(packed.size(), [&](std::size_t i) { screens[i] = std::make_unique<OpenScreen>(packed[i]); });
 
     std::map<std::string, std::set<const OpenScreen*>> users;
     for (const auto& screen : screens)
@@ -92,7 +81,7 @@ std::vector<std::string> shareAmong(std::vector<std::string> packed) {
     if (shared.empty()) return packed;
     const std::shared_ptr<stage::Pixels> atlas = moveTogether(shared);
 
-    besides(packed.size(), [&](std::size_t i) {
+    sideBySide(packed.size(), [&](std::size_t i) {
         std::vector<Part*> own;
         for (Part& part : screens[i]->parts)
             if (!isShared(part)) own.push_back(&part);

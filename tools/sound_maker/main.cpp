@@ -10,10 +10,10 @@
 #include <map>
 #include <mutex>
 #include <sstream>
-#include <thread>
 
 #include "base/encoding.h"
 #include "base/text.h"
+#include "tools/side_by_side.h"
 #include "wave.h"
 
 namespace sound_maker {
@@ -112,33 +112,26 @@ int make(const fs::path& data, const fs::path& soundFont, const fs::path& out, c
     const std::map<std::string, std::string> before = readList(listFile);
     std::map<std::string, std::string> after;
     std::mutex lock;
-    std::atomic<std::size_t> next = 0;
     std::atomic<int> made = 0, failed = 0;
     fs::create_directories(out);
-    const auto work = [&] {
-        for (std::size_t i = 0; (i = next++) < jobs.size();) {
-            const Job& job = jobs[i];
-            const fs::path file = out / (job.name + ".mp3"), unfinished = out / (job.name + ".new");
-            const std::string hash = base::hexEncode(base::md5(maker + job.madeFrom));
-            const auto known = before.find(job.name);
-            try {
-                if (known == before.end() || known->second != hash || !fs::exists(file)) {
-                    job.make(unfinished);
-                    fs::rename(unfinished, file);
-                    ++made;
-                }
-                const std::lock_guard held(lock);
-                after[job.name] = hash;
-            } catch (const std::exception& error) {
-                fmt::print(stderr, "{}: {}\n", job.name, error.what());
-                ++failed;
+    sideBySide(jobs.size(), [&](std::size_t i) {
+        const Job& job = jobs[i];
+        const fs::path file = out / (job.name + ".mp3"), unfinished = out / (job.name + ".new");
+        const std::string hash = base::hexEncode(base::md5(maker + job.madeFrom));
+        const auto known = before.find(job.name);
+        try {
+            if (known == before.end() || known->second != hash || !fs::exists(file)) {
+                job.make(unfinished);
+                fs::rename(unfinished, file);
+                ++made;
             }
+            const std::lock_guard held(lock);
+            after[job.name] = hash;
+        } catch (const std::exception& error) {
+            fmt::print(stderr, "{}: {}\n", job.name, error.what());
+            ++failed;
         }
-    };
-    {
-        std::vector<std::jthread> workers;
-        for (unsigned i = 0; i < std::max(1u, std::thread::hardware_concurrency()); ++i) workers.emplace_back(work);
-    }
+    });
     for (const auto& [name, hash] : before) {
         if (!after.contains(name)) fs::remove(out / (name + ".mp3"));
     }

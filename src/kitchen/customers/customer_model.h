@@ -75,7 +75,6 @@ private:
     void decide();
     void order();
     void wait();
-    void loseHeart();
     bool isAngry() const;
     void celebrated();
     void fail();
