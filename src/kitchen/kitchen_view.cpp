@@ -10,6 +10,7 @@
 #include "game/corvane_context.h"
 #include "reel/anim_control.h"
 #include "reel/path.h"
+#include "reel/tweens.h"
 #include "screens/floaters.h"
 
 namespace kitchen {
@@ -77,7 +78,7 @@ void KitchenView::render(int checkMarks) {
     show(land.kitchenFgImage, layerKitchenFront);
 
     alphaLayer->drawing.rectangle({0, 0, container_->width(), container_->height()}, 0x000000, dimmed);
-    alphaLayer->visible = false;
+    alphaLayer->alpha = 0;
 
     stage::Container& screen = *container_->parent();
     for (int i = 0; i < checkMarks; ++i) {
@@ -92,7 +93,10 @@ void KitchenView::render(int checkMarks) {
 }
 
 void KitchenView::showAlphaLayer(bool show) {
-    if (alphaLayer) alphaLayer->visible = show;
+    if (!alphaLayer) return;
+    if (dimming_) dimming_->destroy(this);
+    dimming_ = context_.pauseAnimControl->attachAnimList(this, alphaLayer);
+    reel::Fade::make(*dimming_, alphaLayer->alpha, show ? 1 : 0, {.dur = 200});
 }
 
 void KitchenView::slideDoor(Door to, int duration) {

@@ -14,7 +14,7 @@ namespace game {
 class CorvaneContext;
 }
 namespace reel {
-class Path;
+class AnimList;
 }
 
 namespace kitchen {
@@ -54,6 +54,7 @@ private:
     std::shared_ptr<stage::Bitmap> doorPicture_;
     Door door_ = Door::notSet;
     std::vector<Layer> checkMarks_;
+    std::shared_ptr<reel::AnimList> dimming_;
 };
 
 }  // namespace kitchen

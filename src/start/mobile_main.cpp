@@ -85,7 +85,7 @@ MobileMain::~MobileMain() {
     context.stage->removeEventListener(frame::SystemContext::GAME_RELOGIN_EVENT, base::on<&MobileMain::relogin>(this));
     context.platform->application->activated.remove(base::on<&MobileMain::onActivate>(this));
     context.platform->application->deactivated.remove(base::on<&MobileMain::onDeactivate>(this));
-    if (splash_) splash_->removeFromParent();
+    if (const auto splash = splash_.lock()) splash->removeFromParent();
 }
 
 void MobileMain::loadResource(std::string_view url, int /*timeout*/, bool skipCache) {
@@ -104,12 +104,13 @@ void MobileMain::openLocalStore() {
 
 // The game starts underneath.
 void MobileMain::showSplash() {
-    splash_ = startup_.picture();
-    context.stage->addChild(splash_);
+    const auto picture = startup_.picture();
+    splash_ = picture;
+    context.stage->addChild(picture);
     context.topLayer->visible = false;
     splashTime_ = context.platform->timers->after(splashLength, [this] {
-        std::exchange(splash_, nullptr)->removeFromParent();
         context.topLayer->visible = true;
+        startup_.fadeOut(splash_.lock());
     });
 }
 

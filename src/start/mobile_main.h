@@ -71,7 +71,7 @@ private:
     PreLogin preLogin_;
     game::ZestoriaTagHandlers* tagHandlers_ = nullptr;  // until the start script asks for it
     bool waitsForGame_ = false;
-    std::shared_ptr<stage::Bitmap> splash_;
+    std::weak_ptr<stage::Bitmap> splash_;  // while it shows
     platform::Timers::Timer splashTime_, backKeyPause_;
 };
 

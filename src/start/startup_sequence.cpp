@@ -7,6 +7,8 @@
 #include "frame/native_dialog_manager.h"
 #include "frame/system_context.h"
 #include "platform/database.h"
+#include "reel/anim_control.h"
+#include "reel/tweens.h"
 #include "stage/library.h"
 #include "start/client_version.h"
 
@@ -132,7 +134,11 @@ void StartupSequence::hideLoaderMc() {
 
 void StartupSequence::hideLogo() {
     picture_ = {};
-    if (const auto logo = std::exchange(context_.logo, nullptr)) logo->removeFromParent();
+    if (const auto logo = std::exchange(context_.logo, nullptr)) fadeOut(logo);
+}
+
+void StartupSequence::fadeOut(const std::shared_ptr<stage::Bitmap>& picture) {
+    reel::Fade::make(*context_.pauseAnimControl->attachAnimList(this, picture), 1, 0, {.dur = 400, .killDob = true});
 }
 
 bool StartupSequence::isStartupSequenceShowing() const { return context_.loaderMc != nullptr; }
