@@ -54,7 +54,7 @@ std::filesystem::path ownFolder() {
 std::unique_ptr<Platform> open(const DesktopOptions& options) {
     // Pictures that are let go of give their memory back to the system at once, instead of leaving holes.
     mallopt(M_MMAP_THRESHOLD, 1 << 20);
-    mallopt(M_TRIM_THRESHOLD, 32 << 20);  // what comes and goes all the time, such as letters, needs no fresh memory
+    mallopt(M_TRIM_THRESHOLD, 8 << 20);  // what comes and goes all the time, such as letters, needs no fresh memory
     const std::filesystem::path own = options.own.empty() ? ownFolder() : options.own;
     auto platform = std::make_unique<Platform>();
     platform->time = std::make_unique<base::RealTime>(options.speed);
