@@ -19,6 +19,7 @@
 #include "reel/anim_control.h"
 #include "reel/path.h"
 #include "reel/task_anim.h"
+#include "reel/tweens.h"
 
 namespace guide {
 namespace {
@@ -239,11 +240,13 @@ void TutorialView::show() {
     }
     touchControl_.connectItem(clickObject_.lock().get());
     addSpeech();
+    reel::Fade::make(*animList_->addNested(context_.tutLayer), 0, 1, {.dur = 200});
 }
 
 // Nothing shows, and nothing takes taps.
 void TutorialView::hide() {
     shown_ = false;
+    context_.tutLayer->alpha = 1;
     touchControl_.reset();
     borderLayer_->removeChildren();
     speechLayer_->removeChildren();
