@@ -51,7 +51,7 @@ void CoinMeter::show(std::int32_t coins) {
 void CoinMeter::ring(const Star& star) const {
     context_.audio->play("snd_star_achieved");
     const auto shape = star.clip->childAt(0)->shared();
-    constexpr double largest = 1.7;
+    constexpr double largest = 1.4;
     reel::Scale::make(*context_.animControl->attachAnimList(shape.get(), shape), 1, largest,
                       {.dur = 220, .easing = reel::EASE_OUT, .osc = true, .repeat = 1});
 }
