@@ -8,6 +8,7 @@
 #include "frame/clock.h"
 #include "reel/anim_control.h"
 #include "reel/path.h"
+#include "reel/tweens.h"
 
 namespace guide {
 
@@ -55,6 +56,9 @@ void PopupStoryChat::initEveryTime() {
     }
     addButton("btn_skip", "s_tutorial_skip", false);
     addButton("btn_next", "s_tutorial_next", true);
+    const std::shared_ptr<stage::Container>& layer = context_.systemContext.viewHarness->topLayer;
+    if (!step_->event.empty())  // the story begins
+        reel::Fade::make(*context_.pauseAnimControl->attachAnimList(this, layer), 0, 1, {.dur = 250});
 }
 
 void PopupStoryChat::showBackdrop() const {
