@@ -17,6 +17,7 @@
 #include "kitchen/kitchen_input.h"
 #include "kitchen/kitchen_view.h"
 #include "reel/anim_control.h"
+#include "reel/path.h"
 #include "reel/tweens.h"
 
 namespace kitchen {
@@ -160,16 +161,23 @@ void CustomerView::renderCustomerHearts(double hearts, const std::string& colour
     showMood();
 }
 
+// He comes up from behind the counter, and goes down there again.
 void CustomerView::fade(double from, double to, const char* duration) {
+    constexpr double depth = 130;
+    const reel::StepOptions options{.dur = static_cast<int>(context_.metaData->getConstantsNumber(duration, 500)),
+                                    .easing = to > from ? reel::EASE_OUT : reel::EASE_IN};
     topLayer_->alpha = from;
-    const auto list = context_.animControl->attachAnimList(this, topLayer_);
-    fade_ = reel::Fade::make(*list, from, to, {.dur = static_cast<int>(context_.metaData->getConstantsNumber(duration, 500))});
+    topLayer_->y = depth * (1 - from);
+    fade_ = context_.animControl->attachAnimList(this, topLayer_);
+    reel::Fade::make(*fade_, from, to, options);
+    reel::Path::make(*fade_, {topLayer_->x, depth * (1 - to)}, options);
 }
 
 void CustomerView::endFade() {
-    if (!fade_ || fade_->ended()) return;
-    fade_->destroy();
+    if (!fade_ || fade_->countAnims() == 0) return;
+    fade_->destroy(this);
     topLayer_->alpha = 1;
+    topLayer_->y = 0;
 }
 
 void CustomerView::showTip(int coins) const {

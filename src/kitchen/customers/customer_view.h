@@ -13,7 +13,7 @@ namespace content {
 struct CustomerVO;
 }
 namespace reel {
-class Fade;
+class AnimList;
 }
 
 namespace kitchen {
@@ -53,7 +53,7 @@ private:
     const int slot_;
     const std::shared_ptr<stage::Container> topLayer_;
     const std::shared_ptr<stage::Bitmap> character_;
-    std::shared_ptr<reel::Fade> fade_;
+    std::shared_ptr<reel::AnimList> fade_;
     int tapElement_ = -1;
 
     CustomerState state_ = STATE_IDLE;

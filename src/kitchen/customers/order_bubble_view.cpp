@@ -75,6 +75,7 @@ void OrderBubbleView::setState(CustomerState state, const std::string& heartStat
     clip_->gotoAndStop("order");
     burn(false);
     drawOrder();
+    pulseOrder();
     for (const char* const hidden : {"order_bubble_angry", "order_bubble_2", "order_bubble_3"})
         clips::ViewUtils::showChild(clip_.get(), hidden, false);
     changeOrderBubbleBorder(false);
@@ -91,6 +92,10 @@ void OrderBubbleView::nextOrder(CustomerOrder& order) {
     transitionOldOrder();
     ++currentOrder_;
     updateCustomerOrder(order);
+    pulseOrder();
+}
+
+void OrderBubbleView::pulseOrder() const {
     constexpr double largest = 1.3;
     for (const char* const picture : {"main_order_img", "addon_order_img"}) pulse(picture, largest, 250);
 }

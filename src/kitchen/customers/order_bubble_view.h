@@ -51,6 +51,7 @@ private:
     void drawOrder();
     void drawProduct(const char* holder, Product* product, bool served) const;
     void transitionOldOrder();
+    void pulseOrder() const;  // a new one calls for attention
     void pulse(const char* part, double factor, int milliseconds) const;
     void showPowerUps();
     void burn(bool on);
