@@ -58,6 +58,7 @@ void makeLayers(SystemContext& context) {
         context.topLayer->addChild(*layer);
     }
     context.fxLayer->mouseEnabled = context.fxLayer->mouseChildren = false;
+    context.introLayer->mouseEnabled = false;
 }
 
 }  // namespace

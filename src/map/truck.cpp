@@ -75,7 +75,12 @@ bool Truck::drive(std::string_view uid, base::Callback<void()> arrived) {
     constexpr std::int64_t rest = 500;
     drive_ = context_.animControl->attachAnimList(this, truck_);
     const auto time = static_cast<std::int64_t>(context_.metaData->getConstantsNumber("c_truck_dur", 500));
-    reel::Path::make(*drive_, *place, {.dur = time, .easing = reel::EASE_BOTH, .block = true});
+    constexpr double hop = 26;
+    if (way == 0)  // it is there already, and shows that it has heard
+        reel::Path::make(*drive_, {place->x, place->y - hop},
+                         {.dur = time / 4, .easing = reel::EASE_OUT, .block = true, .osc = true, .repeat = 3});
+    else
+        reel::Path::make(*drive_, *place, {.dur = time, .easing = reel::EASE_BOTH, .block = true});
     reel::TaskAnim::make(*drive_, {.wait = rest})->addTask(base::on<&Truck::arrive>(this));
     return true;
 }

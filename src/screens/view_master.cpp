@@ -8,6 +8,8 @@
 #include "commands/player_values.h"
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
+#include "reel/anim_control.h"
+#include "reel/tweens.h"
 #include "screens/clip_event_handler.h"
 #include "shell/inative_shell.h"
 
@@ -30,11 +32,19 @@ ViewMaster::~ViewMaster() {
 }
 
 void ViewMaster::switchView(std::string_view id, const base::Callback<void()>& build, base::Callback<void()> closed) {
+    if (!views_.empty()) comeOutOfTheDark();
     clearStack();
     const auto container = stage::Container::make();
     context_.playfieldLayer->addChild(container);
     makeView(id, container, nullptr, std::move(closed));
     if (build) build();
+}
+
+void ViewMaster::comeOutOfTheDark() const {
+    const Scrim dark = makeScrim(*context_.introLayer, 1);
+    dark->mouseEnabled = false;
+    reel::Fade::make(*context_.pauseAnimControl->attachAnimList(dark.get(), dark), 1, 0,
+                     {.dur = 350, .easing = reel::EASE_OUT, .killDob = true});
 }
 
 void ViewMaster::showPopup(std::string_view id, const base::Callback<void()>& build, base::Callback<void()> closed, double scrimAlpha,

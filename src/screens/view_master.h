@@ -112,6 +112,7 @@ private:
     std::shared_ptr<clips::ControlHarness> makeView(std::string_view id, std::shared_ptr<stage::Container> container, Scrim scrim,
                                                     base::Callback<void()> closed);
     void close(std::size_t index);
+    void comeOutOfTheDark() const;  // what shows from now on
     Scrim makeScrim(stage::Container& layer, double alpha) const;
     void remove(Scrim& scrim);
     void showOnce(Scrim& scrim) const;

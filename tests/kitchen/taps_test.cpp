@@ -210,6 +210,15 @@ TEST_F(LeavingTest, AtEachMomentTheNextLevelStartsCleanAndNothingIsSettledTwice)
         }
 }
 
+TEST_F(LeavingTest, TheWorktopIsntClearedBeforeTheMapShows) {
+    enter("land001_lvl0003");
+    const auto worktop = kitchen().view->layerKitchenFront;
+    world().kitchenController->quitToMap();
+    EXPECT_TRUE(worktop->childByName("app_buns"));
+    platform->step(3000);
+    EXPECT_FALSE(worktop->childByName("app_buns"));
+}
+
 TEST_F(LeavingTest, ThePicturesOfAKitchenGoWhenThePlayerMovesToAnotherLand) {
     start();
     const auto isThere = [&](const char* picture) { return static_cast<bool>(world().assetHash->getBitmapData(picture)); };

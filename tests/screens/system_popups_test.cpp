@@ -257,6 +257,7 @@ TEST_F(SystemPopupTest, TheLandingPagePlaysOnce) {
     press("s_landing_page_play");
     EXPECT_EQ(plays, 1);
     views.switchView("kitchenView");
+    platform->step(500);
     EXPECT_EQ(game.introLayer->childCount(), 0u);
 }
 

@@ -112,6 +112,8 @@ MachineView::MachineView(Kitchen& kitchen, AbstractMachine& machine)
     machine.changed = [this] { refresh(); };
 }
 
+MachineView::~MachineView() { holder_->removeFromParent(); }
+
 void MachineView::connectElement(IKitchenUserControl& userControl) {
     const auto whole = std::make_shared<MachineTouchData>(row_);
     userControl.ConnectElement(still_, ctMachine, whole);
@@ -274,7 +276,6 @@ void MachineView::finish() {
         if (bubble.alertAnim) bubble.alertAnim->destroy(this);
     if (pop_) pop_->destroy(this);
     for (auto& [type, rings] : rings_) endRings(rings);
-    holder_->removeFromParent();
 }
 
 void MachineView::showCookMeter() {

@@ -39,6 +39,7 @@ private:
 class MachineView : public reel::AnimBase {
 public:
     MachineView(Kitchen& kitchen, AbstractMachine& machine);
+    ~MachineView() override;
 
     const std::shared_ptr<stage::Container>& displayObj() const { return holder_; }
     const std::shared_ptr<stage::Bitmap>& buttonObj(std::size_t index) const { return buttons_[index].displayObj(); }
