@@ -24,6 +24,7 @@
 #include "map/locations.h"
 #include "map/map_event_handler.h"
 #include "map/popup_need_resources.h"
+#include "map/popup_toll_gate.h"
 #include "screens/popup_notice.h"
 #include "screens/popup_system_feedback.h"
 #include "screens/popup_vobi_splash_page.h"
@@ -43,6 +44,10 @@ void endLevel(World& game, std::size_t stars) {
     kitchen.level->doPostLevelEnd();
 }
 
+void reachStarGate(World& game) {
+    game.playerDataPersistence->setPlayerScalar("starGate_fuel_2", map::Locations::STATUS_JUST_UNLOCKED);
+}
+
 // Those that must be told more than that they are wanted, with an example. The rest stands in `game/popup_table.cpp`.
 struct Example {
     const char* name;
@@ -60,7 +65,7 @@ constexpr Example examples[] = {
     {"PopupMinimumPurchase", false, [](World& game) { store::PopupMinimumPurchase::show(game, {"10000*ps_hardCash"}); }},
     {"PopupNeedResources", false,
      [](World& game) {
-         game.playerDataPersistence->setPlayerScalar("starGate_fuel_2", map::Locations::STATUS_JUST_UNLOCKED);
+         reachStarGate(game);
          map::PopupNeedResources::show(game);
      }},
     {"PopupNotice", false,
@@ -86,6 +91,11 @@ constexpr Example examples[] = {
      }},
     {"PopupSystemFeedback", false,
      [](World& game) { screens::PopupSystemFeedback::show(game, screens::PopupSystemFeedback::MSG_GIFT_SENT, "img_br_gift"); }},
+    {"PopupTollGate", false,
+     [](World& game) {
+         reachStarGate(game);
+         map::PopupTollGate::show(game);
+     }},
     {"PopupVobiSplashPage", false, [](World& game) { screens::PopupVobiSplashPage::show(game, "img_coin_doober_3", 2500); }},
 };
 
@@ -107,8 +117,10 @@ std::map<std::string, Found> findAll(World& game) {
 }
 
 Found find(World& game, const std::string& wanted) {
+    const std::map<std::string, Found> all = findAll(game);
+    if (const auto exact = all.find(wanted); exact != all.end()) return exact->second;
     std::string names;
-    for (const auto& [name, popup] : findAll(game)) {
+    for (const auto& [name, popup] : all) {
         if (lowered(name).find(lowered(wanted)) != std::string::npos) return popup;
         names += "\n  " + name;
     }
