@@ -54,7 +54,11 @@ void CustomerController::init(reel::AnimList&) {
 }
 
 void CustomerController::render(stage::Container* layer) {
-    for (Seat& seat : seats_) seat.layer = clips::RecyclableSprite::make(layer, "seat");
+    constexpr double counterEdge = 620;  // nothing of a guest shows below it
+    for (Seat& seat : seats_) {
+        seat.layer = clips::RecyclableSprite::make(layer, "seat");
+        seat.layer->scrollRect = {0, 0, static_cast<double>(context.gamePlayableWidth), counterEdge};
+    }
 }
 
 void CustomerController::destroy() {

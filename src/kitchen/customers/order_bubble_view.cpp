@@ -24,7 +24,7 @@ namespace kitchen {
 namespace {
 
 constexpr const char* shape = "component_order_bubble";
-constexpr const char* heartMeter = "component_heart_meter";
+constexpr const char *heartMeter = "component_heart_meter", *orderCount = "component_bubble_order_count";
 constexpr double clipSpeed = 26;  // frames a second
 
 bool changes(const content::PowerUpsVO& powerUp, const char* type) {
@@ -66,6 +66,15 @@ void OrderBubbleView::reset(int orders) {
     hideOrderBubbleAnim();
 }
 
+// What shrinks away is a picture of it, since its seat may need it again.
+void OrderBubbleView::showBubble(bool show) {
+    const auto still = show || !displayObj_->visible ? nullptr : leaveStill(true);
+    displayObj_->visible = show;
+    if (!still) return;
+    const reel::StepOptions options{.dur = 160, .easing = reel::EASE_IN, .killDob = true};
+    reel::Scale::make(*context_.animControl->attachAnimList(still.get(), still), still->scaleX, 0, options, {.center = true});
+}
+
 void OrderBubbleView::setState(CustomerState state, const std::string& heartStatus) {
     state_ = state;
     if (!clip_) return;
@@ -75,12 +84,14 @@ void OrderBubbleView::setState(CustomerState state, const std::string& heartStat
     clip_->gotoAndStop("order");
     burn(false);
     drawOrder();
-    pulseOrder();
     for (const char* const hidden : {"order_bubble_angry", "order_bubble_2", "order_bubble_3"})
         clips::ViewUtils::showChild(clip_.get(), hidden, false);
     changeOrderBubbleBorder(false);
     showPowerUps();
     setHeartsShown(context_.metaData->getConstantsNumber("c_customer_max_heart", 3), heartStatus);
+    constexpr double small = 0.4;
+    for (const char* const each : {shape, "main_order_img", "addon_order_img", orderCount, heartMeter})
+        scale(each, small, 1, {.dur = 200, .easing = reel::EASE_OUT});
 }
 
 void OrderBubbleView::updateCustomerOrder(CustomerOrder& order) {
@@ -92,17 +103,13 @@ void OrderBubbleView::nextOrder(CustomerOrder& order) {
     transitionOldOrder();
     ++currentOrder_;
     updateCustomerOrder(order);
-    pulseOrder();
-}
-
-void OrderBubbleView::pulseOrder() const {
     constexpr double largest = 1.3;
     for (const char* const picture : {"main_order_img", "addon_order_img"}) pulse(picture, largest, 250);
 }
 
 void OrderBubbleView::drawOrder() {
     if (!order_) return;
-    if (auto* const count = part("component_bubble_order_count")) {
+    if (auto* const count = part(orderCount)) {
         count->visible = totalOrders_ > 1;
         clips::ViewUtils::setText(context_.systemContext, count, "txt_order_count",
                                   std::to_string(currentOrder_) + "/" + std::to_string(totalOrders_));
@@ -135,24 +142,28 @@ void OrderBubbleView::setHeartsShown(double hearts, const std::string& colour) {
     }
 }
 
-void OrderBubbleView::pulse(const char* name, double factor, int milliseconds) const {
+// Factors of its size. A part that moves already goes on undisturbed.
+void OrderBubbleView::scale(const char* name, double from, double to, const reel::StepOptions& options) const {
     auto* const object = part(name);
-    if (!object || context_.animControl->findAnimList(*object)) return;
-    const auto list = context_.animControl->attachAnimList(this, object);
-    reel::Scale::make(*list, object->scaleX, object->scaleX * factor, {.dur = milliseconds, .osc = true, .repeat = 1});
+    if (object && !context_.animControl->findAnimList(*object))
+        reel::Scale::make(*context_.animControl->attachAnimList(this, object), object->scaleX * from, object->scaleX * to, options);
+}
+
+void OrderBubbleView::pulse(const char* name, double factor, int milliseconds) const {
+    scale(name, 1, factor, {.dur = milliseconds, .osc = true, .repeat = 1});
 }
 
 void OrderBubbleView::selectElement() {
     pulse(shape, 1 + context_.metaData->getConstantsNumber("c_order_bubble_click_scale_percentage", 0.15), 100);
 }
 
-// A picture of the bubble, without its hearts, rises and fades.
-void OrderBubbleView::transitionOldOrder() {
+// A picture of the bubble in its place. Null when there is nothing to see.
+std::shared_ptr<stage::Bitmap> OrderBubbleView::leaveStill(bool withHearts) const {
     stage::Container* const layer = displayObj_->parent();
     const stage::Rect area = displayObj_->localBounds();
-    if (!layer || area.empty()) return;
+    if (!layer || area.empty()) return nullptr;
     const auto pixels = std::make_shared<stage::Pixels>(static_cast<int>(std::ceil(area.width)), static_cast<int>(std::ceil(area.height)));
-    clips::ViewUtils::showChild(clip_.get(), heartMeter, false);
+    clips::ViewUtils::showChild(clip_.get(), heartMeter, withHearts);
     stage::drawInto(*pixels, *displayObj_, stage::Matrix::translation(-area.x, -area.y));
     clips::ViewUtils::showChild(clip_.get(), heartMeter, true);
 
@@ -161,6 +172,13 @@ void OrderBubbleView::transitionOldOrder() {
     picture->x = displayObj_->x + area.x * displayObj_->scaleX;
     picture->y = displayObj_->y + area.y * displayObj_->scaleY;
     layer->addChild(picture);
+    return picture;
+}
+
+// The served order rises and fades, without its hearts.
+void OrderBubbleView::transitionOldOrder() {
+    const auto picture = leaveStill(false);
+    if (!picture) return;
     const auto list = context_.animControl->attachAnimList(picture.get(), picture);
     constexpr int rising = 750;
     constexpr double rise = 500;

@@ -30,7 +30,7 @@ public:
     stage::Point middle() const;                   // on the stage: where the dish shows
 
     void reset(int orders);  // for a new guest with so many orders
-    void showBubble(bool show) { displayObj_->visible = show; }
+    void showBubble(bool show);
     void setState(CustomerState state, const std::string& heartStatus);
     void updateCustomerOrder(CustomerOrder& order);  // which must stay as long as it shows
     void nextOrder(CustomerOrder& order);            // the served one flies off
@@ -51,7 +51,8 @@ private:
     void drawOrder();
     void drawProduct(const char* holder, Product* product, bool served) const;
     void transitionOldOrder();
-    void pulseOrder() const;  // a new one calls for attention
+    std::shared_ptr<stage::Bitmap> leaveStill(bool withHearts) const;
+    void scale(const char* part, double from, double to, const reel::StepOptions& options) const;
     void pulse(const char* part, double factor, int milliseconds) const;
     void showPowerUps();
     void burn(bool on);
