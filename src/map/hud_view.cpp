@@ -1,18 +1,13 @@
 #include "map/hud_view.h"
 
-#include <algorithm>
-
 #include "assets/asset_groups.h"
 #include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
-#include "clips/control_harness.h"
 #include "clips/find_child.h"
-#include "clips/recyclable.h"
 #include "clips/view_utils.h"
 #include "content/energy_regeneration_model.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
-#include "content/scalar_util.h"
 #include "content/scaling.h"
 #include "content/timed_resources.h"
 #include "frame/gtimer_manager.h"
@@ -22,12 +17,8 @@
 #include "map/map_event_handler.h"
 #include "map/map_panels.h"
 #include "map/worlds.h"
-#include "reel/anim_control.h"
-#include "reel/path.h"
-#include "reel/task_anim.h"
 #include "screens/button_effects.h"
 #include "screens/popup_mobile_settings.h"
-#include "screens/scalar_display.h"
 #include "screens/view_master.h"
 #include "store/popup_buy_star_tickets.h"
 #include "store/popup_buy_supplies.h"
@@ -36,24 +27,11 @@ namespace map {
 namespace {
 
 using clips::FindChild::byName;
-
-enum World { everywhere, normal, special };
-
-constexpr struct {
-    const char *name, *field, *value;
-    World world;
-    bool minimal;  // shows in the short form, too
-} counters[] = {
-    {"hud_btn_energy", "hud_tf_supplies", "ps_supplies", normal, false},
-    {"hud_btn_soft_currency", "hud_tf_soft_currency", "ps_softCash", normal, true},
-    {"hud_btn_hard_currency", "hud_tf_hard_currency", "ps_hardCash", everywhere, true},
-    {"hud_btn_fuel", "hud_tf_tips", "ps_star_tokens", normal, false},
-    {"hud_btn_spl_token", "hud_tf_spl_token", "ps_special_tokens", special, true},
-};
+using enum HUDView::World;
 
 struct Button {
     const char* name;
-    World world;
+    HUDView::World world;
     const char* text = "";  // the field that the room writes
 };
 constexpr Button signs[] = {
@@ -131,7 +109,8 @@ void HUDView::lead(std::string_view button, Way way) {
 void HUDView::connectHUD() {
     if (!top_) createHUD();
     connectCounters();
-    context_.viewMaster->showTopHud(true, context_.worlds->isSpecialWorld(), true);
+    special_ = context_.worlds->isSpecialWorld();
+    context_.viewMaster->showTopHud(true, special_, true);
     if (context_.locationRow()) showLand({}, context_.locationRow()->uid);
     update();
 }
@@ -139,12 +118,7 @@ void HUDView::connectHUD() {
 void HUDView::createHUD() {
     context_.viewMaster->topHud = top_ = stage::Container::make("topHUD");
     context_.viewMaster->bottomHud = bottom_ = stage::Container::make("bottomHUD");
-    if (stage::Clip* const bar = add(*top_, "hud_map_inventory")) {
-        inventory_ = std::static_pointer_cast<stage::Clip>(bar->shared());
-        for (const auto& counter : counters)
-            if (auto* const clip = bar->child<stage::Clip>(counter.name)) wire(*clip);
-        for (stage::DisplayObject* const sale : clips::FindChild::byNameWithDuplicates("sale_tab", bar)) sale->visible = false;
-    }
+    createInventory();
     if (context_.mobileVersion) {
         if (stage::Clip* const settings = addAtEdge("hud_btn_settings", 1, 0)) wire(*settings);
     } else {
@@ -183,21 +157,6 @@ stage::Clip* HUDView::addAtEdge(const char* symbol, double across, double down) 
     return clip;
 }
 
-// Whoever shows amounts elsewhere takes the fields over; here they are taken back.
-void HUDView::connectCounters() {
-    for (const auto& counter : counters) {
-        auto* const field = byName<stage::TextField>(counter.field, inventory_.get());
-        const bool energy = field && counter.value == std::string_view("ps_supplies");
-        if (field)
-            context_.scalarDisplay->connectTextField(counter.value, std::static_pointer_cast<stage::TextField>(field->shared()),
-                                                     energy ? "/" + std::to_string(context_.timedResources->max()) : "");
-    }
-    if (auto* const countdown = byName<stage::TextField>("txt_counter", inventory_.get())) {
-        context_.suppliesText = std::static_pointer_cast<stage::TextField>(countdown->shared());
-        context_.viewMaster->setText(countdown, context_.timedResources->countdown());
-    }
-}
-
 stage::Clip* HUDView::findChildHudTop(std::string_view name) const { return byName<stage::Clip>(name, top_.get()); }
 stage::Clip* HUDView::findChildHudBottom(std::string_view name) const { return byName<stage::Clip>(name, bottom_.get()); }
 
@@ -208,34 +167,21 @@ bool HUDView::shows(std::string_view name) const {
     return way != ways_.end() && (!way->second.open || way->second.open());
 }
 
+bool HUDView::isIn(World world) const { return world == everywhere || (world == special) == special_; }
+
 void HUDView::update() {
     if (!top_) return;
     updateTop();
     updateBottom();
 }
 
-namespace {
-
-bool isIn(World world, const game::CorvaneContext& context) {
-    return world == everywhere || (world == special) == context.worlds->isSpecialWorld();
-}
-
-}  // namespace
-
 void HUDView::updateTop() {
     if (!inventory_) return;
-    const bool minimal = !loans_.empty() && loans_.back().minimal, taps = loans_.empty() || loans_.back().selectButtons;
-    for (const auto& counter : counters) {
-        auto* const clip = inventory_->child<stage::Clip>(counter.name);
-        if (!clip) continue;
-        clip->visible = isIn(counter.world, context_) && (counter.minimal || !minimal);
-        clip->mouseEnabled = taps && shows(counter.name);
-        clips::ViewUtils::showChild(clip, "plus_sign", clip->mouseEnabled);
-    }
+    updateCounters();
     for (const Button& sign : signs) {
         auto* const clip = inventory_->child<stage::Clip>(sign.name);
         if (!clip) continue;
-        clip->visible = isIn(sign.world, context_) && shows(sign.name);
+        clip->visible = isIn(sign.world) && shows(sign.name);
         if (clip->visible) showText(sign.name, sign.text, *clip);
     }
     for (const char* const name : webButtons)
@@ -246,10 +192,10 @@ void HUDView::updateTop() {
 
 void HUDView::updateBottom() {
     for (const Button& button : corner)
-        if (stage::Clip* const clip = findChildHudBottom(button.name)) clip->visible = isIn(button.world, context_) && shows(button.name);
+        if (stage::Clip* const clip = findChildHudBottom(button.name)) clip->visible = isIn(button.world) && shows(button.name);
     std::vector<std::shared_ptr<stage::Clip>> now;
     for (const Button& button : row) {
-        if (!isIn(button.world, context_) || !shows(button.name)) continue;
+        if (!isIn(button.world) || !shows(button.name)) continue;
         stage::Clip* clip = findChildHudBottom(button.name);
         if (!clip && (clip = add(*bottom_, button.name))) wire(*clip);
         if (!clip) continue;
@@ -309,56 +255,6 @@ void HUDView::tapped(const std::string& name, stage::Clip& button) {
     context_.audio->play("snd_click_generic");
     screens::ButtonEffects::makeButtonRollover(context_, button, true, true);
     way->second.tap();
-    update();
-}
-
-// ---- What was bought or earned
-
-void HUDView::flyToCounter(std::string_view value, const stage::DisplayObject& from, const base::Callback<void()>& landed) const {
-    constexpr int pieces = 5, gap = 100, flight = 800, untilAllLanded = 1300;
-    const auto* const counter = std::ranges::find_if(counters, [&](const auto& one) { return one.value == value; });
-    const auto* const target = counter == std::end(counters) ? nullptr : byName(std::string_view(counter->name), inventory_.get());
-    if (!target) return landed();
-    stage::Container& layer = *context_.systemContext.viewHarness->topLayer;
-    const stage::Point start = layer.toLocal(from.toGlobal({}));
-    const stage::Rect place = target->bounds(layer);
-    for (int i = 0; i < pieces; ++i) {
-        const auto piece = clips::RecyclableBitmap::makeScaled(context_, context_.scalarUtil->getImageForScalar(value), &layer);
-        piece->x = start.x;
-        piece->y = start.y;
-        reel::BezierPath::make(*context_.pauseAnimControl->attachAnimList(piece.get(), piece), start, {start.x, start.y - 100},
-                               {place.x, place.y}, {.wait = i * gap, .dur = flight, .killDob = true});
-    }
-    reel::TaskAnim::make(*context_.pauseAnimControl->attachAnimList(this, layer.shared()), {.wait = untilAllLanded})->addTask(landed);
-}
-
-// ---- Over popups
-
-void HUDView::displayInventoryOverPopup(const stage::Container& popup, bool showSelectButtons, bool minimal) {
-    if (!inventory_ || !popup.parent()) return;
-    const auto layer = std::static_pointer_cast<stage::Container>(popup.parent()->shared());
-    loans_.push_back({layer, context_.viewMaster->getCurrentPopupName(), showSelectButtons, minimal});
-    connectCounters();
-    moveInventory();
-}
-
-void HUDView::popupClosed(const std::string&, const base::Value& name) {
-    const auto first = std::find_if(loans_.begin(), loans_.end(), [&](const Loan& loan) { return loan.popup == name.text(); });
-    if (first == loans_.end()) return;
-    loans_.erase(first);
-    moveInventory();
-}
-
-// To whom it belongs now, without moving on the screen.
-void HUDView::moveInventory() {
-    const auto layer = loans_.empty() ? top_ : loans_.back().layer.lock();
-    if (!layer) return;
-    const stage::Matrix inside = layer->globalMatrix();
-    const stage::Point corner = layer->toLocal({});
-    inventory_->x = corner.x;
-    inventory_->y = corner.y;
-    inventory_->scaleX = inventory_->scaleY = content::Scaling::getUIScale(context_.systemContext) / inside.a;
-    layer->addChild(inventory_);
     update();
 }
 

@@ -31,6 +31,8 @@ public:
         std::function<std::string()> text{};  // a countdown or the like that stands on it, asked each second
     };
 
+    enum class World { everywhere, normal, special };  // where something shows
+
     explicit HUDView(game::CorvaneContext& context);
     void connect();
 
@@ -57,13 +59,16 @@ private:
     };
 
     void createHUD();
+    void createInventory();
     void connectCounters();
     stage::Clip* add(stage::Container& bar, const char* symbol);
     stage::Clip* addAtEdge(const char* symbol, double across, double down);
     void wire(stage::Clip& button);
     void tapped(const std::string& name, stage::Clip& button);
     bool shows(std::string_view name) const;
+    bool isIn(World world) const;
     void updateTop();
+    void updateCounters();
     void updateBottom();
     void layOutRow();
     void showText(std::string_view name, const char* field, stage::Container& button) const;
@@ -75,6 +80,7 @@ private:
     std::map<std::string, Way, std::less<>> ways_;
     std::shared_ptr<stage::Container> top_, bottom_;  // null until the map shows for the first time
     std::shared_ptr<stage::Clip> inventory_;
+    bool special_ = false;                           // the map shows a special world
     std::vector<std::shared_ptr<stage::Clip>> row_;  // the buttons at the lower left, from the left
     std::vector<Loan> loans_;                        // the last one has it
 };

@@ -40,8 +40,10 @@ void ViewMaster::switchView(std::string_view id, const base::Callback<void()>& b
     if (build) build();
 }
 
+// Scenes that hide the change themselves play above.
 void ViewMaster::comeOutOfTheDark() const {
     const Scrim dark = makeScrim(*context_.introLayer, 1);
+    context_.introLayer->setChildIndex(*dark, 0);
     dark->mouseEnabled = false;
     reel::Fade::make(*context_.pauseAnimControl->attachAnimList(dark.get(), dark), 1, 0,
                      {.dur = 350, .easing = reel::EASE_OUT, .killDob = true});
