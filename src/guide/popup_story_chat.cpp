@@ -56,9 +56,10 @@ void PopupStoryChat::initEveryTime() {
     }
     addButton("btn_skip", "s_tutorial_skip", false);
     addButton("btn_next", "s_tutorial_next", true);
+    if (step_->event.empty()) return;  // else the story begins
     const std::shared_ptr<stage::Container>& layer = context_.systemContext.viewHarness->topLayer;
-    if (!step_->event.empty())  // the story begins
-        reel::Fade::make(*context_.pauseAnimControl->attachAnimList(this, layer), 0, 1, {.dur = 250});
+    layer->alpha = 0;
+    reel::Fade::make(*context_.pauseAnimControl->attachAnimList(this, layer), 0, 1, {.dur = 250});
 }
 
 void PopupStoryChat::showBackdrop() const {

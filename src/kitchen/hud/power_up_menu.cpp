@@ -11,6 +11,7 @@
 #include "content/rows/level_rows.h"
 #include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
+#include "content/scaling.h"
 #include "frame/number_utils.h"
 #include "game/corvane_context.h"
 #include "kitchen/customers/customer_controller.h"
@@ -21,6 +22,7 @@
 #include "kitchen/rules/power_up_controller.h"
 #include "map/worlds.h"
 #include "reel/anim_control.h"
+#include "reel/tweens.h"
 
 namespace kitchen {
 namespace {
@@ -81,9 +83,17 @@ void PowerUpMenu::refresh() {
     }
 }
 
+void PowerUpMenu::growFromCorner() const {
+    const double size = content::Scaling::getUIScale(kitchen_.context.systemContext);
+    menu_->scaleX = menu_->scaleY = size / 2;
+    reel::Scale::make(*kitchen_.context.pauseAnimControl->attachAnimList(this, menu_), size / 2, size,
+                      {.dur = 150, .easing = reel::EASE_OUT});
+}
+
 void PowerUpMenu::open(bool now) {
     if (!menu_ || now == opened()) return;
     menu_->visible = now;
+    if (now) growFromCorner();
     for (std::size_t i = 0; i < places_.size(); ++i) {
         if (now)
             kitchen_.userControl->ConnectElement(places_[i]->shared(), ctHUD,

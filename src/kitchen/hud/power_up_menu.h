@@ -34,6 +34,7 @@ public:
     void refresh();
 
     void open(bool now);
+    void growFromCorner() const;
     bool opened() const { return pause_ != nullptr; }
 
 private:

@@ -19,6 +19,8 @@
 #include "kitchen/kitchen_view.h"
 #include "kitchen/rules/power_up_controller.h"
 #include "levels/popup_pause.h"
+#include "reel/anim_control.h"
+#include "reel/tweens.h"
 
 namespace kitchen {
 namespace {
@@ -79,6 +81,8 @@ void PowerUpController::setupSpeechBubble(const content::PowerUpsVO& powerUp) {
     speechBubble_->x = (screen.gamePlayableWidth - speechBubble_->width()) / 2;
     speechBubble_->y = (screen.gamePlayableHeight - speechBubble_->height()) / 2 + down;
     kitchen.view->fullScreenLayer->addChild(speechBubble_);
+    speechBubble_->alpha = 0;
+    reel::Fade::make(*context.pauseAnimControl->attachAnimList(this, speechBubble_), 0, 1, {.dur = 200});
 }
 
 void PowerUpController::onPowerupCustomerServed() {
