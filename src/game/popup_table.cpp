@@ -30,7 +30,11 @@ struct Row {
 
 constexpr Row rows[] = {
     {"GrindableGoalsView", "popup_land_grindable_goals", guide::GrindableGoalsView::show},
-    {"MobileLandingPage", "popup_landing_page", [](CorvaneContext& game) { screens::MobileLandingPage::show(game, {}, {}); }},
+    {"MobileLandingPage", "popup_landing_page",
+     [](CorvaneContext& game) {
+         const auto playOn = [&game] { screens::MobileLandingPage::getInstance(game).close(); };
+         screens::MobileLandingPage::show(game, playOn, playOn);
+     }},
     {"PopupBuyStarTickets", "popup_star_ticket_purchase", [](CorvaneContext& game) { store::PopupBuyStarTickets::show(game); }},
     {"PopupBuySupplies", "popupOutOfEnergy", [](CorvaneContext& game) { store::PopupBuySupplies::show(game); }},
     {"PopupCollections", "PopupCollections", guide::PopupCollections::show},

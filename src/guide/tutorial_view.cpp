@@ -115,7 +115,7 @@ void TutorialView::startTutorialSequence() {
     borderLayer_->mouseEnabled = borderLayer_->mouseChildren = false;
     speechLayer_ = clips::RecyclableSprite::make(context_.tutLayer.get(), "tutorialSpeech");
     animList_ = context_.pauseAnimControl->attachAnimList(this, nullptr, true);
-    for (const char* const type : pointerEvents) context_.stage->addEventListener(type, base::on<&TutorialView::guideTap>(this), true);
+    for (const char* const type : pointerEvents) context_.topLayer->addEventListener(type, base::on<&TutorialView::guideTap>(this), true);
     hide();
 }
 
@@ -138,7 +138,7 @@ void TutorialView::endTutorialStep() {
 
 void TutorialView::endTutorialSequence() {
     endTutorialStep();
-    for (const char* const type : pointerEvents) context_.stage->removeEventListener(type, base::on<&TutorialView::guideTap>(this), true);
+    for (const char* const type : pointerEvents) context_.topLayer->removeEventListener(type, base::on<&TutorialView::guideTap>(this), true);
     animList_->destroy(this);
     context_.tutLayer->removeChildren();
     animList_ = nullptr;

@@ -24,6 +24,11 @@ TEST(Reload, BeginsAnewAsOftenAsSomebodyAsks) {
     };
     const auto reload = [&] { program.context().topLayer->dispatchEvent({.type = start::ReloadEvent::RELOAD}); };
     start();
+    // In the middle of the first lesson, which hears no tap from then on.
+    reload();
+    start();
+    platform->stage->pointerPressed({5, 5});
+    platform->stage->pointerReleased({5, 5});
     program.context().dispatcher->dispatchKeyEvent("skip_tutorials");
     const std::string player = program.context().playerId;
     program.context().gameContext->playerDataPersistence->setPlayerScalar("ps_softCash", 70, true);
@@ -34,7 +39,7 @@ TEST(Reload, BeginsAnewAsOftenAsSomebodyAsks) {
         reload();
         EXPECT_EQ(start(), counts);
     }
-    EXPECT_EQ(started, 5);
+    EXPECT_EQ(started, 6);
     EXPECT_EQ(program.context().playerId, player);
     EXPECT_EQ(program.context().gameContext->playerDataPersistence->getPlayerScalar("ps_softCash"), 70);
 

@@ -11,7 +11,10 @@
 #include "base/numbers.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
+#include "content/scalar_util.h"
 #include "debug/command_line.h"
+#include "debug/kitchen_bot.h"
+#include "debug/level_jump.h"
 #include "debug/popup_preview.h"
 #include "debug/tree.h"
 #include "game/corvane_context.h"
@@ -145,8 +148,50 @@ private:
             openPopup();
         } else if (kind == 95) {
             pass(upTo(20) * second);
+        } else if (kind == 96 && started_) {
+            oneIn(2) ? letBotPlay() : growRich();
+        } else if (kind == 97 && oneIn(3)) {
+            sleep();
+        } else if (kind == 98 && started_ && oneIn(5)) {
+            say("everything anew");
+            started_ = false;
+            preview_.reset();
+            program_->context().topLayer->dispatchEvent(start::ReloadEvent::RELOAD);
+        } else if (kind == 99) {
+            for (int taps = upTo(8); taps > 0; --taps) tapAtOnce(anywhere());
         }
         pass(oneIn(4) ? upTo(2000) : upTo(200));
+    }
+
+    // Levels are won, too, and open what comes after them.
+    void letBotPlay() {
+        say("somebody who can cook plays");
+        debug::KitchenBot bot(game());
+        for (const std::int64_t end = now() + upTo(150) * second; now() < end && started_ && !platform_->application->ended();) {
+            pass(17);
+            bot.frame();
+            if (oneIn(600)) tap(anywhere());
+        }
+    }
+
+    void growRich() {
+        say("grows rich");
+        for (const char* const thing :
+             {"ps_softCash", "ps_hardCash", "ps_supplies", "ps_star_tokens", "ps_special_tokens", "pu_magic_wand"})
+            if (oneIn(2)) game().scalarUtil->setScalar(thing, upTo(1000));
+        if (!game().viewMaster->isViewShowing("mapView", true) || game().kitchenController->kitchen()) return;
+        if (oneIn(2)) debug::openLevelsBefore(game(), anyOf(game().metaData->all<content::LevelsVO>())->uid);
+    }
+
+    // The machine does, for hours.
+    void sleep() {
+        say("sleeps");
+        dynamic_cast<base::SteppedTime&>(*platform_->time).sleep(upTo(100) * 60 * minute);
+    }
+
+    void tapAtOnce(stage::Point place) {
+        platform_->stage->pointerPressed(place);
+        platform_->stage->pointerReleased(oneIn(3) ? anywhere() : place);
     }
 
     stage::Point anywhere() {
