@@ -40,7 +40,8 @@ void endLevel(World& game, std::size_t stars) {
     kitchen::Kitchen& kitchen = *game.kitchenController->kitchen();
     const std::vector<double>& goals = kitchen.level->coinGoals();
     constexpr int littleMore = 40;
-    kitchen.lootDrops->setLootDropAmount("ps_softCash", stars > 0 ? static_cast<int>(goals.at(stars - 1)) + littleMore : littleMore);
+    kitchen.lootDrops->setLootDropAmount(
+        "ps_softCash", stars > 0 ? static_cast<int>(goals.at(std::min(stars, goals.size()) - 1)) + littleMore : littleMore);
     kitchen.level->doPostLevelEnd();
 }
 

@@ -8,6 +8,7 @@
 #include "commands/player_loader.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
+#include "content/rows/reward_rows.h"
 #include "content/rows/tutorial_rows.h"
 #include "content/scalar_util.h"
 #include "frame/sound_control.h"
@@ -144,6 +145,7 @@ void GrindableGoalsController::collectGrindableGoal(GrindableGoalBase& goal) {
     events.logGrindableGoalComplete(row.uid);
     for (const std::string& reward : row.completeReward) {
         const content::Scalar item = content::ScalarUtil::splitScalarString(reward);
+        if (!context_.metaData->find<content::PlayerScalarVO>(item.uid)) continue;  // a power-up is no money
         events.logGrindableGoalCollected(row.uid, item.uid, base::toInt32(item.amount),
                                          base::toInt32(context_.scalarUtil->getScalar(item.uid)));
     }

@@ -2,6 +2,7 @@
 // sanitizers. It prints what it does, and ends with status 1 when something went wrong or led nowhere; the same seed does the same again.
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <stdexcept>
 #include <string>
@@ -9,6 +10,7 @@
 
 #include "assets/asset_groups.h"
 #include "base/numbers.h"
+#include "base/text.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
 #include "content/scalar_util.h"
@@ -78,8 +80,9 @@ private:
         started_ = false;
         const auto hear = [this](std::string_view key) { started_ = started_ || key == "startup_finished"; };
         const auto listen = [this](std::string_view line) {
-            if (line.find("refresh needed") != std::string_view::npos) return;  // which it is now and then
-            if (line.find("!!!") != std::string_view::npos) return complain(std::string(line));
+            // The session begins anew now and then, and a lesson gives up when somebody was quicker than it.
+            const bool isExpected = base::contains(line, "refresh needed") || base::contains(line, "user is stuck on tutorial");
+            if (base::contains(line, "!!!") && !isExpected) return complain(std::string(line));
             say("%.*s", static_cast<int>(line.size()), line.data());
         };
         program_ = std::make_unique<start::Program>(*platform_, start::StartOptions{.witness = hear, .complain = listen});
@@ -119,48 +122,41 @@ private:
     }
 
     void act() {
-        if (platform_->dialogs->current() && oneIn(3)) {
-            const platform::Dialog dialog = *platform_->dialogs->current();
-            const std::string& button = anyOf(dialog.buttons);
-            say("dialog \"%s\": %s", dialog.text.c_str(), button.c_str());
-            platform_->dialogs->press(button);
-        }
-        const int kind = upTo(99);
-        if (kind < 60) {
-            tapSomething();
-        } else if (kind < 70) {
-            tap(anywhere());
-        } else if (kind < 80) {
-            stroke();
-        } else if (kind < 88) {
-            key(anyOf<int>(
-                {stage::keys::back, stage::keys::back, stage::keys::escape, stage::keys::enter, stage::keys::space, 'A' + upTo(25)}));
-        } else if (kind < 90) {
-            platform_->stage->wheelTurned(anywhere(), upTo(12) - 6);
-        } else if (kind < 92) {
-            lookAway();
-        } else if (kind == 92 && oneIn(5)) {
-            startAgain();
-        } else if (kind == 93 && oneIn(3) && started_) {
-            say("a new session");
-            program_->context().dispatcher->dispatchKeyEvent("refresh.needed");
-        } else if (kind == 94 && started_ && oneIn(2)) {
-            openPopup();
-        } else if (kind == 95) {
-            pass(upTo(20) * second);
-        } else if (kind == 96 && started_) {
-            oneIn(2) ? letBotPlay() : growRich();
-        } else if (kind == 97 && oneIn(3)) {
-            sleep();
-        } else if (kind == 98 && started_ && oneIn(5)) {
-            say("everything anew");
-            started_ = false;
-            preview_.reset();
-            program_->context().topLayer->dispatchEvent(start::ReloadEvent::RELOAD);
-        } else if (kind == 99) {
-            for (int taps = upTo(8); taps > 0; --taps) tapAtOnce(anywhere());
-        }
-        pass(oneIn(4) ? upTo(2000) : upTo(200));
+        struct Deed {
+            int often;  // of a thousand
+            void (Hands::*act)();
+            bool inGame = false;  // the start is over
+        };
+        static constexpr Deed deeds[] = {
+            {600, &Hands::tapSomething},  {100, &Hands::tapAnywhere},    {10, &Hands::tapWildly},         {100, &Hands::stroke},
+            {80, &Hands::pressKey},       {20, &Hands::turnWheel},       {30, &Hands::answerDialog},      {20, &Hands::lookAway},
+            {3, &Hands::sleep},           {2, &Hands::startAgain},       {3, &Hands::beginSession, true}, {2, &Hands::reload, true},
+            {5, &Hands::openPopup, true}, {5, &Hands::letBotPlay, true}, {5, &Hands::growRich, true},
+        };
+        int left = upTo(999);
+        const auto* const deed = std::ranges::find_if(deeds, [&](const Deed& one) { return (left -= one.often) < 0; });
+        if (deed != std::end(deeds) && (started_ || !deed->inGame)) (this->*deed->act)();
+        pass(oneIn(50) ? upTo(20) * second : oneIn(4) ? upTo(2000) : upTo(200));
+    }
+
+    void answerDialog() {
+        if (!platform_->dialogs->current()) return;
+        const platform::Dialog dialog = *platform_->dialogs->current();
+        const std::string& button = anyOf(dialog.buttons);
+        say("dialog \"%s\": %s", dialog.text.c_str(), button.c_str());
+        platform_->dialogs->press(button);
+    }
+
+    void beginSession() {
+        say("a new session");
+        program_->context().dispatcher->dispatchKeyEvent("refresh.needed");
+    }
+
+    void reload() {
+        say("everything anew");
+        started_ = false;
+        preview_.reset();
+        program_->context().topLayer->dispatchEvent(start::ReloadEvent::RELOAD);
     }
 
     // Levels are won, too, and open what comes after them.
@@ -176,6 +172,7 @@ private:
 
     void growRich() {
         say("grows rich");
+        program_->context().dispatcher->dispatchKeyEvent("skip_tutorials");  // they teach somebody who has nothing yet
         for (const char* const thing :
              {"ps_softCash", "ps_hardCash", "ps_supplies", "ps_star_tokens", "ps_special_tokens", "pu_magic_wand"})
             if (oneIn(2)) game().scalarUtil->setScalar(thing, upTo(1000));
@@ -189,15 +186,20 @@ private:
         dynamic_cast<base::SteppedTime&>(*platform_->time).sleep(upTo(100) * 60 * minute);
     }
 
-    void tapAtOnce(stage::Point place) {
-        platform_->stage->pointerPressed(place);
-        platform_->stage->pointerReleased(oneIn(3) ? anywhere() : place);
+    // Many times before the game can answer.
+    void tapWildly() {
+        for (int taps = upTo(8); taps > 0; --taps) {
+            const stage::Point place = anywhere();
+            platform_->stage->pointerPressed(place);
+            platform_->stage->pointerReleased(oneIn(3) ? anywhere() : place);
+        }
     }
 
     stage::Point anywhere() {
         return {static_cast<double>(upTo(2048)), static_cast<double>(upTo(static_cast<int>(platform_->stage->stageHeight())))};
     }
 
+    void tapAnywhere() { tap(anywhere()); }
     void tap(stage::Point place) {
         stage::Stage& stage = *platform_->stage;
         stage.pointerMoved(place);
@@ -249,6 +251,12 @@ private:
         stage.pointerReleased(to);
     }
 
+    void turnWheel() { platform_->stage->wheelTurned(anywhere(), upTo(12) - 6); }
+
+    void pressKey() {
+        using namespace stage::keys;
+        key(anyOf<int>({back, back, escape, enter, space, 'A' + upTo(25)}));
+    }
     void key(int code) {
         say("key %d", code);
         if (platform_->dialogs->current()) return platform_->dialogs->keyPressed(code);
