@@ -201,6 +201,15 @@ TEST_F(TutorialStepsTest, WhatWasDroppedWaitsForTheEndOfTheLessonAndNoLonger) {
     EXPECT_EQ(drops.getAmount("ps_customerHearts"), 2);
 }
 
+TEST_F(TutorialStepsTest, WhoLeavesTheKitchenLeavesItsLesson) {
+    world().kitchenController->init();
+    ASSERT_TRUE(waitForKitchen());
+    tell("tut_a");
+    EXPECT_TRUE(showing());
+    world().kitchenController->quitToMap();
+    EXPECT_FALSE(showing());
+}
+
 TEST_F(TutorialStepsTest, AStepCanPointAtAPlaceAndEndByItself) {
     tell("tut_b");
     platform->step(1000);
