@@ -55,6 +55,11 @@ const Choices targets = {"any",
 const Choices corners = {"TOP",  "TOP_LEFT_CORNER", "TOP_RIGHT_CORNER", "BOTTOM", "BOTTOM_LEFT_CORNER", "BOTTOM_RIGHT_CORNER", "LEFT",
                          "RIGHT"};
 
+Choices operator+(Choices some, const Choices& others) {
+    some.insert(some.end(), others.begin(), others.end());
+    return some;
+}
+
 const Rule rules[] = {
     {"Land", "goal", Entry::names, {"Land"}},
     {"Land", "world", Entry::names, {"Land"}},
@@ -176,11 +181,10 @@ const Rule rules[] = {
      "goal_type",
      Entry::word,
      {"make", "trash", "serve", "customer_angry", "serve_bene", "use", "complete_level", "track_scalar", "have_scalar"}},
-    {"GrindableGoal",
-     "goal_param",
-     Entry::names,
-     {"amount=+", "time=+", "hearts=+", "customers_lost=+", "products_burned=+", "fail=+", "type=+", "product=+Product",
-      "product=", "Ingredient", "customer=+Customer", "machine=+Machine.type", "Machine.type", "scalar=+PlayerScalar", "PlayerScalar"}},
+    {"GrindableGoal", "goal_param", Entry::names,
+     Choices{"amount=+", "time=+", "hearts=+", "customers_lost=+", "products_burned=+", "fail=+", "type=+", "product=+Product",
+             "product=", "Ingredient", "customer=+Customer", "machine=+Machine.type", "Machine.type", "scalar=+PlayerScalar"} +
+         limitTypes + conditions},
     {"GrindableGoal", "unlock_requirement", Entry::requirement, conditions},
     {"GrindableGoal", "complete_reward", Entry::amount, values},
     {"TutorialSequence", "step", Entry::names, {"TutorialStep"}},

@@ -64,9 +64,10 @@ public:
         const auto found = values_.find(key);
         return found == values_.end() ? otherwise : found->second;
     }
-    int number(const std::string& key, int otherwise = 0) const {
-        return values_.contains(key) ? base::parseInt(values_.at(key)) : otherwise;
+    double number(const std::string& key, double otherwise = 0) const {
+        return values_.contains(key) ? base::leadingReal(values_.at(key)) : otherwise;
     }
+    int amount() const { return base::parseInt(text("amount", "")); }
     bool flag(const std::string& key) const { return base::lowerCase(text(key, "")) == "true"; }
 
 private:
@@ -94,7 +95,7 @@ bool countsProduct(const Parameters& wanted, const GoalEvent& event) { return is
 bool countsOrder(const Parameters& wanted, const GoalEvent& event) {
     const kitchen::CustomerOrder& order = event.customer->currOrder();
     const std::string dish = wanted.text("product");
-    const int hearts = wanted.number("hearts");
+    const double hearts = wanted.number("hearts");
     const auto matches = [&](const kitchen::Product* product) { return product && isWanted(dish, *product); };
     return (matches(order.mainOrder()) || matches(order.addOnOrder())) && (hearts == 0 || event.customer->numberHearts() >= hearts) &&
            isOneOf(wanted.text("customer"), event.customer->customerVO.uid);
@@ -107,7 +108,7 @@ bool countsPresent(const Parameters& wanted, const GoalEvent& event) {
 bool countsMachine(const Parameters& wanted, const GoalEvent& event) { return isOneOf(wanted.text("machine"), event.machine->type); }
 
 bool countsLevel(const Parameters& wanted, const GoalEvent& event) {
-    constexpr int anyNumber = std::numeric_limits<int>::max();
+    constexpr double anyNumber = std::numeric_limits<double>::max();
     const kitchen::Kitchen& kitchen = *event.kitchen;
     const std::string type = wanted.text("type");
     return (type == anything || base::contains(type, kitchen.levelRow.limitType)) && kitchen.level->levelWon != wanted.flag("fail") &&
@@ -121,10 +122,10 @@ public:
         : GrindableGoalBase(context, row), wanted_(row), counts_(counts) {}
 
     bool trackProgress(const GoalEvent& event) const override {
-        const int seconds = wanted_.number("time");
-        return (seconds == 0 || context_.kitchenController->gameElapsedTime() <= seconds * 1000.0) && counts_(wanted_, event);
+        const double seconds = wanted_.number("time");
+        return (seconds == 0 || context_.kitchenController->gameElapsedTime() <= seconds * 1000) && counts_(wanted_, event);
     }
-    double getGoalTotalAmount() const override { return wanted_.number("amount"); }
+    double getGoalTotalAmount() const override { return wanted_.amount(); }
 
 private:
     const Parameters wanted_;
@@ -145,7 +146,7 @@ public:
 
 private:
     SumGoal(game::CorvaneContext& context, const GrindableGoalVO& row, const Parameters& wanted)
-        : GrindableGoalBase(context, row), value_(wanted.text("scalar", "")), amount_(wanted.number("amount")) {}
+        : GrindableGoalBase(context, row), value_(wanted.text("scalar", "")), amount_(wanted.amount()) {}
 
     const std::string value_;
     const int amount_;

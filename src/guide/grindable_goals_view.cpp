@@ -29,7 +29,7 @@ void GrindableGoalsView::initEveryTime() {
 void GrindableGoalsView::removeConnections() {
     if (const auto sequence = std::exchange(sequence_, nullptr)) sequence->destroy(this);
     clearCards();
-    if (std::exchange(land_, nullptr) != context_.locationRow()) context_.grindableGoals->refreshActiveGoals();
+    if (std::exchange(land_, nullptr)) context_.grindableGoals->refreshActiveGoals();  // what was collected has made room for the next
 }
 
 // ---- What happens by itself

@@ -62,6 +62,7 @@ TEST_F(ContentCheckerTest, FindsEachWrongWordAndEachPriceThatWouldBeFree) {
         {"ModifierRule", "operation", R"("x")", R"("*")"},
         {"GrindableGoal", "goal_type", R"("bake")", R"("make")"},
         {"GrindableGoal", "goal_param", R"(["amuont=3"])", R"(["amount=3", "product=*"])"},
+        {"GrindableGoal", "goal_param", R"(["type=timer|saet"])", R"(["type=timer|seat", "2*highest_level"])"},
         {"TutorialSequence", "trigger", R"("1=tut_map_shown")", R"("1*tut_map_shown")"},
         {"TutorialSequence", "trigger", R"("1*tut_level_started_lvl9")", R"("1*tut_popup_shown_popup_gift")"},
         {"TutorialStep", "speech_alignment", R"("top")", R"("TOP")"},

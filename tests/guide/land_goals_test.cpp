@@ -75,10 +75,10 @@ TEST_F(LandGoalsTest, DishesCountByWhatIsInThemInWhateverLayer) {
     EXPECT_THAT(amounts(), ElementsAre(3, 1));
 }
 
-TEST_F(LandGoalsTest, OnlyGuestsWithAllHeartsAreHappyOnes) {
+TEST_F(LandGoalsTest, OnlyGuestsWithEnoughHeartsAreHappyOnes) {
     start();
     open("land001_lvl0008");
-    play({{"happy", "serve", {"amount=9", "hearts=3"}}, {"marco", "customer_angry", {"amount=9", "customer=cust_marco"}}});
+    play({{"happy", "serve", {"amount=9", "hearts=2.5"}}, {"marco", "customer_angry", {"amount=9", "customer=cust_marco"}}});
     const auto guest = [this](const char* uid, double heartsLost) {
         const int slot = kitchen().customers->makeCustomer(true, {}, uid);
         for (int i = 0; i < 600 && !(kitchen().customers->getCustomer(slot) && kitchen().customers->getCustomer(slot)->isWaiting()); ++i)
@@ -88,7 +88,7 @@ TEST_F(LandGoalsTest, OnlyGuestsWithAllHeartsAreHappyOnes) {
         return sitting;
     };
     guest("cust_anna", 0)->serveOrder();
-    guest("cust_ben", 0.5)->serveOrder();
+    guest("cust_ben", 1)->serveOrder();
     EXPECT_THAT(amounts(), ElementsAre(1, 0));
     guest("cust_rosa", 3);
     guest("cust_marco", 3);
@@ -134,6 +134,23 @@ TEST_F(LandGoalsTest, AMistakeInOneGoalCostsNoOther) {
     play({{"odd", "dance", {}}, {"worse", "make", {"amount"}}, {"good", "make", {"amount=1"}}});
     ASSERT_EQ(goals().getActiveGoals().size(), 1);
     EXPECT_EQ(goals().getActiveGoals()[0]->goalVO.uid, "good");
+}
+
+TEST_F(LandGoalsTest, WhoClosesTheListAfterARewardWorksOnTheNextGoal) {
+    start();
+    const auto active = [this] {
+        std::vector<std::string> uids;
+        for (const auto& goal : goals().getActiveGoals()) uids.push_back(goal->goalVO.uid);
+        return uids;
+    };
+    ASSERT_THAT(active(), ElementsAre("goal_burgers", "goal_happy", "goal_clean"));
+    values().setPlayerScalar("goal_burgers", GrindableGoalBase::COMPLETE);
+    GrindableGoalsView::show(world());
+    platform->step(2500);
+    ASSERT_EQ(stateOf("goal_burgers"), GrindableGoalBase::COLLECTED);
+    GrindableGoalsView::getInstance(world()).selectItem("btn_close");
+    platform->step(1000);
+    EXPECT_THAT(active(), ElementsAre("goal_happy", "goal_clean", "goal_spend"));
 }
 
 // The last level of a land leads on to the next one.
