@@ -43,6 +43,7 @@ void HUDView::createInventory() {
     inventory_ = std::static_pointer_cast<stage::Clip>(bar->shared());
     for (const auto& counter : counters)
         if (auto* const clip = bar->child<stage::Clip>(counter.name)) wire(*clip);
+    context_.viewMaster->setTextField("hud_boost", "s_energy_boost_hud", bar, true);
     for (stage::DisplayObject* const sale : clips::FindChild::byNameWithDuplicates("sale_tab", bar)) sale->visible = false;
 }
 

@@ -14,6 +14,7 @@
 #include "frame/sound_control.h"
 #include "frame/timer_util.h"
 #include "game/corvane_context.h"
+#include "map/locations.h"
 #include "map/map_event_handler.h"
 #include "map/map_panels.h"
 #include "map/worlds.h"
@@ -41,8 +42,8 @@ constexpr Button signs[] = {
     {"hud_btn_spl_timer", special, "hud_spl_timer"},
 };
 constexpr Button corner[] = {
-    {"hud_btn_soma", normal}, {"ui_btn_newsletter", normal}, {"btn_goals", normal},
-    {"btn_market", normal},   {"btn_landnav_off", normal},   {"ui_btn_home", special},
+    {"hud_btn_soma", normal}, {"ui_btn_newsletter", normal}, {"btn_goals", openLand},
+    {"btn_market", openLand}, {"btn_landnav_off", normal},   {"ui_btn_home", special},
 };
 constexpr Button row[] = {
     {"btn_incentiveAd", normal},
@@ -167,7 +168,11 @@ bool HUDView::shows(std::string_view name) const {
     return way != ways_.end() && (!way->second.open || way->second.open());
 }
 
-bool HUDView::isIn(World world) const { return world == everywhere || (world == special) == special_; }
+bool HUDView::isIn(World world) const {
+    const content::LandVO* const land = context_.locationRow();
+    if (world == openLand && !(land && context_.mapLocations->findHighestUnlockedLevel(*land))) return false;
+    return world == everywhere || (world == special) == special_;
+}
 
 void HUDView::update() {
     if (!top_) return;

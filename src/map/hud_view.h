@@ -31,7 +31,7 @@ public:
         std::function<std::string()> text{};  // a countdown or the like that stands on it, asked each second
     };
 
-    enum class World { everywhere, normal, special };  // where something shows
+    enum class World { everywhere, normal, openLand, special };  // where something shows; openLand: a normal one with an open level
 
     explicit HUDView(game::CorvaneContext& context);
     void connect();

@@ -4,6 +4,7 @@
 #include <iterator>
 #include <limits>
 
+#include "analytics/amplitude_logger.h"
 #include "analytics/zest_bi_events.h"
 #include "assets/asset_manager.h"
 #include "base/numbers.h"
@@ -176,9 +177,12 @@ bool Locations::unlockLevel(std::string_view uid, Status status) {
     if (hasDot && getLevelSeq(level) > highestLevel_) setHighestLevel(getLevelSeq(level));
     if (context_.worlds->isNormalWorld()) context_.playerDataPersistence->setPlayerScalar("ps_fails", 0, true);
     if (!hasDot) status = STATUS_UNLOCKED;  // there is nothing for the map to show
-    enter(getLocationByLevel(uid));
+    const LandVO* const land = getLocationByLevel(uid);
+    enter(land);
     context_.playerDataPersistence->setPlayerScalar(uid, status);
     context_.playerLoader->mapCommands.setUnlockStatus(uid, status);
+    if (land && uid == land->levels.front()) tellPage("location_start", land->uid);
+    if (land && uid == land->levels.back()) tellPage("location_end", land->uid);
     if (status != STATUS_JUST_UNLOCKED) return true;  // it is only set right
     for (const char* sound : {"snd_swapitems", "snd_level_over_success"}) context_.audio->play(sound);
     if (level) tellLandCompleted(*level);
@@ -190,6 +194,10 @@ void Locations::tellLandCompleted(const LevelsVO& next) const {
     const LevelsVO* const before = findLevelBySeq(next.levelSeq - 1);
     const LandVO* const land = before ? getLocationByLevel(before->uid) : nullptr;
     if (land && land != getLocationByLevel(next.uid)) context_.nativeShell->achievementsController->landCompleted(*land);
+}
+
+void Locations::tellPage(std::string_view event, std::string_view landOrLevel) const {
+    analytics::Analytics::trackTeakEvent(context_.systemContext, event, landOrLevel);
 }
 
 void Locations::unlockNextLevel() {
@@ -251,7 +259,10 @@ void Locations::reach(const GateVO& gate) {
     enter(getLocationByLevel(gate.levelBlocked));
     context_.playerDataPersistence->setPlayerScalar(gate.uid, STATUS_JUST_UNLOCKED);
     context_.playerLoader->mapCommands.setUnlockStatus(gate.uid, STATUS_JUST_UNLOCKED);
-    if (const auto* const staffed = dynamic_cast<const content::StaffGatesVO*>(&gate)) context_.staffing->arrivedAtStaffGate(*staffed);
+    if (const auto* const staffed = dynamic_cast<const content::StaffGatesVO*>(&gate)) {
+        context_.staffing->arrivedAtStaffGate(*staffed);
+        tellPage("staffing_start", gate.levelBlocked);
+    }
     context_.mapEvents->addMapShownCallback([this, &gate] { context_.mapView->moveTruckToTollGate(gate); });
 }
 
@@ -285,7 +296,12 @@ void Locations::openGate(const GateVO& gate) {
     context_.playerDataPersistence->setPlayerScalar(gate.uid, STATUS_UNLOCKED, true);
     unlockLevel(gate.levelBlocked);
     social::AchievementsController& achievements = *context_.nativeShell->achievementsController;
-    dynamic_cast<const StarGatesVO*>(&gate) ? achievements.starGateTraveller() : achievements.chiefOfStaffing();
+    if (dynamic_cast<const StarGatesVO*>(&gate)) {
+        achievements.starGateTraveller();
+    } else {
+        achievements.chiefOfStaffing();
+        tellPage("staffing_end", gate.levelBlocked);
+    }
     context_.mapEvents->addMapShownCallback(base::on<&Locations::lookForUnlocks>(this));
 }
 

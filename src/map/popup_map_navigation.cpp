@@ -50,7 +50,8 @@ void PopupMapNavigation::initEveryTime() {
 bool PopupMapNavigation::selectItem(std::string_view name) {
     if (!Popup::selectItem(name)) return false;
     if (name == strip) return true;
-    if (context_.mapLocations->getLocationById(name)) context_.mapView->panToLocation(name);
+    const content::LandVO* const land = context_.mapLocations->getLocationById(name);
+    if (land && land != context_.locationRow()) context_.mapView->panToLocation(name);
     close();
     return true;
 }

@@ -6,6 +6,7 @@
 #include "map/locations.h"
 #include "map/staffing.h"
 #include "screens/popup_fake_notifications_allow_prompt.h"
+#include "social/friends.h"
 #include "store/popup_minimum_purchase.h"
 
 namespace map {
@@ -55,15 +56,24 @@ void PopupTimedStaffingGate::removeConnections() {
     context_.dispatcher->removeKeyListener(Staffing::GATE_COMPLETE, base::on<&PopupTimedStaffingGate::gateOpened>(this));
 }
 
+// A friend's own, if it is there already. Else a cook's.
+std::string PopupTimedStaffingGate::pictureOf(std::string_view helper) const {
+    for (const base::Value& person : context_.friends->getFriendsDataArray())
+        if (person["id"].text() == helper && context_.assetHash->has(person["imgKey"].text())) return person["imgKey"].text();
+    return "img_map_staffing_mentor_big";
+}
+
 void PopupTimedStaffingGate::showHelpers() {
     const int left = emptyPlaces_ = context_.staffing->emptyPlaces(*gate_);
+    std::vector<std::string> helpers = context_.staffing->getStaffGateStaffers(gate_->uid);
+    helpers.resize(std::max<std::size_t>(helpers.size(), seats));
     for (int place = 1; place <= seats; ++place) {
         auto* const window = clips::FindChild::byName<stage::Container>("staff_slot" + std::to_string(place), clip());
         const bool taken = place <= seats - left;  // a gate for fewer people has its other places taken
         screens::ScreenArt::removeChild("helper", window);
         screens::ScreenArt::showDob(fetchImgCont(window), !taken);
         if (!taken || !window) continue;
-        const auto helper = context_.viewMaster->makeNamedBitmap("helper", "img_map_staffing_mentor_big", window);
+        const auto helper = context_.viewMaster->makeNamedBitmap("helper", pictureOf(helpers[place - 1]), window);
         const stage::Rect room = fetchImgCont(window)->bounds(*window);
         helper->setWidth(room.width), helper->setHeight(room.height);
         helper->x = room.x, helper->y = room.y;
@@ -83,7 +93,9 @@ void PopupTimedStaffingGate::showTime() {
     setTextField("txt_staffing_timer", frame::TimerUtil::calculateRemainingTimeHMS(context_.systemContext, end));
 }
 
-bool PopupTimedStaffingGate::hasFriends() const { return context_.nativeShell->isFacebookLoggedIn(); }
+bool PopupTimedStaffingGate::hasFriends() const {
+    return context_.platform->page->available() || context_.nativeShell->isFacebookLoggedIn();
+}
 
 // Who waits may want to hear when the gate opens.
 void PopupTimedStaffingGate::leave() {
@@ -94,7 +106,11 @@ void PopupTimedStaffingGate::leave() {
 
 void PopupTimedStaffingGate::ask() {
     slideOutThenClose();
-    if (hasFriends()) context_.nativeShell->showPopupMessageCenterSelectFriendsForStaffing(gate_->uid);
+    platform::HostPage& page = *context_.platform->page;
+    if (page.available())  // it has a dialog of its own
+        page.call("PAGE.startStaffing", {base::Value::record({{"templateId", "staff_request"}, {"staffingUId", gate_->uid}})});
+    else if (hasFriends())
+        context_.nativeShell->showPopupMessageCenterSelectFriendsForStaffing(gate_->uid);
 }
 
 void PopupTimedStaffingGate::hire(int cooks, std::string_view button) {

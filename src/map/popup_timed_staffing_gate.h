@@ -19,6 +19,7 @@ private:
     void initEveryTime() override;
     void removeConnections() override;
     void showHelpers();
+    std::string pictureOf(std::string_view helper) const;
     void showTime();
     bool hasFriends() const;  // whom to ask
     void ask();

@@ -87,12 +87,13 @@ void Staffing::addFriend(const content::StaffGatesVO& gate, std::string_view id)
 bool Staffing::hire(const content::StaffGatesVO& gate, int cooks, const stage::DisplayObject* source) {
     const int price = gate.timerCost * cooks;
     if (context_.playerDataPersistence->getPlayerScalar(money) < price) return false;
-    const int left = context_.scalarDisplay->changeScalar(money, -price, source, 0);
+    int left = context_.scalarDisplay->changeScalar(money, -price, source, 0) + price;
     for (int i = 0; i < cooks; ++i) {
         context_.playerLoader->staffingBuyPlayerStaffing(gate.timerCost, gate.uid, "staff_request");
         add(gate, hired);
+        left -= gate.timerCost;
+        analytics::ZestBIEvents(context_.systemContext).logBuyStaffingSlotForCash(gate.uid, gate.timerCost, left);
     }
-    analytics::ZestBIEvents(context_.systemContext).logBuyStaffingSlotForCash(gate.uid, price, left);
     return true;
 }
 

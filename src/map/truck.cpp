@@ -62,26 +62,21 @@ bool Truck::drive(std::string_view uid, base::Callback<void()> arrived) {
     const auto place = placeAt(uid);
     if (!place || drives()) return false;
     const bool fromElsewhere = !truck_ || truck_->parent() != context_.mapPanels->page().get();
-    at = uid;
+    const bool isThere = std::exchange(at, std::string(uid)) == uid && !fromElsewhere;
     if (fromElsewhere) {
         park();
         truck_->x = -truck_->width();  // it comes in from the left
     }
-    const double way = place->x - truck_->x;
-    if (way != 0) truck_->scaleX = std::copysign(truck_->scaleX, way);
-    context_.audio->play("snd_airship_levels");
     arrived_ = std::move(arrived);
-
-    constexpr std::int64_t rest = 500;
     drive_ = context_.animControl->attachAnimList(this, truck_);
-    const auto time = static_cast<std::int64_t>(context_.metaData->getConstantsNumber("c_truck_dur", 500));
-    constexpr double hop = 26;
-    if (way == 0)  // it is there already, and shows that it has heard
-        reel::Path::make(*drive_, {place->x, place->y - hop},
-                         {.dur = time / 4, .easing = reel::EASE_OUT, .block = true, .osc = true, .repeat = 3});
-    else
+    if (!isThere) {
+        truck_->scaleX = std::copysign(truck_->scaleX, place->x - truck_->x);
+        context_.audio->play("snd_airship_levels");
+        const auto time = static_cast<std::int64_t>(context_.metaData->getConstantsNumber("c_truck_dur", 500));
         reel::Path::make(*drive_, *place, {.dur = time, .easing = reel::EASE_BOTH, .block = true});
-    reel::TaskAnim::make(*drive_, {.wait = rest})->addTask(base::on<&Truck::arrive>(this));
+    }
+    constexpr std::int64_t rest = 500, moment = 100;  // a lesson that has led to this tap ends before the next one begins
+    reel::TaskAnim::make(*drive_, {.wait = isThere ? moment : rest})->addTask(base::on<&Truck::arrive>(this));
     return true;
 }
 

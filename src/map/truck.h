@@ -26,7 +26,7 @@ public:
 
     void park();    // where it belongs on the panel that shows now
     void remove();  // from the map. A drive ends without arriving
-    // Calls back when it has arrived. False when there is no such level or gate on this panel.
+    // Calls back when it has arrived: at once where it stands already. False when there is no such level or gate on this panel.
     bool drive(std::string_view levelOrGate, base::Callback<void()> arrived);
     bool drives() const { return drive_ != nullptr; }
 

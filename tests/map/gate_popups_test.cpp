@@ -7,6 +7,7 @@
 #include "map/popup_timed_staffing_gate.h"
 #include "map/popup_toll_gate.h"
 #include "map/staffing.h"
+#include "social/friends.h"
 #include "tests/game/game_test.h"
 
 namespace map {
@@ -68,6 +69,7 @@ TEST_F(GatePopupsTest, ASmallOfferSellsWhatIsMissingAndLeadsToTheGate) {
 }
 
 TEST_F(GatePopupsTest, HiredCooksOpenTheStaffingGateAndItsPopupCloses) {
+    world().friends->setFriends({base::Value::record({{"id", "ann"}, {"imgKey", "img_star"}})});
     reachGateAfter("land002_lvl0013");
     auto& popup = PopupTimedStaffingGate::getInstance(world());
     ASSERT_TRUE(popup.isVisible());
@@ -78,6 +80,13 @@ TEST_F(GatePopupsTest, HiredCooksOpenTheStaffingGateAndItsPopupCloses) {
                             {"message": {"data": {"levelId": "land001_lvl0001", "staffMemberIdToAppend": "ben"}}}, {"message": 5}])"));
     EXPECT_TRUE(popup.isVisible());
     EXPECT_TRUE(locations().isLockedLevel("land002_lvl0014")) << "one place is left";
+    platform->step(1100);
+    const auto helper = [this](const char* window) {
+        return dynamic_cast<const stage::Bitmap*>(
+            clips::FindChild::byName("helper", clips::FindChild::byName<stage::Container>(window, platform->stage.get())));
+    };
+    ASSERT_TRUE(helper("staff_slot1") && helper("staff_slot2"));
+    EXPECT_NE(helper("staff_slot1")->picture.pixels, helper("staff_slot2")->picture.pixels) << "one is a cook, the other one is ann";
     world().playerLoader->commands.handleResponseSuccess(base::parseJson(
         R"({"result": {"full": [{"_id": "staffGate_1", "staff": ["ann"]}, {"_id": "nowhere", "staff": ["cem"]}, {"_id": "staffGate_1"}, 7]}})"));
     EXPECT_THAT(world().staffing->getStaffGateStaffers("staffGate_1"), testing::ElementsAre("paid", "ann"))

@@ -123,6 +123,27 @@ TEST_F(LocationsTest, AStaffingGateOpensWhenItIsFullOrItsTimeHasPassed) {
     EXPECT_EQ(open(), "4567");
 }
 
+struct Page : platform::HostPage {
+    bool available() const override { return true; }
+    base::Value call(std::string_view function, const base::Value::List& arguments) override {
+        if (function == "trackTeakEvent") heard.push_back(arguments[0].text() + " " + arguments[1].text());
+        return {};
+    }
+    std::vector<std::string> heard;
+};
+
+TEST_F(LocationsTest, ThePageAroundTheGameHearsWhereLandsAndGatesBeginAndEnd) {
+    platform->page = std::make_unique<Page>();
+    win("l1");
+    win("l2");
+    for (const char* level : {"l4", "l5", "l6"}) locations().unlockLevel(level), win(level);
+    values().setPlayerScalar("staff_gate_1_timeGateComplete", 1);
+    world().staffing->checkGates();
+    EXPECT_THAT(dynamic_cast<const Page&>(*platform->page).heard,
+                testing::ElementsAre("location_end a", "location_start b", "location_end b", "staffing_start l7", "location_start c",
+                                     "staffing_end l7"));
+}
+
 TEST_F(LocationsTest, TheSpecialLandIsOpenForSomeDaysAndFromALevelOn) {
     const SpecialLocation& special = locations().specialLocation;
     const double now = static_cast<double>(world().serverClock->curServerTime());

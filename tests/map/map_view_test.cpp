@@ -10,6 +10,7 @@
 #include "map/map_event_handler.h"
 #include "map/map_level_dots.h"
 #include "map/map_panels.h"
+#include "map/popup_map_navigation.h"
 #include "screens/view_master.h"
 #include "shell/desktop_shell.h"
 #include "tests/game/game_test.h"
@@ -103,6 +104,38 @@ TEST_F(MapViewTest, TheLevelFollowsTheQuestionWhetherToNotify) {
     platform->stage->keyReleased(stage::keys::back, 0);
     platform->step(1000);
     EXPECT_EQ(asked(), "land001_lvl0001");
+}
+
+TEST_F(MapViewTest, TheLevelWhereTheTruckStandsOpensAtOnce) {
+    tap(placeOf("land001_lvl0001"));
+    platform->step(150);
+    EXPECT_EQ(asked(), "land001_lvl0001");
+}
+
+TEST_F(MapViewTest, TheStripOfLandsLeadsToOthersOnly) {
+    const auto choose = [this](const char* land) {
+        PopupMapNavigation::show(world());
+        platform->step(500);
+        PopupMapNavigation::getInstance(world()).selectItem(land);
+        platform->step(1000);
+        EXPECT_FALSE(PopupMapNavigation::getInstance(world()).isOpen());
+        return world().mapPanels->getCurrPanelIndex();
+    };
+    page(1);
+    EXPECT_EQ(choose("land001"), 1) << "he is there already";
+    EXPECT_EQ(choose("land002"), 2);
+}
+
+TEST_F(MapViewTest, ALandWithoutAnOpenLevelHasNoGoals) {
+    const auto* const goals = clips::FindChild::byName("btn_goals", platform->stage.get());
+    ASSERT_TRUE(goals);
+    EXPECT_TRUE(goals->visible);
+    page(1);
+    page(1);
+    EXPECT_FALSE(goals->visible) << world().locationRow()->uid;
+    values().setPlayerScalar("land002_lvl0009", Locations::STATUS_UNLOCKED);
+    platform->step(1100);
+    EXPECT_TRUE(goals->visible);
 }
 
 TEST_F(MapViewTest, ALockedLevelCantBeEntered) {
