@@ -59,6 +59,9 @@ TEST_F(ContentCheckerTest, FindsEachWrongWordAndEachPriceThatWouldBeFree) {
         {"TwistTrigger", "trigger_target", R"(["tiem=0.5"])", R"(["time=0.5", "slot_1|slot_2"])"},
         {"TwistEffect", "effect", R"(["2*pateince"])", R"(["2*patience", "change_order", "-0.5*customer_heart"])"},
         {"TwistEffect", "effect_target", R"(["adjacnt"])", R"j(["rand(self,other)"])j"},
+        {"TwistEffect", "effect_target", R"(["c_chili"])", R"(["@spicy", "hot"])"},
+        {"Ingredient", "reward_group", R"(["1*ps_hardcash"])", R"(["1*ps_hardCash"])"},
+        {"Doober", "doober_image", R"(["9|img_bnu"])", R"(["9|img_bun", "99|anim_wand"])"},
         {"ModifierRule", "operation", R"("x")", R"("*")"},
         {"GrindableGoal", "goal_type", R"("bake")", R"("make")"},
         {"GrindableGoal", "goal_param", R"(["amuont=3"])", R"(["amount=3", "product=*"])"},
@@ -72,7 +75,8 @@ TEST_F(ContentCheckerTest, FindsEachWrongWordAndEachPriceThatWouldBeFree) {
         const auto faults = [&](const char* cell) {
             const std::string uid = std::string_view(each.sheet) == "ModifierRule" ? "patience" : "row";
             const std::string rows = std::string("{\"") + each.sheet + "\": [{\"uid\": \"" + uid + "\", \"" + each.column + "\": " + cell +
-                                     R"(}], "PlayerScalar": [{"uid": "ps_hardCash"}], "Assets": [{"uid": "img_bun"}]})";
+                                     R"(}], "PlayerScalar": [{"uid": "ps_hardCash"}], "Assets": [{"uid": "img_bun"}],
+                                         "Component": [{"uid": "c_chili", "tags": ["hot"]}]})";
             std::size_t count = 0;
             for (const std::string& fault : checkContent({patch(rows)}, {"anim_wand"}))
                 count += base::contains(fault, each.sheet) && !base::contains(fault, "can't be reached");

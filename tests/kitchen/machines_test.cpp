@@ -1,5 +1,6 @@
 #include "content/meta_data.h"
 #include "content/rows/kitchen_rows.h"
+#include "content/rows/rule_rows.h"
 #include "kitchen/avatar_controller.h"
 #include "kitchen/customers/loot_drops.h"
 #include "kitchen/kitchen_view.h"
@@ -81,6 +82,25 @@ TEST_F(MachinesTest, ADishCooksWaitsAndBurns) {
     EXPECT_THAT(carried(), IsEmpty());
 }
 
+TEST_F(MachinesTest, ThrowingAwayCostsWhatTheBinSaysAndNeverMoreThanThereIs) {
+    enter("land001_lvl0008");
+    auto& bin = const_cast<content::MachineVO&>(machine("app_trash").machineVO);
+    const auto throwTwoAway = [&](const std::vector<std::string>& stats) {
+        bin.bonusStats = stats;
+        kitchen().lootDrops->setLootDropAmount("ps_softCash", 7);
+        for (int i = 0; i < 2; ++i)
+            chef().giveAvatarProduct(kitchen().products->createProduct("p_BURNED", {{*world().metaData, "c_ash", "i_ash"}}));
+        tapWhole("app_trash");
+        EXPECT_THAT(carried(), IsEmpty());
+        return kitchen().lootDrops->getAmount("ps_softCash");
+    };
+    EXPECT_EQ(throwTwoAway({"-5*bonus_coin"}), 0);
+    EXPECT_EQ(dynamic_cast<MachineRemove&>(machine("app_trash")).penaltyTotal(), -7);
+    pass(1000);
+    EXPECT_EQ(throwTwoAway({}), 7);
+    EXPECT_EQ(kitchen().view->fxLayer->children().size(), 1) << "the player sees that it was free";
+}
+
 TEST_F(MachinesTest, AFryerServesTwice) {
     enter("land001_lvl0008");
     tap("app_fryer");
@@ -142,6 +162,24 @@ TEST_F(MachinesTest, AChangeOfSpeedCountsForWhatIsLeft) {
     grill.onCookTimeUpdated();
     pass(3100);
     EXPECT_EQ(grill.state(), AbstractMachine::STATE_READY);
+}
+
+TEST_F(MachinesTest, RingsRiseAsLongAsSomethingMakesTheMachineFaster) {
+    enter("land001_lvl0008");
+    content::PowerUpsVO faster, fireproof;
+    faster.modifier = {"cook_time"}, fireproof.modifier = {"burn_time"};
+    MachineView& grill = *kitchen().machines->getMachineViewByVO(machine("app_grill").machineVO);
+    const auto ringsRise = [&] {
+        pass(9000);  // those that were there are gone, and new ones have come
+        return !static_cast<const stage::Container&>(*grill.displayObj()->childByName("app_grill_fxSprite")).children().empty();
+    };
+    grill.activatePowerUp(faster);
+    grill.activatePowerUp(fireproof);
+    EXPECT_TRUE(ringsRise());
+    grill.deactivatePowerUp(fireproof);
+    EXPECT_TRUE(ringsRise());
+    grill.deactivatePowerUp(faster);
+    EXPECT_FALSE(ringsRise());
 }
 
 TEST_F(MachinesTest, APauseCostsNoTime) {

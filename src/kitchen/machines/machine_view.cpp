@@ -5,6 +5,7 @@
 
 #include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
+#include "base/has.h"
 #include "base/numbers.h"
 #include "clips/find_child.h"
 #include "clips/fly_text_util.h"
@@ -156,7 +157,7 @@ void MachineView::pop(const std::shared_ptr<stage::DisplayObject>& item) {
 
 void MachineView::doAction() {
     auto* const bin = dynamic_cast<MachineRemove*>(&machine_);
-    if (!bin || !bin->showView() || bin->penaltyTotal() == 0) return;
+    if (!bin || !bin->showView()) return;
     const game::CorvaneContext& context = kitchen_.context;
     stage::Container& layer = *kitchen_.view->fxLayer;
     const stage::Rect area = holder_->bounds(layer);
@@ -360,9 +361,7 @@ void MachineView::showPendingProducts() {
 
 void MachineView::activatePowerUp(const content::PowerUpsVO& powerUp) {
     Rings& rings = rings_[powerUp.type];
-    if (!hasCookTime || !rings.empty() ||
-        std::find(powerUp.modifier.begin(), powerUp.modifier.end(), "cook_time") == powerUp.modifier.end())
-        return;
+    if (!hasCookTime || !rings.empty() || !base::has(powerUp.modifier, "cook_time")) return;
     const game::CorvaneContext& context = kitchen_.context;
     const double art = context.artAssetScaleFactor;
     for (std::size_t i = 0; i < buttons_.size(); ++i) {
@@ -379,7 +378,9 @@ void MachineView::activatePowerUp(const content::PowerUpsVO& powerUp) {
     }
 }
 
-void MachineView::deactivatePowerUp(const content::PowerUpsVO& powerUp) { endRings(rings_[powerUp.type]); }
+void MachineView::deactivatePowerUp(const content::PowerUpsVO& powerUp) {
+    if (base::has(powerUp.modifier, "cook_time")) endRings(rings_[powerUp.type]);
+}
 
 void MachineView::endRings(Rings& rings) {
     for (const auto& ring : std::exchange(rings, {})) {
