@@ -114,6 +114,25 @@ TEST_F(MachinesTest, AFryerServesTwice) {
     EXPECT_EQ(machine("app_soda").state(), AbstractMachine::STATE_READY);
 }
 
+TEST_F(MachinesTest, ATwistGivesMoreOfWhatIsCookedMeanwhileAndOnlyOfThat) {
+    enter("land001_lvl0008");
+    const auto servings = [&] {
+        tap("app_fryer");
+        pass(5100);
+        int taken = 0;
+        for (; machine("app_fryer").state() == AbstractMachine::STATE_READY; ++taken) {
+            tapDish("app_fryer");
+            emptyHands();
+        }
+        return taken;
+    };
+    EXPECT_EQ(servings(), 2);
+    kitchen().modifiers->modifyObject({"2*mod_bonus_serving"}, 8, {"typ_fryer"});
+    EXPECT_EQ(servings(), 4);
+    pass(4000);
+    EXPECT_EQ(servings(), 2);
+}
+
 TEST_F(MachinesTest, ATappedIngredientPopsAndIsBack) {
     enter("land001_lvl0008");
     const auto& lettuce = *kitchen().machines->getMachineViewByVO(machine("app_toppings").machineVO)->buttonObj(1);

@@ -247,7 +247,7 @@ void AbstractMachine::reset() {
     pending_.clear();
     stopTimers();
     stopSound();
-    servingsLeft_ = kitchen.machines->getMachineServingBonus(machineVO);
+    servingsLeft_.reset();
     emptied();
     setState(STATE_WAITING);
 }

@@ -125,7 +125,7 @@ protected:
     const ProductFactory& factory;
     const std::shared_ptr<reel::AnimList> animList_;  // its own steps
     Products pending_, final_;
-    std::optional<int> servingsLeft_;  // of the dish that is ready; none: not asked yet
+    std::optional<int> servingsLeft_;  // of the dish that is ready; none: nobody has taken any yet
 
 private:
     bool isMachineUseable(Tap tap) const;
