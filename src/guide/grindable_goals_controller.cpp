@@ -131,7 +131,17 @@ void GrindableGoalsController::complete(GrindableGoalBase& goal) {
     context_.playerLoader->commands.send<commands::PLAYER_COMPLETE_LAND_GOAL>(goal.goalVO.uid);
     context_.scalarUtil->setScalar(goal.goalVO.uid, GrindableGoalBase::COMPLETE);
     context_.dispatcher->dispatchKeyEvent("grindable_goal_completed", goal.goalVO.uid);
-    context_.mapEvents->addMapShownCallback(base::on<&GrindableGoalsController::showGrindableGoalsPopup>(this));
+    queueRewards();
+}
+
+void GrindableGoalsController::queueRewards() {
+    context_.mapEvents->addMapShownCallback(base::on<&GrindableGoalsController::showRewards>(this));
+}
+
+// Presents count at feasts, too, but the special land has no list of goals: the reward waits until the player is home.
+void GrindableGoalsController::showRewards() {
+    if (context_.worlds->isNormalWorld()) return showGrindableGoalsPopup();
+    context_.dispatcher->once("map_shown", base::on<&GrindableGoalsController::queueRewards>(this));
 }
 
 void GrindableGoalsController::collectGrindableGoal(GrindableGoalBase& goal) {

@@ -53,6 +53,8 @@ private:
     void valueChanged(const std::string& key, const base::Value& change);
     void track(std::string_view type, const GoalEvent& event);
     void complete(GrindableGoalBase& goal);
+    void queueRewards();
+    void showRewards();
     int stateOf(const std::string& goal) const;
     std::shared_ptr<GrindableGoalBase> makeGoal(const content::GrindableGoalVO& row) const;
 

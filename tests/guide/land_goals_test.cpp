@@ -15,6 +15,7 @@
 #include "kitchen/machines/product_factory.h"
 #include "kitchen/rules/level_model.h"
 #include "map/locations.h"
+#include "map/map_view.h"
 #include "tests/game/game_test.h"
 
 namespace guide {
@@ -151,6 +152,22 @@ TEST_F(LandGoalsTest, WhoClosesTheListAfterARewardWorksOnTheNextGoal) {
     GrindableGoalsView::getInstance(world()).selectItem("btn_close");
     platform->step(1000);
     EXPECT_THAT(active(), ElementsAre("goal_happy", "goal_clean", "goal_spend"));
+}
+
+TEST_F(LandGoalsTest, ARewardFromAFeastWaitsUntilThePlayerIsHome) {
+    start();
+    world().mapLocations->setHighestLevel(6);
+    world().mapView->switchWorld("lanterns");
+    platform->step(3000);
+    values().setPlayerScalar("goal_burgers_make", 20);
+    goals().refreshActiveGoals(world().metaData->get<content::LandVO>("land001"));
+    platform->step(1000);
+    EXPECT_EQ(stateOf("goal_burgers"), GrindableGoalBase::COMPLETE);
+    EXPECT_FALSE(GrindableGoalsView::getInstance(world()).isOpen());
+    world().mapView->switchWorld("");
+    platform->step(6000);
+    EXPECT_TRUE(GrindableGoalsView::getInstance(world()).isOpen());
+    EXPECT_EQ(stateOf("goal_burgers"), GrindableGoalBase::COLLECTED);
 }
 
 // The last level of a land leads on to the next one.
