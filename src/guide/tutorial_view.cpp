@@ -20,6 +20,7 @@
 #include "reel/path.h"
 #include "reel/task_anim.h"
 #include "reel/tweens.h"
+#include "screens/view_master.h"
 
 namespace guide {
 namespace {
@@ -67,10 +68,15 @@ bool isVisible(const stage::DisplayObject& object) {
     return !each && object.stage();
 }
 
-std::shared_ptr<stage::DisplayObject> findVisible(std::string_view name, const stage::Container& stage) {
-    for (stage::DisplayObject* const object : clips::FindChild::byNameWithDuplicates(name, &stage))
-        if (isVisible(*object)) return object->shared();
-    return nullptr;
+// Rather what no popup covers.
+std::shared_ptr<stage::DisplayObject> findVisible(std::string_view name, const game::CorvaneContext& context) {
+    stage::DisplayObject* covered = nullptr;
+    for (stage::DisplayObject* const object : clips::FindChild::byNameWithDuplicates(name, context.stage.get())) {
+        if (!isVisible(*object)) continue;
+        if (!context.viewMaster->isCovered(*object)) return object->shared();
+        if (!covered) covered = object;
+    }
+    return covered ? covered->shared() : nullptr;
 }
 
 bool isSeen(const std::weak_ptr<stage::DisplayObject>& object) {
@@ -150,6 +156,12 @@ void TutorialView::endTutorialSequence() {
 
 // In each frame of a step.
 bool TutorialView::watch() {
+    if (const bool covered = isCovered(); covered || !context_.tutLayer->visible) {
+        hide();
+        context_.tutLayer->visible = !covered;
+        waitsSince_ = time();
+        if (covered) return true;
+    }
     if (shown_ && isThere()) return true;
     if (shown_) {
         hide();
@@ -174,11 +186,17 @@ bool TutorialView::isThere() const {
     return (step_->highlightObject.empty() || isSeen(highlighted_)) && (step_->clickObject.empty() || isSeen(clickObject_));
 }
 
+bool TutorialView::isCovered() const {
+    return std::ranges::any_of(std::initializer_list{highlighted_, clickObject_}, [this](const auto& each) {
+        return isSeen(each) && context_.viewMaster->isCovered(*each.lock());
+    });
+}
+
 void TutorialView::search() {
     if (nextSearch_ != 0) context_.log->info("TutorialView can't find " + step_->highlightObject + ", trying again in 250 milliseconds");
     nextSearch_ = time() + searchInterval;
-    highlighted_ = findVisible(step_->highlightObject, *context_.stage);
-    clickObject_ = findVisible(step_->clickObject, *context_.stage);
+    highlighted_ = findVisible(step_->highlightObject, context_);
+    clickObject_ = findVisible(step_->clickObject, context_);
     stillSince_ = time();
 }
 
@@ -247,6 +265,7 @@ void TutorialView::show() {
 void TutorialView::hide() {
     shown_ = false;
     context_.tutLayer->alpha = 1;
+    context_.tutLayer->visible = true;
     touchControl_.reset();
     borderLayer_->removeChildren();
     speechLayer_->removeChildren();

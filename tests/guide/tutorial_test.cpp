@@ -1,6 +1,7 @@
 #include "base/encoding.h"
 #include "clips/find_child.h"
 #include "content/meta_data.h"
+#include "guide/popup_collections.h"
 #include "guide/stories.h"
 #include "guide/tutorial_controller.h"
 #include "kitchen/customers/loot_drops.h"
@@ -90,11 +91,13 @@ struct TutorialStepsTest : TutorialTest {
         world().tutorials->skipAll();
         world().metaData->read({{"test.json", base::parseJson(R"({"content": {"objects": {
             "TutorialSequence": [{"uid": "tut_seq_a", "trigger": "1*tut_a", "step": ["tut_pays", "tut_nowhere", "tut_late", "tut_last"]},
-                                 {"uid": "tut_seq_b", "trigger": "1*tut_b", "step": ["tut_hole"]}],
+                                 {"uid": "tut_seq_b", "trigger": "1*tut_b", "step": ["tut_hole"]},
+                                 {"uid": "tut_seq_goals", "trigger": "1*tut_map", "step": ["tut_goals"]}],
             "TutorialStep": [
                 {"uid": "tut_pays", "speech_text": "Hello", "next_btn": "Next", "start_reward": ["5*ps_hardCash"], "end_reward": ["2*ps_hardCash"]},
                 {"uid": "tut_late", "highlight_object": "nobody", "click_object": "nobody", "end_reward": ["10*ps_hardCash"]},
                 {"uid": "tut_last", "speech_text": "Bye", "next_btn": "Next", "start_reward": ["100*ps_hardCash"]},
+                {"uid": "tut_goals", "highlight_object": "btn_goals", "click_object": "btn_goals"},
                 {"uid": "tut_hole", "highlight_offset": "40|60", "highlight_scale": "200|100", "auto_complete_time": "3"}]}}})")}});
         bus().dispatchKeyEvent("meta.data.ready");
         gems = values().getPlayerScalar("ps_hardCash");
@@ -207,6 +210,23 @@ TEST_F(TutorialStepsTest, WhoLeavesTheKitchenLeavesItsLesson) {
     tell("tut_a");
     EXPECT_TRUE(showing());
     world().kitchenController->quitToMap();
+    EXPECT_FALSE(showing());
+}
+
+TEST_F(TutorialStepsTest, APopupThatComesBetweenCanBeClosedAndTheLessonGoesOn) {
+    tell("tut_map");
+    platform->step(500);
+    ASSERT_TRUE(shown("border"));
+    PopupCollections::show(world());
+    platform->step(20000);
+    ASSERT_TRUE(showing());
+    EXPECT_FALSE(shown("border"));
+    tap(middleOf(*byName("btn_close", world().popupLayer.get())));
+    platform->step(1000);
+    EXPECT_FALSE(PopupCollections::getInstance(world()).isOpen());
+    ASSERT_TRUE(shown("border"));
+    tap(middleOf(*shown("border")));
+    platform->step(1000);
     EXPECT_FALSE(showing());
 }
 
