@@ -5,6 +5,8 @@
 #include <stdexcept>
 
 #include "commands/player_values.h"
+#include "content/meta_data.h"
+#include "content/rows/level_rows.h"
 #include "debug/level_jump.h"
 #include "game/corvane_context.h"
 #include "guide/popup_collections_tips.h"
@@ -24,7 +26,9 @@
 #include "map/locations.h"
 #include "map/map_event_handler.h"
 #include "map/popup_need_resources.h"
+#include "map/popup_timed_staffing_gate.h"
 #include "map/popup_toll_gate.h"
+#include "map/staffing.h"
 #include "screens/popup_notice.h"
 #include "screens/popup_system_feedback.h"
 #include "screens/popup_vobi_splash_page.h"
@@ -45,8 +49,8 @@ void endLevel(World& game, std::size_t stars) {
     kitchen.level->doPostLevelEnd();
 }
 
-void reachStarGate(World& game) {
-    game.playerDataPersistence->setPlayerScalar("starGate_fuel_2", map::Locations::STATUS_JUST_UNLOCKED);
+void reachGate(World& game, const char* gate) {
+    game.playerDataPersistence->setPlayerScalar(gate, map::Locations::STATUS_JUST_UNLOCKED);
 }
 
 // Those that must be told more than that they are wanted, with an example. The rest stands in `game/popup_table.cpp`.
@@ -66,7 +70,7 @@ constexpr Example examples[] = {
     {"PopupMinimumPurchase", false, [](World& game) { store::PopupMinimumPurchase::show(game, {"10000*ps_hardCash"}); }},
     {"PopupNeedResources", false,
      [](World& game) {
-         reachStarGate(game);
+         reachGate(game, "starGate_fuel_2");
          map::PopupNeedResources::show(game);
      }},
     {"PopupNotice", false,
@@ -92,9 +96,16 @@ constexpr Example examples[] = {
      }},
     {"PopupSystemFeedback", false,
      [](World& game) { screens::PopupSystemFeedback::show(game, screens::PopupSystemFeedback::MSG_GIFT_SENT, "img_br_gift"); }},
+    {"PopupTimedStaffingGate", false,
+     [](World& game) {
+         constexpr const char* gate = "staffGate_1";
+         reachGate(game, gate);
+         game.staffing->arrivedAtStaffGate(game.metaData->get<content::StaffGatesVO>(gate));
+         map::PopupTimedStaffingGate::show(game, gate);
+     }},
     {"PopupTollGate", false,
      [](World& game) {
-         reachStarGate(game);
+         reachGate(game, "starGate_fuel_2");
          map::PopupTollGate::show(game);
      }},
     {"PopupVobiSplashPage", false, [](World& game) { screens::PopupVobiSplashPage::show(game, "img_coin_doober_3", 2500); }},

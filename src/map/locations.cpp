@@ -253,17 +253,27 @@ std::vector<const GateVO*> Locations::gatesBefore(std::string_view level) const 
     return gates;
 }
 
-// The player stands before a gate. It belongs to the land behind it, which welcomes the player here already.
+// The player stands before a gate, for the first time or since an earlier run. Once in a run the map goes there by itself.
 void Locations::reach(const GateVO& gate) {
-    if (!isLockedLevel(gate.uid)) return;
+    if (isLockedLevel(gate.uid))
+        arrive(gate);
+    else if (gateWasShown_)
+        return;
+    gateWasShown_ = true;
+    context_.mapEvents->addMapShownCallback([this, &gate] {
+        if (statusOf(gate.uid) == STATUS_JUST_UNLOCKED) context_.mapView->moveTruckToTollGate(gate);
+    });
+}
+
+// It belongs to the land behind it, which welcomes the player here already.
+void Locations::arrive(const GateVO& gate) {
     enter(getLocationByLevel(gate.levelBlocked));
     context_.playerDataPersistence->setPlayerScalar(gate.uid, STATUS_JUST_UNLOCKED);
     context_.playerLoader->mapCommands.setUnlockStatus(gate.uid, STATUS_JUST_UNLOCKED);
-    if (const auto* const staffed = dynamic_cast<const content::StaffGatesVO*>(&gate)) {
-        context_.staffing->arrivedAtStaffGate(*staffed);
-        tellPage("staffing_start", gate.levelBlocked);
-    }
-    context_.mapEvents->addMapShownCallback([this, &gate] { context_.mapView->moveTruckToTollGate(gate); });
+    const auto* const staffed = dynamic_cast<const content::StaffGatesVO*>(&gate);
+    if (!staffed) return;
+    context_.staffing->arrivedAtStaffGate(*staffed);
+    tellPage("staffing_start", gate.levelBlocked);
 }
 
 const StarGatesVO* Locations::activeStarGate() const {

@@ -106,10 +106,12 @@ private:
     void enter(const content::LandVO* land);
     void tellLandCompleted(const content::LevelsVO& next) const;
     void reach(const content::GateVO& gate);
+    void arrive(const content::GateVO& gate);
     void tellPage(std::string_view event, std::string_view landOrLevel) const;
 
     game::CorvaneContext& context_;
     int highestLevel_ = 1;
+    bool gateWasShown_ = false;
 };
 
 }  // namespace map

@@ -3,6 +3,7 @@
 #include "commands/player_loader.h"
 #include "content/rows/level_rows.h"
 #include "map/locations.h"
+#include "map/map_view.h"
 #include "map/popup_need_resources.h"
 #include "map/popup_timed_staffing_gate.h"
 #include "map/popup_toll_gate.h"
@@ -19,6 +20,13 @@ struct GatePopupsTest : game::GameTest {
         values().setPlayerScalar("ps_hardCash", 0);
     }
     Locations& locations() const { return *world().mapLocations; }
+    void winUpTo(int last) const {
+        for (int sequence = 1; sequence <= last; ++sequence) {
+            const std::string& level = locations().findLevelBySeq(sequence)->uid;
+            locations().unlockLevel(level, Locations::STATUS_UNLOCKED);
+            values().setPlayerScalar(level + "_stars", 1, true);
+        }
+    }
     // Wins the level before a gate, so that the map tells of it.
     void reachGateAfter(const char* level) {
         locations().setLevel(level);
@@ -97,12 +105,30 @@ TEST_F(GatePopupsTest, HiredCooksOpenTheStaffingGateAndItsPopupCloses) {
     EXPECT_FALSE(locations().isLockedLevel("land002_lvl0014"));
 }
 
-TEST_F(GatePopupsTest, AStaffingGateOpensWhileTheGameIsClosed) {
-    for (int sequence = 1; sequence <= 13; ++sequence) {
-        const std::string& level = locations().findLevelBySeq(sequence)->uid;
-        locations().unlockLevel(level, Locations::STATUS_UNLOCKED);
-        values().setPlayerScalar(level + "_stars", 1, true);
+TEST_F(GatePopupsTest, AGateAwaitsThePlayerOnceInEachRun) {
+    const auto closes = [this] {
+        const bool shown = world().viewMaster->popupShowing();
+        world().viewMaster->closePopup({}, false);
+        return shown;
+    };
+    for (const char* before : {"land001_lvl0005", "land002_lvl0013"}) {
+        winUpTo(locations().findLevelById(before)->levelSeq);
+        reachGateAfter(before);
+        for (int run = 1; run <= 2; ++run) {
+            EXPECT_TRUE(closes()) << before << " " << run;
+            world().mapView->showMap();
+            platform->step(5000);
+            EXPECT_FALSE(closes()) << before << " " << run;
+            startAgain();
+            platform->step(3500);
+        }
+        closes();
+        for (const char* gate : {"starGate_fuel_1", "starGate_fuel_2"}) values().setPlayerScalar(gate, Locations::STATUS_UNLOCKED, true);
     }
+}
+
+TEST_F(GatePopupsTest, AStaffingGateOpensWhileTheGameIsClosed) {
+    winUpTo(13);
     reachGateAfter("land002_lvl0013");
     tap<PopupTimedStaffingGate>("btn_close");
     startAgain();
