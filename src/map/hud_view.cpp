@@ -3,6 +3,7 @@
 #include "assets/asset_groups.h"
 #include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
+#include "clips/button_states.h"
 #include "clips/find_child.h"
 #include "clips/view_utils.h"
 #include "content/energy_regeneration_model.h"
@@ -249,7 +250,11 @@ void HUDView::wire(stage::Clip& button) {
     button.mouseChildren = false;
     button.buttonMode = true;
     button.addEventListener(stage::events::click, [this, &button] { tapped(button.name, button); });
-    button.addEventListener(stage::events::rollOver, [this] { context_.audio->play("snd_ui_over"); });
+    button.addEventListener(stage::events::rollOver, [this, &button] {
+        context_.audio->play("snd_ui_over");
+        clips::showState(&button, clips::ButtonState::over);
+    });
+    button.addEventListener(stage::events::rollOut, [&button] { clips::showState(&button, clips::ButtonState::left); });
 }
 
 void HUDView::tapped(const std::string& name, stage::Clip& button) {

@@ -204,11 +204,19 @@ TEST_F(MapViewTest, ButtonsLeadToTheSpecialLandAndHome) {
     open(6);
     world().mapLocations->setHighestLevel(6);
     platform->step(1100);
+    const auto* const door = clips::FindChild::byName<stage::Clip>("ui_btn_special_location", platform->stage.get());
+    ASSERT_TRUE(door);
+    const stage::Rect area = door->bounds(*platform->stage);
+    for (const auto& [place, look] : {std::pair{area.x + area.width / 2, "over"}, {area.right() + 500, "out"}}) {
+        platform->stage->pointerMoved({place, area.y + area.height / 2});
+        EXPECT_EQ(door->currentLabel(), look);
+    }
     tapButton("ui_btn_special_location");
     EXPECT_EQ(world().mapPanels->panel()->picture, "img_map_lanterns");
     EXPECT_TRUE(world().levelDots->getLevelDot("lanterns_lvl1000"));
     tapButton("ui_btn_home");
     EXPECT_EQ(world().mapPanels->panel()->picture, "img_map_2");
+    EXPECT_EQ(door->currentLabel(), "out") << "the pointer is elsewhere by now";
     EXPECT_NE(world().levelDots->getLevelDot("land001_lvl0006")->currentLabel(), "lock");
 }
 
