@@ -7,8 +7,8 @@ using Choices = std::vector<std::string_view>;
 
 const Choices limitTypes = {"seat", "timer_seat", "timer", "lose", "lose_timer", "lose_limit"};
 const Choices values = {"PlayerScalar", "PowerUps", "Machine", "Ingredient", "RewardGroup", "Levels", "TutorialSequence"};
-const Choices conditions = {"PlayerScalar", "PowerUps",      "Machine",          "Ingredient",    "Levels",
-                            "Land",         "GrindableGoal", "TutorialSequence", "highest_level", "tut_+"};
+const Choices conditions = {"PlayerScalar", "PowerUps",      "Machine",          "Ingredient",   "Levels",
+                            "Land",         "GrindableGoal", "TutorialSequence", "highest_level"};
 // What the game tells the tutorial.
 const Choices tutorialTriggers = {"tut_map_shown",
                                   "tut_popup_shown_+",
@@ -30,6 +30,7 @@ const Choices tutorialTriggers = {"tut_map_shown",
                                   "TutorialSequence",
                                   "PlayerScalar",
                                   "PowerUps",
+                                  "Machine",
                                   "highest_level"};
 const Choices stats = {"bonus_speed", "bonus_coin", "bonus_burntime", "bonus_serving", "bonus_probability"};
 // Numbers that twists lay on guests, machines and the level. A name with "@" only marks.
@@ -190,7 +191,7 @@ const Rule rules[] = {
     {"GrindableGoal", "complete_reward", Entry::amount, values},
     {"TutorialSequence", "step", Entry::names, {"TutorialStep"}},
     {"TutorialSequence", "trigger", Entry::amount, tutorialTriggers},
-    {"TutorialSequence", "unlock_cost", Entry::requirement, conditions},
+    {"TutorialSequence", "unlock_cost", Entry::requirement, tutorialTriggers},
     {"TutorialStep", "arrow_image", Entry::names, {"Assets"}},
     {"TutorialStep", "arrow_alignment", Entry::word, corners},
     {"TutorialStep", "speech_text", Entry::names, {"Strings"}},

@@ -5,6 +5,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <fstream>
 
@@ -55,6 +56,7 @@ void copyHead(const std::string& from, const std::string& to) {
     std::ifstream(from, std::ios::binary).read(page.data(), pageSize);
     page.replace(pageCount, 4, 4, '\0');  // as many as the file has
     std::fstream(to, std::ios::in | std::ios::out | std::ios::binary).write(page.data(), pageSize);
+    fs::resize_file(to, std::max(fs::file_size(to), fs::file_size(from)));  // where it was cut off, the other tables are empty
 }
 
 }  // namespace

@@ -85,7 +85,7 @@ const std::shared_ptr<Database>& Stores::database(Shelf& shelf) {
 }
 
 void Stores::openFiles() {
-    for (Shelf* const shelf : {&plain_, &secrets_}) database(*shelf);
+    for (Shelf* const shelf : {&plain_, &secrets_}) database(*shelf)->checkWritable();
 }
 
 Store& Stores::open(std::string_view name, bool secret) {

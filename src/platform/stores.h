@@ -66,7 +66,8 @@ public:
     // The same object for the same name. A secret store lies in a file that only its owner can read. Throws DatabaseError when there is
     // something that can't be read: an old player would look like a new one.
     Store& open(std::string_view name, bool secret = false);
-    void openFiles();  // all of them, for whoever can tell the player that it doesn't work
+    // All of them, for whoever can tell the player that it doesn't work. Throws DatabaseError also when nothing can be written.
+    void openFiles();
 
 private:
     struct Shelf {

@@ -168,10 +168,11 @@ void MobileMain::openProgress() {
 // The platform keeps it: what a program sends with its last breath still arrives.
 void MobileMain::startLocalServer(const std::string& prefix) {
     const platform::Platform& platform = *context.platform;
-    const std::filesystem::path file = platform.files->path(platform::Folder::storage, "server.db").value();
+    const auto file = platform.files->path(platform::Folder::storage, "server.db");
+    if (!file) throw platform::DatabaseError("The folder of the game's progress can't be entered.");
     std::error_code ignored;  // the database tells what is wrong with the folder
-    std::filesystem::create_directories(file.parent_path(), ignored);
-    const auto server = std::make_shared<localserver::Server>(file, localserver::packagedContent(*platform.files));
+    std::filesystem::create_directories(file->parent_path(), ignored);
+    const auto server = std::make_shared<localserver::Server>(*file, localserver::packagedContent(*platform.files));
     platform.http->bind(prefix, [server, &time = *platform.time](const platform::HttpRequest& request) {
         return server->answer(request, time.sinceEpoch());
     });

@@ -68,6 +68,7 @@ TEST_F(ContentCheckerTest, FindsEachWrongWordAndEachPriceThatWouldBeFree) {
         {"GrindableGoal", "goal_param", R"(["type=timer|saet"])", R"(["type=timer|seat", "2*highest_level"])"},
         {"TutorialSequence", "trigger", R"("1=tut_map_shown")", R"("1*tut_map_shown")"},
         {"TutorialSequence", "trigger", R"("1*tut_level_started_lvl9")", R"("1*tut_popup_shown_popup_gift")"},
+        {"TutorialSequence", "unlock_cost", R"(["3*tut_seq_frist"])", R"(["1*tut_level_won"])"},
         {"TutorialStep", "speech_alignment", R"("top")", R"("TOP")"},
         {"Product", "images", R"j(["img_(c_bun)"])j", R"(["img_bun"])"},
     };

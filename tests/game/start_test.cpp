@@ -101,16 +101,21 @@ TEST_F(GameTest, ProgressThatCantBeReadIsNotReplaced) {
     const auto path = [this](const char* name) { return *platform->files->path(platform::Folder::storage, name); };
     const fs::path stores = path("stores"), server = path("server.db");
     platform->stores = platform::Stores::onDisk(stores);
-    ASSERT_TRUE(platform->files->write(platform::Folder::storage, "stores", "a file in the folder's place"));
-    fs::create_directories(server);
-    launch();
-    for (const fs::path& obstacle : {stores, server}) {
+    fs::create_directories(stores.parent_path());
+    const std::pair<fs::path, void (*)(const fs::path&)> obstacles[] = {
+        {stores, [](const fs::path& place) { std::ofstream(place) << "a file in the folder's place"; }},
+        {server, [](const fs::path& place) { fs::create_directory(place); }},
+        {server, [](const fs::path& place) { fs::create_symlink(place, place); }},
+    };
+    for (const auto& [place, put] : obstacles) {
+        put(place);
+        program ? void(platform->dialogs->press("Retry")) : launch();
         platform->step(1000);
         ASSERT_TRUE(platform->dialogs->current());
         EXPECT_EQ(platform->dialogs->current()->title, "Your Game Can't Be Opened");
-        fs::remove(obstacle);
-        platform->dialogs->press("Retry");
+        fs::remove(place);
     }
+    platform->dialogs->press("Retry");
     EXPECT_TRUE(wait("startup_finished"));
 }
 

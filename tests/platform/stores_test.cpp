@@ -133,6 +133,15 @@ TEST_F(StoresTest, TellWhatIsWrongWithTheDisk) {
     EXPECT_NO_THROW(open().checkWritable());
 }
 
+TEST_F(StoresTest, SaveWhatIsLeftOfAFileThatWasCutOff) {
+    const std::filesystem::path file = *files->path(Folder::storage, "server.db");
+    std::filesystem::create_directories(file.parent_path());
+    const auto open = [&] { return Database(file, "CREATE TABLE IF NOT EXISTS kept (value); CREATE TABLE IF NOT EXISTS lost (value)"); };
+    open().run("INSERT INTO kept VALUES (7)");
+    std::filesystem::resize_file(file, 2 * 4096);  // the second table begins behind it
+    EXPECT_EQ(open().run("SELECT sum(value) FROM kept").at(0).at(0), 7);
+}
+
 // Nobody may take an old player for a new one.
 TEST_F(StoresTest, AreNotEmptyBecauseTheyCantBeRead) {
     Stores::onDisk(folder)->open("player").set("coins", 5);
