@@ -54,7 +54,8 @@ public:
     void asyncCommand(const Call& call);  // leaves at once, alone
     void sendQueuedCommands();            // now, if no batch is on its way
 
-    // Nothing leaves while somebody keeps a hold (a kitchen level, a tutorial), unless somebody else keeps a pass (a purchase).
+    // Nothing leaves while somebody keeps a hold (a kitchen level, a tutorial), unless somebody else keeps a pass (a purchase). What has
+    // waited leaves at once when the last one lets go.
     [[nodiscard]] base::Hold hold() { return holds_.hold(); }
     [[nodiscard]] base::Hold pass() { return passes_.hold(); }
     bool delayBatching() const { return holds_.held() && !passes_.held(); }
@@ -117,7 +118,10 @@ private:
     std::shared_ptr<CommandBatch> activeBatch_;
     std::vector<std::shared_ptr<CommandBatch>> asyncBatches_;
     platform::Timers::Timer timer_;
-    base::Holds holds_, passes_;
+    base::Holds holds_{[this](bool held) {
+        if (!held) sendQueuedCommands();
+    }};
+    base::Holds passes_;
     std::int64_t lastLoginTime_ = 0, lastKeepAlive_ = 0;
     std::vector<std::pair<std::string, MessageReceiver>> receivers_;
     std::shared_ptr<Journal> journal_;

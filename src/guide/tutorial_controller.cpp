@@ -132,8 +132,6 @@ void TutorialController::skipAll() {
 void TutorialController::finish() {
     view_.endTutorialSequence();
     commands_ = nullptr;
-    commands::CommandQueue& queue = context_.serverCommunicationManager->commandQueue;
-    if (!queue.delayBatching()) queue.sendQueuedCommands();
 }
 
 }  // namespace guide

@@ -133,6 +133,7 @@ void AvatarController::act() {
 
 void AvatarController::stop() {
     queue_.clearAllActions();
+    if (finishing_) return;  // the result waits for the end of that
     walk_->clearAnims();
     action_.reset();
     view_->stand();

@@ -8,6 +8,7 @@
 #include "kitchen/customers/customer_controller.h"
 #include "kitchen/customers/loot_drops.h"
 #include "kitchen/hud/kitchen_hud.h"
+#include "kitchen/kitchen_controller.h"
 #include "kitchen/kitchen_input.h"
 #include "kitchen/kitchen_state_machine.h"
 #include "kitchen/kitchen_view.h"
@@ -73,6 +74,7 @@ void Kitchen::open() {
     userControl = makeUserControl(*this);
     eachPart([&](IKitchenObjectController& part) { part.init(*animList); });
     stateMachine = animList->add(std::make_shared<KitchenStateMachine>(*this));
+    stateMachine->listener = base::on<&KitchenController::quitToMap>(context.kitchenController);  // it gave up: nothing would end the level
     view->init(*context.systemContext.viewHarness->topLayer);
     userControl->Reset();
     view->render(avatar->actionQueue().actionQueueLimit());

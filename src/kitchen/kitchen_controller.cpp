@@ -85,10 +85,11 @@ void KitchenController::begin(bool again) {
     attemptCount = again ? attemptCount + 1 : 1;
     if (!build([&] { kitchen_ = std::make_shared<Kitchen>(context_, *level); })) return;
     again ? context_.playerLoader->restartLevel(level->uid) : context_.playerLoader->startLevel(level->uid);
+    constexpr bool replay = false;  // another try isn't one
     if (context_.worlds->isSpecialWorld())
         feasts->beginRound(*level);
     else
-        analytics::ZestBIEvents(context_.systemContext).logLevelStart(level->uid, level->levelSeq, again, !activeBoosts.empty());
+        analytics::ZestBIEvents(context_.systemContext).logLevelStart(level->uid, level->levelSeq, replay, !activeBoosts.empty());
     build([this] { loadPictures(); });
 }
 

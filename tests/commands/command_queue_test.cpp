@@ -52,7 +52,6 @@ TEST_F(CommandQueueTest, HoldsThemWhileALevelIsPlayed) {
     EXPECT_TRUE(queue().delayBatching());
     EXPECT_THAT(batches, IsEmpty());
     tutorial.reset();
-    queue().sendQueuedCommands();
     platform->step(17);
     EXPECT_THAT(sizes(), ElementsAre(20));
 

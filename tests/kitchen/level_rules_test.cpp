@@ -1,6 +1,7 @@
 #include "content/rows/level_rows.h"
 #include "content/scalar_util.h"
 #include "frame/hashtable.h"
+#include "kitchen/avatar_controller.h"
 #include "kitchen/customers/customer_controller.h"
 #include "kitchen/customers/customer_model.h"
 #include "kitchen/customers/customer_order.h"
@@ -89,6 +90,24 @@ TEST_F(LevelRulesTest, AKitchenThatCantBeBuiltLeadsBackToTheMap) {
     row = sound;
     world().kitchenController->init();
     EXPECT_TRUE(wait("kitchen_init_complete")) << "the next one opens";
+
+    row.limitType = "until_the_cows_come_home";  // shows only when the level begins
+    world().kitchenController->reInit();
+    platform->step(3000);
+    EXPECT_TRUE(world().mapView->isShowing());
+    EXPECT_FALSE(world().kitchenController->inKitchen());
+}
+
+// The last coins may come when the chef cheers already, and somebody explains them.
+TEST_F(LevelRulesTest, ALessonAtTheEndDoesntKeepTheResultAway) {
+    enter("land001_lvl0003");
+    platform->step(1000);
+    loot().setLootDropAmount(coins, 1000);
+    kitchen().end();
+    platform->step(100);
+    ASSERT_TRUE(kitchen().avatar->isAvatarBusy()) << "he cheers";
+    bus().dispatchKeyEvent("tut_seq_started");
+    EXPECT_TRUE(wait("avatar_anim_finish"));
 }
 
 TEST_F(LevelRulesTest, ALostLevelPaysItsCoinsAndNoStars) {

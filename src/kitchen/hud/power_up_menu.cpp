@@ -76,7 +76,7 @@ void PowerUpMenu::refresh() {
         // The art calls coins hard and gems soft.
         const bool forCoins = content::ScalarUtil::isScalarSoftCurrency(content::effectivePrice(powerUp, sale));
         places_[i]->gotoAndStop(owned ? "owned" : forCoins ? "buy_hardCurrency" : "buy_softCurrency");
-        clips::ViewUtils::showChild(places_[i], "btn_notification_dot", held(powerUp) > 0);
+        clips::ViewUtils::showChild(places_[i], "btn_notification_dot", owned);
         if (auto* const amount = byName<stage::TextField>("txt_powerup_qty", places_[i]); amount && owned)
             amount->setText(base::numberToText(held(powerUp)));
         showIcon(context, powerUp, *places_[i]);
