@@ -105,9 +105,13 @@ void KitchenModeTimer::gainTime(double seconds) {
 
 bool KitchenModeTimer::seatsUsed() const { return kitchen_.customers->customerSlotsUsed() > 0; }
 
+bool KitchenModeTimer::hasSeatAmong(int seats) const {
+    return kitchen_.customers->customerSlotsUsed() < seats && kitchen_.customers->hasFreeSlot();
+}
+
 // In a tutorial the guests come one by one.
 bool KitchenModeTimer::mayAskForCustomer() const {
-    return kitchen_.customers->customerSlotsUsed() < kitchen_.levelRow.openSeats && (!context_.tutorials->isShowing() || !seatsUsed());
+    return hasSeatAmong(kitchen_.levelRow.openSeats) && (!context_.tutorials->isShowing() || !seatsUsed());
 }
 
 bool KitchenModeTimer::isGameAlmostFinished() { return timeIsUp(); }
@@ -126,11 +130,10 @@ void KitchenModeTimer::startLastChance() {
 }
 
 void KitchenModeTimer::spawnAtOnce(double count, int atLeast, const std::string& preferred) {
-    CustomerController& customers = *kitchen_.customers;
-    customers.spawnWaitingCustomers();
+    if (!kitchen_.playing()) return;
+    kitchen_.customers->spawnWaitingCustomers();
     for (int i = 0; i < std::ceil(count); ++i)
-        if (const int used = customers.customerSlotsUsed(); used < kitchen_.levelRow.openSeats || used < atLeast)
-            customers.makeCustomer(true, {}, preferred);
+        if (hasSeatAmong(std::max(kitchen_.levelRow.openSeats, atLeast))) kitchen_.customers->makeCustomer(true, {}, preferred);
 }
 
 KitchenModeSeat::KitchenModeSeat(Kitchen& kitchen, bool isTimed) : KitchenModeTimer(kitchen), isTimed_(isTimed) { showCustomersToCome(); }

@@ -41,6 +41,7 @@ protected:
     bool timeIsUp();                     // the clock moves on
     bool isNormalGame() const;           // what counts: neither practice nor a tutorial
     bool seatsUsed() const;
+    bool hasSeatAmong(int seats) const;
     bool mayAskForCustomer() const;
     void gainTime(double seconds);
     void spawnAtOnce(double count, int atLeast, const std::string& preferred = {});

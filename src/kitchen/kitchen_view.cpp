@@ -74,7 +74,7 @@ void KitchenView::render(int checkMarks) {
     show(land.kitchenImage, layerBackground);
     doorPicture_ = show(doorImage, layerKitchenBack);
     const std::string theme = decorated(context_, land.kitchenBgImage);
-    show(context_.metaData->find<content::AssetsVO>(theme) ? theme : land.kitchenBgImage, layerKitchenBack);
+    show(context_.metaData->get<content::AssetsVO>(theme).value.empty() ? land.kitchenBgImage : theme, layerKitchenBack);
     show(land.kitchenFgImage, layerKitchenFront);
 
     alphaLayer->drawing.rectangle({0, 0, container_->width(), container_->height()}, 0x000000, dimmed);

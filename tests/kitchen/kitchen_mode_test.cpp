@@ -58,5 +58,22 @@ TEST_F(KitchenModeTest, AModifierGivesTimeBackButNotMoreThanHasPassed) {
     }
 }
 
+TEST_F(KitchenModeTest, NobodyIsCalledWhoCantSitDownOrFindsTheDoorClosed) {
+    enter("land001_lvl0003");
+    auto& row = const_cast<content::LevelsVO&>(kitchen().levelRow);
+    const int openSeats = std::exchange(row.openSeats, 9);
+    const auto callSix = [this] {
+        EXPECT_NO_THROW(kitchen().modifiers->modifyObject({"6*customer_spawn"}, 0, {"any"}));
+        platform->step(1000);
+        return guests().customersAppearTotal();
+    };
+    platform->step(1000);
+    EXPECT_EQ(callSix(), 4);
+    for (int seat = 0; seat < 4; ++seat) guests().destroyCustomer(seat);
+    kitchen().end();
+    EXPECT_EQ(callSix(), 4);
+    row.openSeats = openSeats;
+}
+
 }  // namespace
 }  // namespace kitchen

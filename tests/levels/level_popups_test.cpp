@@ -4,6 +4,7 @@
 #include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
 #include "debug/level_jump.h"
+#include "guide/popup_collections_tips.h"
 #include "kitchen/customers/loot_drops.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
@@ -173,8 +174,9 @@ TEST_F(LevelPopupsTest, AWonLevelLeadsToTheNextOne) {
     play();
     end(1000);
     ASSERT_TRUE(popup<PopupLevelSuccess>().isVisible());
-    tap<PopupLevelSuccess>("s_levelsuccess_next", 5000);
+    tap<PopupLevelSuccess>("s_levelsuccess_next", 3000);
     EXPECT_FALSE(controller().inKitchen());
+    tap<guide::PopupCollectionsTips>("btn_close", 5000);  // he may have found something
     EXPECT_TRUE(popup<PopupLevelStart>().isVisible());
     EXPECT_EQ(world().currLevel, "land001_lvl0004");
 }

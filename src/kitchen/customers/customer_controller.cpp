@@ -117,7 +117,7 @@ bool CustomerController::somebodyIsActive() const {
 }
 
 int CustomerController::makeCustomer(bool instantSpawn, base::Callback<void(int slot)> spawnCallback, const std::string& preferred) {
-    if (customerSlotsUsed() == static_cast<int>(seats_.size())) throw std::logic_error("All slots busy");
+    if (!hasFreeSlot()) throw std::logic_error("All slots busy");
     const int slot = freeSeat();
     const content::CustomerVO* const guest = slot < 0 ? nullptr : chooseGuest(preferred);
     if (!guest) return -1;

@@ -50,7 +50,8 @@ public:
     void destroyCustomer(int slot);                                               // the seat is free again
     void doAction(const ActionData& action);                                      // the chef has arrived at a guest
 
-    int customerSlotsUsed() const;                                    // seats that are taken, or promised to somebody on the way
+    int customerSlotsUsed() const;  // seats that are taken, or promised to somebody on the way
+    bool hasFreeSlot() const { return customerSlotsUsed() < static_cast<int>(seats_.size()); }
     int customerCreatedTotal() const { return createdTotal_; }        // asked for in this level,
     int customersAppearTotal() const { return appearTotal_; }         // sat down,
     int customersServed() const { return served_; }                   // were served,
