@@ -165,8 +165,11 @@ const Rule rules[] = {
     {"PowerUps", "image", Entry::names, {"Assets"}},
     {"PowerUps", "clip_anim", Entry::names, {"clips"}},
     {"UpgradeSet", "type", Entry::word, {"MACHINE", "INGREDIENT"}},
+    {"UpgradeSet", "sets", Entry::names, {"Upgrade"}},
     {"UpgradeSet", "unlock_cost", Entry::requirement, conditions},
     {"UpgradeSet", "land", Entry::names, {"Land"}},
+    {"Upgrade", "base_item", Entry::amount, {"Machine", "Ingredient"}},
+    {"Upgrade", "next_item", Entry::amount, {"Machine", "Ingredient"}},
 
     {"PlayerScalar", "currency", Entry::names, {"PlayerScalar"}},
     {"PlayerScalar", "reward_image", Entry::names, {"Assets"}},

@@ -49,6 +49,7 @@ const RowType types[] = {
     type<ModifierRuleVO>("ModifierRule"),
     type<PowerUpsVO>("PowerUps"),
     type<UpgradeSetVO>("UpgradeSet"),
+    type<UpgradeVO>("Upgrade"),
 
     type<PlayerScalarVO>("PlayerScalar"),
     type<RewardGroupVO>("RewardGroup"),

@@ -1,7 +1,7 @@
 #include "levels/popup_game_quit.h"
 
 #include "kitchen/kitchen_controller.h"
-#include "kitchen/rules/settlement.h"
+#include "kitchen/rules/level_records.h"
 #include "levels/popup_pause.h"
 #include "levels/special_land_model.h"
 #include "map/worlds.h"
@@ -29,6 +29,7 @@ void PopupGameQuit::quit() {
         context_.kitchenController->feasts->log("level_quit", controller.kitchen()->levelRow);
     else
         analytics::ZestBIEvents(context_.systemContext).logQuitLevel(context_.currLevel, kitchen::resultOf(*controller.kitchen()));
+    kitchen::tellPage(*controller.kitchen(), "level_complete_quit");
     PopupPause::getInstance(context_).letGo();
     controller.quitToMap();
 }

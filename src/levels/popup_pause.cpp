@@ -15,7 +15,9 @@ PopupPause::PopupPause(game::CorvaneContext& context)
                 {.button = "btn_powerup",
                  .all = [this] { return offer(); },
                  .isChosen = [this](const content::PowerUpsVO& one) { return isChosen(one); },
-                 .toggle = [this](const content::PowerUpsVO& one) { toggle(one); }}) {
+                 .toggle = [this](const content::PowerUpsVO& one) { toggle(one); },
+                 // One for each pause
+                 .mayToggle = [this](const content::PowerUpsVO& one) { return !toFire_ || isChosen(one); }}) {
     const auto flip = [this](void (*toggle)(game::CorvaneContext&)) {
         return [this, toggle] {
             toggle(context_);
@@ -69,6 +71,7 @@ PowerUpRow::PowerUps PopupPause::offer() {
             content::isAvailableForLevel(*row, *context_.scalarUtil, level().limitType))
             offered.push_back(row);
     }
+    std::erase_if(chosen_, [this](const std::string& uid) { return context_.scalarUtil->getScalar(uid) <= 0; });  // used up
     if (!flag) forgetUnusedWand(offered);
     return offered;
 }
@@ -87,11 +90,10 @@ bool PopupPause::isChosen(const content::PowerUpsVO& powerUp) const {
     return std::find(chosen_.begin(), chosen_.end(), powerUp.uid) != chosen_.end();
 }
 
-// One for each pause.
 void PopupPause::toggle(const content::PowerUpsVO& powerUp) {
     if (std::erase(chosen_, powerUp.uid) > 0) {
         if (toFire_ == &powerUp) toFire_ = nullptr;
-    } else if (!toFire_) {
+    } else {
         toFire_ = &powerUp;
         chosen_.push_back(powerUp.uid);
         context_.audio->play("snd_powerup_activated");

@@ -51,6 +51,7 @@ void PowerUpRow::selectItem(std::string_view name) {
 
 // What has just been bought comes along.
 void PowerUpRow::choose(const content::PowerUpsVO& powerUp) {
+    if (!rules_.mayToggle(powerUp)) return;
     if (context_.scalarUtil->getScalar(powerUp.uid) <= 0)
         return kitchen::sellPowerUp(context_, powerUp, base::guarded(&popup_, [this, &powerUp] { choose(powerUp); }));
     rules_.toggle(powerUp);

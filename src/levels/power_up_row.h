@@ -22,6 +22,7 @@ public:
         std::function<PowerUps()> all;  // that are offered; asked each time that the row shows
         std::function<bool(const content::PowerUpsVO& one)> isChosen;
         std::function<void(const content::PowerUpsVO& one)> toggle;
+        std::function<bool(const content::PowerUpsVO& one)> mayToggle = [](const content::PowerUpsVO&) { return true; };
     };
     PowerUpRow(screens::ClipEventHandler& popup, game::CorvaneContext& context, Rules rules);
 

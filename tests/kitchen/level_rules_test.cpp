@@ -121,6 +121,49 @@ TEST_F(LevelRulesTest, ALostLevelPaysItsCoinsAndNoStars) {
     EXPECT_EQ(player("land001_lvl0003_stars"), 1);
 }
 
+TEST_F(LevelRulesTest, ThePageAroundTheGameHearsHowLevelsBeginAndEnd) {
+    struct Page : platform::HostPage {
+        bool available() const override { return true; }
+        base::Value call(std::string_view function, const base::Value::List& words) override {
+            if (function == "trackTeakEvent" && words[0].text().starts_with("level_"))
+                heard.push_back(words[0].text() + " " + words[1].text() + " " + words[2].text());
+            return "";
+        }
+        std::vector<std::string> heard;
+    };
+    auto page = std::make_unique<Page>();
+    const std::vector<std::string>& heard = page->heard;
+    platform->page = std::move(page);
+    for (const int goal : {-1, 0}) {
+        open("land001_lvl0005");
+        loot().setLootDropAmount(coins, goal < 0 ? 0 : static_cast<int>(level().coinGoals()[goal]));
+        level().doPostLevelEnd();
+    }
+    open("land001_lvl0003");
+    loot().setLootDropAmount(coins, static_cast<int>(level().coinGoals()[1]));
+    level().doPostLevelEnd();
+    EXPECT_THAT(heard, testing::IsSupersetOf({"level_start land001 5", "level_complete_fail land001 reason:score",
+                                              "level_complete_fail land001 reason:i_lettuce", "level_start land001 3",
+                                              "level_complete_2star land001 3"}));
+}
+
+TEST_F(LevelRulesTest, TheAnalyticsHearWhatThePlayerCooksWith) {
+    start();
+    world().metaData->read({content::Patch::read("test", R"({"content": {"objects": {"UpgradeSet": [
+        {"uid": "up_grill", "type": "MACHINE", "land": ["land001"], "sets": ["up_1", "up_2"]},
+        {"uid": "up_beef", "type": "INGREDIENT", "land": ["land001"], "sets": ["up_3"]},
+        {"uid": "up_locked", "type": "MACHINE", "land": ["land001"], "sets": ["up_1"], "unlock_cost": ["99*highest_level"]},
+        {"uid": "up_tank", "type": "MACHINE", "land": ["land002"], "sets": ["up_1"]}],
+      "Upgrade": [{"uid": "up_1", "base_item": ["1*grill"], "next_item": ["1*grill_2"]},
+        {"uid": "up_2", "base_item": ["1*grill_2"], "next_item": ["1*grill_3"]},
+        {"uid": "up_3", "base_item": ["0*i_beef"], "next_item": ["1*i_beef"]}]}}})")});
+    open("land001_lvl0003");
+    EXPECT_EQ(level().equipment, "grill,i_beef_l1");
+    world().scalarUtil->setScalars({"up_grill", "up_beef"}, 1);
+    open("land001_lvl0003");
+    EXPECT_EQ(level().equipment, "grill_2,i_beef_l2");
+}
+
 TEST_F(LevelRulesTest, WhoeverTakesTheCoinsTakesTheHeartsAndEachOnlyOnce) {
     open("land001_lvl0003");
     const int slot = guest()->slot;

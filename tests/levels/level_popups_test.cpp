@@ -170,6 +170,27 @@ TEST_F(LevelPopupsTest, AWandFromThePauseKeepsTheLevelStillUntilAGuestIsChosen) 
     EXPECT_EQ(has("pu_magic_wand"), 2);
 }
 
+TEST_F(LevelPopupsTest, APauseSellsAndStartsOnePowerUpAndWhatWasBoughtStarts) {
+    debug::jumpToLevel(world(), "land001_lvl0005");
+    ASSERT_TRUE(wait(PopupLevelGoals::EVT_POPUP_DONE));
+    const char *const wand = "btn_powerup1", *const blast = "btn_powerup3";
+    values().setPlayerScalar("ps_hardCash", 100);
+    values().setPlayerScalar("pu_magic_wand", 0);
+    values().setPlayerScalar("pu_heart_blast", 1);
+    for (int pause = 0; pause < 2; ++pause) {
+        for (int frame = 0; frame < 400; ++frame) platform->step(50);  // there are guests, and the first one has ended
+        controller().pauseGame();
+        platform->step(1000);
+        tap<PopupPause>(blast);
+        if (pause > 0) tap<store::PopupPurchasePrompt>("purchase_btn");
+        tap<PopupPause>(wand);
+        EXPECT_FALSE(popup<store::PopupPurchasePrompt>().isOpen());
+        tap<PopupPause>("s_pause_resume", 100);
+        EXPECT_TRUE(controller().kitchen()->powerUps->isPowerUpActive("pu_heart_blast")) << pause;
+        EXPECT_EQ(has("pu_heart_blast"), 0);
+    }
+}
+
 TEST_F(LevelPopupsTest, AWonLevelLeadsToTheNextOne) {
     play();
     end(1000);

@@ -24,4 +24,14 @@ struct UpgradeSetVO : BaseVO {
     }
 };
 
+// One step of such a set: it takes what the player has, and gives him something better.
+struct UpgradeVO : BaseVO {
+    std::vector<std::string> baseItem, nextItem;  // "1*mach_grill"
+
+    void init(const RowData& row) override {
+        row.read("base_item", baseItem);
+        row.read("next_item", nextItem);
+    }
+};
+
 }  // namespace content

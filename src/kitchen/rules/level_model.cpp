@@ -15,6 +15,7 @@
 #include "kitchen/hud/kitchen_hud.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/machines/product.h"
+#include "kitchen/rules/level_records.h"
 #include "kitchen/rules/settlement.h"
 #include "map/locations.h"
 #include "platform/platform.h"
@@ -42,6 +43,7 @@ OrderGoal makeOrderGoal(const content::MetaData& metaData, const std::string& go
 
 LevelController::LevelController(Kitchen& kitchen)
     : IKitchenObjectController(kitchen),
+      equipment(equipmentOf(kitchen)),
       previousStars_(context.mapLocations->starsOf(kitchen.levelRow.uid)),
       heartGaugeMax_(drawHeartGaugeMax(kitchen)) {
     for (const std::string& goal : kitchen.levelRow.orderGoal) orderGoals_.push_back(makeOrderGoal(*context.metaData, goal));
@@ -49,6 +51,7 @@ LevelController::LevelController(Kitchen& kitchen)
 
 void LevelController::init(reel::AnimList&) {
     twists_ = kitchen.twists->registerTwists(kitchen.levelRow.twistTrigger, kitchen.levelRow.twistEffect, shared_from_this());
+    tellPage(kitchen, "level_start");
 }
 
 void LevelController::destroy() { kitchen.twists->unregisterTwists(twists_); }
@@ -72,10 +75,11 @@ int LevelController::getOrderGoalAttained() const {
 
 bool LevelController::getCoinGoalAttained() const { return starsReached() >= allStars || starsReached() > previousStars_; }
 
+bool LevelController::hasEnoughCoins() const { return starsReached() > (previousStars_ < allStars ? previousStars_ : 0); }
+
 bool LevelController::goalsComplete() const {
     if (!kitchen.levelRow.world.empty()) return true;
-    const bool ordersDone = getOrderGoalAttained() == static_cast<int>(orderGoals_.size());
-    return ordersDone && starsReached() > (previousStars_ < allStars ? previousStars_ : 0);
+    return hasEnoughCoins() && getOrderGoalAttained() == static_cast<int>(orderGoals_.size());
 }
 
 int LevelController::starsTokensEarned() const { return std::max(0, starsEarned() - previousStars_); }

@@ -41,8 +41,8 @@ public:
     const std::vector<OrderGoal>& orderGoals() const { return orderGoals_; }
     int getOrderGoalAttained() const;  // so many of them
     bool getCoinGoalAttained() const;  // more stars than ever, or all
-    // All orders, and more stars than before; whoever had three needs one. A round of a special land is always won.
-    bool goalsComplete() const;
+    bool hasEnoughCoins() const;       // to win: for more stars than before; whoever had three needs one
+    bool goalsComplete() const;        // that, and all orders. A round of a special land is always won
 
     // Stars, 0 to 3
     int previousStars() const { return previousStars_; }  // before this play, also after the settlement
@@ -51,6 +51,7 @@ public:
     std::vector<std::string> firstTimeRewards() const;  // none unless these are the first stars
 
     int heartGaugeMax() const { return heartGaugeMax_; }
+    const std::string equipment;  // with which the player has begun, see `level_records.h`
 
     // Serving ends a chain.
     int chainCount() const { return chainCount_; }

@@ -19,6 +19,7 @@
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/rules/level_model.h"
+#include "kitchen/rules/level_records.h"
 #include "kitchen/rules/power_up_controller.h"
 #include "levels/level_popups.h"
 #include "levels/special_land_model.h"
@@ -51,6 +52,7 @@ public:
         tellTutorials();
         log();
         tellAchievements();
+        tellPageHowItWent();
         context_.grindableGoals->trackCompleteLevel(kitchen_);  // before the next land may open: it counts for this one
         showResult();
     }
@@ -63,6 +65,7 @@ public:
         level_.isNewLevel = level_.previousStars() == 0 && level_.starsEarned() > 0;
         storeStars();
         level_.levelWon = record || row_.roundSeq < levels::SpecialLandModel::rounds;
+        if (record || !level_.levelWon) tellPageHowItWent();
         showResult();
     }
 
@@ -139,7 +142,16 @@ private:
         social::AchievementsController& achievements = *context_.nativeShell->achievementsController;
         const auto* const land = context_.mapLocations->getLocationByLevel(row_.uid);
         if (land && level_.starsEarned() == allStars) achievements.landThreeStarsAllLevels(*land);
-        if (const auto boosts = context_.kitchenController->activeBoosts.size()) achievements.poweredUp(static_cast<int>(boosts));
+        if (const auto boosts = kitchen_.powerUps->usedBoosts.size()) achievements.poweredUp(static_cast<int>(boosts));
+    }
+
+    void tellPageHowItWent() const {
+        if (level_.levelWon) return tellPage(kitchen_, "level_complete_" + std::to_string(level_.starsEarned()) + "star");
+        std::vector<std::string> missing;
+        for (const OrderGoal& goal : level_.orderGoals())
+            if (!goal.isCompleted()) missing.push_back(goal.currRequirementUID);
+        const bool lacksOrders = level_.hasEnoughCoins() && !missing.empty();
+        tellPage(kitchen_, "level_complete_fail", "reason:" + (lacksOrders ? base::join(missing, ",") : "score"));
     }
 
     void showResult() {
@@ -156,21 +168,6 @@ private:
 };
 
 }  // namespace
-
-analytics::LevelResult resultOf(const Kitchen& kitchen) {
-    const LevelController& level = *kitchen.level;
-    analytics::LevelResult result{.levelSeq = kitchen.levelRow.levelSeq,
-                                  .stars = level.starsEarned(),
-                                  .score = kitchen.lootDrops->getAmount(coinsType),
-                                  .coinGoalAttained = level.getCoinGoalAttained(),
-                                  .orderGoalAttained = level.getOrderGoalAttained(),
-                                  .orderGoalNeeded = static_cast<int>(level.orderGoals().size()),
-                                  .attempts = kitchen.context.kitchenController->attemptCount,
-                                  .boostsUsed = kitchen.powerUps->usedBoosts,
-                                  .powerupsUsed = kitchen.powerUps->usedPowerups};
-    for (const auto& [type, amount] : kitchen.lootDrops->getAllLoopDrops()) result.lootDropped[type] = amount;
-    return result;
-}
 
 void settle(Kitchen& kitchen) {
     Settlement settlement(kitchen);

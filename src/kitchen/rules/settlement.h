@@ -1,9 +1,5 @@
 #pragma once
 
-namespace analytics {
-struct LevelResult;
-}
-
 namespace kitchen {
 
 class Kitchen;
@@ -11,7 +7,5 @@ class Kitchen;
 // The level is over and the chef has cheered or sulked: the player gets what he has earned, the server and all others who want to know
 // hear of it, and the result shows. Once for each level.
 void settle(Kitchen& kitchen);
-
-analytics::LevelResult resultOf(const Kitchen& kitchen);  // up to now, for the analytics
 
 }  // namespace kitchen
