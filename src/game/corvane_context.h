@@ -167,6 +167,7 @@ public:
     bool levelFinished = false;     // the staffing gate is open, see its popup
     bool fromPracticeMode = false;  // the player has just left it
     bool practiceMode = false, introShowing = false, isBoostInstantDishActive = false;
+    std::map<std::string, int> friendsPassedSent;  // whom the player has told that he outdid them, and on which day of the month
 
     // For the console
     bool isAutoPlayEnabled = false;   // the game plays by itself,

@@ -8,9 +8,11 @@
 #include "base/text.h"
 #include "commands/player_loader.h"
 #include "commands/player_values.h"
+#include "content/meta_data.h"
 #include "frame/key_dispatcher.h"
 #include "game/corvane_context.h"
 #include "map/locations.h"
+#include "shell/inative_shell.h"
 #include "social/friends.h"
 
 namespace map {
@@ -21,7 +23,10 @@ constexpr const char *levels = "ps_highs", *feasts = "ps_special_highs";
 }  // namespace
 
 int HighScores::getUserHighScore(int level) const { return read(levels, level); }
-void HighScores::setUserHighScore(int score, int level) { write(levels, level, score); }
+void HighScores::setUserHighScore(int score, int level) {
+    write(levels, level, score);
+    lookForPassedFriend(score, level);
+}
 std::string HighScores::getHighScoresScalarValue() const { return context_.playerDataPersistence->getPlayerString(levels); }
 
 int HighScores::getUserSpecialLandHighScore(int feast) const { return read(feasts, feast); }
@@ -88,6 +93,30 @@ std::vector<FriendScore> HighScores::getFriendsHighScores(std::string_view level
         people.insert(people.begin(), {base::Value::record({{"id", context_.systemContext.playerId}}), own});  // before equal ones
     rank(people);
     return people;
+}
+
+// Not in the first levels, where all pass each other. Of those who have been told about today there is no more talk.
+void HighScores::lookForPassedFriend(int score, int level) {
+    if (context_.mobileVersion && !context_.nativeShell->isFacebookLoggedIn()) return;
+    const content::MetaData& content = *context_.metaData;
+    if (level <= content.getConstantsNumber("c_friend_passed_threshold", 15)) return;
+    constexpr const char *closedDay = "passed_friend_viral_date", *told = "passed_friend_virals_sent";
+    commands::IPlayerDataPersistence& values = *context_.playerDataPersistence;
+    const int today = base::Date::local(context_.platform->time->sinceEpoch()).day;
+    if (values.getPlayerScalar(closedDay) == today) return;
+    if (values.getPlayerScalar(told) > content.getConstantsNumber("c_passed_friend_virals_sent_today", 9999)) {
+        values.setPlayerScalar(closedDay, today, true);
+        values.setPlayerScalar(told, 0, true);
+        return;
+    }
+    for (const FriendScore& each : getFriendsHighScores(context_.currLevel, context_.friends->getFriendsDataArray().size())) {
+        const std::string id = each.person["id"].text();
+        const auto last = context_.friendsPassedSent.find(id);
+        const bool toldToday = last != context_.friendsPassedSent.end() && last->second == today;
+        if (id == context_.systemContext.playerId || toldToday || each.score >= score) continue;
+        passedFriendFBId = id;
+        return;
+    }
 }
 
 int HighScores::read(const char* key, int index) const {

@@ -41,8 +41,11 @@ public:
     std::vector<FriendScore> getFriendsByLastLevel(int levelSeq) const;  // they have come so far, and no further
     // At a level, the player among them; `most`: so many friends at most. Empty when no friend has played it.
     std::vector<FriendScore> getFriendsHighScores(std::string_view level, std::size_t most) const;
+    // The friend whom the player's last best result has outdone, until somebody has told the player and clears it.
+    std::string passedFriendFBId;
 
 private:
+    void lookForPassedFriend(int score, int level);
     void take(const base::Value& answer);
     int read(const char* key, int index) const;
     void write(const char* key, int index, int score);

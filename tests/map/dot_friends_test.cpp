@@ -1,10 +1,13 @@
 // A few friends on the map: where they stand, and what taps on them do.
+#include "base/encoding.h"
 #include "commands/player_loader.h"
+#include "content/meta_data.h"
 #include "map/high_scores.h"
 #include "map/locations.h"
 #include "map/map_level_dots.h"
 #include "map/map_view.h"
 #include "screens/view_master.h"
+#include "shell/desktop_shell.h"
 #include "social/friends.h"
 #include "tests/game/game_test.h"
 
@@ -76,6 +79,34 @@ TEST_F(DotFriendsTest, TheBestOfALevelAreRankedWithThePlayerAmongThem) {
     world().highScores->setUserHighScore(200, 2);
     EXPECT_EQ(names("land001_lvl0003"), "1ben 2 3dan 4ann ");
     EXPECT_EQ(names("land001_lvl0004"), "") << "no friend has come so far";
+}
+
+struct NetworkShell : shell::DesktopShell {
+    using DesktopShell::DesktopShell;
+    bool isFacebookLoggedIn() const override { return true; }
+};
+
+TEST_F(DotFriendsTest, TheBestOfThoseWhomThePlayerOutdoesIsRemembered) {
+    const auto outdone = [this](int coins) {
+        HighScores& scores = *world().highScores;
+        scores.passedFriendFBId.clear();
+        scores.setUserHighScore(coins, 2);
+        return scores.passedFriendFBId;
+    };
+    world().currLevel = "land001_lvl0003";  // ben has 300 coins there, dan 200, ann 90 and cem 30
+    world().metaData->read({{"early", base::parseJson(R"({"content": {"objects": {"Constants": [
+        {"uid": "c_friend_passed_threshold", "value": "1"}, {"uid": "c_passed_friend_virals_sent_today", "value": "2"}]}}})")}});
+    EXPECT_EQ(outdone(250), "") << "nobody is logged in";
+    NetworkShell shell(program->context);
+    shell::INativeShell* const before = std::exchange(world().nativeShell, &shell);
+    EXPECT_EQ(outdone(250), "dan");
+    EXPECT_EQ(outdone(30), "") << "as good isn't better";
+    world().friendsPassedSent["dan"] = base::Date::local(platform->time->sinceEpoch()).day;
+    EXPECT_EQ(outdone(250), "ann") << "dan knows it already";
+    values().setPlayerScalar("passed_friend_virals_sent", 3);
+    EXPECT_EQ(outdone(250), "") << "enough for today";
+    EXPECT_EQ(outdone(400), "");
+    world().nativeShell = before;
 }
 
 }  // namespace
