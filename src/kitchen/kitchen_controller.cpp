@@ -81,9 +81,9 @@ void KitchenController::begin(bool again) {
     const content::LevelsVO* const level = context_.levelRow();
     if (!level) return context_.log->error(".init: there is no level " + context_.currLevel, this);
     destroy();
-    mapQueue_ = context_.mapEvents->holdMapShownCallbacks();
     attemptCount = again ? attemptCount + 1 : 1;
     if (!build([&] { kitchen_ = std::make_shared<Kitchen>(context_, *level); })) return;
+    mapQueue_ = context_.mapEvents->holdMapShownCallbacks();
     again ? context_.playerLoader->restartLevel(level->uid) : context_.playerLoader->startLevel(level->uid);
     constexpr bool replay = false;  // another try isn't one
     if (context_.worlds->isSpecialWorld())

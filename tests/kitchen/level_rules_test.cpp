@@ -1,3 +1,5 @@
+#include "content/meta_data.h"
+#include "content/rows/kitchen_rows.h"
 #include "content/rows/level_rows.h"
 #include "content/scalar_util.h"
 #include "frame/hashtable.h"
@@ -12,6 +14,7 @@
 #include "kitchen/rules/twists.h"
 #include "levels/popup_level_start.h"
 #include "map/locations.h"
+#include "map/map_event_handler.h"
 #include "map/map_view.h"
 #include "tests/kitchen/open_level.h"
 
@@ -96,6 +99,13 @@ TEST_F(LevelRulesTest, AKitchenThatCantBeBuiltLeadsBackToTheMap) {
     platform->step(3000);
     EXPECT_TRUE(world().mapView->isShowing());
     EXPECT_FALSE(world().kitchenController->inKitchen());
+
+    const_cast<content::ProductVO&>(world().metaData->get<content::ProductVO>("p_burger")).baseProduct = {"combine(p_bun)"};
+    world().kitchenController->init();
+    bool isTold = false;
+    world().mapEvents->addMapShownCallback([&] { isTold = true; });
+    platform->step(1000);
+    EXPECT_TRUE(isTold) << "the map goes on";
 }
 
 // The last coins may come when the chef cheers already, and somebody explains them.
