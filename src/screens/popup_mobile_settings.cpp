@@ -69,8 +69,9 @@ void PopupMobileSettings::closePopup() {
 
 bool PopupMobileSettings::hasNotifications() const {
     const base::Value& config = context_.systemContext.mobileContext->config["pushNotifications"];
+    const shell::AppStore* const store = context_.nativeShell->appStore;
     return context_.metaData->getConstantsBoolean("c_teak_init") && context_.metaData->getConstantsBoolean("c_teak_notification") &&
-           config[context_.nativeShell->appStore->suffix]["enabled"].truthy();
+           store && config[store->suffix]["enabled"].truthy();
 }
 
 // Where the device itself says otherwise than the player, its own settings open.

@@ -17,8 +17,9 @@ bool askToLeave(game::CorvaneContext& context) {
     const ViewMaster& views = *context.viewMaster;
     const bool mapRests = views.isViewShowing("mapView", true) && views.scrimStack().empty() && views.game.canClickMap() &&
                           context.spinnerLayer->childCount() == 0 && !context.nativeShell->game.isTutorialShowing();
-    if (mapRests) PopupMobileExitGameConfirm::show(context);
-    return mapRests;
+    const bool asks = mapRests && !context.webVersion;  // a page is left with its browser
+    if (asks) PopupMobileExitGameConfirm::show(context);
+    return asks;
 }
 
 void returnedToMap(game::CorvaneContext& context) {

@@ -6,7 +6,7 @@
 
 namespace shell {
 
-DesktopShell::DesktopShell(frame::SystemContext& context) : NativeShell(context, &AppStoreConsts::googlePlay) {}
+DesktopShell::DesktopShell(frame::SystemContext& context, const AppStore& store) : NativeShell(context, &store) {}
 
 void DesktopShell::initBI() {
     base::Value services = context_.mobileContext->config["SystemConfiguration"];

@@ -6,7 +6,7 @@ namespace shell {
 // The game on a computer: its own store without money, dialogs in the window.
 class DesktopShell : public NativeShell {
 public:
-    explicit DesktopShell(frame::SystemContext& context);
+    explicit DesktopShell(frame::SystemContext& context, const AppStore& store = AppStoreConsts::googlePlay);
 
     void initBI() override;
     void exitGame() override;

@@ -46,7 +46,15 @@ Shell createInstanceByPlatform(MakeShell desktop, MakeShell ios, MakeShell andro
     return nullptr;
 }
 
-Shell makeDesktopShell(frame::SystemContext& context) { return std::make_unique<shell::DesktopShell>(context); }
+const shell::AppStore& storeOf(const platform::DeviceProfile& device) {
+    if (device.webVersion) return shell::AppStoreConsts::facebook;
+    return base::contains(device.manufacturer, "iOS") ? shell::AppStoreConsts::iTunes : shell::AppStoreConsts::googlePlay;
+}
+
+Shell makeDesktopShell(frame::SystemContext& context) {
+    if (context.webVersion) return std::make_unique<shell::NativeShell>(context);  // a page has no store
+    return std::make_unique<shell::DesktopShell>(context, storeOf(context.platform->device));
+}
 
 const char* word(bool flag) { return flag ? "true" : "false"; }
 
@@ -68,9 +76,8 @@ MobileMain::MobileMain(platform::Platform& platform, const StartOptions& options
         if (context.tracker) trackClickedLink(false);
     };
     tuneForDevice(context);
-    const std::string& maker = platform.device.manufacturer;
-    context.isAndroid = base::contains(maker, "Android");
-    context.network = (base::contains(maker, "iOS") ? shell::AppStoreConsts::iTunes : shell::AppStoreConsts::googlePlay).network;
+    context.isAndroid = base::contains(platform.device.manufacturer, "Android");
+    context.network = storeOf(platform.device).network;
     base::guard("splash", [this] { showSplash(); });
     context.stage->addEventListener(stage::events::enterFrame, base::on<&MobileMain::start>(this));
     context.stage->addEventListener(stage::events::keyDown, base::on<&MobileMain::keyPressed>(this));

@@ -122,6 +122,8 @@ TEST_F(GameTest, ProgressThatCantBeReadIsNotReplaced) {
 TEST_F(GameTest, WithoutAPageAroundItTheWebVersionBeginsAnewInPlace) {
     platform->device = *platform::DeviceProfile::named("web");
     start();
+    EXPECT_EQ(world().nativeShell->appStore, nullptr);
+    EXPECT_EQ(program->context.network, "f") << "what is sold only in the stores of phones isn't sold there";
     EXPECT_EQ(values().getPlayerString("max_lev"), world().maxLevel);
     program->context.refreshApp();
     EXPECT_TRUE(wait("game_refresh_complete"));
