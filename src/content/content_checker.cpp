@@ -232,6 +232,9 @@ private:
         for (const ComponentVO* component : metaData_.all<ComponentVO>()) checkLayer("Component", component->uid, component->imagePath);
         for (const ProductVO* product : metaData_.all<ProductVO>())
             for (const std::string& layer : product->images) checkLayer("Product", product->uid, layer);
+        for (const MachineButtonVO* button : metaData_.all<MachineButtonVO>()) checkLayer("MachineButton", button->uid, button->imagePath);
+        for (const IngredientVO* each : metaData_.all<IngredientVO>())
+            checkLayer("Ingredient", each->uid, base::replaceFirst(each->imagePath, "(" + each->component + ")", each->imagePostFix));
         for (const CustomerVO* customer : metaData_.all<CustomerVO>())
             checkAnims("Customer", customer->uid, customer->anim, {"_idle", "_hopeful", "_impatient", "_angry", "_happy"});
         for (const MachineVO* machine : metaData_.all<MachineVO>())

@@ -10,6 +10,7 @@ enum class Entry {
     word,         // "timer_seat", "time=0.5"
     names,        // uids with weights and recipes around them: "p_burger|10", "combine(p_waffle:p_scoop)"
     amount,       // "5*ps_hardCash": without its amount a price would be free
+    change,       // "-5*bonus_coin": may be less than nothing
     effect,       // "2*patience", or "patience" alone
     requirement,  // an amount with any comparison: "3*highest_level", "5<ps_supplies"
 };

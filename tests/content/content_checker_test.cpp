@@ -55,8 +55,11 @@ TEST_F(ContentCheckerTest, FindsEachWrongWordAndEachPriceThatWouldBeFree) {
         {"PowerUps", "unlock_requirement", R"(["3*higest_level"])", R"(["3<=highest_level"])"},
         {"PowerUps", "clip_anim", R"("anim_wnad")", R"("anim_wand")"},
         {"Machine", "machine_class", R"("class_orign")", R"("class_origin")"},
+        {"Machine", "bonus_stat", R"(["bonus_coin"])", R"(["-5*bonus_coin"])"},
+        {"MachineButton", "image_path", R"j("img_(c_bun)")j", R"j("img_b(c_bun)n")j"},
+        {"Ingredient", "image_path", R"("img_bnu")", R"("img_bun")"},
         {"TwistTrigger", "trigger", R"("customer_served")", R"("customer_serve")"},
-        {"TwistTrigger", "trigger_target", R"(["tiem=0.5"])", R"(["time=0.5", "slot_1|slot_2"])"},
+        {"TwistTrigger", "trigger_target", R"(["tiem=0.5"])", R"(["time=0.5", "slot_1|slot_2", "anna|ben"])"},
         {"TwistEffect", "effect", R"(["2*pateince"])", R"(["2*patience", "change_order", "-0.5*customer_heart"])"},
         {"TwistEffect", "effect_target", R"(["adjacnt"])", R"j(["rand(self,other)"])j"},
         {"TwistEffect", "effect_target", R"(["c_chili"])", R"(["@spicy", "hot"])"},
@@ -64,7 +67,8 @@ TEST_F(ContentCheckerTest, FindsEachWrongWordAndEachPriceThatWouldBeFree) {
         {"Doober", "doober_image", R"(["9|img_bnu"])", R"(["9|img_bun", "99|anim_wand"])"},
         {"ModifierRule", "operation", R"("x")", R"("*")"},
         {"GrindableGoal", "goal_type", R"("bake")", R"("make")"},
-        {"GrindableGoal", "goal_param", R"(["amuont=3"])", R"(["amount=3", "product=*"])"},
+        {"GrindableGoal", "goal_param", R"(["amuont=3"])", R"(["amount=3", "product=*", "customer=*"])"},
+        {"GrindableGoal", "goal_param", R"(["customer=anna|bne"])", R"(["customer=anna|ben", "machine=*"])"},
         {"GrindableGoal", "goal_param", R"(["type=timer|saet"])", R"(["type=timer|seat", "2*highest_level"])"},
         {"TutorialSequence", "trigger", R"("1=tut_map_shown")", R"("1*tut_map_shown")"},
         {"TutorialSequence", "trigger", R"("1*tut_level_started_lvl9")", R"("1*tut_popup_shown_popup_gift")"},
@@ -72,14 +76,16 @@ TEST_F(ContentCheckerTest, FindsEachWrongWordAndEachPriceThatWouldBeFree) {
         {"TutorialStep", "speech_alignment", R"("top")", R"("TOP")"},
         {"Product", "images", R"j(["img_(c_bun)"])j", R"(["img_bun"])"},
     };
+    const Patch known = patch(R"({"PlayerScalar": [{"uid": "ps_hardCash"}], "Assets": [{"uid": "img_bun"}],
+        "Customer": [{"uid": "anna"}, {"uid": "ben"}], "Component": [{"uid": "c_chili", "tags": ["hot"]}, {"uid": "c_bun"}],
+        "Ingredient": [{"uid": "i_bun", "component": "c_bun", "image_postfix": "u"}]})");
     for (const auto& each : cases) {
         const auto faults = [&](const char* cell) {
             const std::string uid = std::string_view(each.sheet) == "ModifierRule" ? "patience" : "row";
-            const std::string rows = std::string("{\"") + each.sheet + "\": [{\"uid\": \"" + uid + "\", \"" + each.column + "\": " + cell +
-                                     R"(}], "PlayerScalar": [{"uid": "ps_hardCash"}], "Assets": [{"uid": "img_bun"}],
-                                         "Component": [{"uid": "c_chili", "tags": ["hot"]}]})";
+            const std::string rows =
+                std::string("{\"") + each.sheet + "\": [{\"uid\": \"" + uid + "\", \"" + each.column + "\": " + cell + "}]}";
             std::size_t count = 0;
-            for (const std::string& fault : checkContent({patch(rows)}, {"anim_wand"}))
+            for (const std::string& fault : checkContent({patch(rows), known}, {"anim_wand"}))
                 count += base::contains(fault, each.sheet) && !base::contains(fault, "can't be reached");
             return count;
         };

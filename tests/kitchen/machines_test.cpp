@@ -56,6 +56,15 @@ TEST_F(MachinesTest, OnlyPlacesWithoutAMachineAreDressed) {
     EXPECT_FALSE(worktop.childByName("img_no_soda"));
 }
 
+TEST_F(MachinesTest, TheOwnPictureOfAButtonMayDependOnItsIngredient) {
+    enter("land001_lvl0008");
+    content::MachineButtonVO row;
+    row.imagePath = "img_bin_(c_patty)";
+    const MachineButton button{row, ProductComponent(*world().metaData, "c_patty", "i_beef"), nullptr};
+    const MachineButtonView view(world(), machine("app_grill").machineVO, button, 0);
+    EXPECT_GT(view.displayObj()->width(), 0);
+}
+
 TEST_F(MachinesTest, ADishCooksWaitsAndBurns) {
     enter("land001_lvl0008");
     AbstractMachine& grill = machine("app_grill");

@@ -39,8 +39,8 @@ constexpr double framesPerSecond = 15;
 
 std::string imageOf(const MachineButton& button) {
     const auto& component = button.productComponent;
-    if (!button.buttonData.imagePath.empty() || !component) return button.buttonData.imagePath;
-    return parseProductImageKey(component->ingredientVO->imagePath, *component);
+    const std::string& own = button.buttonData.imagePath;
+    return component ? parseProductImageKey(own.empty() ? component->ingredientVO->imagePath : own, *component) : own;
 }
 
 // A picture of the kitchen, where its row puts it.
