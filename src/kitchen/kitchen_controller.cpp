@@ -5,6 +5,7 @@
 #include "assets/asset_loader.h"
 #include "assets/asset_manager.h"
 #include "assets/asset_tracker.h"
+#include "base/has.h"
 #include "base/log.h"
 #include "commands/player_loader.h"
 #include "content/meta_data.h"
@@ -159,6 +160,11 @@ void KitchenController::leavePictures(const Kitchen& kitchen) const {
     if (!land) return;
     context_.assetTracker->trackAssetIDS(land->uid, kitchen.buildAssetList());
     if (land != context_.locationRow()) context_.assetTracker->flushAssets(land->uid);
+}
+
+void KitchenController::addPurchasedBoost(const content::PowerUpsVO& boost) {
+    purchasedBoosts.push_back(&boost);
+    if (!base::has(activeBoosts, &boost)) activeBoosts.push_back(&boost);  // the next try may begin without asking
 }
 
 double KitchenController::gameElapsedTime() const {

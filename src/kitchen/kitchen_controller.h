@@ -65,7 +65,7 @@ public:
     std::vector<const content::PowerUpsVO*> activeBoosts;     // in the order in which they were chosen
     std::vector<const content::PowerUpsVO*> purchasedBoosts;  // after a defeat, until the next try begins
     int boostsChosenFor = -1;                                 // the number of a level
-    void addPurchasedBoost(const content::PowerUpsVO& boost) { purchasedBoosts.push_back(&boost); }
+    void addPurchasedBoost(const content::PowerUpsVO& boost);
 
 private:
     void begin(bool again);

@@ -16,6 +16,7 @@
 #include "levels/popup_level_start.h"
 #include "levels/popup_level_success.h"
 #include "levels/popup_pause.h"
+#include "levels/popup_player_frustration.h"
 #include "map/locations.h"
 #include "reel/anim_control.h"
 #include "store/popup_buy_supplies.h"
@@ -227,6 +228,22 @@ TEST_F(LevelPopupsTest, AfterADefeatThePlayerTriesAgainOrFindsTheStartPopup) {
     tap<PopupLevelFail>("btn_close", 5000);
     EXPECT_FALSE(controller().inKitchen());
     EXPECT_TRUE(popup<PopupLevelStart>().isVisible());
+}
+
+TEST_F(LevelPopupsTest, ABoostThatIsOfferedAfterADefeatHelpsInTheNextTry) {
+    world().metaData->read({content::Patch::read("test", R"({"content": {"objects": {"Constants": [
+        {"uid": "c_player_frustration_lowest_level_seq", "value": "1"},
+        {"uid": "c_player_frustration_recommend_fail_count", "value": "1"}]}}})")});
+    play();
+    const_cast<content::LevelsVO&>(controller().kitchen()->levelRow).powerups = {"pu_patience"};
+    values().setPlayerScalar("ps_softCash", 1000);
+    end(0);
+    tap<PopupLevelFail>("s_try_again");
+    ASSERT_TRUE(popup<PopupPlayerFrustration>().isVisible());
+    tap<PopupPlayerFrustration>("s_buy", 10);
+    ASSERT_TRUE(wait(PopupLevelGoals::EVT_POPUP_DONE));
+    platform->step(100);
+    EXPECT_THAT(controller().kitchen()->powerUps->usedBoosts, testing::ElementsAre("pu_patience"));
 }
 
 TEST_F(LevelPopupsTest, WhoeverLosesTooOftenCanPayToPass) {
