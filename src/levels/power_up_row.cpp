@@ -49,11 +49,14 @@ void PowerUpRow::selectItem(std::string_view name) {
         if (buttons_[i]->name == name) return choose(*offered_[i]);
 }
 
-// What has just been bought comes along.
+// What has just been bought comes along, unless it has started by itself.
 void PowerUpRow::choose(const content::PowerUpsVO& powerUp) {
     if (!rules_.mayToggle(powerUp)) return;
-    if (context_.scalarUtil->getScalar(powerUp.uid) <= 0)
-        return kitchen::sellPowerUp(context_, powerUp, base::guarded(&popup_, [this, &powerUp] { choose(powerUp); }));
+    const auto owned = [this, &powerUp] { return context_.scalarUtil->getScalar(powerUp.uid) > 0; };
+    const auto bought = [this, &powerUp, owned] {
+        if (owned()) choose(powerUp);
+    };
+    if (!owned()) return kitchen::sellPowerUp(context_, powerUp, base::guarded(&popup_, bought));
     rules_.toggle(powerUp);
     for (std::size_t i = 0; i < std::min(buttons_.size(), offered_.size()); ++i) showButton(*buttons_[i], *offered_[i]);
 }

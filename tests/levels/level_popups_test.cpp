@@ -192,6 +192,19 @@ TEST_F(LevelPopupsTest, APauseSellsAndStartsOnePowerUpAndWhatWasBoughtStarts) {
     }
 }
 
+TEST_F(LevelPopupsTest, GuestsFromThePauseAreSoldOnceAndComeByThemselves) {
+    debug::jumpToLevel(world(), "land001_lvl0008");
+    ASSERT_TRUE(wait(PopupLevelGoals::EVT_POPUP_DONE));
+    values().setPlayerScalar("ps_hardCash", 100);
+    controller().pauseGame();
+    platform->step(1000);
+    tap<PopupPause>("btn_powerup4");
+    tap<store::PopupPurchasePrompt>("purchase_btn");
+    EXPECT_FALSE(popup<store::PopupPurchasePrompt>().isOpen());
+    EXPECT_EQ(controller().kitchen()->powerUps->usedPowerups, std::vector<std::string>{"pu_extra_customers"});
+    EXPECT_EQ(has("ps_hardCash"), 97);
+}
+
 TEST_F(LevelPopupsTest, AWonLevelLeadsToTheNextOne) {
     play();
     end(1000);
