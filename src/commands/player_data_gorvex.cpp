@@ -36,12 +36,12 @@ bool PlayerDataGorvex::isDeviceSpecific(std::string_view key) const {
 }
 
 void PlayerDataGorvex::store(std::string_view key, const base::Value& value, bool persist) {
-    values_.set(key, value);
+    const std::string kept = isDeviceSpecific(key) ? std::string(key) + "|" + context_.deviceId : std::string(key);
+    for (const std::string_view name : {key, std::string_view(kept)}) values_.set(name, value);
     // Tutorials begin by values that tell what the player has just done. Their own states have rows in the content.
     const bool onlyATrigger = !persist && base::startsWith(key, "tut_") && !metaData_.find(key);
     CommandQueue& queue = server_.commandQueue;
-    if (queue.journal() && !onlyATrigger)
-        queue.journal()->changed(isDeviceSpecific(key) ? std::string(key) + "|" + context_.deviceId : key, value, queue.curServerTimeMS());
+    if (queue.journal() && !onlyATrigger) queue.journal()->changed(kept, value, queue.curServerTimeMS());
     if (!persist) return;
     playerDataQueue.setPlayerString(key, value.text());
     playerDataQueue.sendStrings();

@@ -166,7 +166,7 @@ void PlayerLoader::handleTransactions(const base::Value& messages) {
         const auto* amount =
             std::find_if(std::begin(amounts), std::end(amounts), [&](const auto& field) { return message.has(field.first); });
         if (amount == std::end(amounts))
-            grantBundles(message);
+            values_.whenFiltered([this, message] { grantBundles(message); });  // the content tells what they hold
         else
             add(amount->second, message[amount->first]);
     }

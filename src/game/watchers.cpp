@@ -105,22 +105,19 @@ void Watchers::askForNews(const Key& key, const base::Value& times) {
         reel::Dispatch::makeEvent(*context_.animControl->attachAnimList(this), context_, key, times.toInt() - 1, {.wait = 3000});
 }
 
+// They may come with the login, before anybody knows what they are.
 void Watchers::handleAcceptedGifts(const base::Value& gifts) {
     context_.log->info(".handleAcceptedGifts: " + base::writeJson(gifts), this);
-    for (const base::Value& gift : gifts.items()) {
-        const base::Value& data = gift["message"]["data"];
-        if (data.isNone()) continue;
-        const std::string id = data["id"].text();
-        const int increment = base::parseInt(data["diff"].text());
-        if (context_.metaData->find<content::PlayerScalarVO>(id) && increment != 0)
-            acceptGift(id, increment);
-        else
-            context_.log->warning(".handleAcceptedGifts: invalid gift data   itemId = " + id + "  inc = " + std::to_string(increment),
-                                  this);
-    }
+    for (const base::Value& gift : gifts.items())
+        if (const base::Value& data = gift["message"]["data"]; !data.isNone())
+            context_.playerDataPersistence->whenFiltered(
+                [this, id = data["id"].text(), increment = base::parseInt(data["diff"].text())] { acceptGift(id, increment); });
 }
 
 void Watchers::acceptGift(const Key& id, int increment) {
+    if (!context_.metaData->find<content::PlayerScalarVO>(id) || increment == 0)
+        return context_.log->warning(".handleAcceptedGifts: invalid gift data   itemId = " + id + "  inc = " + std::to_string(increment),
+                                     this);
     commands::IPlayerDataPersistence& values = *context_.playerDataPersistence;
     const double before = std::max(0.0, values.getPlayerScalar(id));
     double after = before + increment;

@@ -19,7 +19,9 @@
 namespace guide {
 
 void Collections::connect() {
-    context_.playerLoader->commands.addMessageHandler("finds", base::on<&Collections::handleFinds>(this));
+    commands::PlayerCommandManager& server = context_.playerLoader->commands;
+    server.addMessageHandler("finds", base::on<&Collections::handleFinds>(this));
+    server.addResultHandler("messages", [this](const base::Value& sinceLastTime) { handleFinds(sinceLastTime["finds"]); });  // a login's
     context_.hudView->lead("ui_btn_collections",
                            {.tap = [this] { PopupCollections::show(context_); },
                             .open = [this] { return context_.metaData->getConstantsBoolean("c_collections_enable"); }});

@@ -60,6 +60,15 @@ TEST_F(PlayerLoaderTest, CreditsWhatWasPaidFor) {
     }
 }
 
+TEST_F(PlayerLoaderTest, CreditsABundleThatComesWithTheLogin) {
+    beforeContent = [this] {
+        loader().game.newPayerBundle = [] { return PlayerLoader::Bundle{"npd", "p2", {"3*pu_glove"}}; };
+        loader().handleTransactions(base::parseJson(R"([{"message": {"npd": 1}}])"));
+    };
+    startAgain();
+    EXPECT_EQ(value("pu_glove"), 3);
+}
+
 TEST_F(PlayerLoaderTest, HandsAnswersToWhoeverHandlesThem) {
     std::vector<std::string> heard;
     const auto listen = [&](const std::string& who) {

@@ -153,6 +153,11 @@ TEST_F(PlayerValuesTest, MayBelongToADevice) {
     EXPECT_EQ(known("ps_hardCash"), 5);
     logIn();
     EXPECT_EQ(game->values.getPlayerScalar("ps_hardCash"), 7 + 16) << "after a restart in place";
+
+    game->values.setPlayerScalar("ps_hardCash", 30, true);
+    platform->step(1000);
+    game->loader.commands.handleResponseSuccess(base::parseJson(R"({"status": 0, "result": {"scalars": {"ps_coin": 8}}})"));
+    EXPECT_EQ(game->values.getPlayerScalar("ps_hardCash"), 30) << "the server told something else";
 }
 
 TEST_F(PlayerValuesTest, StayOnTheDeviceWithoutAServer) {

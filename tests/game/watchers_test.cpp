@@ -36,6 +36,18 @@ TEST_F(WatchersTest, GiftsFillEnergyUpToItsCap) {
     EXPECT_EQ(values().getPlayerScalar("no_such_thing"), 0);
 }
 
+TEST_F(WatchersTest, GiftsThatComeWithTheLoginWaitForTheContent) {
+    const double before = values().getPlayerScalar("ps_softCash");
+    program.reset();
+    platform = platform::Platform::headlessAgain(std::move(platform));
+    launch();
+    ASSERT_TRUE(wait("scalars.ready"));
+    ASSERT_FALSE(world().metaDataReady);
+    receive("ps_softCash", "5");
+    ASSERT_TRUE(wait("startup_finished"));
+    EXPECT_EQ(values().getPlayerScalar("ps_softCash"), before + 5);
+}
+
 TEST_F(WatchersTest, NewsAreAskedForAgainAndAlsoWhileALevelPlays) {
     world().nativeShell->game.isLevelPlaying = [] { return true; };
     const auto level = queue().hold();

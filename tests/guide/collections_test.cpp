@@ -42,5 +42,20 @@ TEST_F(CollectionsTest, WhatTheServerHasDrawnIsKeptAndShown) {
     EXPECT_EQ(held("col_beach"), "0|0|0|0|0|1");
 }
 
+// The game is killed before the server has heard of the win. It draws then, and tells with the next login.
+TEST_F(CollectionsTest, NoFindIsLostWithTheGame) {
+    const auto found = [this] { return held("col_drawer"); };
+    for (int wins = 0; wins < 12 && found().empty(); ++wins) {  // not every win brings one
+        const auto level = queue().hold();
+        world().playerLoader->commands.send<commands::PLAYER_START_LEVEL>("land001_lvl0003");
+        world().playerLoader->kitchenCommands.endLevelCommand(3, 100);
+        startAgain();
+    }
+    const std::string once = found();
+    EXPECT_NE(once, "");
+    startAgain();
+    EXPECT_EQ(found(), once);
+}
+
 }  // namespace
 }  // namespace guide
