@@ -28,6 +28,7 @@
 #include "reel/movie_clip_anim.h"
 #include "reel/task_anim.h"
 #include "screens/view_master.h"
+#include "shell/inative_shell.h"
 
 namespace map {
 namespace {
@@ -78,6 +79,7 @@ void MapView::loaded() {
 }
 
 void MapView::build() {
+    context_.nativeShell->checkMobileUpdate();
     Locations& locations = *context_.mapLocations;
     clips::ControlHarness& harness = *context_.systemContext.viewHarness;
     mapPanLayer_ = stage::Container::make("mapPanLayer");

@@ -21,7 +21,7 @@
 #include "reel/events.h"
 #include "reel/loading.h"
 #include "reel/simple_demo_manager.h"
-#include "shell/desktop_shell.h"
+#include "shell/mobile_shell.h"
 #include "start/device_tuning.h"
 #include "start/program.h"
 #include "start/session_locale.h"
@@ -53,7 +53,10 @@ const shell::AppStore& storeOf(const platform::DeviceProfile& device) {
 
 Shell makeDesktopShell(frame::SystemContext& context) {
     if (context.webVersion) return std::make_unique<shell::NativeShell>(context);  // a page has no store
-    return std::make_unique<shell::DesktopShell>(context, storeOf(context.platform->device));
+    return std::make_unique<shell::DesktopShell>(context);
+}
+Shell makeMobileShell(frame::SystemContext& context) {
+    return std::make_unique<shell::MobileShell>(context, storeOf(context.platform->device));
 }
 
 const char* word(bool flag) { return flag ? "true" : "false"; }
@@ -157,9 +160,8 @@ void MobileMain::loadConfig() {
     }
     context.mobileContext->config = context.loaderInfo = config;
     context.parameters = config["parameters"];
-    // Phones play with the shell of the desktop until they have their own.
     if (!context.nativeShell)
-        context.nativeShell = context.own(createInstanceByPlatform(makeDesktopShell, makeDesktopShell, makeDesktopShell, context));
+        context.nativeShell = context.own(createInstanceByPlatform(makeDesktopShell, makeMobileShell, makeMobileShell, context));
     context.startupTasks->taskCompleted();
     startup_.incLoader(5);
 }

@@ -6,6 +6,7 @@
 #include "map/map_view.h"
 #include "reel/anim_parser.h"
 #include "screens/mobile_landing_page.h"
+#include "screens/popup_notice.h"
 #include "start/program.h"
 #include "tests/game/game_test.h"
 
@@ -117,6 +118,20 @@ TEST_F(GameTest, ProgressThatCantBeReadIsNotReplaced) {
     }
     platform->dialogs->press("Retry");
     EXPECT_TRUE(wait("startup_finished"));
+}
+
+TEST_F(GameTest, APhoneAsksForTheVersionThatItsStoreDemands) {
+    platform->device = *platform::DeviceProfile::named("ios");
+    platform->device.appVersion = "0.9.12";
+    start();
+    platform->step(1000);
+    EXPECT_EQ(program->context.appVersion, "ios.0.9.12");
+    EXPECT_TRUE(screens::PopupNotice::getInstance(world()).isForcedUpdate());
+    EXPECT_EQ(platform->dialogs->current(), nullptr);
+    platform->network.force(false);
+    for (const bool inForeground : {false, true}) platform->application->focusChanged(inForeground);
+    ASSERT_TRUE(platform->dialogs->current());
+    EXPECT_EQ(platform->dialogs->current()->title, "No Connection");
 }
 
 TEST_F(GameTest, WithoutAPageAroundItTheWebVersionBeginsAnewInPlace) {
