@@ -11,10 +11,12 @@ namespace {
 
 constexpr const char *controlFile = "patches/patch_control.json", *patchSet = "full";
 
+// A damaged file is left out: the game finds out by itself, and says so where it can't do without.
 base::OrderedMap<content::SheetData> merge(const platform::Files& files, const std::vector<std::string>& names) {
     std::vector<content::Patch> patches;
     for (const std::string& name : names)
-        if (const auto bytes = files.read(platform::Folder::package, name)) patches.push_back(content::Patch::read(name, *bytes));
+        if (const auto bytes = files.read(platform::Folder::package, name))
+            base::guard("the game server", [&] { patches.push_back(content::Patch::read(name, *bytes)); });
     return content::mergePatches(patches, [](const std::string& warning) { base::Trace::write(base::LogLevel::warning, warning); });
 }
 

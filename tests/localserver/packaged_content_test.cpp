@@ -14,5 +14,17 @@ TEST(PackagedContentTest, TheServerKnowsWhatShipsWithTheGame) {
     EXPECT_TRUE(content.sheet("Nonsense").entries().empty());
 }
 
+TEST(PackagedContentTest, ADamagedFileDoesntStopTheServer) {
+    const auto folder = platform::Files::forThisRun({});
+    const auto ship = [&](const char* name, const char* text) { folder->write(platform::Folder::cache, name, text); };
+    ship("patches/patch_control.json", R"({"content": {"objects": {"Patches": [{"uid": "full", "list": ["base", "stories"]}]}}})");
+    ship("patches/base.json", R"({"content": {"objects": {"Constants": [{"uid": "c_first_level", "value": "lvl1"}]}}})");
+    ship("patches/stories.json", R"({"content": )");
+    const platform::Files files(folder->path(platform::Folder::cache, "patches")->parent_path(), {});
+    const Content content = packagedContent(files);
+    EXPECT_EQ(content.sheet("Constants")["c_first_level"]["value"].text(), "lvl1");
+    EXPECT_EQ(content.patches.size(), 3u) << "the game hears of it, and tries";
+}
+
 }  // namespace
 }  // namespace localserver
