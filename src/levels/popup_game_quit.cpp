@@ -25,11 +25,13 @@ void PopupGameQuit::initEveryTime() {
 void PopupGameQuit::quit() {
     kitchen::KitchenController& controller = *context_.kitchenController;
     if (!controller.playing()) return;
+    const kitchen::Kitchen& left = *controller.kitchen();
+    const analytics::LevelResult result = kitchen::resultOf(left);
     if (context_.worlds->isSpecialWorld())
-        context_.kitchenController->feasts->log("level_quit", controller.kitchen()->levelRow);
+        controller.feasts->logQuit(left.levelRow, result.score);
     else
-        analytics::ZestBIEvents(context_.systemContext).logQuitLevel(context_.currLevel, kitchen::resultOf(*controller.kitchen()));
-    kitchen::tellPage(*controller.kitchen(), "level_complete_quit");
+        analytics::ZestBIEvents(context_.systemContext).logQuitLevel(left.levelRow.uid, result);
+    kitchen::tellPage(left, "level_complete_quit");
     PopupPause::getInstance(context_).letGo();
     controller.quitToMap();
 }

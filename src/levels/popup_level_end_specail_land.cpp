@@ -23,7 +23,7 @@ void PopupLevelEndSpecailLand::initEveryTime() {
 
 // The map stands at the next feast.
 void PopupLevelEndSpecailLand::leave() {
-    context_.kitchenController->feasts->log("level_complete", level());
+    context_.kitchenController->feasts->logComplete(level());
     if (const auto* const next = context_.mapLocations->findNextLevelRowData(level().uid)) context_.mapLocations->setLevel(next->uid);
     close();
     context_.kitchenController->quitToMap();

@@ -32,7 +32,7 @@ void PopupSpecialLandRoundComplete::initEveryTime() {
 }
 
 void PopupSpecialLandRoundComplete::tryToPlay() {
-    context_.kitchenController->feasts->log("level_complete", level());
+    context_.kitchenController->feasts->logComplete(level());
     const content::LevelsVO* const next = nextLevel();
     if (!next) return context_.kitchenController->quitToMap();
     context_.mapLocations->setLevel(next->uid);

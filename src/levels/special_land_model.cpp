@@ -67,9 +67,12 @@ bool SpecialLandModel::endRound(const content::LevelsVO& round, int points) {
 
 int SpecialLandModel::getRoundScore() const { return std::accumulate(scores_.begin(), scores_.end(), 0); }
 
-void SpecialLandModel::log(std::string_view action, const content::LevelsVO& round) const {
+void SpecialLandModel::logComplete(const content::LevelsVO& round) const { log("level_complete", round, scores_.at(placeOf(round))); }
+void SpecialLandModel::logQuit(const content::LevelsVO& round, int coins) const { log("level_quit", round, coins); }
+
+void SpecialLandModel::log(std::string_view action, const content::LevelsVO& round, int points) const {
     analytics::ZestBIEvents(context_.systemContext)
-        .logSpecialLevel(action, round.uid, target_, scores_.at(placeOf(round)), seconds_,
+        .logSpecialLevel(action, round.uid, target_, points, seconds_,
                          static_cast<std::int64_t>(context_.kitchenController->gameElapsedTime()));
 }
 

@@ -39,13 +39,15 @@ public:
     int getTotalScore() const { return target_; }               // to beat
     int getRoundScore() const;                                  // of all rounds until now
     int roundScore(int round) const { return scores_.at(round - 1); }
-    void log(std::string_view action, const content::LevelsVO& round) const;  // "level_complete" or "level_quit"
+    void logComplete(const content::LevelsVO& round) const;
+    void logQuit(const content::LevelsVO& round, int coins) const;  // that were earned in it
 
     // The land thanks whoever has mastered its last feast, once.
     std::vector<std::string> landCompleteReward() const;  // "10*ps_hardCash"; none when there is nothing to thank for
     void claimReward();
 
 private:
+    void log(std::string_view action, const content::LevelsVO& round, int points) const;
     std::vector<const content::LevelsVO*> chainFrom(const content::LevelsVO& round) const;
 
     game::CorvaneContext& context_;

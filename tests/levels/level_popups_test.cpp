@@ -134,6 +134,24 @@ TEST_F(LevelPopupsTest, ALevelStandsStillUntilThePlayerGoesOnOrLeaves) {
     EXPECT_FALSE(world().viewMaster->popupShowing());
 }
 
+TEST_F(LevelPopupsTest, TheAnalyticsHearWhatWasEarnedInALevelThatIsLeft) {
+    const auto recorded = [this](const char* words) {
+        platform->step(4100);  // the log is written now and then
+        return base::contains(platform->files->read(platform::Folder::storage, "QZ.log").value_or(""), words);
+    };
+    for (const auto& [level, words] : {std::pair{uid, R"("coinGoalAttained":"35")"}, {"lanterns_lvl1000", R"("orderGoalAttained":"35")"}}) {
+        debug::jumpToLevel(world(), level);
+        ASSERT_TRUE(wait(PopupLevelGoals::EVT_POPUP_DONE));
+        controller().kitchen()->lootDrops->setLootDropAmount("ps_softCash", 35);
+        controller().pauseGame();
+        platform->step(1000);
+        tap<PopupPause>("s_pause_quit");
+        EXPECT_FALSE(recorded(words));
+        tap<PopupGameQuit>("s_pause_quit_to_map_yes", 3000);
+        EXPECT_TRUE(recorded(words)) << level;
+    }
+}
+
 TEST_F(LevelPopupsTest, WhoeverLooksAwayDuringTheGoalsOrAShowFindsThePausePopup) {
     const auto lookAway = [this] {
         platform->application->focusChanged(false);

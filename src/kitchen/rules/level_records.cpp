@@ -49,10 +49,11 @@ std::string equipmentOf(const Kitchen& kitchen) {
 
 analytics::LevelResult resultOf(const Kitchen& kitchen) {
     const LevelController& level = *kitchen.level;
+    const int coins = kitchen.lootDrops->getAmount("ps_softCash");
     analytics::LevelResult result{.levelSeq = kitchen.levelRow.levelSeq,
                                   .stars = level.starsEarned(),
-                                  .score = kitchen.lootDrops->getAmount("ps_softCash"),
-                                  .coinGoalAttained = level.getCoinGoalAttained(),
+                                  .score = coins,
+                                  .coinGoalAttained = coins,
                                   .orderGoalAttained = level.getOrderGoalAttained(),
                                   .orderGoalNeeded = static_cast<int>(level.orderGoals().size()),
                                   .attempts = kitchen.context.kitchenController->attemptCount,
