@@ -89,7 +89,7 @@ void MapView::build() {
     context_.setLocationRow(locations.getLocationByLevel(context_.currLevel));
 
     const content::StarGatesVO* const gate = greeted_ ? nullptr : locations.activeStarGate();  // the first thing to see to
-    if (truck_.at.empty()) {
+    if (truck_.at.empty() || context_.resetting) {  // after a restart in place somebody else may play
         const content::LevelsVO* const highest = locations.findLevelBySeq(locations.highestLevel());
         truck_.at = gate ? gate->uid : highest ? highest->uid : context_.currLevel;
     }

@@ -1,4 +1,7 @@
+#include "content/rows/level_rows.h"
 #include "frame/gtimer_manager.h"
+#include "map/locations.h"
+#include "map/map_view.h"
 #include "reel/anim_control.h"
 #include "screens/popup_refresh_game.h"
 #include "tests/game/game_test.h"
@@ -54,12 +57,18 @@ TEST_F(RestartTest, APopupThatIsNeededDuringTheStartWaitsForTheMap) {
 }
 
 TEST_F(RestartTest, SomebodyElsePlaysWithTheSameContent) {
-    const auto* const level = world().levelRow();
+    const auto* const level = world().mapLocations->findLevelBySeq(2);
+    values().setPlayerScalar(level->uid, map::Locations::STATUS_UNLOCKED);
+    values().setPlayerScalar("highest_level", 2);  // this one is further
     bool finished = false;
     program->context.refreshApp(true, [&] { finished = true; });
     ASSERT_TRUE(wait("game_refresh_complete"));
     EXPECT_TRUE(finished);
     EXPECT_EQ(world().levelRow(), level);
+    platform->step(1000);
+    world().mapView->moveTruck(level->uid);
+    platform->step(200);
+    EXPECT_FALSE(world().mapView->isTruckMoving()) << "it stands there";
     EXPECT_TRUE(world().gtimerManager->systemIsRunning());
 }
 
