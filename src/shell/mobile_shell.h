@@ -3,15 +3,21 @@
 
 namespace shell {
 
-// The game on a phone or tablet: as on a computer, but its store can demand a newer version, and the network comes and goes.
+// The game on a phone or tablet: as on a computer, but its store can demand a newer version, the network comes and goes, and a call
+// takes the sound.
 class MobileShell : public DesktopShell {
 public:
-    using DesktopShell::DesktopShell;
+    MobileShell(frame::SystemContext& context, const AppStore& store) : DesktopShell(context, store), audio_(context) {
+        audioManager = &audio_;
+    }
 
     void checkMobileUpdate() override;
 
 protected:
     void onActivate() override;
+
+private:
+    MobileAudioManager audio_;
 };
 
 }  // namespace shell

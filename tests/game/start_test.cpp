@@ -7,6 +7,7 @@
 #include "reel/anim_parser.h"
 #include "screens/mobile_landing_page.h"
 #include "screens/popup_notice.h"
+#include "shell/audio_managers.h"
 #include "start/program.h"
 #include "tests/game/game_test.h"
 
@@ -132,6 +133,16 @@ TEST_F(GameTest, APhoneAsksForTheVersionThatItsStoreDemands) {
     for (const bool inForeground : {false, true}) platform->application->focusChanged(inForeground);
     ASSERT_TRUE(platform->dialogs->current());
     EXPECT_EQ(platform->dialogs->current()->title, "No Connection");
+}
+
+TEST_F(GameTest, APhoneIsSilentDuringACall) {
+    platform->device = *platform::DeviceProfile::named("android");
+    start();
+    const frame::SystemContext& context = program->context;
+    context.nativeShell->audioManager->muteAll();
+    EXPECT_TRUE(context.musicMuted && context.soundsMuted);
+    context.nativeShell->audioManager->restoreAudioSettings();
+    EXPECT_FALSE(context.musicMuted || context.soundsMuted);
 }
 
 TEST_F(GameTest, WithoutAPageAroundItTheWebVersionBeginsAnewInPlace) {
