@@ -29,8 +29,8 @@ struct Scalar {
 //   "3*highest_level"   a requirement: at least three
 //   "5<ps_supplies"     a requirement whose amount is written first: the player has less than 5. Also = <= > >= !=
 //
-// A text without an amount stands for 0 of it. `persist` tells the server of a change, which otherwise holds until the server
-// names the value again.
+// A text without an amount stands for 0 of it. `persist` tells the server of a change at once; else it hears of it with the next
+// command.
 class ScalarUtil {
 public:
     static constexpr const char *SCALAR_DELIMETER = "*", *SCALAR_DELIMETER_EQUAL = "=", *SCALAR_DELIMETER_LESSTHAN = "<",
