@@ -139,12 +139,27 @@ void AnimParser::processChild(const ScriptTokenizer& node, ParserHelper& helper)
     }
 }
 
+std::shared_ptr<const ScriptTokenizer> AnimParser::bodyOf(const std::string& name, const AnimControl& control) {
+    const auto found = protos_.find(name);
+    if (found == protos_.end()) return nullptr;
+    // The frame would never end if one that emits itself at once went on. Pictures that fall to pieces need some thousands.
+    constexpr int mostInAFrame = 20000;
+    Proto& proto = found->second;
+    if (std::exchange(proto.frame, control.time) != control.time) proto.built = 0;
+    if (++proto.built <= mostInAFrame) return proto.body;
+    context_.log->error("the proto " + name + " makes itself without end, and is left out from now on", "AnimParser");
+    protos_.erase(found);
+    return nullptr;
+}
+
 std::shared_ptr<AnimList> AnimParser::makeProto(const std::string& name, AnimControl& control, std::shared_ptr<AnimList> into,
                                                 std::shared_ptr<stage::Container> layer) {
-    const auto proto = protos_.find(name);
-    if (proto == protos_.end()) return nullptr;
-    const auto body = proto->second;  // it may replace itself
-    ParserHelper helper = beginIn(control, std::move(layer));
+    return makeProto(name, beginIn(control, std::move(layer)), std::move(into));
+}
+
+std::shared_ptr<AnimList> AnimParser::makeProto(const std::string& name, ParserHelper helper, std::shared_ptr<AnimList> into) {
+    const auto body = bodyOf(name, *helper.control);
+    if (!body) return nullptr;
     helper.alist = helper.parent = into;
     const auto made = parseScript(*body, helper);
     return into ? into : made;
@@ -181,7 +196,7 @@ void AnimParser::addStructureTags() {
         {"effect", at(&AnimParser::effect)},
         {"kitonly", discard},
         {"define", [this](const ScriptTokenizer& node, ParserHelper&) { define(node); }},
-        {"proto", [this](const ScriptTokenizer& node, ParserHelper&) { protos_[node.getString("name")] = node.shared_from_this(); }},
+        {"proto", [this](const ScriptTokenizer& node, ParserHelper&) { protos_[node.getString("name")] = {node.shared_from_this()}; }},
         {"ignore",
          [this, discard](const ScriptTokenizer& node, ParserHelper&) {
              for (const std::string& tag : base::split(node.getString("list"), ",")) addTagHandler(base::trimString(tag), discard);
@@ -298,14 +313,14 @@ void AnimParser::instance(const ScriptTokenizer& node, ParserHelper& helper) {
     for (const std::string& definition : base::split(node.getAttribute("defs"), ",")) values.text(definition);
     const std::string proto = node.getString("proto");
     if (const std::string target = node.getString("target"); !target.empty()) {
-        makeProto(proto, *helper.control, findTarget(target, *helper.control), helper.layer);
+        makeProto(proto, helper, findTarget(target, *helper.control));
         return;
     }
-    const auto body = protos_.find(proto);
-    if (body == protos_.end()) throw std::runtime_error("there is no proto " + proto);
+    const auto body = bodyOf(proto, *helper.control);
+    if (!body) throw std::runtime_error("there is no proto " + proto);
     ParserHelper inside = helper;
     inside.alist = inside.parent;
-    const auto made = parseScript(*std::shared_ptr(body->second), inside);
+    const auto made = parseScript(*body, inside);
     if (!made || !made->dob) throw std::runtime_error("the proto " + proto + " has no object with steps");
     inside.parent = made;
     parseDobAttributes(node, made->dob, inside, {made->dob->x, made->dob->y});

@@ -72,6 +72,8 @@ public:
 
 private:
     void addStructureTags();
+    std::shared_ptr<const ScriptTokenizer> bodyOf(const std::string& proto, const AnimControl& control);  // to build it; null for none
+    std::shared_ptr<AnimList> makeProto(const std::string& name, ParserHelper helper, std::shared_ptr<AnimList> into);
     ParserHelper beginIn(AnimControl& control, std::shared_ptr<stage::Container> layer = nullptr) const;
     std::shared_ptr<AnimList> openList(const ParserHelper& helper, std::shared_ptr<stage::DisplayObject> dob);
     void parseDobAttributes(const ScriptTokenizer& node, std::shared_ptr<stage::DisplayObject> dob, ParserHelper& helper,
@@ -91,7 +93,12 @@ private:
 
     frame::SystemContext& context_;
     std::map<std::string, TagHandler> tagHandlers_;
-    std::map<std::string, std::shared_ptr<const ScriptTokenizer>> protos_;
+    struct Proto {
+        std::shared_ptr<const ScriptTokenizer> body;
+        std::int64_t frame = 0;  // in which it was built last,
+        int built = 0;           // so many times
+    };
+    std::map<std::string, Proto> protos_;
 };
 
 }  // namespace reel

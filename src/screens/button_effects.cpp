@@ -65,10 +65,10 @@ void makeButtonSparkle(const game::CorvaneContext& context, stage::Clip& button,
 void makeButtonRollover(const game::CorvaneContext& context, stage::Container& button, bool newEffects, bool makeMask) {
     auto* const clip = dynamic_cast<stage::Clip*>(&button);
     if (!newEffects && clip && clip->gotoAndPlay("over")) return;
-    if (!context.assetHash->has("img_shine")) return;
-    context.dispatcher->dispatchKeyEvent(CANCEL_BUTTON_FX);
     stage::DisplayObject* const drawn = clips::FindChild::byName("bg_mask", &button);
-    const std::shared_ptr<stage::DisplayObject> mask = drawn ? drawn->shared() : makeMask ? shapeOf(button) : nullptr;
+    if ((!drawn && !makeMask) || !context.assetHash->has("img_shine")) return;
+    context.dispatcher->dispatchKeyEvent(CANCEL_BUTTON_FX);
+    const std::shared_ptr<stage::DisplayObject> mask = drawn ? drawn->shared() : shapeOf(button);
     if (!mask) return;
 
     // The light passes behind a window, so that the button doesn't grow by what comes and goes.

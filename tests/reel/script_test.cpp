@@ -71,6 +71,7 @@ TEST_F(ScriptTest, BrokenScriptsDoNothing) {
     script("<data><shape></data>");
     script(R"(<!DOCTYPE data [<!ENTITY shape SYSTEM "file:///etc/passwd">]><data>&shape;</data>)");
     script(R"(<proto name="a"><instance proto="a"/></proto><instance proto="a"/>)");
+    script(R"(<proto name="a"><instance proto="a" target="a"/></proto><instance proto="a"/>)");
     EXPECT_EQ(objects(), before);
     script(R"(<shape name="one"/>words<shape name="two"/>)");
     EXPECT_NE(find("one"), nullptr);
@@ -121,6 +122,17 @@ TEST_F(ScriptTest, PrototypesAreBuiltAnewEachTime) {
     EXPECT_EQ(find("mine")->y, 8);
     platform->step(20);
     EXPECT_EQ(find("mine")->x, 44) << "steps behind an instance are its own";
+}
+
+TEST_F(ScriptTest, WhatMakesItselfWithoutEndIsLeftOut) {
+    script(R"(<proto name="emitted"><shape><emit proto="emitted" vol="2"/></shape></proto>
+              <proto name="inside"><group><instance proto="inside"/><instance proto="inside"/></group></proto>
+              <proto name="later"><shape name="later"><emit proto="later" wait="100"/></shape></proto>)");
+    for (const char* const proto : {"emitted", "inside", "later"}) context.animControl->makeProto(proto);
+    platform->step(20);
+    EXPECT_EQ(context.animControl->makeProto("emitted"), nullptr);
+    EXPECT_EQ(context.animControl->makeProto("inside"), nullptr);
+    EXPECT_NE(context.animControl->makeProto("later"), nullptr) << "this one takes its time";
 }
 
 TEST_F(ScriptTest, CodeAddsToWhatScriptsCanDo) {

@@ -363,7 +363,7 @@ TEST_F(PopupTest, LightRunsOverOneButtonAtATimeAndLeavesNothingBehind) {
     auto& right = *clip->child<stage::Clip>("right");
     const std::size_t parts = left.childCount();
     const stage::Rect box = left.bounds(*clip);
-    ButtonEffects::makeButtonRollover(game, left);
+    ButtonEffects::makeButtonRollover(game, left, true);
     EXPECT_EQ(left.childCount(), parts) << "it has no mask";
     ButtonEffects::makeButtonRollover(game, left, true, true);
     platform->step(100);
@@ -372,7 +372,9 @@ TEST_F(PopupTest, LightRunsOverOneButtonAtATimeAndLeavesNothingBehind) {
     ButtonEffects::makeButtonRollover(game, right, true, true);
     platform->step(50);
     EXPECT_EQ(left.childCount(), parts);
-    EXPECT_EQ(right.childCount(), parts + 1);
+    ButtonEffects::makeButtonRollover(game, left, true);
+    platform->step(50);
+    EXPECT_EQ(right.childCount(), parts + 1) << "a button without light leaves it alone";
     platform->step(600);
     EXPECT_EQ(right.childCount(), parts);
 }
