@@ -34,9 +34,10 @@ const Choices tutorialTriggers = {"tut_map_shown",
                                   "highest_level"};
 const Choices stats = {"bonus_speed", "bonus_coin", "bonus_burntime", "bonus_serving", "bonus_probability"};
 // Numbers that twists lay on guests, machines and the level. A name with "@" only marks.
-const Choices modifiers = {"cook_time",           "burn_time",      "instant_burn", "mod_bonus_serving", "mod_bonus_probability",
-                           "random_ingredient",   "customer_heart", "change_order", "patience",          "product_wait",
-                           "doober_auto_collect", "customer_spawn", "game_time",    "avatar_speed",      "@+"};
+const Choices modifiers = {
+    "cook_time",    "burn_time", "instant_burn", "mod_bonus_serving",   "mod_bonus_probability", "random_ingredient", "customer_heart",
+    "change_order", "patience",  "product_wait", "doober_auto_collect", "customer_spawn",        "game_time",         "@+"};
+// Whom they mean. The name of a modifier means whatever it lies on.
 const Choices targets = {"any",
                          "self",
                          "other",
@@ -53,6 +54,10 @@ const Choices targets = {"any",
                          "Component.tags",
                          "Product",
                          "Product.tags",
+                         "patience",
+                         "cook_time",
+                         "burn_time",
+                         "mod_bonus_serving",
                          "@+"};
 const Choices corners = {"TOP",  "TOP_LEFT_CORNER", "TOP_RIGHT_CORNER", "BOTTOM", "BOTTOM_LEFT_CORNER", "BOTTOM_RIGHT_CORNER", "LEFT",
                          "RIGHT"};
@@ -166,7 +171,7 @@ const Rule rules[] = {
     {"UpgradeSet", "sets", Entry::names, {"Upgrade"}},
     {"UpgradeSet", "unlock_cost", Entry::requirement, conditions},
     {"UpgradeSet", "land", Entry::names, {"Land"}},
-    {"Upgrade", "base_item", Entry::amount, {"Machine", "Ingredient"}},
+    {"Upgrade", "base_item", Entry::change, {"Machine", "Ingredient"}},
     {"Upgrade", "next_item", Entry::amount, {"Machine", "Ingredient"}},
 
     {"PlayerScalar", "currency", Entry::names, {"PlayerScalar"}},
