@@ -7,7 +7,6 @@
 #include "base/text.h"
 #include "commands/player_loader.h"
 #include "content/meta_data.h"
-#include "content/rows/level_rows.h"
 #include "content/rows/tutorial_rows.h"
 #include "content/scalar_util.h"
 #include "frame/system_context.h"
@@ -57,16 +56,6 @@ void ZestBIEvents::logCanvasStepTiming(std::int64_t elapsed) {
     loading_.trackPageLoadStep("canvasEnd", elapsed);
 }
 
-void ZestBIEvents::tellPage(Text event, const base::Value& about) {
-    const auto* const land = context_.gameContext ? context_.gameContext->locationRow() : nullptr;
-    if (land) Analytics::trackTeakEvent(context_, event, land->uid, about);
-}
-
-void ZestBIEvents::logLevelStart(Text level, int levelNumber, bool replay, bool boostUsed) {
-    engage(level, "level_start", {{"level", levelNumber}, {"replay", replay}, {"boostUsed", boostUsed}});
-    tellPage("level_start", levelNumber);
-}
-
 void ZestBIEvents::logLevelComplete(Text level, const LevelResult& result) {
     Stats stats{{"level", level},
                 {"level_seq", result.levelSeq},
@@ -76,18 +65,15 @@ void ZestBIEvents::logLevelComplete(Text level, const LevelResult& result) {
                 {"attempts", result.attempts},
                 {"equipment", result.playerInventory}};
     count(stats, result);
-    const std::string action = "level_complete_" + std::to_string(result.stars) + "star";
-    engage(level, action, std::move(stats));
-    tellPage(action, result.levelSeq);
+    engage(level, "level_complete_" + std::to_string(result.stars) + "star", std::move(stats));
 }
 
 void ZestBIEvents::logLevelFail(Text level, const LevelResult& result, bool notEnoughScore, bool notEnoughOrder, int starTokensEarned,
                                 int previousStars) {
-    const std::string reason =
-        std::string("reason:") + (notEnoughOrder ? (notEnoughScore ? "both" : "order") : (notEnoughScore ? "score" : "unknown"));
+    const char* const reason = notEnoughOrder ? (notEnoughScore ? "both" : "order") : (notEnoughScore ? "score" : "unknown");
     Stats stats{{"level", level},
                 {"level_seq", result.levelSeq},
-                {"message", reason},
+                {"message", std::string("reason:") + reason},
                 {"orderGoalAttained", result.orderGoalAttained},
                 {"orderGoalNeeded", result.orderGoalNeeded},
                 {"attempts", result.attempts},
@@ -97,7 +83,6 @@ void ZestBIEvents::logLevelFail(Text level, const LevelResult& result, bool notE
     if (starTokensEarned >= 0 && previousStars >= 0 && previousStars < static_cast<int>(subtypes.size()))
         stats["subtype"] = subtypes[static_cast<std::size_t>(previousStars)];
     engage(level, "level_complete_fail", std::move(stats));
-    tellPage("level_complete_fail", reason);
 }
 
 void ZestBIEvents::logQuitLevel(Text level, const LevelResult& result) {
@@ -107,7 +92,6 @@ void ZestBIEvents::logQuitLevel(Text level, const LevelResult& result) {
                 {"attempts", result.attempts}};
     count(stats, result);
     act(level, "level_complete_quit", std::move(stats));
-    tellPage("level_complete_quit", result.levelSeq);
 }
 
 void ZestBIEvents::logSpecialLevel(Text action, Text level, int pointsNeeded, int points, int seconds, std::int64_t played) {

@@ -44,8 +44,10 @@ public:
     void logDataLoadEnd(Text key) { loading_.trackDataLoadingEnd(key); }
     void logCanvasStepTiming(std::int64_t elapsed);
 
-    // Levels. The page around the game hears of these four, too.
-    void logLevelStart(Text level, int levelNumber, bool replay, bool boostUsed);
+    // Levels
+    void logLevelStart(Text level, int levelNumber, bool replay, bool boostUsed) {
+        engage(level, "level_start", {{"level", levelNumber}, {"replay", replay}, {"boostUsed", boostUsed}});
+    }
     void logLevelComplete(Text level, const LevelResult& result);
     // `starTokensEarned` in this attempt, `previousStars` before it
     void logLevelFail(Text level, const LevelResult& result, bool notEnoughScore, bool notEnoughOrder, int starTokensEarned = 0,
@@ -164,7 +166,6 @@ private:
     static Money hard(Text subtype, int amount, int balance) { return {std::string(subtype), "ps_hardCash", amount, balance}; }
     static Money soft(Text subtype, int amount, int balance) { return {std::string(subtype), "ps_softCash", amount, balance}; }
     InGameBITracking& at(int maxLevel);
-    void tellPage(Text event, const base::Value& about);
 
     frame::SystemContext& context_;
     InGameBITracking records_;

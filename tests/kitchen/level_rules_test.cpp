@@ -152,9 +152,10 @@ TEST_F(LevelRulesTest, ThePageAroundTheGameHearsHowLevelsBeginAndEnd) {
     open("land001_lvl0003");
     loot().setLootDropAmount(coins, static_cast<int>(level().coinGoals()[1]));
     level().doPostLevelEnd();
-    EXPECT_THAT(heard, testing::IsSupersetOf({"level_start land001 5", "level_complete_fail land001 reason:score",
-                                              "level_complete_fail land001 reason:i_lettuce", "level_start land001 3",
-                                              "level_complete_2star land001 3"}));
+    // Each is opened twice.
+    const std::string five = "level_start land001 5", three = "level_start land001 3", lost = "level_complete_fail land001 reason:";
+    EXPECT_THAT(heard,
+                ElementsAre(five, five, lost + "score", five, five, lost + "i_lettuce", three, three, "level_complete_2star land001 3"));
 }
 
 TEST_F(LevelRulesTest, TheAnalyticsHearWhatThePlayerCooksWith) {

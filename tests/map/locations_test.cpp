@@ -1,7 +1,6 @@
 // The journey without a display: somebody wins a level and reads what has opened.
 #include "map/locations.h"
 
-#include "analytics/zest_bi_events.h"
 #include "base/encoding.h"
 #include "commands/server_clock.h"
 #include "content/meta_data.h"
@@ -142,15 +141,9 @@ TEST_F(LocationsTest, ThePageAroundTheGameHearsHowThePlayerGetsOn) {
     for (const char* level : {"l4", "l5", "l6"}) locations().unlockLevel(level), win(level);
     values().setPlayerScalar("staff_gate_1_timeGateComplete", 1);
     world().staffing->checkGates();
-    analytics::ZestBIEvents events(world().systemContext);
-    events.logLevelStart("l7", 7, false, false);
-    events.logLevelFail("l7", {.levelSeq = 7}, true, false);
-    events.logQuitLevel("l7", {.levelSeq = 7});
-    events.logLevelComplete("l7", {.levelSeq = 7, .stars = 2});
     EXPECT_THAT(dynamic_cast<const Page&>(*platform->page).heard,
                 testing::ElementsAre("location_end a", "location_start b", "location_end b", "staffing_start l7", "location_start c",
-                                     "staffing_end l7", "level_start c 7", "level_complete_fail c reason:score", "level_complete_quit c 7",
-                                     "level_complete_2star c 7"));
+                                     "staffing_end l7"));
 }
 
 TEST_F(LocationsTest, TheSpecialLandIsOpenForSomeDaysAndFromALevelOn) {
