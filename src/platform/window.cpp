@@ -6,6 +6,7 @@
 #include "base/log.h"
 #include "platform/dialogs.h"
 #include "platform/sdl_painter.h"
+#include "stage/library.h"
 
 namespace platform {
 namespace {
@@ -101,7 +102,7 @@ struct Window::Work {
     stage::Stage& listening();  // the dialog, as long as one shows
     stage::Point onStage(int x, int y) const;
     bool paint(bool again);                               // false when what stands there is the same already
-    Held<SDL_Surface> pictureOf(const char* file) const;  // from the package; null when it isn't there
+    Held<SDL_Surface> pictureOf(const char* file) const;  // from the package; null when it can't be read
 
     Platform& platform;
     Video video;
@@ -145,7 +146,8 @@ Window::Work::Work(Platform& platform, int wantedWidth, int wantedHeight, bool v
 
 Held<SDL_Surface> Window::Work::pictureOf(const char* file) const {
     const std::string bytes = platform.files->read(Folder::package, file).value_or("");
-    return Held<SDL_Surface>(IMG_Load_RW(SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size())), 1));
+    const bool sound = !bytes.empty() && base::guard("window", [&] { stage::readImage(bytes, file); });  // a damaged one would never end
+    return Held<SDL_Surface>(sound ? IMG_Load_RW(SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size())), 1) : nullptr);
 }
 
 stage::Stage& Window::Work::listening() {

@@ -72,6 +72,16 @@ TEST_F(WindowTest, TellsTheStageWhatPeopleDoInItsOwnUnits) {
                                             "keyDown 27", "keyDown 16777238"));
 }
 
+TEST_F(WindowTest, OpensAlsoWithADamagedIcon) {
+    constexpr const char* icon = "deploy_ipad1/images/img_window_icon.png";
+    std::string bytes = platform->files->read(Folder::package, icon).value();
+    bytes.at(34) ^= 1;  // the length of a chunk
+    const std::filesystem::path package = *platform->files->path(Folder::storage, "package");
+    ASSERT_TRUE(platform->files->write(Folder::storage, std::string("package/") + icon, bytes));
+    const auto before = std::exchange(platform, Platform::headless(1, package));
+    open(640, 480);
+}
+
 TEST_F(WindowTest, KeepsTheStageStillWhileADialogShows) {
     open(512, 384);
     if (IsSkipped()) return;
