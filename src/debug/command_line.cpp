@@ -39,7 +39,7 @@ const Option table[] = {
     {"--server", "URL", "use the game server at this address instead of the one inside the program",
      [](Options& options, const std::string& value) {
          if (!value.starts_with("http://") && !value.starts_with("https://")) refuse("A server's address begins with http:// or https://.");
-         options.server = value;
+         options.server = value.ends_with('/') ? value : value + "/";
      }},
     {"--level", "UID", "begin in this level, land001_lvl0003, with all that the way there gives",
      [](Options& options, const std::string& value) { options.level = value; }},

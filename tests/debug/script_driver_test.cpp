@@ -61,7 +61,8 @@ TEST_F(ScriptDriverTest, DoesNotTapThroughWhatLiesAbove) {
 }
 
 TEST(CommandLine, ReadsOptionsAndNamesWhatIsWrong) {
-    const Options options = readCommandLine({"--device", "android", "--language=de", "--size", "1600x900", "--fresh"});
+    const Options options = readCommandLine({"--device", "android", "--language=de", "--size", "1600x900", "--fresh", "--server=http://x"});
+    EXPECT_EQ(options.server, "http://x/");
     EXPECT_EQ(options.device.manufacturer, "Android");
     EXPECT_EQ(options.device.language, "de");
     EXPECT_EQ(options.height, 900);
