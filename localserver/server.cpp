@@ -69,7 +69,7 @@ Local Server::answer(const platform::HttpRequest& request, std::int64_t now) {
         result.answer = {.status = 200, .body = base::writeJson(answerBatch(batch, now, suffered))};
     } catch (const platform::DatabaseError& error) {  // nothing of it counts until it can be kept
         report(error.what());
-        result.answer.status = HttpAnswer::cantBeKept;
+        result.answer.status = error.diskFull ? HttpAnswer::diskFull : HttpAnswer::cantBeKept;
         return result;
     }
     if (suffered.kind == Trouble::Kind::dieAfterCommit) result.answer.body.clear();

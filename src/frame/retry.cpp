@@ -30,8 +30,9 @@ void Retry::answered() {
 }
 
 void Retry::tell() {
-    context_.connectionTester->tell(base::on<&Retry::now>(this),
-                                    status_ == platform::HttpAnswer::cantBeKept ? "cant_save" : "no_connection");
+    context_.connectionTester->tell(base::on<&Retry::now>(this), status_ == platform::HttpAnswer::diskFull     ? "cant_save"
+                                                                 : status_ == platform::HttpAnswer::cantBeKept ? "cant_open"
+                                                                                                               : "no_connection");
 }
 
 void Retry::now() {

@@ -99,7 +99,7 @@ bool Database::open(const char* schema, bool secret, bool alone) {
         if (alone) run("PRAGMA locking_mode=EXCLUSIVE");
         run("PRAGMA journal_mode=WAL");
         run("PRAGMA synchronous=NORMAL");
-        if (run("PRAGMA quick_check(1)").at(0).at(0).text() != "ok") return false;
+        if (run("PRAGMA integrity_check(1)").at(0).at(0).text() != "ok") return false;
         if (sqlite3_exec(connection_.get(), schema, nullptr, nullptr, nullptr) != SQLITE_OK) fail();
     } catch (const DatabaseError&) {
         const int reason = sqlite3_errcode(connection_.get());

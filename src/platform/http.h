@@ -25,8 +25,8 @@ struct HttpRequest {
 struct HttpAnswer {
     enum class Failure { none, unreachable, timedOut, cutShort, badAddress, status };
     Failure failure = Failure::none;
-    static constexpr int cantBeKept = 507;
-    int status = 0;  // 400 and above is a failure
+    int status = 0;                                         // 400 and above is a failure
+    static constexpr int diskFull = 507, cantBeKept = 551;  // statuses of the server inside the program
     std::string body{};
     std::string error{};  // one sentence for the log, without the query of the address: keys travel there
     explicit operator bool() const { return failure == Failure::none; }

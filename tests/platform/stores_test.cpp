@@ -142,6 +142,19 @@ TEST_F(StoresTest, SaveWhatIsLeftOfAFileThatWasCutOff) {
     EXPECT_EQ(open().run("SELECT sum(value) FROM kept").at(0).at(0), 7);
 }
 
+// The rows are whole, but what finds them isn't: each change of this one would fail.
+TEST_F(StoresTest, MendADamagedIndex) {
+    const std::filesystem::path file = *files->path(Folder::storage, "server.db");
+    std::filesystem::create_directories(file.parent_path());
+    const auto open = [&] { return Database(file, "CREATE TABLE IF NOT EXISTS kept (key TEXT UNIQUE, value)"); };
+    open().run("INSERT INTO kept VALUES ('coins', 7)");
+    std::string bytes = files->read(Folder::storage, "server.db").value();
+    bytes.replace(bytes.rfind("coins"), 5, "loins");
+    ASSERT_TRUE(files->write(Folder::storage, "server.db", bytes));
+    open().run("INSERT INTO kept VALUES ('coins', 8) ON CONFLICT DO UPDATE SET value = excluded.value");
+    EXPECT_EQ(open().run("SELECT sum(value) FROM kept").at(0).at(0), 8);
+}
+
 // Nobody may take an old player for a new one.
 TEST_F(StoresTest, AreNotEmptyBecauseTheyCantBeRead) {
     Stores::onDisk(folder)->open("player").set("coins", 5);

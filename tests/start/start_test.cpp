@@ -34,9 +34,9 @@ struct StartTest : testing::Test {
     std::unique_ptr<start::MobileMain> game;
 
     void SetUp() override {
-        for (const char* file : {"config-app.json", "locale.json", "native_dialog.json", "reel/zestoriaCorvane.xml",
-                                 "deploy_ipad1/images/img_load_screen.png", "deploy_ipad1/art/main/load_screen.art",
-                                 "deploy_ipad1/art/main/ui_main_quill_common.art"}) {
+        for (const char* file :
+             {"config-app.json", "locale.json", "native_dialog.json", "reel/zestoriaCorvane.xml", "deploy_ipad1/images/img_load_screen.png",
+              "deploy_ipad1/art/main/load_screen.art", "deploy_ipad1/art/main/ui_main_quill_common.art"}) {
             fs::create_directories((package / file).parent_path());
             fs::copy_file(platform::packageFolder() / file, package / file, fs::copy_options::overwrite_existing);
         }
@@ -255,11 +255,14 @@ TEST_F(StartTest, ManyWhoWaitForTheServerTellThePlayerOnce) {
     waiting.clear();
     EXPECT_EQ(dialog(), "") << "all is well again";
 
-    const auto kept = Retry::make(context);
-    kept->asked([] {});
-    kept->failed(platform::HttpAnswer::cantBeKept);
-    platform->step(15000);
-    EXPECT_EQ(dialog(), "The Disk Is Full");
+    for (const auto& [status, title] :
+         {std::pair{platform::HttpAnswer::diskFull, "The Disk Is Full"}, {platform::HttpAnswer::cantBeKept, "Your Game Can't Be Opened"}}) {
+        const auto kept = Retry::make(context);
+        kept->asked([] {});
+        kept->failed(status);
+        platform->step(15000);
+        EXPECT_EQ(dialog(), title);
+    }
 }
 
 TEST_F(StartTest, AStepWithoutASignOfLifeIsTold) {
