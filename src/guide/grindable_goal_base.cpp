@@ -39,7 +39,7 @@ std::string GrindableGoalBase::progressKey() const { return goalVO.uid + "_" + g
 double GrindableGoalBase::getGoalCurrAmount() const { return context_.scalarUtil->getScalar(progressKey()); }
 
 void GrindableGoalBase::setProgress(double amount) const {
-    context_.playerLoader->commands.send<commands::PLAYER_TRACK_GOAL>(goalVO.uid, base::toInt32(amount));
+    context_.playerLoader->goalCommands.trackGoalServerCommand(goalVO.uid, base::toInt32(amount));
     context_.scalarUtil->setScalar(progressKey(), amount);
 }
 

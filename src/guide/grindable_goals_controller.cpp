@@ -63,9 +63,8 @@ void GrindableGoalsController::refreshActiveGoals(const content::LandVO& land) {
         uids.push_back(row->uid);
         if (active_.size() == mostActive) break;
     }
-    const std::string list = base::join(uids, "|");
-    context_.playerLoader->commands.send<commands::PLAYER_SET_ACTIVE_GOAL>(land.uid, list);
-    context_.scalarUtil->setString("active_grindablegoals_" + land.uid, list);
+    context_.playerLoader->goalCommands.setActiveGoalServerCommand(land.uid, uids);
+    context_.scalarUtil->setString("active_grindablegoals_" + land.uid, base::join(uids, "|"));
 }
 
 int GrindableGoalsController::stateOf(const std::string& goal) const { return base::toInt32(context_.scalarUtil->getScalar(goal)); }
@@ -128,7 +127,7 @@ void GrindableGoalsController::track(std::string_view type, const GoalEvent& eve
 void GrindableGoalsController::complete(GrindableGoalBase& goal) {
     if (goal.state() != GrindableGoalBase::INCOMPLETE) return;
     context_.audio->play("snd_goal");
-    context_.playerLoader->commands.send<commands::PLAYER_COMPLETE_LAND_GOAL>(goal.goalVO.uid);
+    context_.playerLoader->goalCommands.sendGoalCompleteServerCommand(goal.goalVO.uid);
     context_.scalarUtil->setScalar(goal.goalVO.uid, GrindableGoalBase::COMPLETE);
     context_.dispatcher->dispatchKeyEvent("grindable_goal_completed", goal.goalVO.uid);
     queueRewards();
@@ -149,7 +148,7 @@ void GrindableGoalsController::collectGrindableGoal(GrindableGoalBase& goal) {
     if (goal.state() != GrindableGoalBase::COMPLETE) return;
     context_.scalarUtil->setScalar(row.uid, GrindableGoalBase::COLLECTED);
     context_.scalarUtil->rewardScalars(row.completeReward);
-    context_.playerLoader->commands.send<commands::PLAYER_COLLECT_GOAL>(row.uid);
+    context_.playerLoader->goalCommands.sendGoalCollectServerCommand(row.uid);
 
     analytics::ZestBIEvents events(context_.systemContext);
     events.logGrindableGoalComplete(row.uid);
