@@ -72,7 +72,7 @@ double ScrollBarUI::fraction() const {
 }
 
 void ScrollBarUI::setFraction(double fraction) {
-    if (!std::isnan(fraction)) list_->setScrollPosOnAxis(fraction * list_->scrollRange());
+    if (!std::isnan(fraction)) list_->setScrollPosOnAxis(std::clamp(fraction, 0.0, 1.0) * list_->scrollRange());
 }
 
 void ScrollBarUI::tweenFraction(double fraction) {

@@ -247,6 +247,9 @@ TEST_F(ListTest, FollowsAPopupThatIsScaledToTheScreen) {
 TEST_F(ListTest, HasABarOnlyWhenItIsNeeded) {
     fill(1, 360);
     EXPECT_FALSE(thumb());
+    fill(1, 100);
+    platform->stage->wheelTurned({600, 350}, -3);
+    EXPECT_EQ(position(), 0) << "nothing to scroll";
     fill(1, 361);
     EXPECT_TRUE(thumb());
     EXPECT_EQ(popup->childCount(), 3u) << "the window, one list and one bar";
