@@ -25,7 +25,7 @@ PopupMobileSettings::PopupMobileSettings(game::CorvaneContext& context)
         {"btn_music_on", toggle(toggleMusic), [&] { return !system.musicMuted; }},
         {"btn_music_off", toggle(toggleMusic), [&] { return system.musicMuted; }},
         {"s_settings_info_button", [this] { PopupMobileCredits::show(context_); }},
-        {"s_settings_rate_button", [this] { context_.nativeShell->rateMe(); }},
+        {"s_settings_rate_button", [this] { context_.nativeShell->rateMe(); }, [this] { return context_.nativeShell->appStore; }},
         {"s_settings_notifications", [this] { askForNotifications(); }, [this] { return hasNotifications(); }},
         {"s_settings_facebook_btn", [this] { context_.dispatcher->dispatchKeyEvent("login.facebook"); }, [this] { return hasFacebook(); }},
         {"s_settings_gamecenter_button", [this] { logInToGameCenter(); }, [this] { return hasGameCenter(); }},

@@ -26,7 +26,14 @@ void ScrollList::show(game::CorvaneContext& context, stage::DisplayObject* windo
         x = layout.padding.left;
         y += std::exchange(rowHeight, 0) + layout.spacing;
     }
-    if (layout.hasBar) bar_ = ScrollBarUI::make(context, container_, layout.bar);
+    if (layout.hasBar) {
+        bar_ = ScrollBarUI::make(context, container_, layout.bar);
+    } else {
+        container_->addEventListener(stage::events::mouseWheel, [&list = *container_](const stage::Event& wheel) {
+            constexpr double line = 20;
+            list.setScrollPosOnAxis(list.scrollPosOnAxis() - wheel.delta * line);
+        });
+    }
 }
 
 void ScrollList::clear() {

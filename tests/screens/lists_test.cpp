@@ -278,6 +278,16 @@ TEST_F(ListTest, MovesWithItsBarAndTheWheel) {
     EXPECT_NEAR(position(), 48, 1e-9) << "a short list moves by lines of text";
 }
 
+TEST_F(ListTest, WithoutABarTheWheelMovesWhatLiesUnderTheMouse) {
+    list.show(game, window.get(), {box(200, 500)}, {.hasBar = false});
+    platform->stage->wheelTurned({10, 10}, -3);
+    EXPECT_EQ(position(), 0);
+    platform->stage->wheelTurned({600, 350}, -3);
+    EXPECT_EQ(position(), 60);
+    platform->stage->wheelTurned({600, 350}, 30);
+    EXPECT_EQ(position(), 0);
+}
+
 TEST_F(ListTest, StepButtonsGlideAndScrollOnWhileTheyAreHeld) {
     const auto up = box(50, 50), down = box(50, 50);
     down->x = 100;
