@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/encoding.h"
+#include "base/has.h"
 #include "base/numbers.h"
 #include "base/text.h"
 #include "base/time_source.h"
@@ -324,7 +325,7 @@ Value endLevel(Asked& asked) {
     const Value level = asked.records.note(asked.player, "level");
     for (const auto& [uid, row] : asked.content.sheet("Collections").entries()) {
         const Value::List& levels = row["levels"].items();
-        if (std::find(levels.begin(), levels.end(), level) == levels.end() || asked.random.next() >= row["drop_rate"].number()) continue;
+        if (!base::has(levels, level) || asked.random.next() >= row["drop_rate"].number()) continue;
         const std::vector<std::string> held = base::split(asked.records.value(asked.player, uid).text(), "|");  // a status, and the amounts
         std::vector<std::size_t> missing, all;
         for (std::size_t item = 0; item < row["items"].size(); ++item) {

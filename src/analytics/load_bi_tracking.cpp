@@ -4,6 +4,7 @@
 #include <string>
 
 #include "analytics/bi_track.h"
+#include "base/has.h"
 #include "frame/system_context.h"
 
 namespace analytics {
@@ -25,7 +26,7 @@ void LoadBITracking::end(std::string_view block, std::string_view step) {
 void LoadBITracking::trackOncePageLoadStep(std::string_view location, std::int64_t elapsed) {
     if (!context_.tracker) return;
     auto& known = context_.tracker->trackedLocations;
-    if (std::find(known.begin(), known.end(), location) != known.end()) return;
+    if (base::has(known, location)) return;
     known.emplace_back(location);
     trackPageLoadStep(location, elapsed);
 }

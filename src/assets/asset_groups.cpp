@@ -158,7 +158,7 @@ void AssetGroups::checkFlushing() {
     while (flushQueue_.size() > FLUSHING_THRESHOLD) {
         const std::string id = std::move(flushQueue_.front());
         flushQueue_.pop_front();
-        if (base::has(shown, id) || std::find(flushQueue_.begin(), flushQueue_.end(), id) != flushQueue_.end()) continue;
+        if (base::has(shown, id) || base::has(flushQueue_, id)) continue;
         context_.spriteSheets->flushImage(id);
         context_.assetHash->flushBitmapData(id);
         released += id + ",";

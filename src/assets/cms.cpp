@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "base/has.h"
 #include "base/log.h"
 #include "base/numbers.h"
 #include "frame/mobile_context.h"
@@ -42,7 +43,7 @@ CmsOptions CMS::startOptions(std::string codeName, std::string environment) cons
 }
 
 void CMS::init(CmsOptions options, Ready ready) {
-    if (ready && std::find(waiting_.begin(), waiting_.end(), ready) == waiting_.end()) waiting_.push_back(std::move(ready));
+    if (ready && !base::has(waiting_, ready)) waiting_.push_back(std::move(ready));
     if (initializing_)
         return context_.log->warning(
             "The CMS is currently initializing. The originally provided CmsOptions object will be used rather than the one on this call. "

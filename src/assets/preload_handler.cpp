@@ -5,6 +5,7 @@
 #include "assets/cms.h"
 #include "assets/loader_queue.h"
 #include "assets/simple_assets.h"
+#include "base/has.h"
 #include "base/text.h"
 #include "content/meta_data.h"
 #include "content/rows/art_rows.h"
@@ -37,7 +38,7 @@ bool PreloadHandler::skipped(const content::BaseVO& row) const {
     const std::vector<std::string>& bands = context_.restrictBundlesTest;
     const auto* const picture = dynamic_cast<const content::AssetsVO*>(&row);
     if (bands.empty() || !picture || picture->group.empty()) return false;
-    const bool skips = std::find(bands.begin(), bands.end(), picture->group) == bands.end();
+    const bool skips = !base::has(bands, picture->group);
     if (context_.showGroupLoading)
         context_.log->info(".getPreloadInfo: " + row.uid + (skips ? " skipped" : " included") + " (group " + picture->group + ")", this);
     return skips;

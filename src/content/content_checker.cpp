@@ -7,6 +7,7 @@
 #include <map>
 #include <set>
 
+#include "base/has.h"
 #include "base/numbers.h"
 #include "base/text.h"
 #include "content/content_rules.h"
@@ -56,7 +57,7 @@ struct Kitchen {
 
     std::vector<const MachineVO*> machines(std::string_view type) const {
         std::vector<const MachineVO*> found;
-        if (std::find(land.equipTypes.begin(), land.equipTypes.end(), type) != land.equipTypes.end())
+        if (base::has(land.equipTypes, type))
             for (const MachineVO* machine : metaData.all<MachineVO>())
                 if (machine->type == type) found.push_back(machine);
         return found;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/has.h"
 #include "base/numbers.h"
 #include "base/text.h"
 #include "commands/server_clock.h"
@@ -16,8 +17,7 @@ namespace content {
 
 bool isAvailableForLevel(const PowerUpsVO& powerUp, const ScalarUtil& scalars, std::string_view limitType) {
     const auto& types = powerUp.validLevelTypes;
-    return scalars.hasScalars(powerUp.unlockRequirement) &&
-           (types.empty() || std::find(types.begin(), types.end(), limitType) != types.end());
+    return scalars.hasScalars(powerUp.unlockRequirement) && (types.empty() || base::has(types, limitType));
 }
 
 std::string getRewardQuantity(const PowerUpsVO& powerUp, const ScalarUtil& scalars) {

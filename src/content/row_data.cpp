@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/has.h"
 #include "base/numbers.h"
 #include "base/text.h"
 #include "content/object_util.h"
@@ -205,7 +206,7 @@ base::Value RowData::getObject(std::string_view column, const base::Value& fallb
 
 bool RowData::hasTag(std::string_view tag) const {
     const std::vector<std::string> tags = getArray("tags");
-    return std::find(tags.begin(), tags.end(), tag) != tags.end();
+    return base::has(tags, tag);
 }
 
 NumberStringValue::NumberStringValue(std::string_view text, std::string_view delimiter) {
@@ -215,6 +216,6 @@ NumberStringValue::NumberStringValue(std::string_view text, std::string_view del
     string = parts[1];
 }
 
-bool BaseVO::hasTag(std::string_view tag) const { return std::find(tags.begin(), tags.end(), tag) != tags.end(); }
+bool BaseVO::hasTag(std::string_view tag) const { return base::has(tags, tag); }
 
 }  // namespace content

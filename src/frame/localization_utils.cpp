@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/has.h"
 #include "base/numbers.h"
 #include "frame/system_context.h"
 
@@ -20,7 +21,7 @@ const LocaleConsts& LocalizationUtils::findLocaleConst(std::string_view code) co
 }
 
 bool LocalizationUtils::checkSupportedLanguages(std::string_view code) const {
-    return std::find(supportedLanguages.begin(), supportedLanguages.end(), findLocaleConst(code)) != supportedLanguages.end();
+    return base::has(supportedLanguages, findLocaleConst(code));
 }
 
 std::string LocalizationUtils::words(std::initializer_list<Amount> amounts) const {

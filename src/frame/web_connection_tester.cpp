@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/has.h"
 #include "base/log.h"
 #include "frame/mobile_context.h"
 #include "frame/native_dialog_manager.h"
@@ -52,7 +53,7 @@ void WebConnectionTester::hide() {
 }
 
 void WebConnectionTester::tell(base::Callback<void()> again, std::string_view dialog) {
-    if (std::find(trying_.begin(), trying_.end(), again) == trying_.end()) trying_.push_back(std::move(again));
+    if (!base::has(trying_, again)) trying_.push_back(std::move(again));
     show(dialog);
 }
 

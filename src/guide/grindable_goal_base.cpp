@@ -5,6 +5,7 @@
 #include <map>
 #include <stdexcept>
 
+#include "base/has.h"
 #include "base/numbers.h"
 #include "base/text.h"
 #include "commands/player_loader.h"
@@ -76,7 +77,7 @@ private:
 
 bool isOneOf(const std::string& wanted, std::string_view uid) {
     const std::vector<std::string> uids = base::split(wanted, "|");
-    return wanted == anything || std::find(uids.begin(), uids.end(), uid) != uids.end();
+    return wanted == anything || base::has(uids, uid);
 }
 
 // "p_burger", or "p_burger|i_cheese" for those with cheese somewhere in them.

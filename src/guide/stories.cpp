@@ -5,6 +5,7 @@
 
 #include "assets/asset_groups.h"
 #include "assets/simple_assets.h"
+#include "base/has.h"
 #include "content/meta_data.h"
 #include "content/rows/tutorial_rows.h"
 #include "content/scalar_util.h"
@@ -24,7 +25,7 @@ namespace {
 std::vector<std::string> picturesOf(const content::MetaData& content, const StoryVO* step) {
     std::vector<std::string> pictures;
     std::vector<const StoryVO*> seen;
-    for (; step && std::ranges::find(seen, step) == seen.end(); step = content.find<StoryVO>(step->nextStory)) {
+    for (; step && !base::has(seen, step); step = content.find<StoryVO>(step->nextStory)) {
         seen.push_back(step);
         for (const std::string& picture : {step->backgroundImage, step->imgLeft, step->imgRight})
             if (!picture.empty()) pictures.push_back(picture);

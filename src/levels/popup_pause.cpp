@@ -1,5 +1,6 @@
 #include "levels/popup_pause.h"
 
+#include "base/has.h"
 #include "content/power_ups.h"
 #include "content/rows/rule_rows.h"
 #include "kitchen/rules/power_up_controller.h"
@@ -86,9 +87,7 @@ void PopupPause::forgetUnusedWand(const PowerUpRow::PowerUps& offered) {
     flag = true;
 }
 
-bool PopupPause::isChosen(const content::PowerUpsVO& powerUp) const {
-    return std::find(chosen_.begin(), chosen_.end(), powerUp.uid) != chosen_.end();
-}
+bool PopupPause::isChosen(const content::PowerUpsVO& powerUp) const { return base::has(chosen_, powerUp.uid); }
 
 void PopupPause::toggle(const content::PowerUpsVO& powerUp) {
     if (std::erase(chosen_, powerUp.uid) > 0) {

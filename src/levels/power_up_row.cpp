@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "assets/simple_assets.h"
+#include "base/has.h"
 #include "base/numbers.h"
 #include "clips/find_child.h"
 #include "clips/view_utils.h"
@@ -67,7 +68,7 @@ PowerUpRow::Rules boostRules(game::CorvaneContext& context) {
             .isChosen =
                 [&context](const content::PowerUpsVO& boost) {
                     const auto& chosen = context.kitchenController->activeBoosts;
-                    return std::find(chosen.begin(), chosen.end(), &boost) != chosen.end();
+                    return base::has(chosen, &boost);
                 },
             .toggle = [&context](const content::PowerUpsVO& boost) { kitchen::toggleBoost(context, boost); }};
 }

@@ -7,6 +7,7 @@
 #include "analytics/amplitude_logger.h"
 #include "analytics/zest_bi_events.h"
 #include "assets/asset_manager.h"
+#include "base/has.h"
 #include "base/numbers.h"
 #include "commands/player_loader.h"
 #include "commands/player_values.h"
@@ -50,7 +51,7 @@ std::vector<const LandVO*> Locations::getLocations() const {
     const LevelsVO* const start = findLevelBySeq(first);
     std::vector<const LandVO*> lands;
     for (const LandVO* land = start ? getLocationByLevel(start->uid) : nullptr; land; land = findNextLocationByLandName(*land)) {
-        if (std::find(lands.begin(), lands.end(), land) != lands.end()) break;  // a mistake in the content: it goes round in a circle
+        if (base::has(lands, land)) break;  // a mistake in the content: it goes round in a circle
         lands.push_back(land);
     }
     return lands;
@@ -60,7 +61,7 @@ const LandVO* Locations::getLocationById(std::string_view uid) const { return co
 
 const LandVO* Locations::getLocationByLevel(std::string_view level) const {
     for (const LandVO* land : context_.metaData->all<LandVO>())
-        if (std::find(land->levels.begin(), land->levels.end(), level) != land->levels.end()) return land;
+        if (base::has(land->levels, level)) return land;
     return nullptr;
 }
 

@@ -7,6 +7,7 @@
 #include "assets/asset_groups.h"
 #include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
+#include "base/has.h"
 #include "clips/recyclable.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
@@ -82,7 +83,7 @@ void MapPanels::panTo(int index, Arrived arrived) {
 void MapPanels::forgetOthers() const {
     const std::vector<std::string> shown = current_ < 0 ? panels_[target_].land->panels : getMapImagesShown();
     for (const MapPanel& panel : panels_)
-        if (std::find(shown.begin(), shown.end(), panel.picture) == shown.end()) context_.assetHash->flushBitmapData(panel.picture);
+        if (!base::has(shown, panel.picture)) context_.assetHash->flushBitmapData(panel.picture);
 }
 
 void MapPanels::slide() {

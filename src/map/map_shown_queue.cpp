@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <utility>
 
+#include "base/has.h"
 #include "base/log.h"
 
 namespace map {
@@ -19,7 +20,7 @@ void MapShownQueue::lookLater() {
 }
 
 void MapShownQueue::add(base::Callback<void()> callback) {
-    if (std::find(waiting_.begin(), waiting_.end(), callback) != waiting_.end()) return;
+    if (base::has(waiting_, callback)) return;
     waiting_.push_back(std::move(callback));
     if (!calling_ && !next_.running()) look();
 }

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "analytics/zest_bi_events.h"
+#include "base/has.h"
 #include "base/numbers.h"
 #include "base/text.h"
 #include "commands/player_loader.h"
@@ -80,7 +81,7 @@ void Staffing::friendAccepted(const base::Value& request) {
 // Ids come from elsewhere: none may pass for several people, or for a hired cook.
 void Staffing::addFriend(const content::StaffGatesVO& gate, std::string_view id) {
     const std::vector<std::string> there = getStaffGateStaffers(gate.uid);
-    if (id.empty() || id == hired || base::contains(id, ",") || std::find(there.begin(), there.end(), id) != there.end()) return;
+    if (id.empty() || id == hired || base::contains(id, ",") || base::has(there, id)) return;
     add(gate, id);
 }
 

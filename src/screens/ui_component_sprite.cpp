@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/has.h"
 #include "stage/stage.h"
 
 namespace screens {
@@ -101,7 +102,7 @@ void UIComponentSprite::childChanged(const stage::Event& event) {
 }
 
 void UIComponentSprite::doNextFrame(const base::Callback<void()>& callback) {
-    if (disposed_ || std::find(deferred_.begin(), deferred_.end(), callback) != deferred_.end()) return;
+    if (disposed_ || base::has(deferred_, callback)) return;
     deferred_.push_back(callback);
     addEventListener(stage::events::enterFrame, base::on<&UIComponentSprite::doDeferred>(this));
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/has.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
 #include "content/rows/upgrade_rows.h"
@@ -21,10 +22,6 @@ template <class Gate>
 bool hasPassedThree(const game::CorvaneContext& context, map::Locations::Status least) {
     const auto gates = context.metaData->all<Gate>();
     return 1 + std::ranges::count_if(gates, [&](const Gate* gate) { return context.mapLocations->statusOf(gate->uid) >= least; }) >= 3;
-}
-
-bool isFinished(const content::ScalarUtil& values, const content::UpgradeSetVO& set) {
-    return values.getScalar(set.uid) >= static_cast<double>(set.sets.size());
 }
 
 }  // namespace
@@ -73,14 +70,14 @@ void AchievementsController::newUpgradeCompleted(std::string_view upgradeSetType
 void AchievementsController::checkStationsUpgraded() {
     const content::LandVO* const land = context_.locationRow();
     const auto isOpen = [&](const content::UpgradeSetVO* set) {
-        return set->type == "MACHINE" && std::ranges::count(set->land, land->uid) > 0 && !isFinished(*context_.scalarUtil, *set);
+        return set->type == "MACHINE" && base::has(set->land, land->uid) && !set->isComplete(context_.scalarUtil->getScalar(set->uid));
     };
     if (land && std::ranges::none_of(context_.metaData->all<content::UpgradeSetVO>(), isOpen)) earn("achv_fully_upgraded_" + land->uid);
 }
 
 void AchievementsController::checkIngredientsUpgraded() {
     const auto counts = [this](const content::UpgradeSetVO* set) {
-        return set->type == "INGREDIENT" && isFinished(*context_.scalarUtil, *set);
+        return set->type == "INGREDIENT" && set->isComplete(context_.scalarUtil->getScalar(set->uid));
     };
     if (std::ranges::count_if(context_.metaData->all<content::UpgradeSetVO>(), counts) >= ten) earn("achv_ten_ingredients_fully_upgraded");
 }

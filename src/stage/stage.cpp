@@ -1,5 +1,6 @@
 #include "stage/stage.h"
 
+#include "base/has.h"
 #include "stage/clip.h"
 
 namespace stage {
@@ -12,7 +13,7 @@ std::vector<std::shared_ptr<DisplayObject>> withContainers(DisplayObject* object
 }
 
 bool has(const std::vector<std::shared_ptr<DisplayObject>>& objects, const std::shared_ptr<DisplayObject>& object) {
-    return std::find(objects.begin(), objects.end(), object) != objects.end();
+    return base::has(objects, object);
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include <limits>
 #include <numeric>
 
+#include "base/has.h"
 #include "drawing.h"
 
 namespace art {
@@ -30,8 +31,7 @@ int Atlas::add(Raster raster) {
 std::vector<Atlas::Place> Atlas::pack() {
     std::vector<const stage::Pixels*> pictures;  // the tallest first
     for (const Raster& raster : rasters_)
-        if (raster.pixels && std::find(pictures.begin(), pictures.end(), raster.pixels.get()) == pictures.end())
-            pictures.push_back(raster.pixels.get());
+        if (raster.pixels && !base::has(pictures, raster.pixels.get())) pictures.push_back(raster.pixels.get());
     std::stable_sort(pictures.begin(), pictures.end(), [](const auto* a, const auto* b) { return a->height() > b->height(); });
 
     // Rows from left to right, as high as their first picture; the width that wastes least wins.

@@ -14,6 +14,8 @@ struct UpgradeSetVO : BaseVO {
     std::string title;
     std::int32_t sortOrder = std::numeric_limits<std::int32_t>::max();
 
+    bool isComplete(double bought) const { return bought >= static_cast<double>(sets.size()); }
+
     void init(const RowData& row) override {
         row.read("type", type);
         row.read("sets", sets);

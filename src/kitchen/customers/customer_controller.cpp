@@ -4,6 +4,7 @@
 #include <cmath>
 #include <stdexcept>
 
+#include "base/has.h"
 #include "base/log.h"
 #include "base/numbers.h"
 #include "base/text.h"
@@ -36,7 +37,7 @@ std::vector<std::string> CustomerController::buildAssetList() {
     for (const std::string& uid : guests)
         if (const auto* const guest = context.metaData->find<content::CustomerVO>(uid))
             for (const std::string& sheet : CustomerView::pictures(context, *guest))
-                if (std::find(pictures.begin(), pictures.end(), sheet) == pictures.end()) pictures.push_back(sheet);
+                if (!base::has(pictures, sheet)) pictures.push_back(sheet);
     return pictures;
 }
 

@@ -4,6 +4,7 @@
 
 #include "assets/simple_assets.h"
 #include "assets/sprite_sheets.h"
+#include "base/has.h"
 #include "clips/fly_text_util.h"
 #include "clips/recyclable.h"
 #include "content/anim_util.h"
@@ -48,7 +49,7 @@ std::vector<std::string> CustomerView::pictures(const game::CorvaneContext& cont
     std::vector<std::string> sheets;
     for (const char* const mood : {idle, hopeful, impatient, angry, happy}) {
         const std::string sheet = content::AnimUtil::getAnimAsset(*context.metaData, animOf(*context.metaData, customerVO, mood));
-        if (!sheet.empty() && std::find(sheets.begin(), sheets.end(), sheet) == sheets.end()) sheets.push_back(sheet);
+        if (!sheet.empty() && !base::has(sheets, sheet)) sheets.push_back(sheet);
     }
     return sheets;
 }

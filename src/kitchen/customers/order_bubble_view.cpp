@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "assets/ui_factory.h"
+#include "base/has.h"
 #include "clips/find_child.h"
 #include "clips/view_utils.h"
 #include "content/meta_data.h"
@@ -29,7 +30,7 @@ constexpr double clipSpeed = 26;  // frames a second
 
 bool changes(const content::PowerUpsVO& powerUp, const char* type) {
     const auto& keys = powerUp.modifier;
-    return powerUp.type == type && std::find(keys.begin(), keys.end(), "patience") != keys.end();
+    return powerUp.type == type && base::has(keys, "patience");
 }
 
 }  // namespace
@@ -187,7 +188,7 @@ void OrderBubbleView::transitionOldOrder() {
 }
 
 void OrderBubbleView::activatePowerUp(const content::PowerUpsVO& powerUp) {
-    if (std::find(powerUps_.begin(), powerUps_.end(), &powerUp) == powerUps_.end()) powerUps_.push_back(&powerUp);
+    if (!base::has(powerUps_, &powerUp)) powerUps_.push_back(&powerUp);
     showPowerUps();
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "assets/simple_assets.h"
+#include "base/has.h"
 #include "base/numbers.h"
 #include "clips/find_child.h"
 #include "clips/view_utils.h"
@@ -176,7 +177,7 @@ void HeldPowerUps::show(Place& place, const content::PowerUpsVO* powerUp) {
         const auto index = static_cast<int>(&place - places_.data());
         place.tappable = kitchen_.userControl->ConnectElement(place.clip, ctHUD, std::make_shared<HudTouchData>(heldIcon, index));
         const auto& modifiers = powerUp->modifier;
-        if (powerUp->type == "powerup" && std::find(modifiers.begin(), modifiers.end(), "patience") != modifiers.end())
+        if (powerUp->type == "powerup" && base::has(modifiers, "patience"))
             place.heartBeat = playAround(icon, "heart_beating", *effects_, context);
     }
     const double held = context.scalarUtil->getScalar(powerUp->uid);

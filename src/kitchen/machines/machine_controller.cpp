@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/has.h"
 #include "base/numbers.h"
 #include "base/random.h"
 #include "base/text.h"
@@ -68,8 +69,7 @@ std::vector<const content::MachineVO*> MachineController::dressedPlaces() const 
     const std::vector<std::string>& types = context.locationRow()->equipTypes;
     std::vector<const content::MachineVO*> places = context.metaData->all<content::MachineVO>();
     std::erase_if(places, [&](const auto* row) {
-        return row->dressing.empty() || std::ranges::find(types, row->type) == types.end() ||
-               (isNeeded(row->type) && !ownedMachines(row->type).empty());
+        return row->dressing.empty() || !base::has(types, row->type) || (isNeeded(row->type) && !ownedMachines(row->type).empty());
     });
     return places;
 }

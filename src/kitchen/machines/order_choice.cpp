@@ -1,6 +1,7 @@
 // What guests order: the part of the product factory that draws by weights.
 #include <algorithm>
 
+#include "base/has.h"
 #include "base/numbers.h"
 #include "base/text.h"
 #include "base/weighted_table.h"
@@ -81,7 +82,7 @@ Products ProductFactory::chooseProducts(const content::CustomerVO& customer, con
         left.removeItem(order);
         order = left.getRandomItem(random);
     };
-    while (left.items().size() > 1 && std::find(ignoredOrders.begin(), ignoredOrders.end(), order) != ignoredOrders.end()) drawAnother();
+    while (left.items().size() > 1 && base::has(ignoredOrders, order)) drawAnother();
 
     Products products;
     for (; !left.items().empty() && products.empty(); drawAnother()) {
@@ -129,7 +130,7 @@ void ProductFactory::takeFromHoldingPlate(const content::CustomerVO& customer, c
     const bool force = metaData_.getConstantsBoolean("c_holding_plate_force_order");
     for (IHoldingPlate* const plate : holdingPlates ? holdingPlates() : std::vector<IHoldingPlate*>()) {
         const Product* const product = plate->freeProduct();
-        if (!product || std::find(ignoredOrders.begin(), ignoredOrders.end(), product->productUID()) != ignoredOrders.end()) continue;
+        if (!product || base::has(ignoredOrders, product->productUID())) continue;
         if (context_.platform->random->next() > plate->orderProbability()) continue;
         if (weightOf(choice.orders, product->productUID()) <= 0 || !(force || likes(customer, *product))) continue;
         order.changeMainOrder(product->clone());
@@ -159,7 +160,7 @@ Products ProductFactory::createProductFromIngredients(const std::string& orderUI
     const auto componentOf = [this](const std::string& uid) { return metaData_.get<content::IngredientVO>(uid).component; };
     Weights ingredients;
     for (const auto& [uid, weight] : levelChoice().ingredients) {
-        const bool wanted = std::find(ingredientUIDs.begin(), ingredientUIDs.end(), uid) != ingredientUIDs.end();
+        const bool wanted = base::has(ingredientUIDs, uid);
         const bool replaced = std::any_of(ingredientUIDs.begin(), ingredientUIDs.end(),
                                           [&, &uid = uid](const std::string& other) { return componentOf(other) == componentOf(uid); });
         if (wanted || !replaced) ingredients[uid] = weight;

@@ -228,7 +228,7 @@ const ProductFactory::Rows& ProductFactory::findStackedProductVOs(const Uids& pr
 
 bool ProductFactory::isValidStackedProduct(const ProductVO& finalProduct, const Uids& productUIDs) const {
     const Rows& rows = findStackedProductVOs(productUIDs);
-    return std::find(rows.begin(), rows.end(), &finalProduct) != rows.end();
+    return base::has(rows, &finalProduct);
 }
 
 Components ProductFactory::getProductComponentsByLevel(std::string_view machineType) const {

@@ -5,6 +5,7 @@
 #include <map>
 
 #include "assets/simple_assets.h"
+#include "base/has.h"
 #include "base/text.h"
 #include "content/meta_data.h"
 #include "content/rows/art_rows.h"
@@ -125,7 +126,7 @@ private:
     }
 
     bool add(const std::string& key) {
-        if (!metaData_.find<content::AssetsVO>(key) || std::find(keys.begin(), keys.end(), key) != keys.end()) return false;
+        if (!metaData_.find<content::AssetsVO>(key) || base::has(keys, key)) return false;
         keys.push_back(key);
         return true;
     }

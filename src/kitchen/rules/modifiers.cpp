@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "base/has.h"
 #include "base/numbers.h"
 #include "base/random.h"
 #include "base/text.h"
@@ -97,7 +98,7 @@ void ModifierData::removeFromAll(const Modifier& modifier) {
 
 void ModifierController::registerModifierListener(const std::string& modifierKey, IModifierListener* listener) {
     Listeners& listeners = listeners_[modifierKey];
-    if (std::find(listeners.begin(), listeners.end(), listener) == listeners.end()) listeners.push_back(listener);
+    if (!base::has(listeners, listener)) listeners.push_back(listener);
 }
 
 void ModifierController::unregisterModifierListener(const std::string& modifierKey, IModifierListener* listener) {
@@ -145,8 +146,7 @@ void ModifierController::tell(Running& running, Happened happened) {
         running.modifier.target = running.targets[target];
         const Listeners listeners = present;  // they may come and go meanwhile
         for (auto each = listeners.rbegin(); each != listeners.rend(); ++each)
-            if (std::find(present.begin(), present.end(), *each) != present.end())
-                ((*each)->*happened)(running.modifier, running.data[{*each, target}]);
+            if (base::has(present, *each)) ((*each)->*happened)(running.modifier, running.data[{*each, target}]);
     }
 }
 

@@ -4,6 +4,7 @@
 
 #include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
+#include "base/has.h"
 #include "clips/find_child.h"
 #include "clips/view_utils.h"
 #include "content/meta_data.h"
@@ -29,9 +30,7 @@ using Kind = std::array<std::string_view, 2>;
 constexpr Kind wands{"pu_magic_wand", "pu_sp_magic_wand"}, freezes{"pu_heart_freeze", "pu_sp_heart_freeze"},
     blasts{"pu_heart_blast", "pu_sp_heart_blast"};
 
-bool isOneOf(const Kind& kind, const content::PowerUpsVO& powerUp) {
-    return std::find(kind.begin(), kind.end(), powerUp.uid) != kind.end();
-}
+bool isOneOf(const Kind& kind, const content::PowerUpsVO& powerUp) { return base::has(kind, powerUp.uid); }
 
 }  // namespace
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <stdexcept>
 
+#include "base/has.h"
 #include "base/numbers.h"
 #include "base/text.h"
 #include "content/meta_data.h"
@@ -60,7 +61,7 @@ bool guestFits(const std::string& word, const base::Object* target, const base::
     if (base::contains(word, "hearts=") && !(base::leadingReal(after(word, "hearts=")) <= guest->numberHearts())) return false;
     const std::vector<std::string> guests = base::split(word, "|");
     if (!guests.empty() && kitchen.context.metaData->find<content::CustomerVO>(guests.front()))
-        return std::find(guests.begin(), guests.end(), guest->customerVO.uid) != guests.end();
+        return base::has(guests, guest->customerVO.uid);
     return !base::contains(word, "slot_") || seatsAreTaken(word, *kitchen.customers);
 }
 
@@ -191,7 +192,7 @@ Twists TwistController::registerTwists(const std::vector<std::string>& triggers,
         if (!trigger) fail("TwistTrigger " + triggers[i] + " does not exist");
         if (!effect) fail("TwistEffect " + effects[i] + " does not exist");
         const std::vector<std::string>& types = trigger->validLevelTypes;
-        if (!types.empty() && std::find(types.begin(), types.end(), kitchen.levelRow.limitType) == types.end()) continue;
+        if (!types.empty() && !base::has(types, kitchen.levelRow.limitType)) continue;
         made.push_back(std::make_shared<TwistTrigger>(kitchen, *trigger, *effect, owner));
         twists_.push_back(made.back());
         made.back()->begin();
