@@ -16,6 +16,7 @@
 #include "map/locations.h"
 #include "map/map_event_handler.h"
 #include "map/map_view.h"
+#include "tests/game/hearing_page.h"
 #include "tests/kitchen/open_level.h"
 
 namespace kitchen {
@@ -132,17 +133,8 @@ TEST_F(LevelRulesTest, ALostLevelPaysItsCoinsAndNoStars) {
 }
 
 TEST_F(LevelRulesTest, ThePageAroundTheGameHearsHowLevelsBeginAndEnd) {
-    struct Page : platform::HostPage {
-        bool available() const override { return true; }
-        base::Value call(std::string_view function, const base::Value::List& words) override {
-            if (function == "trackTeakEvent" && words[0].text().starts_with("level_"))
-                heard.push_back(words[0].text() + " " + words[1].text() + " " + words[2].text());
-            return "";
-        }
-        std::vector<std::string> heard;
-    };
-    auto page = std::make_unique<Page>();
-    const std::vector<std::string>& heard = page->heard;
+    auto page = std::make_unique<game::HearingPage>();
+    std::vector<std::string>& heard = page->heard;
     platform->page = std::move(page);
     for (const int goal : {-1, 0}) {
         open("land001_lvl0005");
@@ -152,6 +144,7 @@ TEST_F(LevelRulesTest, ThePageAroundTheGameHearsHowLevelsBeginAndEnd) {
     open("land001_lvl0003");
     loot().setLootDropAmount(coins, static_cast<int>(level().coinGoals()[1]));
     level().doPostLevelEnd();
+    std::erase_if(heard, [](const std::string& event) { return !event.starts_with("level_"); });
     // Each is opened twice.
     const std::string five = "level_start land001 5", three = "level_start land001 3", lost = "level_complete_fail land001 reason:";
     EXPECT_THAT(heard,

@@ -9,6 +9,7 @@
 #include "map/staffing.h"
 #include "map/worlds.h"
 #include "tests/game/game_test.h"
+#include "tests/game/hearing_page.h"
 
 namespace map {
 namespace {
@@ -123,25 +124,14 @@ TEST_F(LocationsTest, AStaffingGateOpensWhenItIsFullOrItsTimeHasPassed) {
     EXPECT_EQ(open(), "4567");
 }
 
-struct Page : platform::HostPage {
-    bool available() const override { return true; }
-    base::Value call(std::string_view function, const base::Value::List& arguments) override {
-        if (function != "trackTeakEvent") return {};
-        const std::string more = arguments[2].text();
-        heard.push_back(arguments[0].text() + " " + arguments[1].text() + (more.empty() ? "" : " " + more));
-        return {};
-    }
-    std::vector<std::string> heard;
-};
-
 TEST_F(LocationsTest, ThePageAroundTheGameHearsHowThePlayerGetsOn) {
-    platform->page = std::make_unique<Page>();
+    platform->page = std::make_unique<game::HearingPage>();
     win("l1");
     win("l2");
     for (const char* level : {"l4", "l5", "l6"}) locations().unlockLevel(level), win(level);
     values().setPlayerScalar("staff_gate_1_timeGateComplete", 1);
     world().staffing->checkGates();
-    EXPECT_THAT(dynamic_cast<const Page&>(*platform->page).heard,
+    EXPECT_THAT(dynamic_cast<const game::HearingPage&>(*platform->page).heard,
                 testing::ElementsAre("location_end a", "location_start b", "location_end b", "staffing_start l7", "location_start c",
                                      "staffing_end l7"));
 }
