@@ -258,6 +258,7 @@ private:
             if (!taken.count(attribute.name())) group.append_copy(attribute);
         pugi::xml_node copy = group.append_child("use");
         copy.append_attribute("href") = ("#" + key).c_str();
+        copy.append_attribute("filter") = "url(#icon_light)";  // falls on them as on our own drawings
         copy.append_attribute("transform") = fmt::format("translate({},{}) scale({})", number(use.attribute("x").as_double() - size / 2),
                                                          number(use.attribute("y").as_double() - size / 2), number(size / iconSize))
                                                  .c_str();

@@ -74,7 +74,7 @@ struct Workshop {
         : drawings(drawingFolder),
           package(packageFolder),
           kit(drawingFolder),
-          icons("node_modules/@iconify-json/fluent-emoji/icons.json"),
+          icons("node_modules/@iconify-json/fluent-emoji-flat/icons.json"),
           fonts(std::make_shared<SharedFonts>(platform::openFonts(platform::Files(packageFolder, cache)))) {
         stage::TextField::useFonts(fonts);
         art::useGameFonts(package / "fonts", cache / "fonts");

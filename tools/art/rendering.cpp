@@ -213,9 +213,12 @@ void drawIcon(const pugi::xml_document& source, pugi::xml_node group) {
     pugi::xml_document small;
     pugi::xml_node root = small.append_child("svg");
     root.append_attribute("xmlns") = "http://www.w3.org/2000/svg";
+    const auto named = [](const std::string& reference) {  // "#ink" and "url(#ink)"
+        const std::size_t from = reference.find('#') + 1;
+        return from == 0 ? std::string() : reference.substr(from, reference.find(')') - from);
+    };
     const std::string filter = group.attribute("filter").value();
-    const std::string wanted[] = {std::string(use.attribute("href").value()).substr(1),
-                                  filter.starts_with("url(#") ? filter.substr(5, filter.size() - 6) : ""};
+    const std::string wanted[] = {named(use.attribute("href").value()), named(use.attribute("filter").value()), named(filter)};
     pugi::xml_node definitions = root.append_child("defs");
     for (const pugi::xml_node& all : source.document_element().children("defs"))
         for (const std::string& id : wanted)
