@@ -8,6 +8,7 @@
 #include "frame/mobile_context.h"
 #include "game/corvane_context.h"
 #include "shell/inative_shell.h"
+#include "social/isocial_networks.h"
 
 namespace analytics {
 
@@ -21,7 +22,7 @@ OpenGraph::OpenGraph(game::CorvaneContext& context)
 std::string OpenGraph::getOrbellePublicKey() const {
     platform::HostPage& page = *context_.platform->page;
     if (page.available()) return page.call("Kellvane.constants.viralsKey", {}).text();
-    return context_.nativeShell ? context_.nativeShell->getViralsKey() : "";
+    return context_.nativeShell ? context_.nativeShell->social->getViralsKey() : "";
 }
 
 std::string OpenGraph::imageOf(std::string_view subject) const {

@@ -123,7 +123,7 @@ struct Found {
 
 std::map<std::string, Found> findAll(World& game) {
     std::map<std::string, Found> all;
-    for (const auto& [name, popup] : game.popupController->popups) all[name] = {false, [&popup = popup] { popup.showPopup({}); }};
+    for (const auto& [name, popup] : game.room<screens::PopupController>().popups) all[name] = {false, [&popup = popup] { popup.showPopup({}); }};
     for (const Example& one : examples) all[one.name] = {one.inKitchen, [&game, &one] { one.show(game); }};
     return all;
 }

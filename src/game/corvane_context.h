@@ -4,6 +4,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <typeindex>
 #include <vector>
 
 #include "base/hold.h"
@@ -35,10 +36,6 @@ class AnimList;
 }
 namespace screens {
 class ClipEventHandler;
-class MultiPurposePopupModel;
-class PopupController;
-class PopupDisplayer;
-class PopupPriority;
 class ScalarDisplay;
 class ViewMaster;
 }  // namespace screens
@@ -55,27 +52,13 @@ class MapLevelDots;
 class MapPanels;
 class MapView;
 class Staffing;
-class StarGateRewards;
 class Worlds;
 }  // namespace map
 namespace guide {
-class Collections;
 class GrindableGoalsController;
 class Stories;
 class TutorialController;
 }  // namespace guide
-namespace store {
-class GachaMachineController;
-class Sales;
-}  // namespace store
-namespace social {
-class Friends;
-class Gifts;
-class KLVServices;
-}  // namespace social
-namespace newspaper {
-class NewspaperModel;
-}
 
 namespace game {
 
@@ -92,6 +75,17 @@ public:
 
     frame::SystemContext& systemContext;
 
+    // The one object of a room that has no field here: `context.room<social::Mailbox>()`. The table in `zestoria_tag_handlers.cpp` names
+    // them all. To add one changes nothing for the files that don't use it.
+    template <class T>
+    T& room() const {
+        return static_cast<T&>(*rooms_.at(typeid(T)));
+    }
+    template <class T>
+    void addRoom(T& room) {
+        rooms_[typeid(T)] = &room;
+    }
+
     // Player and server
     commands::ServerCommunicationManager* serverCommunicationManager = nullptr;
     commands::IPlayerDataPersistence* playerDataPersistence = nullptr;
@@ -103,10 +97,6 @@ public:
 
     // Screens and popups
     screens::ViewMaster* viewMaster = nullptr;
-    screens::PopupController* popupController = nullptr;
-    screens::PopupPriority* popupPriority = nullptr;
-    screens::PopupDisplayer* popupDisplayer = nullptr;
-    screens::MultiPurposePopupModel* multiPurposePopupModel = nullptr;
     screens::ScalarDisplay* scalarDisplay = nullptr;
 
     // Kitchen and map
@@ -121,19 +111,11 @@ public:
     map::IMapControl* mapControl = nullptr;
     map::HighScores* highScores = nullptr;
     map::Staffing* staffing = nullptr;
-    map::StarGateRewards* starGateRewards = nullptr;
 
     // Around them
     guide::TutorialController* tutorials = nullptr;
     guide::GrindableGoalsController* grindableGoals = nullptr;
-    guide::Collections* collections = nullptr;
     guide::Stories* stories = nullptr;
-    store::Sales* sales = nullptr;
-    store::GachaMachineController* gachaMachineController = nullptr;
-    social::Friends* friends = nullptr;
-    social::Gifts* gifts = nullptr;
-    social::KLVServices* klv = nullptr;
-    newspaper::NewspaperModel* newsPaperModel = nullptr;
     content::TimedResources* timedResources = nullptr;  // energy
     std::weak_ptr<stage::TextField> suppliesText;       // its countdown on the map's display
     content::EnergyRegenerationModel* energyRegenerationModel = nullptr;
@@ -201,6 +183,7 @@ public:
     void showErrorLog(std::string_view message, const base::Object* source = nullptr);  // with these clues; the test bot stops there
 
 private:
+    std::map<std::type_index, base::Object*> rooms_;
     const content::LandVO* locationRow_ = nullptr;
     int totalAssetsSize_ = 1062670, summedAssetsSize_ = 0;
     std::string browserDetails_;

@@ -150,7 +150,7 @@ void StartFlow::finishLoading() {
     else
         play();
     context_.log->info("_onLoadFinish - popupDisplayer", this);
-    context_.sales->getMoneySpent();
+    context_.room<store::Sales>().getMoneySpent();
 }
 
 // New players learn to cook first, everybody else sees the map.

@@ -85,7 +85,7 @@ void Watchers::refreshNeeded() {
 void Watchers::offerRefresh() {
     if (!refreshNeeded_ || !started_ || context_.resetting) return;
     refreshNeeded_ = false;
-    if (!context_.gachaMachineController->getShownErrorPopup()) screens::PopupRefreshGame::show(context_);
+    if (!context_.room<store::GachaMachineController>().getShownErrorPopup()) screens::PopupRefreshGame::show(context_);
 }
 
 void Watchers::refreshShown() {

@@ -77,6 +77,13 @@ constexpr Room room{[](CorvaneContext& context) {
                         if constexpr (requires { (context.*field)->connect(); }) (context.*field)->connect();
                     }};
 
+// One that has no field of its own there.
+template <class Made>
+constexpr Room object{[](CorvaneContext& context) { context.addRoom(*context.systemContext.own(std::make_unique<Made>(context))); },
+                      [](auto& context) {
+                          if constexpr (requires(Made made) { made.connect(); }) context.template room<Made>().connect();
+                      }};
+
 constexpr int allAssets = 21253400;  // bytes, until the bundles are known
 
 using World = CorvaneContext;
@@ -85,9 +92,9 @@ using World = CorvaneContext;
 constexpr Room rooms[] = {
     room<&World::viewMaster>,
     room<&World::scalarDisplay>,
-    room<&World::popupController>,
-    room<&World::popupPriority>,
-    room<&World::multiPurposePopupModel>,
+    object<screens::PopupController>,
+    object<screens::PopupPriority>,
+    object<screens::MultiPurposePopupModel>,
     room<&World::kitchenController>,
     room<&World::worlds>,
     room<&World::mapLocations>,
@@ -99,18 +106,18 @@ constexpr Room rooms[] = {
     room<&World::mapControl>,
     room<&World::highScores>,
     room<&World::staffing>,
-    room<&World::starGateRewards>,
+    object<map::StarGateRewards>,
     room<&World::tutorials>,
     room<&World::grindableGoals>,
-    room<&World::collections>,
+    object<guide::Collections>,
     room<&World::stories>,
-    room<&World::sales>,
-    room<&World::gachaMachineController>,
-    room<&World::friends>,
-    room<&World::gifts>,
-    room<&World::klv>,
-    room<&World::newsPaperModel>,
-    room<&World::popupDisplayer>,
+    object<store::Sales>,
+    object<store::GachaMachineController>,
+    object<social::Friends>,
+    object<social::Gifts>,
+    object<social::KLVServices>,
+    object<newspaper::NewspaperModel>,
+    object<screens::PopupDisplayer>,
     room<&World::openGraph>,
 };
 
@@ -188,7 +195,7 @@ void ZestoriaTagHandlers::connect() {
         context.playerLoader->purchaseItem(item.uid, base::toInt32(item.amount), cost.uid, base::toInt32(cost.amount),
                                            commands::PURCH_TYPE_PLAYER_SCALAR, doLogging);
     };
-    if (!context.klv->init("gamecontent")) context.log->info(".init: KLV not available", this);
+    if (!context.room<social::KLVServices>().init("gamecontent")) context.log->info(".init: KLV not available", this);
     context.animControl->addClue = [this](std::string_view clue) { context.addClue(clue); };
     context.animControl->clueSource = [this] { return context.getClueString(); };
     if (context.systemContext.parameters["cmsUseAPI"].text() == "true") {

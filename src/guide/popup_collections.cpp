@@ -27,7 +27,7 @@ void PopupCollections::initEveryTime() {
 std::shared_ptr<stage::Clip> PopupCollections::makeRow(const content::CollectionsVO& collection) {
     const auto row = context_.uiFactory->getNewMovieClip("component_collections_items");
     if (!row) return nullptr;
-    const Collections::Holdings holdings = context_.collections->getHoldings(collection.uid);
+    const Collections::Holdings holdings = context_.room<Collections>().getHoldings(collection.uid);
     for (std::size_t i = 0; i < std::min(collection.items.size(), Collections::itemCount); ++i) {
         const bool missing = holdings.status == Collections::IN_PROGRESS && holdings.counts[i] < 1;
         addItem(*row, base::split(collection.items[i], "|")[0], i, missing);
@@ -59,7 +59,7 @@ void PopupCollections::addItem(stage::Clip& row, const std::string& prize, std::
 
 // A mystery until it has been collected.
 void PopupCollections::showReward(stage::Clip& row, const content::CollectionsVO& collection) {
-    const Collections::Status status = context_.collections->getHoldings(collection.uid).status;
+    const Collections::Status status = context_.room<Collections>().getHoldings(collection.uid).status;
     row.gotoAndStop(status == Collections::DONE ? "done" : status == Collections::COLLECTED ? "collected" : "in_progress");
     setTextField("collection_name_txt", collection.title, &row);
     setTextField("rewards_amount", std::to_string(collection.rewardQuantity), &row);
@@ -85,7 +85,7 @@ void PopupCollections::selectRowData(const content::BaseVO& row, stage::DisplayO
         context_.audio->play("snd_click_generic");
         PopupCollectionsTips::show(context_, prize->uid);
     } else if (const auto* const collection = dynamic_cast<const content::CollectionsVO*>(&row);
-               collection && context_.collections->finishCollection(collection->uid)) {
+               collection && context_.room<Collections>().finishCollection(collection->uid)) {
         context_.audio->play("snd_item_purchased");
         showReward(static_cast<stage::Clip&>(*object.parent()), *collection);
     }

@@ -10,6 +10,7 @@
 #include "screens/ui_gift_icon_base.h"
 #include "screens/ui_portrait_loader_base.h"
 #include "shell/inative_shell.h"
+#include "social/isocial_networks.h"
 
 namespace levels {
 namespace {
@@ -69,7 +70,7 @@ ScorePanel::~ScorePanel() = default;
 
 void ScorePanel::show(stage::Container& popupClip) {
     clear();
-    const bool loggedIn = context_.nativeShell->isFacebookLoggedIn();
+    const bool loggedIn = context_.nativeShell->social->isFacebookLoggedIn();
     clips::ViewUtils::showChild(&popupClip, "ui_friend_highscores", loggedIn);
     if (!loggedIn) return;
     constexpr std::size_t places = 3;

@@ -14,6 +14,7 @@
 #include "map/locations.h"
 #include "shell/inative_shell.h"
 #include "social/friends.h"
+#include "social/isocial_networks.h"
 
 namespace map {
 namespace {
@@ -37,7 +38,7 @@ std::string HighScores::getSpecialLandHighScoresScalarValue() const { return con
 
 void HighScores::loadHighScores() {
     std::vector<std::string> ids{context_.systemContext.playerId};
-    for (const base::Value& person : context_.friends->getFriendsDataArray()) ids.push_back(person["id"].text());
+    for (const base::Value& person : context_.room<social::Friends>().getFriendsDataArray()) ids.push_back(person["id"].text());
     if (ids.size() < 2 || std::exchange(asked_, true)) return;
     context_.playerLoader->commands.addResultHandler("highscores", base::on<&HighScores::take>(this), true);
     context_.playerLoader->commands.send<commands::PLAYER_NEIGHBORS_GET_HIGHSCORES>(base::join(ids, ","));
@@ -70,7 +71,7 @@ void rank(std::vector<FriendScore>& people) {
 
 std::vector<FriendScore> HighScores::getFriendsByLastLevel(int levelSeq) const {
     std::vector<FriendScore> there;
-    for (const base::Value& person : context_.friends->getFriendsDataArray())
+    for (const base::Value& person : context_.room<social::Friends>().getFriendsDataArray())
         if (const auto known = friends_.find(person["id"].text());
             known != friends_.end() && levelSeq > 0 && known->second.size() == static_cast<std::size_t>(levelSeq))
             there.push_back({person, known->second.back()});
@@ -81,7 +82,7 @@ std::vector<FriendScore> HighScores::getFriendsByLastLevel(int levelSeq) const {
 std::vector<FriendScore> HighScores::getFriendsHighScores(std::string_view level, std::size_t most) const {
     const int index = context_.mapLocations->getLevelSeqById(level) - 1;
     std::vector<FriendScore> people;
-    for (const base::Value& person : context_.friends->getFriendsDataArray()) {
+    for (const base::Value& person : context_.room<social::Friends>().getFriendsDataArray()) {
         const auto known = friends_.find(person["id"].text());
         if (known == friends_.end() || index < 0 || known->second.size() <= static_cast<std::size_t>(index)) continue;
         if (const int score = known->second[static_cast<std::size_t>(index)]; score > 0) people.push_back({person, score});
@@ -97,7 +98,7 @@ std::vector<FriendScore> HighScores::getFriendsHighScores(std::string_view level
 
 // Not in the first levels, where all pass each other. Of those who have been told about today there is no more talk.
 void HighScores::lookForPassedFriend(int score, int level) {
-    if (context_.mobileVersion && !context_.nativeShell->isFacebookLoggedIn()) return;
+    if (context_.mobileVersion && !context_.nativeShell->social->isFacebookLoggedIn()) return;
     const content::MetaData& content = *context_.metaData;
     if (level <= content.getConstantsNumber("c_friend_passed_threshold", 15)) return;
     constexpr const char *closedDay = "passed_friend_viral_date", *told = "passed_friend_virals_sent";
@@ -109,7 +110,7 @@ void HighScores::lookForPassedFriend(int score, int level) {
         values.setPlayerScalar(told, 0, true);
         return;
     }
-    for (const FriendScore& each : getFriendsHighScores(context_.currLevel, context_.friends->getFriendsDataArray().size())) {
+    for (const FriendScore& each : getFriendsHighScores(context_.currLevel, context_.room<social::Friends>().getFriendsDataArray().size())) {
         const std::string id = each.person["id"].text();
         const auto last = context_.friendsPassedSent.find(id);
         const bool toldToday = last != context_.friendsPassedSent.end() && last->second == today;

@@ -13,6 +13,7 @@
 #include "map/popup_timed_staffing_gate.h"
 #include "map/popup_toll_gate.h"
 #include "screens/popup_fake_notifications_allow_prompt.h"
+#include "services/inotifications.h"
 #include "shell/inative_shell.h"
 
 namespace map {
@@ -35,7 +36,7 @@ void MapEventHandler::iconClicked(std::string_view level) {
 
 void MapEventHandler::truckStopped(std::string_view level) {
     context_.mapLocations->setLevel(level);
-    if (context_.nativeShell->canShowFakeNotificationPromptFromMap())  // once in a player's life
+    if (context_.nativeShell->notifications->canShowFakeNotificationPromptFromMap())  // once in a player's life
         return screens::PopupFakeNotificationsAllowPrompt::show(context_, base::on<&MapEventHandler::startLevel>(this));
     startLevel();
 }

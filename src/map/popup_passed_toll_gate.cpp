@@ -1,5 +1,6 @@
 #include "map/popup_passed_toll_gate.h"
 
+#include "social/isocial_networks.h"
 namespace map {
 
 PopupPassedTollGate::PopupPassedTollGate(game::CorvaneContext& context)
@@ -17,16 +18,16 @@ void PopupPassedTollGate::show(game::CorvaneContext& context, base::Callback<voi
 }
 
 void PopupPassedTollGate::initEveryTime() {
-    setTextField("s_toll_gate_passed_share", context_.nativeShell->facebookConnected() ? "s_share" : "s_done");
+    setTextField("s_toll_gate_passed_share", context_.nativeShell->social->facebookConnected() ? "s_share" : "s_done");
     setDefaultButton("s_toll_gate_passed_share");
 }
 
 void PopupPassedTollGate::finish(bool share) {
     slideOutThenClose();
     finished_();
-    if (!share || !context_.nativeShell->facebookConnected()) return;
+    if (!share || !context_.nativeShell->social->facebookConnected()) return;
     const std::string news = context_.metaData->getStringValue("s_msg_token_gate_msg", "Your friend just passed a Token Gate!");
-    context_.nativeShell->publishActivity(base::Value::record({{"title", news}, {"body", news}, {"linkUrl", ""}, {"titleUrl", ""}}));
+    context_.nativeShell->social->publishActivity(base::Value::record({{"title", news}, {"body", news}, {"linkUrl", ""}, {"titleUrl", ""}}));
 }
 
 }  // namespace map

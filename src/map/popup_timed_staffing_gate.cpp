@@ -6,7 +6,9 @@
 #include "map/locations.h"
 #include "map/staffing.h"
 #include "screens/popup_fake_notifications_allow_prompt.h"
+#include "services/inotifications.h"
 #include "social/friends.h"
+#include "social/isocial_networks.h"
 #include "store/popup_minimum_purchase.h"
 
 namespace map {
@@ -58,7 +60,7 @@ void PopupTimedStaffingGate::removeConnections() {
 
 // A friend's own, if it is there already. Else a cook's.
 std::string PopupTimedStaffingGate::pictureOf(std::string_view helper) const {
-    for (const base::Value& person : context_.friends->getFriendsDataArray())
+    for (const base::Value& person : context_.room<social::Friends>().getFriendsDataArray())
         if (person["id"].text() == helper && context_.assetHash->has(person["imgKey"].text())) return person["imgKey"].text();
     return "img_map_staffing_mentor_big";
 }
@@ -94,13 +96,13 @@ void PopupTimedStaffingGate::showTime() {
 }
 
 bool PopupTimedStaffingGate::hasFriends() const {
-    return context_.platform->page->available() || context_.nativeShell->isFacebookLoggedIn();
+    return context_.platform->page->available() || context_.nativeShell->social->isFacebookLoggedIn();
 }
 
 // Who waits may want to hear when the gate opens.
 void PopupTimedStaffingGate::leave() {
     slideOutThenClose([this] {
-        if (context_.nativeShell->canShowFakeNotificationPromptFromPopup()) screens::PopupFakeNotificationsAllowPrompt::show(context_);
+        if (context_.nativeShell->notifications->canShowFakeNotificationPromptFromPopup()) screens::PopupFakeNotificationsAllowPrompt::show(context_);
     });
 }
 
@@ -110,7 +112,7 @@ void PopupTimedStaffingGate::ask() {
     if (page.available())  // it has a dialog of its own
         page.call("PAGE.startStaffing", {base::Value::record({{"templateId", "staff_request"}, {"staffingUId", gate_->uid}})});
     else if (hasFriends())
-        context_.nativeShell->showPopupMessageCenterSelectFriendsForStaffing(gate_->uid);
+        context_.nativeShell->social->showPopupMessageCenterSelectFriendsForStaffing(gate_->uid);
 }
 
 void PopupTimedStaffingGate::hire(int cooks, std::string_view button) {

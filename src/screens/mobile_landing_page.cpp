@@ -3,6 +3,7 @@
 #include "clips/control_harness.h"
 #include "commands/player_values.h"
 #include "commands/server_communication_manager.h"
+#include "social/isocial_networks.h"
 
 namespace screens {
 
@@ -21,13 +22,13 @@ void MobileLandingPage::show(game::CorvaneContext& context, base::Callback<void(
 }
 
 bool MobileLandingPage::showsFacebook() const {
-    return !context_.nativeShell->isFacebookLoggedIn() || context_.metaData->getConstantsBoolean("c_landing_page_show_fb_disconnect");
+    return !context_.nativeShell->social->isFacebookLoggedIn() || context_.metaData->getConstantsBoolean("c_landing_page_show_fb_disconnect");
 }
 
 void MobileLandingPage::initEveryTime() {
     addToContainer(*context_.introLayer);
     const content::MetaData& content = *context_.metaData;
-    const bool loggedIn = context_.nativeShell->isFacebookLoggedIn();
+    const bool loggedIn = context_.nativeShell->social->isFacebookLoggedIn();
     if (loggedIn) setTextField("s_landing_page_fb_connect", "s_landing_page_fb_disconnect");
     if (!showsFacebook()) centerButtons({"s_landing_page_play"});
 
@@ -47,10 +48,10 @@ void MobileLandingPage::switchAccount() {
     const auto pass = queue.pass();
     queue.sendQueuedCommands();
     const auto switched = [this] { context_.systemContext.viewHarness->addKeyListener("game_refresh_complete", [this] { loggedIn_(); }); };
-    if (context_.nativeShell->isFacebookLoggedIn())
-        context_.nativeShell->logoutOfFBNetwork(switched);
+    if (context_.nativeShell->social->isFacebookLoggedIn())
+        context_.nativeShell->social->logoutOfFBNetwork(switched);
     else
-        context_.nativeShell->facebookConnect(switched, {});
+        context_.nativeShell->social->facebookConnect(switched, {});
 }
 
 }  // namespace screens

@@ -18,6 +18,7 @@
 #include "screens/popup_priority.h"
 #include "screens/view_master.h"
 #include "shell/inative_shell.h"
+#include "social/isocial_networks.h"
 #include "store/gacha_machine_controller.h"
 #include "store/sales.h"
 
@@ -38,20 +39,20 @@ bool saleEvent(const World& world) {
                                                     content.getConstantsString("c_generic_sale_start_end_date"));
 }
 bool newPayerDeal(const World& world) {
-    return world.mobileVersion ? world.sales->hasMobileNewPayerDeal() : world.sales->hasWebNewPayerDeal();
+    return world.mobileVersion ? world.room<store::Sales>().hasMobileNewPayerDeal() : world.room<store::Sales>().hasWebNewPayerDeal();
 }
 bool rateGame(const World& world) { return hasReached(world, "c_rate_game_level", 17) && !isLearning(world); }
 bool gachaMachine(const World& world) {
-    return world.gachaMachineController->ableToShowGachaHUDButton() && world.gachaMachineController->getGachaMachinePopupShown();
+    return world.room<store::GachaMachineController>().ableToShowGachaHUDButton() && world.room<store::GachaMachineController>().getGachaMachinePopupShown();
 }
 bool announcement(const World& world) {
-    MultiPurposePopupModel& model = *world.multiPurposePopupModel;
+    MultiPurposePopupModel& model = world.room<MultiPurposePopupModel>();
     return model.canPopupBeShown(model.getMultiPurposeShownItem());
 }
 // "20300131:1": it has shown by itself already.
 bool newspaper(const World& world) {
     const auto shown = base::split(world.playerDataPersistence->getPlayerString("news_paper_auto_display"), ":");
-    return (shown.size() != 2 || shown[1] != "1") && world.newsPaperModel->canPopupBeShown();
+    return (shown.size() != 2 || shown[1] != "1") && world.room<newspaper::NewspaperModel>().canPopupBeShown();
 }
 
 // In the order of those that the content doesn't mention.
@@ -79,10 +80,10 @@ constexpr Offer offers[] = {
     {.kind = "popup_newspaper", .popup = "PopupNewsPaper", .isDue = newspaper},
     {.kind = "popup_fb_bundle_sale",
      .popup = "PopupFBBundleSale",
-     .isDue = [](const World& world) { return world.webVersion && world.sales->hasWebBundleDeal(); }},
+     .isDue = [](const World& world) { return world.webVersion && world.room<store::Sales>().hasWebBundleDeal(); }},
     {.kind = "popup_leaderboard",
      .popup = "PopupLeaderboard",
-     .isDue = [](const World& world) { return world.webVersion || world.nativeShell->isFacebookLoggedIn(); },
+     .isDue = [](const World& world) { return world.webVersion || world.nativeShell->social->isFacebookLoggedIn(); },
      .onMap = false},
     {.kind = "popup_multipurpose",
      .popup = "PopupMultipurpose",
@@ -95,16 +96,16 @@ constexpr Offer offers[] = {
 }  // namespace
 
 void PopupDisplayer::connect() {
-    context_.popupController->popups["BankSale"] = {"popupStore", [this](const base::Value&) { showSalePopup(); }};
+    context_.room<PopupController>().popups["BankSale"] = {"popupStore", [this](const base::Value&) { showSalePopup(); }};
     context_.dispatcher->addKeyListener("show_initial_popups", base::on<&PopupDisplayer::showNextPopup>(this));
 }
 
 void PopupDisplayer::showNextPopup() {
     context_.log->info("showNextPopup - show initial popup ", this);
     std::set<std::string_view> seen;
-    for (const content::PopupOrderVO* row : context_.popupPriority->getPopupsList()) {
+    for (const content::PopupOrderVO* row : context_.room<PopupPriority>().getPopupsList()) {
         context_.log->info("Popup Id: " + row->uid);
-        if (!context_.popupPriority->canPopupBeShown(*row)) continue;
+        if (!context_.room<PopupPriority>().canPopupBeShown(*row)) continue;
         seen.insert(row->uid);
         // The event already sells what the bank has on sale.
         if (row->uid != "popup_bank" || !seen.count("popup_sale_event")) offer(row->uid);
@@ -117,16 +118,16 @@ void PopupDisplayer::showNextPopup() {
 void PopupDisplayer::offer(std::string_view kind) const {
     const auto* const offer = std::ranges::find(offers, kind, [](const Offer& one) { return std::string_view(one.kind); });
     if (offer == std::end(offers)) return context_.log->warning(".offer: nobody knows the popup " + std::string(kind), this);
-    const auto popup = context_.popupController->popups.find(offer->popup);
-    if (popup == context_.popupController->popups.end() || !offer->isDue(context_)) return;
+    const auto popup = context_.room<PopupController>().popups.find(offer->popup);
+    if (popup == context_.room<PopupController>().popups.end() || !offer->isDue(context_)) return;
     if (offer->record) analytics::InGameBITracking(context_.systemContext).trackGameAction(offer->record, offer->action);
     const auto show = [&popup = popup->second] { popup.showPopup({}); };
     offer->onMap ? context_.viewMaster->game.addMapShownCallback(show) : show();
 }
 
 bool PopupDisplayer::saleIsNews() const {
-    return hasReached(context_, "c_mobile_sale_popup_min_level", 14) && context_.sales->hasCurrencySale() && !isLearning(context_) &&
-           !context_.sales->hasPurchasedMobileSaleItem();
+    return hasReached(context_, "c_mobile_sale_popup_min_level", 14) && context_.room<store::Sales>().hasCurrencySale() && !isLearning(context_) &&
+           !context_.room<store::Sales>().hasPurchasedMobileSaleItem();
 }
 
 void PopupDisplayer::showSalePopup() {
@@ -135,8 +136,8 @@ void PopupDisplayer::showSalePopup() {
 
 void PopupDisplayer::checkNewsAdPopup() {
     if (!saleIsNews() || std::exchange(newsAdChecked_, true)) return;
-    const auto popup = context_.popupController->popups.find("NewsAdPopup");
-    if (popup != context_.popupController->popups.end() && context_.mobileVersion &&
+    const auto popup = context_.room<PopupController>().popups.find("NewsAdPopup");
+    if (popup != context_.room<PopupController>().popups.end() && context_.mobileVersion &&
         context_.metaData->getConstantsBoolean("c_news_ad_popup_on"))
         popup->second.showPopup({});
 }

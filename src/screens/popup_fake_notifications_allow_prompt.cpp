@@ -1,5 +1,6 @@
 #include "screens/popup_fake_notifications_allow_prompt.h"
 
+#include "services/inotifications.h"
 namespace screens {
 
 PopupFakeNotificationsAllowPrompt::PopupFakeNotificationsAllowPrompt(game::CorvaneContext& context)
@@ -17,7 +18,7 @@ void PopupFakeNotificationsAllowPrompt::show(game::CorvaneContext& context, base
 }
 
 void PopupFakeNotificationsAllowPrompt::answer(bool allowed) {
-    context_.nativeShell->setUserConsentForNotifications(allowed);
+    context_.nativeShell->notifications->setUserConsentForNotifications(allowed);
     close();
     answered_();
 }

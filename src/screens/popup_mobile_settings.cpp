@@ -5,6 +5,8 @@
 #include "screens/popup_fake_notifications_allow_prompt.h"
 #include "screens/popup_mobile_credits.h"
 #include "screens/sound_switches.h"
+#include "services/inotifications.h"
+#include "social/isocial_networks.h"
 
 namespace screens {
 
@@ -37,11 +39,11 @@ PopupMobileSettings::PopupMobileSettings(game::CorvaneContext& context)
 void PopupMobileSettings::initEveryTime() {
     showButtons();
     const shell::INativeShell& shell = *context_.nativeShell;
-    const bool notified = shell.isPushNotificationEnabled();
+    const bool notified = shell.notifications->isPushNotificationEnabled();
     setTextField("txt_notification", notified ? "s_settings_notifications_enabled" : "s_settings_notifications_disabled");
     auto* const bell = clips::FindChild::byName<stage::Clip>("s_settings_notifications", clip());
     if (!notified) clips::showState(bell, clips::ButtonState::disabled);  // it can be tapped all the same
-    if (shell.isFacebookLoggedIn()) setTextField("s_settings_facebook_btn", "s_settings_disconnect");
+    if (shell.social->isFacebookLoggedIn()) setTextField("s_settings_facebook_btn", "s_settings_disconnect");
 }
 
 void PopupMobileSettings::showButtons() {
@@ -78,7 +80,7 @@ bool PopupMobileSettings::hasNotifications() const {
 void PopupMobileSettings::askForNotifications() {
     PopupFakeNotificationsAllowPrompt::show(context_, [this] {
         shell::INativeShell& shell = *context_.nativeShell;
-        if (shell.getUserConsent() != shell.isPushNotificationEnabled()) shell.openPushNotificationSettings();
+        if (shell.notifications->getUserConsent() != shell.notifications->isPushNotificationEnabled()) shell.notifications->openPushNotificationSettings();
         close();
     });
 }
@@ -89,7 +91,7 @@ void PopupMobileSettings::logInToGameCenter() {
 }
 
 bool PopupMobileSettings::hasGameCenter() const {
-    return context_.systemContext.isPlayerAgeQualified() && context_.nativeShell->isGCEnabled();
+    return context_.systemContext.isPlayerAgeQualified() && context_.nativeShell->social->isGCEnabled();
 }
 
 bool PopupMobileSettings::hasFacebook() const {

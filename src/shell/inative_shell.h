@@ -16,10 +16,12 @@ class IAdManager;
 class IInAppPurchaseManager;
 class ITapJoyManager;
 class InAppPurchaseModel;
+class INotifications;
 }  // namespace services
 namespace social {
 class AbstractRedeemManager;
 class AchievementsController;
+class ISocialNetworks;
 class IStrangerGiftManager;
 }  // namespace social
 namespace stage {
@@ -35,10 +37,13 @@ class IAudioManager;
 class INativeShell : public base::Object {
 public:
     using Done = base::Callback<void()>;
-    using Answer = base::Callback<void(const base::Value& result)>;
 
     // The store of this build; null for none.
     const AppStore* appStore = nullptr;
+
+    // Friends and reminders. Never null: where a platform has none, they give neutral answers.
+    social::ISocialNetworks* social = nullptr;
+    services::INotifications* notifications = nullptr;
 
     // What serves this platform. Each is made by its own room and owned by the context; null until then.
     IAudioManager* audioManager = nullptr;
@@ -91,55 +96,6 @@ public:
     virtual bool isDeviceMusicPlaying() const { return false; }  // by somebody else
     virtual void setMusicStateChange(bool /*enabled*/) {}
     virtual void postInitAudio(bool /*subsequent*/ = false) {}
-
-    // Social networks and game services
-    virtual bool isFacebookLoggedIn() const { return false; }
-    virtual bool facebookConnected() const { return false; }
-    virtual void facebookConnect(Done /*connected*/, Done /*cancelled*/) {}
-    virtual void logoutOfFBNetwork(Done) {}
-    virtual bool isGCLoggedIn() const { return false; }
-    virtual bool isGCEnabled() const { return false; }
-    virtual bool isGPGSLoggedIn() const { return false; }
-    virtual bool isGPGSEnabled() const { return false; }
-    virtual bool isAmazonGameCircleReady() const { return false; }
-    virtual std::string getViralsKey() const { return {}; }
-    virtual void publishActivity(const base::Value& /*activity*/, Answer = {}) {}
-
-    // Friends, their pictures, and what people send each other
-    virtual base::Value::List getUserData() const { return {}; }
-    virtual base::Value::List getFacebookFriendsData() const { return {}; }
-    virtual base::Value::List getFacebookNonAppFriendsData() const { return {}; }
-    virtual void getSocialNetworkUsersByPlayerIds(const std::vector<std::string>& /*playerIds*/, std::string_view /*network*/) {}
-    virtual void getFacebookPhoto(std::string_view /*userId*/, const std::shared_ptr<stage::Container>& /*frame*/, Done = {}) {}
-    virtual void getFBPhoto(std::string_view /*userId*/, const std::shared_ptr<stage::Container>& /*frame*/, Done = {}) {}
-    virtual void sendGift(std::string_view /*supply*/, const base::Value::List& /*friends*/, Answer = {}, std::string_view /*name*/ = {}) {}
-    virtual void sendRequest(std::string_view /*gift*/, const base::Value::List& /*friends*/, Answer = {}, std::string_view /*name*/ = {}) {
-    }
-    virtual void sendInvite(const base::Value::List& /*friends*/, Done /*sent*/ = {}, Done /*failed*/ = {}) {}
-    virtual void createStrangerGiftManager() {}
-    virtual void initStrangerGifting() {}
-    virtual void sendStrangerGift(std::string_view /*gift*/) {}
-    virtual void acceptAndSendStrangerGift(const base::Value& /*request*/) {}
-    virtual void declineStrangerGift(const base::Value& /*request*/) {}
-    virtual void acceptAndSendAllStrangerRequests() {}
-
-    // The popups about them
-    virtual std::uint32_t getMessageCenterCount() const { return 0; }
-    virtual void showPopupMessageCenter(std::string_view /*tab*/ = {}) {}
-    virtual void showPopupMessageCenterSelectFriendsForStaffing(std::string_view /*staffing*/) {}
-    virtual void showPopupFacebookConnect(Done = {}) {}
-
-    // Notifications
-    virtual bool isPushNotificationEnabled() const { return false; }
-    virtual void openPushNotificationSettings() {}
-    virtual bool getUserConsent() const { return false; }
-    virtual void setUserConsentForNotifications(bool) {}
-    virtual bool canShowFakeNotificationPromptFromMap() const { return false; }
-    virtual bool canShowFakeNotificationPromptFromPopup() const { return false; }
-    virtual void createLocalNotification(std::string_view /*creative*/, std::int64_t /*seconds*/, std::string_view /*message*/) {}
-    virtual void clearLocalNotification(std::string_view /*id*/) {}
-    virtual void enableTestLocalNotification() {}
-    virtual void localNotificationsStart() {}
 
     // For developers
     virtual void emailLog(std::string_view /*recipient*/) {}

@@ -9,12 +9,30 @@
 #include "frame/system_context.h"
 #include "reel/anim_control.h"
 #include "screens/popup_mobile_update.h"
+#include "services/inotifications.h"
+#include "social/isocial_networks.h"
 #include "start/startup_sequence.h"
 
 namespace shell {
+namespace {
+
+// On a computer nobody is signed in; the page around the game knows who plays.
+class DesktopNetworks : public social::ISocialNetworks {
+public:
+    explicit DesktopNetworks(frame::SystemContext& context) : context_(context) {}
+    bool facebookConnected() const override { return !context_.mobileVersion; }
+    std::string getViralsKey() const override { return context_.loaderInfo["viralKey"].text(); }
+
+private:
+    frame::SystemContext& context_;
+};
+
+}  // namespace
 
 NativeShell::NativeShell(frame::SystemContext& context, const AppStore* store) : context_(context), audio_(context) {
     audioManager = &audio_;
+    social = context.own(std::make_unique<DesktopNetworks>(context));
+    notifications = context.own(std::make_unique<services::INotifications>());
     appStore = store;
     if (store) context.appVersion = store->suffix + "." + context.platform->device.appVersion;
 }
@@ -46,10 +64,6 @@ void NativeShell::showMobileUpdate() {
     screens::PopupMobileUpdate::show(*context_.gameContext, screens::PopupMobileUpdate::FORCED_UPDATE, version->messageTitle,
                                      version->messageCopy, version->appStoreURL);
 }
-
-bool NativeShell::facebookConnected() const { return !context_.mobileVersion; }
-
-std::string NativeShell::getViralsKey() const { return context_.loaderInfo["viralKey"].text(); }
 
 void NativeShell::setAdManager(services::IAdManager* manager) {
     if (!manager) return context_.log->warning("A null manager was passed into set adManager");

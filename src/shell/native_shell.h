@@ -23,8 +23,6 @@ public:
     void showNativeDialogCustom(std::string_view title, std::string_view message, std::string_view close, Done closed = {},
                                 const std::vector<std::string>& otherButtons = {}, std::vector<Done> others = {}) override;
     void showMobileUpdate() override;
-    bool facebookConnected() const override;
-    std::string getViralsKey() const override;
     void setAdManager(services::IAdManager* manager) override;
     services::ITapJoyManager* getTapJoyManager() const override;
     void setTapJoyManager(services::ITapJoyManager* manager) override;

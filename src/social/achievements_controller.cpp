@@ -11,6 +11,7 @@
 #include "map/locations.h"
 #include "map/worlds.h"
 #include "shell/inative_shell.h"
+#include "social/isocial_networks.h"
 
 namespace social {
 namespace {
@@ -26,7 +27,7 @@ bool hasPassedThree(const game::CorvaneContext& context, map::Locations::Status 
 
 }  // namespace
 
-bool AchievementsController::enabled() const { return context_.nativeShell->isGPGSLoggedIn(); }
+bool AchievementsController::enabled() const { return context_.nativeShell->social->isGPGSLoggedIn(); }
 
 void AchievementsController::earn(const std::string& uid, double value, double threshold) {
     if (!enabled() || context_.scalarUtil->getScalar(uid) >= threshold) return;

@@ -3,6 +3,7 @@
 #include "content/timed_resources.h"
 #include "map/locations.h"
 #include "screens/popup_fake_notifications_allow_prompt.h"
+#include "services/inotifications.h"
 
 namespace store {
 
@@ -67,7 +68,7 @@ void PopupBuySupplies::buyRefill() {
 void PopupBuySupplies::leave() {
     log(ZestBIEvents::ACTION_MODAL_CLOSED);
     slideOutThenClose([this] {
-        if (context_.nativeShell->canShowFakeNotificationPromptFromPopup()) screens::PopupFakeNotificationsAllowPrompt::show(context_);
+        if (context_.nativeShell->notifications->canShowFakeNotificationPromptFromPopup()) screens::PopupFakeNotificationsAllowPrompt::show(context_);
     });
 }
 

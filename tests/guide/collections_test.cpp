@@ -11,7 +11,7 @@ namespace {
 
 struct CollectionsTest : game::GameTest {
     CollectionsTest() { start(); }
-    Collections& collections() const { return *world().collections; }
+    Collections& collections() const { return world().room<Collections>(); }
     std::string held(const char* collection) const { return values().getPlayerString(collection); }
 };
 

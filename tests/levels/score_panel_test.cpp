@@ -5,15 +5,15 @@
 #include "debug/level_jump.h"
 #include "levels/popup_level_start.h"
 #include "map/high_scores.h"
-#include "shell/desktop_shell.h"
+#include "shell/inative_shell.h"
 #include "social/friends.h"
+#include "social/isocial_networks.h"
 #include "tests/game/game_test.h"
 
 namespace levels {
 namespace {
 
-struct LoggedIn : shell::DesktopShell {
-    using DesktopShell::DesktopShell;
+struct LoggedIn : social::ISocialNetworks {
     bool isFacebookLoggedIn() const override { return true; }
 };
 
@@ -27,7 +27,7 @@ struct ScorePanelTest : game::GameTest {
             people.push_back(base::Value::record({{"id", name}, {"name", name}}));
             scores.push_back(base::Value::record({{"key", name}, {"value", "50|" + std::to_string(200 + name[0])}}));
         }
-        world().friends->setFriends(people);
+        world().room<social::Friends>().setFriends(people);
         world().playerLoader->commands.handleResponseSuccess(
             base::Value::record({{"result", base::Value::record({{"highscores", base::Value(scores)}})}}));
         world().viewMaster->game.sendGift = [this](const std::string& id, const std::string&) {
@@ -54,8 +54,8 @@ struct ScorePanelTest : game::GameTest {
 
 TEST_F(ScorePanelTest, TheBestThreeOfALevelTakeAGiftEachOnce) {
     EXPECT_FALSE(part("ui_friend_highscores")->visible) << "nobody is logged in";
-    LoggedIn shell(program->context);
-    const auto before = std::exchange(world().nativeShell, &shell);
+    LoggedIn networks;
+    const auto before = std::exchange(world().nativeShell->social, &networks);
     world().highScores->setUserHighScore(298, 1);  // behind cem, as good as ben
     showAgain();
     EXPECT_TRUE(part("ui_friend_highscores")->visible);
@@ -67,7 +67,7 @@ TEST_F(ScorePanelTest, TheBestThreeOfALevelTakeAGiftEachOnce) {
     popup().close();
     platform->step(100);
     EXPECT_FALSE(part("cem"));
-    world().nativeShell = before;
+    world().nativeShell->social = before;
 }
 
 }  // namespace

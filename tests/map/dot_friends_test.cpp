@@ -7,7 +7,8 @@
 #include "map/map_level_dots.h"
 #include "map/map_view.h"
 #include "screens/view_master.h"
-#include "shell/desktop_shell.h"
+#include "shell/inative_shell.h"
+#include "social/isocial_networks.h"
 #include "social/friends.h"
 #include "tests/game/game_test.h"
 
@@ -27,7 +28,7 @@ struct DotFriendsTest : game::GameTest {
             people.push_back(base::Value::record({{"id", name}, {"name", name}, {"imgKey", std::string("pic.") + name}}));
             scores.push_back(base::Value::record({{"key", name}, {"value", reached}}));
         }
-        world().friends->setFriends(people);
+        world().room<social::Friends>().setFriends(people);
         EXPECT_FALSE(stack("land001_lvl0003")->visible) << "nobody knows yet where they are";
         world().playerLoader->commands.handleResponseSuccess(
             base::Value::record({{"result", base::Value::record({{"highscores", base::Value(scores)}})}}));
@@ -81,8 +82,7 @@ TEST_F(DotFriendsTest, TheBestOfALevelAreRankedWithThePlayerAmongThem) {
     EXPECT_EQ(names("land001_lvl0004"), "") << "no friend has come so far";
 }
 
-struct NetworkShell : shell::DesktopShell {
-    using DesktopShell::DesktopShell;
+struct LoggedIn : social::ISocialNetworks {
     bool isFacebookLoggedIn() const override { return true; }
 };
 
@@ -97,8 +97,8 @@ TEST_F(DotFriendsTest, TheBestOfThoseWhomThePlayerOutdoesIsRemembered) {
     world().metaData->read({{"early", base::parseJson(R"({"content": {"objects": {"Constants": [
         {"uid": "c_friend_passed_threshold", "value": "1"}, {"uid": "c_passed_friend_virals_sent_today", "value": "2"}]}}})")}});
     EXPECT_EQ(outdone(250), "") << "nobody is logged in";
-    NetworkShell shell(program->context);
-    shell::INativeShell* const before = std::exchange(world().nativeShell, &shell);
+    LoggedIn networks;
+    social::ISocialNetworks* const before = std::exchange(world().nativeShell->social, &networks);
     EXPECT_EQ(outdone(250), "dan");
     EXPECT_EQ(outdone(30), "") << "as good isn't better";
     world().friendsPassedSent["dan"] = base::Date::local(platform->time->sinceEpoch()).day;
@@ -106,7 +106,7 @@ TEST_F(DotFriendsTest, TheBestOfThoseWhomThePlayerOutdoesIsRemembered) {
     values().setPlayerScalar("passed_friend_virals_sent", 3);
     EXPECT_EQ(outdone(250), "") << "enough for today";
     EXPECT_EQ(outdone(400), "");
-    world().nativeShell = before;
+    world().nativeShell->social = before;
 }
 
 }  // namespace

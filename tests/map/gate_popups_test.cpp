@@ -77,7 +77,7 @@ TEST_F(GatePopupsTest, ASmallOfferSellsWhatIsMissingAndLeadsToTheGate) {
 }
 
 TEST_F(GatePopupsTest, HiredCooksOpenTheStaffingGateAndItsPopupCloses) {
-    world().friends->setFriends({base::Value::record({{"id", "ann"}, {"imgKey", "img_star"}})});
+    world().room<social::Friends>().setFriends({base::Value::record({{"id", "ann"}, {"imgKey", "img_star"}})});
     reachGateAfter("land002_lvl0013");
     auto& popup = PopupTimedStaffingGate::getInstance(world());
     ASSERT_TRUE(popup.isVisible());

@@ -12,7 +12,8 @@
 #include "map/map_panels.h"
 #include "map/popup_map_navigation.h"
 #include "screens/view_master.h"
-#include "shell/desktop_shell.h"
+#include "services/inotifications.h"
+#include "shell/inative_shell.h"
 #include "tests/game/game_test.h"
 
 namespace map {
@@ -86,20 +87,19 @@ TEST_F(MapViewTest, ATapStartsTheLevelWhoseDotIsSeenThereAndNothingElseDoes) {
     EXPECT_TRUE(came);
 }
 
-struct AskingShell : shell::DesktopShell {
-    using DesktopShell::DesktopShell;
+struct Asking : services::INotifications {
     bool canShowFakeNotificationPromptFromMap() const override { return !std::exchange(asked, true); }
     mutable bool asked = false;
 };
 
 TEST_F(MapViewTest, TheLevelFollowsTheQuestionWhetherToNotify) {
-    AskingShell shell(program->context);
-    shell::INativeShell* const before = std::exchange(world().nativeShell, &shell);
+    Asking asking;
+    services::INotifications* const before = std::exchange(world().nativeShell->notifications, &asking);
     tap(placeOf("land001_lvl0001"));
     platform->step(2000);
-    world().nativeShell = before;
+    world().nativeShell->notifications = before;
     EXPECT_EQ(asked(), "");
-    EXPECT_TRUE(shell.asked);
+    EXPECT_TRUE(asking.asked);
     platform->stage->keyPressed(stage::keys::back, 0);
     platform->stage->keyReleased(stage::keys::back, 0);
     platform->step(1000);

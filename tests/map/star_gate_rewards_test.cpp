@@ -11,7 +11,7 @@ namespace {
 
 struct StarGateRewardsTest : game::GameTest {
     void SetUp() override { start(); }
-    StarGateRewards& rewards() const { return *world().starGateRewards; }
+    StarGateRewards& rewards() const { return world().room<StarGateRewards>(); }
 };
 
 TEST_F(StarGateRewardsTest, TheLastGateOfALandIsFollowedByAnotherLandOrNone) {

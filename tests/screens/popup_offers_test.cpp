@@ -26,11 +26,11 @@ struct PopupOffersTest : ScreensTest {
     // The stepped time begins in 2030.
     void SetUp() override {
         system.serverClock->reset(platform->time->sinceEpoch() / 1000);
-        game.popupPriority = &priority;
-        game.multiPurposePopupModel = &announcements;
-        game.sales = &sales;
-        game.gachaMachineController = &gachaMachine;
-        game.newsPaperModel = &news;
+        game.addRoom(priority);
+        game.addRoom(announcements);
+        game.addRoom(sales);
+        game.addRoom(gachaMachine);
+        game.addRoom(news);
         views.switchView("mapView");
     }
     void read(const std::string& sheets) {
@@ -44,7 +44,7 @@ struct PopupOffersTest : ScreensTest {
         came.clear();
         content.clearData();
         PopupController controller(game);
-        game.popupController = &controller;
+        game.addRoom(controller);
         PopupDisplayer displayer(game);
         displayer.connect();
         for (const char* popup : {"BankSale", "PopupSaleEvents", "PopupRateGame", "PopupNewPayerDeal", "PopupLeaderboard"})

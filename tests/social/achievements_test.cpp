@@ -1,15 +1,15 @@
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
 #include "map/locations.h"
-#include "shell/desktop_shell.h"
+#include "shell/inative_shell.h"
 #include "social/achievements_controller.h"
+#include "social/isocial_networks.h"
 #include "tests/game/game_test.h"
 
 namespace social {
 namespace {
 
-struct PlayServices : shell::DesktopShell {
-    using DesktopShell::DesktopShell;
+struct PlayServices : ISocialNetworks {
     bool isGPGSLoggedIn() const override { return signedIn; }
     bool signedIn = true;
 };
@@ -17,26 +17,24 @@ struct PlayServices : shell::DesktopShell {
 struct AchievementsTest : game::GameTest {
     AchievementsTest() {
         start();
-        services = std::make_unique<PlayServices>(program->context);
-        services->achievementsController = world().nativeShell->achievementsController;
-        services->achievementsController->submitAchievement = [this](const std::string& uid) { earned.push_back(uid); };
-        shell = std::exchange(world().nativeShell, services.get());
+        before = std::exchange(world().nativeShell->social, &services);
+        achievements().submitAchievement = [this](const std::string& uid) { earned.push_back(uid); };
     }
-    ~AchievementsTest() override { world().nativeShell = shell; }
+    ~AchievementsTest() override { world().nativeShell->social = before; }
+    AchievementsController& achievements() const { return *world().nativeShell->achievementsController; }
 
     std::vector<std::string> earned;
-    std::unique_ptr<PlayServices> services;
-    shell::INativeShell* shell;
+    PlayServices services;
+    ISocialNetworks* before;
 };
 
 TEST_F(AchievementsTest, AreEarnedOnceByWhatTheyTell) {
-    AchievementsController& achievements = *services->achievementsController;
-    services->signedIn = false;
-    achievements.poweredUp(9);
-    services->signedIn = true;
-    achievements.poweredUp(8);
+    services.signedIn = false;
+    achievements().poweredUp(9);
+    services.signedIn = true;
+    achievements().poweredUp(8);
     EXPECT_TRUE(earned.empty());
-    for (int i = 0; i < 2; ++i) achievements.poweredUp(3);
+    for (int i = 0; i < 2; ++i) achievements().poweredUp(3);
     EXPECT_EQ(values().getPlayerScalar("achv_ten_powerups_boosts_used"), 11);
 
     for (const std::string& level : world().metaData->get<content::LandVO>("land001").levels) values().setPlayerScalar(level + "_stars", 3);
@@ -57,7 +55,7 @@ TEST_F(AchievementsTest, TheMachinesOfALandAndTenIngredientsCountOnceTheyAreFull
     world().metaData->read({content::Patch::read("test", R"({"content": {"objects": {"UpgradeSet": [)" + sets + "]}}}")});
     const auto buy = [this](const std::string& set, int upgrades, const char* type) {
         values().setPlayerScalar(set, upgrades);
-        services->achievementsController->newUpgradeCompleted(type);
+        achievements().newUpgradeCompleted(type);
     };
     buy("up_grill", 1, "MACHINE");
     buy("up_fryer", 1, "MACHINE");

@@ -107,7 +107,7 @@ private:
 
     // From the map each one where it belongs. In the kitchen those that the server can ask for come at any moment.
     void openPopup() {
-        const auto& named = game().popupController->popups;
+        const auto& named = game().room<screens::PopupController>().popups;
         std::vector<std::string> names = debug::PopupPreview::names(game());
         std::erase(names, "PopupMobileUpdate");  // there is no way around it
         const std::string name = anyOf(names);
@@ -115,7 +115,7 @@ private:
         if (isOnWay || !game().viewMaster->isViewShowing("mapView", true)) {
             if (!named.contains(name)) return;
             say("popup %s asked for", name.c_str());
-            return game().popupController->showPopup(name, {}, oneIn(2));
+            return game().room<screens::PopupController>().showPopup(name, {}, oneIn(2));
         }
         say("popup %s", name.c_str());
         preview_ = debug::PopupPreview::open(game(), name, anyOf(game().metaData->all<content::LevelsVO>())->uid);
