@@ -37,8 +37,8 @@ void MobileAudioManager::restoreAudioSettings() {
     context_.log->info("MobileAudioManager::restoreAudioSettings _storedSoundMutedState " + word(soundsMuted_) +
                        " _storedMusicMutedState: " + word(musicMuted_));
     if (context_.isAndroid) setStoredMusicMutedState(musicMuted_);
-    context_.nativeShell->game.muteMusic(musicMuted_);
-    context_.nativeShell->game.muteSounds(soundsMuted_);
+    if (context_.musicMuted != musicMuted_) context_.nativeShell->game.muteMusic(musicMuted_);  // it would begin anew
+    if (context_.soundsMuted != soundsMuted_) context_.nativeShell->game.muteSounds(soundsMuted_);
 }
 
 }  // namespace shell

@@ -37,7 +37,8 @@ private:
     const frame::SystemContext& context_;
 };
 
-// On phones. It presses the game's own buttons, so that what shows there, what is stored and what plays agree.
+// On phones. What it mutes shows as muted, but what the player has chosen stays stored: it counts again when the program was ended
+// meanwhile.
 class MobileAudioManager : public IAudioManager {
 public:
     explicit MobileAudioManager(frame::SystemContext& context) : context_(context) {}
