@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/hold.h"
 #include "base/object.h"
 #include "base/value.h"
 
@@ -21,6 +22,7 @@ public:
     virtual void setGameActive(bool) {}
     virtual void muteAll() {}               // a call comes in, another program plays
     virtual void restoreAudioSettings() {}  // it is over
+    [[nodiscard]] virtual base::Hold silence() { return nullptr; }  // for as long as somebody keeps this: an advertisement
 };
 
 // On a computer nothing takes the audio: the player's choices are what the context says.
@@ -49,12 +51,18 @@ public:
     bool isExternalSoundPlaying() const override;
     bool isGameActive() const override { return active_; }
     void setGameActive(bool active) override { active_ = active; }
-    void muteAll() override;
+    void muteAll() override { taken_ = silence(); }
     void restoreAudioSettings() override;
+    base::Hold silence() override { return quiet_.hold(); }
 
 private:
+    void hush();
+    void putBack();
+
     frame::SystemContext& context_;
     bool musicMuted_ = false, soundsMuted_ = false, active_ = true;
+    base::Hold taken_;  // by the device
+    base::Holds quiet_{[this](bool quiet) { quiet ? hush() : putBack(); }};
 };
 
 }  // namespace shell
