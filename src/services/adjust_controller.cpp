@@ -19,7 +19,8 @@ void AdjustController::init() {
     sdk_ = context_.platform->extensions.open(EXTENSION_ID);
     if (!sdk_) throw std::runtime_error("There is no attribution on this device.");
     const frame::MobileContext& mobile = *context_.systemContext.mobileContext;
-    sdk_->call("start", {setting("appToken"), mobile.config["adjust"]["prodMode"].truthy() ? "production" : "sandbox", setting("logLevel")});
+    sdk_->call("start",
+               {setting("appToken"), mobile.config["adjust"]["prodMode"].truthy() ? "production" : "sandbox", setting("logLevel")});
     track(base::Value::record({{"token", setting(mobile.isNewUser ? "postInit" : "gameInit")}}));
 }
 
@@ -28,8 +29,10 @@ void AdjustController::trackLevelEvent(int sequence) {
     if (!token.empty()) track(base::Value::record({{"token", token}}));
 }
 
-void AdjustController::trackCurrencyEvent(std::string_view token, std::string_view transactionId, double amount, std::string_view currency) {
-    context_.log->info(".trackCurrencyEvent() transactionId = " + std::string(transactionId) + " currencyAmount = " + base::numberToText(amount), this);
+void AdjustController::trackCurrencyEvent(std::string_view token, std::string_view transactionId, double amount,
+                                          std::string_view currency) {
+    context_.log->info(
+        ".trackCurrencyEvent() transactionId = " + std::string(transactionId) + " currencyAmount = " + base::numberToText(amount), this);
     track(base::Value::record({{"token", token}, {"revenue", amount}, {"currency", currency}, {"transactionId", transactionId}}));
 }
 

@@ -25,8 +25,8 @@ std::vector<std::string> LocalNotificationsManager::kept() const {
 }
 
 void LocalNotificationsManager::keep(const std::vector<std::string>& ids) const {
-    context_.platform->stores->open(storeName)
-        .setAll(base::Value::record({{listKey, base::join(ids, "|")}, {playerKey, context_.systemContext.playerId}}));
+    context_.platform->stores->open(storeName).setAll(
+        base::Value::record({{listKey, base::join(ids, "|")}, {playerKey, context_.systemContext.playerId}}));
 }
 
 void LocalNotificationsManager::startLocalNotifications() {
@@ -53,7 +53,8 @@ void LocalNotificationsManager::queueEnergyReminders() {
 }
 
 void LocalNotificationsManager::schedule() {
-    const auto most = static_cast<std::size_t>(std::max(0, base::toInt32(context_.metaData->getConstantsNumber("c_max_notifications", 14))));
+    const auto most =
+        static_cast<std::size_t>(std::max(0, base::toInt32(context_.metaData->getConstantsNumber("c_max_notifications", 14))));
     const auto end = queue_.begin() + static_cast<std::ptrdiff_t>(std::min(most, queue_.size()));
     for (auto reminder = queue_.begin(); reminder != end; ++reminder) {
         context_.log->info("scheduleLocalNotification:: notification in: " + std::to_string(reminder->delay) + " " + reminder->body + " " +
@@ -80,7 +81,8 @@ void LocalNotificationsManager::clearLocalNotification(std::string_view id) {
     keep(ids);
 }
 
-void LocalNotificationsManager::createLocalNotification(std::string_view creativeId, std::int64_t delayInSeconds, std::string_view messageId) {
+void LocalNotificationsManager::createLocalNotification(std::string_view creativeId, std::int64_t delayInSeconds,
+                                                        std::string_view messageId) {
     queue_.push_back({std::string(creativeId), context_.metaData->getStringValue(messageId, messageId), delayInSeconds});
 }
 

@@ -97,7 +97,8 @@ void MobileNotificationsManager::onStatus(const std::string& code, const std::st
 }
 
 bool MobileNotificationsManager::hasReachedLevel() const {
-    return context_.gameContext->mapLocations->highestLevel() >= context_.metaData->getConstantsNumber("c_notification_permission_level", 3);
+    return context_.gameContext->mapLocations->highestLevel() >=
+           context_.metaData->getConstantsNumber("c_notification_permission_level", 3);
 }
 
 bool MobileNotificationsManager::canShowFakeNotificationPromptFromMap() const {

@@ -20,8 +20,8 @@ public:
     virtual bool isExternalSoundPlaying() const { return false; }  // by another program
     virtual bool isGameActive() const { return true; }
     virtual void setGameActive(bool) {}
-    virtual void muteAll() {}               // a call comes in, another program plays
-    virtual void restoreAudioSettings() {}  // it is over
+    virtual void muteAll() {}                                       // a call comes in, another program plays
+    virtual void restoreAudioSettings() {}                          // it is over
     [[nodiscard]] virtual base::Hold silence() { return nullptr; }  // for as long as somebody keeps this: an advertisement
 };
 
