@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "debug/command_line.h"
+#include "debug/debug_console.h"
 #include "debug/kitchen_bot.h"
 #include "debug/level_jump.h"
 #include "debug/popup_preview.h"
@@ -49,6 +50,10 @@ int play(debug::Options options) {
     const start::Program program(*platform,
                                  {.server = options.server, .witness = hear, .complain = options.headless ? debug::complain : nullptr});
     if (driver) driver->raiseEvent = [&](const std::string& key) { program.context().dispatcher->dispatchKeyEvent(key); };
+    if (driver)
+        driver->console = [&](const std::string& text) {
+            if (program.context().dcon) program.context().dcon->run(text);
+        };
     std::optional<debug::KitchenBot> bot;
     std::shared_ptr<debug::PopupPreview> preview;
     const auto everyFrame = [&] {

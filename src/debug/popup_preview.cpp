@@ -49,9 +49,7 @@ void endLevel(World& game, std::size_t stars) {
     kitchen.level->doPostLevelEnd();
 }
 
-void reachGate(World& game, const char* gate) {
-    game.playerDataPersistence->setPlayerScalar(gate, map::Locations::STATUS_JUST_UNLOCKED);
-}
+void reachGate(World& game, const char* gate) { game.playerDataPersistence->setPlayerScalar(gate, map::Locations::STATUS_JUST_UNLOCKED); }
 
 // Those that must be told more than that they are wanted, with an example. The rest stands in `game/popup_table.cpp`.
 struct Example {
@@ -123,7 +121,8 @@ struct Found {
 
 std::map<std::string, Found> findAll(World& game) {
     std::map<std::string, Found> all;
-    for (const auto& [name, popup] : game.room<screens::PopupController>().popups) all[name] = {false, [&popup = popup] { popup.showPopup({}); }};
+    for (const auto& [name, popup] : game.room<screens::PopupController>().popups)
+        all[name] = {false, [&popup = popup] { popup.showPopup({}); }};
     for (const Example& one : examples) all[one.name] = {one.inKitchen, [&game, &one] { one.show(game); }};
     return all;
 }
@@ -158,6 +157,14 @@ std::vector<std::string> PopupPreview::names(World& context) {
     std::vector<std::string> names;
     for (const auto& [name, popup] : findAll(context)) names.push_back(name);
     return names;
+}
+
+bool PopupPreview::showNow(World& context, const std::string& name) {
+    const auto all = findAll(context);
+    const auto found = all.find(name);
+    if (found == all.end() || (found->second.inKitchen && !context.kitchenController->inKitchen())) return false;
+    found->second.show();
+    return true;
 }
 
 void PopupPreview::show() {

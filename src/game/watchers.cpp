@@ -68,8 +68,8 @@ Watchers::Watchers(CorvaneContext& context, ContentReady& contentReady) : contex
     bus.addKeyListener("random.list", base::on<&Watchers::storeRandomList>(this));
     bus.addKeyListener("random.loc", base::on<&Watchers::pickRandomLocation>(this));
 
-    // Anybody who can raise an event could take the player's things or make some up.
-    if (!context.systemContext.localDev) return;
+    // Anybody who can raise an event could take the player's things or make some up. Who has the console can do that anyway.
+    if (!context.systemContext.localDev && !context.dcon) return;
     bus.addKeyListener("account.reset", base::on<&Watchers::resetAccount>(this));
     bus.addKeyListener("fake.gift", [this](const Key&, const base::Value& gifts) { handleAcceptedGifts(gifts); });
 }
