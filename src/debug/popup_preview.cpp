@@ -109,9 +109,12 @@ constexpr Example examples[] = {
     {"PopupVobiSplashPage", false, [](World& game) { screens::PopupVobiSplashPage::show(game, "img_coin_doober_3", 2500); }},
 };
 
-std::string lowered(std::string text) {
-    std::ranges::transform(text, text.begin(), [](unsigned char letter) { return static_cast<char>(std::tolower(letter)); });
-    return text;
+// "buy_supplies" is "PopupBuySupplies", too.
+std::string lettersOf(std::string_view text) {
+    std::string letters;
+    for (const unsigned char one : text)
+        if (std::isalnum(one)) letters += static_cast<char>(std::tolower(one));
+    return letters;
 }
 
 struct Found {
@@ -132,7 +135,7 @@ Found find(World& game, const std::string& wanted) {
     if (const auto exact = all.find(wanted); exact != all.end()) return exact->second;
     std::string names;
     for (const auto& [name, popup] : all) {
-        if (lowered(name).find(lowered(wanted)) != std::string::npos) return popup;
+        if (lettersOf(name).find(lettersOf(wanted)) != std::string::npos) return popup;
         names += "\n  " + name;
     }
     throw std::runtime_error("There is no popup \"" + wanted + "\", but" + names);

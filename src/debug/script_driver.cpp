@@ -55,6 +55,7 @@ const std::map<std::string, ScriptDriver::Verb, std::less<>>& ScriptDriver::verb
         {"expect", {&ScriptDriver::expect, 3, 99}}, {"dialog", {&ScriptDriver::dialog, 1, 9}},
         {"quit", {&ScriptDriver::quit, 0, 0}},      {"wheel", {&ScriptDriver::wheel, 3, 3}},
         {"raise", {&ScriptDriver::raise, 1, 1}},    {"console", {&ScriptDriver::tellConsole, 1, 99}},
+        {"give", {&ScriptDriver::give, 1, 1}},
     };
     return table;
 }
@@ -194,6 +195,11 @@ ScriptDriver::Result ScriptDriver::raise(const std::vector<std::string>& words) 
 
 ScriptDriver::Result ScriptDriver::tellConsole(const std::vector<std::string>& words) {
     console(base::join({words.begin() + 1, words.end()}, " "));
+    return Result::done;
+}
+
+ScriptDriver::Result ScriptDriver::give(const std::vector<std::string>& words) {
+    giveReward(words[1]);
     return Result::done;
 }
 

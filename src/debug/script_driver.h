@@ -24,6 +24,7 @@ namespace debug {
 //   type TEXT
 //   console WORDS        as if they were typed into the console: "console play 5"
 //   raise EVENT          on the game's bus: skip_tutorials lets a new player tap whatever he likes
+//   give 50*ps_hardCash        to the player; power-ups and energy likewise
 //   shot FILE.png
 //   tree [NAME]          prints the display tree
 //   expect NAME PROPERTY VALUE     text, frame, visible, exists, x, y, width, height, alpha, …
@@ -39,7 +40,8 @@ public:
     void heard(std::string_view key);                                             // connect the game's bus
     std::function<void(const std::string& key)> raiseEvent = [](const auto&) {};  // and this to it
     std::function<void(const std::string& text)> console = [](const auto&) {};    // and the console
-    void frame();                                                                 // call it once a frame
+    std::function<void(const std::string& reward)> giveReward = [](const auto&) {};
+    void frame();  // call it once a frame
     bool done() const { return next_ == script_.size(); }
 
 private:
@@ -67,6 +69,7 @@ private:
     Result type(const std::vector<std::string>& words);
     Result raise(const std::vector<std::string>& words);
     Result tellConsole(const std::vector<std::string>& words);
+    Result give(const std::vector<std::string>& words);
     Result shot(const std::vector<std::string>& words);
     Result tree(const std::vector<std::string>& words);
     Result expect(const std::vector<std::string>& words);
