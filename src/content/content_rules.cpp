@@ -192,6 +192,13 @@ const Rule rules[] = {
     {"MobileBundles", "reward", Entry::amount, values},
     {"MobileBundles", "reward_strings", Entry::names, {"Strings"}},
     {"MobileBundles", "images", Entry::names, {"Assets"}},
+    {"TabGroup", "tabs", Entry::names, {"Tab"}},
+    {"Tab", "image", Entry::names, {"Assets"}},
+    {"MultipurposePopup", "title", Entry::names, {"Strings"}},
+    {"MultipurposePopup", "desc_txt", Entry::names, {"Strings"}},
+    {"MultipurposePopup", "button_text", Entry::names, {"Strings"}},
+    {"MultipurposePopup", "button_redirect", Entry::word, {"goto_bazaar", "goto_sale", "goto_close"}},
+    {"MultipurposePopup", "image_id", Entry::names, {"Assets"}},
 
     {"GrindableGoal",
      "goal_type",

@@ -33,6 +33,7 @@
 #include "screens/popup_system_feedback.h"
 #include "screens/popup_vobi_splash_page.h"
 #include "store/popup_minimum_purchase.h"
+#include "store/popup_new_payer_deal.h"
 #include "store/popup_purchase_prompt.h"
 
 namespace debug {
@@ -71,6 +72,7 @@ constexpr Example examples[] = {
          reachGate(game, "starGate_fuel_2");
          map::PopupNeedResources::show(game);
      }},
+    {"PopupNewPayerDeal", false, [](World& game) { store::PopupNewPayerDeal::show(game, {}, true); }},
     {"PopupNotice", false,
      [](World& game) {
          screens::PopupNotice::show(game, {.title = "s_metadata_update_title", .body = "s_metadata_update_desc", .button = "s_ok"});

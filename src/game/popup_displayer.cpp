@@ -42,46 +42,48 @@ bool newPayerDeal(const World& world) {
     return world.mobileVersion ? world.room<store::Sales>().hasMobileNewPayerDeal() : world.room<store::Sales>().hasWebNewPayerDeal();
 }
 bool rateGame(const World& world) { return hasReached(world, "c_rate_game_level", 17) && !isLearning(world); }
+bool gachaIsOpen(const World& world) { return world.room<store::GachaMachineController>().ableToShowGachaHUDButton(); }
 bool gachaMachine(const World& world) {
-    return world.room<store::GachaMachineController>().ableToShowGachaHUDButton() &&
-           world.room<store::GachaMachineController>().getGachaMachinePopupShown();
+    return gachaIsOpen(world) && world.room<store::GachaMachineController>().getGachaMachinePopupShown();
 }
 bool announcement(const World& world) {
     screens::MultiPurposePopupModel& model = world.room<screens::MultiPurposePopupModel>();
     return model.canPopupBeShown(model.getMultiPurposeShownItem());
 }
+bool hasNews(const World& world) { return world.room<newspaper::NewspaperModel>().canPopupBeShown(); }
 // "20300131:1": it has shown by itself already.
 bool newspaper(const World& world) {
     const auto shown = base::split(world.playerDataPersistence->getPlayerString("news_paper_auto_display"), ":");
-    return (shown.size() != 2 || shown[1] != "1") && world.room<newspaper::NewspaperModel>().canPopupBeShown();
+    return (shown.size() != 2 || shown[1] != "1") && hasNews(world);
 }
+bool webBundle(const World& world) { return world.webVersion && world.room<store::Sales>().hasWebBundleDeal(); }
 
 // In the order of those that the content doesn't mention.
 struct Offer {
-    const char *kind, *popup;  // as the content calls it, and its class; the popup itself knows whether the player has seen it
+    const char *kind, *popup;  // as the content calls it, and its class
     bool (*isDue)(const World&);
+    bool (*isDueAfterLevel)(const World&) = nullptr;  // that was won
     const char *record = nullptr, *action = nullptr;  // for the analytics
     bool onMap = true;                                // opens there; else it finds its own time
     bool needsRow = false;                            // in the content
 };
 constexpr Offer offers[] = {
     {.kind = "popup_sale_event", .popup = "PopupSaleEvents", .isDue = saleEvent},
-    {.kind = "popup_new_payer_deal", .popup = "PopupNewPayerDeal", .isDue = newPayerDeal},
+    {.kind = "popup_new_payer_deal", .popup = "PopupNewPayerDeal", .isDue = newPayerDeal, .isDueAfterLevel = newPayerDeal},
     {.kind = "popup_rate_game", .popup = "PopupRateGame", .isDue = rateGame},
     {.kind = "popup_bank", .popup = "BankSale", .isDue = [](const World& world) { return world.mobileVersion; }},
     {.kind = "popup_gacha_machine",
      .popup = "PopupGachaMachineMain",
      .isDue = gachaMachine,
+     .isDueAfterLevel = gachaIsOpen,
      .record = "gacha_on_load",
      .action = "modal_shown"},
     {.kind = "popup_disable_ads",
      .popup = "PopupDisableAds",
      .isDue = [](const World&) { return false; },
      .onMap = false},  // once an advertisement has shown
-    {.kind = "popup_newspaper", .popup = "PopupNewsPaper", .isDue = newspaper},
-    {.kind = "popup_fb_bundle_sale",
-     .popup = "PopupFBBundleSale",
-     .isDue = [](const World& world) { return world.webVersion && world.room<store::Sales>().hasWebBundleDeal(); }},
+    {.kind = "popup_newspaper", .popup = "PopupNewsPaper", .isDue = newspaper, .isDueAfterLevel = hasNews},
+    {.kind = "popup_fb_bundle_sale", .popup = "PopupFBBundleSale", .isDue = webBundle, .isDueAfterLevel = webBundle},
     {.kind = "popup_leaderboard",
      .popup = "PopupLeaderboard",
      .isDue = [](const World& world) { return world.webVersion || world.nativeShell->social->isFacebookLoggedIn(); },
@@ -94,10 +96,26 @@ constexpr Offer offers[] = {
      .needsRow = true},
 };
 
+// Each popup comes by itself only once in a run, and not at all when the player has opened it already.
+void show(const World& world, const Offer& offer) {
+    const auto& popups = world.room<screens::PopupController>().popups;
+    const auto popup = popups.find(offer.popup);
+    if (popup == popups.end()) return;
+    const auto isNew = [&world, trigger = "tut_popup_shown_" + popup->second.popupID] {
+        return world.playerDataPersistence->getPlayerScalar(trigger) == 0;
+    };
+    if (!isNew()) return;
+    if (offer.record) analytics::InGameBITracking(world.systemContext).trackGameAction(offer.record, offer.action);
+    const auto open = [isNew, &popup = popup->second] {
+        if (isNew()) popup.showPopup({});
+    };
+    offer.onMap ? world.viewMaster->game.addMapShownCallback(open) : open();
+}
+
 }  // namespace
 
 void PopupDisplayer::connect() {
-    context_.room<screens::PopupController>().popups["BankSale"] = {"popupStore", [this](const base::Value&) { showSalePopup(); }};
+    context_.room<screens::PopupController>().popups["BankSale"] = {"popupBank", [this](const base::Value&) { showSalePopup(); }};
     context_.dispatcher->addKeyListener("show_initial_popups", base::on<&PopupDisplayer::showNextPopup>(this));
 }
 
@@ -119,11 +137,12 @@ void PopupDisplayer::showNextPopup() {
 void PopupDisplayer::offer(std::string_view kind) const {
     const auto* const offer = std::ranges::find(offers, kind, [](const Offer& one) { return std::string_view(one.kind); });
     if (offer == std::end(offers)) return context_.log->warning(".offer: nobody knows the popup " + std::string(kind), this);
-    const auto popup = context_.room<screens::PopupController>().popups.find(offer->popup);
-    if (popup == context_.room<screens::PopupController>().popups.end() || !offer->isDue(context_)) return;
-    if (offer->record) analytics::InGameBITracking(context_.systemContext).trackGameAction(offer->record, offer->action);
-    const auto show = [&popup = popup->second] { popup.showPopup({}); };
-    offer->onMap ? context_.viewMaster->game.addMapShownCallback(show) : show();
+    if (offer->isDue(context_)) show(context_, *offer);
+}
+
+void PopupDisplayer::offerAfterLevel() {
+    for (const Offer& one : offers)
+        if (one.isDueAfterLevel && one.isDueAfterLevel(context_)) show(context_, one);
 }
 
 bool PopupDisplayer::saleIsNews() const {

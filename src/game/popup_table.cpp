@@ -20,6 +20,9 @@
 #include "store/popup_buy_star_tickets.h"
 #include "store/popup_buy_supplies.h"
 #include "store/popup_disable_ads.h"
+#include "store/popup_multipurpose.h"
+#include "store/popup_new_payer_deal.h"
+#include "store/popup_sale_events.h"
 
 namespace game {
 namespace {
@@ -49,9 +52,13 @@ constexpr Row rows[] = {
     {"PopupMobileExitGameConfirm", "popup_system_quitAndroid", screens::PopupMobileExitGameConfirm::show},
     {"PopupMobileSettings", "popupMobileSettings", screens::PopupMobileSettings::show},
     {"PopupMobileUpdate", "mobileUpdateClip", [](CorvaneContext& game) { screens::PopupMobileUpdate::show(game); }},
+    {"PopupMultipurpose", "popup_multipurpose", store::PopupMultipurpose::show},
+    {"PopupNewPayerDeal", store::PopupNewPayerDeal::POPUP_ID, [](CorvaneContext& game) { store::PopupNewPayerDeal::show(game); }},
+    {"NewsAdPopup", "newsAdPopup", store::PopupNewsAd::show},
     {"PopupPassedTollGate", "passedTollGate", [](CorvaneContext& game) { map::PopupPassedTollGate::show(game); }},
     {"PopupRateGame", "rateGame", screens::PopupRateGame::show},
     {"PopupRefreshGame", "GameUpdateEventHandler", screens::PopupRefreshGame::show},
+    {"PopupSaleEvents", "saleEventPopup", store::PopupSaleEvents::show},
     {"PopupSpecialLandInventroy", "popup_special_land_inventry", levels::PopupSpecialLandInventroy::show},
     {"PopupTamberlyTOS", "popup_system_tamberly", [](CorvaneContext& game) { screens::PopupTamberlyTOS::tryShow(game); }},
     {"PopupTollGate", "tollGatePopup", map::PopupTollGate::show},

@@ -15,6 +15,7 @@
 #include "reel/task_anim.h"
 #include "screens/scalar_display.h"
 #include "screens/view_master.h"
+#include "store/sales.h"
 
 // What the player has: the amounts above the map and, while they are lent, above a popup.
 namespace map {
@@ -44,7 +45,6 @@ void HUDView::createInventory() {
     for (const auto& counter : counters)
         if (auto* const clip = bar->child<stage::Clip>(counter.name)) wire(*clip);
     context_.viewMaster->setTextField("hud_boost", "s_energy_boost_hud", bar, true);
-    for (stage::DisplayObject* const sale : clips::FindChild::byNameWithDuplicates("sale_tab", bar)) sale->visible = false;
 }
 
 // Whoever shows amounts elsewhere takes the fields over; here they are taken back.
@@ -64,12 +64,15 @@ void HUDView::connectCounters() {
 
 void HUDView::updateCounters() {
     const bool minimal = !loans_.empty() && loans_.back().minimal, taps = loans_.empty() || loans_.back().selectButtons;
+    const store::Sales& sales = context_.room<store::Sales>();
+    const bool onSale = sales.hasCurrencySale();
     for (const auto& counter : counters) {
         auto* const clip = inventory_->child<stage::Clip>(counter.name);
         if (!clip) continue;
         clip->visible = isIn(counter.world) && (counter.minimal || !minimal);
         clip->mouseEnabled = taps && shows(counter.name);
         clips::ViewUtils::showChild(clip, "plus_sign", clip->mouseEnabled);
+        if (auto* const mark = byName("sale_tab", clip)) mark->visible = onSale && sales.isCurrencyOnSale(counter.value);
     }
 }
 

@@ -1,5 +1,6 @@
 #include "map/hud_view.h"
 
+#include "analytics/in_game_bi_tracking.h"
 #include "assets/asset_groups.h"
 #include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
@@ -22,8 +23,11 @@
 #include "screens/button_effects.h"
 #include "screens/popup_mobile_settings.h"
 #include "screens/view_master.h"
+#include "shell/inative_shell.h"
 #include "store/popup_buy_star_tickets.h"
 #include "store/popup_buy_supplies.h"
+#include "store/popup_new_payer_deal.h"
+#include "store/sales.h"
 
 namespace map {
 namespace {
@@ -99,6 +103,24 @@ void HUDView::connect() {
                 [this] { return context_.timedResources->supplies() < context_.timedResources->max(); });
     leadToPopup("hud_btn_fuel", store::PopupBuyStarTickets::show);
     leadToPopup("hud_btn_spl_token", store::PopupBuyStarTickets::show);
+    leadToBank();
+}
+
+void HUDView::leadToBank() {
+    for (const auto& [button, tab] : {std::pair{"hud_btn_soft_currency", "SOFT"}, {"hud_btn_hard_currency", "HARD"}})
+        lead(button, {.tap = [this, tab] {
+                 if (!context_.viewMaster->isViewShowing("popupBank", true)) context_.viewMaster->closePopup({}, false);
+                 context_.nativeShell->showInAppProducts(tab);
+             }});
+    store::Sales& sales = context_.room<store::Sales>();
+    lead("btn_bundle", {.tap = [this] { context_.nativeShell->showInAppProducts("BUNDLE", "btn_bundle"); },
+                        .open = [&sales] { return sales.isMobileBundleAvailable(); }});
+    lead("btn_new_payer", {.tap =
+                               [this] {
+                                   analytics::InGameBITracking(context_.systemContext).trackGameAction("popupNewPayerDeal", "modal_shown");
+                                   store::PopupNewPayerDeal::show(context_);
+                               },
+                           .open = [&sales] { return sales.hasNewPlayerDeal(); }});
 }
 
 void HUDView::lead(std::string_view button, Way way) {

@@ -58,6 +58,7 @@ private:
         bool selectButtons, minimal;
     };
 
+    void leadToBank();
     void createHUD();
     void createInventory();
     void connectCounters();

@@ -8,6 +8,7 @@
 #include "screens/popup_refresh_game.h"
 #include "screens/popup_system_feedback.h"
 #include "shell/inative_shell.h"
+#include "store/popup_bank.h"
 
 namespace screens {
 namespace {
@@ -48,7 +49,7 @@ void connectShell(game::CorvaneContext& context) {
     shell.backKey[BackKey::popup] = [&context] { return context.viewMaster->onBackButtonHandler(); };
     shell.backKey[BackKey::map] = [&context] { return askToLeave(context); };
     shell.game.returnedToMap = [&context] { returnedToMap(context); };
-    shell.game.showBank = [&context](std::string_view, std::string_view) { PopupSystemFeedback::show(context, "s_bank_no_products"); };
+    shell.game.showBank = [&context](std::string_view tab, std::string_view caller) { store::PopupBank::show(context, tab, caller); };
     shell.game.muteMusic = [&context](bool mute) { muteMusic(context, mute); };
     shell.game.muteSounds = [&context](bool mute) { context.systemContext.soundsMuted = mute; };
 }

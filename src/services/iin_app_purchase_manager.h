@@ -28,6 +28,7 @@ public:
     // Comes at once when they are known, else as soon as they are; without them after ten seconds, so that nobody waits for ever.
     void whenProductsAreKnown(base::Callback<void()> callback);
 
+    virtual bool isPaid() const = 0;                                     // with money
     virtual std::string getPrice(std::string_view productId) const = 0;  // "0.00": the store doesn't sell it
     virtual std::string getPriceFormatted(std::string_view productId) const = 0;
 
@@ -36,7 +37,6 @@ public:
 
 protected:
     virtual void purchase(const std::string& productId) = 0;
-    virtual bool isPaid() const = 0;  // with money: worth a record
     void productsReceived();
 
     // Has the server check a receipt. `settled`: it has, and the store may forget the purchase. It doesn't come when there was no verdict.

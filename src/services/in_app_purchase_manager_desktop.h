@@ -10,12 +10,12 @@ public:
 
     const std::vector<std::string>* getProducts() const override;
     void loadProducts() override {}
+    bool isPaid() const override { return false; }
     std::string getPrice(std::string_view productId) const override;
     std::string getPriceFormatted(std::string_view productId) const override;
 
 private:
     void purchase(const std::string& productId) override;
-    bool isPaid() const override { return false; }
 };
 
 }  // namespace services

@@ -1,15 +1,23 @@
 #include "store/popup_bank.h"
 
 #include "map/hud_view.h"
+#include "services/iin_app_purchase_manager.h"
+#include "store/bank_tab_bundles.h"
+#include "store/bank_tab_currency_base.h"
+#include "store/sales.h"
 
 namespace store {
 
 PopupBank::PopupBank(game::CorvaneContext& context) : Popup(context, {.id = "popupBank", .clip = "popup_bank"}, "tab_group_iap") {
+    const auto isOnSale = [&context](const char* currency) {
+        return [&context, currency] { return context.room<Sales>().hasCurrencySale() && context.room<Sales>().isCurrencyOnSale(currency); };
+    };
+    const auto hasBundle = [&context] { return context.room<Sales>().isMobileBundleAvailable(); };
     buttons_ = {{"btn_close"}, {"s_payment_screen_earn_cash", {}, [] { return false; }}};
     panels_ = {
-        {"HARD", [this] { return std::make_shared<screens::UITabWindowBase>(*this); }},
-        {"SOFT", [this] { return std::make_shared<screens::UITabWindowBase>(*this); }},
-        {"BUNDLE", [this] { return std::make_shared<screens::UITabWindowBase>(*this); }, [] { return false; }},
+        {TAB_TYPE_HARD, [this] { return std::make_shared<BankTabHardCurrency>(*this); }, {}, isOnSale("ps_hardCash")},
+        {TAB_TYPE_SOFT, [this] { return std::make_shared<BankTabSoftCurrency>(*this); }, {}, isOnSale("ps_softCash")},
+        {TAB_TYPE_BUNDLES, [this] { return std::make_shared<BankTabBundles>(*this); }, hasBundle, hasBundle},
     };
 }
 
@@ -22,6 +30,8 @@ void PopupBank::show(game::CorvaneContext& context, std::string_view currencyTyp
 void PopupBank::initEveryTime() {
     newButtonEffects();
     context_.hudView->displayInventoryOverPopup(*clip());
+    const auto* const manager = context_.nativeShell->getInAppPurchaseManager();
+    screens::ScreenArt::showDob(clips::FindChild::byName("s_bank_test_store", clip()), manager && !manager->isPaid());
     TabbedPopup::initEveryTime();
 }
 

@@ -1,11 +1,18 @@
 #include "store/popup_minimum_purchase.h"
 
+#include <cmath>
+
+#include "services/iin_app_purchase_manager.h"
+#include "services/in_app_purchase_utils.h"
+#include "store/packs.h"
+#include "store/sales.h"
+
 namespace store {
 
 using analytics::ZestBIEvents;
 
 struct PopupMinimumPurchase::Currency {
-    std::string_view uid;
+    std::string_view uid, word;  // the types of its packs contain the word
     const char *bankTab, *name, *imageConstant, *image;
 };
 
@@ -16,41 +23,121 @@ constexpr const char* id = "popupMinimumPurchase";
 }  // namespace
 
 PopupMinimumPurchase::PopupMinimumPurchase(game::CorvaneContext& context) : Popup(context, {.id = id, .clip = "popup_minimum_purchase"}) {
+    const auto close = [this] { leave(ZestBIEvents::ACTION_MODAL_CLOSED); };
     buttons_ = {
-        {"btn_close", [this] { leave(ZestBIEvents::ACTION_MODAL_CLOSED); }, {}, "PM.close"},
-        {"s_minimum_purchase_earn", [this] { leave(ZestBIEvents::ACTION_MODAL_CLOSED); }, {}, "PM.close"},
-        {"btn_purchase", [this] { context_.nativeShell->showInAppProducts(currency_->bankTab, id); }, {}, "PM.more"},
+        {"btn_close", close, {}, "PM.close"},
+        {"s_minimum_purchase_earn", close, {}, "PM.close"},
+        {"btn_purchase", [this] { purchase(); }, {}, "PM.buy"},
+        {"s_more_options", [this] { openBank(); }, [this] { return pack_.has_value(); }, "PM.more"},
+        {"s_go_to_store", {}, [] { return false; }},
     };
 }
 
 void PopupMinimumPurchase::show(game::CorvaneContext& context, const std::vector<std::string>& costs, base::Callback<void()> closed) {
     static constexpr Currency currencies[] = {
-        {"ps_hardCash", "HARD", "s_minimum_purchase_hard", "c_minimum_purchase_suggestion_off_generic_image_hard", "img_cash_iap_3"},
-        {"ps_softCash", "SOFT", "s_minimum_purchase_soft", "c_minimum_purchase_suggestion_off_generic_image_soft", "img_coins_iap_1"},
+        {"ps_hardCash", "hard", "HARD", "s_minimum_purchase_hard", "c_minimum_purchase_suggestion_off_generic_image_hard",
+         "img_cash_iap_3"},
+        {"ps_softCash", "soft", "SOFT", "s_minimum_purchase_soft", "c_minimum_purchase_suggestion_off_generic_image_soft",
+         "img_coins_iap_1"},
+        {"bank_bundles", "bundle", "BUNDLE", "s_minimum_purchase_bundle", "c_minimum_purchase_suggestion_off_generic_image_bundle",
+         "img_cash_iap_3"},
     };
     const std::vector<std::string> missing = context.scalarUtil->getScalarsCostDifference(costs);
-    const std::string uid = missing.empty() ? "" : content::ScalarUtil::splitScalarString(missing.back()).uid;
-    const auto* const currency = std::ranges::find(currencies, uid, &Currency::uid);
-    if (currency == std::end(currencies)) return context.log->info(".show: no money is missing, but \"" + uid + "\"");
+    const content::Scalar shortage = missing.empty() ? content::Scalar() : content::ScalarUtil::splitScalarString(missing.back());
+    const auto* const currency = std::ranges::find(currencies, shortage.uid, &Currency::uid);
+    if (currency == std::end(currencies) || std::isnan(shortage.amount))
+        return context.log->info(".show: no money is missing, but \"" + shortage.uid + "\"");
     PopupMinimumPurchase& popup = getInstance(context);
     popup.currency_ = currency;
+    popup.missing_ = shortage.amount;
     popup.closed_ = std::move(closed);
     popup.open();
 }
 
+std::vector<std::string> PopupMinimumPurchase::getAssetList() {
+    std::vector<std::string> pictures{genericImage()};
+    if (const auto pack = suggestion()) pictures.push_back(pack->rowData->image);
+    return pictures;
+}
+
+std::string PopupMinimumPurchase::genericImage() const {
+    return context_.metaData->getConstantsString(currency_->imageConstant, currency_->image);
+}
+
 void PopupMinimumPurchase::initEveryTime() {
+    auto* const manager = context_.nativeShell->getInAppPurchaseManager();
+    fill();
+    if (manager && !manager->getProducts()) manager->whenProductsAreKnown(base::on<&PopupMinimumPurchase::fill>(this));
+}
+
+// As long as the store hasn't answered, and when it has nothing that fits, the button leads to the bank.
+void PopupMinimumPurchase::fill() {
+    if (!isOpen()) return;
     const auto text = [this](const char* key) { return context_.metaData->getStringValue(key, key); };
-    clip()->gotoAndStop("bank");
+    const auto* const manager = context_.nativeShell->getInAppPurchaseManager();
+    const bool suggests = context_.metaData->getConstantsBoolean("c_minimum_purchase_suggestion_enabled", true);
+    pack_ = suggests && manager && manager->getProducts() ? suggestion() : std::nullopt;
+    message_.clear();
+    const bool onSale = pack_ && pack_->isValidSaleItem() && context_.room<Sales>().hasCurrencySale();
+    clip()->gotoAndStop(!pack_ ? "bank" : onSale ? "mp_sale" : "mp");
+    context_.viewMaster->convertTextFields(clip());
+    connectButtons();
     setTextField("s_minimum_purchase_title", text("s_minimum_purchase_title") + " " + text(currency_->name));
-    setTextField("txt_qty", currency_->name);
-    setTextField("txt_amount", "s_go_to_store");
-    setIcon("img_container", context_.metaData->getConstantsString(currency_->imageConstant, currency_->image));
     setDefaultButton("s_minimum_purchase_earn");
+    if (pack_) return showPack();
+    setTextField("txt_amount", "s_go_to_store");
+    setIcon("img_container", genericImage());
+}
+
+std::optional<services::InAppPurchaseItem> PopupMinimumPurchase::suggestion() const {
+    const services::InAppPurchaseModel& catalogue = *context_.nativeShell->iapModel;
+    const int level = base::toInt32(context_.metaData->getConstantsNumber("c_minimum_purchase_suggestion_level", 0));
+    std::optional<services::InAppPurchaseItem> last;
+    int enough = 0;
+    for (const auto& item : catalogue.getProductIdsByCurrecyTypeAmount(catalogue.ofThisStore())) {
+        const std::size_t place = item.getCurrencyUID().find(currency_->word);
+        if (place == std::string::npos || place == 0) continue;
+        last = item;
+        if (item.rowData->currencyAmount > missing_ && item.rowData->newPayer != "Y" && enough++ == level) break;
+    }
+    return last;
+}
+
+void PopupMinimumPurchase::showPack() {
+    const std::string name = " " + context_.metaData->getStringValue(currency_->name, currency_->name);
+    const content::InAppPurchaseVO& row = *pack_->rowData;
+    message_ = pack_->currencyAmountFormatted() + name;
+    const bool onSale = clip()->currentLabel() == "mp_sale";
+    setTextField(onSale ? "txt_qty_old" : "txt_qty", message_);
+    if (onSale) {
+        setTextField("txt_qty_new", services::InAppPurchaseUtils::formatAmount(context_, row.saleCurrencyAmount) + name);
+        setTextField("txt_percent", salePercent(row));
+    }
+    setTextField("txt_amount", pack_->priceFormatted());
+    showEnergyBoost(context_, *clip(), row);
+    setIcon("img_container", row.image);
+    log(ZestBIEvents::ACTION_MODAL_SHOWN);
+}
+
+void PopupMinimumPurchase::purchase() {
+    log(ZestBIEvents::ACTION_MODAL_BUY_DIRECT);
+    if (!pack_) return openBank();
+    context_.nativeShell->getInAppPurchaseManager()->buyProduct(pack_->rowData->productId, id);
+    slideOutThenClose(std::exchange(closed_, nullptr));
+}
+
+void PopupMinimumPurchase::openBank() {
+    if (pack_) log(ZestBIEvents::ACTION_MODAL_ACCEPTED);
+    closed_ = nullptr;
+    close();
+    context_.nativeShell->showInAppProducts(currency_->bankTab, id);
 }
 
 void PopupMinimumPurchase::leave(const char* action) {
-    ZestBIEvents(context_.systemContext).logPopupInteraction(action, id);
+    log(action);
     slideOutThenClose(std::exchange(closed_, nullptr));
 }
+
+void PopupMinimumPurchase::log(const char* action) const { ZestBIEvents(context_.systemContext).logPopupInteraction(action, id, message_); }
 
 }  // namespace store

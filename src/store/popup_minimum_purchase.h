@@ -1,21 +1,37 @@
 #pragma once
+#include <optional>
+
 #include "screens/popup.h"
+#include "services/in_app_purchase_model.h"
 
 namespace store {
 
-// The player wants to buy something and lacks the money for it: where more of it is to be had. There is no bank yet that sells it.
+// The player wants to buy something and lacks the money for it. It suggests the first pack that holds more than what is missing, and
+// leads to the bank.
 class PopupMinimumPurchase : public screens::Popup<PopupMinimumPurchase> {
 public:
     explicit PopupMinimumPurchase(game::CorvaneContext& context);
-    // "12*ps_hardCash". Nothing happens when the player has all of it. `closed`: the popup is gone again.
+    // "12*ps_hardCash". Nothing happens when the player has all of it. `closed`: the popup is gone again, and the bank hasn't opened.
     static void show(game::CorvaneContext& context, const std::vector<std::string>& costs, base::Callback<void()> closed = {});
+
+    std::vector<std::string> getAssetList() override;
 
 private:
     struct Currency;
     void initEveryTime() override;
+    void fill();
+    std::optional<services::InAppPurchaseItem> suggestion() const;
+    void showPack();
+    void purchase();
+    void openBank();
     void leave(const char* action);
+    std::string genericImage() const;
+    void log(const char* action) const;
 
-    const Currency* currency_ = nullptr;  // that is short
+    const Currency* currency_ = nullptr;  // that is short,
+    double missing_ = 0;                  // by so much
+    std::optional<services::InAppPurchaseItem> pack_;
+    std::string message_;  // for the analytics
     base::Callback<void()> closed_;
 };
 

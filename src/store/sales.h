@@ -27,6 +27,7 @@ public:
     std::string getMobileSaleDate() const { return window("c_mobile_sale_start_end_time"); }
     std::string getWebSaleDate() const { return window("c_web_sale_start_end_time"); }
     std::string getPowerUpBosterSaleDate() const { return window("c_powerup_boost_sale_start_end_time"); }
+    std::string getGenericSaleDate() const { return window("c_generic_sale_start_end_date"); }  // in which somebody tells of it
     static std::int64_t getSaleEndDate(std::string_view saleStartEndDate);  // milliseconds of the server's time; 0 without a window
     bool mobileSaleValid() const;                                           // runs, in this store
     bool checkSaleDevice() const;                                           // this store takes part

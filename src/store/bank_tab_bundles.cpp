@@ -1,0 +1,57 @@
+#include "store/bank_tab_bundles.h"
+
+#include "assets/ui_factory.h"
+#include "base/numbers.h"
+#include "clips/find_child.h"
+#include "commands/server_clock.h"
+#include "services/in_app_purchase_utils.h"
+#include "store/packs.h"
+#include "store/sales.h"
+
+namespace store {
+
+using clips::FindChild::byName;
+
+std::vector<std::string> BankTabBundles::getAssetList() {
+    const auto bundle = context_.room<Sales>().getCurrentMobileBundle();
+    return bundle && bundle->rowBundleData ? bundle->rowBundleData->images : std::vector<std::string>();
+}
+
+void BankTabBundles::setupProducts() {
+    bundle_ = context_.room<Sales>().getCurrentMobileBundle();
+    tile_ = bundle_ && bundle_->rowBundleData ? context_.uiFactory->getNewMovieClip("component_bank_item_bundle2") : nullptr;
+    if (!tile_ || !showBundle(context_, *tile_, *bundle_->rowBundleData)) return say("s_bank_no_products");
+    setTextField("txt_price_old", services::InAppPurchaseUtils::formatPrice(context_, base::wholeNumber(bundle_->rowData->normalPrice)),
+                 tile_.get());
+    if (auto* const button = byName<stage::Clip>("btn_purchase", tile_.get())) {
+        setTextField("txt_label", bundle_->priceFormatted(), button);
+        connectButton(*button);
+    }
+    const stage::Rect shelf = byName("container_mask", clip())->bounds(*clip()), room = tile_->childByName("border")->bounds(*tile_);
+    tile_->x = -room.x - room.width / 2;
+    tile_->y = shelf.y - room.y;
+    clip()->addChild(tile_);
+
+    constexpr std::int64_t day = 24 * 60 * 60 * 1000;
+    const auto window = bundle_->window();
+    const std::string& badge = bundle_->rowBundleData->descr2;
+    showSaleDisplay("s_bundle_limited_time", "s_bundle_timer", window ? window->end : context_.serverClock->curServerTimeMS() + day);
+    setTextField("txt_label", badge, byName<stage::Container>("s_bundle_limited_time", clip()));
+}
+
+// Once: the bundle can't be bought twice.
+bool BankTabBundles::selectItem(std::string_view name) {
+    if (name != "btn_purchase" || !bundle_) return false;
+    handlePurchaseClicked(*bundle_->rowData);
+    disconnectButton(name, tile_.get());
+    screens::ScreenArt::showDob(byName(name, tile_.get()), false);
+    return true;
+}
+
+void BankTabBundles::removeConnections() {
+    BankTabBase::removeConnections();
+    if (tile_) std::exchange(tile_, nullptr)->removeFromParent();
+    bundle_.reset();
+}
+
+}  // namespace store

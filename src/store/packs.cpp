@@ -1,0 +1,65 @@
+#include "store/packs.h"
+
+#include <cmath>
+
+#include "assets/simple_assets.h"
+#include "base/numbers.h"
+#include "clips/find_child.h"
+#include "clips/view_utils.h"
+#include "content/energy_regeneration_model.h"
+#include "content/meta_data.h"
+#include "content/rows/rule_rows.h"
+#include "content/scalar_util.h"
+#include "game/corvane_context.h"
+#include "screens/view_master.h"
+#include "services/in_app_purchase_utils.h"
+
+namespace store {
+
+using clips::FindChild::byName;
+using clips::ViewUtils::replaceImgContainerIcon;
+using screens::ScreenArt;
+
+double moreInSale(const content::InAppPurchaseVO& pack) {
+    return static_cast<double>(pack.saleCurrencyAmount) / pack.currencyAmount * 100 - 100;
+}
+
+std::string salePercent(const content::InAppPurchaseVO& pack) { return base::numberToText(std::floor(moreInSale(pack) + 0.5)) + "%"; }
+
+void showEnergyBoost(const game::CorvaneContext& context, const stage::Container& tile, const content::InAppPurchaseVO& pack) {
+    constexpr double hour = 3600;
+    const auto* const boost = context.metaData->find<content::PowerUpsVO>(pack.rewardBoost);
+    const bool shown = boost && context.energyRegenerationModel->isEnergyRegenerationAvailable();
+    auto* const picture = byName<stage::Container>("img_container_boost", &tile);
+    auto* const text = byName<stage::TextField>("txt_qty_boost", &tile);
+    ScreenArt::showDob(picture, shown);
+    ScreenArt::showDob(text, shown);
+    if (!shown) return;
+    replaceImgContainerIcon(picture, boost->image, *context.assetHash);
+    context.viewMaster->setText(
+        text, base::numberToText(boost->duration / hour) + " " + context.metaData->getStringValue("s_bazaar_energy_boost_desc"), true);
+}
+
+std::string describeReward(const game::CorvaneContext& context, const content::MobileBundlesVO& bundle, std::size_t index) {
+    const std::string name = index < bundle.rewardStrings.size() ? bundle.rewardStrings[index] : "";
+    return services::InAppPurchaseUtils::formatAmount(context, content::ScalarUtil::splitScalarString(bundle.reward[index]).amount) + " " +
+           context.metaData->getStringValue(name, name);
+}
+
+bool showBundle(const game::CorvaneContext& context, stage::Clip& tile, const content::MobileBundlesVO& bundle) {
+    const std::size_t count = bundle.reward.size();
+    if (count < 2 || !tile.gotoAndStop("bundle_" + std::to_string(count) + "item")) return false;
+    std::string list;
+    for (std::size_t i = 0; i < count; ++i) {
+        list += (i > 0 ? "\n" : "") + describeReward(context, bundle, i);
+        auto* const place = byName<stage::Container>("item" + std::to_string(i + 1), &tile);
+        const bool hasPicture = i < bundle.images.size();
+        ScreenArt::showDob(place, hasPicture);
+        if (hasPicture) replaceImgContainerIcon(place, bundle.images[i], *context.assetHash);
+    }
+    context.viewMaster->setTextField("txt_package", bundle.descr, &tile, true);
+    context.viewMaster->setTextField("txt_package_item_list", list, &tile, true);
+    return true;
+}
+
+}  // namespace store

@@ -1,0 +1,190 @@
+#include "assets/ui_factory.h"
+#include "clips/find_child.h"
+#include "content/rows/popup_rows.h"
+#include "screens/multi_purpose_popup_model.h"
+#include "services/iin_app_purchase_manager.h"
+#include "shell/inative_shell.h"
+#include "store/popup_bank.h"
+#include "store/popup_minimum_purchase.h"
+#include "store/popup_multipurpose.h"
+#include "store/sales.h"
+#include "tests/store/store_test.h"
+
+namespace store {
+namespace {
+
+using clips::FindChild::byName;
+
+// A store that answers when the test wants it to.
+struct SlowStore : services::IInAppPurchaseManager {
+    using IInAppPurchaseManager::IInAppPurchaseManager;
+    const std::vector<std::string>* getProducts() const override { return known ? &ids : nullptr; }
+    void loadProducts() override {}
+    bool isPaid() const override { return true; }
+    std::string getPrice(std::string_view) const override { return "1"; }
+    std::string getPriceFormatted(std::string_view) const override { return "one dollar"; }
+    void purchase(const std::string&) override {}
+    void answer() {
+        known = true;
+        productsReceived();
+    }
+    bool known = false;
+    std::vector<std::string> ids{"gems_1"};
+};
+
+struct BankTest : StoreTest {
+    BankTest() {
+        start();
+        platform->step(5000);
+        world().viewMaster->game.highestLevel = [] { return 5; };
+    }
+
+    PopupBank& bank() const { return PopupBank::getInstance(world()); }
+    stage::Clip& clip(const char* name = "popup_bank") const { return *world().uiFactory->getMovieClip(name); }
+    void open(const char* tab) {
+        PopupBank::show(world(), tab);
+        platform->step(2000);
+    }
+    void tap(const char* name, const stage::Container& container) const {
+        const auto* const button = byName<stage::Clip>(name, &container);
+        ASSERT_TRUE(button && button->stage()) << name;
+        const stage::Rect place = button->bounds(*platform->stage);
+        platform->stage->pointerPressed({place.x + place.width / 2, place.y + place.height / 2});
+        platform->stage->pointerReleased({place.x + place.width / 2, place.y + place.height / 2});
+    }
+    const stage::Container* tile(const char* uid) const { return byName<stage::Container>(uid, &clip()); }
+    std::string text(const char* name, const stage::Container& container) const {
+        const auto* const field = byName<stage::TextField>(name, &container);
+        return field && field->visible ? field->text() : "";
+    }
+    void sale(const char* window) const {
+        read(R"("Constants": [{"uid": "c_mobile_sale_start_end_time", "value": ")" + std::string(window) + R"("}])");
+    }
+};
+
+TEST_F(BankTest, SellsWhatItShowsOnce) {
+    const double coins = has("ps_softCash");
+    const stage::DisplayObject* const money = byName("hud_map_inventory", world().viewMaster->topHud.get());
+    ASSERT_TRUE(money);
+    const stage::Rect place = money->bounds(*platform->stage);
+    open("soft");
+    EXPECT_TRUE(clip().parent()->contains(*money)) << "the money shows above the bank";
+    ASSERT_TRUE(tile("iap_coins_1") && tile("iap_coins_6"));
+    EXPECT_FALSE(tile("iap_gems_1"));
+    EXPECT_EQ(text("txt_qty", *tile("iap_coins_1")), "1,500");
+    for (int taps = 0; taps < 3; ++taps) tap("btn_purchase", *tile("iap_coins_1"));
+    platform->step(5000);
+    EXPECT_EQ(has("ps_softCash"), coins + 1500);
+    EXPECT_FALSE(bank().isOpen());
+    EXPECT_TRUE(world().viewMaster->topHud->contains(*money));
+    EXPECT_EQ(money->bounds(*platform->stage), place);
+}
+
+TEST_F(BankTest, PacksHoldMoreDuringASaleAndTheBankClosesWhenItEnds) {
+    sale("2029/12/31-2030/01/01 01:00");
+    const double gems = has("ps_hardCash");
+    open("HARD");
+    ASSERT_TRUE(tile("iap_gems_2"));
+    EXPECT_EQ(text("txt_qty_old", *tile("iap_gems_2")), "250");
+    EXPECT_EQ(text("txt_qty_new", *tile("iap_gems_2")), "300");
+    EXPECT_EQ(text("txt_percent", *tile("iap_gems_2")), "20%");
+    EXPECT_EQ(text("txt_qty", *tile("iap_gems_1")), "80");
+    EXPECT_EQ(text("s_mobile_sale_popup_description", clip()), "50% more for the same money!");
+    EXPECT_TRUE(byName("component_anim_burst_sale_sm", byName<stage::Container>("btn_tab1", &clip())));
+    tap("btn_purchase", *tile("iap_gems_2"));
+    platform->step(5000);
+    EXPECT_EQ(has("ps_hardCash"), gems + 300);
+
+    open("HARD");
+    platform->step(60 * 60 * 1000);
+    EXPECT_FALSE(bank().isOpen());
+    open("HARD");
+    EXPECT_EQ(text("txt_qty", *tile("iap_gems_2")), "250");
+    EXPECT_FALSE(byName("component_anim_burst_sale_sm", &clip()));
+}
+
+TEST_F(BankTest, AStoreThatDoesntAnswerCanBeLeft) {
+    SlowStore store(world());
+    world().nativeShell->iapManager = &store;
+    const std::string message = world().metaData->getStringValue("s_bank_no_products");
+    open("HARD");
+    EXPECT_FALSE(shows(message));
+    tap("btn_tab2", clip());  // whoever waits there can still go elsewhere
+    platform->step(11000);
+    EXPECT_TRUE(shows(message));
+    tap("btn_close", clip());
+    platform->step(2000);
+    EXPECT_FALSE(bank().isOpen());
+
+    open("HARD");
+    store.answer();
+    EXPECT_TRUE(tile("iap_gems_1"));
+    EXPECT_FALSE(shows(message));
+    bank().close();
+    world().nativeShell->iapManager = nullptr;
+}
+
+TEST_F(BankTest, ABundleIsAPanelOfItsOwnAsLongAsThereIsOne) {
+    open("BUNDLE");
+    EXPECT_FALSE(byName("btn_tab3", &clip())->visible);
+    bank().close();
+    read(
+        R"("MobileBundles": [{"uid": "bundle_snack", "descr": "s_bundle_snack", "reward": ["100*ps_hardCash", "4000*ps_softCash", "2*pu_magic_wand"],
+              "reward_strings": ["s_bundle_gems", "s_bundle_coins", "s_bundle_wands"], "images": ["img_hamper_gems"],
+              "start_date_time": "2029/12/31", "end_date_time": "2030/01/04"}])");
+    const double gems = has("ps_hardCash"), coins = has("ps_softCash");
+    open("BUNDLE");
+    EXPECT_TRUE(byName("btn_tab3", &clip())->visible);
+    EXPECT_EQ(text("txt_package_item_list", clip()), "100 gems\n4,000 coins\n2 magic wands");
+    tap("btn_purchase", clip());
+    platform->step(400);
+    EXPECT_FALSE(byName("btn_purchase", &clip())->visible);
+    platform->step(5000);
+    EXPECT_EQ(has("ps_hardCash"), gems + 100);
+    EXPECT_EQ(has("ps_softCash"), coins + 4000);
+    EXPECT_FALSE(world().room<Sales>().isMobileBundleAvailable());
+}
+
+TEST_F(BankTest, WhoLacksMoneyIsOfferedTheFirstPackThatHoldsMore) {
+    values().setPlayerScalar("ps_hardCash", 0);
+    const struct {
+        const char *missing, *level, *pack;
+    } cases[] = {{"50*ps_hardCash", "0", "80 gems"},
+                 {"80*ps_hardCash", "0", "250 gems"},
+                 {"80*ps_hardCash", "1", "550 gems"},
+                 {"9000*ps_hardCash", "0", "6,000 gems"},
+                 {"1000000*ps_softCash", "0", "105,000 coins"}};
+    for (const auto& each : cases) {
+        read(R"("Constants": [{"uid": "c_minimum_purchase_suggestion_level", "value": ")" + std::string(each.level) + R"("}])");
+        PopupMinimumPurchase::show(world(), {each.missing});
+        platform->step(2000);
+        EXPECT_EQ(text("txt_qty", clip("popup_minimum_purchase")), each.pack) << each.missing;
+        PopupMinimumPurchase::getInstance(world()).close();
+    }
+    PopupMinimumPurchase::show(world(), {"50*ps_hardCash"});
+    platform->step(2000);
+    tap("s_more_options", clip("popup_minimum_purchase"));
+    platform->step(2000);
+    EXPECT_TRUE(bank().isOpen());
+    EXPECT_EQ(bank().logLocationCaller, "popupMinimumPurchase");
+}
+
+TEST_F(BankTest, WhoWantsNoMoreNewsGetsNone) {
+    auto& news = world().room<screens::MultiPurposePopupModel>();
+    read(
+        R"("MultipurposePopup": [{"uid": "news", "button_redirect": "goto_sale", "visibility": "true", "start_end_date": "2029/12/31-2030/01/04"}])");
+    ASSERT_TRUE(news.canPopupBeShown(news.getMultiPurposeShownItem()));
+    PopupMultipurpose::show(world());
+    platform->step(2000);
+    for (int taps = 0; taps < 3; ++taps) {
+        tap("btn_checkmark", clip("popup_multipurpose"));
+        platform->step(400);
+    }
+    tap("s_buy", clip("popup_multipurpose"));
+    platform->step(2000);
+    EXPECT_TRUE(bank().isOpen());
+    EXPECT_FALSE(news.canPopupBeShown(news.getMultiPurposeShownItem()));
+}
+
+}  // namespace
+}  // namespace store
