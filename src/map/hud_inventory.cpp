@@ -65,7 +65,7 @@ void HUDView::connectCounters() {
 void HUDView::updateCounters() {
     const bool minimal = !loans_.empty() && loans_.back().minimal, taps = loans_.empty() || loans_.back().selectButtons;
     const store::Sales& sales = context_.room<store::Sales>();
-    const bool onSale = sales.hasCurrencySale();
+    const bool onSale = loans_.empty() && sales.hasCurrencySale();  // the marks would lie on the popup
     for (const auto& counter : counters) {
         auto* const clip = inventory_->child<stage::Clip>(counter.name);
         if (!clip) continue;

@@ -27,9 +27,10 @@ void BankTabBundles::setupProducts() {
         setTextField("txt_label", bundle_->priceFormatted(), button);
         connectButton(*button);
     }
-    const stage::Rect shelf = byName("container_mask", clip())->bounds(*clip()), room = tile_->childByName("border")->bounds(*tile_);
-    tile_->x = -room.x - room.width / 2;
-    tile_->y = shelf.y - room.y;
+    const auto placeOf = [](const char* part, const stage::Container& in) { return byName(part, &in)->bounds(in); };
+    const stage::Rect bank = placeOf("border", *clip()), tile = placeOf("border", *tile_);
+    tile_->x = bank.x + (bank.width - tile.width) / 2 - tile.x;
+    tile_->y = placeOf("container_mask", *clip()).y - tile.y;
     clip()->addChild(tile_);
 
     constexpr std::int64_t day = 24 * 60 * 60 * 1000;

@@ -18,6 +18,16 @@ namespace store {
 
 using clips::FindChild::byName;
 
+namespace {
+
+stage::Rect borderOf(stage::DisplayObject& tile) {
+    auto& clip = static_cast<stage::Clip&>(tile);
+    const auto* const border = clip.childByName("border");
+    return border ? border->bounds(clip) : stage::Rect();
+}
+
+}  // namespace
+
 std::vector<BankTabCurrencyBase::Item> BankTabCurrencyBase::products() const {
     std::vector<Item> items;
     const auto* const ids = context_.nativeShell->getInAppPurchaseManager()->getProducts();
@@ -52,9 +62,11 @@ void BankTabCurrencyBase::setupProducts() {
         tiles.push_back(makeTile(item, onSale));
         if (item.isValidSaleItem()) most = std::max(most, moreInSale(*item.rowData));
     }
+    constexpr double gap = 20;  // from border to border: the shadows reach beyond them
+    const double shadow = tiles.empty() ? 0 : tiles[0]->displayHeight() - borderOf(*tiles[0]).height;
     list_.show(context_, byName("container_mask", clip()), tiles,
                {.columns = 3,
-                .spacing = 20,
+                .spacing = gap - shadow,
                 .columnSpacing = 55,
                 .padding = {.left = 47, .bottom = 50},
                 .bar = {.offsetRight = 5, .offsetBottom = -35, .librarySymbol = "component_nav_scroll_button_bank"}});
@@ -92,9 +104,8 @@ std::shared_ptr<stage::Clip> BankTabCurrencyBase::makeTile(const Item& item, boo
 // Its 0,0 lies on the corner of the goods. It takes no taps from them.
 stage::Clip* BankTabCurrencyBase::addSign(stage::Clip& tile, const char* symbol) const {
     const auto sign = context_.uiFactory->getNewMovieClip(symbol);
-    const auto* const border = tile.childByName("border");
-    if (!sign || !border) return nullptr;
-    const stage::Rect room = border->bounds(tile);
+    if (!sign) return nullptr;
+    const stage::Rect room = borderOf(tile);
     sign->x = room.x;
     sign->y = room.y;
     sign->mouseEnabled = sign->mouseChildren = false;

@@ -30,14 +30,12 @@ void showEnergyBoost(const game::CorvaneContext& context, const stage::Container
     constexpr double hour = 3600;
     const auto* const boost = context.metaData->find<content::PowerUpsVO>(pack.rewardBoost);
     const bool shown = boost && context.energyRegenerationModel->isEnergyRegenerationAvailable();
-    auto* const picture = byName<stage::Container>("img_container_boost", &tile);
-    auto* const text = byName<stage::TextField>("txt_qty_boost", &tile);
-    ScreenArt::showDob(picture, shown);
-    ScreenArt::showDob(text, shown);
+    for (const char* part : {"bg_boost", "img_container_boost", "txt_qty_boost"}) ScreenArt::showDob(byName(part, &tile), shown);
     if (!shown) return;
-    replaceImgContainerIcon(picture, boost->image, *context.assetHash);
+    replaceImgContainerIcon(byName<stage::Container>("img_container_boost", &tile), boost->image, *context.assetHash);
     context.viewMaster->setText(
-        text, base::numberToText(boost->duration / hour) + " " + context.metaData->getStringValue("s_bazaar_energy_boost_desc"), true);
+        byName<stage::TextField>("txt_qty_boost", &tile),
+        base::numberToText(boost->duration / hour) + " " + context.metaData->getStringValue("s_bazaar_energy_boost_desc"), true);
 }
 
 std::string describeReward(const game::CorvaneContext& context, const content::MobileBundlesVO& bundle, std::size_t index) {

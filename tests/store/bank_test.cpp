@@ -57,9 +57,6 @@ struct BankTest : StoreTest {
         const auto* const field = byName<stage::TextField>(name, &container);
         return field && field->visible ? field->text() : "";
     }
-    void sale(const char* window) const {
-        read(R"("Constants": [{"uid": "c_mobile_sale_start_end_time", "value": ")" + std::string(window) + R"("}])");
-    }
 };
 
 TEST_F(BankTest, SellsWhatItShowsOnce) {
@@ -81,7 +78,9 @@ TEST_F(BankTest, SellsWhatItShowsOnce) {
 }
 
 TEST_F(BankTest, PacksHoldMoreDuringASaleAndTheBankClosesWhenItEnds) {
-    sale("2029/12/31-2030/01/01 01:00");
+    Sales& sales = world().room<Sales>();
+    constexpr std::int64_t day = 24 * 60 * 60 * 1000;
+    for (int days = 0; days < 30 && !sales.hasCurrencySale(); ++days) platform->step(day);
     const double gems = has("ps_hardCash");
     open("HARD");
     ASSERT_TRUE(tile("iap_gems_2"));
@@ -96,7 +95,7 @@ TEST_F(BankTest, PacksHoldMoreDuringASaleAndTheBankClosesWhenItEnds) {
     EXPECT_EQ(has("ps_hardCash"), gems + 300);
 
     open("HARD");
-    platform->step(60 * 60 * 1000);
+    platform->step(3 * day);
     EXPECT_FALSE(bank().isOpen());
     open("HARD");
     EXPECT_EQ(text("txt_qty", *tile("iap_gems_2")), "250");
