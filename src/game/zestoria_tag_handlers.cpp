@@ -52,6 +52,7 @@
 #include "social/friends.h"
 #include "social/gifts.h"
 #include "social/klv_services.h"
+#include "social/stranger_gift_manager.h"
 #include "store/gacha_machine_controller.h"
 #include "store/sales.h"
 
@@ -116,6 +117,7 @@ constexpr Room rooms[] = {
     object<social::Friends>,
     object<social::Gifts>,
     object<social::KLVServices>,
+    object<social::StrangerGiftManager>,
     object<newspaper::NewspaperModel>,
     object<screens::PopupDisplayer>,
     room<&World::openGraph>,

@@ -6,8 +6,14 @@
 #include "game/corvane_context.h"
 #include "reel/anim_control.h"
 #include "reel/task_anim.h"
+#include "social/mobile_social_controller.h"
 
 namespace shell {
+
+MobileShell::MobileShell(frame::SystemContext& context, const AppStore& store) : DesktopShell(context, store), audio_(context) {
+    audioManager = &audio_;
+    social = context.own(std::make_unique<social::MobileSocialController>(context));
+}
 
 void MobileShell::checkMobileUpdate() {
     const game::CorvaneContext* const game = context_.gameContext;

@@ -7,9 +7,7 @@ namespace shell {
 // takes the sound.
 class MobileShell : public DesktopShell {
 public:
-    MobileShell(frame::SystemContext& context, const AppStore& store) : DesktopShell(context, store), audio_(context) {
-        audioManager = &audio_;
-    }
+    MobileShell(frame::SystemContext& context, const AppStore& store);
 
     void checkMobileUpdate() override;
 

@@ -87,7 +87,7 @@ TEST_F(AuthenticationManagerTest, PlaysAsTheSocialAccountThatSomebodySignedInTo)
     server.trouble = {.status = 42, .action = "auth.preauth.getPlayerSecret"};
     EXPECT_EQ(again(), 4);
     EXPECT_EQ(context->playerId, device);
-    manager->saveUserFacebookId("8");  // the refused one counts no more, and none takes its place in this run
+    manager->saveUserFacebookId("7 & friends");  // the refused one counts no more in this run
     EXPECT_EQ(again(), 4);
     EXPECT_EQ(context->playerId, device);
 }
