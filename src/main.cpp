@@ -5,12 +5,14 @@
 #include <iterator>
 #include <thread>
 
+#include "content/scalar_util.h"
 #include "debug/command_line.h"
 #include "debug/kitchen_bot.h"
 #include "debug/level_jump.h"
 #include "debug/popup_preview.h"
 #include "debug/script_driver.h"
 #include "game/corvane_context.h"
+#include "outside/surroundings.h"
 #include "platform/desktop.h"
 #include "platform/window.h"
 #include "start/program.h"
@@ -40,6 +42,7 @@ std::optional<debug::ScriptDriver> driverFor(const debug::Options& options, plat
 
 int play(debug::Options options) {
     const auto platform = open(options);
+    const outside::Surroundings surroundings(*platform);
     auto driver = driverFor(options, *platform);
     bool started = false;
     const auto hear = [&](std::string_view key) {
@@ -48,7 +51,10 @@ int play(debug::Options options) {
     };
     const start::Program program(*platform,
                                  {.server = options.server, .witness = hear, .complain = options.headless ? debug::complain : nullptr});
-    if (driver) driver->raiseEvent = [&](const std::string& key) { program.context().dispatcher->dispatchKeyEvent(key); };
+    if (driver) {
+        driver->raiseEvent = [&](const std::string& key) { program.context().dispatcher->dispatchKeyEvent(key); };
+        driver->giveReward = [&](const std::string& reward) { program.context().gameContext->scalarUtil->rewardScalar(reward, true); };
+    }
     std::optional<debug::KitchenBot> bot;
     std::shared_ptr<debug::PopupPreview> preview;
     const auto everyFrame = [&] {

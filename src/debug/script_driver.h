@@ -23,11 +23,15 @@ namespace debug {
 //   key K                escape, enter, back, left, … or a character
 //   type TEXT
 //   raise EVENT          on the game's bus: skip_tutorials lets a new player tap whatever he likes
+//   give 50*ps_hardCash        to the player; power-ups and energy likewise
 //   shot FILE.png
 //   tree [NAME]          prints the display tree
 //   expect NAME PROPERTY VALUE     text, frame, visible, exists, x, y, width, height, alpha, …
 //   dialog BUTTON        presses a button of the dialog that shows, or comes within ten seconds
 //   quit
+//
+// What can befall a phone is an instruction, too: call, hang up, headset, battery, home, lock, other music, and whatever else lies in
+// `platform.happenings`.
 //
 // The first instruction that fails ends the program with status 1 and one line that names it.
 class ScriptDriver {
@@ -37,7 +41,8 @@ public:
 
     void heard(std::string_view key);                                             // connect the game's bus
     std::function<void(const std::string& key)> raiseEvent = [](const auto&) {};  // and this to it
-    void frame();                                                                 // call it once a frame
+    std::function<void(const std::string& reward)> giveReward = [](const auto&) {};
+    void frame();  // call it once a frame
     bool done() const { return next_ == script_.size(); }
 
 private:
@@ -64,12 +69,16 @@ private:
     Result key(const std::vector<std::string>& words);
     Result type(const std::vector<std::string>& words);
     Result raise(const std::vector<std::string>& words);
+    Result give(const std::vector<std::string>& words);
     Result shot(const std::vector<std::string>& words);
     Result tree(const std::vector<std::string>& words);
     Result expect(const std::vector<std::string>& words);
     Result dialog(const std::vector<std::string>& words);
     Result quit(const std::vector<std::string>& words);
+    Result happen(const std::vector<std::string>& words);
 
+    std::size_t happening(const std::vector<std::string>& words) const;
+    std::shared_ptr<stage::DisplayObject> find(const std::string& name) const;
     Result press(stage::Point point);
     std::int64_t passed() const;  // since this instruction began
 
@@ -79,6 +88,7 @@ private:
     std::size_t next_ = 0;
     std::int64_t since_ = -1;
     int step_ = 0;  // within a tap or drag
+    stage::Point pressedAt_;
     std::vector<std::string> heard_;
     std::size_t consumed_ = 0;
 };

@@ -17,6 +17,7 @@ constexpr const char* resultsAreThere = "executeAsyncCallback";
 SOMAController::~SOMAController() {
     for (const auto& [id, waiting] : waiting_) waiting.answer.forget();
     if (extension_) extension_->status.remove(base::on<&SOMAController::heard>(this));
+    context_.platform->application->invoked.remove(base::on<&SOMAController::invoked>(this));
     context_.platform->application->activated.remove(base::on<&SOMAController::activated>(this));
 }
 
@@ -25,6 +26,7 @@ SOMAStatus SOMAController::initializeLibrary(const base::Value& settings) {
     if (!extension_) return SOMAStatus::OPERATION_NOT_SUPPORTED;
     extension_->status.add(base::on<&SOMAController::heard>(this));
     if (base::contains(context_.platform->device.manufacturer, "iOS")) {  // whose networks log in by addresses that open the game
+        context_.platform->application->invoked.add(base::on<&SOMAController::invoked>(this));
         context_.platform->application->activated.add(base::on<&SOMAController::activated>(this));
     }
     return readStatus(ask("initializeLibrary", {toSDK(settings)}), SOMASocialNetwork::ALL);

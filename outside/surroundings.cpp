@@ -1,0 +1,19 @@
+#include "outside/surroundings.h"
+
+#include "outside/device.h"
+#include "outside/networks.h"
+
+namespace outside {
+
+Surroundings::Surroundings(platform::Platform& platform) : world(platform) {
+    if (!platform.device.isPhone()) return;
+    phone.emplace(world);
+    platform.extensions.add("com.valtara.extensions.device", [this](auto) {
+        auto device = std::make_shared<Device>(world, *phone);
+        phone->listener = device;
+        return device;
+    });
+    platform.extensions.add("com.orbelle.soma", [this](auto) { return std::make_shared<Networks>(world); });
+}
+
+}  // namespace outside
