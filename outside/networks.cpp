@@ -10,8 +10,8 @@ namespace {
 
 using base::Value;
 
-enum Status { success = 0, unknown = 6, cancelled = 10, partly = 17, noNetwork = 18, enoughGifts = 25 };
-enum Network { facebook = 1, gameCenter = 4, community = 8, googlePlay = 16 };
+constexpr int success = 0, unknown = 6, cancelled = 10, partly = 17, noNetwork = 18, enoughGifts = 25;  // statuses
+constexpr int facebook = 1, gameCenter = 4, community = 8, googlePlay = 16;                            // networks
 constexpr std::pair<int, const char*> names[] = {
     {facebook, "SN_FACEBOOK"}, {gameCenter, "SN_GAMECENTER"}, {community, "SN_COMMUNITY"}, {googlePlay, "SN_GOOGLEPLUS"}};
 

@@ -29,10 +29,20 @@ constexpr RequestTexts requestTexts[] = {
     {"s_socialui_sendrequest", "s_msg_gift_request_msg", true},
 };
 
-SOMAStatus together(std::size_t succeeded, std::size_t all, SOMAStatus failure) {
-    if (succeeded == all) return SOMAStatus::SUCCESS;
-    return succeeded > 0 ? SOMAStatus::PARTIAL_SUCCESS : failure;
-}
+// A request on its way through several networks. Who waits for it hears once, when all of them have answered.
+struct Sending {
+    SOMARequestManager::Ended ended;
+    int networks = 0;
+    bool all = true, some = false;
+    SOMAStatus failure{};
+
+    void heard(SOMAStatus status) {
+        all = all && status.succeeded();
+        some = some || status.succeeded() || status == SOMAStatus::PARTIAL_SUCCESS;
+        if (!status.succeeded()) failure = status;
+        if (--networks == 0) ended(all ? SOMAStatus(SOMAStatus::SUCCESS) : some ? SOMAStatus(SOMAStatus::PARTIAL_SUCCESS) : failure);
+    }
+};
 
 }  // namespace
 
@@ -60,39 +70,33 @@ void SOMARequestManager::sendRequest(SOMARequestType type, std::string_view gift
                                      std::string_view giftDisplayName) {
     if (recipients.empty()) return ended(SOMAStatus::NO_DATA_AVAILABLE);
     if (type == SOMARequestType::GENERIC) return ended(SOMAStatus::INVALID_ARGUMENT);  // nobody would know what it is about
-    struct Sending {
-        Ended ended;
-        std::size_t networks = 0, answered = 0, succeeded = 0;
-        SOMAStatus failure{};
-    };
-    const auto sending = std::make_shared<Sending>(Sending{std::move(ended)});
-    const NetworkSession& facebook = *networks_.facebook;
-    const bool hasFacebook = facebook.isLoggedIn();
+    const SOMAUsers& onFacebook = networks_.facebook->friends;
+    const bool isIn = networks_.facebook->isLoggedIn();
     SOMAUsers friends, others;
-    for (const auto& user : recipients) (hasFacebook && base::has(facebook.friends, user) ? friends : others).push_back(user);
-    sending->networks = !friends.empty() + !others.empty();
-    const auto send = [&](const NetworkSession& session, const SOMAUsers& to) {
+    for (const auto& user : recipients) (isIn && base::has(onFacebook, user) ? friends : others).push_back(user);
+
+    const auto sending = std::make_shared<Sending>(Sending{std::move(ended)});
+    const auto send = [&](const NetworkSession& session, SOMAUsers to) {
         if (to.empty()) return;
+        ++sending->networks;
         const auto request = std::make_shared<SOMARequest>(write(type, giftID, giftDisplayName));
         request->sender = session.user;
-        request->recipients = to;
-        networks_.sdk->call(
-            social::sendRequest, session.network, {requestNetworks.value, request},
-            base::guarded(this, [this, sending, type, to](const SOMAResult& result) {
-                if (result.status.succeeded()) {
-                    ++sending->succeeded;
-                    if (type == SOMARequestType::GIFT)
-                        for (const auto& user : to)
-                            networks_.userAccountInfo.incrementSentGiftCountForUser(user->getID(SOMASocialNetwork::FACEBOOK));
-                } else {
-                    sending->failure = result.status;
-                }
-                if (++sending->answered == sending->networks)
-                    sending->ended(together(sending->succeeded, sending->networks, sending->failure));
-            }));
+        request->recipients = std::move(to);
+        networks_.sdk->call(social::sendRequest, session.network, {requestNetworks.value, request},
+                            base::guarded(this, [this, sending, request](const SOMAResult& result) {
+                                if (result.status.succeeded()) countGifts(*request);
+                                sending->heard(result.status);
+                            }));
     };
-    send(facebook, friends);
-    send(*networks_.community, others);
+    send(*networks_.facebook, std::move(friends));
+    send(*networks_.community, std::move(others));
+}
+
+// The community tells the new counts at the next login. They have to hold at once.
+void SOMARequestManager::countGifts(const SOMARequest& request) {
+    if (request.type != SOMARequestType::GIFT) return;
+    for (const auto& user : request.recipients)
+        networks_.userAccountInfo.incrementSentGiftCountForUser(user->getID(SOMASocialNetwork::FACEBOOK));
 }
 
 // Only while a Facebook session is open: the senders are friends there.
@@ -124,7 +128,10 @@ void SOMARequestManager::reply(SOMAReplyType type, const SOMARequests& asked, Re
                         base::guarded(this, [this, type, asked, replied = std::move(replied)](const SOMAResult& result) {
                             if (!result.status.succeeded()) return replied(result.status, {});
                             const SOMARequests completed = complete(type, asked, result.payload);
-                            replied(together(completed.size(), asked.size(), SOMAStatus::GENERIC_ERROR), completed);
+                            replied(completed.size() == asked.size() ? SOMAStatus::SUCCESS
+                                    : completed.empty()              ? SOMAStatus::GENERIC_ERROR
+                                                                     : SOMAStatus::PARTIAL_SUCCESS,
+                                    completed);
                         }));
 }
 

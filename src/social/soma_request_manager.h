@@ -28,6 +28,7 @@ public:
 
 private:
     SOMARequest write(SOMARequestType type, std::string_view giftID, std::string_view giftDisplayName) const;
+    void countGifts(const SOMARequest& request);
     void take(const base::Value& payload);
     SOMARequests complete(SOMAReplyType type, const SOMARequests& asked, const base::Value& payload);
 
