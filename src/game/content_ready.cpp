@@ -121,6 +121,7 @@ void ContentReady::placePlayer() {
     if (commands::IPlayerDataPersistence& values = *context_.playerDataPersistence; values.getPlayerString("max_lev") != context_.maxLevel)
         values.setPlayerString("max_lev", context_.maxLevel);
     unlockLevelsBelow(context_.maxLevel);
+    locations.equipLands();
     locations.setLevel(context_.maxLevel);
 }
 

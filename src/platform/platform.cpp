@@ -36,13 +36,15 @@ std::unique_ptr<Platform> Platform::headless(std::uint64_t seed, std::filesystem
 
 std::unique_ptr<Platform> Platform::headlessAgain(std::unique_ptr<Platform> before, std::uint64_t seed) {
     auto time = std::make_unique<base::SteppedTime>(before->time->sinceEpoch() + 1000);
-    return assemble(std::move(time), seed, std::move(before->files), std::move(before->stores));
+    return assemble(std::move(time), seed, std::move(before->files), before->stores->openedAgain());
 }
 
 void Platform::turn(double milliseconds) {
+    const Stores::Together together(*stores);
     sound->pause(!application->inForeground());
     sound->run();
     timers->run();
+    stores->keep();  // before any of it leaves the device
     http->run();
     if (window) window->takeInput();
     base::guard("frame", [&] { stage->advance(milliseconds); });
