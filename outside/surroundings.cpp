@@ -2,10 +2,14 @@
 
 #include "outside/device.h"
 #include "outside/networks.h"
+#include "outside/page.h"
+#include "outside/people.h"
 
 namespace outside {
 
 Surroundings::Surroundings(platform::Platform& platform) : world(platform) {
+    hangOutPortraits(world);
+    if (platform.device.webVersion) platform.page = std::make_unique<Page>(world);
     if (!platform.device.isPhone()) return;
     phone.emplace(world);
     platform.extensions.add("com.valtara.extensions.device", [this](auto) {
