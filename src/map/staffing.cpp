@@ -15,6 +15,7 @@
 #include "game/corvane_context.h"
 #include "map/locations.h"
 #include "map/map_event_handler.h"
+#include "map/worlds.h"
 #include "screens/scalar_display.h"
 #include "screens/view_master.h"
 
@@ -133,6 +134,7 @@ void Staffing::friendsCame(const base::Value& gates) {
 }
 
 void Staffing::checkGates() {
+    if (context_.worlds->isSpecialWorld()) return;  // nobody would see it: it waits until the player is home
     Locations& locations = *context_.mapLocations;
     for (const auto* gate : context_.metaData->all<content::StaffGatesVO>()) {
         if (locations.statusOf(gate->uid) != Locations::STATUS_JUST_UNLOCKED || !isComplete(*gate)) continue;
