@@ -157,9 +157,10 @@ void MapLevelDots::askForToll(stage::Container& toll) const {
                       {.dur = 450, .easing = reel::EASE_BOTH, .osc = true});
 }
 
-// Tokens may come while the player sees how many a gate still takes.
+// Tokens may come while the player sees how many a gate still takes, and then it takes them.
 void MapLevelDots::valueChanged(const std::string&, const base::Value& change) {
-    if (layer_.expired() || change["uid"].text() != Locations::getGateTollType()) return;
+    const std::string value = change["uid"].text();
+    if (layer_.expired() || (value != Locations::getGateTollType() && !context_.metaData->find<content::StarGatesVO>(value))) return;
     for (const auto* gate : context_.metaData->all<content::StarGatesVO>()) updateGate(*gate);
 }
 

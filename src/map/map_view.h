@@ -10,7 +10,7 @@
 #include "map/special_land_door.h"
 #include "map/truck.h"
 #include "map/unlock_show.h"
-#include "stage/container.h"
+#include "stage/clip.h"
 
 namespace content {
 struct GateVO;

@@ -174,6 +174,14 @@ TEST_F(GatePopupsTest, ALevelIsPlayedInItsOwnLandAlsoWhenAGateOpensBefore) {
     EXPECT_EQ(world().locationRow()->uid, "land001");
 }
 
+TEST_F(GatePopupsTest, WhoHadWonEverythingBeforeALandCameFindsItsGate) {
+    winUpTo(16);
+    startAgain();
+    platform->step(6000);
+    EXPECT_EQ(locations().statusOf("starGate_fuel_3"), Locations::STATUS_JUST_UNLOCKED);
+    EXPECT_TRUE(PopupTollGate::getInstance(world()).isVisible());
+}
+
 TEST_F(GatePopupsTest, TheSignOfAStarGateFollowsTheTokens) {
     values().setPlayerScalar("ps_star_tokens", 4);
     reachGateAfter("land001_lvl0005");
