@@ -268,7 +268,7 @@ const Need needs[] = {
     {"Doober", {"scalar", "doober_image"}},
     {"TwistTrigger", {"trigger"}},
     {"TwistEffect", {"effect"}},
-    {"PowerUps", {"type", "title", "descr", "image", "purchase_reward", "purchase_cost|cant_purchase"}},
+    {"PowerUps", {"type", "title", "descr", "image", "purchase_cost|cant_purchase"}},
 
     {"GrindableGoal", {"goal_type", "goal_param", "complete_reward", "title", "desc"}},
     {"TutorialSequence", {"step"}},
