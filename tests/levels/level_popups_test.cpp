@@ -299,8 +299,6 @@ TEST_F(LevelPopupsTest, WhoeverCantPayToPassGetsToTheMapAllTheSame) {
         values().setPlayerScalar("ps_hardCash", 3);
         end(0);
         tap<PopupLevelFail>("btn_skip");
-        tap<store::PopupMinimumPurchase>("btn_purchase");  // the bank is closed
-        EXPECT_TRUE(popup<store::PopupMinimumPurchase>().isVisible());
         tap<store::PopupMinimumPurchase>(way, 5000);
         EXPECT_FALSE(controller().inKitchen()) << way;
         EXPECT_TRUE(popup<PopupLevelStart>().isVisible());

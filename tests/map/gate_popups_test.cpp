@@ -122,6 +122,7 @@ TEST_F(GatePopupsTest, AGateAwaitsThePlayerOnceInEachRun) {
         world().viewMaster->closePopup({}, false);
         return shown;
     };
+    values().setPlayerString("mostRecentMonetizationDate", "1", true);  // no deal for new payers greets him
     for (const char* before : {"land001_lvl0005", "land002_lvl0013"}) {
         winUpTo(locations().findLevelById(before)->levelSeq);
         reachGateAfter(before);

@@ -80,7 +80,11 @@ TEST_F(BankTest, SellsWhatItShowsOnce) {
 TEST_F(BankTest, PacksHoldMoreDuringASaleAndTheBankClosesWhenItEnds) {
     Sales& sales = world().room<Sales>();
     constexpr std::int64_t day = 24 * 60 * 60 * 1000;
-    for (int days = 0; days < 30 && !sales.hasCurrencySale(); ++days) platform->step(day);
+    const auto sleep = [this] {
+        static_cast<base::SteppedTime&>(*platform->time).sleep(day);
+        platform->step(2000);
+    };
+    for (int days = 0; days < 30 && !sales.hasCurrencySale(); ++days) sleep();
     const double gems = has("ps_hardCash");
     open("HARD");
     ASSERT_TRUE(tile("iap_gems_2"));
@@ -95,7 +99,7 @@ TEST_F(BankTest, PacksHoldMoreDuringASaleAndTheBankClosesWhenItEnds) {
     EXPECT_EQ(has("ps_hardCash"), gems + 300);
 
     open("HARD");
-    platform->step(3 * day);
+    for (int days = 0; days < 3; ++days) sleep();
     EXPECT_FALSE(bank().isOpen());
     open("HARD");
     EXPECT_EQ(text("txt_qty", *tile("iap_gems_2")), "250");
