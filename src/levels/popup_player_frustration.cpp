@@ -10,6 +10,7 @@
 #include "map/locations.h"
 #include "map/map_event_handler.h"
 #include "store/popup_purchase_prompt.h"
+#include "store/purchase.h"
 
 namespace levels {
 
@@ -73,20 +74,9 @@ void PopupPlayerFrustration::initEveryTime() {
 }
 
 void PopupPlayerFrustration::showPrice() const {
-    constexpr double betweenButtons = 22, betweenPrices = 5;
+    constexpr double betweenButtons = 22;
     centerButtons({"s_more_options", "s_buy"}, betweenButtons);
-    std::vector<stage::DisplayObject*> prices;
-    for (const auto& [part, currency] : {std::pair{"soft_currency", "ps_softCash"}, {"hard_currency", "ps_hardCash"}}) {
-        const double amount = context_.scalarUtil->getScalarTotals({price()}, currency);
-        auto* const tag = byName<stage::Container>(part, clip());
-        if (!tag) continue;
-        tag->visible = amount != 0;
-        if (!tag->visible) continue;
-        clips::ViewUtils::replaceImgContainerIcon(fetchImgCont(tag), context_.scalarUtil->getImageForScalar(currency), *context_.assetHash);
-        setTextField("txt_label", base::numberToText(amount), tag);
-        prices.push_back(tag);
-    }
-    clips::ViewUtils::alignObjects(clips::ViewUtils::Row::centre, byName("s_buy", clip()), prices, betweenPrices);
+    store::showCost(context_, {price()}, clip(), byName("align_container", clip()));
 }
 
 void PopupPlayerFrustration::buy() {

@@ -1,0 +1,24 @@
+#pragma once
+#include <string_view>
+#include <vector>
+
+#include "screens/popup.h"
+#include "screens/ui_tab_window_base.h"
+
+namespace store {
+
+// Energy: all that is missing for gems, or some for a film.
+class StoreTabEnergy : public screens::UITabWindowBase {
+public:
+    explicit StoreTabEnergy(screens::ClipEventHandler& store);
+
+private:
+    void initEveryTime() override;
+    stage::Container* addOffer(std::string_view symbol);
+    void buy();
+
+    std::vector<double> slots_;  // where they stand when all are used
+    std::size_t used_ = 0;
+};
+
+}  // namespace store
