@@ -16,6 +16,7 @@
 #include "screens/popup_rate_game.h"
 #include "screens/popup_refresh_game.h"
 #include "screens/popup_tamberly_tos.h"
+#include "store/popup_bank.h"
 #include "store/popup_buy_star_tickets.h"
 #include "store/popup_buy_supplies.h"
 #include "store/popup_disable_ads.h"
@@ -35,6 +36,7 @@ constexpr Row rows[] = {
          const auto playOn = [&game] { screens::MobileLandingPage::getInstance(game).close(); };
          screens::MobileLandingPage::show(game, playOn, playOn);
      }},
+    {"PopupBank", "popupBank", [](CorvaneContext& game) { store::PopupBank::show(game, "HARD"); }},
     {"PopupBuyStarTickets", "popup_star_ticket_purchase", [](CorvaneContext& game) { store::PopupBuyStarTickets::show(game); }},
     {"PopupBuySupplies", "popupOutOfEnergy", [](CorvaneContext& game) { store::PopupBuySupplies::show(game); }},
     {"PopupCollections", "PopupCollections", guide::PopupCollections::show},
