@@ -2,6 +2,7 @@
 
 #include "content/meta_data.h"
 #include "content/rows/platform_rows.h"
+#include "frame/mobile_context.h"
 #include "frame/web_connection_tester.h"
 #include "game/corvane_context.h"
 #include "reel/anim_control.h"
@@ -16,6 +17,10 @@ void MobileShell::checkMobileUpdate() {
     const std::string& present = context_.platform->device.appVersion;
     if (!wanted || getHighestVersion(present, wanted->bootRequirement) == present) return;
     reel::TaskAnim::make(*context_.animControl->attachAnimList(this))->addTask(base::on<&MobileShell::showMobileUpdate>(this));
+}
+
+void MobileShell::initInAppPurchaseManager() {
+    if (context_.mobileContext->config["debug_testMonetization"].truthy()) openTestStore();
 }
 
 void MobileShell::onActivate() {

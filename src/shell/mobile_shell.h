@@ -15,6 +15,7 @@ public:
 
 protected:
     void onActivate() override;
+    void initInAppPurchaseManager() override;
 
 private:
     MobileAudioManager audio_;

@@ -156,6 +156,8 @@ TEST_F(LocationsTest, TheSpecialLandIsOpenForSomeDaysAndFromALevelOn) {
         {"", "", 6.9, 4, true, false},
         {"", "", 6.9, 3, false, false},
         {"", "", 7.1, 4, false, true},
+        {"", "", 14.1, 4, true, false},  // it comes back
+        {"", "", 700.5, 4, true, false},
         {"2000/01/01", "", 1, 4, false, true},
         {"2000/01/01", "2100/01/01 12:00:00", 99, 4, true, false},
         {"2100/01/01", "", 1, 4, false, false},
