@@ -79,9 +79,11 @@ void KitchenController::init() { begin(false); }
 void KitchenController::reInit() { begin(true); }
 
 void KitchenController::begin(bool again) {
+    if (context_.resetting) return;  // whoever plays next begins on the map
     const content::LevelsVO* const level = context_.levelRow();
     if (!level) return context_.log->error(".init: there is no level " + context_.currLevel, this);
     destroy();
+    context_.setLocationRow(context_.mapLocations->getLocationByLevel(level->uid));  // a gate may have opened another one meanwhile
     attemptCount = again ? attemptCount + 1 : 1;
     if (!build([&] { kitchen_ = std::make_shared<Kitchen>(context_, *level); })) return;
     mapQueue_ = context_.mapEvents->holdMapShownCallbacks();

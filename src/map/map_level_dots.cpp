@@ -38,6 +38,7 @@ const char* frameOf(const content::LevelsVO& level) {
 
 MapLevelDots::MapLevelDots(game::CorvaneContext& context) : context_(context) {
     context.dispatcher->addKeyListener("high_scores_loaded", base::on<&MapLevelDots::showFriends>(this));
+    context.dispatcher->addKeyListener("scalar_updated", base::on<&MapLevelDots::valueChanged>(this));
 }
 
 void MapLevelDots::clear() {
@@ -147,18 +148,28 @@ void MapLevelDots::updateGate(const content::GateVO& gate) {
                                           clip->child<stage::Container>("txt_delta"));
 }
 
+// Tokens may come while the player sees how many a gate still takes.
+void MapLevelDots::valueChanged(const std::string&, const base::Value& change) {
+    if (layer_.expired() || change["uid"].text() != Locations::getGateTollType()) return;
+    for (const auto* gate : context_.metaData->all<content::StarGatesVO>()) updateGate(*gate);
+}
+
 void MapLevelDots::loop(stage::Clip& gate, const char* label) {
     gates_.make(*gates_.makeAList(context_), std::static_pointer_cast<stage::Clip>(gate.shared()), label, {.loop = true});
 }
 
 std::int64_t MapLevelDots::openGateBefore(std::string_view level) {
     std::int64_t time = 0;
-    for (const content::GateVO* gate : context_.mapLocations->gatesBefore(level))
-        if (stage::Clip* const clip = find(gate->uid))
-            time = dynamic_cast<const content::StarGatesVO*>(gate)
-                       ? context_.mapView->createGateUnlockAnim("anim_gate_star_unlock")
-                       : gates_.make(*gates_.makeAList(context_), std::static_pointer_cast<stage::Clip>(clip->shared()), "inprogress_3")
-                             ->duration();
+    for (const content::GateVO* gate : context_.mapLocations->gatesBefore(level)) {
+        stage::Clip* const clip = find(gate->uid);
+        if (!clip) continue;
+        if (dynamic_cast<const content::StarGatesVO*>(gate)) {
+            clip->gotoAndStop("complete");  // behind the doors of the show
+            time = context_.mapView->createGateUnlockAnim("anim_gate_star_unlock", *clip);
+        } else {
+            time = gates_.make(*gates_.makeAList(context_), std::static_pointer_cast<stage::Clip>(clip->shared()), "inprogress_3")->duration();
+        }
+    }
     return time;
 }
 

@@ -51,7 +51,7 @@ public:
 
     // With a flourish, wherever it is; then the truck goes there. False: it can't be seen on this map.
     bool showUnlocked(std::string_view level);
-    std::int64_t createGateUnlockAnim(std::string_view clip);  // over the whole map. Gives how long it takes
+    std::int64_t createGateUnlockAnim(std::string_view clip, const stage::Clip& gate);  // over the gate. Gives how long it takes
     void switchWorld(const std::string& world);                // empty: to the normal one. A scene hides the change
 
     // Does something in so many milliseconds, and again after as many while it answers true. Until then, or until somebody wants
