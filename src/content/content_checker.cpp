@@ -19,6 +19,7 @@
 #include "content/rows/level_rows.h"
 #include "content/rows/text_rows.h"
 #include "content/rows/tutorial_rows.h"
+#include "content/scalar_util.h"
 #include "frame/ilog.h"
 #include "stage/library.h"
 
@@ -196,7 +197,8 @@ private:
         type.row(data);
         for (const auto& [column, cell] : data.values.entries())
             if (column == "like") {
-                if (!files_[std::string(type.sheet)].contains(cell.text())) inspection.complain(column, "there is no " + cell.text() + " before it");
+                if (!files_[std::string(type.sheet)].contains(cell.text()))
+                    inspection.complain(column, "there is no " + cell.text() + " before it");
             } else if (column != "uid" && !inspection.columns.contains(column)) {
                 inspection.complain(column, "the sheet has no such column");
             }
@@ -411,15 +413,16 @@ private:
 
     // What the store says of a better ingredient is what it pays.
     void checkPromise(const IngredientVO& ingredient) {
-        for (std::size_t step = 0; step < std::max(ingredient.bonusStats.size(), ingredient.rewardGroup.size() - !ingredient.rewardGroup.empty());
-             ++step) {
+        for (std::size_t step = 0;
+             step < std::max(ingredient.bonusStats.size(), ingredient.rewardGroup.size() - !ingredient.rewardGroup.empty()); ++step) {
             const auto entry = [](const std::vector<std::string>& list, std::size_t at) {
                 return ScalarUtil::splitScalarString(at < list.size() ? list[at] : "");
             };
             const Scalar promised = entry(ingredient.bonusStats, step), paid = entry(ingredient.rewardGroup, step + 1);
             const std::string value = promised.uid == "bonus_heart" ? "customer_heart" : "ps_softCash";
             if (promised.amount != paid.amount || value != paid.uid)
-                report("Ingredient", ingredient.uid, "bonus_stat", "step " + std::to_string(step + 1) + " isn't what \"reward_group\" pays");
+                report("Ingredient", ingredient.uid, "bonus_stat",
+                       "step " + std::to_string(step + 1) + " isn't what \"reward_group\" pays");
         }
     }
 

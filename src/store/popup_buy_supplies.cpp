@@ -54,7 +54,8 @@ void PopupBuySupplies::buy() {
 void PopupBuySupplies::leave() {
     log(ZestBIEvents::ACTION_MODAL_CLOSED);
     slideOutThenClose([this] {
-        if (context_.nativeShell->notifications->canShowFakeNotificationPromptFromPopup()) screens::PopupFakeNotificationsAllowPrompt::show(context_);
+        if (context_.nativeShell->notifications->canShowFakeNotificationPromptFromPopup())
+            screens::PopupFakeNotificationsAllowPrompt::show(context_);
     });
 }
 

@@ -13,7 +13,7 @@ public:
     static constexpr const char *machines = "UPGRADE_MACHINE", *ingredients = "UPGRADE_INGREDIENT", *boosts = "BOOST", *energy = "ENERGY";
 
     explicit PopupStore(game::CorvaneContext& context);
-    static void show(game::CorvaneContext& context, std::string_view tab = machines) { getInstance(context).open(tab); }
+    static void show(game::CorvaneContext& context, std::string_view tab = {}) { getInstance(context).open(tab.empty() ? machines : tab); }
 
 private:
     void initEveryTime() override;

@@ -15,10 +15,10 @@ class StoreItemsNewStatusViewList {
 public:
     explicit StoreItemsNewStatusViewList(const game::CorvaneContext& context);
 
-    bool isItemNew(std::string_view set);                           // counts this time
-    void addItemToCurrentStoreList(std::string_view set);           // it is locked
+    bool isItemNew(std::string_view set);                            // counts this time
+    void addItemToCurrentStoreList(std::string_view set);            // it is locked
     void removeUpgradedItemFromNewStatusList(std::string_view set);  // and keeps that
-    void saveStoreItemsNewStatusViewList() const;                   // what isn't empty
+    void saveStoreItemsNewStatusViewList() const;                    // what isn't empty
 
 private:
     struct Item {

@@ -45,7 +45,8 @@ StoreTabBoost::Shelf StoreTabBoost::shelfOf(const PowerUpsVO& powerUp) const {
 void StoreTabBoost::initEveryTime() {
     // An empty shelf has no door.
     const auto all = context_.metaData->all<PowerUpsVO>();
-    if (std::ranges::none_of(all, [this](const auto* row) { return shelfOf(*row) == Shelf::superRewards; })) showChild(clip(), shelves[2], false);
+    if (std::ranges::none_of(all, [this](const auto* row) { return shelfOf(*row) == Shelf::superRewards; }))
+        showChild(clip(), shelves[2], false);
     show(Shelf::boosts);
 }
 
@@ -56,7 +57,6 @@ void StoreTabBoost::removeConnections() {
 
 void StoreTabBoost::show(Shelf shelf) {
     constexpr int columns = 4;
-    constexpr double gap = 22.5;
     for (int i = 0; i < 3; ++i) {
         auto* const button = byName<stage::Container>(shelves[i], clip());
         showChild(button, "up", i == static_cast<int>(shelf));
@@ -74,7 +74,7 @@ void StoreTabBoost::show(Shelf shelf) {
         clips.push_back(clip);
         showItem(items_.back());
     }
-    list_.show(context_, byName("component_powerup_list", clip()), clips, {.columns = columns, .spacing = gap, .columnSpacing = gap});
+    list_.show(context_, byName("component_powerup_list", clip()), clips, {.columns = columns});
     for (const Item& item : items_)
         for (const char* const name : {"info_btn", "purchase_btn"})
             if (auto* const button = byName<stage::Clip>(name, item.clip.get()); button && button->visible) {
@@ -101,7 +101,8 @@ void StoreTabBoost::showItem(const Item& item) {
     setTextField("txt_qty", "x" + content::getRewardQuantity(row, *context_.scalarUtil), &clip);
     if (row.subType == "special") {
         constexpr double hour = 3600;
-        setTextField("txt_qty", base::numberToText(row.duration / hour) + " " + context_.metaData->getStringValue("s_bazaar_energy_boost_desc"),
+        setTextField("txt_qty",
+                     base::numberToText(row.duration / hour) + " " + context_.metaData->getStringValue("s_bazaar_energy_boost_desc"),
                      &clip);
     }
     showChild(&clip, "purchase_btn", isSold || isUsed);
@@ -116,16 +117,15 @@ void StoreTabBoost::showItem(const Item& item) {
 
 void StoreTabBoost::selectRowData(const content::BaseVO& row, stage::DisplayObject&) {
     const auto& powerUp = static_cast<const PowerUpsVO&>(row);
-    PopupPurchasePrompt::show(context_,
-                              {.cost = content::effectivePrice(powerUp, content::isPowerUpBoosterSaleAvailable(context_)),
-                               .image = powerUp.image,
-                               .title = powerUp.title,
-                               .description = powerUp.descr,
-                               .quantity = content::getRewardQuantity(powerUp, *context_.scalarUtil),
-                               .subType = powerUp.subType,
-                               .owned = context_.scalarUtil->getScalar(powerUp.uid),
-                               .cantPurchase = powerUp.cantPurchase,
-                               .purchase = base::guarded(this, [this, &powerUp] { buy(powerUp); })});
+    PopupPurchasePrompt::show(context_, {.cost = content::effectivePrice(powerUp, content::isPowerUpBoosterSaleAvailable(context_)),
+                                         .image = powerUp.image,
+                                         .title = powerUp.title,
+                                         .description = powerUp.descr,
+                                         .quantity = content::getRewardQuantity(powerUp, *context_.scalarUtil),
+                                         .subType = powerUp.subType,
+                                         .owned = context_.scalarUtil->getScalar(powerUp.uid),
+                                         .cantPurchase = powerUp.cantPurchase,
+                                         .purchase = base::guarded(this, [this, &powerUp] { buy(powerUp); })});
 }
 
 void StoreTabBoost::buy(const PowerUpsVO& powerUp) {
@@ -137,13 +137,6 @@ void StoreTabBoost::buy(const PowerUpsVO& powerUp) {
     if (item != items_.end()) showItem(*item);
 }
 
-StoreTabCrystal::StoreTabCrystal(screens::ClipEventHandler& store) : UITabWindowBase(store) {
-    buttons_ = {{"btn_purchase", [this] {
-                     const std::string uid = context_.metaData->getStringValue("c_incentive_invite_uid", "rdm_incentive_invite");
-                     if (auto* const invites = context_.nativeShell->redeemManager) invites->showIncentivizedInvitesSharePopup(uid);
-                 }}};
-}
-
 void StoreTabCrystal::initEveryTime() {
     auto* const slot = fetchAndClearImgCont(nullptr, "crystal_1");
     const auto offer = context_.uiFactory->getNewMovieClip("component_bank_item_free_crystals");
@@ -151,7 +144,14 @@ void StoreTabCrystal::initEveryTime() {
     slot->addChild(offer);
     context_.viewMaster->convertTextFields(offer.get());
     setTextField("btn_purchase", "s_invite_free_crystals_btn", slot);
-    connectButtons();
+    connectButton("btn_purchase", {.container = slot});
+}
+
+bool StoreTabCrystal::selectItem(std::string_view name) {
+    auto* const invites = context_.nativeShell->redeemManager;
+    if (name != "btn_purchase" || !invites) return false;
+    invites->showIncentivizedInvitesSharePopup(context_.metaData->getStringValue("c_incentive_invite_uid", "rdm_incentive_invite"));
+    return true;
 }
 
 }  // namespace store

@@ -42,7 +42,8 @@ private:
 // Gems for whoever brings a friend.
 class StoreTabCrystal : public screens::UITabWindowBase {
 public:
-    explicit StoreTabCrystal(screens::ClipEventHandler& store);
+    using UITabWindowBase::UITabWindowBase;
+    bool selectItem(std::string_view name) override;
 
 private:
     void initEveryTime() override;

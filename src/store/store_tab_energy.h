@@ -10,11 +10,12 @@ namespace store {
 // Energy: all that is missing for gems, or some for a film.
 class StoreTabEnergy : public screens::UITabWindowBase {
 public:
-    explicit StoreTabEnergy(screens::ClipEventHandler& store);
+    using UITabWindowBase::UITabWindowBase;
+    bool selectItem(std::string_view name) override;
 
 private:
     void initEveryTime() override;
-    stage::Container* addOffer(std::string_view symbol);
+    stage::Container* addOffer(const char* symbol, const char* button);
     void buy();
 
     std::vector<double> slots_;  // where they stand when all are used

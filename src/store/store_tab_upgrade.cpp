@@ -41,7 +41,7 @@ std::vector<std::string> StoreTabUpgradeBase::getAssetList() {
 }
 
 void StoreTabUpgradeBase::initEveryTime() {
-    constexpr double betweenRows = 11;
+    constexpr double betweenRows = 1;
     buildUpgradeList();
     newItems_ = std::make_unique<StoreItemsNewStatusViewList>(context_);
     chosen_ = 0;
@@ -53,7 +53,8 @@ void StoreTabUpgradeBase::initEveryTime() {
         rows_.push_back(row);
         showRow(i);
     }
-    list_.show(context_, byName("component_list_group", clip()), {rows_.begin(), rows_.end()}, {.spacing = betweenRows, .bar = {.offsetRight = 5}});
+    list_.show(context_, byName("component_list_group", clip()), {rows_.begin(), rows_.end()},
+               {.spacing = betweenRows, .bar = {.offsetRight = 5}});
     for (const auto& row : rows_) connectButton(*row);
     newItems_->saveStoreItemsNewStatusViewList();
     showInfo();

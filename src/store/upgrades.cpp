@@ -31,7 +31,13 @@ double boughtOf(const game::CorvaneContext& context, const UpgradeSetVO& set) { 
 
 clips::UpgradeStat makeStat(const game::CorvaneContext& context, const std::string& uid, double before, double after, double most) {
     const auto& row = context.metaData->get<content::BonusStatVO>(uid);
-    return {.uid = uid, .title = row.title, .icon = row.icon, .suffix = row.suffix, .oldStatVal = before, .newStatVal = after, .mostStatVal = most};
+    return {.uid = uid,
+            .title = row.title,
+            .icon = row.icon,
+            .suffix = row.suffix,
+            .oldStatVal = before,
+            .newStatVal = after,
+            .mostStatVal = most};
 }
 
 // Of the machine that an item names, "1*app_grill".
@@ -82,9 +88,9 @@ void track(game::CorvaneContext& context, const UpgradeSetVO& set, const Upgrade
     for (const std::string& text : cost) {
         const content::Scalar one = ScalarUtil::splitScalarString(text);
         const analytics::Money money{.subtype = upgrade.uid,
-                                                       .currency = one.uid,
-                                                       .amount = base::toInt32(one.amount),
-                                                       .balance = base::toInt32(context.scalarUtil->getScalar(one.uid))};
+                                     .currency = one.uid,
+                                     .amount = base::toInt32(one.amount),
+                                     .balance = base::toInt32(context.scalarUtil->getScalar(one.uid))};
         set.type == "MACHINE" ? tracking.trackUpgradeMachine(money, sequence, context.currLevel)
                               : tracking.trackUpgradeIngredient(money, sequence, context.currLevel);
     }
@@ -96,8 +102,8 @@ std::vector<const UpgradeSetVO*> upgradeSetsOf(const game::CorvaneContext& conte
     std::vector<const UpgradeSetVO*> sets = context.metaData->all<UpgradeSetVO>();
     const content::LandVO* const land = context.locationRow();
     std::erase_if(sets, [&](const auto* set) { return set->type != type || !land || !base::has(set->land, land->uid); });
-    std::ranges::stable_sort(
-        sets, {}, [&](const auto* set) { return std::tuple(set->isComplete(boughtOf(context, *set)), set->sortOrder); });
+    std::ranges::stable_sort(sets, {},
+                             [&](const auto* set) { return std::tuple(set->isComplete(boughtOf(context, *set)), set->sortOrder); });
     return sets;
 }
 

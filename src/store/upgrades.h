@@ -17,7 +17,7 @@ namespace store {
 // "MACHINE" or "INGREDIENT", of the land that the player is in: first those that still get better.
 std::vector<const content::UpgradeSetVO*> upgradeSetsOf(const game::CorvaneContext& context, std::string_view type);
 bool isUnlocked(const game::CorvaneContext& context, const content::UpgradeSetVO& set);
-const content::UpgradeVO* nextUpgradeOf(const game::CorvaneContext& context, const content::UpgradeSetVO& set);  // null: he has all
+const content::UpgradeVO* nextUpgradeOf(const game::CorvaneContext& context, const content::UpgradeSetVO& set);   // null: he has all
 const content::UpgradeVO& shownUpgradeOf(const game::CorvaneContext& context, const content::UpgradeSetVO& set);  // that one, or the last
 
 std::vector<Cost> pricesOf(const content::UpgradeVO& upgrade);  // one, or two to choose from: first coins, then gems
