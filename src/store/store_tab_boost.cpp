@@ -65,8 +65,10 @@ void StoreTabBoost::show(Shelf shelf) {
     disconnectAllRowData();
     items_.clear();
     screens::ScrollList::Rows clips;
-    for (const auto* const row : context_.metaData->all<PowerUpsVO>()) {
-        if (shelfOf(*row) != shelf) continue;
+    std::vector<const PowerUpsVO*> all = context_.metaData->all<PowerUpsVO>();
+    std::erase_if(all, [&](const auto* row) { return shelfOf(*row) != shelf; });
+    std::ranges::stable_partition(all, [](const auto* row) { return row->subType.empty(); });  // first what is for sale
+    for (const auto* const row : all) {
         const auto clip = context_.uiFactory->getNewMovieClip("component_bazaar_item");
         if (!clip) return;
         clip->name = row->uid;
@@ -106,6 +108,7 @@ void StoreTabBoost::showItem(const Item& item) {
                      &clip);
     }
     showChild(&clip, "purchase_btn", isSold || isUsed);
+    setTextField("txt_note", row.subType == "special" && !isUsed ? "s_bazaar_energy_boost_from" : "", &clip);
     showChild(button, "btn_primary_monetization_sale_strike", isReduced && !isUsed);
     showChild(button, "img_container", !isUsed);
     setTextField("txt_amount_old",

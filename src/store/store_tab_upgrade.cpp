@@ -125,13 +125,17 @@ void StoreTabUpgradeBase::showPrices(const content::UpgradeVO& upgrade, stage::C
     showCost(context_, all, &info, byName("align_container", &info));
 }
 
-// The row stays where it is until the tab opens anew.
+// The row stays where it is until the tab opens anew. A tap too many doesn't buy what follows.
 void StoreTabUpgradeBase::buy(std::size_t price) {
+    constexpr std::int64_t pause = 1000;
+    const std::int64_t now = context_.platform->time->sinceStart();
+    if (boughtAt_ >= 0 && now - boughtAt_ < pause) return;
     const UpgradeSetVO& set = *sets_[chosen_];
     const auto* const next = nextUpgradeOf(context_, set);
     if (!next || price >= pricesOf(*next).size()) return;
     const char* const button = pricesOf(*next).size() == 1 ? "btn_upgrade" : price == 0 ? "btn_upgrade_soft" : "btn_upgrade_hard";
     if (!buyUpgrade(context_, set, pricesOf(*next)[price], byName(button, clip()))) return;
+    boughtAt_ = now;
     showRow(chosen_);
     showInfo();
     newItems_->removeUpgradedItemFromNewStatusList(set.uid);

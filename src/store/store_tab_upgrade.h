@@ -47,6 +47,7 @@ private:
     std::vector<const content::UpgradeSetVO*> sets_;
     std::vector<std::shared_ptr<stage::Clip>> rows_;  // one for each set
     std::size_t chosen_ = 0;
+    std::int64_t boughtAt_ = -1;
     std::unique_ptr<StoreItemsNewStatusViewList> newItems_;
     screens::ScrollList list_;
 };
