@@ -144,6 +144,7 @@ TEST_F(LocationsTest, TheSpecialLandIsOpenForSomeDaysAndFromALevelOn) {
         world().metaData->read({{"event", base::parseJson(R"({"content": {"objects": {"Constants": [
             {"uid": "c_special_land_flag", "value": "true"}, {"uid": "c_special_loc", "value": "lanterns"},
             {"uid": "c_special_loc_threshold", "value": "3"}, {"uid": "c_special_days", "value": "7"},
+            {"uid": "c_special_every", "value": "14"},
             {"uid": "c_special_start", "value": ")" + start +
                                                           R"("}, {"uid": "c_special_expires", "value": ")" + end + R"("}]}}})")}});
     };
