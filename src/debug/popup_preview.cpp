@@ -162,6 +162,14 @@ std::vector<std::string> PopupPreview::names(World& context) {
     return names;
 }
 
+bool PopupPreview::showNow(World& context, const std::string& name) {
+    const auto all = findAll(context);
+    const auto found = all.find(name);
+    if (found == all.end() || (found->second.inKitchen && !context.kitchenController->inKitchen())) return false;
+    found->second.show();
+    return true;
+}
+
 void PopupPreview::show() {
     if (!show_) return;
     std::exchange(show_, nullptr)();
