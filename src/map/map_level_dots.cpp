@@ -16,6 +16,7 @@
 #include "map/worlds.h"
 #include "reel/anim_control.h"
 #include "reel/animate.h"
+#include "reel/tweens.h"
 #include "screens/view_master.h"
 
 namespace map {
@@ -143,14 +144,23 @@ void MapLevelDots::updateGate(const content::GateVO& gate) {
     clip->gotoAndStop(look);
     const bool paid = locations.statusOf(gate.uid) == Locations::STATUS_UNLOCKED;
     const double missing = paid ? 0 : starGate->tokensReq - context_.playerDataPersistence->getPlayerScalar(Locations::getGateTollType());
-    if (reached && !open)
-        context_.viewMaster->setTextField("txt_label", base::numberToText(std::max(0.0, missing)),
-                                          clip->child<stage::Container>("txt_delta"));
+    auto* const toll = clip->child<stage::Container>("txt_delta");
+    if (!toll || !reached || open) return;
+    context_.viewMaster->setTextField("txt_label", base::numberToText(std::max(0.0, missing)), toll);
+    if (missing <= 0 && !paid) askForToll(*toll);
 }
 
-// Tokens may come while the player sees how many a gate still takes.
+// There is enough to pay it.
+void MapLevelDots::askForToll(stage::Container& toll) const {
+    if (context_.animControl->findAnimList(toll)) return;
+    reel::Scale::make(*context_.animControl->attachAnimList(&toll, toll.shared()), 1, 1.2,
+                      {.dur = 450, .easing = reel::EASE_BOTH, .osc = true});
+}
+
+// Tokens may come while the player sees how many a gate still takes, and then it takes them.
 void MapLevelDots::valueChanged(const std::string&, const base::Value& change) {
-    if (layer_.expired() || change["uid"].text() != Locations::getGateTollType()) return;
+    const std::string value = change["uid"].text();
+    if (layer_.expired() || (value != Locations::getGateTollType() && !context_.metaData->find<content::StarGatesVO>(value))) return;
     for (const auto* gate : context_.metaData->all<content::StarGatesVO>()) updateGate(*gate);
 }
 
@@ -167,7 +177,8 @@ std::int64_t MapLevelDots::openGateBefore(std::string_view level) {
             clip->gotoAndStop("complete");  // behind the doors of the show
             time = context_.mapView->createGateUnlockAnim("anim_gate_star_unlock", *clip);
         } else {
-            time = gates_.make(*gates_.makeAList(context_), std::static_pointer_cast<stage::Clip>(clip->shared()), "inprogress_3")->duration();
+            time =
+                gates_.make(*gates_.makeAList(context_), std::static_pointer_cast<stage::Clip>(clip->shared()), "inprogress_3")->duration();
         }
     }
     return time;

@@ -41,6 +41,7 @@ private:
     void addDot(stage::Container& layer, const MapPanel::Dot& dot) const;
     void updateGate(const content::GateVO& gate);
     void valueChanged(const std::string& key, const base::Value& change);
+    void askForToll(stage::Container& toll) const;
     void showFriends();
     void showGlow();
     void hideGlow();

@@ -26,7 +26,7 @@ public:
     explicit MapPanels(game::CorvaneContext& context) : context_(context) {}
 
     void open(stage::Container& map);  // a new map, without a page yet
-    void close();                                             // it is gone, and with it whatever was under way
+    void close();                      // it is gone, and with it whatever was under way
 
     // The first panel shows at once, all others slide in. Calls back when the panel stands still; at once when it shows already, when
     // there is none, or when the map is on its way to another one.
@@ -39,7 +39,7 @@ public:
     bool hasNeighbour(int panels) const { return has(current_ + panels); }
     int getPanelIndexForLevel(std::string_view level) const;
     stage::Container* sky() const { return sky_.lock().get(); }  // between pictures and pages; null without a map
-    const MapPanel* panel() const;                                                           // that shows; null before the first one
+    const MapPanel* panel() const;                               // that shows; null before the first one
     const std::shared_ptr<stage::Container>& page() const { return (next_.page ? next_ : shown_).page; }  // that shows, or comes
     std::vector<std::string> getMapImagesShown() const;
 
