@@ -19,6 +19,9 @@ struct LandVO;
 namespace game {
 class CorvaneContext;
 }
+namespace stage {
+class Clip;
+}
 
 namespace map {
 

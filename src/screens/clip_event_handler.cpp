@@ -5,6 +5,7 @@
 
 #include "assets/asset_groups.h"
 #include "assets/asset_loader.h"
+#include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
 #include "base/log.h"
 #include "base/numbers.h"
@@ -58,7 +59,8 @@ void ClipEventHandler::initClip() {
     harness_ = harness;
     buttonClickEnabled_ = true;
     leaving_ = pauseBtnAnim_ = false;
-    const std::vector<std::string> pictures = getAssetList();
+    std::vector<std::string> pictures = getAssetList();
+    std::erase_if(pictures, [this](const std::string& id) { return id.empty() || context_.assetHash->has(id); });
     if (pictures.empty()) return build(harness);
     const auto loaded = [this, opened = std::weak_ptr(harness)] {
         const auto harness = opened.lock();
