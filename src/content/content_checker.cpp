@@ -406,6 +406,10 @@ private:
         for (const CollectionsVO* collection : metaData_.all<CollectionsVO>())
             if (std::set(collection->items.begin(), collection->items.end()).size() != finds || collection->items.size() != finds)
                 report("Collections", collection->uid, "items", "must be five different finds");
+        for (const GrindableGoalVO* goal : metaData_.all<GrindableGoalVO>())
+            if (goal->goalType != "have_scalar" &&
+                std::ranges::none_of(goal->goalParam, [](const std::string& each) { return each.starts_with("amount="); }))
+                report("GrindableGoal", goal->uid, "goal_param", "has no amount: the goal would be reached at once");
         for (const StoryVO* step : metaData_.all<StoryVO>())
             if (step->event.empty() && !names_["Story.next_story"].contains(step->uid))
                 report("Story", step->uid, "event", "is missing: nothing leads to this step");

@@ -196,6 +196,8 @@ const Rule rules[] = {
     {"InAppPurchase", "bank_callouts", Entry::word, {"mostPopular", "bestDeal"}},
     {"InAppPurchase", "apply_boost", Entry::names, {"PowerUps"}},
     {"MobileBundles", "reward", Entry::amount, values},
+    {"GachaTurn", "currency_type", Entry::names, {"PlayerScalar", "free"}},
+    {"GachaTurn", "rewards", Entry::amount, values},
     {"MobileBundles", "reward_strings", Entry::names, {"Strings"}},
     {"MobileBundles", "images", Entry::names, {"Assets"}},
 
@@ -274,7 +276,7 @@ const Need needs[] = {
     {"Doober", {"scalar", "doober_image"}},
     {"TwistTrigger", {"trigger"}},
     {"TwistEffect", {"effect"}},
-    {"PowerUps", {"type", "title", "descr", "image", "purchase_reward", "purchase_cost|cant_purchase"}},
+    {"PowerUps", {"type", "title", "descr", "image", "purchase_cost|cant_purchase"}},
 
     {"GrindableGoal", {"goal_type", "goal_param", "complete_reward", "title", "desc"}},
     {"TutorialSequence", {"step"}},

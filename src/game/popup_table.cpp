@@ -20,6 +20,7 @@
 #include "store/popup_buy_star_tickets.h"
 #include "store/popup_buy_supplies.h"
 #include "store/popup_disable_ads.h"
+#include "store/popup_gacha_machine_main.h"
 #include "store/popup_store.h"
 #include "store/popup_watch_and_earn.h"
 
@@ -46,6 +47,7 @@ constexpr Row rows[] = {
     {"PopupDisableAds", "popupDisableAds", store::PopupDisableAds::show},
     {"PopupFakeNotificationsAllowPrompt", "mobilFakeUAClip",
      [](CorvaneContext& game) { screens::PopupFakeNotificationsAllowPrompt::show(game); }},
+    {"PopupGachaMachineMain", "popup_gacha_machine", store::PopupGachaMachineMain::show},
     {"PopupMapNavigation", "popup_landnav", [](CorvaneContext& game) { game.mapView->showLands(); }},
     {"PopupMobileCredits", "popupMobileCredits", screens::PopupMobileCredits::show},
     {"PopupMobileExitGameConfirm", "popup_system_quitAndroid", screens::PopupMobileExitGameConfirm::show},

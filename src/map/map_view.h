@@ -19,9 +19,6 @@ struct LandVO;
 namespace game {
 class CorvaneContext;
 }
-namespace stage {
-class Clip;
-}
 
 namespace map {
 

@@ -1,7 +1,8 @@
 // Better machines and ingredients, boosts and energy, as players buy them on the map.
 #include "store/popup_store.h"
 
-#include "commands/server_clock.h"
+#include <fmt/format.h>
+
 #include "content/rows/kitchen_rows.h"
 #include "content/rows/upgrade_rows.h"
 #include "kitchen/kitchen.h"
@@ -64,7 +65,7 @@ TEST_F(StoreTest, ABetterGrillTakesThePlaceOfTheOldOneAndCooksFasterInTheNextLev
 
 TEST_F(StoreTest, OfTwoPricesTheOneIsPaidThatWasTapped) {
     world().metaData->read({{"test.json", base::parseJson(R"({"content": {"objects": {"Upgrade": [
-        {"uid": "up_grill_2", "cost": ["100*ps_softCash|5*ps_hardCash"]}]}}})")}});
+        {"uid": "up_grill_2", "cost": ["100*ps_softCash|5*ps_hardCash"], "base_item": ["1*app_grill"], "next_item": ["1*app_grill_2"]}]}}})")}});
     values().setPlayerScalar("ps_softCash", 100);
     values().setPlayerScalar("ps_hardCash", 5);
     open("");
@@ -128,10 +129,11 @@ TEST_F(StoreTest, EnergyFillsUpOnItsTabAndWhoeverHasAllMachinesSeesTheBoosts) {
 }
 
 TEST_F(StoreTest, ASaleOfBoostsEndsWhileTheStoreIsOpen) {
+    const base::Date end = base::Date::utc(platform->time->sinceEpoch() + 5000);
     world().metaData->read({{"sale.json", base::parseJson(R"({"content": {"objects": {"Constants": [
-        {"uid": "c_powerup_boost_sale_start_end_time", "value": "2030/01/01 00:00:00-2030/01/02 00:00:00"}],
-        "PowerUps": [{"uid": "pu_magic_wand", "discount_cost": "1*ps_hardCash"}]}}})")}});
-    world().serverClock->reset(1893542395);  // five seconds before midnight
+        {"uid": "c_powerup_boost_sale_start_end_time", "value": "2030/01/01 00:00:00-)" + fmt::format(
+        "{:04}/{:02}/{:02} {:02}:{:02}:{:02}", end.year, end.month, end.day, end.hour, end.minute, end.second) + R"("}],
+        "PowerUps": [{"uid": "pu_magic_wand", "purchase_cost": "3*ps_hardCash", "discount_cost": "1*ps_hardCash"}]}}})")}});
     open(PopupStore::boosts);
     tap("btn_subtab_powerups", 100);
     const auto price = [&] {
