@@ -3,6 +3,8 @@
 
 #include <fmt/format.h>
 
+#include "commands/server_clock.h"
+#include "content/power_ups.h"
 #include "content/rows/kitchen_rows.h"
 #include "content/rows/upgrade_rows.h"
 #include "kitchen/kitchen.h"
@@ -143,6 +145,7 @@ TEST_F(StoreTest, ASaleOfBoostsEndsWhileTheStoreIsOpen) {
     };
     EXPECT_EQ(price(), "1");
     platform->step(6000);
+    std::printf("%lld %lld %d\n", (long long)platform->time->sinceEpoch(), (long long)world().serverClock->curServerTimeMS(), (int)content::isPowerUpBoosterSaleAvailable(world()));
     tap("btn_subtab_powerups", 100);
     EXPECT_EQ(price(), "3");
 }
