@@ -652,8 +652,8 @@ constexpr Word words[] = {
     {"flagAnim", Word::prefix, stays,
      [](Commands& console, Text text) {
          const auto parts = base::split(text, " ");
-         const auto* const dot = console.context.levelDots->getLevelDot(console.context.currLevel);
-         if (parts.size() > 1 && dot) console.context.mapView->createGateUnlockAnim(parts[1], *dot);
+         const auto* const gate = console.context.levelDots->getGateDOB();
+         if (parts.size() > 1 && gate) console.context.mapView->createGateUnlockAnim(parts[1], *gate);
      }},
 };
 

@@ -1,6 +1,7 @@
 #include "content/meta_data.h"
 #include "content/rows/kitchen_rows.h"
 #include "content/rows/level_rows.h"
+#include "content/rows/upgrade_rows.h"
 #include "content/scalar_util.h"
 #include "frame/hashtable.h"
 #include "kitchen/avatar_controller.h"
