@@ -13,6 +13,7 @@
 #include "debug/popup_preview.h"
 #include "debug/script_driver.h"
 #include "game/corvane_context.h"
+#include "outside/surroundings.h"
 #include "platform/desktop.h"
 #include "platform/window.h"
 #include "start/program.h"
@@ -42,6 +43,7 @@ std::optional<debug::ScriptDriver> driverFor(const debug::Options& options, plat
 
 int play(debug::Options options) {
     const auto platform = open(options);
+    const outside::Surroundings surroundings(*platform);
     auto driver = driverFor(options, *platform);
     bool started = false;
     const auto hear = [&](std::string_view key) {

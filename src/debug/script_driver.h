@@ -31,6 +31,9 @@ namespace debug {
 //   dialog BUTTON        presses a button of the dialog that shows, or comes within ten seconds
 //   quit
 //
+// What can befall a phone is an instruction, too: call, hang up, headset, battery, home, lock, other music, and whatever else lies in
+// `platform.happenings`.
+//
 // The first instruction that fails ends the program with status 1 and one line that names it.
 class ScriptDriver {
 public:
@@ -75,7 +78,10 @@ private:
     Result expect(const std::vector<std::string>& words);
     Result dialog(const std::vector<std::string>& words);
     Result quit(const std::vector<std::string>& words);
+    Result happen(const std::vector<std::string>& words);
 
+    std::size_t happening(const std::vector<std::string>& words) const;
+    std::shared_ptr<stage::DisplayObject> find(const std::string& name) const;
     Result press(stage::Point point);
     std::int64_t passed() const;  // since this instruction began
 
@@ -85,6 +91,7 @@ private:
     std::size_t next_ = 0;
     std::int64_t since_ = -1;
     int step_ = 0;  // within a tap or drag
+    stage::Point pressedAt_;
     std::vector<std::string> heard_;
     std::size_t consumed_ = 0;
 };

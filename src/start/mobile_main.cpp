@@ -25,7 +25,9 @@
 #include "reel/events.h"
 #include "reel/loading.h"
 #include "reel/simple_demo_manager.h"
-#include "shell/mobile_shell.h"
+#include "shell/android_shell.h"
+#include "shell/desktop_shell.h"
+#include "shell/ios_shell.h"
 #include "start/device_tuning.h"
 #include "start/program.h"
 #include "start/session_locale.h"
@@ -59,9 +61,8 @@ Shell makeDesktopShell(frame::SystemContext& context) {
     if (context.webVersion) return std::make_unique<shell::NativeShell>(context);  // a page has no store
     return std::make_unique<shell::DesktopShell>(context);
 }
-Shell makeMobileShell(frame::SystemContext& context) {
-    return std::make_unique<shell::MobileShell>(context, storeOf(context.platform->device));
-}
+Shell makeIosShell(frame::SystemContext& context) { return std::make_unique<shell::IOSShell>(context); }
+Shell makeAndroidShell(frame::SystemContext& context) { return std::make_unique<shell::AndroidShell>(context); }
 
 const char* word(bool flag) { return flag ? "true" : "false"; }
 
@@ -165,7 +166,7 @@ void MobileMain::loadConfig() {
     context.mobileContext->config = context.loaderInfo = config;
     context.parameters = config["parameters"];
     if (!context.nativeShell)
-        context.nativeShell = context.own(createInstanceByPlatform(makeDesktopShell, makeMobileShell, makeMobileShell, context));
+        context.nativeShell = context.own(createInstanceByPlatform(makeDesktopShell, makeIosShell, makeAndroidShell, context));
     context.startupTasks->taskCompleted();
     startup_.incLoader(5);
 }
