@@ -4,7 +4,6 @@
 #include <fmt/format.h>
 
 #include "commands/server_clock.h"
-#include "content/power_ups.h"
 #include "content/rows/kitchen_rows.h"
 #include "content/rows/upgrade_rows.h"
 #include "kitchen/kitchen.h"
@@ -131,7 +130,7 @@ TEST_F(StoreTest, EnergyFillsUpOnItsTabAndWhoeverHasAllMachinesSeesTheBoosts) {
 }
 
 TEST_F(StoreTest, ASaleOfBoostsEndsWhileTheStoreIsOpen) {
-    const base::Date end = base::Date::utc(platform->time->sinceEpoch() + 5000);
+    const base::Date end = base::Date::utc(world().serverClock->curServerTimeMS() + 5000);
     world().metaData->read({{"sale.json", base::parseJson(R"({"content": {"objects": {"Constants": [
         {"uid": "c_powerup_boost_sale_start_end_time", "value": "2030/01/01 00:00:00-)" + fmt::format(
         "{:04}/{:02}/{:02} {:02}:{:02}:{:02}", end.year, end.month, end.day, end.hour, end.minute, end.second) + R"("}],
@@ -144,8 +143,7 @@ TEST_F(StoreTest, ASaleOfBoostsEndsWhileTheStoreIsOpen) {
         return field ? field->text() : "";
     };
     EXPECT_EQ(price(), "1");
-    platform->step(6000);
-    std::printf("%lld %lld %d\n", (long long)platform->time->sinceEpoch(), (long long)world().serverClock->curServerTimeMS(), (int)content::isPowerUpBoosterSaleAvailable(world()));
+    platform->step(8000);
     tap("btn_subtab_powerups", 100);
     EXPECT_EQ(price(), "3");
 }
