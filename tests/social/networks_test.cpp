@@ -1,5 +1,6 @@
 #include "assets/asset_groups.h"
 #include "debug/level_jump.h"
+#include "kitchen/kitchen_controller.h"
 #include "localserver/packaged_content.h"
 #include "localserver/server.h"
 #include "map/high_scores.h"
@@ -9,6 +10,7 @@
 #include "social/friends.h"
 #include "social/isocial_networks.h"
 #include "social/message_center_requests_controller.h"
+#include "social/stranger_gift_manager.h"
 #include "tests/outside/phone_test.h"
 
 namespace social {
@@ -174,7 +176,7 @@ TEST_F(NetworksTest, FriendsStandOnTheMapWithTheirPictures) {
     const base::Value::List& friends = world().room<Friends>().getFriendsDataArray();
     EXPECT_EQ(friends.size(), social().getAppUsers().size());
     EXPECT_LT(friends.size(), social().getFacebookFriendsAsSOMAUsers().size());
-    EXPECT_EQ(friends.front()["name"].text(), "Abigail") << "by name";
+    EXPECT_EQ(friends.front()["name"].text(), "Aiko") << "by name";
     std::size_t onTheMap = 0;
     for (int level = 1; level < 40; ++level) onTheMap += world().highScores->getFriendsByLastLevel(level).size();
     EXPECT_EQ(onTheMap, friends.size());
@@ -236,7 +238,7 @@ TEST_F(NetworksTest, ALoginDuringALevelBeginsAnewOnTheFreeMap) {
     platform->step(10000);
     EXPECT_EQ(connected, 1);
     EXPECT_EQ(count("game_refresh_complete"), 0);
-    world().mapView->showMap();
+    world().kitchenController->quitToMap();
     EXPECT_TRUE(wait("game_refresh_complete"));
     EXPECT_EQ(player(), account);
 }
@@ -277,6 +279,35 @@ TEST_F(NetworksTest, OfThreeGiftsThatAreAcceptedTwoArriveAndOneStays) {
     EXPECT_EQ(values().getPlayerScalar("ps_supplies"), supplies + 10);
     EXPECT_EQ(social().account().acceptedGiftCount(), 2);
     expectFree("then");
+}
+
+TEST_F(NetworksTest, StrangersGiftsComeWhenTheyAreDue) {
+    startOn("android");
+    StrangerGiftManager* strangers = &world().room<StrangerGiftManager>();
+    for (int asked = 0; asked < 5; ++asked) {
+        strangers->giftRequest("ps_supplies");
+        platform->step(1500);
+    }
+    EXPECT_EQ(values().getPlayerScalar("strangerRequestCount"), 3) << "enough for a day";
+    EXPECT_TRUE(strangers->currentRequests().empty());
+    dynamic_cast<base::SteppedTime&>(*platform->time).sleep(300000);
+    startAgain();
+    strangers = &world().room<StrangerGiftManager>();
+    EXPECT_TRUE(strangers->currentRequests().empty());
+    dynamic_cast<base::SteppedTime&>(*platform->time).sleep(300000);
+    platform->step(10000);
+    EXPECT_EQ(strangers->currentRequests().size(), 3u);
+    EXPECT_EQ(social().getMessageCenterCount(), 3u);
+
+    const auto center = std::make_shared<MessageCenterRequestsController>(world());
+    center->initialize({}, {});
+    platform->step(1000);
+    const double supplies = values().getPlayerScalar("ps_supplies");
+    center->onAcceptRequest(center->validRequests().front());
+    center->onDeleteRequest(center->validRequests().front());
+    EXPECT_EQ(values().getPlayerScalar("ps_supplies"), supplies + 5);
+    startAgain();
+    EXPECT_EQ(world().room<StrangerGiftManager>().currentRequests().size(), 1u);
 }
 
 }  // namespace
