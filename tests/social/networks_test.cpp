@@ -1,4 +1,5 @@
 #include "assets/asset_groups.h"
+#include "assets/simple_assets.h"
 #include "debug/level_jump.h"
 #include "kitchen/kitchen_controller.h"
 #include "localserver/packaged_content.h"
@@ -9,6 +10,7 @@
 #include "shell/inative_shell.h"
 #include "social/friends.h"
 #include "social/isocial_networks.h"
+#include "social/klv_services.h"
 #include "social/message_center_requests_controller.h"
 #include "social/stranger_gift_manager.h"
 #include "tests/outside/phone_test.h"
@@ -308,6 +310,29 @@ TEST_F(NetworksTest, StrangersGiftsComeWhenTheyAreDue) {
     EXPECT_EQ(values().getPlayerScalar("ps_supplies"), supplies + 5);
     startAgain();
     EXPECT_EQ(world().room<StrangerGiftManager>().currentRequests().size(), 1u);
+}
+
+TEST_F(NetworksTest, ThePageKnowsThePlayersFriendsAndAnswersForThem) {
+    startOn("web");
+    const base::Value::List& friends = world().room<Friends>().getFriendsDataArray();
+    ASSERT_GT(friends.size(), 10u);
+    world().viewMaster->game.loadFriendProfilePic(friends.front());
+    platform->step(1000);
+    EXPECT_TRUE(world().assetHash->has(friends.front()["imgKey"].text()));
+
+    KLVServices& page = world().room<KLVServices>();
+    std::vector<std::string> heard;
+    for (const char* const button : {"Invite", "Not now"}) {
+        page.startInvite([&] { heard.emplace_back("invited"); }, [&] { heard.emplace_back("cancelled"); });
+        platform->dialogs->press(button);
+        platform->step(1000);
+    }
+    page.checkNewPayerPromotionElligibility([&](const base::Value& eligible) { heard.emplace_back(eligible.truthy() ? "yes" : "no"); });
+    platform->step(1000);
+    EXPECT_THAT(heard, testing::ElementsAre("invited", "cancelled", "no"));
+    EXPECT_EQ(page.startGifting("send", "ps_supplies"), "ok");
+    EXPECT_EQ(page.startGifting("gift", "ps_supplies"), "giftingType has an invalid type (gift)\n");
+    EXPECT_THROW(platform->page->callGame("creditPlayer", {}), std::runtime_error);
 }
 
 }  // namespace
