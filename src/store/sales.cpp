@@ -27,7 +27,13 @@ constexpr const char* boughtInSale = "mobile_sale_purchase";  // the window of t
 
 }  // namespace
 
-void Sales::connect() { context_.dispatcher->addKeyListener("meta.data.ready", base::on<&Sales::init>(this)); }
+// The store of a phone may still have purchases that the last run didn't survive. They come back as soon as there is a map to say so.
+void Sales::connect() {
+    context_.dispatcher->addKeyListener("meta.data.ready", base::on<&Sales::init>(this));
+    context_.dispatcher->once("startup_finished", [this] {
+        context_.viewMaster->game.addMapShownCallback([this] { context_.nativeShell->getInAppPurchaseManager(); });
+    });
+}
 
 void Sales::init() { sessionCounter_ = context_.sessionId; }
 
