@@ -105,7 +105,7 @@ bool Sales::hasMobileNewPayerDeal() const {
     return context_.viewMaster->game.highestLevel() >= constant("c_new_payer_deal_min_level") &&
            !context_.metaData->getConstantsString("c_mobile_new_payer_deals").empty() &&
            context_.playerDataPersistence->getPlayerString("mostRecentMonetizationDate").empty() && rhythm != 0 &&
-           sessionCounter_ % rhythm == 0;
+           sessionCounter_ % rhythm == 0 && getMobileNewPayerDeal();
 }
 
 // Each store and environment has its own product for it: "npd_gp_prod" for the environments "prod" and "prod2".
