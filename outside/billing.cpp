@@ -4,6 +4,7 @@
 
 #include "base/encoding.h"
 #include "base/number_formatter.h"
+#include "outside/people.h"
 
 namespace outside {
 namespace {
@@ -61,12 +62,13 @@ void Billing::offer(const std::string& productId) {
 
 // The game server knows the store, and what it signs.
 void Billing::sell(const std::string& productId) {
-    world_.ask("store.sell", base::Value::record({{"productId", productId}, {"packageName", world_.platform.device.appId}}),
-               base::guarded(this, [this](const base::Value& purchase) { sold(purchase); }));
+    const base::Value what = base::Value::record({{"productId", productId}, {"packageName", world_.platform.device.appId}});
+    askServer(world_, world_.server + "store", "store.sell", what,
+              base::guarded(this, [this](const base::Value& purchase) { sold(purchase); }));
 }
 
 void Billing::sold(const base::Value& purchase) {
-    if (purchase.isNone()) return fail("The store can't be reached.");
+    if (!purchase.isRecord()) return fail("The store can't be reached.");
     base::Value open(world_.kept().get(openPurchases).items());
     if (!world_.kept().set(openPurchases, open.push(purchase))) return fail("The phone is full.");
     report("buy", "purchaseSucceeded", purchase);

@@ -3,7 +3,6 @@
 #include <stdexcept>
 
 #include "base/encoding.h"
-#include "base/log.h"
 #include "base/numbers.h"
 
 namespace outside {
@@ -33,19 +32,6 @@ std::string World::say(const base::Value& text) const {
 
 void World::answer(std::string_view call, std::optional<AtOnce> atOnce, std::optional<Later> later) {
     chosen_.insert_or_assign(std::string(call), Chosen{std::move(atOnce), std::move(later)});
-}
-
-void World::ask(std::string_view command, const base::Value& arguments, const Tell& told) const {
-    const base::Value batch =
-        base::Value::record({{"commands", base::Value::list({base::Value::record({{"action", command}, {"args", arguments}})})}});
-    platform.http->sendAndForget(
-        {.address = server + "world", .method = platform::HttpRequest::Method::post, .form = {{"batch", base::writeJson(batch)}}},
-        [told](const platform::HttpAnswer& answer) {
-            base::Value reply;
-            if (answer) base::guard("the world's server", [&] { reply = base::parseJson(answer.body); });
-            const base::Value& entry = reply["data"][0];
-            told(entry["status"].toInt() == 0 ? entry["result"] : base::Value());
-        });
 }
 
 const World::Chosen* World::chosen(std::string_view call) const {

@@ -54,10 +54,7 @@ public:
     using Tell = base::Callback<void(const base::Value& answer)>;
     void tell(std::string_view call, const base::Value& usual, const Tell& tell, std::int64_t usuallyAfter = 0);
 
-    // Asks the game server for what many phones share, by the commands of "localserver/network.h". The empty value: it doesn't answer, or
-    // refuses.
-    void ask(std::string_view command, const base::Value& arguments, const Tell& told) const;
-    std::string server = "http://game.invalid/";
+    std::string server = "http://game.invalid/";  // the game server, which also plays what many phones share
 
 private:
     struct Chosen {

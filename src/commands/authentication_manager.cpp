@@ -8,7 +8,8 @@
 #include "commands/server_api_call.h"
 #include "frame/mobile_context.h"
 #include "frame/system_context.h"
-#include "shell/app_store_consts.h"
+#include "shell/inative_shell.h"
+#include "social/isocial_networks.h"
 
 namespace commands {
 namespace {
@@ -79,10 +80,11 @@ void AuthenticationManager::generateUser() {
 
 void AuthenticationManager::initSocial() {
     change.call();
-    const bool noWait = !store_.get(accountKey).text().empty() || context_.platform->device.name == "desktop";
-    initSocialNetworkManager(noWait, [this, run = run_] {
+    const auto ready = [this, run = run_] {
         if (run == run_) findAccountSecret();
-    });
+    };
+    if (!context_.nativeShell) return ready();
+    context_.nativeShell->social->initSocialNetworkManager(!store_.get(accountKey).text().empty(), ready);
 }
 
 void AuthenticationManager::findAccountSecret() {

@@ -1,6 +1,5 @@
 #pragma once
 #include <cstdint>
-#include <functional>
 #include <string>
 #include <string_view>
 
@@ -33,11 +32,9 @@ public:
     // The social account that somebody signed in to, and what its network has signed to prove it; "" after signing out. It counts from
     // the next login on.
     void saveUserFacebookId(std::string_view id, std::string_view proof = {});
+    std::string getGameAccountId() const;  // who plays: the social account, or the device's own player
     void setPlayerAge(int age);
     void setIsPreviousLoggedInGPGS(bool loggedIn);
-
-    // Starts the social network and calls `ready`: at once with `noWait`. Set by the room that speaks to it.
-    std::function<void(bool noWait, base::Callback<void()> ready)> initSocialNetworkManager = [](bool, const auto& ready) { ready(); };
 
 private:
     using Answer = base::Callback<void(const std::string& result)>;
@@ -57,7 +54,6 @@ private:
     void registerPlayer(const std::string& player, Answer registered);
     base::Value proofOf(const std::string& player) const;  // an argument for the server: that the account is this player's
     void sendJournal(const std::string& player, const std::string& authKey, base::Callback<void()> next);
-    std::string getGameAccountId() const;  // who plays: the social account, or the device's own player
 
     frame::SystemContext& context_;
     platform::Store& store_;
