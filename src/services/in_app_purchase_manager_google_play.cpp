@@ -19,7 +19,7 @@ InAppPurchaseManagerGooglePlay::InAppPurchaseManagerGooglePlay(game::CorvaneCont
       billing_(context.platform->extensions.open(extension)),
       restricted_(context.nativeShell->isAccountRestricted()) {
     if (!billing_) {
-        context.log->warning(".init: this phone has no store", this);
+        context.log->info(".init: this phone has no store", this);
         return;
     }
     billing_->status.add([this](const std::string& code, const std::string& level) { hear(code, level); });
