@@ -42,48 +42,48 @@ bool newPayerDeal(const World& world) {
     return world.mobileVersion ? world.room<store::Sales>().hasMobileNewPayerDeal() : world.room<store::Sales>().hasWebNewPayerDeal();
 }
 bool rateGame(const World& world) { return hasReached(world, "c_rate_game_level", 17) && !isLearning(world); }
-bool gachaIsOpen(const World& world) { return world.room<store::GachaMachineController>().ableToShowGachaHUDButton(); }
+bool mayTurnGacha(const World& world) { return world.room<store::GachaMachineController>().ableToShowGachaHUDButton(); }
 bool gachaMachine(const World& world) {
-    return gachaIsOpen(world) && world.room<store::GachaMachineController>().getGachaMachinePopupShown();
+    return mayTurnGacha(world) && world.room<store::GachaMachineController>().getGachaMachinePopupShown();
 }
 bool announcement(const World& world) {
     screens::MultiPurposePopupModel& model = world.room<screens::MultiPurposePopupModel>();
     return model.canPopupBeShown(model.getMultiPurposeShownItem());
 }
 bool hasNews(const World& world) { return world.room<newspaper::NewspaperModel>().canPopupBeShown(); }
+bool webBundle(const World& world) { return world.webVersion && world.room<store::Sales>().hasWebBundleDeal(); }
 // "20300131:1": it has shown by itself already.
 bool newspaper(const World& world) {
     const auto shown = base::split(world.playerDataPersistence->getPlayerString("news_paper_auto_display"), ":");
     return (shown.size() != 2 || shown[1] != "1") && hasNews(world);
 }
-bool webBundle(const World& world) { return world.webVersion && world.room<store::Sales>().hasWebBundleDeal(); }
 
 // In the order of those that the content doesn't mention.
 struct Offer {
-    const char *kind, *popup;  // as the content calls it, and its class
+    const char *kind, *popup;  // as the content calls it, and its class; the popup itself knows whether the player has seen it
     bool (*isDue)(const World&);
-    bool (*isDueAfterLevel)(const World&) = nullptr;  // that was won
     const char *record = nullptr, *action = nullptr;  // for the analytics
     bool onMap = true;                                // opens there; else it finds its own time
     bool needsRow = false;                            // in the content
+    bool (*isDueAfterWin)(const World&) = nullptr;
 };
 constexpr Offer offers[] = {
     {.kind = "popup_sale_event", .popup = "PopupSaleEvents", .isDue = saleEvent},
-    {.kind = "popup_new_payer_deal", .popup = "PopupNewPayerDeal", .isDue = newPayerDeal, .isDueAfterLevel = newPayerDeal},
+    {.kind = "popup_new_payer_deal", .popup = "PopupNewPayerDeal", .isDue = newPayerDeal, .isDueAfterWin = newPayerDeal},
     {.kind = "popup_rate_game", .popup = "PopupRateGame", .isDue = rateGame},
     {.kind = "popup_bank", .popup = "BankSale", .isDue = [](const World& world) { return world.mobileVersion; }},
     {.kind = "popup_gacha_machine",
      .popup = "PopupGachaMachineMain",
      .isDue = gachaMachine,
-     .isDueAfterLevel = gachaIsOpen,
      .record = "gacha_on_load",
-     .action = "modal_shown"},
+     .action = "modal_shown",
+     .isDueAfterWin = mayTurnGacha},
     {.kind = "popup_disable_ads",
      .popup = "PopupDisableAds",
      .isDue = [](const World&) { return false; },
      .onMap = false},  // once an advertisement has shown
-    {.kind = "popup_newspaper", .popup = "PopupNewsPaper", .isDue = newspaper, .isDueAfterLevel = hasNews},
-    {.kind = "popup_fb_bundle_sale", .popup = "PopupFBBundleSale", .isDue = webBundle, .isDueAfterLevel = webBundle},
+    {.kind = "popup_newspaper", .popup = "PopupNewsPaper", .isDue = newspaper, .isDueAfterWin = hasNews},
+    {.kind = "popup_fb_bundle_sale", .popup = "PopupFBBundleSale", .isDue = webBundle, .isDueAfterWin = webBundle},
     {.kind = "popup_leaderboard",
      .popup = "PopupLeaderboard",
      .isDue = [](const World& world) { return world.webVersion || world.nativeShell->social->isFacebookLoggedIn(); },
@@ -96,27 +96,28 @@ constexpr Offer offers[] = {
      .needsRow = true},
 };
 
-// Each popup comes by itself only once in a run, and not at all when the player has opened it already.
-void show(const World& world, const Offer& offer) {
-    const auto& popups = world.room<screens::PopupController>().popups;
-    const auto popup = popups.find(offer.popup);
-    if (popup == popups.end()) return;
-    const auto isNew = [&world, trigger = "tut_popup_shown_" + popup->second.popupID] {
-        return world.playerDataPersistence->getPlayerScalar(trigger) == 0;
-    };
-    if (!isNew()) return;
-    if (offer.record) analytics::InGameBITracking(world.systemContext).trackGameAction(offer.record, offer.action);
-    const auto open = [isNew, &popup = popup->second] {
-        if (isNew()) popup.showPopup({});
-    };
-    offer.onMap ? world.viewMaster->game.addMapShownCallback(open) : open();
-}
-
 }  // namespace
 
 void PopupDisplayer::connect() {
     context_.room<screens::PopupController>().popups["BankSale"] = {"popupBank", [this](const base::Value&) { showSalePopup(); }};
     context_.dispatcher->addKeyListener("show_initial_popups", base::on<&PopupDisplayer::showNextPopup>(this));
+    context_.dispatcher->addKeyListener("scalar_updated", [this](const std::string&, const base::Value& change) {
+        if (change["uid"].textView() == "tut_level_won") levelWon();
+    });
+}
+
+void PopupDisplayer::levelWon() {
+    const auto& popups = context_.room<screens::PopupController>().popups;
+    for (const Offer& one : offers) {
+        const auto popup = popups.find(one.popup);
+        if (!one.isDueAfterWin || popup == popups.end()) continue;
+        context_.viewMaster->game.addMapShownCallback([this, &one, &popup = popup->second] {
+            const bool seen = context_.playerDataPersistence->getPlayerScalar("tut_popup_shown_" + popup.popupID) > 0;
+            if (seen || !one.isDueAfterWin(context_)) return;
+            if (one.record) analytics::InGameBITracking(context_.systemContext).trackGameAction(one.record, one.action);
+            popup.showPopup({});
+        });
+    }
 }
 
 void PopupDisplayer::showNextPopup() {
@@ -137,12 +138,11 @@ void PopupDisplayer::showNextPopup() {
 void PopupDisplayer::offer(std::string_view kind) const {
     const auto* const offer = std::ranges::find(offers, kind, [](const Offer& one) { return std::string_view(one.kind); });
     if (offer == std::end(offers)) return context_.log->warning(".offer: nobody knows the popup " + std::string(kind), this);
-    if (offer->isDue(context_)) show(context_, *offer);
-}
-
-void PopupDisplayer::offerAfterLevel() {
-    for (const Offer& one : offers)
-        if (one.isDueAfterLevel && one.isDueAfterLevel(context_)) show(context_, one);
+    const auto popup = context_.room<screens::PopupController>().popups.find(offer->popup);
+    if (popup == context_.room<screens::PopupController>().popups.end() || !offer->isDue(context_)) return;
+    if (offer->record) analytics::InGameBITracking(context_.systemContext).trackGameAction(offer->record, offer->action);
+    const auto show = [&popup = popup->second] { popup.showPopup({}); };
+    offer->onMap ? context_.viewMaster->game.addMapShownCallback(show) : show();
 }
 
 bool PopupDisplayer::saleIsNews() const {

@@ -8,15 +8,15 @@ namespace game {
 class CorvaneContext;
 
 // Greets the player with offers and news when the map shows for the first time in a run: those that are due now, in the order that the
-// content gives them; what it doesn't mention comes last. Each waits until the one before it has closed, and none comes twice in a run.
+// content gives them; what it doesn't mention comes last. Each waits until the one before it has closed.
 class PopupDisplayer : public base::Object {
 public:
     explicit PopupDisplayer(CorvaneContext& context) : context_(context) {}
     void connect();
 
     void showNextPopup();     // all of them, once, with "show_initial_popups"
-    void offerAfterLevel();   // some come after a won level, too
     void checkNewsAdPopup();  // an advertisement for the sale; also once
+    void levelWon();          // what else may come when the map shows again, if it hasn't shown in this run
 
 private:
     void offer(std::string_view kind) const;

@@ -17,7 +17,6 @@
 #include "frame/key_dispatcher.h"
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
-#include "game/popup_displayer.h"
 #include "guide/stories.h"
 #include "guide/tutorial_controller.h"
 #include "kitchen/avatar_controller.h"
@@ -152,7 +151,6 @@ void KitchenController::quitToMap() {
         context_.mapEvents->addMapShownCallback([this, &level] { context_.stories->triggerStoryEvent("level_end", level.uid); });
         if (&level == context_.mapLocations->findFinalLevel())
             context_.mapEvents->addMapShownCallback([&context = context_] { levels::showComingSoon(context); });
-        context_.room<game::PopupDisplayer>().offerAfterLevel();
     }
     kitchen_->clearUserControl();
     context_.tutorials->endTutorial();  // what it waits for stays behind
