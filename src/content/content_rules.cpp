@@ -251,6 +251,12 @@ const Rule rules[] = {
     {"Collections", "image", Entry::names, {"Assets"}},
     {"Collections", "levels", Entry::names, {"Levels"}},
 
+    {"NewspaperLand", "image_name", Entry::names, {"Assets"}},
+    {"NewspaperTab", "type", Entry::word, {"BUNDLE", "POWERUP", "UPGRADE", "GOAL"}},
+    {"BulletinBoard", "type", Entry::word, {"Announcement", "Promotion"}},
+    {"BulletinBoard", "image", Entry::names, {"Assets"}},
+    {"BulletinBoard", "item_id", Entry::names, {"PowerUps"}},
+
     {"Gifts", "scalar", Entry::names, {"PlayerScalar", "PowerUps"}},
     {"StrangerGifting", "character_portrait", Entry::names, {"Assets"}},
     {"Redeem", "image_path", Entry::names, {"Assets"}},
@@ -273,6 +279,7 @@ const Rule rules[] = {
     {"Constants", "c_heart_freeze_character", Entry::names, {"Assets"}},
     {"Constants", "c_avatar_levelgoals_image", Entry::names, {"Assets"}},
     {"Constants", "c_facebook_connect_bonus_reward", Entry::names, {"PlayerScalar"}},
+    {"Constants", "c_newspaper_powerup", Entry::names, {"PowerUps"}},
     {"Constants", "c_lb_fb_connect", Entry::names, {"Strings"}},
     {"Constants", "c_lb_fb_connect_desc", Entry::names, {"Strings"}},
 };
@@ -297,6 +304,9 @@ const Need needs[] = {
     {"Story", {"speech"}},
     {"Collections", {"title", "items", "reward_item", "reward_quantity", "image", "levels", "drop_rate"}},
     {"Prizes", {"title", "image"}},
+
+    {"NewspaperLand", {"land_name", "image_name"}},
+    {"NewspaperTips", {"text"}},
 
     {"Assets", {"value"}},
     {"Sheets", {"base", "cols", "rows"}},

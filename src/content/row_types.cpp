@@ -7,6 +7,7 @@
 #include "content/rows/customer_rows.h"
 #include "content/rows/kitchen_rows.h"
 #include "content/rows/level_rows.h"
+#include "content/rows/newspaper_rows.h"
 #include "content/rows/platform_rows.h"
 #include "content/rows/popup_rows.h"
 #include "content/rows/reward_rows.h"
@@ -84,6 +85,10 @@ const RowType types[] = {
     type<TabVO>("Tab"),
     type<TabGroupVO>("TabGroup"),
     type<MultipurposePopupVO>("MultipurposePopup"),
+    type<NewspaperLandVO>("NewspaperLand"),
+    type<NewspaperTipsVO>("NewspaperTips"),
+    type<NewspaperTabVO>("NewspaperTab"),
+    type<BulletinBoardVO>("BulletinBoard"),
 
     type<DevicesVO>("Devices"),
     type<VersionVO>("Version"),

@@ -1,6 +1,11 @@
 #pragma once
 #include "base/object.h"
 
+namespace content {
+struct LandVO;
+struct NewspaperLandVO;
+struct NewspaperTipsVO;
+}  // namespace content
 namespace game {
 class CorvaneContext;
 }
@@ -10,9 +15,21 @@ namespace newspaper {
 // What the newspaper writes about.
 class NewspaperModel : public base::Object {
 public:
-    explicit NewspaperModel(game::CorvaneContext&) {}
+    explicit NewspaperModel(game::CorvaneContext& context) : context_(context) {}
 
-    bool canPopupBeShown() const { return false; }  // there is no newspaper yet
+    bool canPopupBeShown() const;
+    bool hasShownInSession = false;  // it comes by itself once
+
+    const content::NewspaperTipsVO* getTipAndTricksItem() const;  // any of them; null without
+
+    // The land after the one that the player has come to, and the newest of all. Null when there is none.
+    const content::LandVO* getNextLandName() const;
+    const content::NewspaperLandVO* getNextLandInfo() const;
+    const content::LandVO* getNewLandName() const;
+    const content::NewspaperLandVO* getNewLandInfo() const;
+
+private:
+    game::CorvaneContext& context_;
 };
 
 }  // namespace newspaper

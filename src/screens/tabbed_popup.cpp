@@ -130,7 +130,7 @@ void TabbedPopup::choose(const Tab& tab) {
     setTab(byName<stage::Clip>(tab.button, clip()));
     if (panel == panel_) return;
     showPanel(nullptr);
-    if (clip()->gotoAndStop(tab.frame)) context_.viewMaster->convertTextFields(clip());
+    if (pages()->gotoAndStop(tab.frame)) context_.viewMaster->convertTextFields(pages());
     if (!tab.title.empty()) setTextField("txt_tab_label", tab.title);
     showPanel(panel);
 }

@@ -41,11 +41,12 @@ protected:
         std::string type, button;  // how others ask for it, and the name of its button in the clip
         Panel panel = nullptr;
         std::string image = {}, title = {};  // on the button, and above the panel
-        std::string frame = {};              // of the popup's clip, where it has one for each tab
+        std::string frame = {};              // of `pages`, where it has one for each tab
         std::function<bool()> onSale = {};
     };
     // Asked for each time that it opens. A popup whose tabs aren't rows of the content makes them itself.
     virtual std::vector<Tab> makeTabs();
+    virtual stage::Clip* pages() const { return clip(); }  // has the frames of the tabs
     // Another panel than before? Then it takes the place of the one that shows.
     virtual Panel panelOf(const Tab& tab) { return tab.panel; }
     void showPanel(Panel panel);  // null: none

@@ -12,7 +12,10 @@ namespace store {
 using clips::FindChild::byName;
 using screens::ScreenArt;
 
-BankTabBase::BankTabBase(PopupBank& bank) : UITabWindowBase(bank), bank_(bank), countdown_(context_) {}
+BankTabBase::BankTabBase(PopupBank& bank) : BankTabBase(bank, bank.logLocationCaller) {}
+
+BankTabBase::BankTabBase(screens::ClipEventHandler& popup, const std::string& location)
+    : UITabWindowBase(popup), location_(location), countdown_(context_) {}
 
 void BankTabBase::initEveryTime() {
     showSaleDisplay({});
@@ -48,7 +51,7 @@ void BankTabBase::say(std::string_view text) const { setTextField("txt_bank_mess
 
 void BankTabBase::handlePurchaseClicked(const content::InAppPurchaseVO& row) const {
     context_.log->info(".buyProduct - " + row.productId, this);
-    context_.nativeShell->getInAppPurchaseManager()->buyProduct(row.productId, bank_.logLocationCaller);
+    context_.nativeShell->getInAppPurchaseManager()->buyProduct(row.productId, location_);
 }
 
 }  // namespace store

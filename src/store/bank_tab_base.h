@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <string>
 #include <string_view>
 
 #include "base/hold.h"
@@ -18,6 +19,7 @@ class PopupBank;
 class BankTabBase : public screens::UITabWindowBase {
 public:
     explicit BankTabBase(PopupBank& bank);
+    BankTabBase(screens::ClipEventHandler& popup, const std::string& location);  // another one that sells for money
 
 protected:
     virtual void setupProducts() = 0;  // the store has answered, or has been silent for too long
@@ -34,7 +36,7 @@ private:
     void productsReceived();
     void updateTimer(const std::string& remaining) const { setTextField("txt_sale_timer", remaining); }
 
-    PopupBank& bank_;
+    const std::string& location_;  // what is bought here carries this name
     screens::Countdown countdown_;
     base::Hold spinner_;
 };

@@ -12,14 +12,22 @@ namespace store {
 
 using clips::FindChild::byName;
 
+namespace {
+
+constexpr const char* tileClip = "component_bank_item_bundle2";
+
+}  // namespace
+
 std::vector<std::string> BankTabBundles::getAssetList() {
     const auto bundle = context_.room<Sales>().getCurrentMobileBundle();
     return bundle && bundle->rowBundleData ? bundle->rowBundleData->images : std::vector<std::string>();
 }
 
+std::shared_ptr<stage::Clip> BankTabBundles::makeTile() const { return context_.uiFactory->getNewMovieClip(tileClip); }
+
 void BankTabBundles::setupProducts() {
     bundle_ = context_.room<Sales>().getCurrentMobileBundle();
-    tile_ = bundle_ && bundle_->rowBundleData ? context_.uiFactory->getNewMovieClip("component_bank_item_bundle2") : nullptr;
+    tile_ = bundle_ && bundle_->rowBundleData ? makeTile() : nullptr;
     if (!tile_ || !showBundle(context_, *tile_, *bundle_->rowBundleData)) return say("s_bank_no_products");
     setTextField("txt_price_old", services::InAppPurchaseUtils::formatPrice(context_, base::wholeNumber(bundle_->rowData->normalPrice)),
                  tile_.get());
@@ -27,17 +35,23 @@ void BankTabBundles::setupProducts() {
         setTextField("txt_label", bundle_->priceFormatted(), button);
         connectButton(*button);
     }
-    const auto placeOf = [](const char* part, const stage::Container& in) { return byName(part, &in)->bounds(in); };
-    const stage::Rect bank = placeOf("border", *clip()), tile = placeOf("border", *tile_);
-    tile_->x = bank.x + (bank.width - tile.width) / 2 - tile.x;
-    tile_->y = placeOf("container_mask", *clip()).y - tile.y;
-    clip()->addChild(tile_);
+    if (!tile_->parent()) place(*tile_);
 
     constexpr std::int64_t day = 24 * 60 * 60 * 1000;
     const auto window = bundle_->window();
     const std::string& badge = bundle_->rowBundleData->descr2;
     showSaleDisplay("s_bundle_limited_time", "s_bundle_timer", window ? window->end : context_.serverClock->curServerTimeMS() + day);
     setTextField("txt_label", badge, byName<stage::Container>("s_bundle_limited_time", clip()));
+}
+
+// In the middle of the bank.
+void BankTabBundles::place(stage::Clip& tile) const {
+    const auto placeOf = [](const char* part, const stage::Container& in) { return byName(part, &in)->bounds(in); };
+    const stage::Rect bank = placeOf("border", *clip()), room = placeOf("border", tile);
+    tile.x = bank.x + (bank.width - room.width) / 2 - room.x;
+    tile.y = placeOf("container_mask", *clip()).y - room.y;
+    tile.name = tileClip;
+    clip()->addChild(tile.shared());
 }
 
 // Once: the bundle can't be bought twice.
@@ -51,7 +65,8 @@ bool BankTabBundles::selectItem(std::string_view name) {
 
 void BankTabBundles::removeConnections() {
     BankTabBase::removeConnections();
-    if (tile_) std::exchange(tile_, nullptr)->removeFromParent();
+    screens::ScreenArt::removeChild(tileClip, clip());
+    tile_ = nullptr;
     bundle_.reset();
 }
 

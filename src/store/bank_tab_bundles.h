@@ -14,12 +14,16 @@ public:
     bool selectItem(std::string_view name) override;
     std::vector<std::string> getAssetList() override;
 
-private:
+protected:
     void setupProducts() override;
     void removeConnections() override;
+    virtual std::shared_ptr<stage::Clip> makeTile() const;  // one that lies in the clip already stays there
 
     std::optional<services::MobileBundleIAPItem> bundle_;
     std::shared_ptr<stage::Clip> tile_;
+
+private:
+    void place(stage::Clip& tile) const;
 };
 
 }  // namespace store

@@ -8,6 +8,7 @@
 #include "clips/view_utils.h"
 #include "content/energy_regeneration_model.h"
 #include "content/meta_data.h"
+#include "content/power_ups.h"
 #include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
 #include "game/corvane_context.h"
@@ -27,15 +28,12 @@ double moreInSale(const content::InAppPurchaseVO& pack) {
 std::string salePercent(const content::InAppPurchaseVO& pack) { return base::numberToText(std::floor(moreInSale(pack) + 0.5)) + "%"; }
 
 void showEnergyBoost(const game::CorvaneContext& context, const stage::Container& tile, const content::InAppPurchaseVO& pack) {
-    constexpr double hour = 3600;
     const auto* const boost = context.metaData->find<content::PowerUpsVO>(pack.rewardBoost);
     const bool shown = boost && context.energyRegenerationModel->isEnergyRegenerationAvailable();
     for (const char* part : {"bg_boost", "img_container_boost", "txt_qty_boost"}) ScreenArt::showDob(byName(part, &tile), shown);
     if (!shown) return;
     replaceImgContainerIcon(byName<stage::Container>("img_container_boost", &tile), boost->image, *context.assetHash);
-    context.viewMaster->setText(
-        byName<stage::TextField>("txt_qty_boost", &tile),
-        base::numberToText(boost->duration / hour) + " " + context.metaData->getStringValue("s_bazaar_energy_boost_desc"), true);
+    context.viewMaster->setText(byName<stage::TextField>("txt_qty_boost", &tile), describeQuantity(context, *boost), true);
 }
 
 std::string describeReward(const game::CorvaneContext& context, const content::MobileBundlesVO& bundle, std::size_t index) {
@@ -58,6 +56,25 @@ bool showBundle(const game::CorvaneContext& context, stage::Clip& tile, const co
     context.viewMaster->setTextField("txt_package", bundle.descr, &tile, true);
     context.viewMaster->setTextField("txt_package_item_list", list, &tile, true);
     return true;
+}
+
+std::string describeQuantity(const game::CorvaneContext& context, const content::PowerUpsVO& powerUp) {
+    constexpr double hour = 3600;
+    if (powerUp.subType != "special") return "x" + content::getRewardQuantity(powerUp, *context.scalarUtil);
+    return base::numberToText(powerUp.duration / hour) + " " + context.metaData->getStringValue("s_bazaar_energy_boost_desc");
+}
+
+void showPrice(const game::CorvaneContext& context, const content::PowerUpsVO& powerUp, stage::Container* button) {
+    const std::string& price = content::effectivePrice(powerUp, content::isPowerUpBoosterSaleAvailable(context));
+    const bool isReduced = price != powerUp.purchaseCost;
+    const auto amountOf = [&](const std::string& cost) {
+        return context.viewMaster->getNumberFormatter().number(content::ScalarUtil::splitScalarString(cost).amount);
+    };
+    ScreenArt::showDob(byName("btn_primary_monetization_sale_strike", button), isReduced);
+    context.viewMaster->setTextField("txt_amount_old", isReduced ? amountOf(powerUp.purchaseCost) : "", button, true);
+    context.viewMaster->setTextField("txt_amount", amountOf(price), button, true);
+    replaceImgContainerIcon(byName<stage::Container>("img_container", button),
+                            context.scalarUtil->getImageForScalar(content::ScalarUtil::splitScalarString(price).uid), *context.assetHash);
 }
 
 }  // namespace store

@@ -3,6 +3,9 @@
 
 #include "services/in_app_purchase_model.h"
 
+namespace content {
+struct PowerUpsVO;
+}
 namespace stage {
 class Clip;
 class Container;
@@ -21,5 +24,10 @@ void showEnergyBoost(const game::CorvaneContext& context, const stage::Container
 // The title of a bundle, its things in a hamper, and their names. False, and nothing happens, with less than two of them.
 bool showBundle(const game::CorvaneContext& context, stage::Clip& tile, const content::MobileBundlesVO& bundle);
 std::string describeReward(const game::CorvaneContext& context, const content::MobileBundlesVO& bundle, std::size_t index);  // "500 gems"
+
+
+// Power-ups: how many a purchase brings, "x3" or "2 h", and on the button what it costs: in a sale, what it did before, too.
+std::string describeQuantity(const game::CorvaneContext& context, const content::PowerUpsVO& powerUp);
+void showPrice(const game::CorvaneContext& context, const content::PowerUpsVO& powerUp, stage::Container* button);
 
 }  // namespace store

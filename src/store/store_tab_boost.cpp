@@ -6,6 +6,7 @@
 #include "content/rows/rule_rows.h"
 #include "kitchen/rules/power_up_shop.h"
 #include "social/abstract_redeem_manager.h"
+#include "store/packs.h"
 #include "store/popup_purchase_prompt.h"
 
 namespace store {
@@ -93,29 +94,18 @@ void StoreTabBoost::showItem(const Item& item) {
     setTextField("desc_txt", row.title, &clip);
     setTextField("txt_boost_qty", std::to_string(owned), &clip);
 
-    const auto formatNumber = [this](double amount) { return context_.viewMaster->getNumberFormatter().number(amount); };
     auto* const button = byName<stage::Container>("purchase_btn", &clip);
-    const bool isSale = content::isPowerUpBoosterSaleAvailable(context_);
-    const content::Scalar cost = content::ScalarUtil::splitScalarString(content::effectivePrice(row, isSale));
-    const bool isReduced = content::effectivePrice(row, isSale) != row.purchaseCost;
     const bool isSold = !row.cantPurchase && row.subType.empty();
     const bool isUsed = row.subType == "special" && owned > 0;
-    setTextField("txt_qty", "x" + content::getRewardQuantity(row, *context_.scalarUtil), &clip);
-    if (row.subType == "special") {
-        constexpr double hour = 3600;
-        setTextField("txt_qty",
-                     base::numberToText(row.duration / hour) + " " + context_.metaData->getStringValue("s_bazaar_energy_boost_desc"),
-                     &clip);
-    }
+    setTextField("txt_qty", describeQuantity(context_, row), &clip);
     showChild(&clip, "purchase_btn", isSold || isUsed);
     setTextField("txt_note", row.subType == "special" && !isUsed ? "s_bazaar_energy_boost_from" : "", &clip);
-    showChild(button, "btn_primary_monetization_sale_strike", isReduced && !isUsed);
+    showPrice(context_, row, button);
     showChild(button, "img_container", !isUsed);
-    setTextField("txt_amount_old",
-                 isReduced && !isUsed ? formatNumber(content::ScalarUtil::splitScalarString(row.purchaseCost).amount) : "", button);
-    setTextField("txt_amount", isUsed ? "s_bazaar_energy_boost_btn" : formatNumber(cost.amount), button);
-    clips::ViewUtils::replaceImgContainerIcon(byName<stage::Container>("img_container", button),
-                                              context_.scalarUtil->getImageForScalar(cost.uid), *context_.assetHash);
+    if (!isUsed) return;
+    showChild(button, "btn_primary_monetization_sale_strike", false);
+    setTextField("txt_amount_old", "", button);
+    setTextField("txt_amount", "s_bazaar_energy_boost_btn", button);
 }
 
 void StoreTabBoost::selectRowData(const content::BaseVO& row, stage::DisplayObject&) {

@@ -30,14 +30,7 @@ void StoreTabUpgradeBase::buildUpgradeList() { sets_ = upgradeSetsOf(context_, t
 
 std::vector<std::string> StoreTabUpgradeBase::getAssetList() {
     buildUpgradeList();
-    std::vector<std::string> pictures;
-    const auto add = [&](const std::string& picture) {
-        if (!picture.empty() && !base::has(pictures, picture)) pictures.push_back(picture);
-    };
-    for (const auto* const set : sets_)
-        for (const std::string& upgrade : set->sets) add(context_.metaData->get<content::UpgradeVO>(upgrade).image);
-    for (const auto* const stat : context_.metaData->all<content::BonusStatVO>()) add(stat->icon);
-    return pictures;
+    return picturesOf(context_, sets_);
 }
 
 void StoreTabUpgradeBase::initEveryTime() {

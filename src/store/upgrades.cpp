@@ -119,6 +119,17 @@ const UpgradeVO& shownUpgradeOf(const game::CorvaneContext& context, const Upgra
     return next ? *next : context.metaData->get<UpgradeVO>(set.sets.empty() ? "" : set.sets.back());
 }
 
+std::vector<std::string> picturesOf(const game::CorvaneContext& context, const std::vector<const UpgradeSetVO*>& sets) {
+    std::vector<std::string> pictures;
+    const auto add = [&](const std::string& picture) {
+        if (!picture.empty() && !base::has(pictures, picture)) pictures.push_back(picture);
+    };
+    for (const auto* const set : sets)
+        for (const std::string& upgrade : set->sets) add(context.metaData->get<UpgradeVO>(upgrade).image);
+    for (const auto* const stat : context.metaData->all<content::BonusStatVO>()) add(stat->icon);
+    return pictures;
+}
+
 std::vector<Cost> pricesOf(const UpgradeVO& upgrade) {
     const std::vector<std::string> choice = upgrade.cost.empty() ? Cost{} : base::split(upgrade.cost.front(), "|");
     if (choice.size() != 2) return {upgrade.cost};

@@ -20,6 +20,7 @@ bool isUnlocked(const game::CorvaneContext& context, const content::UpgradeSetVO
 const content::UpgradeVO* nextUpgradeOf(const game::CorvaneContext& context, const content::UpgradeSetVO& set);   // null: he has all
 const content::UpgradeVO& shownUpgradeOf(const game::CorvaneContext& context, const content::UpgradeSetVO& set);  // that one, or the last
 
+std::vector<std::string> picturesOf(const game::CorvaneContext& context, const std::vector<const content::UpgradeSetVO*>& sets);
 std::vector<Cost> pricesOf(const content::UpgradeVO& upgrade);  // one, or two to choose from: first coins, then gems
 std::vector<clips::UpgradeStat> statsOf(const game::CorvaneContext& context, const content::UpgradeSetVO& set,
                                         const content::UpgradeVO& upgrade);

@@ -1,0 +1,59 @@
+#pragma once
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "guide/grindable_goals_controller.h"
+#include "stage/clip.h"
+
+namespace game {
+class CorvaneContext;
+}
+namespace reel {
+class AnimList;
+}
+
+namespace guide {
+
+// The goals of a land, as cards, in whatever shows them. To look at them is to collect: the rewards of complete goals fly out one after
+// the other, their cards make room, and the next goals of the land slide in. Rewards of an earlier land come first; at the end stand the
+// goals of this one.
+class GoalCards : public base::Object {
+public:
+    explicit GoalCards(game::CorvaneContext& context) : context_(context) {}
+    ~GoalCards() override { leave(); }
+
+    // The clip has two frames, "available" and "completed", each with a list of its own.
+    void show(std::shared_ptr<stage::Clip> page);
+    void leave();  // what hasn't been collected by then waits for the next look
+
+private:
+    struct Card {
+        const content::GrindableGoalVO* goal;
+        std::shared_ptr<stage::Clip> clip;
+    };
+
+    // The steps of what happens by itself
+    void setupActiveGoals();
+    void fillInActiveGoals();
+    void collectCompletedGoals();
+    void next(std::int64_t wait, void (GoalCards::*step)());
+
+    void showLand() const;
+    void addCard(const GrindableGoalBase& goal);
+    void fill(stage::Clip& card, const GrindableGoalBase& goal) const;
+    void stamp(stage::Clip& card) const;
+    void removeCard(std::vector<Card>::iterator card);
+    void clearCards();
+
+    game::CorvaneContext& context_;
+    std::shared_ptr<stage::Clip> page_;
+    const content::LandVO* land_ = nullptr;  // whose goals show
+    stage::Container* list_ = nullptr;       // where the cards stand
+    std::vector<stage::Point> places_;
+    std::vector<Card> cards_;                   // from the top
+    std::shared_ptr<reel::AnimList> sequence_;  // null while nobody looks
+    bool isFirstLook_ = true;                   // the cards are there at once
+};
+
+}  // namespace guide

@@ -1,0 +1,63 @@
+#include "newspaper/newspaper_panel_powerup.h"
+
+#include "analytics/in_game_bi_tracking.h"
+#include "base/numbers.h"
+#include "clips/find_child.h"
+#include "content/meta_data.h"
+#include "content/power_ups.h"
+#include "content/rows/rule_rows.h"
+#include "content/scalar_util.h"
+#include "kitchen/rules/power_up_shop.h"
+#include "map/locations.h"
+#include "store/packs.h"
+
+namespace newspaper {
+
+using clips::FindChild::byName;
+
+NewspaperPanelPowerup::NewspaperPanelPowerup(screens::ClipEventHandler& paper)
+    : UITabWindowBase(paper),
+      powerUp_(context_.metaData->find<content::PowerUpsVO>(context_.metaData->getConstantsString("c_newspaper_powerup", "pu_patience"))) {
+    for (const char* const button : {"info_btn", "purchase_btn"}) buttons_.push_back({button, [this] { offer(); }, [this] { return isSold(); }});
+}
+
+std::vector<std::string> NewspaperPanelPowerup::getAssetList() {
+    return powerUp_ ? std::vector{powerUp_->image} : std::vector<std::string>();
+}
+
+bool NewspaperPanelPowerup::isSold() const {
+    return powerUp_ && !powerUp_->cantPurchase && context_.scalarUtil->hasScalars(powerUp_->unlockRequirement);
+}
+
+void NewspaperPanelPowerup::initEveryTime() {
+    auto* const box = byName<stage::Container>("powerup", clip());
+    screens::ScreenArt::showDob(box, powerUp_);
+    if (!powerUp_ || !box) return;
+    setIcon("img_container", powerUp_->image, byName<stage::Container>("powerup_2", box));
+    setTextField("desc_txt", powerUp_->title, box);
+    setTextField("txt_qty", store::describeQuantity(context_, *powerUp_), box);
+    setTextField("txt_powerup_lable", describe(), box);
+    store::showPrice(context_, *powerUp_, byName<stage::Container>("purchase_btn", box));
+}
+
+// What it is, or from which level on it is sold.
+std::string NewspaperPanelPowerup::describe() const {
+    if (isSold()) return powerUp_->type == "boost" ? "s_bazaar_boosts_tab" : "s_bazaar_powerups_tab";
+    const auto& needed = powerUp_->unlockRequirement;
+    const int level = needed.empty() ? -1 : context_.mapLocations->getLevelSeqById(content::ScalarUtil::splitScalarString(needed[0]).uid);
+    return level < 0 ? "" : context_.metaData->getStringValue("s_newspaper_powerup") + " " + std::to_string(level);
+}
+
+// The sale may have begun or ended since the paper opened.
+void NewspaperPanelPowerup::offer() {
+    initEveryTime();
+    kitchen::sellPowerUp(context_, *powerUp_, [&context = context_, powerUp = powerUp_] {
+        const content::Scalar cost = content::ScalarUtil::splitScalarString(
+            content::effectivePrice(*powerUp, content::isPowerUpBoosterSaleAvailable(context)));
+        analytics::InGameBITracking(context.systemContext)
+            .trackNewsPaperEvents("boost", "purchase_powerup", "money",
+                                  {.subtype = powerUp->uid, .currency = cost.uid, .amount = base::toInt32(cost.amount)});
+    });
+}
+
+}  // namespace newspaper

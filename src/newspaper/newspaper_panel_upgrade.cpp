@@ -1,0 +1,103 @@
+#include "newspaper/newspaper_panel_upgrade.h"
+
+#include "analytics/in_game_bi_tracking.h"
+#include "base/numbers.h"
+#include "clips/find_child.h"
+#include "content/meta_data.h"
+#include "content/rows/level_rows.h"
+#include "content/rows/upgrade_rows.h"
+#include "map/locations.h"
+#include "map/map_event_handler.h"
+#include "store/popup_store.h"
+#include "store/purchase.h"
+#include "store/upgrades.h"
+
+namespace newspaper {
+
+using clips::FindChild::byName;
+using content::UpgradeSetVO;
+
+NewspaperPanelUpgrade::NewspaperPanelUpgrade(screens::ClipEventHandler& paper) : UITabWindowBase(paper) {
+    const auto isOpen = [this] { return context_.locationRow() && context_.mapLocations->findHighestUnlockedLevel(*context_.locationRow()); };
+    buttons_ = {{"s_upgrade", [this] { buy(); }, [this] { return isSoldHere(); }}, {"s_more_options", [this] { showStore(); }, isOpen}};
+}
+
+NewspaperPanelUpgrade::Sets NewspaperPanelUpgrade::sets() const {
+    Sets all = store::upgradeSetsOf(context_, "MACHINE");
+    const Sets ingredients = store::upgradeSetsOf(context_, "INGREDIENT");
+    all.insert(all.end(), ingredients.begin(), ingredients.end());
+    return all;
+}
+
+std::vector<std::string> NewspaperPanelUpgrade::getAssetList() { return store::picturesOf(context_, sets()); }
+
+// Machines help against the clock, ingredients bring more from each guest.
+const UpgradeSetVO* NewspaperPanelUpgrade::recommend() const {
+    const content::LevelsVO* const level = context_.levelRow();
+    const std::string_view wanted = level && level->limitType == "timer" ? "MACHINE" : "INGREDIENT";
+    Sets found = sets();
+    std::erase_if(found, [this](const auto* set) { return !store::nextUpgradeOf(context_, *set) || !store::isUnlocked(context_, *set); });
+    const auto others = std::ranges::stable_partition(found, [&](const auto* set) { return set->type == wanted; });
+    if (others.begin() != found.begin()) found.erase(others.begin(), others.end());
+    return found.empty() ? nullptr : found[static_cast<std::size_t>(context_.platform->random->next() * static_cast<double>(found.size()))];
+}
+
+// Where there is a choice between coins and gems, the store asks.
+bool NewspaperPanelUpgrade::isSoldHere() const {
+    const auto* const next = set_ ? store::nextUpgradeOf(context_, *set_) : nullptr;
+    return next && store::pricesOf(*next).size() == 1;
+}
+
+void NewspaperPanelUpgrade::initEveryTime() {
+    set_ = recommend();
+    auto* const info = byName<stage::Clip>("upgrade_info", clip());
+    if (info) set_ ? showUpgrade(*info) : showNone(*info);
+}
+
+void NewspaperPanelUpgrade::showUpgrade(stage::Clip& info) {
+    info.gotoAndStop("upgrade_available");
+    context_.viewMaster->convertTextFields(&info);
+    const auto* const next = store::nextUpgradeOf(context_, *set_);
+    const content::UpgradeVO& upgrade = store::shownUpgradeOf(context_, *set_);
+    setIcon("img_container", upgrade.image, &info);
+    setTextField("txt_upgrade_title", upgrade.title, &info);
+    setTextField("upgrade_txt", next ? set_->title : "s_max_upgrade", &info);
+    setTextField("txt_upgrade_label", upgrade.purchase, &info);
+    store::showCost(context_, isSoldHere() ? store::pricesOf(*next)[0] : store::Cost(), &info, byName("align_container", &info));
+    clips::UpgradeUtil::setupUpgradeStats(context_.systemContext,
+                                          next ? store::statsOf(context_, *set_, *next) : std::vector<clips::UpgradeStat>(), &info,
+                                          *context_.assetHash);
+    connectButtons();
+}
+
+void NewspaperPanelUpgrade::showNone(stage::Clip& info) {
+    info.gotoAndStop("upgrade_max");
+    const bool isLocked = std::ranges::any_of(sets(), [this](const auto* set) { return store::nextUpgradeOf(context_, *set); });
+    setTextField("txt_try_this_upgrade_max_lable", isLocked ? "" : "s_newspaper_max_upgrade_title", &info);
+    setTextField("upgrade_max_txt", isLocked ? "s_bazaar_locked_desc" : "s_newspaper_max_upgrade_desc", &info);
+}
+
+// It stays with the same machine: the next step may be worth having, too.
+void NewspaperPanelUpgrade::buy() {
+    const auto& upgrade = *store::nextUpgradeOf(context_, *set_);
+    const store::Cost cost = store::pricesOf(upgrade)[0];
+    if (!store::buyUpgrade(context_, *set_, cost, byName("s_upgrade", clip()))) return;
+    for (const std::string& text : cost) {
+        const content::Scalar price = content::ScalarUtil::splitScalarString(text);
+        analytics::InGameBITracking(context_.systemContext)
+            .trackNewsPaperEvents("bazaar", set_->type == "MACHINE" ? "upgrade_machine" : "upgrade_ingredient", "money",
+                                  {.subtype = set_->title, .currency = price.uid, .amount = base::toInt32(price.amount)});
+    }
+    if (auto* const info = byName<stage::Clip>("upgrade_info", clip())) showUpgrade(*info);
+}
+
+void NewspaperPanelUpgrade::showStore() {
+    const char* const tab = set_ && set_->type == "INGREDIENT" ? store::PopupStore::ingredients : store::PopupStore::machines;
+    context_.mapEvents->addMapShownCallback([&context = context_, tab] {
+        analytics::InGameBITracking(context.systemContext).trackNewsPaperEvents("bazaar", "more_options");
+        store::PopupStore::show(context, tab);
+    });
+    close();
+}
+
+}  // namespace newspaper
