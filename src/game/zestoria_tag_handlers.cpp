@@ -53,6 +53,7 @@
 #include "social/friends.h"
 #include "social/gifts.h"
 #include "social/klv_services.h"
+#include "social/leaderboard_model.h"
 #include "social/stranger_gift_manager.h"
 #include "store/gacha_machine_controller.h"
 #include "store/sales.h"
@@ -117,6 +118,7 @@ constexpr Room rooms[] = {
     object<store::Sales>,
     object<store::GachaMachineController>,
     object<social::Friends>,
+    object<social::LeaderboardModel>,
     object<social::Gifts>,
     object<social::KLVServices>,
     object<social::StrangerGiftManager>,
