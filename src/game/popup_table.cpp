@@ -16,6 +16,14 @@
 #include "screens/popup_rate_game.h"
 #include "screens/popup_refresh_game.h"
 #include "screens/popup_tamberly_tos.h"
+#include "social/popup_facebook_connect.h"
+#include "social/popup_incentivized_invites_redeem.h"
+#include "social/popup_incentivized_invites_share.h"
+#include "social/popup_invite_friends.h"
+#include "social/popup_leaderboard_fb.h"
+#include "social/popup_message_center.h"
+#include "social/popup_social_gifting.h"
+#include "social/send_gifts_event_handler.h"
 #include "store/popup_buy_star_tickets.h"
 #include "store/popup_buy_supplies.h"
 #include "store/popup_disable_ads.h"
@@ -42,7 +50,13 @@ constexpr Row rows[] = {
     {"PopupDisableAds", "popupDisableAds", store::PopupDisableAds::show},
     {"PopupFakeNotificationsAllowPrompt", "mobilFakeUAClip",
      [](CorvaneContext& game) { screens::PopupFakeNotificationsAllowPrompt::show(game); }},
+    {"PopupFacebookConnect", "fbConnect", [](CorvaneContext& game) { social::PopupFacebookConnect::show(game); }},
+    {"PopupIncentivizedInvitesRedeemMobile", "popup_incentivized_invites_redeem_mobile", social::PopupIncentivizedInvitesRedeem::show},
+    {"PopupIncentivizedInvitesShareMobile", "popup_incentivized_invites_mobile", social::PopupIncentivizedInvitesShare::show},
+    {"PopupInviteFriends", "inviteFriends", [](CorvaneContext& game) { social::PopupInviteFriends::show(game, true); }},
+    {"PopupLeaderboardFB", "popup_leaderboard_f_connect", social::PopupLeaderboardFB::show},
     {"PopupMapNavigation", "popup_landnav", [](CorvaneContext& game) { game.mapView->showLands(); }},
+    {"PopupMessageCenter", "messageCenterPopup", [](CorvaneContext& game) { social::PopupMessageCenter::show(game); }},
     {"PopupMobileCredits", "popupMobileCredits", screens::PopupMobileCredits::show},
     {"PopupMobileExitGameConfirm", "popup_system_quitAndroid", screens::PopupMobileExitGameConfirm::show},
     {"PopupMobileSettings", "popupMobileSettings", screens::PopupMobileSettings::show},
@@ -50,8 +64,10 @@ constexpr Row rows[] = {
     {"PopupPassedTollGate", "passedTollGate", [](CorvaneContext& game) { map::PopupPassedTollGate::show(game); }},
     {"PopupRateGame", "rateGame", screens::PopupRateGame::show},
     {"PopupRefreshGame", "GameUpdateEventHandler", screens::PopupRefreshGame::show},
+    {"PopupSocialGifting", "socialGiftingPopup", social::PopupSocialGifting::show},
     {"PopupSpecialLandInventroy", "popup_special_land_inventry", levels::PopupSpecialLandInventroy::show},
     {"PopupTamberlyTOS", "popup_system_tamberly", [](CorvaneContext& game) { screens::PopupTamberlyTOS::tryShow(game); }},
+    {"SendGiftsEventHandler", "SendGiftsEventHandler", social::SendGiftsEventHandler::show},
     {"PopupTollGate", "tollGatePopup", map::PopupTollGate::show},
 };
 

@@ -1,5 +1,6 @@
 #include "social/friends.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "assets/simple_assets.h"
@@ -28,6 +29,16 @@ void Friends::setFriends(base::Value::List friends) {
     friends_ = std::move(friends);
     context_.highScores->resetFriendHighScores();
     context_.highScores->loadHighScores();
+}
+
+std::string Friends::nameOf(std::string_view id) const {
+    const auto person = std::ranges::find_if(friends_, [&](const base::Value& one) { return one["id"].text() == id; });
+    return person == friends_.end() ? "" : (*person)["name"].text();
+}
+
+std::string Friends::ownId() const {
+    const auto user = context_.nativeShell->social->getCurrentUser();
+    return user ? user->getID(SOMASocialNetwork::FACEBOOK) : "";
 }
 
 void Friends::loadPicture(const base::Value& person) {

@@ -2,10 +2,13 @@
 
 #include "assets/simple_assets.h"
 #include "clips/view_utils.h"
+#include "content/meta_data.h"
+#include "content/rows/social_rows.h"
 #include "content/zest_const.h"
 #include "game/corvane_context.h"
 #include "shell/inative_shell.h"
 #include "social/isocial_networks.h"
+#include "social/soma/soma_user.h"
 
 namespace social {
 
@@ -22,6 +25,21 @@ void showPortrait(game::CorvaneContext& context, std::string_view id, stage::Con
             if (const auto still = std::dynamic_pointer_cast<stage::Container>(place.lock()))
                 clips::ViewUtils::replaceImgContainerIcon(still.get(), key, *context.assetHash);
         });
+}
+
+// The face of a stranger lies with him, or in the content under his name.
+void showPortrait(game::CorvaneContext& context, const SOMAUser& user, stage::Container* frame) {
+    constexpr SOMASocialNetwork facebook = SOMASocialNetwork::FACEBOOK;
+    const std::string id = user.getID(facebook);
+    if (frame && id.empty()) {
+        const auto* const character = context.metaData->find<content::StrangerGiftingVO>(user.getUserName(facebook));
+        const stage::Picture& photo = user.getPhotoThumbnailBitmapData(facebook);
+        const std::string key = photo ? "stranger." + getPreferredName(user) : character ? character->characterPortrait : "img_placeholder_thumb";
+        if (photo) context.assetHash->putBitmapData(key, photo);
+        clips::ViewUtils::replaceImgContainerIcon(frame, key, *context.assetHash);
+        return;
+    }
+    showPortrait(context, id, frame);
 }
 
 }  // namespace social
