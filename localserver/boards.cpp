@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <limits>
 #include <vector>
 
 #include "base/numbers.h"
@@ -21,11 +22,13 @@ struct Board {
     std::string note() const { return "leaderboard " + uid + " " + base::numberToText(window.start); }
 };
 
+constexpr base::TimeWindow forEver{0, std::numeric_limits<std::int64_t>::max()};
+
 Board boardAt(const Asked& asked, const std::string& uid, std::int64_t moment) {
     const Value row = asked.content.sheet("Leaderboard")[uid];
     const auto window =
         base::TimeWindow::parse(base::presentWindow(row["start_date_time"].text() + "-" + row["end_date_time"].text(), moment));
-    return {uid, row, window.value_or(base::TimeWindow{0, 0})};
+    return {uid, row, window.value_or(forEver)};
 }
 // The one that is asked about: of the last round in which the player took part, else the present one.
 Board boardAskedFor(const Asked& asked) {

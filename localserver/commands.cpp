@@ -161,7 +161,6 @@ Value makeCode(Asked& asked) {
 // Whoever types a code may write it small, and with blanks.
 Value claimCode(Asked& asked) {
     constexpr int unknown = 6000, full = 6005, again = 6006, own = 6007, late = 6008;
-    constexpr std::int64_t day = 24 * 3600;
     std::string code = base::replaceAll(asked.text("redeemCode"), " ", "");
     for (char& letter : code)
         if (letter >= 'a' && letter <= 'z') letter = static_cast<char>(letter - 'a' + 'A');
@@ -174,7 +173,7 @@ Value claimCode(Asked& asked) {
     };
     if (note["owner"].text() == asked.player) throw Refusal(own, "This is the player's own code.");
     if (note["claimed"].has(asked.player)) throw Refusal(again, "The player has claimed this code before.");
-    if (reached("claim_expiry", (asked.seconds() - note["made"].toInt64()) / day)) throw Refusal(late, "The code is too old.");
+    if (reached("claim_expiry", (asked.now / 1000 - note["made"].toInt64()) * 1000 / day)) throw Refusal(late, "The code is too old.");
     if (reached("codeClaimLimit", static_cast<std::int64_t>(note["claimed"].size())) || reached("uid_claim_limit", claims[uid].toInt64()))
         throw Refusal(full, "The code, or the player, has been here often enough.");
     const auto claim = [&](const std::string& player, const Value& rewards) {

@@ -22,6 +22,8 @@ struct Content {
 
 constexpr const char* creditedByOthers = "credited by others";  // a note: amounts by key, until the player's game hears of them
 
+constexpr std::int64_t day = 24 * 3600 * 1000;
+
 // One command while it is answered.
 struct Asked {
     Records& records;

@@ -12,8 +12,6 @@ namespace {
 
 using base::Value;
 
-constexpr std::int64_t day = 24 * 3600 * 1000;
-
 // Made at random when something is signed for the first time, and kept with the server's data.
 std::string signedBy(Records& records, const char* key, const std::string& text) {
     if (records.note("", key).isNone()) records.setNote("", key, base::hexEncode(base::secureRandomBytes(32)));

@@ -14,8 +14,6 @@ namespace {
 
 using base::Value;
 
-constexpr std::int64_t day = 24 * 3600 * 1000;
-
 // Who sold it, and when: a purchase may reach the server days later.
 struct Sale {
     std::string product;

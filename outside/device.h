@@ -4,7 +4,7 @@
 namespace outside {
 
 // The native half of "com.valtara.extensions.device": what phone this is, its clipboard, boxes and sound.
-class Device : public platform::Extension {
+class Device : public Half {
 public:
     Device(World& world, Phone& phone) : world_(world), phone_(phone) {}
     ~Device() override;

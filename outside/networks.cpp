@@ -1,8 +1,7 @@
 #include "outside/networks.h"
 
-#include "base/encoding.h"
 #include "base/has.h"
-#include "outside/paint.h"
+#include "outside/people.h"
 #include "platform/game_function.h"
 
 namespace outside {
@@ -11,7 +10,7 @@ namespace {
 using base::Value;
 
 constexpr int success = 0, unknown = 6, cancelled = 10, partly = 17, noNetwork = 18, enoughGifts = 25;  // statuses
-constexpr int facebook = 1, gameCenter = 4, community = 8, googlePlay = 16;                            // networks
+constexpr int facebook = 1, gameCenter = 4, community = 8, googlePlay = 16;                             // networks
 constexpr std::pair<int, const char*> names[] = {
     {facebook, "SN_FACEBOOK"}, {gameCenter, "SN_GAMECENTER"}, {community, "SN_COMMUNITY"}, {googlePlay, "SN_GOOGLEPLUS"}};
 
@@ -45,7 +44,8 @@ Value userOf(const Value& person) {
                                         {"first_name", first},
                                         {"last_name", last},
                                         {"name", first + (last.empty() ? "" : " ") + last},
-                                        {"installed", person["plays"].truthy()}});
+                                        {"installed", person["plays"].truthy()},
+                                        {"picture", Value::record({{"data", Value::record({{"url", portraitAddress(person)}})}})}});
     return Value::record({{"type", "SOMAUser"}, {"somaID", "soma" + id}, {"gameAccountID", id}, {"SN_FACEBOOK", fields}});
 }
 
@@ -138,14 +138,6 @@ void Networks::close(const Asked& asked) {
 
 // ---- People
 
-Value Networks::person(const std::string& id) const {
-    if (id == world_.people["player"]["facebook"]["id"].text()) return world_.people["player"]["facebook"];
-    for (const char* const group : {"friends", "strangers"})
-        for (const Value& one : world_.people[group].items())
-            if (one["id"].text() == id) return one;
-    return {};
-}
-
 void Networks::currentUser(const Asked& asked) {
     asked.say(account().empty() ? Value(unknown) : list({userOf(world_.people["player"]["facebook"])}));
 }
@@ -163,12 +155,12 @@ void Networks::friends(const Asked& asked) {
 void Networks::usersByIds(const Asked& asked) {
     Value::List users;
     for (const Value& id : asked.arguments[1]["data"].items())
-        if (const Value known = person(id.text()); !known.isNone()) users.push_back(userOf(known));
+        if (const Value known = person(world_, id.text()); !known.isNone()) users.push_back(userOf(known));
     asked.say(map({{"SN_FACEBOOK", list(users)}}));
 }
 
 void Networks::photo(const Asked& asked) {
-    const std::string name = person(asked.arguments[2]["SN_FACEBOOK"]["user_id"].text())["portrait"].text();
+    const std::string name = person(world_, asked.arguments[2]["SN_FACEBOOK"]["user_id"].text())["portrait"].text();
     const auto bytes = world_.platform.files->read(platform::Folder::package, "deploy_ipad1/images/" + name + ".png");
     asked.say(bytes ? Value(*bytes) : Value(unknown));
 }
@@ -182,7 +174,7 @@ void Networks::requests(const Asked& asked) {
         Value::List groups[std::size(types)];
         for (const Value& one : waiting.items()) {
             Value request = one.copy();
-            request.set("type", "SOMARequest").set("sender", userOf(person(one["sender"].text())));
+            request.set("type", "SOMARequest").set("sender", userOf(person(world_, one["sender"].text())));
             groups[static_cast<std::size_t>(one["requestType"].toInt()) % std::size(types)].push_back(request);
         }
         Value news = map({{"requestTypes", list({1, 2, 3})}});
@@ -220,22 +212,8 @@ void Networks::unlockAchievement(const Asked& asked) {
     asked.say(success);
 }
 
-// ---- What the networks know
-
 void Networks::askServer(std::string_view command, Value arguments, const Say& say) {
-    const Value batch = Value::record({{"commands", Value::list({Value::record({{"action", command}, {"args", std::move(arguments)}})})}});
-    const auto answered = [say](const platform::HttpAnswer& answer) {
-        Value result = noNetwork;
-        if (answer)
-            base::guard("test network", [&] {
-                const Value entry = base::parseJson(answer.body)["data"][0];
-                if (entry["status"].toInt() == 0) result = entry["result"];
-            });
-        say(result);
-    };
-    world_.platform.http->sendAndForget(
-        {.address = server_, .method = platform::HttpRequest::Method::post, .form = {{"batch", base::writeJson(batch)}}},
-        base::Guarded{life_, answered});
+    outside::askServer(world_, server_, command, std::move(arguments), base::Guarded{life_, say});
 }
 
 }  // namespace outside

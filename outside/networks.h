@@ -49,7 +49,6 @@ private:
     void askServer(std::string_view command, base::Value arguments, const Say& say);
     bool isIn() const { return world_.kept().get(sessionKey).text() == "in"; }
     std::string account() const { return isIn() ? world_.people["player"]["facebook"]["id"].text() : ""; }
-    base::Value person(const std::string& id) const;
 
     static constexpr const char* sessionKey = "facebook";  // "in", or "out" after signing out: then the network doesn't ask again
 

@@ -11,15 +11,9 @@ namespace outside {
 
 Phone::Phone(World& world) : world_(world) {
     const std::pair<const char*, std::function<void()>> words[] = {
-        {"call", [this] { call(); }},
-        {"hang up", [this] { hangUp(); }},
-        {"home", [this] { home(); }},
-        {"tasks", [this] { tasks(); }},
-        {"lock", [this] { lock(); }},
-        {"return", [this] { home_ = tasks_ = lock_ = settings_ = {}; }},
-        {"headset", [this] { headset(); }},
-        {"battery", [this] { battery(); }},
-        {"other music", [this] { otherMusic(); }},
+        {"call", [this] { call(); }},       {"hang up", [this] { hangUp(); }},  {"home", [this] { home(); }},
+        {"tasks", [this] { tasks(); }},     {"lock", [this] { lock(); }},       {"return", [this] { returnToGame(); }},
+        {"headset", [this] { headset(); }}, {"battery", [this] { battery(); }}, {"other music", [this] { otherMusic(); }},
         {"menu", [this] { showMenu(); }},
     };
     for (const auto& [word, happens] : words) world.platform.happenings[word] = [happens](const auto&) { happens(); };
@@ -63,7 +57,7 @@ void Phone::headset() {
 void Phone::battery() {
     lowBattery_ = true;
     report(isAndroid() ? "Action.LowBatteryReceived" : "BatteryStatusLow", "15");
-    world_.platform.dialogs->show({"Battery is low", "15% of the battery is left.", {"OK"}, {}});
+    world_.platform.dialogs->show({world_.say("Battery is low"), world_.say("15% of the battery is left."), {world_.say("OK")}, {}});
 }
 
 void Phone::drawBar(stage::Stage& stage, stage::Argb colour) const {
@@ -87,11 +81,11 @@ void Phone::drawCall(stage::Stage& stage) {
     stage.addChild(paint::picture(world_.platform, caller["portrait"].text(), {middle - face / 2, top, face, face}, true));
     stage.addChild(paint::words(caller["first_name"].text() + " " + caller["last_name"].text(),
                                 {.size = 84, .colour = 0xffffff, .bold = true}, 0, top + face + 40, width));
-    stage.addChild(paint::words("is calling …", {.size = 44, .colour = 0xcfe0ec}, 0, top + face + 150, width));
+    stage.addChild(paint::words(world_.say("is calling …"), {.size = 44, .colour = 0xcfe0ec}, 0, top + face + 150, width));
     const double size = 170, y = height - size - 130;
     for (const auto& [label, x, colour] : {std::tuple{"Decline", middle - 360, paint::red}, {"Talk", middle + 360 - size, paint::green}}) {
-        stage.addChild(paint::button(label, {x, y, size, size}, colour, size / 2, {.size = 34, .colour = 0xffffff, .bold = true},
-                                     [this] { hangUp(); }));
+        stage.addChild(paint::button(world_.say(label), {x, y, size, size}, colour, size / 2,
+                                     {.size = 34, .colour = 0xffffff, .bold = true}, [this] { hangUp(); }));
     }
 }
 
@@ -117,7 +111,7 @@ void Phone::drawHome(stage::Stage& stage) {
             stage.drawing.rectangle({x, y, size, size}, others[i - 1].second, 1, 44);
             stage.drawing.ellipse({x + size * 0.28, y + size * 0.28, size * 0.44, size * 0.44}, 0xffffff, 0.85);
         }
-        stage.addChild(paint::words(label, {.size = 34, .colour = 0xffffff}, x - 60, y + size + 14, size + 120));
+        stage.addChild(paint::words(world_.say(label), {.size = 34, .colour = 0xffffff}, x - 60, y + size + 14, size + 120));
     }
 }
 
@@ -135,7 +129,7 @@ void Phone::drawTasks(stage::Stage& stage) {
     picture->scaleX = picture->scaleY = part;
     card->addChild(picture);
     stage.addChild(card);
-    stage.addChild(paint::button("Close", {width / 2 - 130, area.y + area.height + 36, 260, 90}, 0x45454f, 45,
+    stage.addChild(paint::button(world_.say("Close"), {width / 2 - 130, area.y + area.height + 36, 260, 90}, 0x45454f, 45,
                                  {.size = 38, .colour = 0xffffff, .bold = true}, [this] { world_.platform.application->quit(); }));
 }
 
@@ -144,8 +138,8 @@ void Phone::drawLock(stage::Stage& stage) {
     stage.drawing.rectangle({0, 0, width, height}, 0x0f1420);
     stage.drawing.ellipse({width * 0.2, height * 0.55, 1700, 1700}, 0x1d3350, 0.9);
     stage.addChild(paint::words(paint::clock(world_.platform), {.size = 230, .colour = 0xffffff, .bold = true}, 0, height * 0.2, width));
-    stage.addChild(paint::button("Unlock", {width / 2 - 210, height - 230, 420, 110}, 0x33445f, 55, {.size = 42, .colour = 0xffffff},
-                                 [this] { uncover(lock_); }));
+    stage.addChild(paint::button(world_.say("Unlock"), {width / 2 - 210, height - 230, 420, 110}, 0x33445f, 55,
+                                 {.size = 42, .colour = 0xffffff}, [this] { uncover(lock_); }));
 }
 
 void Phone::drawSettings(stage::Stage& stage) {
@@ -154,13 +148,13 @@ void Phone::drawSettings(stage::Stage& stage) {
     stage.drawing.clear();
     stage.drawing.rectangle({0, 0, width, stage.stageHeight()}, paint::light);
     drawBar(stage, paint::dark);
-    const auto title = paint::words("Settings", {.size = 72, .bold = true, .align = stage::Align::left}, left, 130, room);
+    const auto title = paint::words(world_.say("Settings"), {.size = 72, .bold = true, .align = stage::Align::left}, left, 130, room);
     stage.addChild(title);
     stage.drawing.rectangle({left, 270, room, 300}, 0xffffff, 1, 36);
     stage.addChild(paint::picture(world_.platform, "img_window_icon", {left + 36, 306, 88, 88}));
     stage.addChild(paint::words("Zestoria", {.size = 44, .bold = true, .align = stage::Align::left}, left + 150, 322, room));
     stage.drawing.rectangle({left + 36, 420, room - 72, 2}, 0xdcdce2);
-    stage.addChild(paint::words("Notifications", {.size = 42, .align = stage::Align::left}, left + 36, 468, room));
+    stage.addChild(paint::words(world_.say("Notifications"), {.size = 42, .align = stage::Align::left}, left + 36, 468, room));
     const bool on = mayNotify();
     const auto choice =
         paint::button("notifications", {left + room - 176, 456, 140, 80}, on ? paint::green : 0xc9c9d1, 40, [this, &stage, on] {
@@ -169,7 +163,7 @@ void Phone::drawSettings(stage::Stage& stage) {
         });
     choice->drawing.ellipse({on ? 66.0 : 6.0, 6, 68, 68}, 0xffffff);
     stage.addChild(choice);
-    stage.addChild(paint::button("Back to Zestoria", {left, 630, room, 110}, 0xffffff, 36,
+    stage.addChild(paint::button(world_.say("Back to Zestoria"), {left, 630, room, 110}, 0xffffff, 36,
                                  {.size = 42, .colour = paint::blue, .bold = true}, [this] { uncover(settings_); }));
 }
 
@@ -186,7 +180,7 @@ void Phone::showMenu() {
     box->x = width - panel - 24;
     box->y = 24;
     box->drawing.rectangle({0, 0, panel, 110 + row * static_cast<double>(labels.size()) + 16}, 0x1d1b20, 0.88, 40);
-    box->addChild(paint::words("What happens now?", {.size = 36, .colour = 0xffffff, .bold = true}, 0, 32, panel));
+    box->addChild(paint::words(world_.say("What happens now?"), {.size = 36, .colour = 0xffffff, .bold = true}, 0, 32, panel));
     double y = 104;
     for (const std::string& word : labels) {
         std::string label = word;

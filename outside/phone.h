@@ -25,6 +25,7 @@ public:
     void report(const std::string& code, const std::string& level = {});
 
     void showMenu();
+    void returnToGame() { home_ = tasks_ = lock_ = settings_ = {}; }
     void openSettings() { cover(settings_, &Phone::drawSettings); }
     bool mayNotify() const { return world_.kept().get("notifications").text() == "granted"; }
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "outside/phone.h"
+#include "outside/notices.h"
 
 namespace outside {
 
@@ -9,6 +9,7 @@ public:
     explicit Surroundings(platform::Platform& platform);
     World world;
     std::optional<Phone> phone;  // none on computers and in pages
+    std::optional<Notices> notices;
 };
 
 }  // namespace outside

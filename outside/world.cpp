@@ -24,6 +24,12 @@ World::World(platform::Platform& platform)
     platform.happenings["answer"] = [this](const std::vector<std::string>& words) { answerFromWords(words); };
 }
 
+std::string World::say(const base::Value& text) const {
+    const std::string& language = platform.device.language;
+    if (text.isRecord()) return text[language].textOr(text["en"].text());
+    return people["words"][language][text.text()].textOr(text.text());
+}
+
 void World::answer(std::string_view call, std::optional<AtOnce> atOnce, std::optional<Later> later) {
     chosen_.insert_or_assign(std::string(call), Chosen{std::move(atOnce), std::move(later)});
 }

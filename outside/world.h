@@ -42,6 +42,9 @@ public:
     const base::Value people;                                                 // "world.json": the player's accounts, friends, strangers
     platform::Store& kept() const { return platform.stores->open("phone"); }  // what belongs to the phone, from run to run
 
+    // In the language of the phone. One text is looked up in "world.json"; a record has one for each language.
+    std::string say(const base::Value& text) const;
+
     void answer(std::string_view call, std::optional<AtOnce> atOnce, std::optional<Later> later = {});
     void answer(std::string_view call, Later later) { answer(call, std::nullopt, std::move(later)); }
     void answerAsUsual(std::string_view call) { chosen_.erase(std::string(call)); }
@@ -62,5 +65,8 @@ private:
     std::map<std::string, Chosen, std::less<>> chosen_;
     std::list<platform::Timers::Timer> underWay_;
 };
+
+// The native half of one service. Give `World::tell` a `base::guarded(this, …)`: the game may have let go of it by then.
+class Half : public platform::Extension, public std::enable_shared_from_this<Half> {};
 
 }  // namespace outside

@@ -7,6 +7,7 @@
 
 #include "content/scalar_util.h"
 #include "debug/command_line.h"
+#include "debug/debug_console.h"
 #include "debug/kitchen_bot.h"
 #include "debug/level_jump.h"
 #include "debug/popup_preview.h"
@@ -53,6 +54,9 @@ int play(debug::Options options) {
                                  {.server = options.server, .witness = hear, .complain = options.headless ? debug::complain : nullptr});
     if (driver) {
         driver->raiseEvent = [&](const std::string& key) { program.context().dispatcher->dispatchKeyEvent(key); };
+        driver->console = [&](const std::string& text) {
+            if (program.context().dcon) program.context().dcon->run(text);
+        };
         driver->giveReward = [&](const std::string& reward) { program.context().gameContext->scalarUtil->rewardScalar(reward, true); };
     }
     std::optional<debug::KitchenBot> bot;

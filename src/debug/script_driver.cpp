@@ -48,11 +48,14 @@ std::string propertyOf(const stage::DisplayObject& object, const std::string& na
 
 const std::map<std::string, ScriptDriver::Verb, std::less<>>& ScriptDriver::verbs() {
     static const std::map<std::string, Verb, std::less<>> table = {
-        {"wait", {&ScriptDriver::wait, 1, 2}},     {"tap", {&ScriptDriver::tap, 1, 1}},        {"tapat", {&ScriptDriver::tapat, 2, 2}},
-        {"drag", {&ScriptDriver::drag, 4, 4}},     {"key", {&ScriptDriver::key, 1, 1}},        {"type", {&ScriptDriver::type, 1, 99}},
-        {"shot", {&ScriptDriver::shot, 1, 1}},     {"tree", {&ScriptDriver::tree, 0, 1}},      {"expect", {&ScriptDriver::expect, 3, 99}},
-        {"dialog", {&ScriptDriver::dialog, 1, 9}}, {"quit", {&ScriptDriver::quit, 0, 0}},      {"wheel", {&ScriptDriver::wheel, 3, 3}},
-        {"raise", {&ScriptDriver::raise, 1, 1}},   {"happen", {&ScriptDriver::happen, 1, 99}}, {"give", {&ScriptDriver::give, 1, 1}},
+        {"wait", {&ScriptDriver::wait, 1, 2}},      {"tap", {&ScriptDriver::tap, 1, 1}},
+        {"tapat", {&ScriptDriver::tapat, 2, 2}},    {"drag", {&ScriptDriver::drag, 4, 4}},
+        {"key", {&ScriptDriver::key, 1, 1}},        {"type", {&ScriptDriver::type, 1, 99}},
+        {"shot", {&ScriptDriver::shot, 1, 1}},      {"tree", {&ScriptDriver::tree, 0, 1}},
+        {"expect", {&ScriptDriver::expect, 3, 99}}, {"dialog", {&ScriptDriver::dialog, 1, 9}},
+        {"quit", {&ScriptDriver::quit, 0, 0}},      {"wheel", {&ScriptDriver::wheel, 3, 3}},
+        {"raise", {&ScriptDriver::raise, 1, 1}},    {"console", {&ScriptDriver::tellConsole, 1, 99}},
+        {"give", {&ScriptDriver::give, 1, 1}},      {"happen", {&ScriptDriver::happen, 1, 99}},
     };
     return table;
 }
@@ -214,6 +217,11 @@ ScriptDriver::Result ScriptDriver::type(const std::vector<std::string>& words) {
 
 ScriptDriver::Result ScriptDriver::raise(const std::vector<std::string>& words) {
     raiseEvent(words[1]);
+    return Result::done;
+}
+
+ScriptDriver::Result ScriptDriver::tellConsole(const std::vector<std::string>& words) {
+    console(base::join({words.begin() + 1, words.end()}, " "));
     return Result::done;
 }
 

@@ -22,6 +22,7 @@ namespace debug {
 //   wheel X Y NOTCHES    of the mouse wheel; below 0 it turns down
 //   key K                escape, enter, back, left, … or a character
 //   type TEXT
+//   console WORDS        as if they were typed into the console: "console play 5"
 //   raise EVENT          on the game's bus: skip_tutorials lets a new player tap whatever he likes
 //   give 50*ps_hardCash        to the player; power-ups and energy likewise
 //   shot FILE.png
@@ -41,6 +42,7 @@ public:
 
     void heard(std::string_view key);                                             // connect the game's bus
     std::function<void(const std::string& key)> raiseEvent = [](const auto&) {};  // and this to it
+    std::function<void(const std::string& text)> console = [](const auto&) {};    // and the console
     std::function<void(const std::string& reward)> giveReward = [](const auto&) {};
     void frame();  // call it once a frame
     bool done() const { return next_ == script_.size(); }
@@ -69,6 +71,7 @@ private:
     Result key(const std::vector<std::string>& words);
     Result type(const std::vector<std::string>& words);
     Result raise(const std::vector<std::string>& words);
+    Result tellConsole(const std::vector<std::string>& words);
     Result give(const std::vector<std::string>& words);
     Result shot(const std::vector<std::string>& words);
     Result tree(const std::vector<std::string>& words);

@@ -24,9 +24,11 @@
 #include "social/popup_message_center.h"
 #include "social/popup_social_gifting.h"
 #include "social/send_gifts_event_handler.h"
+#include "store/popup_bank.h"
 #include "store/popup_buy_star_tickets.h"
 #include "store/popup_buy_supplies.h"
 #include "store/popup_disable_ads.h"
+#include "store/popup_gacha_machine_main.h"
 
 namespace game {
 namespace {
@@ -43,6 +45,7 @@ constexpr Row rows[] = {
          const auto playOn = [&game] { screens::MobileLandingPage::getInstance(game).close(); };
          screens::MobileLandingPage::show(game, playOn, playOn);
      }},
+    {"PopupBank", "popupBank", [](CorvaneContext& game) { store::PopupBank::show(game, "HARD"); }},
     {"PopupBuyStarTickets", "popup_star_ticket_purchase", [](CorvaneContext& game) { store::PopupBuyStarTickets::show(game); }},
     {"PopupBuySupplies", "popupOutOfEnergy", [](CorvaneContext& game) { store::PopupBuySupplies::show(game); }},
     {"PopupCollections", "PopupCollections", guide::PopupCollections::show},
@@ -55,6 +58,7 @@ constexpr Row rows[] = {
     {"PopupIncentivizedInvitesShareMobile", "popup_incentivized_invites_mobile", social::PopupIncentivizedInvitesShare::show},
     {"PopupInviteFriends", "inviteFriends", [](CorvaneContext& game) { social::PopupInviteFriends::show(game, true); }},
     {"PopupLeaderboardFB", "popup_leaderboard_f_connect", social::PopupLeaderboardFB::show},
+    {"PopupGachaMachineMain", "popup_gacha_machine", store::PopupGachaMachineMain::show},
     {"PopupMapNavigation", "popup_landnav", [](CorvaneContext& game) { game.mapView->showLands(); }},
     {"PopupMessageCenter", "messageCenterPopup", [](CorvaneContext& game) { social::PopupMessageCenter::show(game); }},
     {"PopupMobileCredits", "popupMobileCredits", screens::PopupMobileCredits::show},

@@ -123,4 +123,10 @@ void MobileShell::exitGame() {
     deviceManager.exitGame();
 }
 
+void MobileShell::initInAppPurchaseManager() {
+    if (context_.mobileContext->config["debug_testMonetization"].truthy()) return openTestStore();
+    createInAppPurchaseManager();
+    tellTiming("inapp_purchase");
+}
+
 }  // namespace shell

@@ -38,6 +38,8 @@ protected:
     virtual void deactivateAudio() = 0;  // what else becomes of the sound in the background
     void awaitTap();                     // the next one gives the sound back
     virtual void onTapActivate();
+    void initInAppPurchaseManager() override;
+    virtual void createInAppPurchaseManager() {}  // of the phone's own store
 
 private:
     void aneInitNext();

@@ -25,6 +25,7 @@ public:
 
 private:
     void load();
+    void takeFromPage(const std::string& key, const base::Value& people);
     void loadPicture(const base::Value& person);
 
     game::CorvaneContext& context_;

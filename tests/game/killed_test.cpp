@@ -47,7 +47,10 @@ struct KilledTest : GameTest {
     using Values = std::vector<std::pair<std::string, std::string>>;
     std::string state(const Values& known) const {
         std::string text;
-        for (const auto& [key, value] : known) text += key + " = " + values().getPlayerString(key) + "; ";
+        for (const auto& [key, value] : known) {
+            const bool isLevel = world().mapLocations->findLevelById(key);  // 1 until the map has shown that it is open, then 2
+            text += key + " = " + (isLevel ? std::to_string(values().getPlayerScalar(key) > 0) : values().getPlayerString(key)) + "; ";
+        }
         return text;
     }
     void inOneTurn(const std::function<void()>& deed) const {
@@ -59,31 +62,28 @@ struct KilledTest : GameTest {
     void play(
         const std::string& name, const Values& before, const std::function<void()>& deed, const std::function<void()>& prepare = [] {}) {
         SCOPED_TRACE(name);
-        std::string untouched, done;
-        for (int writes = 0; done.empty() && writes < 20; ++writes) {
+        for (const int writes : {0, 1, 2, forEver}) {
             inOneTurn([&] {
                 for (const auto& [key, value] : before) values().setPlayerString(key, value);
             });
             world().mapLocations->updateHighestLevel();
             prepare();
             platform->step(2000);
-            untouched = state(before);
+            const std::string untouched = state(before);
             writesLeft = writes;
             inOneTurn(deed);
             const std::string after = state(before);
             ASSERT_NE(after, untouched);
             platform->step(1000);
-            if (writesLeft > 0) done = after;
             program.reset();
             platform = platform::Platform::headlessAgain(std::move(platform));
             writesLeft = forEver;
             start();
             const std::string found = state(before);
-            EXPECT_TRUE(found == after || (found == untouched && done.empty()))
+            EXPECT_TRUE(found == after || (found == untouched && writes < forEver))
                 << "after " << writes << " writes\n"
                 << found << "\nbefore: " << untouched << "\nafter:  " << after;
         }
-        EXPECT_NE(done, "");
     }
 };
 

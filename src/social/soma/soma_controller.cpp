@@ -14,16 +14,22 @@ constexpr const char* resultsAreThere = "executeAsyncCallback";
 
 }  // namespace
 
+SOMAController::SOMAController(frame::SystemContext& context)
+    : context_(context),
+      extension_(std::make_shared<hub::ValtaraExtensionContext>(
+          *context.platform, hub::socialBuild,
+          hub::ValtaraExtensionContext::Settings{.extensionID = EXTENSION_ID, .logSource = "SOMAController"})) {}
+
 SOMAController::~SOMAController() {
     for (const auto& [id, waiting] : waiting_) waiting.answer.forget();
-    if (extension_) extension_->status.remove(base::on<&SOMAController::heard>(this));
+    extension_->status.remove(base::on<&SOMAController::heard>(this));
     context_.platform->application->invoked.remove(base::on<&SOMAController::invoked>(this));
     context_.platform->application->activated.remove(base::on<&SOMAController::activated>(this));
 }
 
 SOMAStatus SOMAController::initializeLibrary(const base::Value& settings) {
-    if (!extension_) extension_ = context_.platform->extensions.open(EXTENSION_ID);
-    if (!extension_) return SOMAStatus::OPERATION_NOT_SUPPORTED;
+    if (!open_) open_ = base::guard(EXTENSION_ID, [this] { extension_->initialize(); });
+    if (!open_) return SOMAStatus::OPERATION_NOT_SUPPORTED;
     extension_->status.add(base::on<&SOMAController::heard>(this));
     if (base::contains(context_.platform->device.manufacturer, "iOS")) {  // whose networks log in by addresses that open the game
         context_.platform->application->invoked.add(base::on<&SOMAController::invoked>(this));
@@ -35,7 +41,7 @@ SOMAStatus SOMAController::initializeLibrary(const base::Value& settings) {
 base::Value SOMAController::ask(const char* function, base::Value::List arguments) {
     arguments.insert(arguments.begin(), std::to_string(calls_++));
     base::Value answer;
-    if (extension_) base::guard(function, [&] { answer = extension_->call(function, arguments); });
+    if (open_) base::guard(function, [&] { answer = extension_->call(function, arguments); });
     return answer;
 }
 

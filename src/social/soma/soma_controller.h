@@ -6,7 +6,7 @@
 
 #include "base/object.h"
 #include "frame/awaited.h"
-#include "platform/extensions.h"
+#include "hub/native_extension.h"
 #include "social/soma/soma_values.h"
 
 namespace frame {
@@ -38,7 +38,7 @@ public:
     static constexpr const char* EXTENSION_ID = "com.orbelle.soma";
     using Answered = base::Callback<void(const SOMAResult& result)>;
 
-    explicit SOMAController(frame::SystemContext& context) : context_(context) {}
+    explicit SOMAController(frame::SystemContext& context);
     ~SOMAController() override;
 
     // Opens the SDK. Before that, and where there is none, all calls fail.
@@ -58,7 +58,8 @@ private:
     void activated();
 
     frame::SystemContext& context_;
-    std::shared_ptr<platform::Extension> extension_;
+    const std::shared_ptr<hub::ValtaraExtensionContext> extension_;
+    bool open_ = false;
     std::uint64_t calls_ = 0;
     struct Waiting {
         frame::Awaited<SOMAResult> answer;
