@@ -63,10 +63,11 @@ void reachGate(World& game, const char* gate) { game.playerDataPersistence->setP
 social::LeaderboardModel::Board exampleBoard(const World& game, int ownRank) {
     social::LeaderboardModel::Board board{
         .row = game.metaData->all<content::LeaderboardVO>().front(), .ownScore = "1480", .ownRank = ownRank, .playerId = "me"};
-    constexpr const char* names[] = {"Aiko Tanabe", "Mateo Quispe", "Wanjiru Kamau", "Elżbieta Nowak", "João Ferreira",
-                                     "Dmitri Sokolov", "Defne Öztürk", "Mei-Ling Chow", "Niamh O'Dowd", "Tane Parata"};
+    constexpr const char* names[] = {"Aiko Tanabe",    "Mateo Quispe", "Wanjiru Kamau", "Elżbieta Nowak", "João Ferreira",
+                                     "Dmitri Sokolov", "Defne Öztürk", "Mei-Ling Chow", "Niamh O'Dowd",   "Tane Parata"};
     for (int rank = 1; rank <= 10; ++rank)
-        board.players.push_back({rank == ownRank ? "me" : "", rank == ownRank ? "You" : names[rank - 1], rank, std::to_string(2500 - 150 * rank)});
+        board.players.push_back(
+            {rank == ownRank ? "me" : "", rank == ownRank ? "You" : names[rank - 1], rank, std::to_string(2500 - 150 * rank)});
     return board;
 }
 
@@ -84,8 +85,10 @@ constexpr Example examples[] = {
      [](World& game) { social::PopupFacebookConnectFeedback::show(game, social::PopupFacebookConnectFeedback::LOGIN_SUCCESS); }},
     {"PopupIncentivizedInvitesSuccess", false,
      [](World& game) {
-         social::PopupIncentivizedInvitesSuccess::show(
-             game, {{.senderId = "10006945610009911", .receiverId = game.systemContext.playerId, .scalar = "40*ps_hardCash", .type = "rdm_incentive_invite"}});
+         social::PopupIncentivizedInvitesSuccess::show(game, {{.senderId = "10006945610009911",
+                                                               .receiverId = game.systemContext.playerId,
+                                                               .scalar = "40*ps_hardCash",
+                                                               .type = "rdm_incentive_invite"}});
      }},
     {"PopupLeaderboard", false, [](World& game) { social::PopupLeaderboard::show(game, exampleBoard(game, 7)); }},
     {"PopupLeaderboardLooser", false, [](World& game) { social::PopupLeaderboardLooser::show(game, exampleBoard(game, 0)); }},

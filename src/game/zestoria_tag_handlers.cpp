@@ -55,6 +55,7 @@
 #include "social/gifts.h"
 #include "social/klv_services.h"
 #include "social/leaderboard_model.h"
+#include "social/redeem_manager.h"
 #include "social/social_screens.h"
 #include "social/stranger_gift_manager.h"
 #include "store/gacha_machine_controller.h"
@@ -121,6 +122,7 @@ constexpr Room rooms[] = {
     object<store::GachaMachineController>,
     object<social::Friends>,
     object<social::LeaderboardModel>,
+    object<social::RedeemManager>,
     object<social::SocialScreens>,
     object<social::Gifts>,
     object<social::KLVServices>,

@@ -144,7 +144,8 @@ void TutorialView::endTutorialStep() {
 
 void TutorialView::endTutorialSequence() {
     endTutorialStep();
-    for (const char* const type : pointerEvents) context_.topLayer->removeEventListener(type, base::on<&TutorialView::guideTap>(this), true);
+    for (const char* const type : pointerEvents)
+        context_.topLayer->removeEventListener(type, base::on<&TutorialView::guideTap>(this), true);
     animList_->destroy(this);
     context_.tutLayer->removeChildren();
     animList_ = nullptr;
@@ -187,9 +188,8 @@ bool TutorialView::isThere() const {
 }
 
 bool TutorialView::isCovered() const {
-    return std::ranges::any_of(std::initializer_list{highlighted_, clickObject_}, [this](const auto& each) {
-        return isSeen(each) && context_.viewMaster->isCovered(*each.lock());
-    });
+    return std::ranges::any_of(std::initializer_list{highlighted_, clickObject_},
+                               [this](const auto& each) { return isSeen(each) && context_.viewMaster->isCovered(*each.lock()); });
 }
 
 void TutorialView::search() {

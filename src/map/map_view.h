@@ -41,7 +41,7 @@ public:
 
     void panToLevel(std::string_view level) const;
     void panToLocation(std::string_view land) const;
-    void showLands();  // to choose from, with their pictures
+    void showLands();                            // to choose from, with their pictures
     bool stopsAt(std::string_view level) const;  // the panel of this level shows. Else it is on its way there: ask again
 
     // The truck. While it is on its way, or a level opens, taps don't count and everything else waits.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "assets/ui_factory.h"
 #include "content/rows/level_rows.h"
 #include "content/rows/social_rows.h"
 #include "map/locations.h"
@@ -18,13 +19,10 @@ constexpr std::size_t columns = 4, rows = 2;
 
 }  // namespace
 
-GiftsTabComponent::GiftsTabComponent(PopupMessageCenter& popup) : MessageCenterTab(popup) {
-    buttons_ = {{"s_msg_send_gifts", [this] { showGifts(false); }}, {"s_msg_request_gifts", [this] { showGifts(true); }}};
-}
-
 void GiftsTabComponent::initEveryTime() {
     place("component_social_msg_center_gifts", -10, 10);
     if (!content_) return;
+    buttons_ = {{"s_msg_send_gifts", [this] { showGifts(false); }}, {"s_msg_request_gifts", [this] { showGifts(true); }}};
     connectButtons();
     showGifts(false);
 }
@@ -56,7 +54,9 @@ void GiftsTabComponent::showGifts(bool requesting) {
     byName("bg_request_gifts", content_.get())->visible = requesting;
     const map::Locations& locations = *context_.mapLocations;
     const content::LevelsVO* const highest = locations.findLevelBySeq(locations.highestLevel());
-    const content::LandVO* const land = requesting ? context_.locationRow() : highest ? locations.getLocationByLevel(highest->uid) : nullptr;
+    const content::LandVO* const land = requesting ? context_.locationRow()
+                                        : highest  ? locations.getLocationByLevel(highest->uid)
+                                                   : nullptr;
 
     const stage::Rect area = byName(requesting ? "bg_request_gifts" : "bg_send_gifts", content_.get())->bounds(*content_);
     for (const content::GiftsVO* const gift : giftsOf(land)) {

@@ -13,7 +13,7 @@ namespace social {
 // Gifts for friends, or to ask them for. A tap on one lets the player choose who gets it.
 class GiftsTabComponent : public MessageCenterTab {
 public:
-    explicit GiftsTabComponent(PopupMessageCenter& popup);
+    using MessageCenterTab::MessageCenterTab;
 
 private:
     void initEveryTime() override;

@@ -8,8 +8,8 @@ namespace social {
 
 int connectBonus(const game::CorvaneContext& context) {
     const content::MetaData& metaData = *context.metaData;
-    const bool claimed =
-        context.scalarUtil->getScalar("ps_facebook_connect_bonus_claim") >= metaData.getConstantsNumber("c_facebook_connect_bonus_max_claim");
+    const bool claimed = context.scalarUtil->getScalar("ps_facebook_connect_bonus_claim") >=
+                         metaData.getConstantsNumber("c_facebook_connect_bonus_max_claim");
     return claimed ? 0 : base::toInt32(metaData.getConstantsNumber("c_facebook_connect_bonus_amount"));
 }
 
@@ -27,13 +27,10 @@ void inviteFriends(game::CorvaneContext& context, base::Callback<void(bool)> end
 
 void InviteTabComponent::initEveryTime() { inviteFriends(context_); }
 
-FacebookConnectTabComponent::FacebookConnectTabComponent(PopupMessageCenter& popup) : MessageCenterTab(popup) {
-    buttons_ = {{"s_fbconnect_connect", [this] { center_.connectFacebook(); }}};
-}
-
 void FacebookConnectTabComponent::initEveryTime() {
     place("component_social_connect_facebook", -10, 50);
     if (!content_) return;
+    buttons_ = {{"s_fbconnect_connect", [this] { center_.connectFacebook(); }}};
     connectButtons();
     const int bonus = connectBonus(context_);
     for (const char* const part : {"img_container", "rewards_counter"})

@@ -15,7 +15,7 @@ private:
 // Offers to log in, and says what that brings. Stands where tabs are that need friends.
 class FacebookConnectTabComponent : public MessageCenterTab {
 public:
-    explicit FacebookConnectTabComponent(PopupMessageCenter& popup);
+    using MessageCenterTab::MessageCenterTab;
 
 private:
     void initEveryTime() override;

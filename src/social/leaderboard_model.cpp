@@ -20,8 +20,8 @@
 #include "social/isocial_networks.h"
 #include "social/popup_leaderboard.h"
 #include "social/popup_leaderboard_fb.h"
-#include "social/popup_leaderboard_winner.h"
 #include "social/popup_leaderboard_looser.h"
+#include "social/popup_leaderboard_winner.h"
 #include "social/soma/soma_user.h"
 
 namespace social {
@@ -75,7 +75,8 @@ bool LeaderboardModel::takesPart() const { return context_.webVersion || context
 
 void LeaderboardModel::count(std::string_view type, std::string_view param, std::initializer_list<std::string_view> subParams, int points) {
     const content::LeaderboardVO* const board = takesPart() ? activeLeaderboard() : nullptr;
-    if (board && board->type == type && board->param == param && (subParams.size() == 0 || std::ranges::count(subParams, board->subParam) > 0))
+    if (board && board->type == type && board->param == param &&
+        (subParams.size() == 0 || std::ranges::count(subParams, board->subParam) > 0))
         score_ += points;
 }
 
@@ -121,16 +122,20 @@ void LeaderboardModel::showLeaderboardPopup() {
         return false;
     });
     commands::LeaderboardCommands& commands = context_.playerLoader->leaderboardCommands;
-    commands.getTopRankedPlayer(row->uid, base::guarded(this, [this, row, show, failed, &commands](const base::Value& entry) {
-                                    const Board board = take(*row, entry["result"]);
-                                    if (board.players.empty()) return show.function(board);
-                                    commands.getLeaderboardScore(row->uid, base::guarded(this, [this, board, show](const base::Value& own) {
-                                                                     Board known = board;
-                                                                     known.ownScore = own["result"].text();
-                                                                     ask(known, show);
-                                                                 }),
-                                                                 failed);
-                                }),
+    commands.getTopRankedPlayer(row->uid,
+                                base::guarded(this,
+                                              [this, row, show, failed, &commands](const base::Value& entry) {
+                                                  const Board board = take(*row, entry["result"]);
+                                                  if (board.players.empty()) return show.function(board);
+                                                  commands.getLeaderboardScore(row->uid,
+                                                                               base::guarded(this,
+                                                                                             [this, board, show](const base::Value& own) {
+                                                                                                 Board known = board;
+                                                                                                 known.ownScore = own["result"].text();
+                                                                                                 ask(known, show);
+                                                                                             }),
+                                                                               failed);
+                                              }),
                                 failed);
 }
 
@@ -152,7 +157,8 @@ void LeaderboardModel::ask(const Board& board, base::Callback<void(const Board&)
                                                     Board named = board;
                                                     for (Player& player : named.players)
                                                         for (const auto& user : users)
-                                                            if (user->getID(SOMASocialNetwork::FACEBOOK) == player.id) player.name = getPreferredName(*user);
+                                                            if (user->getID(SOMASocialNetwork::FACEBOOK) == player.id)
+                                                                player.name = getPreferredName(*user);
                                                     ready(named);
                                                 }));
 }
@@ -174,14 +180,15 @@ void LeaderboardModel::lastBoardCame(const std::string& uid) {
             board.ownRank > 0 ? PopupLeaderboardWinner::show(context, board) : PopupLeaderboardLooser::show(context, board);
         });
     });
-    context_.playerLoader->leaderboardCommands.getLeaderboardWinnerList(
-        uid, base::guarded(this, [this, row, show](const base::Value& entry) {
-            const Board board = take(*row, entry["result"]);
-            if (board.players.empty()) return;
-            pay(board);
-            ask(board, show);
-        }),
-        nobodyMinds);
+    context_.playerLoader->leaderboardCommands.getLeaderboardWinnerList(uid,
+                                                                        base::guarded(this,
+                                                                                      [this, row, show](const base::Value& entry) {
+                                                                                          const Board board = take(*row, entry["result"]);
+                                                                                          if (board.players.empty()) return;
+                                                                                          pay(board);
+                                                                                          ask(board, show);
+                                                                                      }),
+                                                                        nobodyMinds);
 }
 
 void LeaderboardModel::pay(const Board& board) const {
@@ -192,8 +199,9 @@ void LeaderboardModel::pay(const Board& board) const {
         constexpr std::string_view currencies[] = {"ps_softCash", "ps_hardCash", "ps_supplies", "ps_star_tokens"};
         const bool isCurrency = std::ranges::count(currencies, std::string_view(item.uid)) > 0;
         analytics::InGameBITracking(context_.systemContext)
-            .trackGameActionMoneyEvents(board.row->uid, "", "leaderboard_reward", "game_action",
-                                        {.subtype = isCurrency ? "" : item.uid, .currency = isCurrency ? item.uid : "", .amount = base::toInt32(item.amount)});
+            .trackGameActionMoneyEvents(
+                board.row->uid, "", "leaderboard_reward", "game_action",
+                {.subtype = isCurrency ? "" : item.uid, .currency = isCurrency ? item.uid : "", .amount = base::toInt32(item.amount)});
     }
 }
 

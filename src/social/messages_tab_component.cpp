@@ -2,9 +2,10 @@
 
 #include <algorithm>
 
+#include "assets/ui_factory.h"
 #include "content/rows/social_rows.h"
 #include "reel/anim_control.h"
-#include "reel/paths.h"
+#include "reel/path.h"
 #include "social/portrait.h"
 
 namespace social {
@@ -27,14 +28,12 @@ const Kind& kindOf(const SOMARequest& request) { return *std::ranges::find(kinds
 
 }  // namespace
 
-MessagesTabComponent::MessagesTabComponent(PopupMessageCenter& popup) : MessageCenterTab(popup) {
-    buttons_ = {{"s_msg_done", [this] { deleteMode(false); }}};
-}
-
 void MessagesTabComponent::initEveryTime() {
     place("component_social_msg_center_messages", -13, 0);
     if (!content_) return;
+    buttons_ = {{"s_msg_done", [this] { deleteMode(false); }}};
     connectButtons();
+    buttons_.push_back({"s_msg_empty_button", [this] { center_.goToTab(PopupMessageCenter::GIFTS); }});  // of a clip that comes later
     byName("social_messages_delete_overlay", content_.get())->visible = false;
     requests_ = std::make_shared<MessageCenterRequestsController>(context_);
     requests_->initialize(base::on<&MessagesTabComponent::showMessages>(this), base::on<&MessagesTabComponent::showMessages>(this));
@@ -109,7 +108,9 @@ std::shared_ptr<stage::Clip> MessagesTabComponent::makeRow(const std::shared_ptr
 std::string MessagesTabComponent::textOf(const SOMARequest& request) const {
     if (request.type == SOMARequestType::STAFFING) return request.message.empty() ? "s_msg_staffing_msg" : request.message;
     const auto* const gift = context_.metaData->find<content::GiftsVO>("gift_" + request.requestTypeSpecificID);
-    return gift ? base::replaceFirst(context_.systemContext.text("s_msg_gift_send_msg"), "{*giftName*}", context_.systemContext.text(gift->title)) : "";
+    return gift ? base::replaceFirst(context_.systemContext.text("s_msg_gift_send_msg"), "{*giftName*}",
+                                     context_.systemContext.text(gift->title))
+                : "";
 }
 
 void MessagesTabComponent::selectItemObj(stage::DisplayObject& button) {
@@ -129,6 +130,8 @@ void MessagesTabComponent::showEmpty(bool show) {
         empty_ = context_.uiFactory->getNewMovieClip("component_social_messages_empty");
         context_.viewMaster->convertTextFields(empty_.get());
         connectButton(*byName<stage::Clip>("s_msg_empty_button", empty_.get()));
+        empty_->x = (content_->width() - empty_->width()) / 2;
+        empty_->y = content_->y;
     }
     content_->addChild(empty_);
 }

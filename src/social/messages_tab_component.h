@@ -11,7 +11,7 @@ namespace social {
 // What has come for the player: gifts, wishes for gifts, and cries for help in a kitchen. Each can be answered, or thrown away.
 class MessagesTabComponent : public MessageCenterTab {
 public:
-    explicit MessagesTabComponent(PopupMessageCenter& popup);
+    using MessageCenterTab::MessageCenterTab;
 
 private:
     void initEveryTime() override;

@@ -6,7 +6,8 @@
 
 namespace social {
 
-PopupFacebookConnect::PopupFacebookConnect(game::CorvaneContext& context) : Popup(context, {.id = "fbConnect", .clip = "popup_social_fbConnect"}) {
+PopupFacebookConnect::PopupFacebookConnect(game::CorvaneContext& context)
+    : Popup(context, {.id = "fbConnect", .clip = "popup_social_fbConnect"}) {
     buttons_ = {{"btn_close", [this] { leave(); }, {}, "fbConnect_close_click"},
                 {"s_fbconnect_no_thanks", [this] { leave(); }, {}, "fbConnect_button_no_click"},
                 {"s_fbconnect_connect", [this] { connect(); }, {}, "fbConnect_button_click"}};

@@ -7,22 +7,24 @@
 namespace social {
 namespace {
 
-using Feedback = PopupFacebookConnectFeedback;
+using Question = PopupFacebookConnectFeedback;
 
-constexpr const char *act = "btn_fb", *okay = "s_fbconnect_logout_feedback_button";
+constexpr const char *actButton = "btn_fb", *okay = "s_fbconnect_logout_feedback_button";
 
 struct State {
     std::string_view name;
     const char *title, *text, *button, *label;
 };
 constexpr State states[] = {
-    {Feedback::LOGIN_CONFIRM, "s_fbconnect_logout_confirm_title", "s_fbconnect_connect_confirm_nobonus_des", act, "s_fbconnect_try_again_button"},
-    {Feedback::LOGIN_SUCCESS, "s_fbconnect_success_title", "s_fbconnect_success_des", okay, okay},
-    {Feedback::LOGIN_FAILURE, "s_fbconnect_try_again_title", "s_fbconnect_try_again_des", act, "s_fbconnect_try_again_button"},
-    {Feedback::LOGOUT_CONFIRM, "s_fbconnect_logout_confirm_title", "s_fbconnect_logout_confirm_des", act, "s_fbconnect_logout_confirm_button"},
-    {Feedback::LOGOUT_SUCCESS, "s_fbconnect_logout_feedback_title", "s_fbconnect_logout_feedback_des", okay, okay},
-    {Feedback::LOGOUT_FAILURE, "s_fbconnect_try_again_title", "s_fbconnect_try_again_des", okay, okay},
-    {Feedback::GC_LOGGED_IN, "s_gamecenter_connect_title", "s_gamecenter_connect_des", okay, "s_gamecenter_connect_button"},
+    {Question::LOGIN_CONFIRM, "s_fbconnect_logout_confirm_title", "s_fbconnect_connect_confirm_nobonus_des", actButton,
+     "s_fbconnect_try_again_button"},
+    {Question::LOGIN_SUCCESS, "s_fbconnect_success_title", "s_fbconnect_success_des", okay, okay},
+    {Question::LOGIN_FAILURE, "s_fbconnect_try_again_title", "s_fbconnect_try_again_des", actButton, "s_fbconnect_try_again_button"},
+    {Question::LOGOUT_CONFIRM, "s_fbconnect_logout_confirm_title", "s_fbconnect_logout_confirm_des", actButton,
+     "s_fbconnect_logout_confirm_button"},
+    {Question::LOGOUT_SUCCESS, "s_fbconnect_logout_feedback_title", "s_fbconnect_logout_feedback_des", okay, okay},
+    {Question::LOGOUT_FAILURE, "s_fbconnect_try_again_title", "s_fbconnect_try_again_des", okay, okay},
+    {Question::GC_LOGGED_IN, "s_gamecenter_connect_title", "s_gamecenter_connect_des", okay, "s_gamecenter_connect_button"},
 };
 
 }  // namespace
@@ -30,7 +32,7 @@ constexpr State states[] = {
 PopupFacebookConnectFeedback::PopupFacebookConnectFeedback(game::CorvaneContext& context)
     : Popup(context, {.id = "fbConnectFeedback", .clip = "popup_social_fbFeedback"}) {
     buttons_ = {{"btn_close", [this] { leave(); }, {}, "fbConnectFeedback_close_click"},
-                {::social::act, [this] { act(); }, {}, "fbConnectFeedback_fbButton_click"},
+                {actButton, [this] { act(); }, {}, "fbConnectFeedback_fbButton_click"},
                 {okay, [this] { leave(); }, {}, "fbConnectFeedback_logoutButton_click"}};
 }
 
@@ -55,7 +57,8 @@ void PopupFacebookConnectFeedback::become(std::string_view name) {
     const State& state = *std::ranges::find(states, name, &State::name);
     setTextField("txt_title", state.title);
     setTextField("txt_label", state.text, clip());
-    for (const char* const button : {::social::act, okay}) clips::FindChild::byName(button, clip())->visible = button == std::string_view(state.button);
+    for (const char* const button : {actButton, okay})
+        clips::FindChild::byName(button, clip())->visible = button == std::string_view(state.button);
     setTextField(state.button, state.label);
     setDefaultButton(state.button);
 }

@@ -19,10 +19,11 @@ constexpr std::size_t lettersInField = 4;
 
 PopupIncentivizedInvitesRedeem::PopupIncentivizedInvitesRedeem(game::CorvaneContext& context)
     : Popup(context, {.id = context.webVersion ? "popup_incentivized_invites_redeem_web" : "popup_incentivized_invites_redeem_mobile"}) {
-    buttons_ = {{"btn_close"},
-                {"btn_faq", [this] { PopupIncentivizedInvitesShare::openHelp(context_); }},
-                {"s_incentivized_invites_redeem_btn", [this] { claim(); }},
-                {"s_incentivized_invites_btn_connect", [this] { connectForInvites(*this, base::guarded(this, [this] { initEveryTime(); })); }}};
+    buttons_ = {
+        {"btn_close"},
+        {"btn_faq", [this] { PopupIncentivizedInvitesShare::openHelp(context_); }},
+        {"s_incentivized_invites_redeem_btn", [this] { claim(); }},
+        {"s_incentivized_invites_btn_connect", [this] { connectForInvites(*this, base::guarded(this, [this] { initEveryTime(); })); }}};
 }
 
 void PopupIncentivizedInvitesRedeem::initEveryTime() {

@@ -11,7 +11,7 @@
 namespace social {
 namespace {
 
-constexpr const char *redeemButton = "s_incentivized_invites_friend_invite", *connectButton = "s_incentivized_invites_btn_connect";
+constexpr const char *redeemButton = "s_incentivized_invites_friend_invite", *loginButton = "s_incentivized_invites_btn_connect";
 
 }  // namespace
 
@@ -24,7 +24,7 @@ PopupIncentivizedInvitesShare::PopupIncentivizedInvitesShare(game::CorvaneContex
                  [this] {
                      if (mayClaim()) slideOutThenClose([&context = context_] { PopupIncentivizedInvitesRedeem::show(context); });
                  }},
-                {connectButton, [this] { connectForInvites(*this, base::guarded(this, [this] { initEveryTime(); })); }}};
+                {loginButton, [this] { connectForInvites(*this, base::guarded(this, [this] { initEveryTime(); })); }}};
 }
 
 const content::RedeemVO& PopupIncentivizedInvitesShare::offer(const game::CorvaneContext& context) {
@@ -32,11 +32,13 @@ const content::RedeemVO& PopupIncentivizedInvitesShare::offer(const game::Corvan
 }
 
 void PopupIncentivizedInvitesShare::openHelp(const game::CorvaneContext& context) {
-    context.platform->application->openAddress(context.metaData->getConstantsString("c_constant_incentive_invite_url", "https://zestoria.example/codes"));
+    context.platform->application->openAddress(
+        context.metaData->getConstantsString("c_constant_incentive_invite_url", "https://zestoria.example/codes"));
 }
 
 bool PopupIncentivizedInvitesShare::mustConnect() const {
-    return context_.mobileVersion && base::has(offer(context_).senderConstraints, "1=fbConnected") && !context_.nativeShell->social->isFacebookLoggedIn();
+    return context_.mobileVersion && base::has(offer(context_).senderConstraints, "1=fbConnected") &&
+           !context_.nativeShell->social->isFacebookLoggedIn();
 }
 
 // One code for each player.
@@ -57,10 +59,12 @@ void PopupIncentivizedInvitesShare::initEveryTime() {
 void PopupIncentivizedInvitesShare::fetchCode() {
     code_.clear();
     setTextField("txt_incentivized_invites_code", "");
-    context_.room<RedeemManager>().generateCode(offer(context_).uid, base::guarded(this, [this](const base::Value& answer) {
-                                                    code_ = answer["result"]["_id"].text();
-                                                    if (isOpen()) setTextField("txt_incentivized_invites_code", code_);
-                                                }),
+    context_.room<RedeemManager>().generateCode(offer(context_).uid,
+                                                base::guarded(this,
+                                                              [this](const base::Value& answer) {
+                                                                  code_ = answer["result"]["_id"].text();
+                                                                  if (isOpen()) setTextField("txt_incentivized_invites_code", code_);
+                                                              }),
                                                 [](const base::Value&) { return true; });
 }
 
@@ -73,7 +77,8 @@ void PopupIncentivizedInvitesShare::share() const {
 void connectForInvites(screens::ClipEventHandler& popup, base::Callback<void()> connected) {
     game::CorvaneContext& context = popup.context();
     const auto failed = [&popup, &context] {
-        PopupFacebookConnectFeedback::show(context, PopupFacebookConnectFeedback::LOGIN_FAILURE, base::guarded(&popup, [&popup] { popup.slideOutThenClose(); }));
+        PopupFacebookConnectFeedback::show(context, PopupFacebookConnectFeedback::LOGIN_FAILURE,
+                                           base::guarded(&popup, [&popup] { popup.slideOutThenClose(); }));
     };
     context.nativeShell->social->facebookConnect(std::move(connected), base::guarded(&popup, failed));
 }

@@ -52,7 +52,8 @@ void PopupIncentivizedInvitesSuccess::initEveryTime() {
     const content::Scalar reward = content::ScalarUtil::splitScalarString(result.scalar);
     setTextField("txt_incentivized_invites_reward", base::numberToText(reward.amount));
     setIcon("reward_image", context_.scalarUtil->getImageForScalar(reward.uid));
-    setTextField("txt_incentivized_invites_success", isClaimer ? "s_incentivized_invites_success_new" : "s_incentivized_invites_success_player");
+    setTextField("txt_incentivized_invites_success",
+                 isClaimer ? "s_incentivized_invites_success_new" : "s_incentivized_invites_success_player");
     setDefaultButton("s_incentivized_invites_success_btn");
 }
 

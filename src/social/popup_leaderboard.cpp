@@ -1,7 +1,7 @@
 #include "social/popup_leaderboard.h"
 
+#include "assets/ui_factory.h"
 #include "content/rows/platform_rows.h"
-#include "social/portrait.h"
 #include "social/portrait.h"
 
 namespace social {
@@ -11,7 +11,9 @@ constexpr std::size_t listed = 10;
 
 }  // namespace
 
-PopupLeaderboard::PopupLeaderboard(game::CorvaneContext& context) : Popup(context, {.id = "popup_leaderboard"}) { buttons_ = {{"btn_close"}}; }
+PopupLeaderboard::PopupLeaderboard(game::CorvaneContext& context) : Popup(context, {.id = "popup_leaderboard"}) {
+    buttons_ = {{"btn_close"}};
+}
 
 void PopupLeaderboard::show(game::CorvaneContext& context, const LeaderboardModel::Board& board) {
     PopupLeaderboard& popup = getInstance(context);
@@ -43,8 +45,15 @@ void PopupLeaderboard::initEveryTime() {
         players.push_back(row);
     }
     for (std::size_t rank = 1; rank <= board_.row->reward.size(); ++rank) prizes.push_back(makePrizes(static_cast<int>(rank)));
-    players_.show(context_, clips::FindChild::byName("lb_player", clip()), players, {.spacing = 12});
-    prizes_.show(context_, clips::FindChild::byName("lb_rewards", clip()), prizes);
+    players_.show(context_, listArea("lb_player", 230), players, {.spacing = 12, .padding = {.left = 64, .bottom = 50}});
+    prizes_.show(context_, listArea("lb_rewards", 420), prizes, {.padding = {.bottom = 50}});
+}
+
+// The drawing has room for one row, where the list begins.
+stage::DisplayObject* PopupLeaderboard::listArea(const char* row, double height) const {
+    stage::DisplayObject* const area = clips::FindChild::byName(row, clip());
+    if (area) area->setHeight(height);
+    return area;
 }
 
 void PopupLeaderboard::removeConnections() {

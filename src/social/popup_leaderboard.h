@@ -16,6 +16,7 @@ private:
     void removeConnections() override;
     void fillPlayer(stage::Container& place, const LeaderboardModel::Player& player);
     std::shared_ptr<stage::Clip> makePrizes(int rank) const;
+    stage::DisplayObject* listArea(const char* row, double height) const;
 
     LeaderboardModel::Board board_;
     screens::ScrollList players_, prizes_;

@@ -1,5 +1,6 @@
 #include "social/popup_leaderboard_looser.h"
 
+#include "assets/ui_factory.h"
 #include "content/rows/platform_rows.h"
 
 namespace social {
@@ -32,7 +33,9 @@ void PopupLeaderboardLooser::initEveryTime() {
         fill(*row, player);
         rows.push_back(row);
     }
-    list_.show(context_, clips::FindChild::byName("lb_player_fail", clip()), rows, {.spacing = 12});
+    stage::DisplayObject* const area = clips::FindChild::byName("lb_player_fail", clip());  // has room for one of them
+    if (area) area->setHeight(220);
+    list_.show(context_, area, rows, {.spacing = 12, .padding = {.left = -35, .bottom = 50}});
 }
 
 void PopupLeaderboardLooser::fill(stage::Container& place, const LeaderboardModel::Player& player) const {

@@ -1,5 +1,6 @@
 #include "social/popup_message_center.h"
 
+#include "assets/ui_factory.h"
 #include "guide/tutorial_controller.h"
 #include "social/gifts_tab_component.h"
 #include "social/invite_tab_component.h"
@@ -15,7 +16,7 @@ constexpr const char* tabIds[] = {PopupMessageCenter::MESSAGES, PopupMessageCent
 
 PopupMessageCenter::PopupMessageCenter(game::CorvaneContext& context)
     : Popup(context, {.id = "messageCenterPopup", .clip = "popup_social_messageCenter"}) {
-    buttons_ = {{"btn_close"}, {"s_msg_empty_button", [this] { goToTab(GIFTS); }, [] { return false; }}};
+    buttons_ = {{"btn_close"}};
 }
 
 void PopupMessageCenter::show(game::CorvaneContext& context, std::string_view tab) {
@@ -49,7 +50,8 @@ void PopupMessageCenter::connectFacebook() {
     const auto again = [this] {
         if (isVisible()) showPanel(std::make_shared<FacebookConnectTabComponent>(*this));
     };
-    if (!context_.nativeShell->social->facebookConnect(base::guarded(this, [this] { slideOutThenClose(); }), base::guarded(this, again))) again();
+    if (!context_.nativeShell->social->facebookConnect(base::guarded(this, [this] { slideOutThenClose(); }), base::guarded(this, again)))
+        again();
 }
 
 void PopupMessageCenter::showCount(std::size_t messages) const {

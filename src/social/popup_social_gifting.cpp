@@ -5,7 +5,9 @@
 #include <algorithm>
 
 #include "analytics/zest_bi_events.h"
+#include "assets/ui_factory.h"
 #include "base/time_source.h"
+#include "commands/server_clock.h"
 #include "content/rows/social_rows.h"
 #include "frame/hashtable.h"
 #include "reel/anim_control.h"
@@ -19,7 +21,8 @@ namespace {
 
 using clips::FindChild::byName;
 
-constexpr const char *askButton = "s_gifting_button_request", *buyButton = "s_gifting_button_buy", *collectButton = "s_gifting_button_collect_now";
+constexpr const char *askButton = "s_gifting_button_request", *buyButton = "s_gifting_button_buy",
+                     *collectButton = "s_gifting_button_collect_now";
 constexpr double cardWidth = 106, cardTop = 126;
 
 }  // namespace
@@ -117,7 +120,8 @@ void PopupSocialGifting::showProgress() {
 }
 
 std::string PopupSocialGifting::timeUntil(const std::string& moment) const {
-    const std::int64_t seconds = std::max<std::int64_t>(0, (base::getUTCTime(moment).value_or(0) - context_.serverClock->curServerTimeMS()) / 1000);
+    const std::int64_t seconds =
+        std::max<std::int64_t>(0, (base::getUTCTime(moment).value_or(0) - context_.serverClock->curServerTimeMS()) / 1000);
     const std::int64_t hours = seconds / 3600, minutes = seconds / 60 % 60;
     return hours > 0 ? fmt::format("{:02}:{:02}:{:02}", hours, minutes, seconds % 60) : fmt::format("{:02}:{:02}", minutes, seconds % 60);
 }
@@ -127,7 +131,8 @@ void PopupSocialGifting::countDown() {
     const std::vector<Day*> all = days();
     for (std::size_t i = 0; i < cards_.size(); ++i) {
         if (whenIs(*all[i]) != shown_[i]) return showDays();
-        if (shown_[i] != When::past) setTextField("txt_time", timeUntil(shown_[i] == When::future ? all[i]->startDate : all[i]->endDate), cards_[i].get());
+        if (shown_[i] != When::past)
+            setTextField("txt_time", timeUntil(shown_[i] == When::future ? all[i]->startDate : all[i]->endDate), cards_[i].get());
     }
     if (auto* const progress = byName<stage::Container>("gifting_progress_indicator", clip()); progress && byName(collectButton, progress))
         setTextField("txt_time", timeUntil(all.back()->endDate), progress);
@@ -141,7 +146,7 @@ void PopupSocialGifting::selectRowData(const content::BaseVO& row, stage::Displa
     if (answer != KLVServices::STATUS_OK) context_.log->error(".selectItem: gifting error = " + answer, this);
 }
 
-void PopupSocialGifting::buy(const Day& day, const stage::DisplayObject& button) {
+void PopupSocialGifting::buy(const Day& day, stage::DisplayObject& button) {
     const store::Pack pack{{1, day.scalar}, {static_cast<double>(day.cost), "ps_hardCash"}};
     const auto buyNow = [this, &day, pack, source = button.shared()] {
         if (!store::buy(context_, pack, source.get())) return;

@@ -32,7 +32,7 @@ private:
     void showProgress();
     void countDown();
     std::string timeUntil(const std::string& moment) const;
-    void buy(const Day& day, const stage::DisplayObject& button);
+    void buy(const Day& day, stage::DisplayObject& button);
     void collect();
 
     std::vector<std::shared_ptr<stage::Clip>> cards_;

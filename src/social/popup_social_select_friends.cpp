@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "assets/ui_factory.h"
 #include "social/isocial_networks.h"
 #include "social/portrait.h"
 
@@ -9,7 +10,8 @@ namespace social {
 namespace {
 
 using clips::FindChild::byName;
-constexpr const char *sendButton = "s_msg_friend_selector_send_request", *allButton = "s_msg_friend_selector_select_all", *check = "checkmark_social";
+constexpr const char *sendButton = "s_msg_friend_selector_send_request", *allButton = "s_msg_friend_selector_select_all",
+                     *check = "checkmark_social";
 constexpr std::size_t most = 50;
 
 }  // namespace
@@ -48,6 +50,7 @@ void PopupSocialSelectFriends::initEveryTime() {
         tick(rows_.back(), type_ != SOMARequestType::INVITE && user->isPlaying());
         shown.push_back(row);
     }
+    if (auto* const nobody = byName("s_msg_friend_selector_empty", clip())) nobody->visible = rows_.empty();
     all_ = false;
     byName(check, byName<stage::Container>(allButton, clip()))->visible = false;
     list_.show(context_, byName("mask_friendselector", clip()), shown, {.bar = {.offsetRight = 10}});

@@ -18,13 +18,12 @@ void showPortrait(game::CorvaneContext& context, std::string_view id, stage::Con
     const bool known = context.assetHash->has(key);
     clips::ViewUtils::replaceImgContainerIcon(frame, known ? key : "img_map_staffing_mentor_big", *context.assetHash);
     if (known) return;
-    context.nativeShell->social->getFacebookPhoto(
-        id, [&context, key, place = std::weak_ptr(frame->shared())](const stage::Picture& photo) {
-            if (!photo) return;
-            context.assetHash->putBitmapData(key, photo);
-            if (const auto still = std::dynamic_pointer_cast<stage::Container>(place.lock()))
-                clips::ViewUtils::replaceImgContainerIcon(still.get(), key, *context.assetHash);
-        });
+    context.nativeShell->social->getFacebookPhoto(id, [&context, key, place = std::weak_ptr(frame->shared())](const stage::Picture& photo) {
+        if (!photo) return;
+        context.assetHash->putBitmapData(key, photo);
+        if (const auto still = std::dynamic_pointer_cast<stage::Container>(place.lock()))
+            clips::ViewUtils::replaceImgContainerIcon(still.get(), key, *context.assetHash);
+    });
 }
 
 // The face of a stranger lies with him, or in the content under his name.
@@ -34,7 +33,9 @@ void showPortrait(game::CorvaneContext& context, const SOMAUser& user, stage::Co
     if (frame && id.empty()) {
         const auto* const character = context.metaData->find<content::StrangerGiftingVO>(user.getUserName(facebook));
         const stage::Picture& photo = user.getPhotoThumbnailBitmapData(facebook);
-        const std::string key = photo ? "stranger." + getPreferredName(user) : character ? character->characterPortrait : "img_placeholder_thumb";
+        const std::string key = photo       ? "stranger." + getPreferredName(user)
+                                : character ? character->characterPortrait
+                                            : "img_placeholder_thumb";
         if (photo) context.assetHash->putBitmapData(key, photo);
         clips::ViewUtils::replaceImgContainerIcon(frame, key, *context.assetHash);
         return;

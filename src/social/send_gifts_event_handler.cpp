@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "assets/ui_factory.h"
 #include "social/friends.h"
 #include "social/klv_services.h"
 #include "social/portrait.h"

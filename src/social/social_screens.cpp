@@ -33,7 +33,8 @@ void SocialScreens::connect() {
     context_.playerLoader->game.showRedeemResults = [this](const base::Value::List& answers) {
         std::vector<RedeemResult> results;
         for (const base::Value& answer : answers) results.push_back(RedeemResult::from(answer));
-        context_.mapEvents->addMapShownCallback([&context = context_, results] { PopupIncentivizedInvitesSuccess::show(context, results); });
+        context_.mapEvents->addMapShownCallback(
+            [&context = context_, results] { PopupIncentivizedInvitesSuccess::show(context, results); });
     };
 }
 
@@ -54,7 +55,8 @@ void SocialScreens::connectShell() {
 bool SocialScreens::hasNetworks() const { return !context_.webVersion && context_.platform->device.name != "desktop"; }
 
 void SocialScreens::connectMap() {
-    context_.hudView->lead("hud_btn_soma", {.tap = [this] { PopupMessageCenter::show(context_); }, .open = [this] { return hasNetworks(); }});
+    context_.hudView->lead("hud_btn_soma",
+                           {.tap = [this] { PopupMessageCenter::show(context_); }, .open = [this] { return hasNetworks(); }});
     context_.dispatcher->addKeyListener("high_score_img_loaded", base::on<&SocialScreens::friendsCame>(this));
     context_.dispatcher->addKeyListener("soma_request_count_update", base::on<&SocialScreens::messagesCame>(this));
     context_.dispatcher->addKeyListener("map_shown", base::on<&SocialScreens::mapShown>(this));
@@ -71,9 +73,7 @@ void SocialScreens::messagesCame(const std::string&, const base::Value& count) {
     clips::ViewUtils::setText(context_.systemContext, counter, "txt_counter", std::to_string(std::min(messages_, 99)));
 }
 
-void SocialScreens::friendsCame() {
-    sawMessages_ = sawMessages_ || showMessageCenterOncePerDay();
-}
+void SocialScreens::friendsCame() { sawMessages_ = sawMessages_ || showMessageCenterOncePerDay(); }
 
 void SocialScreens::mapShown() {
     messagesCame({}, {});
@@ -92,8 +92,9 @@ bool SocialScreens::showMessageCenterOncePerDay() {
     if (context_.scalarUtil->getScalar(shown) == today) return true;
     context_.scalarUtil->setScalar(shown, today, true);
     const bool empty = context_.nativeShell->social->getMessageCenterCount() == 0;
-    context_.mapEvents->addMapShownCallback(
-        [&context = context_, empty] { PopupMessageCenter::show(context, empty ? PopupMessageCenter::GIFTS : PopupMessageCenter::MESSAGES); });
+    context_.mapEvents->addMapShownCallback([&context = context_, empty] {
+        PopupMessageCenter::show(context, empty ? PopupMessageCenter::GIFTS : PopupMessageCenter::MESSAGES);
+    });
     return true;
 }
 
@@ -105,7 +106,8 @@ bool SocialScreens::sendGift(const std::string& id, const std::string& gift) con
     std::erase_if(friends, [&](const auto& user) { return user->getID(SOMASocialNetwork::FACEBOOK) != id; });
     if (friends.empty()) return false;
     const auto sent = [this, id](SOMAStatus status) {
-        if (status.succeeded()) context_.scalarUtil->setScalar(giftKey(id), static_cast<double>(context_.serverClock->curServerTime()), true);
+        if (status.succeeded())
+            context_.scalarUtil->setScalar(giftKey(id), static_cast<double>(context_.serverClock->curServerTime()), true);
     };
     networks.sendRequest(SOMARequestType::GIFT, gift, friends, base::guarded(this, sent));
     return true;
