@@ -1,6 +1,7 @@
 #include "social/popup_message_center.h"
 
 #include "assets/ui_factory.h"
+#include "content/rows/social_rows.h"
 #include "guide/tutorial_controller.h"
 #include "social/gifts_tab_component.h"
 #include "social/invite_tab_component.h"
@@ -27,6 +28,13 @@ std::vector<PopupMessageCenter::Tab> PopupMessageCenter::makeTabs() {
     std::vector<Tab> tabs;
     for (const char* const id : tabIds) tabs.push_back({.type = id, .button = id});
     return tabs;
+}
+
+std::vector<std::string> PopupMessageCenter::getAssetList() {
+    std::vector<std::string> pictures = TabbedPopup::getAssetList();
+    for (const auto* gift : context_.metaData->all<content::GiftsVO>()) pictures.push_back("img_gift_" + gift->scalar);
+    pictures.insert(pictures.end(), {"img_truck_icon", "img_tq_gift", "img_placeholder_thumb"});
+    return pictures;
 }
 
 // Made anew each time that somebody goes there: who has logged in meanwhile sees the tab itself.

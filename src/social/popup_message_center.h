@@ -17,6 +17,8 @@ public:
     void showCount(std::size_t messages) const;  // that wait, on the popup and on the map
     double tabContentStartY() const { return tabContentStartY_; }
 
+    std::vector<std::string> getAssetList() override;
+
 private:
     std::vector<Tab> makeTabs() override;
     Panel panelOf(const Tab& tab) override;
