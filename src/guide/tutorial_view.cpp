@@ -163,7 +163,7 @@ bool TutorialView::watch() {
         waitsSince_ = time();
         if (covered) return true;
     }
-    if (shown_ && isThere()) return true;
+    if (shown_ && isThere() && !hasLeft()) return true;
     if (shown_) {
         hide();
         waitsSince_ = time();
@@ -185,6 +185,15 @@ bool TutorialView::watch() {
 
 bool TutorialView::isThere() const {
     return (step_->highlightObject.empty() || isSeen(highlighted_)) && (step_->clickObject.empty() || isSeen(clickObject_));
+}
+
+// The hole doesn't lead to it any more. Buttons move a little when they are pressed.
+bool TutorialView::hasLeft() const {
+    constexpr double aLittle = 20;
+    const auto object = highlighted_.lock();
+    if (!object) return false;
+    const stage::Point now = object->toGlobal({});
+    return std::hypot(now.x - place_.x, now.y - place_.y) > aLittle;
 }
 
 bool TutorialView::isCovered() const {

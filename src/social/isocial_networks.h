@@ -70,7 +70,7 @@ public:
     virtual void getCommunityRequests(Ended ended) { ended(SOMAStatus::OPERATION_NOT_SUPPORTED); }
     virtual SOMARequests getCommunityRequestsArray() const { return {}; }  // as they were fetched last, without those that were answered
     virtual void replyRequests(SOMAReplyType, const SOMARequests&, Replied replied) { replied(SOMAStatus::OPERATION_NOT_SUPPORTED, {}); }
-    std::uint32_t getMessageCenterCount() const { return static_cast<std::uint32_t>(getCommunityRequestsArray().size()); }
+    virtual std::uint32_t getMessageCenterCount() const { return 0; }  // strangers' too. "soma_request_count_update" tells of changes
 
     // The popups about them. Each answers for its own once the game is built. `finished`: it has closed, or there is nothing to ask.
     struct Popups {

@@ -10,6 +10,7 @@
 #include "frame/mobile_context.h"
 #include "game/corvane_context.h"
 #include "screens/popup_system_feedback.h"
+#include "social/stranger_gift_manager.h"
 
 namespace social {
 namespace {
@@ -30,11 +31,24 @@ void MobileSocialController::initSocialNetworkManager(bool noWait, Done ready) {
     context_.dispatcher->addKeyListener("login.facebook", base::on<&MobileSocialController::friendsKey>(this));
     context_.dispatcher->addKeyListener("login.gamecenter", base::on<&MobileSocialController::gameCenterKey>(this));
     context_.dispatcher->addKeyListener("login.googleplus", base::on<&MobileSocialController::googlePlayKey>(this));
+    context_.dispatcher->addKeyListener("social_friends_changed", base::on<&MobileSocialController::friendsChanged>(this));
     context_.dispatcher->addKeyListener("game_refresh_complete", base::on<&SOMAManager::gameRestarted>(networks_));
     networks_->start(noWait, std::move(ready));
 }
 
 std::string MobileSocialController::getViralsKey() const { return context_.mobileContext->config["viralKey"].text(); }
+
+std::uint32_t MobileSocialController::getMessageCenterCount() const {
+    const std::size_t strangers = context_.gameContext ? context_.gameContext->room<StrangerGiftManager>().currentRequests().size() : 0;
+    return static_cast<std::uint32_t>(requests_->requests.size() + strangers);
+}
+
+// What they have sent waits for the player.
+void MobileSocialController::friendsChanged() {
+    const auto tell = [this] { context_.dispatcher->dispatchKeyEvent("soma_request_count_update", getMessageCenterCount()); };
+    requests_->requests.clear();
+    isFacebookLoggedIn() ? requests_->fetch(base::guarded(this, tell)) : tell();
+}
 
 // ---- Signing in and out
 

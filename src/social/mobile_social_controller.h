@@ -43,9 +43,12 @@ public:
         requests_->reply(type, requests, std::move(replied));
     }
 
+    std::uint32_t getMessageCenterCount() const override;
+
     void showPopupFacebookConnect(Done finished) override;
 
 private:
+    void friendsChanged();
     void friendsKey();
     void gameCenterKey(const std::string& key, const base::Value& value);
     void googlePlayKey();
