@@ -29,6 +29,8 @@
 #include "store/popup_buy_supplies.h"
 #include "store/popup_disable_ads.h"
 #include "store/popup_gacha_machine_main.h"
+#include "store/popup_store.h"
+#include "store/popup_watch_and_earn.h"
 
 namespace game {
 namespace {
@@ -73,6 +75,7 @@ constexpr Row rows[] = {
     {"PopupTamberlyTOS", "popup_system_tamberly", [](CorvaneContext& game) { screens::PopupTamberlyTOS::tryShow(game); }},
     {"SendGiftsEventHandler", "SendGiftsEventHandler", social::SendGiftsEventHandler::show},
     {"PopupTollGate", "tollGatePopup", map::PopupTollGate::show},
+    {"PopupWatchAndEarn", "popupWatchAndEarn", [](CorvaneContext& game) { store::PopupWatchAndEarn::show(game, ""); }},
 };
 
 }  // namespace
@@ -80,6 +83,7 @@ constexpr Row rows[] = {
 std::map<std::string, screens::IPopup, std::less<>> popupTable(CorvaneContext& context) {
     std::map<std::string, screens::IPopup, std::less<>> table;
     for (const Row& row : rows) table[row.name] = {row.id, [&context, &row](const base::Value&) { row.show(context); }};
+    table["PopupStore"] = {"popupStore", [&context](const base::Value& tab) { store::PopupStore::show(context, tab.text()); }};
     return table;
 }
 

@@ -127,6 +127,7 @@ constexpr Room rooms[] = {
     object<social::Gifts>,
     object<social::KLVServices>,
     object<social::StrangerGiftManager>,
+    object<social::RedeemManager>,
     object<newspaper::NewspaperModel>,
     object<PopupDisplayer>,
     room<&World::openGraph>,
