@@ -96,6 +96,7 @@ const RowType types[] = {
     type<GiftsVO>("Gifts"),
     type<StrangerGiftingVO>("StrangerGifting"),
     type<RedeemVO>("Redeem"),
+    type<SocialGiftingVO>("SocialGifting"),
     type<LeaderboardVO>("Leaderboard"),
     type<ViralsVO>("Virals"),
 };

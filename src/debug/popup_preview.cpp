@@ -7,6 +7,7 @@
 #include "commands/player_values.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
+#include "content/rows/platform_rows.h"
 #include "debug/level_jump.h"
 #include "game/corvane_context.h"
 #include "guide/popup_collections_tips.h"
@@ -32,6 +33,13 @@
 #include "screens/popup_notice.h"
 #include "screens/popup_system_feedback.h"
 #include "screens/popup_vobi_splash_page.h"
+#include "social/popup_facebook_connect_feedback.h"
+#include "social/popup_incentivized_invites_success.h"
+#include "social/popup_leaderboard.h"
+#include "social/popup_leaderboard_looser.h"
+#include "social/popup_leaderboard_winner.h"
+#include "social/popup_passed_friend.h"
+#include "social/popup_social_select_friends.h"
 #include "store/popup_minimum_purchase.h"
 #include "store/popup_new_payer_deal.h"
 #include "store/popup_purchase_prompt.h"
@@ -52,6 +60,18 @@ void endLevel(World& game, std::size_t stars) {
 
 void reachGate(World& game, const char* gate) { game.playerDataPersistence->setPlayerScalar(gate, map::Locations::STATUS_JUST_UNLOCKED); }
 
+// With the player at this rank; 0: not among the best.
+social::LeaderboardModel::Board exampleBoard(const World& game, int ownRank) {
+    social::LeaderboardModel::Board board{
+        .row = game.metaData->all<content::LeaderboardVO>().front(), .ownScore = "1480", .ownRank = ownRank, .playerId = "me"};
+    constexpr const char* names[] = {"Aiko Tanabe",    "Mateo Quispe", "Wanjiru Kamau", "Elżbieta Nowak", "João Ferreira",
+                                     "Dmitri Sokolov", "Defne Öztürk", "Mei-Ling Chow", "Niamh O'Dowd",   "Tane Parata"};
+    for (int rank = 1; rank <= 10; ++rank)
+        board.players.push_back(
+            {rank == ownRank ? "me" : "", rank == ownRank ? "You" : names[rank - 1], rank, std::to_string(2500 - 150 * rank)});
+    return board;
+}
+
 // Those that must be told more than that they are wanted, with an example. The rest stands in `game/popup_table.cpp`.
 struct Example {
     const char* name;
@@ -62,6 +82,18 @@ constexpr Example examples[] = {
     {"PopupCollectionsTips", false, [](World& game) { guide::PopupCollectionsTips::showFound(game, "pz_teapot"); }},
     {"PopupGameQuit", true, levels::PopupGameQuit::show},
     {"PopupLastChance", true, [](World& game) { levels::PopupLastChance::show(game, {}); }},
+    {"PopupFacebookConnectFeedback", false,
+     [](World& game) { social::PopupFacebookConnectFeedback::show(game, social::PopupFacebookConnectFeedback::LOGIN_SUCCESS); }},
+    {"PopupIncentivizedInvitesSuccess", false,
+     [](World& game) {
+         social::PopupIncentivizedInvitesSuccess::show(game, {{.senderId = "10006945610009911",
+                                                               .receiverId = game.systemContext.playerId,
+                                                               .scalar = "40*ps_hardCash",
+                                                               .type = "rdm_incentive_invite"}});
+     }},
+    {"PopupLeaderboard", false, [](World& game) { social::PopupLeaderboard::show(game, exampleBoard(game, 7)); }},
+    {"PopupLeaderboardLooser", false, [](World& game) { social::PopupLeaderboardLooser::show(game, exampleBoard(game, 0)); }},
+    {"PopupLeaderboardWinner", false, [](World& game) { social::PopupLeaderboardWinner::show(game, exampleBoard(game, 2)); }},
     {"PopupLevelFail", true, [](World& game) { endLevel(game, 0); }},
     {"PopupLevelGoals", true, levels::showGoals},
     {"PopupLevelStart", false, levels::showStart},
@@ -77,6 +109,11 @@ constexpr Example examples[] = {
      [](World& game) {
          screens::PopupNotice::show(game, {.title = "s_metadata_update_title", .body = "s_metadata_update_desc", .button = "s_ok"});
      }},
+    {"PopupPassedFriend", false,
+     [](World& game) {
+         game.highScores->passedFriendFBId = "10006945610009911";
+         social::PopupPassedFriend::show(game);
+     }},
     {"PopupPause", true, levels::PopupPause::show},
     {"PopupPlayerFrustration", true, [](World& game) { levels::PopupPlayerFrustration::show(game); }},
     {"PopupPracticeEnd", true, [](World& game) { levels::PopupPracticeEnd::show(game, nullptr); }},
@@ -88,6 +125,8 @@ constexpr Example examples[] = {
                                                  .description = "s_pu_magic_wand_desc",
                                                  .quantity = "1"});
      }},
+    {"PopupSocialSelectFriends", false,
+     [](World& game) { social::PopupSocialSelectFriends::show(game, social::SOMARequestType::GIFT, {}); }},
     {"PopupSpecialLandReward", false,
      [](World& game) {
          const int last = game.mapLocations->specialLocation.feastOf(*game.mapLocations->findSpecialWorldFinalLevel());

@@ -50,7 +50,10 @@ bool announcement(const World& world) {
     screens::MultiPurposePopupModel& model = world.room<screens::MultiPurposePopupModel>();
     return model.canPopupBeShown(model.getMultiPurposeShownItem());
 }
-bool hasNews(const World& world) { return world.room<newspaper::NewspaperModel>().canPopupBeShown(); }
+bool hasNews(const World& world) {
+    const newspaper::NewspaperModel& model = world.room<newspaper::NewspaperModel>();
+    return !model.hasShownInSession && model.canPopupBeShown();
+}
 bool webBundle(const World& world) { return world.webVersion && world.room<store::Sales>().hasWebBundleDeal(); }
 // "20300131:1": it has shown by itself already.
 bool newspaper(const World& world) {

@@ -7,6 +7,9 @@
 #include "map/map_view.h"
 #include "map/popup_passed_toll_gate.h"
 #include "map/popup_toll_gate.h"
+#include "newspaper/newspaper_event_handler.h"
+#include "newspaper/newspaper_item_info_event_handler.h"
+#include "newspaper/popup_news_paper.h"
 #include "screens/mobile_landing_page.h"
 #include "screens/popup_fake_notifications_allow_prompt.h"
 #include "screens/popup_mobile_credits.h"
@@ -16,6 +19,14 @@
 #include "screens/popup_rate_game.h"
 #include "screens/popup_refresh_game.h"
 #include "screens/popup_tamberly_tos.h"
+#include "social/popup_facebook_connect.h"
+#include "social/popup_incentivized_invites_redeem.h"
+#include "social/popup_incentivized_invites_share.h"
+#include "social/popup_invite_friends.h"
+#include "social/popup_leaderboard_fb.h"
+#include "social/popup_message_center.h"
+#include "social/popup_social_gifting.h"
+#include "social/send_gifts_event_handler.h"
 #include "store/popup_bank.h"
 #include "store/popup_buy_star_tickets.h"
 #include "store/popup_buy_supplies.h"
@@ -50,8 +61,14 @@ constexpr Row rows[] = {
     {"PopupDisableAds", "popupDisableAds", store::PopupDisableAds::show},
     {"PopupFakeNotificationsAllowPrompt", "mobilFakeUAClip",
      [](CorvaneContext& game) { screens::PopupFakeNotificationsAllowPrompt::show(game); }},
+    {"PopupFacebookConnect", "fbConnect", [](CorvaneContext& game) { social::PopupFacebookConnect::show(game); }},
+    {"PopupIncentivizedInvitesRedeemMobile", "popup_incentivized_invites_redeem_mobile", social::PopupIncentivizedInvitesRedeem::show},
+    {"PopupIncentivizedInvitesShareMobile", "popup_incentivized_invites_mobile", social::PopupIncentivizedInvitesShare::show},
+    {"PopupInviteFriends", "inviteFriends", [](CorvaneContext& game) { social::PopupInviteFriends::show(game, true); }},
+    {"PopupLeaderboardFB", "popup_leaderboard_f_connect", social::PopupLeaderboardFB::show},
     {"PopupGachaMachineMain", "popup_gacha_machine", store::PopupGachaMachineMain::show},
     {"PopupMapNavigation", "popup_landnav", [](CorvaneContext& game) { game.mapView->showLands(); }},
+    {"PopupMessageCenter", "messageCenterPopup", [](CorvaneContext& game) { social::PopupMessageCenter::show(game); }},
     {"PopupMobileCredits", "popupMobileCredits", screens::PopupMobileCredits::show},
     {"PopupMobileExitGameConfirm", "popup_system_quitAndroid", screens::PopupMobileExitGameConfirm::show},
     {"PopupMobileSettings", "popupMobileSettings", screens::PopupMobileSettings::show},
@@ -59,12 +76,17 @@ constexpr Row rows[] = {
     {"PopupMultipurpose", "popup_multipurpose", store::PopupMultipurpose::show},
     {"PopupNewPayerDeal", store::PopupNewPayerDeal::POPUP_ID, [](CorvaneContext& game) { store::PopupNewPayerDeal::show(game); }},
     {"NewsAdPopup", "newsAdPopup", store::PopupNewsAd::show},
+    {"NewspaperEventHandler", "popup_bulletin_board", newspaper::NewspaperEventHandler::show},
+    {"NewspaperItemInfoEventHandler", "newspaperInfoPopup", newspaper::NewspaperItemInfoEventHandler::show},
+    {"PopupNewsPaper", "popup_newspaper", newspaper::PopupNewsPaper::show},
     {"PopupPassedTollGate", "passedTollGate", [](CorvaneContext& game) { map::PopupPassedTollGate::show(game); }},
     {"PopupRateGame", "rateGame", screens::PopupRateGame::show},
     {"PopupRefreshGame", "GameUpdateEventHandler", screens::PopupRefreshGame::show},
     {"PopupSaleEvents", "saleEventPopup", store::PopupSaleEvents::show},
+    {"PopupSocialGifting", "socialGiftingPopup", social::PopupSocialGifting::show},
     {"PopupSpecialLandInventroy", "popup_special_land_inventry", levels::PopupSpecialLandInventroy::show},
     {"PopupTamberlyTOS", "popup_system_tamberly", [](CorvaneContext& game) { screens::PopupTamberlyTOS::tryShow(game); }},
+    {"SendGiftsEventHandler", "SendGiftsEventHandler", social::SendGiftsEventHandler::show},
     {"PopupTollGate", "tollGatePopup", map::PopupTollGate::show},
     {"PopupWatchAndEarn", "popupWatchAndEarn", [](CorvaneContext& game) { store::PopupWatchAndEarn::show(game, ""); }},
 };

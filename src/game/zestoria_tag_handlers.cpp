@@ -54,7 +54,9 @@
 #include "social/friends.h"
 #include "social/gifts.h"
 #include "social/klv_services.h"
+#include "social/leaderboard_model.h"
 #include "social/redeem_manager.h"
+#include "social/social_screens.h"
 #include "social/stranger_gift_manager.h"
 #include "store/gacha_machine_controller.h"
 #include "store/sales.h"
@@ -119,6 +121,9 @@ constexpr Room rooms[] = {
     object<store::Sales>,
     object<store::GachaMachineController>,
     object<social::Friends>,
+    object<social::LeaderboardModel>,
+    object<social::RedeemManager>,
+    object<social::SocialScreens>,
     object<social::Gifts>,
     object<social::KLVServices>,
     object<social::StrangerGiftManager>,

@@ -5,6 +5,7 @@
 #include "levels/popup_pause.h"
 #include "levels/special_land_model.h"
 #include "map/worlds.h"
+#include "social/leaderboard_model.h"
 
 namespace levels {
 
@@ -31,6 +32,7 @@ void PopupGameQuit::quit() {
         controller.feasts->logQuit(left.levelRow, result.score);
     else
         analytics::ZestBIEvents(context_.systemContext).logQuitLevel(left.levelRow.uid, result);
+    context_.room<social::LeaderboardModel>().levelQuit();
     kitchen::tellPage(left, "level_complete_quit");
     PopupPause::getInstance(context_).letGo();
     controller.quitToMap();

@@ -13,6 +13,7 @@
 #include "kitchen/kitchen_controller.h"
 #include "map/high_scores.h"
 #include "map/locations.h"
+#include "social/leaderboard_model.h"
 
 namespace levels {
 
@@ -60,7 +61,9 @@ bool SpecialLandModel::endRound(const content::LevelsVO& round, int points) {
     scores_.at(placeOf(round)) = points;
     if (round.roundSeq < rounds) return false;
     const int feast = context_.mapLocations->specialLocation.feastOf(round);
-    if (getRoundScore() <= std::max(target_, context_.highScores->getUserSpecialLandHighScore(feast))) return false;
+    const int best = context_.highScores->getUserSpecialLandHighScore(feast);
+    if (getRoundScore() <= std::max(target_, best)) return false;
+    context_.room<social::LeaderboardModel>().count("serve", "customer", {"special_land"}, getRoundScore() - (best > 0 ? target_ : 0));
     context_.highScores->setUserSpecialLandHighScore(getRoundScore(), feast);
     return true;
 }

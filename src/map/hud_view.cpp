@@ -21,6 +21,7 @@
 #include "map/map_event_handler.h"
 #include "map/map_panels.h"
 #include "map/worlds.h"
+#include "newspaper/popup_news_paper.h"
 #include "screens/button_effects.h"
 #include "screens/popup_mobile_settings.h"
 #include "screens/view_master.h"
@@ -106,6 +107,13 @@ void HUDView::connect() {
          {.tap = showEnergy, .open = [this] { return context_.timedResources->supplies() < context_.timedResources->max(); }});
     lead("btn_market", {.tap = [this] { store::PopupStore::show(context_); }});
     leadToBank();
+    lead("btn_news_paper", {.tap =
+                                [this] {
+                                    if (context_.mobileVersion) context_.room<store::Sales>().getMoneySpent();  // tells which bundle fits
+                                    analytics::InGameBITracking(context_.systemContext).trackNewsPaperEvents("hud", "click_icon");
+                                    newspaper::PopupNewsPaper::show(context_);
+                                },
+                            .open = [this] { return context_.room<newspaper::NewspaperModel>().canPopupBeShown(); }});
 }
 
 void HUDView::leadToBank() {

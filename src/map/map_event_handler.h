@@ -18,10 +18,9 @@ public:
     explicit MapEventHandler(game::CorvaneContext& context);
 
     bool canClickMap() const;
-    void iconClicked(std::string_view level);             // somebody taps the dot of a level: the truck goes there,
-    void truckStopped(std::string_view level);            // has arrived, and the level can begin
-    void showGate(std::string_view gate);                 // its popup, while it is shut and the player stands before it
-    bool showMessageCenterOncePerDay() { return false; }  // true: it was seen to; there is none yet
+    void iconClicked(std::string_view level);   // somebody taps the dot of a level: the truck goes there,
+    void truckStopped(std::string_view level);  // has arrived, and the level can begin
+    void showGate(std::string_view gate);       // its popup, while it is shut and the player stands before it
 
     // For whatever must wait for the map, see `MapShownQueue`
     void addMapShownCallback(base::Callback<void()> callback) { queue_.add(std::move(callback)); }

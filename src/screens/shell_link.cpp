@@ -9,6 +9,7 @@
 #include "screens/popup_system_feedback.h"
 #include "shell/inative_shell.h"
 #include "store/popup_bank.h"
+#include "social/social_screens.h"
 
 namespace screens {
 namespace {
@@ -25,7 +26,7 @@ bool askToLeave(game::CorvaneContext& context) {
 void returnedToMap(game::CorvaneContext& context) {
     // On a computer people have only looked at another window.
     if (context.platform->device.name != "desktop") PopupMobileSettings::getInstance(context).closePopup();
-    context.mapEvents->showMessageCenterOncePerDay();
+    context.room<social::SocialScreens>().showMessageCenterOncePerDay();
 }
 
 void muteMusic(const game::CorvaneContext& context, bool mute) {

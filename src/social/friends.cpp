@@ -1,5 +1,6 @@
 #include "social/friends.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "assets/asset_loader.h"
@@ -41,6 +42,16 @@ void Friends::setFriends(base::Value::List friends) {
         if (!person.has("imgKey")) person.set("imgKey", "fb.pic." + person["id"].text());
     context_.highScores->resetFriendHighScores();
     context_.highScores->loadHighScores();
+}
+
+std::string Friends::nameOf(std::string_view id) const {
+    const auto person = std::ranges::find_if(friends_, [&](const base::Value& one) { return one["id"].text() == id; });
+    return person == friends_.end() ? "" : (*person)["name"].text();
+}
+
+std::string Friends::ownId() const {
+    const auto user = context_.nativeShell->social->getCurrentUser();
+    return user ? user->getID(SOMASocialNetwork::FACEBOOK) : "";
 }
 
 // A phone's network hands the picture over. On the web it has an address.

@@ -1,5 +1,6 @@
 #pragma once
 #include <string>
+#include <string_view>
 
 #include "base/object.h"
 #include "base/value.h"
@@ -19,6 +20,8 @@ public:
     // Records with an "id", a "name", and the key of a picture, "imgKey"
     const base::Value::List& getFriendsDataArray() const { return friends_; }
     void setFriends(base::Value::List friends);
+    std::string nameOf(std::string_view id) const;  // "" of somebody else
+    std::string ownId() const;                      // in the network; "" without a login
 
 private:
     void load();

@@ -1,3 +1,5 @@
+#include "tests/social/networks_test.h"
+
 #include "assets/asset_groups.h"
 #include "assets/simple_assets.h"
 #include "debug/level_jump.h"
@@ -13,7 +15,6 @@
 #include "social/klv_services.h"
 #include "social/message_center_requests_controller.h"
 #include "social/stranger_gift_manager.h"
-#include "tests/outside/phone_test.h"
 
 namespace social {
 namespace {
@@ -41,45 +42,6 @@ const Way ways[] = {
     {"another player's account", {}, later(14)},
     {"another player's account, too", {}, later(15)},
     {"no network", {}, later(18)},
-};
-
-struct NetworksTest : PhoneTest {
-    ISocialNetworks& social() const { return *world().nativeShell->social; }
-    World& people() { return surroundings->world; }
-    std::string player() const { return program->context.playerId; }
-
-    void pass(std::int64_t most, const std::function<bool()>& ended) const {
-        for (std::int64_t time = 0; time < most && !ended(); time += 100) {
-            platform->step(100);
-            if (const platform::Dialog* const box = platform->dialogs->current()) platform->dialogs->press(box->buttons.back());
-        }
-        platform->step(1000);
-    }
-    // Gives how many answers came.
-    int logIn() {
-        connected = cancelled = 0;
-        social().facebookConnect([this] { ++connected; }, [this] { ++cancelled; });
-        pass(130000, [this] { return connected + cancelled > 0; });
-        pass(10000, [this] { return !social().isFacebookLoggedIn() || player() == account; });
-        return connected + cancelled;
-    }
-    int logOut() {
-        int answers = 0;
-        status.reset();
-        social().logoutOfFBNetwork([&](SOMAStatus how) { ++answers, status = how; });
-        pass(60000, [&] { return answers > 0; });
-        pass(10000, [this] { return social().isFacebookLoggedIn() || player() != account; });
-        return answers;
-    }
-    void expectFree(const char* when) const {
-        EXPECT_FALSE(world().assetGroups->isShowSpinner()) << when;
-        EXPECT_TRUE(world().mapEvents->canClickMap()) << when;
-        EXPECT_FALSE(world().resetting) << when;
-    }
-
-    const std::string account = "10004471930025518";
-    int connected = 0, cancelled = 0;
-    std::optional<SOMAStatus> status;
 };
 
 TEST_F(NetworksTest, EveryLoginEndsOnceWhateverIsAnswered) {

@@ -7,11 +7,15 @@ namespace content {
 struct GiftsVO : BaseVO {
     std::string scalar, title;
     std::int32_t quantity = 0;
+    std::string dynamic;  // "y": only in the land of the level below
+    std::int32_t unlockLevelSeq = 0;
 
     void init(const RowData& row) override {
         row.read("scalar", scalar);
         row.read("title", title);
         row.read("quantity", quantity);
+        row.read("dynamic", dynamic);
+        row.read("unlock_level_seq", unlockLevelSeq);
     }
 };
 
@@ -26,6 +30,7 @@ struct StrangerGiftingVO : BaseVO {
 struct RedeemVO : BaseVO {
     std::string title, desc, imagePath;
     std::vector<std::string> senderRewards, receiverRewards;
+    std::vector<std::string> senderConstraints;  // "1=fbConnected": only who is logged in gives codes away
 
     void init(const RowData& row) override {
         row.read("title", title);
@@ -33,6 +38,24 @@ struct RedeemVO : BaseVO {
         row.read("image_path", imagePath);
         row.read("sender_rewards", senderRewards);
         row.read("receiver_rewards", receiverRewards);
+        row.read("sender_constraints", senderConstraints);
+    }
+};
+
+// A day of the gifting calendar, and what friends give on it. The last one is the present for whoever has them all.
+struct SocialGiftingVO : BaseVO {
+    std::string collectionID, scalar, startDate, endDate, image, descr;
+    std::int32_t order = 0, cost = 0;
+
+    void init(const RowData& row) override {
+        row.read("collectionId", collectionID);
+        row.read("scalar", scalar);
+        row.read("start_date", startDate);
+        row.read("end_date", endDate);
+        row.read("image", image);
+        row.read("descr", descr);
+        row.read("order", order);
+        row.read("cost", cost);
     }
 };
 

@@ -21,6 +21,7 @@
 #include "kitchen/rules/modifiers.h"
 #include "map/worlds.h"
 #include "reel/task_anim.h"
+#include "social/leaderboard_model.h"
 
 namespace kitchen {
 namespace {
@@ -136,12 +137,21 @@ void CustomerModel::wait() {
 
 void CustomerModel::celebrated() {
     if (state_ == STATE_CELEBRATE) {
+        countForLeaderboard();
         nextUpdateTime(context_.metaData->getConstantsNumber("c_customer_fade_celebrate", 500));
         enter(STATE_LEAVING_SUCCESS);
         return;
     }
     kitchen_.customers->updateCustomersServed();
     enter(STATE_LEAVING);
+}
+
+void CustomerModel::countForLeaderboard() const {
+    social::LeaderboardModel& boards = context_.room<social::LeaderboardModel>();
+    constexpr const char* hearts[] = {"1_heart", "2_heart", "3_heart"};
+    boards.count("serve", "customer", {"normal_land"});
+    for (int least = 1; least <= 3; ++least)
+        if (least < 3 ? numberHearts_ >= least : numberHearts_ == 3) boards.count("serve", "customer", {hearts[least - 1]});
 }
 
 void CustomerModel::fail() {

@@ -78,6 +78,7 @@ private:
     bool isAngry() const;
     void celebrated();
     void fail();
+    void countForLeaderboard() const;
 
     double customerDefaultPatience() const;
     double totalWait() const;

@@ -19,6 +19,7 @@
 #include "map/worlds.h"
 #include "reel/anim_control.h"
 #include "reel/task_anim.h"
+#include "social/leaderboard_model.h"
 
 namespace kitchen {
 namespace {
@@ -223,6 +224,7 @@ void AbstractMachine::burn() {
     kitchen.context.audio->play("snd_dish_spoil");
     setState(STATE_BURN);
     kitchen.level->productBurned();
+    kitchen.context.room<social::LeaderboardModel>().count("burn", "product");
 }
 
 bool AbstractMachine::giveFinalProduct(int place) {

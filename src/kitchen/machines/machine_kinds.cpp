@@ -19,6 +19,7 @@
 #include "map/worlds.h"
 #include "reel/anim_list.h"
 #include "reel/task_anim.h"
+#include "social/leaderboard_model.h"
 
 namespace kitchen {
 namespace {
@@ -423,6 +424,7 @@ void MachineRemove::doActionWaiting(Tap) {
     if (kitchen.context.worlds->isSpecialWorld()) return;
     kitchen.context.scalarUtil->setTutScalar("tut_use_machine_" + machineVO.uid, 1);
     if (penaltyTotal_ < 0) kitchen.context.playerLoader->kitchenCommands.throwAwayCommand(penaltyTotal_);
+    kitchen.context.room<social::LeaderboardModel>().count("use", "trash");
 }
 
 void MachineRemove::throwAway(const Product& product) {

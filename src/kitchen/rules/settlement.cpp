@@ -28,6 +28,7 @@
 #include "map/worlds.h"
 #include "shell/inative_shell.h"
 #include "social/achievements_controller.h"
+#include "social/leaderboard_model.h"
 
 namespace kitchen {
 namespace {
@@ -52,6 +53,7 @@ public:
         tellTutorials();
         log();
         tellAchievements();
+        context_.room<social::LeaderboardModel>().levelEnded(level_.goalsComplete());
         tellPageHowItWent();
         context_.grindableGoals->trackCompleteLevel(kitchen_);  // before the next land may open: it counts for this one
         showResult();
@@ -62,6 +64,7 @@ public:
         const bool record = context_.kitchenController->feasts->endRound(row_, coins_ + calculateSpecialLandScore());
         constexpr int passed = 1;
         tellServer(passed, record, "ps_special_highs", record);
+        if (record) context_.room<social::LeaderboardModel>().levelEnded(true);
         level_.isNewLevel = level_.previousStars() == 0 && level_.starsEarned() > 0;
         storeStars();
         level_.levelWon = record || row_.roundSeq < levels::SpecialLandModel::rounds;

@@ -1,0 +1,42 @@
+#include "social/invite_tab_component.h"
+
+#include "screens/popup_system_feedback.h"
+#include "social/isocial_networks.h"
+#include "social/popup_social_select_friends.h"
+
+namespace social {
+
+int connectBonus(const game::CorvaneContext& context) {
+    const content::MetaData& metaData = *context.metaData;
+    const bool claimed = context.scalarUtil->getScalar("ps_facebook_connect_bonus_claim") >=
+                         metaData.getConstantsNumber("c_facebook_connect_bonus_max_claim");
+    return claimed ? 0 : base::toInt32(metaData.getConstantsNumber("c_facebook_connect_bonus_amount"));
+}
+
+void inviteFriends(game::CorvaneContext& context, base::Callback<void(bool)> ended) {
+    PopupSocialSelectFriends::show(context, SOMARequestType::INVITE, [&context, ended = std::move(ended)](const SOMAUsers& friends) {
+        if (friends.empty()) return;
+        context.nativeShell->social->sendRequest(SOMARequestType::INVITE, "", friends, [&context, ended](SOMAStatus status) {
+            const bool invited = status.succeeded();
+            context.log->info(invited ? "Invites Sent" : "Invites Cancelled");
+            if (invited) screens::PopupSystemFeedback::show(context, screens::PopupSystemFeedback::MSG_INVITE_SENT);
+            if (ended) ended(invited);
+        });
+    });
+}
+
+void InviteTabComponent::initEveryTime() { inviteFriends(context_); }
+
+void FacebookConnectTabComponent::initEveryTime() {
+    place("component_social_connect_facebook", -10, 50);
+    if (!content_) return;
+    buttons_ = {{"s_fbconnect_connect", [this] { center_.connectFacebook(); }}};
+    connectButtons();
+    const int bonus = connectBonus(context_);
+    for (const char* const part : {"img_container", "rewards_counter"})
+        if (auto* const object = content_->childByName(part)) object->visible = bonus > 0;
+    setTextField("s_fbconnect_connect_with", bonus > 0 ? "s_fbconnect_connect_with" : "s_fbconnect_connect_with_no_bonus", content_.get());
+    setTextField("reward_amount", "x" + std::to_string(bonus), content_.get());
+}
+
+}  // namespace social

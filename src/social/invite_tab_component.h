@@ -1,0 +1,30 @@
+#pragma once
+#include "social/popup_message_center.h"
+
+namespace social {
+
+// Opens the list of friends who don't play yet, and has nothing else to show.
+class InviteTabComponent : public MessageCenterTab {
+public:
+    using MessageCenterTab::MessageCenterTab;
+
+private:
+    void initEveryTime() override;
+};
+
+// Offers to log in, and says what that brings. Stands where tabs are that need friends.
+class FacebookConnectTabComponent : public MessageCenterTab {
+public:
+    using MessageCenterTab::MessageCenterTab;
+
+private:
+    void initEveryTime() override;
+};
+
+// So many gems come with the first login; 0 once the player has had them.
+int connectBonus(const game::CorvaneContext& context);
+
+// Lets the player choose friends who don't play yet, and invites them. `ended`: true when that has worked.
+void inviteFriends(game::CorvaneContext& context, base::Callback<void(bool invited)> ended = {});
+
+}  // namespace social

@@ -1,0 +1,208 @@
+#include "social/leaderboard_model.h"
+
+#include <algorithm>
+
+#include "analytics/in_game_bi_tracking.h"
+#include "base/numbers.h"
+#include "base/text.h"
+#include "base/time_window.h"
+#include "commands/player_loader.h"
+#include "content/meta_data.h"
+#include "content/rows/platform_rows.h"
+#include "content/scalar_util.h"
+#include "frame/timer_util.h"
+#include "game/corvane_context.h"
+#include "map/hud_view.h"
+#include "map/locations.h"
+#include "map/map_event_handler.h"
+#include "screens/popup_controller.h"
+#include "shell/inative_shell.h"
+#include "social/isocial_networks.h"
+#include "social/popup_leaderboard.h"
+#include "social/popup_leaderboard_fb.h"
+#include "social/popup_leaderboard_looser.h"
+#include "social/popup_leaderboard_winner.h"
+#include "social/soma/soma_user.h"
+
+namespace social {
+namespace {
+
+constexpr std::size_t winners = 10;
+const auto nobodyMinds = [](const base::Value&) { return false; };
+
+// A board comes back again and again.
+std::optional<base::TimeWindow> windowOf(const content::LeaderboardVO& board, std::int64_t now) {
+    return base::TimeWindow::parse(base::presentWindow(board.startDateTime + "-" + board.endDateTime, now));
+}
+
+}  // namespace
+
+std::vector<std::string> LeaderboardModel::Board::prizes(int rank) const {
+    if (!row || rank < 1 || rank > static_cast<int>(row->reward.size())) return {};
+    std::vector<std::string> all = base::split(row->reward[static_cast<std::size_t>(rank) - 1], "|");
+    std::erase(all, "");
+    if (all.size() > 3) all.resize(3);
+    return all;
+}
+
+void LeaderboardModel::connect() {
+    context_.hudView->lead("btn_leaderboard", {.tap = base::on<&LeaderboardModel::showLeaderboardPopup>(this),
+                                               .open = [this] { return activeLeaderboard() != nullptr; },
+                                               .text = [this] { return timeLeft(); }});
+    auto& popups = context_.room<screens::PopupController>().popups;
+    popups["PopupLeaderboard"] = {"popup_leaderboard", [this](const base::Value&) { showLeaderboardWinnerLooserPopup(); }};
+}
+
+std::string LeaderboardModel::timeLeft() const {
+    const content::LeaderboardVO* const board = activeLeaderboard();
+    const auto window = board ? windowOf(*board, context_.serverClock->curServerTimeMS()) : std::nullopt;
+    return window ? frame::TimerUtil::calculateRemainingTimeDayOrHMS(context_.systemContext, window->end) : "";
+}
+
+const content::LeaderboardVO* LeaderboardModel::activeLeaderboard() const {
+    const content::MetaData& metaData = *context_.metaData;
+    constexpr const char* level = "c_leaderboard_unlock_level";
+    if (!metaData.getConstantsBoolean("c_leaderboard_enabled") || metaData.getConstantsString(level).empty() ||
+        metaData.getConstantsNumber(level) > context_.mapLocations->highestLevel())
+        return nullptr;
+    const std::int64_t now = context_.serverClock->curServerTimeMS();
+    for (const auto* board : metaData.all<content::LeaderboardVO>())
+        if (const auto window = windowOf(*board, now); window && window->contains(now)) return board;
+    return nullptr;
+}
+
+bool LeaderboardModel::takesPart() const { return context_.webVersion || context_.nativeShell->social->isFacebookLoggedIn(); }
+
+void LeaderboardModel::count(std::string_view type, std::string_view param, std::initializer_list<std::string_view> subParams, int points) {
+    const content::LeaderboardVO* const board = takesPart() ? activeLeaderboard() : nullptr;
+    if (board && board->type == type && board->param == param &&
+        (subParams.size() == 0 || std::ranges::count(subParams, board->subParam) > 0))
+        score_ += points;
+}
+
+void LeaderboardModel::send() {
+    context_.playerLoader->leaderboardCommands.addPlayerScoreCommand(activeLeaderboard()->uid, std::exchange(score_, 0));
+}
+
+void LeaderboardModel::levelEnded(bool goalsComplete) {
+    const content::LeaderboardVO* const board = activeLeaderboard();
+    if (!board || score_ <= 0 || !takesPart()) return;
+    if (board->islevelSuccessRequired && !goalsComplete)
+        score_ = 0;
+    else
+        send();
+}
+
+void LeaderboardModel::levelQuit() {
+    const content::LeaderboardVO* const board = activeLeaderboard();
+    if (board && takesPart() && !board->islevelSuccessRequired) send();
+}
+
+// The board that is on
+
+void LeaderboardModel::showLeaderboardPopup() {
+    const content::LeaderboardVO* const row = activeLeaderboard();
+    if (!row || asking_) return;
+    analytics::InGameBITracking analytics(context_.systemContext);
+    if (!takesPart()) {
+        analytics.trackGameActionMoneyEvents("fb login pop up", "modal_shown", "leaderboard");
+        return context_.mapEvents->addMapShownCallback([this] { PopupLeaderboardFB::show(context_); });
+    }
+    analytics.trackGameActionMoneyEvents("leaderboard", "hud_icon_click", "hud_icon_click");
+    asking_ = true;
+    spinner_.show(context_);
+    const auto show = base::guarded(this, [this](const Board& board) {
+        asking_ = false;
+        spinner_.hide();
+        PopupLeaderboard::show(context_, board);
+    });
+    const auto failed = base::guarded(this, [this, row, show](const base::Value& answer) {
+        context_.log->info("Failure : " + base::writeJson(answer), this);
+        show.function(take(*row, {}));
+        return false;
+    });
+    commands::LeaderboardCommands& commands = context_.playerLoader->leaderboardCommands;
+    commands.getTopRankedPlayer(row->uid,
+                                base::guarded(this,
+                                              [this, row, show, failed, &commands](const base::Value& entry) {
+                                                  const Board board = take(*row, entry["result"]);
+                                                  if (board.players.empty()) return show.function(board);
+                                                  commands.getLeaderboardScore(row->uid,
+                                                                               base::guarded(this,
+                                                                                             [this, board, show](const base::Value& own) {
+                                                                                                 Board known = board;
+                                                                                                 known.ownScore = own["result"].text();
+                                                                                                 ask(known, show);
+                                                                                             }),
+                                                                               failed);
+                                              }),
+                                failed);
+}
+
+LeaderboardModel::Board LeaderboardModel::take(const content::LeaderboardVO& row, const base::Value& entries) const {
+    Board board{.row = &row, .playerId = context_.systemContext.playerId};
+    for (const base::Value& entry : entries.items())
+        board.players.push_back({entry["_id"].text(), entry["_name"].text(), entry["rank"].toInt(), entry["value"].text()});
+    const auto end = board.players.begin() + static_cast<std::ptrdiff_t>(std::min(winners, board.players.size()));
+    const auto own = std::find_if(board.players.begin(), end, [&](const Player& player) { return player.id == board.playerId; });
+    if (own != end) board.ownRank = own->rank;
+    return board;
+}
+
+// Names, as the network knows them. Whom it doesn't know keeps the one that the server has told.
+void LeaderboardModel::ask(const Board& board, base::Callback<void(const Board&)> ready) {
+    std::vector<std::string> ids;
+    for (const Player& player : board.players) ids.push_back(player.id);
+    context_.nativeShell->social->getUsersByIDs(ids, base::guarded(this, [board, ready = std::move(ready)](const SOMAUsers& users) {
+                                                    Board named = board;
+                                                    for (Player& player : named.players)
+                                                        for (const auto& user : users)
+                                                            if (user->getID(SOMASocialNetwork::FACEBOOK) == player.id)
+                                                                player.name = getPreferredName(*user);
+                                                    ready(named);
+                                                }));
+}
+
+// The board that has ended
+
+void LeaderboardModel::showLeaderboardWinnerLooserPopup() {
+    if (!takesPart()) return;
+    context_.playerLoader->leaderboardCommands.getLastParticipatedLeaderboard(
+        base::guarded(this, [this](const base::Value& entry) { lastBoardCame(entry["result"].text()); }), nobodyMinds);
+}
+
+// The prize counts with the answer: the game may end before its popup.
+void LeaderboardModel::lastBoardCame(const std::string& uid) {
+    const auto* const row = context_.metaData->find<content::LeaderboardVO>(uid);
+    if (!row) return;
+    const auto show = base::guarded(this, [this](const Board& board) {
+        context_.mapEvents->addMapShownCallback([&context = context_, board] {
+            board.ownRank > 0 ? PopupLeaderboardWinner::show(context, board) : PopupLeaderboardLooser::show(context, board);
+        });
+    });
+    context_.playerLoader->leaderboardCommands.getLeaderboardWinnerList(uid,
+                                                                        base::guarded(this,
+                                                                                      [this, row, show](const base::Value& entry) {
+                                                                                          const Board board = take(*row, entry["result"]);
+                                                                                          if (board.players.empty()) return;
+                                                                                          pay(board);
+                                                                                          ask(board, show);
+                                                                                      }),
+                                                                        nobodyMinds);
+}
+
+void LeaderboardModel::pay(const Board& board) const {
+    const std::vector<std::string> prizes = board.prizes(board.ownRank);
+    context_.scalarUtil->rewardScalars(prizes);
+    for (const std::string& prize : prizes) {
+        const content::Scalar item = content::ScalarUtil::splitScalarString(prize);
+        constexpr std::string_view currencies[] = {"ps_softCash", "ps_hardCash", "ps_supplies", "ps_star_tokens"};
+        const bool isCurrency = std::ranges::count(currencies, std::string_view(item.uid)) > 0;
+        analytics::InGameBITracking(context_.systemContext)
+            .trackGameActionMoneyEvents(
+                board.row->uid, "", "leaderboard_reward", "game_action",
+                {.subtype = isCurrency ? "" : item.uid, .currency = isCurrency ? item.uid : "", .amount = base::toInt32(item.amount)});
+    }
+}
+
+}  // namespace social

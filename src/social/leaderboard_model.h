@@ -1,0 +1,70 @@
+#pragma once
+#include <initializer_list>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "assets/spinner_hold.h"
+#include "base/callback.h"
+#include "base/object.h"
+#include "base/value.h"
+
+namespace content {
+struct LeaderboardVO;
+}
+namespace game {
+class CorvaneContext;
+}
+
+namespace social {
+
+// Boards on which players compete for some days, each for something else: guests served with all hearts, dishes burned, feasts. The
+// best get prizes when the board has ended. Who isn't logged in to a network takes no part.
+class LeaderboardModel : public base::Object {
+public:
+    explicit LeaderboardModel(game::CorvaneContext& context) : context_(context) {}
+    void connect();
+
+    const content::LeaderboardVO* activeLeaderboard() const;  // null when none is on, or the player isn't far enough
+
+    // What the player does in a kitchen counts for the board that asks for it. It is sent when the level has ended.
+    void count(std::string_view type, std::string_view param, std::initializer_list<std::string_view> subParams = {}, int points = 1);
+    int score() const { return score_; }
+    void levelEnded(bool goalsComplete);
+    void levelQuit();
+
+    struct Player {
+        std::string id, name;
+        int rank = 0;
+        std::string score;
+    };
+    // A board as it was told, for one popup. `players`: the best first.
+    struct Board {
+        const content::LeaderboardVO* row = nullptr;
+        std::vector<Player> players;
+        std::string ownScore = "0";
+        int ownRank = 0;  // among the first ten; 0: not there
+        std::string playerId;
+        std::vector<std::string> prizes(int rank) const;  // "500*ps_softCash", at most three
+    };
+
+    void showLeaderboardPopup();              // asks for the board that is on; or whether to log in
+    void showLeaderboardWinnerLooserPopup();  // how the last one has ended, once; it also pays the prize
+
+private:
+    bool takesPart() const;
+    std::string timeLeft() const;
+    void send();
+    void pay(const Board& board) const;
+    void ask(const Board& board, base::Callback<void(const Board& named)> ready);
+    void topPlayersCame(Board board, const base::Value& entries);
+    void lastBoardCame(const std::string& uid);
+    Board take(const content::LeaderboardVO& row, const base::Value& entries) const;
+
+    game::CorvaneContext& context_;
+    int score_ = 0;
+    bool asking_ = false;
+    assets::SpinnerHold spinner_;
+};
+
+}  // namespace social

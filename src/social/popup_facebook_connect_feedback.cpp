@@ -1,0 +1,81 @@
+#include "social/popup_facebook_connect_feedback.h"
+
+#include <algorithm>
+
+#include "social/isocial_networks.h"
+
+namespace social {
+namespace {
+
+using Question = PopupFacebookConnectFeedback;
+
+constexpr const char *actButton = "btn_fb", *okay = "s_fbconnect_logout_feedback_button";
+
+struct State {
+    std::string_view name;
+    const char *title, *text, *button, *label;
+};
+constexpr State states[] = {
+    {Question::LOGIN_CONFIRM, "s_fbconnect_logout_confirm_title", "s_fbconnect_connect_confirm_nobonus_des", actButton,
+     "s_fbconnect_try_again_button"},
+    {Question::LOGIN_SUCCESS, "s_fbconnect_success_title", "s_fbconnect_success_des", okay, okay},
+    {Question::LOGIN_FAILURE, "s_fbconnect_try_again_title", "s_fbconnect_try_again_des", actButton, "s_fbconnect_try_again_button"},
+    {Question::LOGOUT_CONFIRM, "s_fbconnect_logout_confirm_title", "s_fbconnect_logout_confirm_des", actButton,
+     "s_fbconnect_logout_confirm_button"},
+    {Question::LOGOUT_SUCCESS, "s_fbconnect_logout_feedback_title", "s_fbconnect_logout_feedback_des", okay, okay},
+    {Question::LOGOUT_FAILURE, "s_fbconnect_try_again_title", "s_fbconnect_try_again_des", okay, okay},
+    {Question::GC_LOGGED_IN, "s_gamecenter_connect_title", "s_gamecenter_connect_des", okay, "s_gamecenter_connect_button"},
+};
+
+}  // namespace
+
+PopupFacebookConnectFeedback::PopupFacebookConnectFeedback(game::CorvaneContext& context)
+    : Popup(context, {.id = "fbConnectFeedback", .clip = "popup_social_fbFeedback"}) {
+    buttons_ = {{"btn_close", [this] { leave(); }, {}, "fbConnectFeedback_close_click"},
+                {actButton, [this] { act(); }, {}, "fbConnectFeedback_fbButton_click"},
+                {okay, [this] { leave(); }, {}, "fbConnectFeedback_logoutButton_click"}};
+}
+
+void PopupFacebookConnectFeedback::show(game::CorvaneContext& context, std::string_view state, base::Callback<void()> finished) {
+    PopupFacebookConnectFeedback& popup = getInstance(context);
+    popup.finished_();  // of whoever asked before
+    popup.finished_ = std::move(finished);
+    if (popup.isOpen()) return popup.become(state);
+    popup.state_ = state;
+    popup.open();
+}
+
+void PopupFacebookConnectFeedback::initEveryTime() {
+    newButtonEffects();
+    become(state_);
+}
+
+void PopupFacebookConnectFeedback::become(std::string_view name) {
+    state_ = name;
+    waits_ = false;
+    if (!isOpen()) return;
+    const State& state = *std::ranges::find(states, name, &State::name);
+    setTextField("txt_title", state.title);
+    setTextField("txt_label", state.text, clip());
+    for (const char* const button : {actButton, okay})
+        clips::FindChild::byName(button, clip())->visible = button == std::string_view(state.button);
+    setTextField(state.button, state.label);
+    setDefaultButton(state.button);
+}
+
+void PopupFacebookConnectFeedback::act() {
+    if (waits_) return;
+    ISocialNetworks& networks = *context_.nativeShell->social;
+    const auto then = [this](const char* state) { return base::guarded(this, [this, state] { become(state); }); };
+    if (state_ == LOGOUT_CONFIRM)
+        waits_ = networks.logoutOfFBNetwork(
+            base::guarded(this, [this](SOMAStatus status) { become(status.succeeded() ? LOGOUT_SUCCESS : LOGOUT_FAILURE); }));
+    else
+        waits_ = networks.facebookConnect(then(LOGIN_SUCCESS), then(LOGIN_FAILURE));
+}
+
+void PopupFacebookConnectFeedback::leave() {
+    slideOutThenClose(base::guarded(this, [this] { finished_(); }));
+}
+
+}  // namespace social

@@ -1,0 +1,28 @@
+#pragma once
+#include "screens/popup.h"
+
+namespace social {
+
+// Asks whether to log in or out where there is no present for it, and says how it went. `finished` comes once, when the popup has closed.
+class PopupFacebookConnectFeedback : public screens::Popup<PopupFacebookConnectFeedback> {
+public:
+    static constexpr const char *LOGIN_CONFIRM = "loginConfirm", *LOGIN_SUCCESS = "loginSuccess", *LOGIN_FAILURE = "loginFailure",
+                                *LOGOUT_CONFIRM = "logoutConfirm", *LOGOUT_SUCCESS = "logoutSuccess", *LOGOUT_FAILURE = "logoutFailure",
+                                *GC_LOGGED_IN = "gcLoggedIn";
+
+    explicit PopupFacebookConnectFeedback(game::CorvaneContext& context);
+    static void show(game::CorvaneContext& context, std::string_view state, base::Callback<void()> finished = {});
+
+private:
+    void initEveryTime() override;
+    void removeConnections() override { waits_ = false; }
+    void become(std::string_view state);
+    void act();
+    void leave();
+
+    std::string state_;
+    bool waits_ = false;  // for a network: its answer changes what stands here
+    base::Once<> finished_;
+};
+
+}  // namespace social

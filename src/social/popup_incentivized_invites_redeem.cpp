@@ -1,0 +1,72 @@
+#include "social/popup_incentivized_invites_redeem.h"
+
+#include "commands/server_errors.h"
+#include "content/rows/social_rows.h"
+#include "social/isocial_networks.h"
+#include "social/popup_incentivized_invites_share.h"
+#include "social/popup_incentivized_invites_success.h"
+#include "social/redeem_manager.h"
+
+namespace social {
+namespace {
+
+using clips::FindChild::byName;
+constexpr const char* fields[] = {"txt_incentivized_invites_code", "txt_incentivized_invites_code2", "txt_incentivized_invites_code3"};
+constexpr const char* error = "txt_incentivized_invites_redeem_error";
+constexpr std::size_t lettersInField = 4;
+
+}  // namespace
+
+PopupIncentivizedInvitesRedeem::PopupIncentivizedInvitesRedeem(game::CorvaneContext& context)
+    : Popup(context, {.id = context.webVersion ? "popup_incentivized_invites_redeem_web" : "popup_incentivized_invites_redeem_mobile"}) {
+    buttons_ = {
+        {"btn_close"},
+        {"btn_faq", [this] { PopupIncentivizedInvitesShare::openHelp(context_); }},
+        {"s_incentivized_invites_redeem_btn", [this] { claim(); }},
+        {"s_incentivized_invites_btn_connect", [this] { connectForInvites(*this, base::guarded(this, [this] { initEveryTime(); })); }}};
+}
+
+void PopupIncentivizedInvitesRedeem::initEveryTime() {
+    const bool connect = context_.mobileVersion && !context_.nativeShell->social->isFacebookLoggedIn() &&
+                         context_.platform->device.name != "desktop";  // where there is no network to log in to
+    if (clip()->gotoAndStop(connect ? "connect" : "redeem")) context_.viewMaster->convertTextFields(clip());
+    connectButtons();
+    const std::string reward = context_.room<RedeemManager>().getReceiverReward(PopupIncentivizedInvitesShare::offer(context_));
+    constexpr const char* promise = "s_incentivized_invites_redeem_desc2";
+    setTextField(promise, base::replaceFirst(context_.systemContext.text(promise), "{*reward*}", reward));
+    for (const char* const name : fields)
+        if (auto* const field = byName<stage::TextField>(name, clip())) {
+            field->input = true;
+            field->maxCharacters = lettersInField;
+            field->setText("");
+        }
+    say("");
+}
+
+void PopupIncentivizedInvitesRedeem::say(std::string_view problem) const {
+    if (auto* const field = byName(error, clip())) field->visible = !problem.empty();
+    setTextField(error, problem);
+}
+
+void PopupIncentivizedInvitesRedeem::claim() {
+    std::string code;
+    for (const char* const name : fields)
+        if (const auto* const field = byName<stage::TextField>(name, clip())) code += field->text();
+    say("");
+    if (code.empty() || asking_) return;
+    asking_ = true;
+    const auto claimed = [this](const base::Value& answer) {
+        asking_ = false;
+        if (isOpen())
+            for (const char* const name : fields) byName<stage::TextField>(name, clip())->setText("");
+        PopupIncentivizedInvitesSuccess::show(context_, {RedeemResult::from(answer["result"])});
+    };
+    const auto refused = [this](const base::Value& answer) {
+        asking_ = false;
+        if (isOpen()) say(commands::ServerErrors::getErrorStringFromCode(*context_.metaData, answer["status"].toInt()));
+        return true;
+    };
+    context_.room<RedeemManager>().redeemCode(code, base::guarded(this, claimed), base::guarded(this, refused));
+}
+
+}  // namespace social

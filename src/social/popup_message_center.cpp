@@ -1,0 +1,87 @@
+#include "social/popup_message_center.h"
+
+#include "assets/ui_factory.h"
+#include "content/rows/social_rows.h"
+#include "guide/tutorial_controller.h"
+#include "social/gifts_tab_component.h"
+#include "social/invite_tab_component.h"
+#include "social/isocial_networks.h"
+#include "social/messages_tab_component.h"
+
+namespace social {
+namespace {
+
+constexpr const char* tabIds[] = {PopupMessageCenter::MESSAGES, PopupMessageCenter::GIFTS, PopupMessageCenter::INVITE};
+
+}  // namespace
+
+PopupMessageCenter::PopupMessageCenter(game::CorvaneContext& context)
+    : Popup(context, {.id = "messageCenterPopup", .clip = "popup_social_messageCenter"}) {
+    buttons_ = {{"btn_close"}};
+}
+
+void PopupMessageCenter::show(game::CorvaneContext& context, std::string_view tab) {
+    if (!context.tutorials->isShowing()) getInstance(context).open(tab.empty() ? MESSAGES : tab);
+}
+
+std::vector<PopupMessageCenter::Tab> PopupMessageCenter::makeTabs() {
+    std::vector<Tab> tabs;
+    for (const char* const id : tabIds) tabs.push_back({.type = id, .button = id});
+    return tabs;
+}
+
+std::vector<std::string> PopupMessageCenter::getAssetList() {
+    std::vector<std::string> pictures = TabbedPopup::getAssetList();
+    for (const auto* gift : context_.metaData->all<content::GiftsVO>()) pictures.push_back("img_gift_" + gift->scalar);
+    pictures.insert(pictures.end(), {"img_truck_icon", "img_tq_gift", "img_placeholder_thumb"});
+    return pictures;
+}
+
+// Made anew each time that somebody goes there: who has logged in meanwhile sees the tab itself.
+PopupMessageCenter::Panel PopupMessageCenter::panelOf(const Tab& tab) {
+    if (tab.type == MESSAGES) return std::make_shared<MessagesTabComponent>(*this);
+    if (!context_.nativeShell->social->isFacebookLoggedIn()) return std::make_shared<FacebookConnectTabComponent>(*this);
+    if (tab.type == GIFTS) return std::make_shared<GiftsTabComponent>(*this);
+    return std::make_shared<InviteTabComponent>(*this);
+}
+
+void PopupMessageCenter::initEveryTime() {
+    newButtonEffects();
+    constexpr double gap = 8;
+    for (const char* const id : tabIds)
+        if (const stage::DisplayObject* const tab = clips::FindChild::byName(id, clip())) tabContentStartY_ = tab->y + tab->height() + gap;
+    TabbedPopup::initEveryTime();
+}
+
+void PopupMessageCenter::connectFacebook() {
+    showPanel(nullptr);
+    const auto again = [this] {
+        if (isVisible()) showPanel(std::make_shared<FacebookConnectTabComponent>(*this));
+    };
+    if (!context_.nativeShell->social->facebookConnect(base::guarded(this, [this] { slideOutThenClose(); }), base::guarded(this, again)))
+        again();
+}
+
+void PopupMessageCenter::showCount(std::size_t messages) const {
+    constexpr std::size_t most = 100;
+    if (auto* const counter = clips::FindChild::byName<stage::Container>("message_counter", clip())) {
+        counter->visible = messages > 0;
+        setTextField("txt_counter", messages < most ? std::to_string(messages) : std::to_string(most) + "+", counter);
+    }
+    context_.dispatcher->dispatchKeyEvent("soma_request_count_update", static_cast<std::int64_t>(messages));
+}
+
+void MessageCenterTab::place(const char* clipName, double x, double y) {
+    content_ = context_.uiFactory->getMovieClip(clipName);
+    if (!content_) return;
+    context_.viewMaster->convertTextFields(content_.get());
+    content_->x = (clip()->width() - content_->width()) / 2 + clip()->localBounds().x - content_->localBounds().x + x;
+    content_->y = center_.tabContentStartY() + y;
+    clip()->addChild(content_);
+}
+
+void MessageCenterTab::removeConnections() {
+    if (const auto content = std::exchange(content_, nullptr)) content->removeFromParent();
+}
+
+}  // namespace social

@@ -1,0 +1,171 @@
+#include "social/popup_social_gifting.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "analytics/zest_bi_events.h"
+#include "assets/ui_factory.h"
+#include "base/time_source.h"
+#include "commands/server_clock.h"
+#include "content/rows/social_rows.h"
+#include "frame/hashtable.h"
+#include "reel/anim_control.h"
+#include "reel/task_anim.h"
+#include "social/klv_services.h"
+#include "store/popup_purchase_prompt.h"
+#include "store/purchase.h"
+
+namespace social {
+namespace {
+
+using clips::FindChild::byName;
+
+constexpr const char *askButton = "s_gifting_button_request", *buyButton = "s_gifting_button_buy",
+                     *collectButton = "s_gifting_button_collect_now";
+constexpr double cardWidth = 106, cardTop = 126;
+
+}  // namespace
+
+PopupSocialGifting::PopupSocialGifting(game::CorvaneContext& context)
+    : Popup(context, {.id = "socialGiftingPopup", .clip = "popup_social_gifting"}) {
+    buttons_ = {{"btn_close"}};
+}
+
+void PopupSocialGifting::show(game::CorvaneContext& context) {
+    if (!getInstance(context).days().empty()) getInstance(context).open();
+}
+
+std::vector<PopupSocialGifting::Day*> PopupSocialGifting::days() const {
+    std::vector<Day*> days = context_.metaData->all<content::SocialGiftingVO>();
+    const std::string collection = context_.metaData->getConstantsString("c_current_social_gifting_collection");
+    std::erase_if(days, [&](Day* day) { return day->collectionID != collection; });
+    std::ranges::stable_sort(days, {}, &Day::order);
+    return days;
+}
+
+// The year doesn't count.
+PopupSocialGifting::When PopupSocialGifting::whenIs(const Day& day) const {
+    const auto stamp = [](const base::Date& date) { return date.month * 100 + date.day; };
+    const double offset = context_.gameState->getNumber("dateOffset");
+    const int today = stamp(base::Date::local(context_.serverClock->curServerTimeMS() + base::toInt64(offset)));
+    const int start = stamp(base::Date::utc(base::getUTCTime(day.startDate).value_or(0)));
+    return start == today ? When::present : start < today ? When::past : When::future;
+}
+
+bool PopupSocialGifting::owns(const Day& day) const { return context_.scalarUtil->getScalar(day.scalar) >= 1; }
+
+void PopupSocialGifting::initEveryTime() {
+    newButtonEffects();
+    showDays();
+    clock_ = context_.pauseAnimControl->attachAnimList(this);
+    reel::TaskAnim::make(*clock_, {.wait = 1000, .loop = true})->addTask(base::on<&PopupSocialGifting::countDown>(this));
+}
+
+void PopupSocialGifting::removeConnections() {
+    if (clock_) std::exchange(clock_, nullptr)->destroy(this);
+    for (const auto& card : std::exchange(cards_, {})) card->removeFromParent();
+}
+
+void PopupSocialGifting::showDays() {
+    for (const auto& card : std::exchange(cards_, {})) card->removeFromParent();
+    shown_.clear();
+    std::vector<Day*> days = this->days();
+    days.pop_back();
+    const stage::Rect box = clip()->localBounds();
+    double x = box.x + box.width / 2 - cardWidth * static_cast<double>(days.size()) / 2 - 4;
+    for (Day* const day : days) {
+        shown_.push_back(whenIs(*day));
+        const auto card = makeCard(*day, shown_.back());
+        card->x = x;
+        card->y = box.y + cardTop;
+        clip()->addChild(card);
+        cards_.push_back(card);
+        x += cardWidth;
+    }
+    showProgress();
+    countDown();
+}
+
+std::shared_ptr<stage::Clip> PopupSocialGifting::makeCard(const Day& day, When when) {
+    constexpr const char* clips[] = {"component_gifting_past", "component_gifting_present", "component_gifting_future"};
+    constexpr const char* done[] = {"complete", "current_complete", ""};
+    const auto card = context_.uiFactory->getNewMovieClip(clips[static_cast<int>(when)]);
+    setTextField("txt_day", std::to_string(day.order), card.get());
+    setIcon("img_container_gifting", day.image, card.get());
+    if (when == When::future) return card;
+    const bool owned = owns(day);
+    if (owned) card->gotoAndStop(done[static_cast<int>(when)]);
+    for (const char* const name : {askButton, buyButton}) {
+        auto* const button = byName<stage::Clip>(name, card.get());
+        if (!button) continue;
+        button->visible = !owned && (name == buyButton || when == When::present);
+        if (button->visible) connectRowData(*button, day);
+    }
+    setTextField("txt_cost", std::to_string(day.cost), card.get());
+    return card;
+}
+
+void PopupSocialGifting::showProgress() {
+    const std::vector<Day*> all = days();
+    const Day& last = *all.back();
+    const bool hasAll = std::all_of(all.begin(), all.end() - 1, [this](Day* day) { return owns(*day); });
+    const bool over = base::getUTCTime(last.startDate).value_or(0) < context_.serverClock->curServerTimeMS();
+    const bool collected = context_.scalarUtil->getScalar(last.uid) > 0;
+    setFrame("gifting_progress_indicator", collected ? "complete" : hasAll ? "ready" : over ? "missed" : "not_ready");
+    auto* const progress = byName<stage::Container>("gifting_progress_indicator", clip());
+    context_.viewMaster->convertTextFields(progress);
+    setIcon("img_container", last.image, progress);
+    if (hasAll && !collected) connectRowData(*byName(collectButton, progress), last);
+}
+
+std::string PopupSocialGifting::timeUntil(const std::string& moment) const {
+    const std::int64_t seconds =
+        std::max<std::int64_t>(0, (base::getUTCTime(moment).value_or(0) - context_.serverClock->curServerTimeMS()) / 1000);
+    const std::int64_t hours = seconds / 3600, minutes = seconds / 60 % 60;
+    return hours > 0 ? fmt::format("{:02}:{:02}:{:02}", hours, minutes, seconds % 60) : fmt::format("{:02}:{:02}", minutes, seconds % 60);
+}
+
+// A day that begins or ends gets another card.
+void PopupSocialGifting::countDown() {
+    const std::vector<Day*> all = days();
+    for (std::size_t i = 0; i < cards_.size(); ++i) {
+        if (whenIs(*all[i]) != shown_[i]) return showDays();
+        if (shown_[i] != When::past)
+            setTextField("txt_time", timeUntil(shown_[i] == When::future ? all[i]->startDate : all[i]->endDate), cards_[i].get());
+    }
+    if (auto* const progress = byName<stage::Container>("gifting_progress_indicator", clip()); progress && byName(collectButton, progress))
+        setTextField("txt_time", timeUntil(all.back()->endDate), progress);
+}
+
+void PopupSocialGifting::selectRowData(const content::BaseVO& row, stage::DisplayObject& button) {
+    const auto& day = static_cast<const content::SocialGiftingVO&>(row);
+    if (button.name == collectButton) return collect();
+    if (button.name == buyButton) return buy(day, button);
+    const std::string answer = context_.room<KLVServices>().startGifting("request", day.scalar);
+    if (answer != KLVServices::STATUS_OK) context_.log->error(".selectItem: gifting error = " + answer, this);
+}
+
+void PopupSocialGifting::buy(const Day& day, stage::DisplayObject& button) {
+    const store::Pack pack{{1, day.scalar}, {static_cast<double>(day.cost), "ps_hardCash"}};
+    const auto buyNow = [this, &day, pack, source = button.shared()] {
+        if (!store::buy(context_, pack, source.get())) return;
+        analytics::ZestBIEvents(context_.systemContext)
+            .logBuySocialGift(day.collectionID + "_" + day.uid, day.cost, base::toInt32(context_.scalarUtil->getScalar("ps_hardCash")));
+        if (isOpen()) showDays();
+    };
+    store::PopupPurchasePrompt::show(context_, {.cost = content::ScalarUtil::buildScalarString(pack.cost.amount, pack.cost.uid),
+                                                .image = day.image,
+                                                .title = day.descr,
+                                                .purchase = base::guarded(this, buyNow)});
+}
+
+void PopupSocialGifting::collect() {
+    const Day& last = *days().back();
+    context_.scalarUtil->addScalar(last.scalar, 1, true);
+    context_.scalarUtil->setScalar(last.uid, 1, true);
+    analytics::ZestBIEvents(context_.systemContext).logCollectFinalSocialGift(last.collectionID + "_" + last.uid);
+    showProgress();
+}
+
+}  // namespace social

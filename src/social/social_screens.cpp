@@ -1,0 +1,116 @@
+#include "social/social_screens.h"
+
+#include <algorithm>
+
+#include "base/encoding.h"
+#include "base/time_source.h"
+#include "clips/find_child.h"
+#include "clips/view_utils.h"
+#include "commands/player_loader.h"
+#include "content/meta_data.h"
+#include "content/scalar_util.h"
+#include "game/corvane_context.h"
+#include "guide/tutorial_controller.h"
+#include "map/high_scores.h"
+#include "map/hud_view.h"
+#include "map/locations.h"
+#include "map/map_event_handler.h"
+#include "screens/view_master.h"
+#include "shell/inative_shell.h"
+#include "social/isocial_networks.h"
+#include "social/popup_facebook_connect.h"
+#include "social/popup_facebook_connect_feedback.h"
+#include "social/popup_incentivized_invites_success.h"
+#include "social/popup_message_center.h"
+#include "social/popup_passed_friend.h"
+#include "social/popup_social_select_friends.h"
+
+namespace social {
+
+void SocialScreens::connect() {
+    connectShell();
+    connectMap();
+    context_.playerLoader->game.showRedeemResults = [this](const base::Value::List& answers) {
+        std::vector<RedeemResult> results;
+        for (const base::Value& answer : answers) results.push_back(RedeemResult::from(answer));
+        context_.mapEvents->addMapShownCallback(
+            [&context = context_, results] { PopupIncentivizedInvitesSuccess::show(context, results); });
+    };
+}
+
+void SocialScreens::connectShell() {
+    ISocialNetworks::Popups& popups = context_.nativeShell->social->popups;
+    game::CorvaneContext& context = context_;
+    popups.connect = [&context](ISocialNetworks::Done finished) { PopupFacebookConnect::show(context, std::move(finished)); };
+    popups.feedback = [&context](std::string_view state, ISocialNetworks::Done finished) {
+        PopupFacebookConnectFeedback::show(context, state, std::move(finished));
+    };
+    popups.messageCenter = [&context](std::string_view tab) { PopupMessageCenter::show(context, tab); };
+    popups.selectFriends = [&context](base::Callback<void(const SOMAUsers&)> chosen) {
+        PopupSocialSelectFriends::show(context, SOMARequestType::MATERIALS, std::move(chosen));
+    };
+}
+
+// A computer has none, and the web page has a mailbox of its own.
+bool SocialScreens::hasNetworks() const { return !context_.webVersion && context_.platform->device.name != "desktop"; }
+
+void SocialScreens::connectMap() {
+    context_.hudView->lead("hud_btn_soma",
+                           {.tap = [this] { PopupMessageCenter::show(context_); }, .open = [this] { return hasNetworks(); }});
+    context_.dispatcher->addKeyListener("high_score_img_loaded", base::on<&SocialScreens::friendsCame>(this));
+    context_.dispatcher->addKeyListener("soma_request_count_update", base::on<&SocialScreens::messagesCame>(this));
+    context_.dispatcher->addKeyListener("map_shown", base::on<&SocialScreens::mapShown>(this));
+    context_.viewMaster->game.lastGiftTime = [this](const std::string& id) { return context_.scalarUtil->getScalar(giftKey(id)); };
+    context_.viewMaster->game.sendGift = [this](const std::string& id, const std::string& gift) { return sendGift(id, gift); };
+}
+
+void SocialScreens::messagesCame(const std::string&, const base::Value& count) {
+    if (!count.isNone()) messages_ = count.toInt();
+    const stage::Clip* const button = context_.hudView->findChildHudBottom("hud_btn_soma");
+    auto* const counter = clips::FindChild::byName<stage::Container>("message_counter", button);
+    if (!counter) return;
+    counter->visible = messages_ > 0;
+    clips::ViewUtils::setText(context_.systemContext, counter, "txt_counter", std::to_string(std::min(messages_, 99)));
+}
+
+void SocialScreens::friendsCame() { sawMessages_ = sawMessages_ || showMessageCenterOncePerDay(); }
+
+void SocialScreens::mapShown() {
+    messagesCame({}, {});
+    if (!context_.highScores->passedFriendFBId.empty())
+        context_.mapEvents->addMapShownCallback([&context = context_] {
+            if (!context.highScores->passedFriendFBId.empty()) PopupPassedFriend::show(context);
+        });
+}
+
+// Only the day of the month is remembered.
+bool SocialScreens::showMessageCenterOncePerDay() {
+    constexpr const char* shown = "ps_last_show_message_center_date";
+    const bool isEarly = context_.mapLocations->highestLevel() < context_.metaData->getConstantsNumber("c_min_soma_show_level", 7);
+    if (!hasNetworks() || context_.tutorials->isShowing() || isEarly || context_.viewMaster->popupShowing()) return false;
+    const double today = base::Date::local(context_.platform->time->sinceEpoch()).day;
+    if (context_.scalarUtil->getScalar(shown) == today) return true;
+    context_.scalarUtil->setScalar(shown, today, true);
+    const bool empty = context_.nativeShell->social->getMessageCenterCount() == 0;
+    context_.mapEvents->addMapShownCallback([&context = context_, empty] {
+        PopupMessageCenter::show(context, empty ? PopupMessageCenter::GIFTS : PopupMessageCenter::MESSAGES);
+    });
+    return true;
+}
+
+std::string SocialScreens::giftKey(const std::string& id) const { return "ps_last_gift_ts_" + base::hexEncode(base::md5(id)); }
+
+bool SocialScreens::sendGift(const std::string& id, const std::string& gift) const {
+    ISocialNetworks& networks = *context_.nativeShell->social;
+    SOMAUsers friends = networks.getFacebookFriendsAsSOMAUsers();
+    std::erase_if(friends, [&](const auto& user) { return user->getID(SOMASocialNetwork::FACEBOOK) != id; });
+    if (friends.empty()) return false;
+    const auto sent = [this, id](SOMAStatus status) {
+        if (status.succeeded())
+            context_.scalarUtil->setScalar(giftKey(id), static_cast<double>(context_.serverClock->curServerTime()), true);
+    };
+    networks.sendRequest(SOMARequestType::GIFT, gift, friends, base::guarded(this, sent));
+    return true;
+}
+
+}  // namespace social

@@ -1,0 +1,38 @@
+#pragma once
+#include <string>
+
+#include "base/object.h"
+#include "base/value.h"
+
+namespace game {
+class CorvaneContext;
+}
+
+namespace social {
+
+// Opens the popups about friends where the rest of the game asks for them: from the map's bars, from the shell, and by themselves.
+class SocialScreens : public base::Object {
+public:
+    explicit SocialScreens(game::CorvaneContext& context) : context_(context) {}
+    void connect();
+
+    bool showMessageCenterOncePerDay();  // true: today it was seen to
+
+private:
+    bool hasNetworks() const;
+    void connectShell();
+    void connectMap();
+    void messagesCame(const std::string& key, const base::Value& count);
+    void friendsCame();
+    void mapShown();
+
+    // When the player last sent that friend something, in seconds
+    std::string giftKey(const std::string& id) const;
+    bool sendGift(const std::string& id, const std::string& gift) const;
+
+    game::CorvaneContext& context_;
+    bool sawMessages_ = false;  // in this run
+    int messages_ = 0;
+};
+
+}  // namespace social

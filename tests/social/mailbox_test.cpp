@@ -1,0 +1,105 @@
+#include "clips/find_child.h"
+#include "content/meta_data.h"
+#include "content/rows/platform_rows.h"
+#include "debug/level_jump.h"
+#include "map/locations.h"
+#include "social/leaderboard_model.h"
+#include "social/popup_message_center.h"
+#include "social/popup_social_select_friends.h"
+#include "tests/social/networks_test.h"
+
+namespace social {
+namespace {
+
+struct MailboxTest : NetworksTest {
+    void SetUp() override {
+        startOn("android");
+        logIn();
+        platform->step(3000);
+        if (PopupMessageCenter::getInstance(world()).isOpen()) PopupMessageCenter::getInstance(world()).close();
+        platform->step(1000);
+    }
+    stage::Container& popup(const char* name) const { return *clips::FindChild::byName<stage::Container>(name, world().topLayer.get()); }
+    std::string counter() const {
+        const auto& badge = *clips::FindChild::byName<stage::Container>("message_counter", &popup("popup_social_messageCenter"));
+        return badge.visible ? clips::FindChild::byName<stage::TextField>("txt_counter", &badge)->text() : "";
+    }
+    // The rows that show, by the names of who has written.
+    std::vector<std::string> senders() const {
+        std::vector<std::string> names;
+        for (auto* const field : clips::FindChild::byNameWithDuplicates("s_msg_player_name", &popup("popup_social_messageCenter")))
+            names.push_back(dynamic_cast<stage::TextField&>(*field).text());
+        return names;
+    }
+};
+
+TEST_F(MailboxTest, AGiftCountsOnceHoweverFastSomebodyTaps) {
+    PopupMessageCenter::show(world());
+    platform->step(3000);
+    const std::vector<std::string> before = senders();
+    ASSERT_GE(before.size(), 2u);
+    EXPECT_EQ(counter(), std::to_string(before.size()));
+    const double energy = values().getPlayerScalar("ps_supplies");
+    stage::DisplayObject& accept = *clips::FindChild::byName("s_msg_accept_and_send", &popup("popup_social_messageCenter"));
+    for (int taps = 0; taps < 3; ++taps) PopupMessageCenter::getInstance(world()).selectItemObj(accept);
+    platform->step(5000);
+    EXPECT_EQ(values().getPlayerScalar("ps_supplies"), energy + 5);
+    EXPECT_EQ(senders(), std::vector<std::string>(before.begin() + 1, before.end()));
+    EXPECT_EQ(counter(), std::to_string(before.size() - 1));
+
+    // Answered while the popup closes
+    PopupMessageCenter::getInstance(world()).selectItemObj(
+        *clips::FindChild::byName("s_msg_accept_and_send", &popup("popup_social_messageCenter")));
+    PopupMessageCenter::getInstance(world()).close();
+    platform->step(5000);
+    PopupMessageCenter::show(world());
+    platform->step(3000);
+    EXPECT_EQ(senders().size(), before.size() - 2);
+    expectFree("after all that");
+}
+
+TEST_F(MailboxTest, WhoTicksNobodySendsToAllWhoAreListed) {
+    SOMAUsers chosen;
+    const auto open = [&](SOMARequestType type) {
+        PopupSocialSelectFriends::show(world(), type, [&](const SOMAUsers& friends) { chosen = friends; });
+        platform->step(1500);
+    };
+    PopupSocialSelectFriends& list = PopupSocialSelectFriends::getInstance(world());
+    open(SOMARequestType::GIFT);
+    list.selectItem("s_msg_friend_selector_send_request");
+    platform->step(1500);
+    EXPECT_EQ(chosen.size(), social().getAppUsers().size()) << "those who play are ticked";
+    open(SOMARequestType::INVITE);
+    list.selectItem("s_msg_friend_selector_send_request");
+    platform->step(1500);
+    EXPECT_EQ(chosen, social().getNonAppUsers());
+    chosen.clear();
+    open(SOMARequestType::GIFT);
+    list.selectItem("btn_close");
+    platform->step(1500);
+    EXPECT_TRUE(chosen.empty());
+}
+
+TEST_F(MailboxTest, OnlyWhatTheBoardAsksForCounts) {
+    LeaderboardModel& boards = world().room<LeaderboardModel>();
+    EXPECT_FALSE(boards.activeLeaderboard()) << "the player isn't far enough";
+    debug::openLevelsBefore(world(), "land001_lvl0008");
+    world().mapLocations->setHighestLevel(8);
+    const content::LeaderboardVO* const board = boards.activeLeaderboard();
+    ASSERT_TRUE(board);
+    boards.count("use", "nothing");
+    EXPECT_EQ(boards.score(), 0);
+    boards.count(board->type, board->param, {"other"}, 3);
+    EXPECT_EQ(boards.score(), 0);
+    boards.count(board->type, board->param, {board->subParam}, 3);
+    EXPECT_EQ(boards.score(), 3);
+    boards.levelEnded(true);
+    EXPECT_EQ(boards.score(), 0) << "it was sent";
+    boards.showLeaderboardPopup();
+    platform->step(5000);
+    EXPECT_TRUE(clips::FindChild::byName("popup_leaderboard", world().topLayer.get()));
+    expectFree("with the board");
+}
+
+}  // namespace
+}  // namespace social
