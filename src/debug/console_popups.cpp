@@ -45,7 +45,7 @@ constexpr PopupWord popupWords[] = {
     // Other words open these.
     {"disableAds", "PopupDisableAds"},
     {"frustration", "PopupPlayerFrustration"},
-    {"newsad", "PopupNewsAd"},
+    {"newsad", "NewsAdPopup"},
     {"socialgifting", "PopupSocialGifting"},
     {"sale", "PopupCurrencySale"},
     {"newpayer", "PopupNewPayerDeal"},

@@ -19,6 +19,7 @@
 #include "content/rows/level_rows.h"
 #include "content/rows/platform_rows.h"
 #include "content/rows/tutorial_rows.h"
+#include "content/rows/social_rows.h"
 #include "content/scalar_util.h"
 #include "debug/console_word.h"
 #include "frame/hashtable.h"
@@ -535,6 +536,13 @@ constexpr Word words[] = {
     {"socialgifting", Word::exact, closes, [](Commands& console, Text) { console.openPopup("socialgifting"); }},
     {"add day", Word::prefix, stays, addDays},
     {"reset days", Word::exact, stays, [](Commands& console, Text) { moveDate(console, 0); }},
+    {"reset socialgifting", Word::exact, stays,
+     [](Commands& console, Text) {
+         for (const auto* const day : console.context.metaData->all<content::SocialGiftingVO>()) {
+             values(console).setPlayerScalar(day->scalar, 0, true);
+             console.log("scalar: " + day->scalar + " set to 0");
+         }
+     }},
     {"reset first login", Word::exact, stays,
      [](Commands& console, Text) {
          values(console).setPlayerString("lastFirstLoginDate", "", true);

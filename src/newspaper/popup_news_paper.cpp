@@ -49,7 +49,7 @@ PopupNewsPaper::PopupNewsPaper(game::CorvaneContext& context)
     const auto hasLand = [this] { return model_.getNextLandInfo() != nullptr; };
     const auto hasTwo = [this, hasLand] { return hasLand() && model_.getNewLandInfo() && model_.getNewLandInfo() != model_.getNextLandInfo(); };
     buttons_ = {{"btn_close"},
-                {"s_playnow", base::on<&PopupNewsPaper::playNow>(this), hasLand},
+                {"s_playnow", [this] { playNow(); }, hasLand},
                 {nextLandButton, [this] { turnTo(News::nextLand); }, hasTwo},
                 {newestLandButton, [this] { turnTo(News::newestLand); }, hasTwo}};
 }

@@ -1,0 +1,157 @@
+// The paper over the map, as somebody reads it who has some coins to spend.
+#include "content/meta_data.h"
+#include "content/rows/newspaper_rows.h"
+#include "content/rows/upgrade_rows.h"
+#include "guide/grindable_goals_controller.h"
+#include "map/locations.h"
+#include "newspaper/newspaper_event_handler.h"
+#include "newspaper/popup_news_paper.h"
+#include "store/popup_minimum_purchase.h"
+#include "store/popup_purchase_prompt.h"
+#include "store/popup_store.h"
+#include "tests/store/store_test.h"
+
+namespace newspaper {
+namespace {
+
+constexpr const char *powerUps = "ui_btn_announce4", *upgrades = "ui_btn_announce5", *goals = "ui_btn_announce6";
+
+struct NewspaperTest : store::StoreTest {
+    NewspaperTest() {
+        start();
+        values().setPlayerScalar("highest_level", 8);
+        world().mapLocations->updateHighestLevel();
+        world().mapLocations->setHighestLevel(8);
+        platform->step(1000);
+    }
+    NewspaperModel& model() const { return world().room<NewspaperModel>(); }
+    PopupNewsPaper& paper() const { return PopupNewsPaper::getInstance(world()); }
+    void open() {
+        PopupNewsPaper::show(world());
+        platform->step(2000);
+        ASSERT_TRUE(paper().isVisible());
+    }
+    void tap(const char* button, int after = 1500) {
+        paper().selectItem(button);
+        platform->step(after);
+    }
+};
+
+TEST_F(NewspaperTest, TellsOfTheNextLandAndOfWhatIsToComeAfterTheLast) {
+    const struct {
+        const char *level, *next;
+    } cases[] = {{"land001_lvl0003", "land002"}, {"land002_lvl0012", "land003"}, {"land003_lvl0020", nullptr}};
+    for (const auto& one : cases) {
+        world().maxLevel = one.level;
+        const auto* const info = model().getNextLandInfo();
+        EXPECT_EQ(info ? info->uid : "", one.next ? "n_" + std::string(one.next) : "") << one.level;
+        open();
+        EXPECT_EQ(shows(world().metaData->getStringValue("s_more_levels_title")), !one.next) << one.level;
+        EXPECT_EQ(shows(world().metaData->getStringValue("s_playnow")), one.next != nullptr) << one.level;
+        paper().close();
+    }
+}
+
+TEST_F(NewspaperTest, ItComesByItselfOnceAndNeverOverALesson) {
+    EXPECT_TRUE(model().canPopupBeShown());
+    world().mapLocations->setHighestLevel(3);
+    EXPECT_FALSE(model().canPopupBeShown());
+    world().mapLocations->setHighestLevel(4);
+    EXPECT_TRUE(model().canPopupBeShown());
+    const auto win = [this] {
+        values().setPlayerScalar("tut_level_won", 1);
+        platform->step(5000);
+        const bool came = paper().isOpen();
+        paper().close();
+        platform->step(1000);
+        return came;
+    };
+    EXPECT_TRUE(win());
+    values().setPlayerScalar("tut_popup_shown_popup_newspaper", 0);
+    EXPECT_FALSE(win());
+}
+
+TEST_F(NewspaperTest, SellsAPowerUpAtThePriceOfTheStore) {
+    values().setPlayerScalar("ps_softCash", 1000);
+    values().setPlayerScalar("ps_hardCash", 1000);
+    open();
+    const double before = has("pu_patience"), wealth = has("ps_softCash") + has("ps_hardCash");
+    tap("purchase_btn");
+    auto& prompt = store::PopupPurchasePrompt::getInstance(world());
+    ASSERT_TRUE(prompt.isVisible());
+    prompt.selectItem("purchase_btn");
+    platform->step(2000);
+    EXPECT_GT(has("pu_patience"), before);
+    EXPECT_LT(has("ps_softCash") + has("ps_hardCash"), wealth);
+    EXPECT_TRUE(paper().isVisible());
+}
+
+TEST_F(NewspaperTest, AnUpgradeForCoinsAndGemsTakesBothOrNothingAndOneForEitherIsForTheStore) {
+    const auto offer = [this](const char* cost) {
+        read(R"("UpgradeSet": [{"uid": "up_only", "type": "MACHINE", "land": ["land001"], "sets": ["up_one"], "title": "Only"}],
+                "Upgrade": [{"uid": "up_one", "title": "One", "cost": )" + std::string(cost) + R"(, "reward": ["1*pu_patience"]}])");
+        for (const auto* const set : world().metaData->all<content::UpgradeSetVO>())
+            values().setPlayerScalar(set->uid, set->uid == "up_only" ? 0 : static_cast<double>(set->sets.size()));
+        open();
+        tap(upgrades);
+    };
+    values().setPlayerScalar("ps_softCash", 50);
+    values().setPlayerScalar("ps_hardCash", 1);
+    offer(R"(["50*ps_softCash", "2*ps_hardCash"])");
+    tap("s_upgrade");
+    EXPECT_EQ(has("up_only"), 0);
+    EXPECT_EQ(has("ps_softCash"), 50);
+    store::PopupMinimumPurchase::getInstance(world()).close();
+    values().setPlayerScalar("ps_hardCash", 2);
+    tap("s_upgrade");
+    EXPECT_EQ(has("up_only"), 1);
+    EXPECT_EQ(has("ps_softCash"), 0);
+    EXPECT_EQ(has("ps_hardCash"), 0);
+    EXPECT_TRUE(shows(world().metaData->getStringValue("s_max_upgrade")));
+    tap("s_upgrade");
+    EXPECT_EQ(has("up_only"), 1);
+    paper().close();
+
+    values().setPlayerScalar("ps_softCash", 500);
+    offer(R"(["50*ps_softCash|2*ps_hardCash"])");
+    tap("s_upgrade");
+    EXPECT_EQ(has("up_only"), 0);
+    tap("s_more_options", 3000);
+    EXPECT_FALSE(paper().isOpen());
+    EXPECT_TRUE(store::PopupStore::getInstance(world()).isVisible());
+}
+
+TEST_F(NewspaperTest, GoalsAreCollectedOneByOneAndLeavingLosesNone) {
+    const double coins = has("ps_softCash"), gems = has("ps_hardCash");
+    for (const char* const goal : {"goal_burgers", "goal_happy"}) values().setPlayerScalar(goal, guide::GrindableGoalBase::COMPLETE);
+    open();
+    ASSERT_EQ(world().grindableGoals->getCompletedGoals().size(), 2u);
+    tap(goals, 2500);
+    EXPECT_EQ(world().grindableGoals->getCompletedGoals().size(), 1u);
+    tap(powerUps, 5000);
+    EXPECT_EQ(world().grindableGoals->getCompletedGoals().size(), 1u);
+    tap(goals, 12000);
+    EXPECT_TRUE(world().grindableGoals->getCompletedGoals().empty());
+    const double earned = has("ps_softCash") + has("ps_hardCash") - coins - gems;
+    tap(powerUps);
+    tap(goals, 12000);
+    EXPECT_GT(earned, 0);
+    EXPECT_EQ(has("ps_softCash") + has("ps_hardCash") - coins - gems, earned) << "once";
+}
+
+TEST_F(NewspaperTest, TheBoardSharesItsClipWithThePaper) {
+    NewspaperEventHandler::show(world());
+    platform->step(1500);
+    EXPECT_TRUE(shows(world().metaData->getStringValue("s_bulletinboard_title")));
+    NewspaperEventHandler::getInstance(world()).selectItem("announce1");
+    platform->step(1500);
+    EXPECT_TRUE(store::PopupPurchasePrompt::getInstance(world()).isVisible());
+    store::PopupPurchasePrompt::getInstance(world()).close();
+    NewspaperEventHandler::getInstance(world()).close();
+    open();
+    EXPECT_FALSE(shows(world().metaData->getStringValue("s_bulletinboard_title")));
+    EXPECT_FALSE(shows(world().metaData->getStringValue("s_newspaper_tab_bundle"))) << "there is none";
+}
+
+}  // namespace
+}  // namespace newspaper
