@@ -16,7 +16,13 @@ Surroundings::Surroundings(platform::Platform& platform) : world(platform) {
         phone->listener = device;
         return device;
     });
-    platform.extensions.add("com.zestoria.ads", [this](auto) { return std::make_shared<Ads>(world); });
+    platform.extensions.add("com.zestoria.ads", [this, &platform](auto) {
+        const auto ads = std::make_shared<Ads>(world);
+        platform.happenings["advertisement"] = [ads = std::weak_ptr(ads)](const auto&) {
+            if (const auto open = ads.lock()) open->call("showInterstitial", {});
+        };
+        return ads;
+    });
     platform.extensions.add("com.zestoria.push", [this](auto) { return std::make_shared<Push>(world, *phone, *notices); });
     platform.extensions.add("com.zestoria.attribution", [](auto) { return std::make_shared<Attribution>(); });
     platform.extensions.add("com.zestoria.share", [this](auto) { return std::make_shared<Share>(world); });

@@ -5,13 +5,21 @@
 #include "frame/mobile_context.h"
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
+#include "services/itap_joy_manager.h"
 
 namespace shell {
 
 std::deque<MobileShell::Step> AndroidShell::startSteps() {
     return {
         {"device", base::on<&AndroidShell::initReceivers>(this)},
+        {"attribution", base::on<&AndroidShell::initAdjust>(this)},
         {"analytics", base::on<&AndroidShell::initAnalytics>(this)},
+        {"rotation", {}},  // this screen never turns
+        {"advertisements", base::on<&AndroidShell::initAds>(this)},
+        {"notifications", base::on<&AndroidShell::initNotifications>(this)},
+        {"offer wall", base::on<&AndroidShell::initTapJoy>(this)},
+        {"game circle", {}},  // nor has any store one
+        {"first advertisement", base::on<&AndroidShell::postInitAds>(this)},
     };
 }
 
@@ -73,6 +81,8 @@ void AndroidShell::deactivateAudio() {
     context_.audio->stopAll();
     setMusicStateChange(false);
 }
+
+void AndroidShell::configureTapJoy() { setTapJoyManager(context_.own(std::make_unique<services::TapJoyManagerMobile>(*context_.log))); }
 
 void AndroidShell::exitGame() {
     setMusicStateChange(false);

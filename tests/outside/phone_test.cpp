@@ -51,7 +51,7 @@ TEST_P(InterruptionTest, LeavesTheMapAndItsPopupsRunning) {
             EXPECT_FALSE(world().animControl->isPaused()) << base::join(words, ", ");
             EXPECT_TRUE(world().viewMaster->isViewShowing("mapView"));
         }
-    EXPECT_THAT(problems(), testing::IsEmpty());
+    EXPECT_THAT(problems(), testing::ElementsAre(testing::HasSubstr("TapJoy is disabled")));
 }
 
 TEST_P(InterruptionTest, LeavesALevelBehindItsPausePopup) {
@@ -111,7 +111,10 @@ TEST_F(PhoneTest, KeepsQuietWhileOtherMusicPlays) {
 TEST_F(PhoneTest, StartsItsServicesOneByOneAndWithoutThoseThatFail) {
     platform->device = *platform::DeviceProfile::named("android");  // and nothing around it
     start();
-    EXPECT_THAT(problems(), testing::ElementsAre(testing::HasSubstr("start of device: Unable to create the extension context.")));
+    EXPECT_THAT(problems(), testing::ElementsAre(testing::HasSubstr("start of device: Unable to create the extension context."),
+                                                 testing::HasSubstr("start of attribution: There is no attribution on this device."),
+                                                 testing::HasSubstr("start of advertisements: There are no advertisements on this device."),
+                                                 testing::HasSubstr("TapJoy is disabled")));
     EXPECT_EQ(platform->dialogs->current(), nullptr);
     program->context.nativeShell->exitGame();
     EXPECT_TRUE(platform->application->quitAsked());
