@@ -190,6 +190,8 @@ const Rule rules[] = {
     {"InAppPurchase", "bank_callouts", Entry::word, {"mostPopular", "bestDeal"}},
     {"InAppPurchase", "apply_boost", Entry::names, {"PowerUps"}},
     {"MobileBundles", "reward", Entry::amount, values},
+    {"GachaTurn", "currency_type", Entry::names, {"PlayerScalar", "free"}},
+    {"GachaTurn", "rewards", Entry::amount, values},
     {"MobileBundles", "reward_strings", Entry::names, {"Strings"}},
     {"MobileBundles", "images", Entry::names, {"Assets"}},
 

@@ -79,6 +79,8 @@ const RowType types[] = {
 
     type<PopupOrderVO>("PopupOrder"),
     type<PopupVO>("Popup"),
+    type<TabVO>("Tab"),
+    type<TabGroupVO>("TabGroup"),
     type<MultipurposePopupVO>("MultipurposePopup"),
 
     type<DevicesVO>("Devices"),

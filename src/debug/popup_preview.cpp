@@ -132,8 +132,9 @@ std::map<std::string, Found> findAll(World& game) {
 
 Found find(World& game, const std::string& wanted) {
     const std::map<std::string, Found> all = findAll(game);
-    if (const auto exact = all.find(wanted); exact != all.end()) return exact->second;
     std::string names;
+    for (const auto& [name, popup] : all)
+        if (lettersOf(name) == lettersOf(wanted) || lettersOf(name) == "popup" + lettersOf(wanted)) return popup;
     for (const auto& [name, popup] : all) {
         if (lettersOf(name).find(lettersOf(wanted)) != std::string::npos) return popup;
         names += "\n  " + name;

@@ -48,7 +48,7 @@ void connectShell(game::CorvaneContext& context) {
     shell.backKey[BackKey::popup] = [&context] { return context.viewMaster->onBackButtonHandler(); };
     shell.backKey[BackKey::map] = [&context] { return askToLeave(context); };
     shell.game.returnedToMap = [&context] { returnedToMap(context); };
-    shell.game.showBank = [&context](std::string_view, std::string_view) { PopupSystemFeedback::show(context, "s_bank_closed"); };
+    shell.game.showBank = [&context](std::string_view, std::string_view) { PopupSystemFeedback::show(context, "s_bank_no_products"); };
     shell.game.muteMusic = [&context](bool mute) { muteMusic(context, mute); };
     shell.game.muteSounds = [&context](bool mute) { context.systemContext.soundsMuted = mute; };
 }

@@ -85,6 +85,7 @@ struct MobileBundlesVO : BaseVO {
 struct GachaTurnVO : BaseVO {
     double value = 0;  // its price
     std::string currencyType, gachaTurnKey;
+    std::vector<std::string> rewards;  // of which the game server draws one by weight, "45|5*ps_supplies"
 
     bool isPaid() const { return value > 0 && currencyType != "free"; }
     std::string purchaseAmout() const { return base::numberToText(value) + "*" + currencyType; }
@@ -93,6 +94,7 @@ struct GachaTurnVO : BaseVO {
         row.read("value", value);
         row.read("currency_type", currencyType);
         row.read("gacha_turn_key", gachaTurnKey);
+        row.read("rewards", rewards);
     }
 };
 
