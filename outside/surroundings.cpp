@@ -16,13 +16,14 @@ Surroundings::Surroundings(platform::Platform& platform) : world(platform) {
         phone->listener = device;
         return device;
     });
-    platform.extensions.add("com.zestoria.ads", [this, &platform](auto) {
+    platform.extensions.add("com.zestoria.ads", [this](auto) {
         const auto ads = std::make_shared<Ads>(world);
-        platform.happenings["advertisement"] = [ads = std::weak_ptr(ads)](const auto&) {
-            if (const auto open = ads.lock()) open->call("showInterstitial", {});
-        };
+        ads_ = ads;
         return ads;
     });
+    platform.happenings["advertisement"] = [this](const auto&) {
+        if (const auto ads = ads_.lock()) ads->call("showInterstitial", {});
+    };
     platform.extensions.add("com.zestoria.push", [this](auto) { return std::make_shared<Push>(world, *phone, *notices); });
     platform.extensions.add("com.zestoria.attribution", [](auto) { return std::make_shared<Attribution>(); });
     platform.extensions.add("com.zestoria.share", [this](auto) { return std::make_shared<Share>(world); });
