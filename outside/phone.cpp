@@ -16,6 +16,11 @@ Phone::Phone(World& world) : world_(world) {
         {"headset", [this] { headset(); }}, {"battery", [this] { battery(); }}, {"other music", [this] { otherMusic(); }},
         {"menu", [this] { showMenu(); }},
     };
+    // Somebody has tapped an address that leads to the game.
+    world.platform.happenings["link"] = [this](const std::vector<std::string>& address) {
+        returnToGame();
+        if (!address.empty()) world_.platform.application->invoked.call("openUrl", base::Value::List{address[0], "browser"});
+    };
     for (const auto& [word, happens] : words) world.platform.happenings[word] = [happens](const auto&) { happens(); };
 }
 
@@ -178,7 +183,7 @@ void Phone::showMenu() {
     const auto box = stage::Container::make("phone_menu");
     std::vector<std::string> labels;
     for (const auto& [word, happens] : platform.happenings)
-        if (word != "menu" && word != "answer") labels.push_back(word);
+        if (word != "menu" && word != "answer" && word != "link") labels.push_back(word);
     const double row = std::min(104.0, (height - 190) / static_cast<double>(labels.size()));
     box->x = width - panel - 24;
     box->y = 24;

@@ -42,11 +42,18 @@ INSTANTIATE_TEST_SUITE_P(Phones, InterruptionTest, testing::Values("android", "i
 
 TEST_P(InterruptionTest, LeavesTheMapAndItsPopupsRunning) {
     startOn(GetParam());
-    for (const bool popup : {false, true})
+    for (const char* open : {"nothing", "a popup", "an advertisement"})
         for (const Words& words : interruptions) {
-            if (popup) screens::PopupMobileCredits::show(world());
+            if (open == std::string("a popup")) screens::PopupMobileCredits::show(world());
+            if (open == std::string("an advertisement")) happens("advertisement");
             platform->step(1000);
             play(words);
+            if (open == std::string("an advertisement")) {
+                EXPECT_FALSE(isLoud());
+                platform->step(5000);
+                EXPECT_TRUE(press("btn_close"));
+                tap({5, 5});
+            }
             EXPECT_TRUE(isLoud()) << base::join(words, ", ");
             EXPECT_FALSE(world().animControl->isPaused()) << base::join(words, ", ");
             EXPECT_TRUE(world().viewMaster->isViewShowing("mapView"));
