@@ -40,6 +40,11 @@ Content packagedContent(const platform::Files& files) {
             for (const auto& [uid, row] : data->rows) rows.set(uid, row.values);
         return rows;
     };
+    content.world = [&files, world = std::make_shared<base::Value>()] {
+        if (const auto text = world->isNone() ? files.read(platform::Folder::package, "world.json") : std::nullopt)
+            base::guard("world.json", [&] { *world = base::parseJson(*text); });
+        return *world;
+    };
     return content;
 }
 

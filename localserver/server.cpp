@@ -5,6 +5,7 @@
 #include "base/encoding.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "localserver/world.h"
 
 namespace localserver {
 namespace {
@@ -89,6 +90,10 @@ base::Value Server::answerBatch(const base::Value& batch, std::int64_t now, cons
     if (overtaken) change.known = records.note(player, "session")["lastChange"].toInt64();
     const Keys news = player.empty() ? Keys() : keepValues(player, batch["values"], change);
     if (!news.empty()) creditAgain(player, records.note(player, creditedByOthers), news);
+    if (!player.empty()) {
+        Asked asked{records, content_, player, {}, now};
+        letWorldAnswer(asked, player);
+    }
 
     base::Value data = base::Value::list();
     for (const base::Value& command : batch["commands"].items()) {
@@ -125,15 +130,17 @@ base::Value Server::answerOnce(const base::Value& batch, const base::Value& comm
                                const base::Value& refusal, std::int64_t now) {
     const std::string token = player.empty() ? "" : command["token"].text();
     if (const base::Value given = token.empty() ? base::Value() : records.answer(player, token, now); !given.isNone()) {
-        // Who asks again has not got the answer: what it credited is missing in values that were changed since.
+        // Who asks again has not got the answer: what it credited is missing in values that were changed since. Whoever asks before
+        // the login takes no messages; they come with it.
         creditAgain(player, given["credited"], news);
+        if (!batch["pickupMessages"].truthy() && given["messages"].size() > 0) records.postAgain(player, token, given);
         return given;
     }
     if (!refusal.isNone()) return refusal;
     base::Value answer = carryOut(command, player, now);
     const bool login = command["action"].text() == "player.login";
     if (!player.empty() && (login || batch["pickupMessages"].truthy())) {
-        answer.set("messages", records.takeMessages(player, login));
+        answer.set("messages", records.takeMessages(player, login ? answer["result"]["liveness"]["sessionId"].toInt64() : 0));
         base::Value credited = records.note(player, creditedByOthers);
         for (const auto& [key, amount] : answer["credited"].entries()) credited.set(key, credited[key].toInt64() + amount.toInt64());
         if (credited.size() > 0) answer.set("credited", credited);
@@ -155,19 +162,20 @@ base::Value Server::carryOut(const base::Value& command, const std::string& play
         return entry(warningStatus, {}, "There is no such command.");
     }
     const std::string sender = arguments["playerId"].text();
-    const bool allowed = known->from == Command::From::anybody || (!player.empty() && (sender.empty() || sender == player));
+    const bool allowed = known->from == Command::From::anybody || (known->from == Command::From::world && playsWorld) ||
+                         (known->from == Command::From::player && !player.empty() && (sender.empty() || sender == player));
     if (!allowed) return entry(mismatchStatus, {}, "The key belongs to another player.");
+    for (const std::string& amount : base::split(known->amounts, " ")) {
+        if (plausible(arguments[amount])) continue;
+        report(name + " came with " + amount + " = " + arguments[amount].text() + ".");
+        return entry(warningStatus, {}, "This amount looks wrong: " + amount + ".");
+    }
 
     try {
         platform::Database::Transaction changes(records.database);
         Asked asked{records, content_, player, arguments, now};
         const base::Value result = known->answer(asked);
         changes.commit();
-        for (const std::string& amount : base::split(known->amounts, " ")) {
-            if (plausible(arguments[amount])) continue;
-            report(name + " came with " + amount + " = " + arguments[amount].text() + ".");
-            return entry(warningStatus, result, "This amount looks wrong: " + amount + ".");
-        }
         base::Value answer = entry(0, result);
         if (asked.credited.size() > 0) answer.set("credited", asked.credited);
         return answer;

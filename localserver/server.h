@@ -45,6 +45,7 @@ public:
     platform::Http::LocalAnswer answer(const platform::HttpRequest& request, std::int64_t now);
 
     Trouble trouble{.requests = 0};
+    bool playsWorld = true;  // answers whatever plays the networks and stores around a phone, see network.h
     Records records;
 
 private:

@@ -7,6 +7,7 @@
 #include "assets/asset_tracker.h"
 #include "base/has.h"
 #include "base/log.h"
+#include "clips/control_harness.h"
 #include "commands/player_loader.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
@@ -34,6 +35,8 @@
 #include "screens/view_master.h"
 #include "services/iad_manager.h"
 #include "shell/inative_shell.h"
+#include "stage/bitmap.h"
+#include "stage/painter.h"
 
 namespace kitchen {
 
@@ -80,9 +83,11 @@ void KitchenController::init() { begin(false); }
 void KitchenController::reInit() { begin(true); }
 
 void KitchenController::begin(bool again) {
+    if (context_.resetting) return;  // whoever plays next begins on the map
     const content::LevelsVO* const level = context_.levelRow();
     if (!level) return context_.log->error(".init: there is no level " + context_.currLevel, this);
-    destroy();
+    clear();
+    context_.setLocationRow(context_.mapLocations->getLocationByLevel(level->uid));  // a gate may have opened another one meanwhile
     attemptCount = again ? attemptCount + 1 : 1;
     if (!build([&] { kitchen_ = std::make_shared<Kitchen>(context_, *level); })) return;
     mapQueue_ = context_.mapEvents->holdMapShownCallbacks();
@@ -126,7 +131,18 @@ void KitchenController::open() {
 
 void KitchenController::restartLevel() {
     playKitchenMusic(false);
+    clear();
+}
+
+// A picture of the room stays until the next one is there.
+void KitchenController::clear() {
+    const auto harness = context_.systemContext.viewHarness;
+    if (!kitchen_ || !harness) return destroy();
+    const auto pixels =
+        std::make_shared<stage::Pixels>(static_cast<int>(context_.gamePlayableWidth), static_cast<int>(context_.gamePlayableHeight));
+    stage::drawInto(*pixels, *harness->topLayer);
     destroy();
+    harness->topLayer->addChild(stage::Bitmap::make(stage::Picture::whole(pixels)));
 }
 
 void KitchenController::quitToMap() {

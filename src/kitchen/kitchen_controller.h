@@ -69,6 +69,7 @@ public:
 
 private:
     void begin(bool again);
+    void clear();
     bool build(const std::function<void()>& step);
     void loadPictures();
     void open();

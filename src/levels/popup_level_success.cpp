@@ -65,7 +65,7 @@ void PopupLevelSuccess::land(stage::Clip* thing, std::int64_t wait, const char* 
     reel::TaskAnim::make(*list, {.wait = wait + fall})->addTask([audio = context_.audio, sound] { audio->play(sound); });
 }
 
-// One of each kind that the art has a place for. What else the player got lies in his pantry.
+// All of each kind that the art has a place for. What else the player got lies in his pantry.
 std::vector<PopupLevelBase::Slot> PopupLevelSuccess::rewards() const {
     using content::ScalarUtil;
     const kitchen::Kitchen& kitchen = *context_.kitchenController->kitchen();
@@ -75,12 +75,10 @@ std::vector<PopupLevelBase::Slot> PopupLevelSuccess::rewards() const {
 
     std::vector<Slot> slots;
     for (const char* const kind : {"ps_softCash", "ps_hardCash", "ps_star_tokens", "ps_supplies"}) {
-        const auto reward = std::find_if(earned.begin(), earned.end(), [&](const std::string& each) {
-            return ScalarUtil::isScalarOfUID(each, kind) && ScalarUtil::splitScalarString(each).amount > 0;
-        });
-        if (reward != earned.end())
-            slots.push_back(
-                {context_.scalarUtil->getImageForScalar(kind), formatted(ScalarUtil::splitScalarString(*reward).amount), "still"});
+        double amount = 0;
+        for (const std::string& each : earned)
+            if (ScalarUtil::isScalarOfUID(each, kind)) amount += ScalarUtil::splitScalarString(each).amount;
+        if (amount > 0) slots.push_back({context_.scalarUtil->getImageForScalar(kind), formatted(amount), "still"});
     }
     return slots;
 }

@@ -14,6 +14,7 @@
 #include "services/itap_joy_manager.h"
 #include "services/mobile_ad_manager.h"
 #include "services/mobile_notifications_manager.h"
+#include "social/mobile_social_controller.h"
 
 namespace shell {
 namespace {
@@ -38,6 +39,7 @@ MobileShell::MobileShell(frame::SystemContext& context, const AppStore& store)
     audioManager = &audio_;
     notifications = notifications_ =
         context.own(std::make_unique<services::MobileNotificationsManager>(context, [this] { deviceManager.openDeviceSettings(); }));
+    social = context.own(std::make_unique<social::MobileSocialController>(context));
     context.mobileContext->nativeDialogManager->present = [this](platform::Dialog box) {
         present(deviceManager, *context_.platform->dialogs, std::move(box));
     };
