@@ -72,7 +72,8 @@ int main(int count, char** words) try {
         const std::lock_guard lock(oneAtATime);
         const platform::HttpAnswer given = server.answer(request, time.sinceEpoch()).answer;
         response.status = given.status;
-        response.set_content(given.body, "application/json;charset=UTF-8");
+        const bool isPicture = base::startsWith(given.body, "\x89PNG");
+        response.set_content(given.body, isPicture ? "image/png" : "application/json;charset=UTF-8");
     };
 
     httplib::Server front;

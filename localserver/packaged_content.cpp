@@ -45,6 +45,9 @@ Content packagedContent(const platform::Files& files) {
             base::guard("world.json", [&] { *world = base::parseJson(*text); });
         return *world;
     };
+    content.picture = [&files](const std::string& name) {
+        return files.read(platform::Folder::package, "deploy_ipad1/images/" + name + ".png").value_or("");
+    };
     return content;
 }
 

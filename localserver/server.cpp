@@ -55,8 +55,8 @@ Local Server::answer(const platform::HttpRequest& request, std::int64_t now) {
     result.answer.status = suffered.httpStatus;
     if (suffered.kind == Trouble::Kind::refuse || result.silent || suffered.httpStatus != 0) return result;
 
-    if (request.method == platform::HttpRequest::Method::get) {  // whether somebody is here
-        result.answer = {.status = 200, .body = "OK"};
+    if (request.method == platform::HttpRequest::Method::get) {
+        result.answer = answerPage(request.address);
         return result;
     }
     base::Value batch;
@@ -77,6 +77,16 @@ Local Server::answer(const platform::HttpRequest& request, std::int64_t now) {
     if (suffered.kind == Trouble::Kind::cutShort) result.answer.body.resize(result.answer.body.size() / 2);
     if (suffered.kind != Trouble::Kind::none) result.answer.failure = HttpAnswer::Failure::cutShort;
     return result;
+}
+
+// The portraits of friends, for those who have only an address: ".../portraits/10006945610009911.png". All else asks whether somebody is
+// here.
+HttpAnswer Server::answerPage(const std::string& address) const {
+    constexpr std::string_view folder = "/portraits/", ending = ".png";
+    const std::size_t at = address.rfind(folder);
+    if (at == std::string::npos) return {.status = 200, .body = "OK"};
+    const std::string name = address.substr(at + folder.size()), picture = portraitOf(content_, name.substr(0, name.find(ending)));
+    return picture.empty() ? HttpAnswer{.status = 404} : HttpAnswer{.status = 200, .body = picture};
 }
 
 base::Value Server::answerBatch(const base::Value& batch, std::int64_t now, const Trouble& trouble) {

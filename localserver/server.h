@@ -49,6 +49,7 @@ public:
     Records records;
 
 private:
+    platform::HttpAnswer answerPage(const std::string& address) const;
     base::Value answerBatch(const base::Value& batch, std::int64_t now, const Trouble& trouble);
     using Keys = std::set<std::string>;
     Keys keepValues(const std::string& player, const base::Value& values, Change change);  // gives those that were news

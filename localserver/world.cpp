@@ -43,6 +43,12 @@ std::vector<Friend> friendsWhoPlay(const Asked& asked) {
     return friends;
 }
 
+std::string portraitOf(const Content& content, const std::string& person) {
+    for (const Value& known : content.world()["friends"].items())
+        if (known["id"].text() == person) return content.picture(known["portrait"].text());
+    return {};
+}
+
 // Somewhere between two stars and a little more than three.
 std::string highScoresOf(const Asked& asked, const Friend& person) {
     std::vector<std::string> scores(static_cast<std::size_t>(person.level), "0");

@@ -13,7 +13,8 @@ struct Friend {
 };
 std::vector<Friend> friendsWhoPlay(const Asked& asked);
 
-std::string highScoresOf(const Asked& asked, const Friend& person);  // "120|80", level by level
+std::string portraitOf(const Content& content, const std::string& person);  // a PNG file; "" for nobody
+std::string highScoresOf(const Asked& asked, const Friend& person);         // "120|80", level by level
 // On a board of which so much is over: 0 to 1.
 std::int64_t boardScoreOf(const Friend& person, const std::string& board, double share);
 

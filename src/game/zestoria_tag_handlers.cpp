@@ -55,6 +55,7 @@
 #include "social/friends.h"
 #include "social/gifts.h"
 #include "social/klv_services.h"
+#include "social/redeem_manager.h"
 #include "social/stranger_gift_manager.h"
 #include "store/gacha_machine_controller.h"
 #include "store/sales.h"
@@ -122,6 +123,7 @@ constexpr Room rooms[] = {
     object<social::Gifts>,
     object<social::KLVServices>,
     object<social::StrangerGiftManager>,
+    object<social::RedeemManager>,
     object<newspaper::NewspaperModel>,
     object<services::AdjustController>,
     object<PopupDisplayer>,

@@ -5,6 +5,7 @@
 #include "frame/mobile_context.h"
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
+#include "services/in_app_purchase_manager_google_play.h"
 #include "services/itap_joy_manager.h"
 
 namespace shell {
@@ -88,6 +89,10 @@ void AndroidShell::postInitialize() {
 }
 
 void AndroidShell::configureTapJoy() { setTapJoyManager(context_.own(std::make_unique<services::TapJoyManagerMobile>(*context_.log))); }
+
+void AndroidShell::createInAppPurchaseManager() {
+    if (context_.gameContext) iapManager = context_.own(std::make_unique<services::InAppPurchaseManagerGooglePlay>(*context_.gameContext));
+}
 
 void AndroidShell::exitGame() {
     setMusicStateChange(false);

@@ -22,6 +22,7 @@ protected:
     void onActivate() override;
     void deactivateAudio() override;
     void configureTapJoy() override;
+    void createInAppPurchaseManager() override;
 
 private:
     void initReceivers();

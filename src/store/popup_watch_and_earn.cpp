@@ -33,8 +33,8 @@ PopupWatchAndEarn::PopupWatchAndEarn(game::CorvaneContext& context)
     buttons_ = {
         {"btn_close", [this] { leave(); }},
         {"s_watch_okay", [this] { leave(); }},
-        {"s_watch", [this] { watch("s_watch"); }},
-        {"s_watch_more", [this] { watch("s_watch_more"); }},
+        {"s_watch", [this] { watch(); }},
+        {"s_watch_more", [this] { watch(); }},
     };
 }
 
@@ -49,6 +49,7 @@ void PopupWatchAndEarn::show(game::CorvaneContext& context, std::string_view cal
 }
 
 void PopupWatchAndEarn::initEveryTime() {
+    asked_ = false;
     clip()->gotoAndStop("watch");
     connectButtons();
     showReward();
@@ -65,8 +66,8 @@ void PopupWatchAndEarn::showReward() {
         if (auto* const digit = byName<stage::Clip>("number" + std::to_string(i + 1), clip())) digit->gotoAndStop(digits[i] - '0' + 1);
 }
 
-void PopupWatchAndEarn::watch(const char* button) {
-    disconnectButton(button);  // one film at a time
+void PopupWatchAndEarn::watch() {
+    if (std::exchange(asked_, true)) return;  // one film at a time
     log("click_watch", caller_);
     const auto* const table = prizeTable(context_);
     if (auto* const films = context_.nativeShell->adManager(); films && table)
@@ -79,6 +80,7 @@ void PopupWatchAndEarn::adFinished(game::CorvaneContext& context, bool success, 
     PopupWatchAndEarn& popup = getInstance(context);
     if (!popup.isVisible()) show(context, "");
     if (!popup.clip()) return;
+    popup.asked_ = false;
     popup.clip()->gotoAndStop(success ? "success" : "fail");
     context.viewMaster->convertTextFields(popup.clip());
     popup.connectButtons();

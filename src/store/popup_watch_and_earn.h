@@ -24,11 +24,12 @@ public:
 private:
     void initEveryTime() override;
     void showReward();
-    void watch(const char* button);
+    void watch();
     void leave();
     void log(const char* action, const std::string& message) const;
 
     std::string caller_;
+    bool asked_ = false;  // for a film, and it hasn't told yet how it went
 };
 
 }  // namespace store

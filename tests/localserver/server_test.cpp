@@ -88,12 +88,14 @@ struct ServerTest : testing::Test {
         "PowerUps": {"espresso": {"duration": "3600", "bonus_amount": "60"}}
     })");
     const Value world = base::parseJson(R"({
-        "friends": [{"id": "11", "first_name": "Aiko", "plays": true, "level": 1, "climbs": 1, "helpsAfter": 20, "returnsGifts": true},
+        "friends": [{"id": "11", "first_name": "Aiko", "portrait": "img_friend_01", "plays": true, "level": 1, "climbs": 1, "helpsAfter": 20, "returnsGifts": true},
                     {"id": "12", "first_name": "Sven", "plays": false}],
         "strangers": [{"id": "21", "first_name": "Ines"}],
         "waiting": [{"from": "11", "gives": "ps_supplies"}]
     })");
-    Content content{.sheet = [this](std::string_view sheet) { return sheets[sheet]; }, .world = [this] { return world; }};
+    Content content{.sheet = [this](std::string_view sheet) { return sheets[sheet]; },
+                    .world = [this] { return world; },
+                    .picture = [](const std::string& name) { return name + " as a file"; }};
     Server server{{}, content};
 };
 
@@ -377,6 +379,11 @@ TEST_F(ServerTest, FriendsHelpAtAGateAndGiveInTheirTime) {
     EXPECT_EQ(scoresOf("11").find('|'), std::string::npos);
     now += 86400000;
     EXPECT_NE(scoresOf("11").find('|'), std::string::npos) << "one level a day";
+    const auto portrait = [&](const char* name) {
+        return server.answer({.address = "https://game/portraits/" + std::string(name)}, now).answer;
+    };
+    EXPECT_EQ(portrait("11.png").body, "img_friend_01 as a file");
+    EXPECT_EQ(portrait("../secrets.png").status, 404);
     server.playsWorld = false;
     EXPECT_EQ(preload("network.login", Value::record({{"account", "10"}}))["status"], mismatchStatus);
 }
