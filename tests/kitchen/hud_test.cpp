@@ -175,7 +175,7 @@ TEST_F(HudTest, AWandWaitsForAGuestUntilADisplayButtonIsTapped) {
     tap("in_game_powerup", 0);
     ASSERT_TRUE(kitchen().powerUps->powerupClicked);
     EXPECT_EQ(kitchen().powerUps->powerupClicked->uid, "pu_magic_wand");
-    EXPECT_TRUE(world().kitchenController->gamePaused());
+    EXPECT_FALSE(world().kitchenController->gamePaused()) << "nobody has ordered yet, and somebody must come";
     kitchen().selectElement(ctCustomerBubble, std::make_shared<CustomerTouchData>(3));
     EXPECT_TRUE(kitchen().powerUps->powerupClicked) << "nobody sits there";
     tap("btn_nothing");
@@ -197,6 +197,10 @@ TEST_F(HudTest, TheGuestWhomTheWandIsMeantForIsServed) {
     EXPECT_TRUE(kitchen().powerUps->powerupClicked) << "he has not ordered yet";
     tap("btn_nothing");
     for (int frame = 0; frame < 1000 && !guest->isWaiting(); ++frame) platform->step(17);
+    world().scalarUtil->setScalar("pu_magic_wand", 1);
+    kitchen().powerUps->usePowerup(world().metaData->get<content::PowerUpsVO>("pu_magic_wand"));
+    EXPECT_TRUE(world().kitchenController->gamePaused()) << "he may take his time to choose";
+    kitchen().powerUps->stopAskingForCustomer();
     use();
     EXPECT_FALSE(kitchen().powerUps->powerupClicked);
     EXPECT_FALSE(world().kitchenController->gamePaused());

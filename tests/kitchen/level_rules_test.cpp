@@ -190,7 +190,13 @@ TEST_F(LevelRulesTest, DropsComeByThemselvesAndAChainPaysMore) {
         platform->step(kitchen().levelRow.coinAutoPickup * 1000 + 100);
     }
     EXPECT_EQ(level().chainCount(), 2);
-    EXPECT_EQ(loot().getAmount(coins), 20 + price / 10);
+    for (int i = 0; i < 3; ++i) {
+        loot().dropRewards({"10*ps_softCash"}, first->slot);
+        tap(coins, first->slot);
+    }
+    const int bonus = price / 10 + price * 15 / 100 + price / 5 + price / 4;
+    ASSERT_GT(bonus, 0);
+    EXPECT_EQ(loot().getAmount(coins), 50 + bonus);
     level().customerOrderCompleted(first->currOrder(), "cust_anna");
     EXPECT_EQ(level().chainCount(), 0);
 }
