@@ -5,6 +5,7 @@
 #include <iterator>
 #include <thread>
 
+#include "content/scalar_util.h"
 #include "debug/command_line.h"
 #include "debug/kitchen_bot.h"
 #include "debug/level_jump.h"
@@ -48,7 +49,10 @@ int play(debug::Options options) {
     };
     const start::Program program(*platform,
                                  {.server = options.server, .witness = hear, .complain = options.headless ? debug::complain : nullptr});
-    if (driver) driver->raiseEvent = [&](const std::string& key) { program.context().dispatcher->dispatchKeyEvent(key); };
+    if (driver) {
+        driver->raiseEvent = [&](const std::string& key) { program.context().dispatcher->dispatchKeyEvent(key); };
+        driver->giveReward = [&](const std::string& reward) { program.context().gameContext->scalarUtil->rewardScalar(reward, true); };
+    }
     std::optional<debug::KitchenBot> bot;
     std::shared_ptr<debug::PopupPreview> preview;
     const auto everyFrame = [&] {

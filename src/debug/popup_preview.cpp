@@ -49,9 +49,7 @@ void endLevel(World& game, std::size_t stars) {
     kitchen.level->doPostLevelEnd();
 }
 
-void reachGate(World& game, const char* gate) {
-    game.playerDataPersistence->setPlayerScalar(gate, map::Locations::STATUS_JUST_UNLOCKED);
-}
+void reachGate(World& game, const char* gate) { game.playerDataPersistence->setPlayerScalar(gate, map::Locations::STATUS_JUST_UNLOCKED); }
 
 // Those that must be told more than that they are wanted, with an example. The rest stands in `game/popup_table.cpp`.
 struct Example {
@@ -111,9 +109,12 @@ constexpr Example examples[] = {
     {"PopupVobiSplashPage", false, [](World& game) { screens::PopupVobiSplashPage::show(game, "img_coin_doober_3", 2500); }},
 };
 
-std::string lowered(std::string text) {
-    std::ranges::transform(text, text.begin(), [](unsigned char letter) { return static_cast<char>(std::tolower(letter)); });
-    return text;
+// "buy_supplies" is "PopupBuySupplies", too.
+std::string lettersOf(std::string_view text) {
+    std::string letters;
+    for (const unsigned char one : text)
+        if (std::isalnum(one)) letters += static_cast<char>(std::tolower(one));
+    return letters;
 }
 
 struct Found {
@@ -123,7 +124,8 @@ struct Found {
 
 std::map<std::string, Found> findAll(World& game) {
     std::map<std::string, Found> all;
-    for (const auto& [name, popup] : game.room<screens::PopupController>().popups) all[name] = {false, [&popup = popup] { popup.showPopup({}); }};
+    for (const auto& [name, popup] : game.room<screens::PopupController>().popups)
+        all[name] = {false, [&popup = popup] { popup.showPopup({}); }};
     for (const Example& one : examples) all[one.name] = {one.inKitchen, [&game, &one] { one.show(game); }};
     return all;
 }
@@ -133,7 +135,7 @@ Found find(World& game, const std::string& wanted) {
     if (const auto exact = all.find(wanted); exact != all.end()) return exact->second;
     std::string names;
     for (const auto& [name, popup] : all) {
-        if (lowered(name).find(lowered(wanted)) != std::string::npos) return popup;
+        if (lettersOf(name).find(lettersOf(wanted)) != std::string::npos) return popup;
         names += "\n  " + name;
     }
     throw std::runtime_error("There is no popup \"" + wanted + "\", but" + names);

@@ -52,7 +52,7 @@ const std::map<std::string, ScriptDriver::Verb, std::less<>>& ScriptDriver::verb
         {"drag", {&ScriptDriver::drag, 4, 4}},     {"key", {&ScriptDriver::key, 1, 1}},   {"type", {&ScriptDriver::type, 1, 99}},
         {"shot", {&ScriptDriver::shot, 1, 1}},     {"tree", {&ScriptDriver::tree, 0, 1}}, {"expect", {&ScriptDriver::expect, 3, 99}},
         {"dialog", {&ScriptDriver::dialog, 1, 9}}, {"quit", {&ScriptDriver::quit, 0, 0}}, {"wheel", {&ScriptDriver::wheel, 3, 3}},
-        {"raise", {&ScriptDriver::raise, 1, 1}},
+        {"raise", {&ScriptDriver::raise, 1, 1}},   {"give", {&ScriptDriver::give, 1, 1}},
     };
     return table;
 }
@@ -187,6 +187,11 @@ ScriptDriver::Result ScriptDriver::type(const std::vector<std::string>& words) {
 
 ScriptDriver::Result ScriptDriver::raise(const std::vector<std::string>& words) {
     raiseEvent(words[1]);
+    return Result::done;
+}
+
+ScriptDriver::Result ScriptDriver::give(const std::vector<std::string>& words) {
+    giveReward(words[1]);
     return Result::done;
 }
 

@@ -23,6 +23,7 @@ namespace debug {
 //   key K                escape, enter, back, left, … or a character
 //   type TEXT
 //   raise EVENT          on the game's bus: skip_tutorials lets a new player tap whatever he likes
+//   give 50*ps_hardCash        to the player; power-ups and energy likewise
 //   shot FILE.png
 //   tree [NAME]          prints the display tree
 //   expect NAME PROPERTY VALUE     text, frame, visible, exists, x, y, width, height, alpha, …
@@ -37,7 +38,8 @@ public:
 
     void heard(std::string_view key);                                             // connect the game's bus
     std::function<void(const std::string& key)> raiseEvent = [](const auto&) {};  // and this to it
-    void frame();                                                                 // call it once a frame
+    std::function<void(const std::string& reward)> giveReward = [](const auto&) {};
+    void frame();  // call it once a frame
     bool done() const { return next_ == script_.size(); }
 
 private:
@@ -64,6 +66,7 @@ private:
     Result key(const std::vector<std::string>& words);
     Result type(const std::vector<std::string>& words);
     Result raise(const std::vector<std::string>& words);
+    Result give(const std::vector<std::string>& words);
     Result shot(const std::vector<std::string>& words);
     Result tree(const std::vector<std::string>& words);
     Result expect(const std::vector<std::string>& words);

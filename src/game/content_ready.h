@@ -1,11 +1,5 @@
 #pragma once
-#include <memory>
-
 #include "base/object.h"
-
-namespace content {
-class TimedResources;
-}
 
 namespace game {
 
@@ -16,23 +10,15 @@ class CorvaneContext;
 class ContentReady : public base::Object {
 public:
     explicit ContentReady(CorvaneContext& context);
-    void stopEnergy();  // until the content is new again
 
 private:
     void ready();
     void logPlatform();
     void applySwitches();
-    void placePlayer();
-    void cleanUpLevels();
-    void repairHighestLevel();
-    void unlockLevelsBelow(const std::string& level);
     void countStart();
-    void startEnergy();
     void logClickedLink();
 
     CorvaneContext& context_;
-    std::shared_ptr<content::TimedResources> energy_;
-    int energyTimer_ = -1;
 };
 
 }  // namespace game

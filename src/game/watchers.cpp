@@ -1,6 +1,6 @@
 #include "game/watchers.h"
 
-#include <algorithm>
+#include <utility>
 
 #include "analytics/zest_bi_events.h"
 #include "base/encoding.h"
@@ -11,15 +11,14 @@
 #include "content/meta_data.h"
 #include "content/patch_manager.h"
 #include "content/rows/level_rows.h"
-#include "content/rows/reward_rows.h"
 #include "frame/gtimer_manager.h"
 #include "frame/hashtable.h"
 #include "frame/number_utils.h"
 #include "frame/system_const.h"
-#include "game/content_ready.h"
 #include "game/corvane_context.h"
 #include "guide/tutorial_controller.h"
 #include "kitchen/kitchen_controller.h"
+#include "map/energy.h"
 #include "map/locations.h"
 #include "map/map_event_handler.h"
 #include "reel/anim_control.h"
@@ -34,7 +33,7 @@ constexpr int idleCheck = 5;  // seconds
 
 }  // namespace
 
-Watchers::Watchers(CorvaneContext& context, ContentReady& contentReady) : context_(context), contentReady_(contentReady) {
+Watchers::Watchers(CorvaneContext& context) : context_(context) {
     frame::KeyDispatcher& bus = *context.dispatcher;
     bus.addKeyListener(frame::SystemConst::EVENT_REFRESH_NEEDED, base::on<&Watchers::refreshNeeded>(this));
     bus.once("startup_finished", [this] {
@@ -49,7 +48,6 @@ Watchers::Watchers(CorvaneContext& context, ContentReady& contentReady) : contex
     };
 
     bus.addKeyListener(frame::SystemConst::EVENT_GAME_DATA_CHANGE, base::on<&Watchers::askForNews>(this));
-    context.playerLoader->commands.addResultHandler("acceptedGifts", base::on<&Watchers::handleAcceptedGifts>(this));
     context.playerLoader->commands.addResultHandler("acceptedInvites", [this](const base::Value& result) {
         context_.log->info(".handleAcceptedInvites: " + (result.isNone() ? "result is null" : base::writeJson(result)), this);
     });
@@ -68,10 +66,8 @@ Watchers::Watchers(CorvaneContext& context, ContentReady& contentReady) : contex
     bus.addKeyListener("random.list", base::on<&Watchers::storeRandomList>(this));
     bus.addKeyListener("random.loc", base::on<&Watchers::pickRandomLocation>(this));
 
-    // Anybody who can raise an event could take the player's things or make some up.
-    if (!context.systemContext.localDev) return;
-    bus.addKeyListener("account.reset", base::on<&Watchers::resetAccount>(this));
-    bus.addKeyListener("fake.gift", [this](const Key&, const base::Value& gifts) { handleAcceptedGifts(gifts); });
+    // Anybody who can raise an event could take the player's things.
+    if (context.systemContext.localDev) bus.addKeyListener("account.reset", base::on<&Watchers::resetAccount>(this));
 }
 
 // The queue accepts nothing more until the session has begun anew. What the player does meanwhile is kept, but the popup must come
@@ -89,7 +85,7 @@ void Watchers::offerRefresh() {
 }
 
 void Watchers::refreshShown() {
-    contentReady_.stopEnergy();
+    context_.room<map::Energy>().stop();
     refreshPause_ = context_.animControl->pause();
 }
 
@@ -103,35 +99,6 @@ void Watchers::askForNews(const Key& key, const base::Value& times) {
     context_.serverCommunicationManager->commandQueue.sendQueuedCommands();
     if (times.toInt() > 1)
         reel::Dispatch::makeEvent(*context_.animControl->attachAnimList(this), context_, key, times.toInt() - 1, {.wait = 3000});
-}
-
-// They may come with the login, before anybody knows what they are.
-void Watchers::handleAcceptedGifts(const base::Value& gifts) {
-    context_.log->info(".handleAcceptedGifts: " + base::writeJson(gifts), this);
-    for (const base::Value& gift : gifts.items())
-        if (const base::Value& data = gift["message"]["data"]; !data.isNone())
-            context_.playerDataPersistence->whenFiltered(
-                [this, id = data["id"].text(), increment = base::parseInt(data["diff"].text())] { acceptGift(id, increment); });
-}
-
-void Watchers::acceptGift(const Key& id, int increment) {
-    if (!context_.metaData->find<content::PlayerScalarVO>(id) || increment == 0)
-        return context_.log->warning(".handleAcceptedGifts: invalid gift data   itemId = " + id + "  inc = " + std::to_string(increment),
-                                     this);
-    commands::IPlayerDataPersistence& values = *context_.playerDataPersistence;
-    const double before = std::max(0.0, values.getPlayerScalar(id));
-    double after = before + increment;
-    if (id == "ps_supplies" && increment > 0) {
-        double cap = context_.metaData->getConstantsNumber("c_supplies_cap", 99);
-        if (!values.getPlayerString("typ_supplies_storage").empty())
-            cap += context_.metaData->getConstantsNumber("c_supplies_storage_capacity", 30);
-        if (before >= cap) return context_.log->info(".handleAcceptedGifts: supplies at cap", this);
-        if (after > cap) context_.log->info(".handleAcceptedGifts: supplies capped", this);
-        after = std::min(after, cap);
-    }
-    values.setPlayerScalar(id, after, true);
-    context_.log->info(".handleAcceptedGifts: " + id + " set to " + base::numberToText(after), this);
-    if (context_.metaData->get<content::PlayerScalarVO>(id).deviceSpecific) context_.playerLoader->receiveGift(id);
 }
 
 // Time stands still afterwards: energy that comes back to a player without any would replace what the server has.

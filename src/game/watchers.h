@@ -10,16 +10,13 @@
 
 namespace game {
 
-class ContentReady;
 class CorvaneContext;
 
-// What the game does all the time beside the screens: it offers a new start when it has lost step with its server, takes in gifts,
-// notices that nobody is there, and answers scene scripts.
+// What the game does all the time beside the screens: it offers a new start when it has lost step with its server, notices that
+// nobody is there, and answers scene scripts.
 class Watchers : public base::Object {
 public:
-    Watchers(CorvaneContext& context, ContentReady& contentReady);
-
-    void handleAcceptedGifts(const base::Value& gifts);
+    explicit Watchers(CorvaneContext& context);
 
 private:
     using Key = std::string;
@@ -27,7 +24,6 @@ private:
     void offerRefresh();
     void refreshShown();
     void askForNews(const Key&, const base::Value& times);
-    void acceptGift(const Key& id, int increment);
     void resetAccount();
     void startLevel(const Key&, const base::Value& level);
     void logFirstLogin();
@@ -36,7 +32,6 @@ private:
     void pickRandomLocation(const Key&, const base::Value& list);
 
     CorvaneContext& context_;
-    ContentReady& contentReady_;
     bool refreshNeeded_ = false, started_ = false;
     base::Hold refreshPause_;  // as long as the offer stands
     stage::Point pointer_;

@@ -20,11 +20,13 @@
 #include "frame/number_utils.h"
 #include "frame/system_const.h"
 #include "game/login.h"
+#include "game/popup_displayer.h"
 #include "guide/collections.h"
 #include "guide/grindable_goals_controller.h"
 #include "guide/stories.h"
 #include "guide/tutorial_controller.h"
 #include "kitchen/kitchen_controller.h"
+#include "map/energy.h"
 #include "map/high_scores.h"
 #include "map/hud_view.h"
 #include "map/locations.h"
@@ -42,7 +44,6 @@
 #include "reel/loading.h"
 #include "screens/multi_purpose_popup_model.h"
 #include "screens/popup_controller.h"
-#include "screens/popup_displayer.h"
 #include "screens/popup_priority.h"
 #include "screens/scalar_display.h"
 #include "screens/shell_link.h"
@@ -107,6 +108,7 @@ constexpr Room rooms[] = {
     room<&World::highScores>,
     room<&World::staffing>,
     object<map::StarGateRewards>,
+    object<map::Energy>,
     room<&World::tutorials>,
     room<&World::grindableGoals>,
     object<guide::Collections>,
@@ -117,7 +119,7 @@ constexpr Room rooms[] = {
     object<social::Gifts>,
     object<social::KLVServices>,
     object<newspaper::NewspaperModel>,
-    object<screens::PopupDisplayer>,
+    object<PopupDisplayer>,
     room<&World::openGraph>,
 };
 
@@ -139,7 +141,7 @@ ZestoriaTagHandlers::ZestoriaTagHandlers(frame::SystemContext& system)
     placeConsoleButton();
     context.addClue("tags_init_5");
     startFlow_ = std::make_unique<StartFlow>(context);
-    watchers_ = std::make_unique<Watchers>(context, contentReady_);
+    watchers_ = std::make_unique<Watchers>(context);
     context.serverCommunicationManager->start();
     system.gameState->setBoolean(frame::SystemConst::KEY_GAME_ACTIVE, true);
 }

@@ -1,8 +1,7 @@
 #include "levels/popup_level_start_specail_land.h"
 
 #include "levels/special_land_model.h"
-#include "screens/scalar_display.h"
-#include "store/popup_buy_star_tickets.h"
+#include "store/pay.h"
 #include "store/popup_purchase_prompt.h"
 
 namespace levels {
@@ -44,17 +43,12 @@ void PopupLevelStartSpecailLand::showTickets() {
         clips::ViewUtils::replaceImgContainerIcon(place, picture, *context_.assetHash);
 }
 
-bool PopupLevelStartSpecailLand::hasResources() {
-    if (!context_.metaData->getConstantsBoolean("c_special_land_required_tokens", true) || context_.mapLocations->hasEnoughSupplies())
-        return true;
-    store::PopupBuyStarTickets::show(context_, base::on<&PopupLevelStartSpecailLand::showTickets>(this));
-    analytics::ZestBIEvents(context_.systemContext).logNotEnoughSpecialToken(level().uid);
-    return false;
-}
-
 void PopupLevelStartSpecailLand::tryToPlay() {
-    if (!hasResources()) return;
-    context_.scalarDisplay->changeScalar(tickets, -context_.mapLocations->getLevelStartSupplyCost(), byName(startButton, clip()), 0);
+    const store::Cost cost{content::ScalarUtil::buildScalarString(context_.mapLocations->getLevelStartSupplyCost(), tickets)};
+    if (context_.metaData->getConstantsBoolean("c_special_land_required_tokens", true) &&
+        !store::canPay(context_, cost, base::on<&PopupLevelStartSpecailLand::showTickets>(this)))
+        return analytics::ZestBIEvents(context_.systemContext).logNotEnoughSpecialToken(level().uid);
+    store::take(context_, cost, byName(startButton, clip()));
     slideOutThenClose(base::on<&kitchen::KitchenController::init>(context_.kitchenController));
 }
 

@@ -13,7 +13,6 @@ private:
     void initEveryTime() override;
     void showRounds();
     void showTickets();
-    bool hasResources();
     void tryToPlay();
     void explain() const;
 };

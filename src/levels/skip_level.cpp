@@ -6,13 +6,12 @@
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
 #include "content/scalar_util.h"
-#include "frame/sound_control.h"
 #include "game/corvane_context.h"
 #include "kitchen/kitchen_controller.h"
 #include "map/locations.h"
 #include "map/map_level_dots.h"
 #include "screens/scalar_display.h"
-#include "store/popup_minimum_purchase.h"
+#include "store/pay.h"
 
 namespace levels {
 
@@ -30,21 +29,17 @@ std::string skipPrice(const game::CorvaneContext& context) {
 bool skipLevel(game::CorvaneContext& context, const stage::DisplayObject* source, base::Callback<void()> left) {
     content::ScalarUtil& scalars = *context.scalarUtil;
     const std::string price = skipPrice(context);
-    if (!scalars.hasScalar(price)) {
-        store::PopupMinimumPurchase::show(context, {price}, std::move(left));
-        context.audio->play("snd_error");
-        return false;
-    }
+    if (!store::canPay(context, {price}, std::move(left))) return false;
     const content::LevelsVO& level = *context.levelRow();
     const content::Scalar cost = content::ScalarUtil::splitScalarString(price);
     const int stars = base::toInt32(context.metaData->getConstantsNumber("c_skip_level_stars", 1));
     if (stars > 0 && context.mapLocations->starsOf(level.uid) == 0) scalars.rewardScalars(level.firstTimeReward);
-    const int balance = context.scalarDisplay->changeScalar(cost.uid, -base::toInt32(cost.amount), source, 0);
+    store::take(context, {price}, source);
     context.scalarDisplay->changeScalarAdd("ps_star_tokens", stars, source, 0);
     context.playerLoader->skipLevel(level.uid);
     analytics::ZestBIEvents(context.systemContext)
-        .logSkipLevel(level.uid, cost.uid, base::toInt32(cost.amount), balance, context.mapLocations->highestLevel(),
-                      context.kitchenController->attemptCount);
+        .logSkipLevel(level.uid, cost.uid, base::toInt32(cost.amount), base::toInt32(scalars.getScalar(cost.uid)),
+                      context.mapLocations->highestLevel(), context.kitchenController->attemptCount);
     scalars.setScalar("ps_fails", 0, true);
     scalars.setScalar(level.uid + "_stars", stars, true);
     context.levelDots->skipLevelDot(level.uid);

@@ -20,10 +20,10 @@
 #include "map/map_view.h"
 #include "map/staffing.h"
 #include "map/worlds.h"
-#include "screens/scalar_display.h"
 #include "screens/view_master.h"
 #include "shell/inative_shell.h"
 #include "social/achievements_controller.h"
+#include "store/pay.h"
 #include "store/purchase.h"
 
 namespace map {
@@ -297,10 +297,12 @@ store::Pack Locations::missingFuel() const {
 void Locations::openTollGate(const stage::DisplayObject* source) {
     const StarGatesVO* const gate = activeStarGate();
     if (!gate || !hasFuel()) return;
-    const int left = context_.scalarDisplay->changeScalar(getGateTollType(), -gate->tokensReq, source, 0);
-    analytics::ZestBIEvents(context_.systemContext).logTollBoothPaid(gate->uid, gate->tokensReq, left);
-    context_.playerLoader->payToll(gate->uid, gate->tokensReq);
-    openGate(*gate);
+    store::pay(context_, {content::ScalarUtil::buildScalarString(gate->tokensReq, getGateTollType())}, source, [&] {
+        const int left = base::toInt32(context_.playerDataPersistence->getPlayerScalar(getGateTollType()));
+        analytics::ZestBIEvents(context_.systemContext).logTollBoothPaid(gate->uid, gate->tokensReq, left);
+        context_.playerLoader->payToll(gate->uid, gate->tokensReq);
+        openGate(*gate);
+    });
 }
 
 void Locations::openGate(const GateVO& gate) {

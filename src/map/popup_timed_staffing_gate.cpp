@@ -9,7 +9,6 @@
 #include "services/inotifications.h"
 #include "social/friends.h"
 #include "social/isocial_networks.h"
-#include "store/popup_minimum_purchase.h"
 
 namespace map {
 namespace {
@@ -102,7 +101,8 @@ bool PopupTimedStaffingGate::hasFriends() const {
 // Who waits may want to hear when the gate opens.
 void PopupTimedStaffingGate::leave() {
     slideOutThenClose([this] {
-        if (context_.nativeShell->notifications->canShowFakeNotificationPromptFromPopup()) screens::PopupFakeNotificationsAllowPrompt::show(context_);
+        if (context_.nativeShell->notifications->canShowFakeNotificationPromptFromPopup())
+            screens::PopupFakeNotificationsAllowPrompt::show(context_);
     });
 }
 
@@ -116,9 +116,7 @@ void PopupTimedStaffingGate::ask() {
 }
 
 void PopupTimedStaffingGate::hire(int cooks, std::string_view button) {
-    if (!context_.staffing->hire(*gate_, cooks, clips::FindChild::byName(button, clip())))
-        return store::PopupMinimumPurchase::show(context_,
-                                                 {content::ScalarUtil::buildScalarString(gate_->timerCost * cooks, "ps_hardCash")});
+    if (!context_.staffing->hire(*gate_, cooks, clips::FindChild::byName(button, clip()))) return;
     showHelpers();
     context_.staffing->checkGates();
 }

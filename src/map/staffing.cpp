@@ -11,17 +11,18 @@
 #include "commands/server_clock.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
+#include "content/scalar_util.h"
 #include "frame/gtimer_manager.h"
 #include "game/corvane_context.h"
 #include "map/locations.h"
 #include "map/map_event_handler.h"
-#include "screens/scalar_display.h"
 #include "screens/view_master.h"
+#include "store/pay.h"
 
 namespace map {
 namespace {
 
-constexpr const char *hired = "paid", *money = "ps_hardCash";
+constexpr const char* hired = "paid";
 
 std::string listKey(std::string_view gate) { return "staff_" + std::string(gate) + "_members"; }
 
@@ -86,16 +87,16 @@ void Staffing::addFriend(const content::StaffGatesVO& gate, std::string_view id)
 }
 
 bool Staffing::hire(const content::StaffGatesVO& gate, int cooks, const stage::DisplayObject* source) {
-    const int price = gate.timerCost * cooks;
-    if (context_.playerDataPersistence->getPlayerScalar(money) < price) return false;
-    int left = context_.scalarDisplay->changeScalar(money, -price, source, 0) + price;
-    for (int i = 0; i < cooks; ++i) {
-        context_.playerLoader->staffingBuyPlayerStaffing(gate.timerCost, gate.uid, "staff_request");
-        add(gate, hired);
-        left -= gate.timerCost;
-        analytics::ZestBIEvents(context_.systemContext).logBuyStaffingSlotForCash(gate.uid, gate.timerCost, left);
-    }
-    return true;
+    constexpr const char* money = "ps_hardCash";
+    return store::pay(context_, {content::ScalarUtil::buildScalarString(gate.timerCost * cooks, money)}, source, [&] {
+        const int left = base::toInt32(context_.playerDataPersistence->getPlayerScalar(money));
+        for (int others = cooks - 1; others >= 0; --others) {
+            context_.playerLoader->staffingBuyPlayerStaffing(gate.timerCost, gate.uid, "staff_request");
+            add(gate, hired);
+            analytics::ZestBIEvents(context_.systemContext)
+                .logBuyStaffingSlotForCash(gate.uid, gate.timerCost, left + others * gate.timerCost);
+        }
+    });
 }
 
 void Staffing::add(const content::StaffGatesVO& gate, std::string_view helper) {

@@ -38,7 +38,7 @@ public:
 
     // Helpers come. A friend helps once.
     void addFriend(const content::StaffGatesVO& gate, std::string_view id);
-    // False when the player can't pay them. The price flies up from `source`.
+    // False when the player can't pay them: a popup tells him so. The price flies up from `source`.
     bool hire(const content::StaffGatesVO& gate, int cooks, const stage::DisplayObject* source = nullptr);
 
     // Opens the gates that are complete, and the levels behind them. It looks by itself while the map shows.

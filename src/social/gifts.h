@@ -1,5 +1,8 @@
 #pragma once
+#include <string>
+
 #include "base/object.h"
+#include "base/value.h"
 
 namespace game {
 class CorvaneContext;
@@ -7,10 +10,18 @@ class CorvaneContext;
 
 namespace social {
 
-// When the player last sent a gift to each friend.
+// What friends and the makers of the game give to the player comes in here.
 class Gifts : public base::Object {
 public:
-    explicit Gifts(game::CorvaneContext&) {}
+    explicit Gifts(game::CorvaneContext& context) : context_(context) {}
+    void connect();
+
+    void handleAcceptedGifts(const base::Value& gifts);
+
+private:
+    void acceptGift(const std::string& id, int increment);
+
+    game::CorvaneContext& context_;
 };
 
 }  // namespace social

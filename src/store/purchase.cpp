@@ -9,7 +9,7 @@
 #include "content/rows/reward_rows.h"
 #include "game/corvane_context.h"
 #include "screens/view_master.h"
-#include "store/popup_minimum_purchase.h"
+#include "store/pay.h"
 
 namespace store {
 
@@ -24,10 +24,7 @@ Pack makePack(const game::CorvaneContext& context, std::string_view value, int a
 
 bool buy(game::CorvaneContext& context, const Pack& pack, const stage::DisplayObject* source) {
     const std::string cost = ScalarUtil::buildScalarString(pack.cost.amount, pack.cost.uid);
-    if (!context.scalarUtil->hasScalar(cost)) {
-        PopupMinimumPurchase::show(context, {cost});
-        return false;
-    }
+    if (!canPay(context, {cost})) return false;
     context.scalarUtil->purchaseScalar(ScalarUtil::buildScalarString(pack.item.amount, pack.item.uid), cost, source, false);
     return true;
 }

@@ -2,10 +2,10 @@
 #include "base/encoding.h"
 #include "base/text.h"
 #include "commands/server_clock.h"
+#include "game/popup_displayer.h"
 #include "newspaper/newspaper_model.h"
 #include "screens/multi_purpose_popup_model.h"
 #include "screens/popup_controller.h"
-#include "screens/popup_displayer.h"
 #include "screens/popup_priority.h"
 #include "screens_fixture.h"
 #include "store/gacha_machine_controller.h"
@@ -45,7 +45,7 @@ struct PopupOffersTest : ScreensTest {
         content.clearData();
         PopupController controller(game);
         game.addRoom(controller);
-        PopupDisplayer displayer(game);
+        game::PopupDisplayer displayer(game);
         displayer.connect();
         for (const char* popup : {"BankSale", "PopupSaleEvents", "PopupRateGame", "PopupNewPayerDeal", "PopupLeaderboard"})
             controller.popups[popup] = {popup, [this, popup](const base::Value&) { came.push_back(popup); }};

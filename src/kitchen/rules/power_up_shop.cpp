@@ -17,8 +17,7 @@
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/rules/power_up_controller.h"
 #include "map/worlds.h"
-#include "screens/scalar_display.h"
-#include "store/popup_minimum_purchase.h"
+#include "store/pay.h"
 #include "store/popup_purchase_prompt.h"
 
 namespace kitchen {
@@ -34,22 +33,13 @@ void track(game::CorvaneContext& context, const content::PowerUpsVO& powerUp, co
                        level ? level->levelSeq : 0, context.currLevel, context.worlds->isSpecialWorld() ? "special_land" : "");
 }
 
-bool pay(game::CorvaneContext& context, const content::PowerUpsVO& powerUp, bool doBiTracking) {
+bool payFor(game::CorvaneContext& context, const content::PowerUpsVO& powerUp, bool doBiTracking) {
     const std::string& price = content::effectivePrice(powerUp, content::isPowerUpBoosterSaleAvailable(context));
-    content::Scalar cost;
-    if (!price.empty()) {
-        if (!context.scalarUtil->hasScalar(price)) {
-            store::PopupMinimumPurchase::show(context, {price});
-            context.audio->play("snd_error");
-            return false;
-        }
-        cost = content::ScalarUtil::splitScalarString(price);
-        context.scalarDisplay->changeScalar(cost.uid, -base::toInt32(cost.amount), nullptr, 0);
-    }
-    if (doBiTracking) track(context, powerUp, cost);
-    context.audio->play("snd_item_purchased");
-    context.playerLoader->commands.send<commands::PLAYER_PURCHASE_POWERUP>(powerUp.uid);
-    return true;
+    return store::pay(context, {price}, nullptr, [&] {
+        if (doBiTracking) track(context, powerUp, content::ScalarUtil::splitScalarString(price));
+        context.audio->play("snd_item_purchased");
+        context.playerLoader->commands.send<commands::PLAYER_PURCHASE_POWERUP>(powerUp.uid);
+    });
 }
 
 }  // namespace
@@ -58,7 +48,7 @@ bool pay(game::CorvaneContext& context, const content::PowerUpsVO& powerUp, bool
 bool purchasePowerUp(game::CorvaneContext& context, const content::PowerUpsVO& powerUp, bool doBiTracking) {
     const KitchenController& controller = *context.kitchenController;
     if (!powerUp.isTemporary) {
-        if (!pay(context, powerUp, doBiTracking)) return false;
+        if (!payFor(context, powerUp, doBiTracking)) return false;
     } else {
         if (!controller.playing()) return false;
         controller.kitchen()->powerUps->takeBackAfterLevel(powerUp);

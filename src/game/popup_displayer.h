@@ -4,16 +4,14 @@
 #include "base/object.h"
 
 namespace game {
-class CorvaneContext;
-}
 
-namespace screens {
+class CorvaneContext;
 
 // Greets the player with offers and news when the map shows for the first time in a run: those that are due now, in the order that the
 // content gives them; what it doesn't mention comes last. Each waits until the one before it has closed.
 class PopupDisplayer : public base::Object {
 public:
-    explicit PopupDisplayer(game::CorvaneContext& context) : context_(context) {}
+    explicit PopupDisplayer(CorvaneContext& context) : context_(context) {}
     void connect();
 
     void showNextPopup();     // all of them, once, with "show_initial_popups"
@@ -24,8 +22,8 @@ private:
     bool saleIsNews() const;
     void showSalePopup();
 
-    game::CorvaneContext& context_;
+    CorvaneContext& context_;
     bool salePopupShown_ = false, newsAdChecked_ = false;
 };
 
-}  // namespace screens
+}  // namespace game

@@ -1,4 +1,4 @@
-#include "screens/popup_displayer.h"
+#include "game/popup_displayer.h"
 
 #include <algorithm>
 #include <set>
@@ -22,10 +22,10 @@
 #include "store/gacha_machine_controller.h"
 #include "store/sales.h"
 
-namespace screens {
+namespace game {
 namespace {
 
-using World = game::CorvaneContext;
+using World = CorvaneContext;
 
 bool hasReached(const World& world, const char* constant, double usual) {
     return world.viewMaster->game.highestLevel() >= world.metaData->getConstantsNumber(constant, usual);
@@ -43,10 +43,11 @@ bool newPayerDeal(const World& world) {
 }
 bool rateGame(const World& world) { return hasReached(world, "c_rate_game_level", 17) && !isLearning(world); }
 bool gachaMachine(const World& world) {
-    return world.room<store::GachaMachineController>().ableToShowGachaHUDButton() && world.room<store::GachaMachineController>().getGachaMachinePopupShown();
+    return world.room<store::GachaMachineController>().ableToShowGachaHUDButton() &&
+           world.room<store::GachaMachineController>().getGachaMachinePopupShown();
 }
 bool announcement(const World& world) {
-    MultiPurposePopupModel& model = world.room<MultiPurposePopupModel>();
+    screens::MultiPurposePopupModel& model = world.room<screens::MultiPurposePopupModel>();
     return model.canPopupBeShown(model.getMultiPurposeShownItem());
 }
 // "20300131:1": it has shown by itself already.
@@ -96,16 +97,16 @@ constexpr Offer offers[] = {
 }  // namespace
 
 void PopupDisplayer::connect() {
-    context_.room<PopupController>().popups["BankSale"] = {"popupStore", [this](const base::Value&) { showSalePopup(); }};
+    context_.room<screens::PopupController>().popups["BankSale"] = {"popupStore", [this](const base::Value&) { showSalePopup(); }};
     context_.dispatcher->addKeyListener("show_initial_popups", base::on<&PopupDisplayer::showNextPopup>(this));
 }
 
 void PopupDisplayer::showNextPopup() {
     context_.log->info("showNextPopup - show initial popup ", this);
     std::set<std::string_view> seen;
-    for (const content::PopupOrderVO* row : context_.room<PopupPriority>().getPopupsList()) {
+    for (const content::PopupOrderVO* row : context_.room<screens::PopupPriority>().getPopupsList()) {
         context_.log->info("Popup Id: " + row->uid);
-        if (!context_.room<PopupPriority>().canPopupBeShown(*row)) continue;
+        if (!context_.room<screens::PopupPriority>().canPopupBeShown(*row)) continue;
         seen.insert(row->uid);
         // The event already sells what the bank has on sale.
         if (row->uid != "popup_bank" || !seen.count("popup_sale_event")) offer(row->uid);
@@ -118,16 +119,16 @@ void PopupDisplayer::showNextPopup() {
 void PopupDisplayer::offer(std::string_view kind) const {
     const auto* const offer = std::ranges::find(offers, kind, [](const Offer& one) { return std::string_view(one.kind); });
     if (offer == std::end(offers)) return context_.log->warning(".offer: nobody knows the popup " + std::string(kind), this);
-    const auto popup = context_.room<PopupController>().popups.find(offer->popup);
-    if (popup == context_.room<PopupController>().popups.end() || !offer->isDue(context_)) return;
+    const auto popup = context_.room<screens::PopupController>().popups.find(offer->popup);
+    if (popup == context_.room<screens::PopupController>().popups.end() || !offer->isDue(context_)) return;
     if (offer->record) analytics::InGameBITracking(context_.systemContext).trackGameAction(offer->record, offer->action);
     const auto show = [&popup = popup->second] { popup.showPopup({}); };
     offer->onMap ? context_.viewMaster->game.addMapShownCallback(show) : show();
 }
 
 bool PopupDisplayer::saleIsNews() const {
-    return hasReached(context_, "c_mobile_sale_popup_min_level", 14) && context_.room<store::Sales>().hasCurrencySale() && !isLearning(context_) &&
-           !context_.room<store::Sales>().hasPurchasedMobileSaleItem();
+    return hasReached(context_, "c_mobile_sale_popup_min_level", 14) && context_.room<store::Sales>().hasCurrencySale() &&
+           !isLearning(context_) && !context_.room<store::Sales>().hasPurchasedMobileSaleItem();
 }
 
 void PopupDisplayer::showSalePopup() {
@@ -136,10 +137,10 @@ void PopupDisplayer::showSalePopup() {
 
 void PopupDisplayer::checkNewsAdPopup() {
     if (!saleIsNews() || std::exchange(newsAdChecked_, true)) return;
-    const auto popup = context_.room<PopupController>().popups.find("NewsAdPopup");
-    if (popup != context_.room<PopupController>().popups.end() && context_.mobileVersion &&
+    const auto popup = context_.room<screens::PopupController>().popups.find("NewsAdPopup");
+    if (popup != context_.room<screens::PopupController>().popups.end() && context_.mobileVersion &&
         context_.metaData->getConstantsBoolean("c_news_ad_popup_on"))
         popup->second.showPopup({});
 }
 
-}  // namespace screens
+}  // namespace game
