@@ -7,11 +7,13 @@
 
 #include "content/scalar_util.h"
 #include "debug/command_line.h"
+#include "debug/debug_console.h"
 #include "debug/kitchen_bot.h"
 #include "debug/level_jump.h"
 #include "debug/popup_preview.h"
 #include "debug/script_driver.h"
 #include "game/corvane_context.h"
+#include "outside/surroundings.h"
 #include "platform/desktop.h"
 #include "platform/window.h"
 #include "start/program.h"
@@ -41,6 +43,7 @@ std::optional<debug::ScriptDriver> driverFor(const debug::Options& options, plat
 
 int play(debug::Options options) {
     const auto platform = open(options);
+    const outside::Surroundings surroundings(*platform);
     auto driver = driverFor(options, *platform);
     bool started = false;
     const auto hear = [&](std::string_view key) {
@@ -51,6 +54,9 @@ int play(debug::Options options) {
                                  {.server = options.server, .witness = hear, .complain = options.headless ? debug::complain : nullptr});
     if (driver) {
         driver->raiseEvent = [&](const std::string& key) { program.context().dispatcher->dispatchKeyEvent(key); };
+        driver->console = [&](const std::string& text) {
+            if (program.context().dcon) program.context().dcon->run(text);
+        };
         driver->giveReward = [&](const std::string& reward) { program.context().gameContext->scalarUtil->rewardScalar(reward, true); };
     }
     std::optional<debug::KitchenBot> bot;

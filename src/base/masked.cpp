@@ -7,9 +7,32 @@
 namespace base {
 namespace {
 
-constexpr std::string_view secrets[] = {"receipt",       "deviceToken", "redeemCode", "secret",        "requestToken",       "authKey",
-                                        "somaAuthToken", "odin",        "Open_UDID",  "ios_vendor_id", "ios_advertising_id", "m_token",
-                                        "imei",          "email"};
+constexpr std::string_view secrets[] = {"receipt",
+                                        "deviceToken",
+                                        "redeemCode",
+                                        "secret",
+                                        "requestToken",
+                                        "authKey",
+                                        "somaAuthToken",
+                                        "odin",
+                                        "Open_UDID",
+                                        "ios_vendor_id",
+                                        "ios_advertising_id",
+                                        "m_token",
+                                        "imei",
+                                        "email",
+                                        "mac",
+                                        "rawMac",
+                                        "IMEI",
+                                        "openUdid",
+                                        "IOSVendorId",
+                                        "IOSAdId",
+                                        "androidID",
+                                        "deviceID",
+                                        "encryptedIOSAdId",
+                                        "encryptedIOSVendorId",
+                                        "sdkKey",
+                                        "appToken"};
 
 base::Value hide(const base::Value& value) {
     if (value.isList()) {

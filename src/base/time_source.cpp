@@ -42,7 +42,15 @@ std::optional<std::vector<int>> numbers(std::string_view text, char separator) {
 
 RealTime::RealTime(double speed) : speed_(speed), start_(steady()), startWithSleep_(steadyWithSleep()) {}
 
-std::int64_t RealTime::sinceStart() const { return 1 + toInt64(static_cast<double>(steady() - start_) * speed_); }
+std::int64_t RealTime::passed() const { return toInt64(static_cast<double>(steady() - start_) * speed_); }
+
+std::int64_t RealTime::sinceStart() const { return 1 + restsSince_.value_or(passed()) - rested_; }
+
+void RealTime::rest(bool resting) {
+    if (resting == restsSince_.has_value()) return;
+    if (!resting) rested_ += passed() - *restsSince_;
+    restsSince_ = resting ? std::optional(passed()) : std::nullopt;
+}
 
 std::int64_t RealTime::sinceStartWithSleep() const {
     return 1 + toInt64(static_cast<double>(steadyWithSleep() - startWithSleep_) * speed_);
@@ -50,7 +58,7 @@ std::int64_t RealTime::sinceStartWithSleep() const {
 
 std::int64_t RealTime::sinceEpoch() const {
     using namespace std::chrono;
-    const std::int64_t ahead = speed_ == 1 ? 0 : sinceStart() - 1 - (steady() - start_);
+    const std::int64_t ahead = speed_ == 1 ? 0 : passed() - (steady() - start_);
     return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count() + ahead;
 }
 

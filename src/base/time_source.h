@@ -15,6 +15,8 @@ public:
     // The same, and while the machine sleeps it goes on. For whatever has to keep step with the world outside.
     virtual std::int64_t sinceStartWithSleep() const = 0;
     virtual std::int64_t sinceEpoch() const = 0;  // milliseconds since 1970, UTC
+    // While it rests, `sinceStart` stands still and the others go on: a phone lets no program in the background work.
+    virtual void rest(bool resting) = 0;
 };
 
 class RealTime : public TimeSource {
@@ -23,10 +25,15 @@ public:
     std::int64_t sinceStart() const override;
     std::int64_t sinceStartWithSleep() const override;
     std::int64_t sinceEpoch() const override;
+    void rest(bool resting) override;
 
 private:
+    std::int64_t passed() const;  // also while it rests
+
     const double speed_;
     const std::int64_t start_, startWithSleep_;
+    std::int64_t rested_ = 0;
+    std::optional<std::int64_t> restsSince_;
 };
 
 class SteppedTime : public TimeSource {
@@ -35,12 +42,14 @@ public:
     std::int64_t sinceStart() const override { return now_; }
     std::int64_t sinceStartWithSleep() const override { return now_ + slept_; }
     std::int64_t sinceEpoch() const override { return epochAtStart_ + now_ + slept_; }
-    void step(std::int64_t milliseconds) { now_ += milliseconds; }
+    void rest(bool resting) override { resting_ = resting; }
+    void step(std::int64_t milliseconds) { (resting_ ? slept_ : now_) += milliseconds; }
     void sleep(std::int64_t milliseconds) { slept_ += milliseconds; }  // of the machine
 
 private:
     std::int64_t epochAtStart_;
     std::int64_t now_ = 1, slept_ = 0;
+    bool resting_ = false;
 };
 
 // A moment as calendar fields.

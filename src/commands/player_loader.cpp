@@ -7,8 +7,10 @@
 #include "base/encoding.h"
 #include "base/numbers.h"
 #include "base/text.h"
+#include "commands/server_reply.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
+#include "content/rows/store_rows.h"
 #include "frame/system_context.h"
 #include "game/corvane_context.h"
 #include "social/istranger_gift_manager.h"
@@ -96,6 +98,8 @@ PlayerCommandManager::Call PlayerLoader::getGachaMachineRewardRequest(int turnNu
     const auto call = commands.make<PALYER_GACHA_REWARDS>(turnNumber, turnKey, value);
     call->onFailure([this](const base::Value& entry) {
         context_.log->info("Failure Gacha reward :" + base::writeJson(entry));
+        const int status = entry["status"].toInt();
+        if (status == notNow || status == loginMismatch) return false;  // it may still go well, or somebody else tells the player
         game.gachaRewardRefused();
         return false;
     });
@@ -182,28 +186,12 @@ void PlayerLoader::add(std::string_view key, const base::Value& amount) {
     });
 }
 
-// What was paid for may be several offers at once; each gives what it promised.
+// What was paid for may be several offers at once. Each gives what it promised, also when it is over by now.
 void PlayerLoader::grantBundles(const base::Value& message) {
-    const auto bought = [&](const std::optional<Bundle>& bundle) {
-        return bundle && base::parseInt(message[bundle->bundleType].text()) > 0;
-    };
-    const auto names = [&](std::string_view constant) {
-        const std::string field = metaData_.getConstantsString(constant);
-        return !field.empty() && message.has(field);
-    };
-    if (const auto bundle = game.currentBundle(); bought(bundle)) grant(*bundle);
-    if (names("c_mobile_bundle"))
-        if (const auto bundle = game.newPayerBundle(); bought(bundle)) grant(*bundle);
-    if (names("c_web_fb_bundle_iap"))
-        if (const auto bundle = game.webBundle(); bought(bundle)) {
-            context_.log->info("Adding npd web reward : " + bundle->productID, name);
-            grant(*bundle);
-        }
-}
-
-void PlayerLoader::grant(const Bundle& bundle) {
-    for (const std::string& item : bundle.reward)
-        if (const auto parts = base::split(item, "*"); parts.size() == 2) add(parts[1], parts[0]);
+    for (const auto& [uid, amount] : message.entries())
+        if (base::parseInt(amount.text()) > 0)
+            for (const std::string& item : metaData_.get<content::MobileBundlesVO>(uid).reward)
+                if (const auto parts = base::split(item, "*"); parts.size() == 2) add(parts[1], parts[0]);
 }
 
 void PlayerLoader::handleDeltas(const base::Value& messages) {

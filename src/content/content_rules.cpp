@@ -185,6 +185,16 @@ const Rule rules[] = {
     {"IncentiveAdPrizeTable", "rewardTiers", Entry::names, {"IncentiveAdPrizeTableTier"}},
     {"IncentiveAdPrizeTableTier", "rewards", Entry::amount, values},
 
+    {"InAppPurchase", "reward", Entry::amount, values + Choices{"MobileBundles"}},
+    {"InAppPurchase", "image", Entry::names, {"Assets"}},
+    {"InAppPurchase", "bank_callouts", Entry::word, {"mostPopular", "bestDeal"}},
+    {"InAppPurchase", "apply_boost", Entry::names, {"PowerUps"}},
+    {"MobileBundles", "reward", Entry::amount, values},
+    {"GachaTurn", "currency_type", Entry::names, {"PlayerScalar", "free"}},
+    {"GachaTurn", "rewards", Entry::amount, values},
+    {"MobileBundles", "reward_strings", Entry::names, {"Strings"}},
+    {"MobileBundles", "images", Entry::names, {"Assets"}},
+
     {"GrindableGoal",
      "goal_type",
      Entry::word,

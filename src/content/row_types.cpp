@@ -11,6 +11,7 @@
 #include "content/rows/popup_rows.h"
 #include "content/rows/reward_rows.h"
 #include "content/rows/rule_rows.h"
+#include "content/rows/store_rows.h"
 #include "content/rows/text_rows.h"
 #include "content/rows/tutorial_rows.h"
 #include "content/rows/upgrade_rows.h"
@@ -58,6 +59,10 @@ const RowType types[] = {
     type<IncentiveAdPrizeTableTierVO>("IncentiveAdPrizeTableTier"),
     type<VobiRewardsVO>("VobiRewards"),
 
+    type<InAppPurchaseVO>("InAppPurchase"),
+    type<MobileBundlesVO>("MobileBundles"),
+    type<GachaTurnVO>("GachaTurn"),
+
     type<TutorialSequenceVO>("TutorialSequence"),
     type<TutorialStepVO>("TutorialStep"),
     type<TutorialTriggerFlagVO>("TutorialTriggerFlag"),
@@ -74,6 +79,8 @@ const RowType types[] = {
 
     type<PopupOrderVO>("PopupOrder"),
     type<PopupVO>("Popup"),
+    type<TabVO>("Tab"),
+    type<TabGroupVO>("TabGroup"),
     type<MultipurposePopupVO>("MultipurposePopup"),
 
     type<DevicesVO>("Devices"),

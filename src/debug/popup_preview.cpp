@@ -132,8 +132,9 @@ std::map<std::string, Found> findAll(World& game) {
 
 Found find(World& game, const std::string& wanted) {
     const std::map<std::string, Found> all = findAll(game);
-    if (const auto exact = all.find(wanted); exact != all.end()) return exact->second;
     std::string names;
+    for (const auto& [name, popup] : all)
+        if (lettersOf(name) == lettersOf(wanted) || lettersOf(name) == "popup" + lettersOf(wanted)) return popup;
     for (const auto& [name, popup] : all) {
         if (lettersOf(name).find(lettersOf(wanted)) != std::string::npos) return popup;
         names += "\n  " + name;
@@ -160,6 +161,14 @@ std::vector<std::string> PopupPreview::names(World& context) {
     std::vector<std::string> names;
     for (const auto& [name, popup] : findAll(context)) names.push_back(name);
     return names;
+}
+
+bool PopupPreview::showNow(World& context, const std::string& name) {
+    const auto all = findAll(context);
+    const auto found = all.find(name);
+    if (found == all.end() || (found->second.inKitchen && !context.kitchenController->inKitchen())) return false;
+    found->second.show();
+    return true;
 }
 
 void PopupPreview::show() {

@@ -13,6 +13,8 @@ public:
     // Any part of the popup's name will do. Throws std::runtime_error with all names when it fits none.
     static std::shared_ptr<PopupPreview> open(game::CorvaneContext& context, const std::string& name, const std::string& level);
     static std::vector<std::string> names(game::CorvaneContext& context);
+    // At once, where the player is. False when there is no popup of just this name, or none here.
+    static bool showNow(game::CorvaneContext& context, const std::string& name);
 
 private:
     PopupPreview(game::CorvaneContext& context, std::function<void()> show) : context_(context), show_(std::move(show)) {}

@@ -48,11 +48,14 @@ std::string propertyOf(const stage::DisplayObject& object, const std::string& na
 
 const std::map<std::string, ScriptDriver::Verb, std::less<>>& ScriptDriver::verbs() {
     static const std::map<std::string, Verb, std::less<>> table = {
-        {"wait", {&ScriptDriver::wait, 1, 2}},     {"tap", {&ScriptDriver::tap, 1, 1}},   {"tapat", {&ScriptDriver::tapat, 2, 2}},
-        {"drag", {&ScriptDriver::drag, 4, 4}},     {"key", {&ScriptDriver::key, 1, 1}},   {"type", {&ScriptDriver::type, 1, 99}},
-        {"shot", {&ScriptDriver::shot, 1, 1}},     {"tree", {&ScriptDriver::tree, 0, 1}}, {"expect", {&ScriptDriver::expect, 3, 99}},
-        {"dialog", {&ScriptDriver::dialog, 1, 9}}, {"quit", {&ScriptDriver::quit, 0, 0}}, {"wheel", {&ScriptDriver::wheel, 3, 3}},
-        {"raise", {&ScriptDriver::raise, 1, 1}},   {"give", {&ScriptDriver::give, 1, 1}},
+        {"wait", {&ScriptDriver::wait, 1, 2}},      {"tap", {&ScriptDriver::tap, 1, 1}},
+        {"tapat", {&ScriptDriver::tapat, 2, 2}},    {"drag", {&ScriptDriver::drag, 4, 4}},
+        {"key", {&ScriptDriver::key, 1, 1}},        {"type", {&ScriptDriver::type, 1, 99}},
+        {"shot", {&ScriptDriver::shot, 1, 1}},      {"tree", {&ScriptDriver::tree, 0, 1}},
+        {"expect", {&ScriptDriver::expect, 3, 99}}, {"dialog", {&ScriptDriver::dialog, 1, 9}},
+        {"quit", {&ScriptDriver::quit, 0, 0}},      {"wheel", {&ScriptDriver::wheel, 3, 3}},
+        {"raise", {&ScriptDriver::raise, 1, 1}},    {"console", {&ScriptDriver::tellConsole, 1, 99}},
+        {"give", {&ScriptDriver::give, 1, 1}},      {"happen", {&ScriptDriver::happen, 1, 99}},
     };
     return table;
 }
@@ -66,6 +69,11 @@ ScriptDriver::ScriptDriver(platform::Platform& platform, std::string_view script
         for (std::string& word : base::split(base::trimString(text.substr(0, text.find('#'))), " "))
             if (!word.empty()) words.push_back(std::move(word));
         if (words.empty()) continue;
+        if (const std::size_t length = happening(words)) {
+            const std::string name = base::join({words.begin(), words.begin() + static_cast<std::ptrdiff_t>(length)}, " ");
+            words.erase(words.begin(), words.begin() + static_cast<std::ptrdiff_t>(length));
+            words.insert(words.begin(), {"happen", name});
+        }
         const auto verb = verbs().find(words[0]);
         if (verb == verbs().end() || words.size() - 1 < verb->second.least || words.size() - 1 > verb->second.most)
             throw std::runtime_error(name_ + ", line " + std::to_string(line) + ": \"" + text + "\" is no instruction.");
@@ -73,14 +81,29 @@ ScriptDriver::ScriptDriver(platform::Platform& platform, std::string_view script
     }
 }
 
+// How many of these words name something that can befall the device; 0 for none.
+std::size_t ScriptDriver::happening(const std::vector<std::string>& words) const {
+    for (std::size_t length = std::min<std::size_t>(words.size(), 3); length > 0; --length)
+        if (platform_.happenings.contains(base::join({words.begin(), words.begin() + static_cast<std::ptrdiff_t>(length)}, " ")))
+            return length;
+    return 0;
+}
+
+ScriptDriver::Result ScriptDriver::happen(const std::vector<std::string>& words) {
+    const auto happening = platform_.happenings.find(words[1]);
+    if (happening == platform_.happenings.end()) throw Failure{"this can't befall the device"};
+    happening->second({words.begin() + 2, words.end()});
+    return Result::done;
+}
+
 void ScriptDriver::heard(std::string_view key) { heard_.emplace_back(key); }
 
-std::int64_t ScriptDriver::passed() const { return platform_.time->sinceStart() - since_; }
+std::int64_t ScriptDriver::passed() const { return platform_.time->sinceStartWithSleep() - since_; }
 
 void ScriptDriver::frame() {
     while (next_ < script_.size()) {
         const Instruction& instruction = script_[next_];
-        if (since_ < 0) since_ = platform_.time->sinceStart();
+        if (since_ < 0) since_ = platform_.time->sinceStartWithSleep();
         try {
             if ((this->*verbs().find(instruction.words[0])->second.perform)(instruction.words) == Result::goesOn) return;
         } catch (const Failure& failure) {
@@ -110,9 +133,11 @@ ScriptDriver::Result ScriptDriver::wait(const std::vector<std::string>& words) {
 
 // Down in one frame and up two frames later, as a quick finger does.
 ScriptDriver::Result ScriptDriver::press(stage::Point point) {
-    stage::Stage& stage = *platform_.stage;
+    const std::shared_ptr<stage::Stage> listener = platform_.listener(point);
+    stage::Stage& stage = *listener;
     switch (step_++) {
         case 0:
+            pressedAt_ = point;
             stage.pointerMoved(point);
             return Result::goesOn;
         case 1:
@@ -127,16 +152,24 @@ ScriptDriver::Result ScriptDriver::press(stage::Point point) {
 }
 
 ScriptDriver::Result ScriptDriver::tap(const std::vector<std::string>& words) {
-    if (step_ > 0) return press(platform_.stage->pointer());
-    const auto object = findVisible(*platform_.stage, words[1]);
+    if (step_ > 0) return press(pressedAt_);
+    const auto object = find(words[1]);
     const bool late = passed() > patienceForObjects;
     if (!object && late) throw Failure{"it is not to be seen"};
     if (!object) return Result::goesOn;
-    const stage::Rect box = object->bounds(*platform_.stage);
+    const stage::Rect box = object->bounds(*object->stage());
     const stage::Point middle{box.x + box.width / 2, box.y + box.height / 2};
-    const auto cover = coverOf(*platform_.stage, *object, middle);
+    const auto cover = coverOf(*platform_.listener(middle), *object, middle);
     if (cover && late) throw Failure{"taps don't reach it, they meet \"" + pathOf(*cover) + "\""};
     return cover ? Result::goesOn : press(middle);
+}
+
+// What lies above the game is looked at first.
+std::shared_ptr<stage::DisplayObject> ScriptDriver::find(const std::string& name) const {
+    const auto above = platform_.above.stages();
+    for (auto stage = above.rbegin(); stage != above.rend(); ++stage)
+        if (auto object = findVisible(**stage, name)) return object;
+    return findVisible(*platform_.stage, name);
 }
 
 ScriptDriver::Result ScriptDriver::tapat(const std::vector<std::string>& words) { return press(pointOf(words, 1)); }
@@ -146,15 +179,16 @@ ScriptDriver::Result ScriptDriver::drag(const std::vector<std::string>& words) {
     const stage::Point from = pointOf(words, 1), to = pointOf(words, 3);
     const double part = std::min(1.0, static_cast<double>(step_) / frames);
     const stage::Point here{from.x + (to.x - from.x) * part, from.y + (to.y - from.y) * part};
-    if (step_ == 0) platform_.stage->pointerPressed(from);
-    platform_.stage->pointerMoved(here);
+    const std::shared_ptr<stage::Stage> stage = platform_.listener(here);
+    if (step_ == 0) stage->pointerPressed(from);
+    stage->pointerMoved(here);
     if (step_++ < frames) return Result::goesOn;
-    platform_.stage->pointerReleased(to);
+    stage->pointerReleased(to);
     return Result::done;
 }
 
 ScriptDriver::Result ScriptDriver::wheel(const std::vector<std::string>& words) {
-    platform_.stage->wheelTurned(pointOf(words, 1), base::parseInt(words[3]) * platform::linesPerNotch);
+    platform_.listener(pointOf(words, 1))->wheelTurned(pointOf(words, 1), base::parseInt(words[3]) * platform::linesPerNotch);
     return Result::done;
 }
 
@@ -170,23 +204,24 @@ ScriptDriver::Result ScriptDriver::key(const std::vector<std::string>& words) {
                          ? found->second
                          : static_cast<int>(characters[0] >= 'a' && characters[0] <= 'z' ? characters[0] - 32 : characters[0]);
     const char32_t character = found == named.end() ? characters[0] : 0;
-    if (platform_.dialogs->current()) {
-        platform_.dialogs->keyPressed(code);
-        return Result::done;
-    }
-    const bool free = platform_.stage->keyPressed(code, character);
-    if (free && code == stage::keys::escape) platform_.stage->keyPressed(stage::keys::back, 0);
-    platform_.stage->keyReleased(code, character);
+    const std::shared_ptr<stage::Stage> stage = platform_.keyListener();
+    if (stage->keyPressed(code, character) && code == stage::keys::escape) stage->keyPressed(stage::keys::back, 0);
+    stage->keyReleased(code, character);
     return Result::done;
 }
 
 ScriptDriver::Result ScriptDriver::type(const std::vector<std::string>& words) {
-    platform_.stage->textTyped(base::join({words.begin() + 1, words.end()}, " "));
+    platform_.keyListener()->textTyped(base::join({words.begin() + 1, words.end()}, " "));
     return Result::done;
 }
 
 ScriptDriver::Result ScriptDriver::raise(const std::vector<std::string>& words) {
     raiseEvent(words[1]);
+    return Result::done;
+}
+
+ScriptDriver::Result ScriptDriver::tellConsole(const std::vector<std::string>& words) {
+    console(base::join({words.begin() + 1, words.end()}, " "));
     return Result::done;
 }
 
@@ -201,14 +236,14 @@ ScriptDriver::Result ScriptDriver::shot(const std::vector<std::string>& words) {
 }
 
 ScriptDriver::Result ScriptDriver::tree(const std::vector<std::string>& words) {
-    const auto object = words.size() > 1 ? findVisible(*platform_.stage, words[1]) : platform_.stage;
+    const auto object = words.size() > 1 ? find(words[1]) : platform_.stage;
     if (!object) throw Failure{"it is not to be seen"};
     std::fputs(treeText(*object).c_str(), stdout);
     return Result::done;
 }
 
 ScriptDriver::Result ScriptDriver::expect(const std::vector<std::string>& words) {
-    const auto object = findVisible(*platform_.stage, words[1]);
+    const auto object = find(words[1]);
     const std::string wanted = base::join({words.begin() + 3, words.end()}, " ");
     const std::string found = words[2] == "exists" ? (object ? "true" : "false")
                               : object             ? propertyOf(*object, words[2])

@@ -22,6 +22,7 @@ namespace debug {
 //   wheel X Y NOTCHES    of the mouse wheel; below 0 it turns down
 //   key K                escape, enter, back, left, … or a character
 //   type TEXT
+//   console WORDS        as if they were typed into the console: "console play 5"
 //   raise EVENT          on the game's bus: skip_tutorials lets a new player tap whatever he likes
 //   give 50*ps_hardCash        to the player; power-ups and energy likewise
 //   shot FILE.png
@@ -29,6 +30,9 @@ namespace debug {
 //   expect NAME PROPERTY VALUE     text, frame, visible, exists, x, y, width, height, alpha, …
 //   dialog BUTTON        presses a button of the dialog that shows, or comes within ten seconds
 //   quit
+//
+// What can befall a phone is an instruction, too: call, hang up, headset, battery, home, lock, other music, and whatever else lies in
+// `platform.happenings`.
 //
 // The first instruction that fails ends the program with status 1 and one line that names it.
 class ScriptDriver {
@@ -38,6 +42,7 @@ public:
 
     void heard(std::string_view key);                                             // connect the game's bus
     std::function<void(const std::string& key)> raiseEvent = [](const auto&) {};  // and this to it
+    std::function<void(const std::string& text)> console = [](const auto&) {};    // and the console
     std::function<void(const std::string& reward)> giveReward = [](const auto&) {};
     void frame();  // call it once a frame
     bool done() const { return next_ == script_.size(); }
@@ -66,13 +71,17 @@ private:
     Result key(const std::vector<std::string>& words);
     Result type(const std::vector<std::string>& words);
     Result raise(const std::vector<std::string>& words);
+    Result tellConsole(const std::vector<std::string>& words);
     Result give(const std::vector<std::string>& words);
     Result shot(const std::vector<std::string>& words);
     Result tree(const std::vector<std::string>& words);
     Result expect(const std::vector<std::string>& words);
     Result dialog(const std::vector<std::string>& words);
     Result quit(const std::vector<std::string>& words);
+    Result happen(const std::vector<std::string>& words);
 
+    std::size_t happening(const std::vector<std::string>& words) const;
+    std::shared_ptr<stage::DisplayObject> find(const std::string& name) const;
     Result press(stage::Point point);
     std::int64_t passed() const;  // since this instruction began
 
@@ -82,6 +91,7 @@ private:
     std::size_t next_ = 0;
     std::int64_t since_ = -1;
     int step_ = 0;  // within a tap or drag
+    stage::Point pressedAt_;
     std::vector<std::string> heard_;
     std::size_t consumed_ = 0;
 };

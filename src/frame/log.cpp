@@ -25,7 +25,7 @@ std::string withCaller(const std::string& message, const std::string& caller) {
 
 }  // namespace
 
-Log::Log(platform::Platform& platform, std::size_t maxSize, std::string_view name) : platform_(platform), maxSize_(maxSize) {
+Log::Log(platform::Platform& platform, std::string_view name) : platform_(platform) {
     base::Trace::to([this](base::LogLevel level, std::string_view line) {
         if (level == base::LogLevel::error) return error(line);
         if (level == base::LogLevel::warning) return warning(line);
@@ -92,15 +92,7 @@ std::optional<std::string> Log::format(const Line& line) const {
 void Log::show(const std::string& line) {
     if (echo_ && developer) developer(line);
     if (console_.singleLine) console_.singleLine->setText(line);
-    if (!console_.textArea) return;
-    stage::TextField& area = *console_.textArea;
-    if (const std::string& text = area.text(); text.size() > maxSize_) {
-        std::size_t from = text.size() / 10 * 6 + text.size() % 10 * 6 / 10;
-        while (from < text.size() && (text[from] & 0xC0) == 0x80) ++from;  // not inside a letter
-        area.setText(text.substr(from));
-    }
-    area.appendText(std::exchange(separator_, "\n") + line);
-    area.dispatchEvent(stage::events::change);
+    if (console_.append) console_.append(line);
 }
 
 // A line goes out at once when nothing was written lately; the others wait and go out together.

@@ -18,13 +18,13 @@ namespace frame {
 // file, what goes wrong stands on standard error.
 class Log : public ILog, public base::Object {
 public:
-    // `maxSize`: how long the console's text may grow. `name` stands in the first line.
-    Log(platform::Platform& platform, std::size_t maxSize, std::string_view name);
+    Log(platform::Platform& platform, std::string_view name);  // which stands in the first line
     ~Log() override;
 
-    // The console's texts: the long one, and one line that shows the latest. Either may be missing.
+    // What the console keeps, and one line that shows the latest. Either may be missing.
     struct Console {
-        std::shared_ptr<stage::TextField> textArea, singleLine;
+        base::Callback<void(std::string_view line)> append{};
+        std::shared_ptr<stage::TextField> singleLine{};
     };
     // Shows what was kept, and every line from now on. Only the first call counts.
     void init(bool showTime, bool showLineNumbers, bool echo, Console console, bool mobile);
@@ -52,9 +52,7 @@ private:
     void writeEnded();
 
     platform::Platform& platform_;
-    const std::size_t maxSize_;
     Console console_;
-    std::string separator_;  // before the next line of the console: empty before the first one
     bool showTime_ = true, showLineNumbers_ = true, echo_ = true, configured_ = false;
     int lineCount_ = 0;
     std::vector<Line> early_;

@@ -20,6 +20,9 @@ const std::pair<std::string_view, platform::Dialog> withoutFile[] = {
 
 }  // namespace
 
+NativeDialogManager::NativeDialogManager(SystemContext& context)
+    : present([&context](platform::Dialog box) { context.platform->dialogs->show(std::move(box)); }), context_(context) {}
+
 void NativeDialogManager::setup(const base::Value& file, std::string_view language) {
     popups_ = file["popups"];
     setLanguage(language);
@@ -70,7 +73,7 @@ void NativeDialogManager::show(platform::Dialog box, Callback closed, std::vecto
         if (answer) answer();
     };
     shown_.push_back(box.answered);
-    context_.platform->dialogs->show(std::move(box));
+    present(std::move(box));
 }
 
 NativeDialogManager::~NativeDialogManager() {

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -17,7 +18,7 @@ class NativeDialogManager : public base::Object {
 public:
     using Callback = base::Callback<void()>;
 
-    explicit NativeDialogManager(SystemContext& context) : context_(context) {}
+    explicit NativeDialogManager(SystemContext& context);
     ~NativeDialogManager() override;  // nobody waits for their answers any more
 
     void setup(const base::Value& file, std::string_view language);
@@ -28,6 +29,8 @@ public:
     // One with texts of the content, by their keys. There is none before the content is there.
     void showNativeDialogCustom(std::string_view title, std::string_view message, std::string_view close, Callback closed = {},
                                 const std::vector<std::string>& otherButtons = {}, std::vector<Callback> others = {});
+
+    std::function<void(platform::Dialog)> present;  // where they show; phones have boxes of their own
 
     platform::Dialog dialog(std::string_view name) const;  // with its words; without buttons when there is none of this name
 

@@ -1,6 +1,7 @@
 #include "frame/number_utils.h"
 
 #include "base/numbers.h"
+#include "base/time_window.h"
 #include "clips/find_child.h"
 #include "frame/string_utils.h"
 
@@ -11,6 +12,10 @@ constexpr std::int64_t dayLength = 86400000;
 
 stage::Clip* digitClip(stage::Container* parent, std::string_view prefix, std::size_t place) {
     return clips::FindChild::byNameAsMovieClip(std::string(prefix) + base::numberToText(static_cast<std::int64_t>(place)), parent);
+}
+
+std::optional<base::TimeWindow> presentWindow(std::string_view window, std::int64_t now) {
+    return base::TimeWindow::parse(base::presentWindow(window, now));
 }
 
 }  // namespace
@@ -41,14 +46,13 @@ int dayOfYear(const base::Date& date) {
 }
 
 bool checkDateInRangeGMT(std::int64_t current, std::string_view start, std::string_view end) {
-    const auto from = base::getUTCTime(start), to = base::getUTCTime(end);
-    return from && to && current >= *from && current <= *to;
+    const auto window = presentWindow(std::string(start) + "-" + std::string(end), current);
+    return window && window->contains(current);
 }
 
 bool checkDateInWindowGMT(std::int64_t current, std::string_view window) {
-    const std::size_t dash = std::min(window.find('-'), window.size());
-    const auto from = base::getUTCTime(window.substr(0, dash)), to = base::getUTCTime(window.substr(std::min(dash + 1, window.size())));
-    return from && to && current > *from && current < *to;
+    const auto present = presentWindow(window, current);
+    return present && current > present->start && current < present->end;
 }
 
 stage::Point locToPoint(std::string_view place, double factor) {

@@ -36,8 +36,6 @@
 namespace frame {
 namespace {
 
-constexpr std::size_t longestConsoleText = 2000000;
-
 // From the lowest to the highest.
 void makeLayers(SystemContext& context) {
     context.topLayer = stage::Container::make("topLayer");
@@ -66,7 +64,7 @@ void makeLayers(SystemContext& context) {
 SystemContext::SystemContext(platform::Platform& system) {
     platform = &system;
     networkInfo = &system.network;
-    log = own(std::make_unique<Log>(system, longestConsoleText, "Zestoria"));
+    log = own(std::make_unique<Log>(system, "Zestoria"));
     dispatcher = own(std::make_unique<KeyDispatcher>());
     mobileContext = own(std::make_unique<MobileContext>());
     mobileContext->nativeDialogManager = own(std::make_unique<NativeDialogManager>(*this));

@@ -16,9 +16,11 @@
 #include "screens/popup_rate_game.h"
 #include "screens/popup_refresh_game.h"
 #include "screens/popup_tamberly_tos.h"
+#include "store/popup_bank.h"
 #include "store/popup_buy_star_tickets.h"
 #include "store/popup_buy_supplies.h"
 #include "store/popup_disable_ads.h"
+#include "store/popup_gacha_machine_main.h"
 
 namespace game {
 namespace {
@@ -35,6 +37,7 @@ constexpr Row rows[] = {
          const auto playOn = [&game] { screens::MobileLandingPage::getInstance(game).close(); };
          screens::MobileLandingPage::show(game, playOn, playOn);
      }},
+    {"PopupBank", "popupBank", [](CorvaneContext& game) { store::PopupBank::show(game, "HARD"); }},
     {"PopupBuyStarTickets", "popup_star_ticket_purchase", [](CorvaneContext& game) { store::PopupBuyStarTickets::show(game); }},
     {"PopupBuySupplies", "popupOutOfEnergy", [](CorvaneContext& game) { store::PopupBuySupplies::show(game); }},
     {"PopupCollections", "PopupCollections", guide::PopupCollections::show},
@@ -42,6 +45,7 @@ constexpr Row rows[] = {
     {"PopupDisableAds", "popupDisableAds", store::PopupDisableAds::show},
     {"PopupFakeNotificationsAllowPrompt", "mobilFakeUAClip",
      [](CorvaneContext& game) { screens::PopupFakeNotificationsAllowPrompt::show(game); }},
+    {"PopupGachaMachineMain", "popup_gacha_machine", store::PopupGachaMachineMain::show},
     {"PopupMapNavigation", "popup_landnav", [](CorvaneContext& game) { game.mapView->showLands(); }},
     {"PopupMobileCredits", "popupMobileCredits", screens::PopupMobileCredits::show},
     {"PopupMobileExitGameConfirm", "popup_system_quitAndroid", screens::PopupMobileExitGameConfirm::show},

@@ -66,8 +66,8 @@ Watchers::Watchers(CorvaneContext& context) : context_(context) {
     bus.addKeyListener("random.list", base::on<&Watchers::storeRandomList>(this));
     bus.addKeyListener("random.loc", base::on<&Watchers::pickRandomLocation>(this));
 
-    // Anybody who can raise an event could take the player's things.
-    if (context.systemContext.localDev) bus.addKeyListener("account.reset", base::on<&Watchers::resetAccount>(this));
+    // Anybody who can raise an event could take the player's things. Who has the console can do that anyway.
+    if (context.systemContext.localDev || context.dcon) bus.addKeyListener("account.reset", base::on<&Watchers::resetAccount>(this));
 }
 
 // The queue accepts nothing more until the session has begun anew. What the player does meanwhile is kept, but the popup must come

@@ -48,6 +48,7 @@
 #include "screens/scalar_display.h"
 #include "screens/shell_link.h"
 #include "screens/view_master.h"
+#include "services/in_app_purchase_model.h"
 #include "shell/inative_shell.h"
 #include "social/achievements_controller.h"
 #include "social/friends.h"
@@ -176,6 +177,7 @@ void ZestoriaTagHandlers::makeCommandRoad() {
 void ZestoriaTagHandlers::connect() {
     screens::connectShell(context);
     make<social::AchievementsController>(context, context.nativeShell->achievementsController, context);
+    make<services::InAppPurchaseModel>(context, context.nativeShell->iapModel, context);
     context.playerLoader->game.loadPatches = [this](const base::Value& patches) {
         context.patchMgr->loadPatchList(context.patchMgr->getFullPatchList(patches));
     };

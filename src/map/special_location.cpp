@@ -4,6 +4,7 @@
 
 #include "base/numbers.h"
 #include "base/time_source.h"
+#include "base/time_window.h"
 #include "commands/player_loader.h"
 #include "commands/player_values.h"
 #include "commands/server_clock.h"
@@ -13,23 +14,31 @@
 #include "game/corvane_context.h"
 
 namespace map {
+namespace {
+
+// The days that count now: those on which it is open, else the last ones. It comes back every so many days ("c_special_every").
+base::TimeWindow window(const game::CorvaneContext& context) {
+    constexpr std::int64_t day = 86400000;
+    const content::MetaData& content = *context.metaData;
+    const std::int64_t now = context.serverClock->curServerTimeMS();
+    const std::int64_t firstDay = base::toInt64(context.playerDataPersistence->getPlayerScalar("install_time")) * 1000;
+    const std::int64_t start = base::getUTCTime(content.getConstantsString("c_special_start")).value_or(firstDay > 0 ? firstDay : now);
+    const std::int64_t days = base::toInt64(content.getConstantsNumber("c_special_days"));
+    const std::int64_t end = base::getUTCTime(content.getConstantsString("c_special_expires")).value_or(days > 0 ? start + days * day : 0);
+    const std::string every = content.getConstantsString("c_special_every");
+    const std::string times =
+        base::numberToText(start) + "-" + base::numberToText(end) + (every.empty() ? "" : " every " + every + " days");
+    return base::TimeWindow::parse(base::presentWindow(times, now)).value_or(base::TimeWindow{});
+}
+
+}  // namespace
 
 SpecialLocation::SpecialLocation(game::CorvaneContext& context) : context_(context) {
     context.dispatcher->addKeyListener("map_shown", base::on<&SpecialLocation::begin>(this));
 }
 
-std::int64_t SpecialLocation::opens() const {
-    if (const auto date = base::getUTCTime(context_.metaData->getConstantsString("c_special_start"))) return *date;
-    const std::int64_t firstDay = base::toInt64(context_.playerDataPersistence->getPlayerScalar("install_time"));
-    return firstDay > 0 ? firstDay * 1000 : context_.serverClock->curServerTimeMS();
-}
-
-std::int64_t SpecialLocation::currentSpecialLocationExpires() const {
-    constexpr std::int64_t day = 86400000;
-    if (const auto date = base::getUTCTime(context_.metaData->getConstantsString("c_special_expires"))) return *date;
-    const auto days = base::toInt64(context_.metaData->getConstantsNumber("c_special_days"));
-    return days > 0 ? opens() + days * day : 0;
-}
+std::int64_t SpecialLocation::opens() const { return window(context_).start; }
+std::int64_t SpecialLocation::currentSpecialLocationExpires() const { return window(context_).end; }
 
 bool SpecialLocation::isEnabled() const {
     return context_.metaData->getConstantsBoolean("c_special_land_flag") && !getSpecialLandName().empty() &&
@@ -38,8 +47,7 @@ bool SpecialLocation::isEnabled() const {
 }
 
 bool SpecialLocation::isSpecialLandActive() const {
-    const std::int64_t now = context_.serverClock->curServerTimeMS();
-    return isEnabled() && opens() <= now && now <= currentSpecialLocationExpires();
+    return isEnabled() && window(context_).contains(context_.serverClock->curServerTimeMS());
 }
 
 bool SpecialLocation::isSpecialLocationExpired() const {
@@ -68,13 +76,15 @@ int SpecialLocation::getLevelStartSupplyCost() const {
     return base::toInt32(context_.metaData->getConstantsNumber("c_special_land_tokens_deducted", 1));
 }
 
-// The first time that a player may go there, everything that belongs to an earlier land of this kind begins anew.
+// The first time that a player may go there since it has opened, everything that belongs to the last time begins anew.
 void SpecialLocation::begin() {
     commands::IPlayerDataPersistence& values = *context_.playerDataPersistence;
     const std::string land = getSpecialLandName();
-    constexpr const char* entered = "current_special_location";
-    if (!isSpecialLandActive() || values.getPlayerString(entered) == land) return;
+    constexpr const char *entered = "current_special_location", *opened = "special_land_opened";
+    const double opening = static_cast<double>(opens());
+    if (!isSpecialLandActive() || (values.getPlayerString(entered) == land && values.getPlayerScalar(opened) == opening)) return;
     values.setPlayerString(entered, land);
+    values.setPlayerScalar(opened, opening);
     values.setPlayerScalar("ps_candy", context_.metaData->getConstantsNumber("c_candy_default", 50));
     for (const char* key : {"special_highest_level", "special_land_reward_claimed"}) values.setPlayerScalar(key, 0, true);
     values.setPlayerString("ps_special_highs", "", true);

@@ -15,9 +15,13 @@ extern char** environ;
 namespace platform {
 
 void Application::focusChanged(bool inForeground) {
-    if (foreground_ == inForeground) return;
-    foreground_ = inForeground;
-    (inForeground ? activated : deactivated).call();
+    focus_ = inForeground;
+    look();
+}
+
+void Application::look() {
+    const bool now = focus_ && !away_.held();
+    if (std::exchange(foreground_, now) != now) (now ? activated : deactivated).call();
 }
 
 void Application::quit(int exitCode) {

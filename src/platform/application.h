@@ -4,8 +4,10 @@
 #include <string>
 #include <string_view>
 
+#include "base/hold.h"
 #include "base/listener_list.h"
 #include "base/time_source.h"
+#include "base/value.h"
 
 namespace platform {
 
@@ -22,7 +24,12 @@ public:
     base::ListenerList<void()> activated{"activated"}, deactivated{"deactivated"};
     base::ListenerList<void()> quitting{"quitting"};  // the last moment to save and send
 
-    void focusChanged(bool inForeground);
+    // Somebody has opened the game from outside: with "openUrl", the address, the program that it comes from, and what that one adds.
+    base::ListenerList<void(const std::string& reason, const base::Value::List& arguments)> invoked{"invoked"};
+
+    void focusChanged(bool inForeground);  // of its window
+    // The game stays in the background for as long as somebody keeps one of these: a call, the lock, another program.
+    [[nodiscard]] base::Hold sendAway() { return away_.hold(); }
     bool inForeground() const { return foreground_; }
 
     // Quits in two steps: `quitting` is raised, then the loop goes on until `ended`, for at most two seconds while somebody
@@ -47,7 +54,10 @@ private:
     const QuitHold hold_ = std::make_shared<int>();
     std::int64_t quitAskedAt_ = 0;
     int exitCode_ = 0;
-    bool foreground_ = true;
+    void look();
+
+    base::Holds away_{[this](bool) { look(); }};
+    bool focus_ = true, foreground_ = true;
 };
 
 // Without a window: remembers what it was asked for.

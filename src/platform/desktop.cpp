@@ -62,6 +62,7 @@ std::unique_ptr<Platform> open(const DesktopOptions& options) {
     platform->random = std::make_unique<base::Random>(std::random_device()());
     platform->application = std::make_unique<DesktopApplication>(time);
     platform->timers = std::make_unique<Timers>(time);
+    platform->deviceTimers = std::make_unique<Timers>(time, &base::TimeSource::sinceStartWithSleep);
     platform->http = std::make_unique<Http>(time);
     platform->files = std::make_unique<Files>(options.package.empty() ? packageFolder() : options.package, own);
     if (!platform->files->claim()) throw std::runtime_error("The game is running already.");
@@ -72,6 +73,7 @@ std::unique_ptr<Platform> open(const DesktopOptions& options) {
     platform->device = options.device;
     stage::TextField::useFonts(openFonts(*platform->files));
     platform->window = std::make_shared<Window>(*platform, options.width, options.height);
+    platform->dialogView = std::make_shared<DialogView>(*platform);
     platform->sound = Sound::device(time);
     return platform;
 }

@@ -23,6 +23,7 @@ struct DeviceProfile {
     bool debugger = false;                                              // a runtime that lets developers look into it
     bool mobileVersion = true, mobileSim = false, webVersion = false;
 
+    bool isPhone() const { return name == "android" || name == "ios"; }  // or a tablet
     static std::optional<DeviceProfile> named(std::string_view name);
     // From "de", "de_AT.UTF-8" or "pt-BR"; anything else changes nothing.
     void speak(std::string_view locale);

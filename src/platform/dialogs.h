@@ -4,11 +4,14 @@
 #include <utility>
 #include <vector>
 
+#include "base/hold.h"
 #include "platform/dialog.h"
 #include "platform/timers.h"
 #include "stage/stage.h"
 
 namespace platform {
+
+struct Platform;
 
 // Dialogs that wait for their turn. Without a window, scripts answer them.
 class DialogQueue : public Dialogs {
@@ -29,21 +32,18 @@ private:
     Timers::Timer telling_;
 };
 
-// Shows the current dialog on a stage of its own, so that the game below hears nothing of what happens here.
+// Shows the current dialog above the game: in its style on a computer, on a phone as that one's system does.
 class DialogView {
 public:
-    DialogView(Dialogs& dialogs, double width, double height);
-
-    stage::Stage* stage();  // null while no dialog shows
+    explicit DialogView(Platform& platform);
+    ~DialogView();
 
 private:
-    void build(const Dialog& dialog);
-    double addButtons(stage::Container& box, const Dialog& dialog, double y) const;
+    void show();
+    void keyPressed(stage::Event& event);
 
-    Dialogs& dialogs_;
-    const double width_, height_;
-    Dialog shown_;
-    std::shared_ptr<stage::Stage> stage_;
+    Platform& platform_;
+    base::Hold shown_;
 };
 
 }  // namespace platform

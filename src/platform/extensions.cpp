@@ -1,10 +1,22 @@
 #include "platform/extensions.h"
 
+#include <stdexcept>
+
 namespace platform {
 
 std::shared_ptr<Extension> Extensions::open(std::string_view id, std::string_view contextType) const {
     const auto found = makers_.find(id);
     return found == makers_.end() ? nullptr : found->second(contextType);
+}
+
+base::Value HostPage::call(std::string_view function, const base::Value::List&) {
+    throw std::runtime_error("There is no page around the game that could do " + std::string(function) + ".");
+}
+
+base::Value HostPage::callGame(std::string_view name, const base::Value::List& arguments) const {
+    const auto found = offered_.find(name);
+    if (found == offered_.end() || !found->second) throw std::runtime_error("The game has no function " + std::string(name) + ".");
+    return Function(found->second)(arguments);  // it may take itself back
 }
 
 }  // namespace platform

@@ -32,9 +32,19 @@ private:
 // The web page around the game. There is none on phones and desktops.
 class HostPage {
 public:
+    using Function = std::function<base::Value(const base::Value::List& arguments)>;
+
     virtual ~HostPage() = default;
     virtual bool available() const { return false; }
-    virtual base::Value call(std::string_view, const base::Value::List&) { return {}; }
+    // Throws std::runtime_error when there is no page, when it has no such function, and when that one fails.
+    virtual base::Value call(std::string_view function, const base::Value::List& arguments);
+
+    // What the page may call in the game. The same name again takes the place of the earlier function; an empty one takes it back.
+    void offer(std::string_view name, Function function) { offered_.insert_or_assign(std::string(name), std::move(function)); }
+    base::Value callGame(std::string_view name, const base::Value::List& arguments) const;  // throws likewise
+
+private:
+    std::map<std::string, Function, std::less<>> offered_;
 };
 
 }  // namespace platform

@@ -22,23 +22,28 @@ using OpenFont = std::unique_ptr<TTF_Font, Closer>;
 using Surface = std::unique_ptr<SDL_Surface, Closer>;
 
 // Letters are looked for in the files of a face one after the other: names need "ł", "ß" and "ğ" together.
-enum class Face { title, words, boldWords };
+enum class Face { title, words, boldWords, system, boldSystem };
 using FaceFiles = std::array<const char*, 5>;
 constexpr const char* lastResort = "DejaVuSans-Bold.ttf";
-constexpr std::array<FaceFiles, 3> faceFiles{{
+constexpr std::array<FaceFiles, 5> faceFiles{{
     {"lilita-one-latin-400-normal.woff", "lilita-one-latin-ext-400-normal.woff", "nunito-latin-ext-900-normal.woff",
      "nunito-cyrillic-900-normal.woff", lastResort},
     {"fredoka-latin-500-normal.woff", "fredoka-latin-ext-500-normal.woff", "nunito-latin-ext-700-normal.woff",
      "nunito-cyrillic-700-normal.woff", lastResort},
     {"fredoka-latin-700-normal.woff", "fredoka-latin-ext-700-normal.woff", "nunito-latin-ext-900-normal.woff",
      "nunito-cyrillic-900-normal.woff", lastResort},
+    {"inter-latin-400-normal.woff", "inter-latin-ext-400-normal.woff", "nunito-latin-ext-700-normal.woff",
+     "nunito-cyrillic-700-normal.woff", lastResort},
+    {"inter-latin-700-normal.woff", "inter-latin-ext-700-normal.woff", "nunito-latin-ext-900-normal.woff",
+     "nunito-cyrillic-900-normal.woff", lastResort},
 }};
 
 // Drawings, content and code name fonts that the game doesn't have: "Myriad Pro Bold", "Game Hudson". The first part that a name
-// holds decides; all others are words.
+// holds decides; all others are words. What a phone shows itself is written in "System" letters.
 constexpr std::pair<std::string_view, Face> families[] = {
-    {"Title", Face::title}, {"Hudson", Face::title},  {"Flash", Face::title},
-    {"Black", Face::title}, {"Regular", Face::words}, {"Myr", Face::boldWords},
+    {"System Bold", Face::boldSystem}, {"System", Face::system}, {"Title", Face::title},
+    {"Hudson", Face::title},           {"Flash", Face::title},   {"Black", Face::title},
+    {"Regular", Face::words},          {"Myr", Face::boldWords},
 };
 
 Face faceOf(const TextFormat& format) {

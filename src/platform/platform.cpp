@@ -18,12 +18,14 @@ std::unique_ptr<Platform> assemble(std::unique_ptr<base::TimeSource> time, std::
     };
     platform->application = std::make_unique<HeadlessApplication>(*time);
     platform->timers = std::make_unique<Timers>(*time);
+    platform->deviceTimers = std::make_unique<Timers>(*time, &base::TimeSource::sinceStartWithSleep);
     platform->http = std::make_unique<Http>(*time);
     platform->files = std::move(files);
     platform->stores = std::move(stores);
     platform->sound = Sound::silent(*time);
     platform->dialogs = std::make_unique<DialogQueue>(*platform->timers);
     platform->stage = stage::Stage::make();
+    platform->dialogView = std::make_shared<DialogView>(*platform);
     platform->time = std::move(time);
     return platform;
 }
@@ -36,26 +38,35 @@ std::unique_ptr<Platform> Platform::headless(std::uint64_t seed, std::filesystem
 
 std::unique_ptr<Platform> Platform::headlessAgain(std::unique_ptr<Platform> before, std::uint64_t seed) {
     auto time = std::make_unique<base::SteppedTime>(before->time->sinceEpoch() + 1000);
-    return assemble(std::move(time), seed, std::move(before->files), std::move(before->stores));
+    auto platform = assemble(std::move(time), seed, std::move(before->files), std::move(before->stores));
+    platform->device = before->device;
+    return platform;
 }
 
 void Platform::turn(double milliseconds) {
-    sound->pause(!application->inForeground());
+    const bool away = !application->inForeground();
+    const bool rests = away && device.isPhone() && !application->quitAsked();
+    time->rest(rests);
+    sound->pause(away);
     sound->run();
-    timers->run();
-    http->run();
+    deviceTimers->run();
+    if (!rests) {
+        timers->run();
+        http->run();
+    }
     if (window) window->takeInput();
-    base::guard("frame", [&] { stage->advance(milliseconds); });
+    above.advance(milliseconds);
+    if (!rests) base::guard("frame", [&] { stage->advance(milliseconds); });
 }
 
 void Platform::step(std::int64_t milliseconds) {
     auto& clock = dynamic_cast<base::SteppedTime&>(*time);
-    const std::int64_t end = clock.sinceStart() + milliseconds;
-    while (clock.sinceStart() < end) {
+    const std::int64_t end = clock.sinceStartWithSleep() + milliseconds;
+    while (clock.sinceStartWithSleep() < end) {
         // The time starts at 1, and the n-th frame ends n sixtieths of a second later.
         const std::int64_t passed = clock.sinceStart() - 1;
-        const std::int64_t nextFrame = 1 + ((passed * 60 + 59) / 1000 + 1) * 1000 / 60;
-        const std::int64_t length = std::min(nextFrame, end) - clock.sinceStart();
+        const std::int64_t untilNextFrame = ((passed * 60 + 59) / 1000 + 1) * 1000 / 60 - passed;
+        const std::int64_t length = std::min(untilNextFrame, end - clock.sinceStartWithSleep());
         clock.step(length);
         turn(static_cast<double>(length));
     }

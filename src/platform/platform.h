@@ -1,12 +1,15 @@
 #pragma once
 #include <filesystem>
 #include <functional>
+#include <map>
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "base/encoding.h"
 #include "base/random.h"
 #include "base/time_source.h"
+#include "platform/above.h"
 #include "platform/application.h"
 #include "platform/device.h"
 #include "platform/dialog.h"
@@ -22,6 +25,7 @@
 // and no network.
 namespace platform {
 
+class DialogView;
 class Window;
 
 struct Platform {
@@ -30,6 +34,7 @@ struct Platform {
     std::function<std::string(std::size_t)> secureRandomBytes = base::secureRandomBytes;  // for ids and secrets
     std::unique_ptr<Application> application;
     std::unique_ptr<Timers> timers;
+    std::unique_ptr<Timers> deviceTimers;  // go on while the game rests in the background: what else happens on the device
     std::unique_ptr<Http> http;
     std::unique_ptr<Files> files;
     std::unique_ptr<Stores> stores;
@@ -40,7 +45,17 @@ struct Platform {
     DeviceProfile device;
     NetworkInfo network;
     std::shared_ptr<stage::Stage> stage;
+    Above above;
+    std::shared_ptr<DialogView> dialogView;
     std::shared_ptr<Window> window;  // null in headless runs; each turn it takes the input between answers and frame listeners
+
+    // What can befall this device, by the words that scripts have for it: "call", "hang up". More words may follow.
+    using Happening = std::function<void(const std::vector<std::string>& more)>;
+    std::map<std::string, Happening, std::less<>> happenings;
+
+    // Who hears of a tap here, or of a key: what lies above, or the game.
+    std::shared_ptr<stage::Stage> listener(stage::Point point) const { return above.listener(stage, point); }
+    std::shared_ptr<stage::Stage> keyListener() const { return above.keyListener(stage); }
 
     // Without window, sound device or disk, in stepped time: for tests, and for runs that nobody watches. The same seed gives the
     // same run, with the same ids.

@@ -34,12 +34,12 @@ Timers::Timer Timers::after(std::int64_t milliseconds, base::Callback<void()> ca
 Timers::Timer Timers::every(std::int64_t milliseconds, base::Callback<void()> callback, int times) {
     const std::int64_t interval = std::clamp<std::int64_t>(milliseconds, 1, std::numeric_limits<std::int64_t>::max() / 4);
     entries_.push_back(std::make_shared<Timer::Entry>(
-        Timer::Entry{time_.sinceStart() + interval, interval, times > 0 ? times : std::numeric_limits<int>::max(), std::move(callback)}));
+        Timer::Entry{now() + interval, interval, times > 0 ? times : std::numeric_limits<int>::max(), std::move(callback)}));
     return Timer(entries_.back());
 }
 
 void Timers::run() {
-    const std::int64_t now = time_.sinceStart();
+    const std::int64_t now = this->now();
     std::vector<std::shared_ptr<Timer::Entry>> due, ended;
     for (const auto& entry : entries_)
         if (!entry->running)

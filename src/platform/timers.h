@@ -29,7 +29,8 @@ public:
         std::shared_ptr<Entry> entry_;
     };
 
-    explicit Timers(const base::TimeSource& time) : time_(time) {}
+    using Clock = std::int64_t (base::TimeSource::*)() const;
+    explicit Timers(const base::TimeSource& time, Clock clock = &base::TimeSource::sinceStart) : time_(time), clock_(clock) {}
 
     [[nodiscard]] Timer after(std::int64_t milliseconds, base::Callback<void()> callback);
     // `times` 0: until stopped. After a long frame it fires once, not once for each interval that was missed.
@@ -40,7 +41,10 @@ public:
     std::size_t count() const;
 
 private:
+    std::int64_t now() const { return (time_.*clock_)(); }
+
     const base::TimeSource& time_;
+    const Clock clock_;
     std::vector<std::shared_ptr<Timer::Entry>> entries_;
 };
 

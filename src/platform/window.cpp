@@ -4,7 +4,6 @@
 #include <SDL_image.h>
 
 #include "base/log.h"
-#include "platform/dialogs.h"
 #include "platform/sdl_painter.h"
 #include "stage/library.h"
 
@@ -99,8 +98,11 @@ struct Window::Work {
 
     void event(const SDL_Event& event);
     void key(const SDL_KeyboardEvent& event);
-    stage::Stage& listening();  // the dialog, as long as one shows
     stage::Point onStage(int x, int y) const;
+    void pointer(int x, int y, void (stage::Stage::*act)(stage::Point)) const {
+        const stage::Point here = onStage(x, y);
+        ((*platform.listener(here)).*act)(here);
+    }
     bool paint(bool again);                               // false when what stands there is the same already
     Held<SDL_Surface> pictureOf(const char* file) const;  // from the package; null when it can't be read
 
@@ -109,7 +111,6 @@ struct Window::Work {
     Held<SDL_Window> window;
     Held<SDL_Renderer> renderer;
     std::unique_ptr<SdlPainter> painter;
-    std::unique_ptr<DialogView> dialogs;
     Held<SDL_Cursor> arrow{SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_ARROW)}, hand{SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_HAND)};
     bool showsHand = false, typing = false;
     unsigned turn = 0;
@@ -140,7 +141,6 @@ Window::Work::Work(Platform& platform, int wantedWidth, int wantedHeight, bool v
     platform.device.screenWidth = stage.stageWidth();
     platform.device.screenHeight = stage.stageHeight();
     platform.device.dotsPerInch = stage.dotsPerInch;
-    dialogs = std::make_unique<DialogView>(*platform.dialogs, stage.stageWidth(), stage.stageHeight());
     SDL_StopTextInput();
 }
 
@@ -148,13 +148,6 @@ Held<SDL_Surface> Window::Work::pictureOf(const char* file) const {
     const std::string bytes = platform.files->read(Folder::package, file).value_or("");
     const bool sound = !bytes.empty() && base::guard("window", [&] { stage::readImage(bytes, file); });  // a damaged one would never end
     return Held<SDL_Surface>(sound ? IMG_Load_RW(SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size())), 1) : nullptr);
-}
-
-stage::Stage& Window::Work::listening() {
-    stage::Stage* dialog = dialogs->stage();
-    if (!dialog) return *platform.stage;
-    if (platform.stage->pointerDown()) platform.stage->pointerReleased({-1, -1});  // a drag ends when a dialog comes up
-    return *dialog;
 }
 
 stage::Point Window::Work::onStage(int x, int y) const {
@@ -170,18 +163,20 @@ void Window::Work::key(const SDL_KeyboardEvent& event) {
     const int code = keyCodeOf(key.sym);
     const char32_t character = characterOf(key);
     const bool ctrl = key.mod & KMOD_CTRL, shift = key.mod & KMOD_SHIFT, alt = key.mod & KMOD_ALT;
-    if (dialogs->stage()) {
-        if (event.state == SDL_PRESSED && !event.repeat) platform.dialogs->keyPressed(code);
+    constexpr int menu = 112 + 11;  // F12, wherever the player is
+    if (const auto shown = platform.happenings.find("menu"); code == menu && shown != platform.happenings.end()) {
+        if (event.state == SDL_PRESSED && !event.repeat) shown->second({});
         return;
     }
-    stage::Stage& stage = *platform.stage;
+    const std::shared_ptr<stage::Stage> stage = platform.keyListener();
     if (event.state == SDL_RELEASED) {
-        stage.keyReleased(code, character, ctrl, shift, alt);
+        stage->keyReleased(code, character, ctrl, shift, alt);
         return;
     }
+    if (event.repeat && stage != platform.stage) return;  // a key that is held closes one box, not all of them
     // Escape is the back key too, unless somebody has taken it as Escape.
-    if (stage.keyPressed(code, character, ctrl, shift, alt) && code == stage::keys::escape && !event.repeat)
-        stage.keyPressed(stage::keys::back, 0, ctrl, shift, alt);
+    if (stage->keyPressed(code, character, ctrl, shift, alt) && code == stage::keys::escape && !event.repeat)
+        stage->keyPressed(stage::keys::back, 0, ctrl, shift, alt);
 }
 
 void Window::Work::event(const SDL_Event& event) {
@@ -190,23 +185,25 @@ void Window::Work::event(const SDL_Event& event) {
             platform.application->quit();
             break;
         case SDL_MOUSEMOTION:
-            listening().pointerMoved(onStage(event.motion.x, event.motion.y));
+            pointer(event.motion.x, event.motion.y, &stage::Stage::pointerMoved);
             break;
         case SDL_MOUSEBUTTONDOWN:
-            if (event.button.button == SDL_BUTTON_LEFT) listening().pointerPressed(onStage(event.button.x, event.button.y));
+            if (event.button.button == SDL_BUTTON_LEFT) pointer(event.button.x, event.button.y, &stage::Stage::pointerPressed);
             break;
         case SDL_MOUSEBUTTONUP:
-            if (event.button.button == SDL_BUTTON_LEFT) listening().pointerReleased(onStage(event.button.x, event.button.y));
+            if (event.button.button == SDL_BUTTON_LEFT) pointer(event.button.x, event.button.y, &stage::Stage::pointerReleased);
             break;
-        case SDL_MOUSEWHEEL:
-            listening().wheelTurned(onStage(event.wheel.mouseX, event.wheel.mouseY), event.wheel.y * linesPerNotch);
+        case SDL_MOUSEWHEEL: {
+            const stage::Point here = onStage(event.wheel.mouseX, event.wheel.mouseY);
+            platform.listener(here)->wheelTurned(here, event.wheel.y * linesPerNotch);
             break;
+        }
         case SDL_KEYDOWN:
         case SDL_KEYUP:
             key(event.key);
             break;
         case SDL_TEXTINPUT:
-            listening().textTyped(event.text.text);
+            platform.keyListener()->textTyped(event.text.text);
             break;
         case SDL_APP_WILLENTERBACKGROUND:
             platform.application->focusChanged(false);
@@ -224,7 +221,7 @@ void Window::Work::event(const SDL_Event& event) {
             lost = true;  // it may have been covered, or has another size
             switch (event.window.event) {
                 case SDL_WINDOWEVENT_LEAVE:
-                    listening().pointerMoved({-1, -1});
+                    platform.listener({-1, -1})->pointerMoved({-1, -1});
                     break;
                 case SDL_WINDOWEVENT_FOCUS_GAINED:
                     platform.application->focusChanged(true);
@@ -243,7 +240,7 @@ bool Window::Work::paint(bool again) {
     SDL_GetRendererOutputSize(renderer.get(), &width, &height);
     const Fit fit(*platform.stage, width, height);
     painter->add(*platform.stage, fit.matrix(), fit.area);
-    if (const stage::Stage* dialog = dialogs->stage()) painter->add(*dialog, fit.matrix(), fit.area);
+    for (const auto& above : platform.above.stages()) painter->add(*above, fit.matrix(), fit.area);
     return painter->draw(again);
 }
 
@@ -260,7 +257,7 @@ void Window::takeInput() {
     if (fullScreen != ((SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN) != 0))
         SDL_SetWindowFullscreen(window, fullScreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
 
-    const stage::Stage& stage = work_->listening();
+    const stage::Stage& stage = *work_->platform.keyListener();
     if (stage.handCursor() != work_->showsHand) {
         work_->showsHand = !work_->showsHand;
         SDL_SetCursor((work_->showsHand ? work_->hand : work_->arrow).get());
@@ -307,8 +304,7 @@ bool savePicture(Platform& platform, const std::filesystem::path& file) {
         const stage::Matrix matrix = stage::Matrix::scaling(width / stage.stageWidth(), width / stage.stageWidth());
         pixels = std::make_shared<stage::Pixels>(width, height, 0xff000000);
         stage::drawInto(*pixels, stage, matrix);
-        DialogView dialogs(*platform.dialogs, stage.stageWidth(), stage.stageHeight());
-        if (const stage::Stage* dialog = dialogs.stage()) stage::drawInto(*pixels, *dialog, matrix);
+        for (const auto& above : platform.above.stages()) stage::drawInto(*pixels, *above, matrix);
     }
     const Held<SDL_Surface> surface(!pixels ? nullptr
                                             : SDL_CreateRGBSurfaceWithFormatFrom(pixels->data(), pixels->width(), pixels->height(), 32,

@@ -1,12 +1,15 @@
 #include "screens/clip_event_handler.h"
 
-#include <algorithm>
 #include <cmath>
 #include <utility>
 
+#include "assets/asset_groups.h"
 #include "assets/asset_loader.h"
+#include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
+#include "base/log.h"
 #include "base/numbers.h"
+#include "clips/button_states.h"
 #include "clips/control_harness.h"
 #include "clips/find_child.h"
 #include "content/meta_data.h"
@@ -43,7 +46,7 @@ private:
 }  // namespace
 
 ClipEventHandler::ClipEventHandler(game::CorvaneContext& context, PopupDescription description)
-    : description_(std::move(description)), context_(context), control_(context, *this) {}
+    : Page(context), description_(std::move(description)), control_(context, *this) {}
 ClipEventHandler::~ClipEventHandler() { close(); }
 
 void ClipEventHandler::open() {
@@ -56,13 +59,23 @@ void ClipEventHandler::initClip() {
     harness_ = harness;
     buttonClickEnabled_ = true;
     leaving_ = pauseBtnAnim_ = false;
+    std::vector<std::string> pictures = getAssetList();
+    std::erase_if(pictures, [this](const std::string& id) { return id.empty() || context_.assetHash->has(id); });
+    if (pictures.empty()) return build(harness);
+    const auto loaded = [this, opened = std::weak_ptr(harness)] {
+        const auto harness = opened.lock();
+        if (harness && harness == harness_.lock() && !base::guard(description_.id, [&] { build(harness); })) close();
+    };
+    context_.assetGroups->loadAssets(pictures, base::guarded(this, loaded), assets::Spinner::scrim);
+}
+
+void ClipEventHandler::build(const std::shared_ptr<clips::ControlHarness>& harness) {
     context_.systemContext.assetLoader->unpack({description_.clip});  // while it is being filled
     const auto art =
         description_.fresh ? context_.uiFactory->getNewMovieClip(description_.clip) : context_.uiFactory->getMovieClip(description_.clip);
     if (!art) return close();
     if (std::exchange(clip_, art) != art) knowsClip_ = false;
     clip_->gotoAndStop("still");  // where it has frames for coming and going: all its parts are there, and in their place
-    tabs_.clear();
 
     clipContainer_ = stage::Container::make(description_.clip);
     clipContainer_->scaleX = clipContainer_->scaleY = content::Scaling::getUIScale(context_.systemContext);
@@ -98,8 +111,9 @@ void ClipEventHandler::armIdleHint() {
 }
 
 void ClipEventHandler::handleIdleButtonTimer() {
-    if (pauseBtnAnim_ || context_.nativeShell->game.isTutorialShowing() || context_.viewMaster->mouseOverBtn == defaultButton_) return;
-    if (auto* const button = clips::FindChild::byName<stage::Clip>(defaultButton_, clip()))
+    if (pauseBtnAnim_ || context_.nativeShell->game.isTutorialShowing() || context_.viewMaster->mouseOverBtn == control_.defaultButton)
+        return;
+    if (auto* const button = clips::FindChild::byName<stage::Clip>(control_.defaultButton, clip()))
         ButtonEffects::makeButtonSparkle(context_, *button, control_.useNewEffects);
 }
 
@@ -109,7 +123,7 @@ void ClipEventHandler::armAutoClick() {
     const auto list = context_.pauseAnimControl->attachAnimList(this);
     harness_.lock()->registerAnimList(list);
     reel::TaskAnim::make(*list, {.wait = untilAutoClick, .loop = true})->addTask([this] {
-        if (!defaultButton_.empty() && !context_.nativeShell->game.isTutorialShowing()) selectItem(defaultButton_);
+        if (!control_.defaultButton.empty() && !context_.nativeShell->game.isTutorialShowing()) selectItem(control_.defaultButton);
     });
 }
 
@@ -127,6 +141,9 @@ void ClipEventHandler::closed() {
     control_.reset(nullptr, nullptr);
     callWaiting();
     removeConnections();
+    disconnectTabs();
+    disconnectAllButtons();
+    disconnectAllRowData();
 }
 
 void ClipEventHandler::addToContainer(stage::Container& layer) const {
@@ -253,15 +270,24 @@ bool ClipEventHandler::selectItem(std::string_view name) {
     enableClicks_ = context_.platform->timers->after(betweenTaps, base::on<&ClipEventHandler::enableClicks>(this));
     if (name == "btn_close") pauseBtnAnim_ = false;
     context_.audio->play("snd_click_generic");
-    if (auto* const button = clips::FindChild::byName<stage::Clip>(name, clip())) pressButton(*button);
-    const auto button = std::find_if(buttons_.begin(), buttons_.end(), [&](const PopupButton& one) { return one.name == name; });
-    const bool known = button != buttons_.end();
-    context_.addClue(known && !button->clue.empty() ? button->clue : std::string(name) + "_click");
-    if (known && button->action)
-        button->action();
-    else if (known)
-        slideOutThenClose();
+    if (auto* const button = clips::FindChild::byName<stage::Clip>(name, clip()); button && !control_.isTab(*button)) pressButton(*button);
+    if (!pressOwnButton(name)) context_.addClue(std::string(name) + "_click");
     return true;
+}
+
+void ClipEventHandler::highlightButton(stage::Clip& button, bool on) {
+    clips::showState(&button, on ? clips::ButtonState::over : clips::ButtonState::up);
+}
+
+void ClipEventHandler::pressButton(stage::Clip& button) {
+    clips::showState(&button, clips::ButtonState::down);
+    pressed_ = std::static_pointer_cast<stage::Clip>(button.shared());
+}
+
+void ClipEventHandler::releaseButton() {
+    if (const auto button = pressed_.lock(); button && button->stage())
+        highlightButton(*button, context_.viewMaster->mouseOverBtn == button->name);
+    pressed_.reset();
 }
 
 void ClipEventHandler::enableClicks() {

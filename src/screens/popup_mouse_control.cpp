@@ -44,17 +44,28 @@ void Self::reset(const std::shared_ptr<clips::ControlHarness>& harness, const st
 void Self::connectButtonWithMovieClip(stage::Clip& button, Tap tap, bool hover) {
     button.mouseChildren = false;
     button.buttonMode = true;
-    connect({button.shared(), tap, true, true}, hover);
+    connect({button.shared(), tap, true, Kind::button}, hover);
 }
 
-void Self::connectItem(DisplayObject& object, bool taps) { connect({object.shared(), Tap::name, taps, false}, true); }
+void Self::connectTab(stage::Clip& tab) {
+    tab.mouseChildren = false;
+    tab.buttonMode = true;
+    connect({tab.shared(), Tap::name, true, Kind::tab}, false);
+}
+
+bool Self::isTab(const DisplayObject& object) const {
+    const Part* const part = partOf(&object);
+    return part && part->kind == Kind::tab;
+}
+
+void Self::connectItem(DisplayObject& object, bool taps) { connect({object.shared(), Tap::name, taps, Kind::item}, true); }
 
 void Self::connect(const Part& part, bool hover) {
     if (!harness_ || partOf(part.object.get())) return;
     parts_.push_back(part);
     DisplayObject* const object = part.object.get();
     if (part.taps) harness_->addEventListener(stage::events::click, base::on<&Self::tapped>(this), object);
-    if (part.isButton) harness_->addEventListener(stage::events::mouseDown, base::on<&Self::pressed>(this), object);
+    if (part.kind == Kind::button) harness_->addEventListener(stage::events::mouseDown, base::on<&Self::pressed>(this), object);
     if (!hover) return;
     harness_->addEventListener(stage::events::rollOver, base::on<&Self::over>(this), object);
     harness_->addEventListener(stage::events::rollOut, base::on<&Self::out>(this), object);
@@ -80,6 +91,8 @@ stage::Clip* Self::removeConnectedButton(std::string_view name, stage::Container
     if (button) disconnectItem(*button);
     return button;
 }
+
+void Self::releaseButton() { popup_.releaseButton(); }
 
 void Self::connectRowData(DisplayObject& object, const content::BaseVO& row) {
     disconnectRowData(object);
@@ -151,7 +164,7 @@ void Self::pressed(stage::Event& event) { popup_.pressButton(static_cast<stage::
 void Self::over(stage::Event& event) {
     const Part* const part = partOf(event.currentTarget);
     if (!part) return;
-    if (!part->isButton) return popup_.highlightItem(event.currentTarget->name, true);
+    if (part->kind != Kind::button) return popup_.highlightItem(event.currentTarget->name, true);
     auto& button = static_cast<stage::Clip&>(*event.currentTarget);
     context_.viewMaster->mouseOverBtn = button.name;
     popup_.highlightButton(button, true);
@@ -162,7 +175,7 @@ void Self::over(stage::Event& event) {
 void Self::out(stage::Event& event) {
     const Part* const part = partOf(event.currentTarget);
     if (!part) return;
-    if (!part->isButton) return popup_.highlightItem(event.currentTarget->name, false);
+    if (part->kind != Kind::button) return popup_.highlightItem(event.currentTarget->name, false);
     context_.viewMaster->mouseOverBtn.clear();
     auto& button = static_cast<stage::Clip&>(*event.currentTarget);
     popup_.highlightButton(button, false);

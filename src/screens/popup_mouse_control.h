@@ -1,5 +1,6 @@
 #pragma once
 #include <memory>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -27,6 +28,7 @@ public:
     static constexpr double reach = 15;
 
     bool useNewEffects = false;  // see `ClipEventHandler::newButtonEffects`
+    std::string defaultButton;   // see `Page::setDefaultButton`
 
     PopupMouseControl(game::CorvaneContext& context, ClipEventHandler& popup) : context_(context), popup_(popup) {}
 
@@ -34,11 +36,15 @@ public:
 
     enum class Tap { name, object };  // what the popup is told of a tap: `selectItem` or `selectItemObj`
     void connectButtonWithMovieClip(stage::Clip& button, Tap tap = Tap::name, bool hover = true);
+    void connectTab(stage::Clip& tab);                                 // it looks chosen or not, whatever the finger does
     void connectItem(stage::DisplayObject& object, bool taps = true);  // a part that has no button's looks
     void disconnectItem(stage::DisplayObject& object);                 // or a button
+    bool isTab(const stage::DisplayObject& object) const;
     // By name, at any depth; null when there is none.
     stage::Clip* connectButton(std::string_view name, stage::Container* container, Tap tap = Tap::name, bool hover = true);
     stage::Clip* removeConnectedButton(std::string_view name, stage::Container* container);
+
+    void releaseButton();  // it is up again, wherever the finger is
 
     // A tap on the object counts for the row that it shows: `selectRowData`.
     void connectRowData(stage::DisplayObject& object, const content::BaseVO& row);
@@ -46,10 +52,12 @@ public:
     stage::DisplayObject* getDisplayObjectByRowData(const content::BaseVO& row) const;  // null when there is none
 
 private:
+    enum class Kind { button, tab, item };
     struct Part {
         std::shared_ptr<stage::DisplayObject> object;
         Tap tap;
-        bool taps, isButton;
+        bool taps;
+        Kind kind;
     };
     void connect(const Part& part, bool hover);
     bool endsDoubleTap(const stage::Event& event) const;

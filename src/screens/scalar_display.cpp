@@ -107,6 +107,19 @@ void ScalarDisplay::run(Counter& counter, double value) const {
     };
 }
 
+base::Hold ScalarDisplay::keepStill(std::string_view key) {
+    const auto moves = [this, key = std::string(key)](bool held) {
+        if (!held) updateTextField(key);
+    };
+    return still_.try_emplace(std::string(key), moves).first->second.hold();
+}
+
+void ScalarDisplay::valueChanged(const std::string&, const base::Value& change) {
+    const std::string key = change["uid"].text();
+    const auto still = still_.find(key);
+    if (still == still_.end() || !still->second.held()) updateTextField(key);
+}
+
 void ScalarDisplay::updateTextField(std::string_view key, std::optional<double> value, const Flyup& flyup) {
     const auto counter = counters_.find(key);
     if (counter != counters_.end()) run(counter->second, value ? *value : context_.playerDataPersistence->getPlayerScalar(key));

@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 
+#include "base/hold.h"
 #include "base/object.h"
 #include "base/value.h"
 #include "stage/text_field.h"
@@ -51,6 +52,8 @@ public:
     // Counters. One that is on the screen runs to a new value. `postfix` stands behind the value ("/30") and stays with the key.
     void connectTextField(std::string_view key, const std::shared_ptr<stage::TextField>& field, std::string_view postfix = {});
     void disconnectTextFields() { counters_.clear(); }
+    // The counter shows an old value for so long: what it counts already has yet to be seen.
+    [[nodiscard]] base::Hold keepStill(std::string_view key);
 
     void updateTextField(std::string_view key, std::optional<double> value = {}, const Flyup& flyup = {});  // no value: the player's
 
@@ -71,7 +74,7 @@ private:
     std::shared_ptr<reel::AnimList> rise(const std::shared_ptr<stage::DisplayObject>& object, std::int64_t wait, bool up,
                                          std::int64_t untilFade) const;
     std::string formatted(double value) const;
-    void valueChanged(const std::string&, const base::Value& change) { updateTextField(change["uid"].text()); }
+    void valueChanged(const std::string& event, const base::Value& change);
 
     struct Counter {
         std::weak_ptr<stage::TextField> field;
@@ -85,6 +88,7 @@ private:
     game::CorvaneContext& context_;
     std::map<std::string, Counter, std::less<>> counters_;
     std::map<std::string, std::string, std::less<>> postfixes_;
+    std::map<std::string, base::Holds, std::less<>> still_;
 };
 
 }  // namespace screens

@@ -1,6 +1,5 @@
 #include "screens/shell_link.h"
 
-#include "commands/player_values.h"
 #include "frame/sound_control.h"
 #include "map/map_event_handler.h"
 #include "screens/popup_mobile_exit_game_confirm.h"
@@ -30,16 +29,10 @@ void returnedToMap(game::CorvaneContext& context) {
 
 void muteMusic(const game::CorvaneContext& context, bool mute) {
     context.systemContext.musicMuted = mute;
-    context.playerDataPersistence->setPlayerScalar("ps_music_muted", mute, true);
     if (mute)
         context.audio->stopStreamingMusic();
     else
         context.audio->streamMusic(context.viewMaster->isViewShowing("mapView") ? "music_maploop" : "music_kitchenloop");
-}
-
-void muteSounds(const game::CorvaneContext& context, bool mute) {
-    context.systemContext.soundsMuted = mute;
-    context.playerDataPersistence->setPlayerScalar("ps_sounds_muted", mute, true);
 }
 
 }  // namespace
@@ -55,9 +48,9 @@ void connectShell(game::CorvaneContext& context) {
     shell.backKey[BackKey::popup] = [&context] { return context.viewMaster->onBackButtonHandler(); };
     shell.backKey[BackKey::map] = [&context] { return askToLeave(context); };
     shell.game.returnedToMap = [&context] { returnedToMap(context); };
-    shell.game.showBank = [&context](std::string_view, std::string_view) { PopupSystemFeedback::show(context, "s_bank_closed"); };
+    shell.game.showBank = [&context](std::string_view, std::string_view) { PopupSystemFeedback::show(context, "s_bank_no_products"); };
     shell.game.muteMusic = [&context](bool mute) { muteMusic(context, mute); };
-    shell.game.muteSounds = [&context](bool mute) { muteSounds(context, mute); };
+    shell.game.muteSounds = [&context](bool mute) { context.systemContext.soundsMuted = mute; };
 }
 
 }  // namespace screens

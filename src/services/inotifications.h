@@ -19,7 +19,8 @@ public:
     virtual void createLocalNotification(std::string_view /*creative*/, std::int64_t /*seconds*/, std::string_view /*message*/) {}
     virtual void clearLocalNotification(std::string_view /*id*/) {}
     virtual void enableTestLocalNotification() {}
-    virtual void localNotificationsStart() {}
+    virtual void localNotificationsStart() {}  // the player leaves: reminders are due from now on
+    virtual void localNotificationsStop() {}   // and is back
 };
 
 }  // namespace services

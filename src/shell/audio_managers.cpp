@@ -23,8 +23,7 @@ void MobileAudioManager::setStoredMusicMutedState(bool muted) {
 
 bool MobileAudioManager::isExternalSoundPlaying() const { return context_.nativeShell->isDeviceMusicPlaying(); }
 
-void MobileAudioManager::muteAll() {
-    if (context_.soundsMuted && context_.musicMuted) return;  // perhaps by the last call: the player's choices stay remembered
+void MobileAudioManager::hush() {
     soundsMuted_ = context_.soundsMuted;
     musicMuted_ = context_.musicMuted;
     context_.log->info("MobileAudioManager::muteAll _storedSoundState " + word(soundsMuted_) + " _storedMusicState: " + word(musicMuted_));
@@ -37,8 +36,13 @@ void MobileAudioManager::restoreAudioSettings() {
     context_.log->info("MobileAudioManager::restoreAudioSettings _storedSoundMutedState " + word(soundsMuted_) +
                        " _storedMusicMutedState: " + word(musicMuted_));
     if (context_.isAndroid) setStoredMusicMutedState(musicMuted_);
-    context_.nativeShell->game.muteMusic(musicMuted_);
-    context_.nativeShell->game.muteSounds(soundsMuted_);
+    taken_ = nullptr;
+    if (!quiet_.held()) putBack();
+}
+
+void MobileAudioManager::putBack() {
+    if (context_.musicMuted != musicMuted_) context_.nativeShell->game.muteMusic(musicMuted_);  // it would begin anew
+    if (context_.soundsMuted != soundsMuted_) context_.nativeShell->game.muteSounds(soundsMuted_);
 }
 
 }  // namespace shell

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/hold.h"
 #include "base/object.h"
 #include "base/value.h"
 
@@ -19,8 +20,9 @@ public:
     virtual bool isExternalSoundPlaying() const { return false; }  // by another program
     virtual bool isGameActive() const { return true; }
     virtual void setGameActive(bool) {}
-    virtual void muteAll() {}               // a call comes in, another program plays
-    virtual void restoreAudioSettings() {}  // it is over
+    virtual void muteAll() {}                                       // a call comes in, another program plays
+    virtual void restoreAudioSettings() {}                          // it is over
+    [[nodiscard]] virtual base::Hold silence() { return nullptr; }  // for as long as somebody keeps this: an advertisement
 };
 
 // On a computer nothing takes the audio: the player's choices are what the context says.
@@ -37,7 +39,8 @@ private:
     const frame::SystemContext& context_;
 };
 
-// On phones. It presses the game's own buttons, so that what shows there, what is stored and what plays agree.
+// On phones. What it mutes shows as muted, but what the player has chosen stays stored: it counts again when the program was ended
+// meanwhile.
 class MobileAudioManager : public IAudioManager {
 public:
     explicit MobileAudioManager(frame::SystemContext& context) : context_(context) {}
@@ -48,12 +51,18 @@ public:
     bool isExternalSoundPlaying() const override;
     bool isGameActive() const override { return active_; }
     void setGameActive(bool active) override { active_ = active; }
-    void muteAll() override;
+    void muteAll() override { taken_ = silence(); }
     void restoreAudioSettings() override;
+    base::Hold silence() override { return quiet_.hold(); }
 
 private:
+    void hush();
+    void putBack();
+
     frame::SystemContext& context_;
     bool musicMuted_ = false, soundsMuted_ = false, active_ = true;
+    base::Hold taken_;  // by the device
+    base::Holds quiet_{[this](bool quiet) { quiet ? hush() : putBack(); }};
 };
 
 }  // namespace shell

@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "frame/mobile_context.h"
 #include "frame/system_context.h"
+#include "services/in_app_purchase_manager_desktop.h"
 
 namespace shell {
 
@@ -22,6 +23,16 @@ void DesktopShell::copyStringToClipBoard(std::string_view text) { context_.platf
 
 void DesktopShell::rateMe() {
     context_.platform->application->openAddress(context_.mobileContext->config["rateMe"][appStore->suffix].text());
+}
+
+void DesktopShell::initInAppPurchaseManager() {
+    if (context_.mobileVersion) openTestStore();
+}
+
+void DesktopShell::openTestStore() {
+    if (!context_.gameContext) return;
+    appStore = &AppStoreConsts::mockStore;
+    iapManager = context_.own(std::make_unique<services::InAppPurchaseManagerDesktop>(*context_.gameContext));
 }
 
 }  // namespace shell

@@ -12,6 +12,10 @@ public:
     void exitGame() override;
     void copyStringToClipBoard(std::string_view text) override;
     void rateMe() override;
+
+protected:
+    void initInAppPurchaseManager() override;
+    void openTestStore();  // everything is to be had, and nothing is charged
 };
 
 }  // namespace shell

@@ -109,7 +109,7 @@ public:
         std::function<void()> pauseLevel = [] {};     // with its popup
         std::function<void()> returnedToMap = [] {};  // news may have come in meanwhile
         std::function<void(std::string_view tab, std::string_view caller)> showBank = [](auto, auto) {};
-        std::function<void(bool mute)> muteMusic = [](bool) {}, muteSounds = [](bool) {};  // as if its buttons were pressed
+        std::function<void(bool mute)> muteMusic = [](bool) {}, muteSounds = [](bool) {};  // the player's choices stay as they are
     } game;
     AndroidBackButtonManager backKey;
 

@@ -1,22 +1,52 @@
 #pragma once
+#include <deque>
+#include <string>
+
 #include "shell/desktop_shell.h"
+#include "shell/device_manager.h"
 
 namespace shell {
 
-// The game on a phone or tablet: as on a computer, but its store can demand a newer version, the network comes and goes, and a call
-// takes the sound.
+// What all phones and tablets share. The services of a phone start one after the other, every fourth frame, so that the game stays
+// smooth; a call, a headset and an empty battery silence the game, and a level that was being played waits behind its pause popup.
 class MobileShell : public DesktopShell {
 public:
-    MobileShell(frame::SystemContext& context, const AppStore& store) : DesktopShell(context, store), audio_(context) {
-        audioManager = &audio_;
-    }
+    MobileShell(frame::SystemContext& context, const AppStore& store);
+    ~MobileShell() override;
 
+    void initBI() override;
+    void initialize() override;
     void checkMobileUpdate() override;
+    void exitGame() override;
+    void copyStringToClipBoard(std::string_view text) override { deviceManager.setClipboardString(text); }
+    bool isAccountRestricted() const override { return deviceManager.isAppRestricted(); }
+
+    DeviceManager deviceManager;
 
 protected:
+    // The services, in their order. One that throws is logged, and the others follow.
+    struct Step {
+        const char* name;
+        base::Callback<void()> start;
+    };
+    virtual std::deque<Step> startSteps() = 0;
+    void initDeviceManager();
+    void tellTiming(std::string_view step) const;  // to the analytics, once in a run
+
+    void onDeactivate() override;
     void onActivate() override;
+    virtual void deactivateAudio() = 0;  // what else becomes of the sound in the background
+    void awaitTap();                     // the next one gives the sound back
+    virtual void onTapActivate();
+    void initInAppPurchaseManager() override;
+    virtual void createInAppPurchaseManager() {}  // of the phone's own store
 
 private:
+    void aneInitNext();
+    void pauseGame();
+
+    std::deque<Step> extInitList_;
+    int frameCount_ = 0;
     MobileAudioManager audio_;
 };
 

@@ -81,6 +81,7 @@ void NativeShell::setTapJoyManager(services::ITapJoyManager* manager) {
 }
 
 void NativeShell::onDeactivate() {
+    if (away_) return;
     const bool loading = context_.startupSeq && context_.startupSeq->isStartupSequenceShowing();
     if (loading || game.isTutorialShowing()) return;
     wasPaused_ = context_.animControl->isPaused();

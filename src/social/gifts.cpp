@@ -15,7 +15,7 @@ namespace social {
 void Gifts::connect() {
     context_.playerLoader->commands.addResultHandler("acceptedGifts", base::on<&Gifts::handleAcceptedGifts>(this));
     // Anybody who can raise an event could make some up.
-    if (context_.systemContext.localDev)
+    if (context_.systemContext.localDev || context_.dcon)
         context_.dispatcher->addKeyListener("fake.gift",
                                             [this](const std::string&, const base::Value& gifts) { handleAcceptedGifts(gifts); });
 }

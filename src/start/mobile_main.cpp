@@ -9,6 +9,10 @@
 #include "base/text.h"
 #include "commands/server_communication_manager.h"
 #include "content/patch_manager.h"
+#include "debug/debug_command_processor.h"
+#include "debug/debug_console.h"
+#include "debug/metadata_visualizer.h"
+#include "debug/zestoria_debug_commands.h"
 #include "frame/hashtable.h"
 #include "frame/log.h"
 #include "frame/mobile_context.h"
@@ -21,7 +25,9 @@
 #include "reel/events.h"
 #include "reel/loading.h"
 #include "reel/simple_demo_manager.h"
-#include "shell/mobile_shell.h"
+#include "shell/android_shell.h"
+#include "shell/desktop_shell.h"
+#include "shell/ios_shell.h"
 #include "start/device_tuning.h"
 #include "start/program.h"
 #include "start/session_locale.h"
@@ -55,9 +61,8 @@ Shell makeDesktopShell(frame::SystemContext& context) {
     if (context.webVersion) return std::make_unique<shell::NativeShell>(context);  // a page has no store
     return std::make_unique<shell::DesktopShell>(context);
 }
-Shell makeMobileShell(frame::SystemContext& context) {
-    return std::make_unique<shell::MobileShell>(context, storeOf(context.platform->device));
-}
+Shell makeIosShell(frame::SystemContext& context) { return std::make_unique<shell::IOSShell>(context); }
+Shell makeAndroidShell(frame::SystemContext& context) { return std::make_unique<shell::AndroidShell>(context); }
 
 const char* word(bool flag) { return flag ? "true" : "false"; }
 
@@ -161,7 +166,7 @@ void MobileMain::loadConfig() {
     context.mobileContext->config = context.loaderInfo = config;
     context.parameters = config["parameters"];
     if (!context.nativeShell)
-        context.nativeShell = context.own(createInstanceByPlatform(makeDesktopShell, makeMobileShell, makeMobileShell, context));
+        context.nativeShell = context.own(createInstanceByPlatform(makeDesktopShell, makeIosShell, makeAndroidShell, context));
     context.startupTasks->taskCompleted();
     startup_.incLoader(5);
 }
@@ -270,12 +275,40 @@ void MobileMain::createSystemObjects() {
     context.dispatcher->addKeyListener("init.countdown", [this](const std::string&, const base::Value& value) {
         context.log->info(".watchInitCountdown: SS 10 - " + value.text(), &startup_);
     });
+    makeConsole();
     const frame::Hashtable& config = *context.config;
+    frame::Log::Console console;
+    if (context.dcon) console = {base::on<&debug::DebugConsole::append>(context.dcon), context.dcon->singleLine};
     if (auto* log = dynamic_cast<frame::Log*>(context.log))
         log->init(config.getBoolean(frame::SystemConst::KEY_SHOW_LOG_TIME, true),
                   config.getBoolean(frame::SystemConst::KEY_SHOW_LOG_LINE_NUMBERS, true),
-                  config.getBoolean(frame::SystemConst::KEY_SHOW_LOG_IN_CONSOLE, true), {}, false);
+                  config.getBoolean(frame::SystemConst::KEY_SHOW_LOG_IN_CONSOLE, true), std::move(console), context.mobileVersion);
     context.startupTasks->taskCompleted();
+}
+
+// For developers, where the configuration allows it: whoever knows the access word can do everything with a player.
+void MobileMain::makeConsole() {
+    const base::Value& settings = context.mobileContext->config["console"];
+    if (context.dcon || !settings["enabled"].truthy()) return;
+    const double width = context.gamePlayableWidth, height = context.gamePlayableHeight;
+    context.dcon = context.own(std::make_unique<debug::DebugConsole>(
+        context, debug::DebugConsole::Settings{settings["accessWord"].text(), {0, 0, width, height / 2}, context.hideDebugButton}));
+    std::set<std::string> players;
+    for (const base::Value& player : settings["autoplayPlayers"].items()) players.insert(player.text());
+    context.debugCommandProcessor = context.own(std::make_unique<debug::DebugCommandProcessor>(
+        context, debug::DebugCommandProcessor::Autoplay{settings["autoplayCode"].text(), std::move(players)}));
+    context.dcon->commandProcessor = [processor = context.debugCommandProcessor](const std::string& text) {
+        return processor->processConsoleCommand(text);
+    };
+    context.dcon->append("Type ? to see the command list.");
+    context.mv = context.own(std::make_unique<debug::MetadataVisualizer>(context));
+}
+
+void MobileMain::addGameWords(game::CorvaneContext& game) {
+    if (!context.debugCommandProcessor || !context.mobileContext->config["console"]["gameWords"].truthy()) return;
+    auto* const words = context.own(std::make_unique<debug::ZestoriaDebugCommands>(game));
+    context.debugCommandProcessor->addProcessor(
+        {debug::ZestoriaDebugCommands::helpText, [words](const std::string& text) { return words->processConsoleCommand(text); }});
 }
 
 void MobileMain::finishStartupSequence() {
@@ -308,6 +341,7 @@ void MobileMain::waitForGame() {
 void MobileMain::watchTagsFrameMissing(const std::string&, const base::Value& frame) {
     if (frame.text() == "game" && !tagHandlers_) {
         tagHandlers_ = context.own(std::make_unique<game::ZestoriaTagHandlers>(context));
+        addGameWords(tagHandlers_->context);
         tagHandlers_->context.patchMgr->useGzip = context.useRealServer && context.mobileContext->config["use_gzip"].truthy();
         context.nativeShell->initialize();
         context.startupTasks->taskCompleted();

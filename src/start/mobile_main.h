@@ -10,8 +10,9 @@
 #include "start/startup_sequence.h"
 
 namespace game {
+class CorvaneContext;
 class ZestoriaTagHandlers;
-}
+}  // namespace game
 
 namespace start {
 
@@ -44,6 +45,8 @@ private:
     void testConnection();
     void initFacebookApp();  // sets the start parameters
     void createSystemObjects();
+    void makeConsole();
+    void addGameWords(game::CorvaneContext& game);
     void finishStartupSequence();  // of a restart, too
     void startGame();              // by the script "zestoriaCorvane"
     void waitForGame();            // until the player can play

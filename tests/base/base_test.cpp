@@ -11,6 +11,7 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "base/time_source.h"
+#include "base/time_window.h"
 
 namespace base {
 namespace {
@@ -106,6 +107,28 @@ TEST(Moments, AreReadAsUniversalTime) {
     EXPECT_EQ(getUTCTime("2030/01/31"), 1896048000000);
     EXPECT_EQ(getUTCTime("1896048000000"), 1896048000000);
     for (const char* broken : {"", "2030-01-31", "2030/02/30", "2030/01/31 25:00", "soon"}) EXPECT_FALSE(getUTCTime(broken)) << broken;
+}
+
+TEST(TimeWindow, ComesBackInItsRhythm) {
+    const char* const sale = "2030/01/04 12:00-2030/01/07 12:00 every 28 days";
+    const std::string first = "2030/01/04 12:00:00-2030/01/07 12:00:00", second = "2030/02/01 12:00:00-2030/02/04 12:00:00";
+    const struct {
+        const char* now;
+        std::string window;
+        bool runs;
+    } cases[] = {{"2029/06/01", first, false},          {"2030/01/04 12:00", first, true},  {"2030/01/07 12:00", first, true},
+                 {"2030/02/01 11:59:59", first, false}, {"2030/02/01 12:00", second, true}, {"2030/02/20", second, false}};
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.now);
+        const std::int64_t now = *getUTCTime(each.now);
+        EXPECT_EQ(presentWindow(sale, now), each.window);
+        EXPECT_EQ(TimeWindow::parse(presentWindow(sale, now))->contains(now), each.runs);
+    }
+    EXPECT_EQ(presentWindow("2030/01/04-2030/01/07", 0), "2030/01/04-2030/01/07");
+    EXPECT_EQ(presentWindow("soon every 7 days", 0), "");
+    EXPECT_EQ(presentWindow("2030/01/04-2030/01/07 every day", 0), "");
+    for (const char* broken : {"", "2030/01/04", "2030/01/04-2030/01/05-2030/01/06", "2030/01/04-soon"})
+        EXPECT_FALSE(TimeWindow::parse(broken)) << broken;
 }
 
 struct Listener : Object {

@@ -12,7 +12,7 @@ using testing::ElementsAre;
 struct PlayerLoaderTest : PlayingTest {
     PlayerLoaderTest() {
         content = R"({"Levels": [{"uid": "first", "level_seq": "1"}, {"uid": "later", "level_seq": "7"}],
-                      "Constants": [{"uid": "c_mobile_bundle", "value": "npd"}],
+                      "MobileBundles": [{"uid": "feast", "reward": ["2*pu_glove", "5*ps_softCash"]}, {"uid": "npd", "reward": ["1*pu_glove"]}],
                       "Strings": [{"uid": "s_redeem_code_claim_already", "value": "Used before."}]})";
         startAgain();
     }
@@ -36,8 +36,6 @@ TEST_F(PlayerLoaderTest, TakesEnergyForALevel) {
 }
 
 TEST_F(PlayerLoaderTest, CreditsWhatWasPaidFor) {
-    loader().game.currentBundle = [] { return PlayerLoader::Bundle{"feast", "p1", {"2*pu_glove", "5*ps_softCash"}}; };
-    loader().game.newPayerBundle = [] { return PlayerLoader::Bundle{"npd", "p2", {"1*pu_glove"}}; };
     const struct {
         const char* message;
         double hard, soft, gloves;
@@ -61,12 +59,9 @@ TEST_F(PlayerLoaderTest, CreditsWhatWasPaidFor) {
 }
 
 TEST_F(PlayerLoaderTest, CreditsABundleThatComesWithTheLogin) {
-    beforeContent = [this] {
-        loader().game.newPayerBundle = [] { return PlayerLoader::Bundle{"npd", "p2", {"3*pu_glove"}}; };
-        loader().handleTransactions(base::parseJson(R"([{"message": {"npd": 1}}])"));
-    };
+    beforeContent = [this] { loader().handleTransactions(base::parseJson(R"([{"message": {"npd": 1}}])")); };
     startAgain();
-    EXPECT_EQ(value("pu_glove"), 3);
+    EXPECT_EQ(value("pu_glove"), 1);
 }
 
 TEST_F(PlayerLoaderTest, HandsAnswersToWhoeverHandlesThem) {

@@ -12,19 +12,20 @@ struct MapView : base::Object {};
 
 struct LogTest : testing::Test {
     std::unique_ptr<platform::Platform> platform = platform::Platform::headless();
-    std::unique_ptr<Log> log = std::make_unique<Log>(*platform, 1000, "Test");
-    std::shared_ptr<stage::TextField> console = stage::TextField::make();
+    std::unique_ptr<Log> log = std::make_unique<Log>(*platform, "Test");
+    std::vector<std::string> console;
 
     std::string file() { return platform->files->read(platform::Folder::storage, "QZ.log").value_or("none"); }
-    void init() { log->init(true, true, true, {console, nullptr}, false); }
+    void init() {
+        log->init(true, true, true, {[this](std::string_view line) { console.emplace_back(line); }}, false);
+    }
 };
 
 TEST_F(LogTest, FormatsLines) {
     init();
     const auto view = std::make_shared<MapView>();
-    console->setText("");
     const auto line = [&] {
-        const std::string text = console->text().substr(console->text().rfind('\n') + 1);
+        const std::string& text = console.back();
         return text.substr(text.find(' ', text.find(' ') + 1) + 1);
     };
     log->info("opens", view.get());
@@ -41,7 +42,7 @@ TEST_F(LogTest, FormatsLines) {
     log->warning("stays");
     EXPECT_EQ(line(), "! stays");
     log->info("shop opens");
-    EXPECT_EQ(base::split(console->text(), "\n").back(), "[1] 8 shop opens") << "a hidden line has its number, too";
+    EXPECT_EQ(console.back(), "[1] 8 shop opens") << "a hidden line has its number, too";
 }
 
 TEST_F(LogTest, KeepsTheLastEarlyLinesForTheConsole) {
@@ -51,23 +52,9 @@ TEST_F(LogTest, KeepsTheLastEarlyLinesForTheConsole) {
     }
     platform->step(1000);
     init();
-    const auto lines = base::split(console->text(), "\n");
-    ASSERT_EQ(lines.size(), 50u);
-    EXPECT_EQ(lines.front(), "[452] 452 line");
-    EXPECT_EQ(lines.back(), "[501] 501 line");
-}
-
-TEST_F(LogTest, CutsALongConsole) {
-    init();
-    console->setText(std::string(1000, 'a'));
-    log->info("b");
-    EXPECT_GT(console->text().size(), 1000u);
-    console->setText(std::string(600, 'a') + "ä" + std::string(399, 'c'));
-    log->info("d");
-    EXPECT_EQ(console->text().substr(0, 2), "ä") << "1001 bytes: the cut falls between letters";
-    console->setText(std::string(599, 'a') + "ä" + std::string(400, 'c'));
-    log->info("d");
-    EXPECT_EQ(console->text().substr(0, 2), "cc");
+    ASSERT_EQ(console.size(), 50u);
+    EXPECT_EQ(console.front(), "[452] 452 line");
+    EXPECT_EQ(console.back(), "[501] 501 line");
 }
 
 TEST_F(LogTest, WritesTheFileInARhythm) {
@@ -86,7 +73,7 @@ TEST_F(LogTest, WritesTheFileInARhythm) {
     log.reset();
     EXPECT_TRUE(base::contains(file(), "last words\n"));
 
-    log = std::make_unique<Log>(*platform, 1000, "Next");
+    log = std::make_unique<Log>(*platform, "Next");
     EXPECT_FALSE(base::contains(file(), "Test"));
     platform->step(4000);
     log->info("at once");

@@ -70,7 +70,9 @@ struct FeastTest : game::GameTest {
         }
         cook(third);
     }
-    void closeLand() const { values().setPlayerScalar("install_time", 1); }
+    void closeLand() const {  // its week is over
+        values().setPlayerScalar("install_time", static_cast<double>(world().serverClock->curServerTime() - 8 * 86400));
+    }
 };
 
 TEST_F(FeastTest, ThreeRoundsFollowEachOtherAndCostOneTicket) {

@@ -146,6 +146,7 @@ TEST_F(LocationsTest, TheSpecialLandIsOpenForSomeDaysAndFromALevelOn) {
         world().metaData->read({{"event", base::parseJson(R"({"content": {"objects": {"Constants": [
             {"uid": "c_special_land_flag", "value": "true"}, {"uid": "c_special_loc", "value": "lanterns"},
             {"uid": "c_special_loc_threshold", "value": "3"}, {"uid": "c_special_days", "value": "7"},
+            {"uid": "c_special_every", "value": "14"},
             {"uid": "c_special_start", "value": ")" + start +
                                                           R"("}, {"uid": "c_special_expires", "value": ")" + end + R"("}]}}})")}});
     };
@@ -158,6 +159,8 @@ TEST_F(LocationsTest, TheSpecialLandIsOpenForSomeDaysAndFromALevelOn) {
         {"", "", 6.9, 4, true, false},
         {"", "", 6.9, 3, false, false},
         {"", "", 7.1, 4, false, true},
+        {"", "", 14.1, 4, true, false},  // it comes back
+        {"", "", 700.5, 4, true, false},
         {"2000/01/01", "", 1, 4, false, true},
         {"2000/01/01", "2100/01/01 12:00:00", 99, 4, true, false},
         {"2100/01/01", "", 1, 4, false, false},

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "base/time_source.h"
+#include "platform/platform.h"
 
 namespace platform {
 namespace {
@@ -34,29 +35,29 @@ TEST_F(DialogsTest, ShowOneAfterTheOtherAndAnswerBetweenFrames) {
     EXPECT_THAT(answers, testing::ElementsAre("Lost1", "Found0"));
 }
 
-TEST_F(DialogsTest, TakeClicksAndKeysOnAStageOfTheirOwn) {
-    DialogView view(dialogs, 2048, 1536);
-    EXPECT_EQ(view.stage(), nullptr);
-    ask("First", {"No", "Yes"});
-    ask("Second", {"No", "Yes"});
-    ask("Third", {"No", "Yes"});
-    stage::Stage* stage = view.stage();
-    auto* box = stage->child<stage::Container>("dialog");
-    const stage::Rect yes = box->childByName("Yes")->bounds(*stage);
-    const stage::Point middle{yes.x + yes.width / 2, yes.y + yes.height / 2};
-    stage->pointerPressed({5, 5});
-    stage->pointerReleased({5, 5});
-    EXPECT_EQ(dialogs.current()->title, "First");
-    stage->pointerPressed(middle);
-    stage->pointerReleased(middle);
-    EXPECT_EQ(dialogs.current()->title, "Second");
-    view.stage();
-    dialogs.keyPressed(stage::keys::escape);
-    dialogs.keyPressed(stage::keys::enter);
-    time.step(1);
-    timers.run();
-    EXPECT_THAT(answers, testing::ElementsAre("First1", "Second0", "Third1"));
-    EXPECT_EQ(view.stage(), nullptr);
+TEST(DialogViewTest, TakesTapsAndKeysOnAStageOfItsOwn) {
+    for (const char* device : {"desktop", "android", "ios"}) {
+        const auto platform = Platform::headless();
+        platform->device = *DeviceProfile::named(device);
+        std::vector<std::string> answers;
+        for (const char* title : {"First", "Second", "Third", "Fourth"})
+            platform->dialogs->show(
+                {title, "Text", {"No", "Yes"}, [&answers, title](int button) { answers.push_back(title + std::to_string(button)); }});
+        ASSERT_EQ(platform->above.stages().size(), 1u);
+        const auto press = [&](stage::Point point) {
+            platform->listener(point)->pointerPressed(point);
+            platform->listener(point)->pointerReleased(point);
+        };
+        const auto stage = platform->above.stages()[0];
+        const stage::Rect yes = stage->child<stage::Container>("dialog")->childByName("Yes")->bounds(*stage);
+        press({5, 5});
+        EXPECT_EQ(platform->dialogs->current()->title, "First");
+        press({yes.x + yes.width / 2, yes.y + yes.height / 2});
+        for (const int key : {stage::keys::escape, stage::keys::enter, stage::keys::back}) platform->keyListener()->keyPressed(key, 0);
+        platform->step(20);
+        EXPECT_THAT(answers, testing::ElementsAre("First1", "Second0", "Third1", "Fourth0")) << device;
+        EXPECT_EQ(platform->keyListener(), platform->stage);
+    }
 }
 
 }  // namespace

@@ -5,14 +5,13 @@
 #include "reel/anim_control.h"
 #include "screens/button_effects.h"
 #include "screens/popup_refresh_game.h"
-#include "screens/ui_tab_window_base.h"
 #include "screens_fixture.h"
 
 namespace screens {
 namespace {
 
 struct TestPopup : ClipEventHandler {
-    TestPopup(game::CorvaneContext& context, const std::string& name, std::vector<PopupButton> buttons)
+    TestPopup(game::CorvaneContext& context, const std::string& name, std::vector<PageButton> buttons)
         : ClipEventHandler(context, {.id = name}) {
         buttons_ = std::move(buttons);
     }
@@ -40,7 +39,7 @@ struct PopupTest : ScreensTest {
         draw(name, {{"btn_close", 300, 0}, {"left", 100, 100}, {"right", 220, 100}});
         return std::make_shared<TestPopup>(
             game, name,
-            std::vector<PopupButton>{{"btn_close"}, {"left", [this] { taps += "left "; }}, {"right", [this] { taps += "right "; }}});
+            std::vector<PageButton>{{"btn_close"}, {"left", [this] { taps += "left "; }}, {"right", [this] { taps += "right "; }}});
     }
 };
 
@@ -289,7 +288,7 @@ TEST_F(PopupTest, MayCloseAtAnyMoment) {
 
     draw("sudden", {{"now", 0, 0}});
     std::shared_ptr<TestPopup> sudden;
-    sudden = std::make_shared<TestPopup>(game, "sudden", std::vector<PopupButton>{{"now", [&] { views.clearStackUntil("mapView"); }}});
+    sudden = std::make_shared<TestPopup>(game, "sudden", std::vector<PageButton>{{"now", [&] { views.clearStackUntil("mapView"); }}});
     sudden->open();
     platform->step(100);
     tapButton("sudden", "now");
@@ -319,39 +318,10 @@ TEST_F(PopupTest, TheBackKeyClosesOneAfterTheOther) {
 }
 
 TEST_F(PopupTest, WithoutItsArtItIsNotInTheWay) {
-    auto missing = std::make_shared<TestPopup>(game, "popup_nowhere", std::vector<PopupButton>{});
+    auto missing = std::make_shared<TestPopup>(game, "popup_nowhere", std::vector<PageButton>{});
     missing->open();
     EXPECT_EQ(views.numHarness(), 1u);
     EXPECT_TRUE(views.scrimStack().empty());
-}
-
-TEST_F(PopupTest, APanelLetsGoOfItsButtonsWhenAnotherTabIsChosen) {
-    struct Panel : UITabWindowBase {
-        using UITabWindowBase::UITabWindowBase;
-        void init(stage::Container& clip) override {
-            UITabWindowBase::init(clip);
-            connectButton("extra");
-        }
-    };
-    draw("shop", {{"btn_close", 300, 0}, {"extra", 0, 200}});
-    struct Shop : TestPopup {
-        using TestPopup::TestPopup;
-        int taps = 0;
-        bool selectItem(std::string_view name) override { return TestPopup::selectItem(name) && (taps += name == "extra", true); }
-    };
-    const auto shop = std::make_shared<Shop>(game, "shop", std::vector<PopupButton>{{"btn_close"}});
-    Panel panel(*shop);
-    shop->open();
-    for (int time = 1; time <= 2; ++time) {
-        panel.init(*system.uiFactory->getMovieClip("shop"));
-        platform->step(1000);
-        tapButton("shop", "extra");
-        EXPECT_EQ(shop->taps, time);
-        panel.destroy();
-        platform->step(1000);
-        tapButton("shop", "extra");
-        EXPECT_EQ(shop->taps, time);
-    }
 }
 
 TEST_F(PopupTest, LightRunsOverOneButtonAtATimeAndLeavesNothingBehind) {

@@ -26,6 +26,25 @@ struct PopupVO : BaseVO {
     }
 };
 
+// A tab of a popup. Its type tells what shows there.
+struct TabVO : BaseVO {
+    std::string image, type;
+    std::string title;  // a text or its key
+
+    void init(const RowData& row) override {
+        row.read("image", image);
+        row.read("type", type);
+        row.read("title", title);
+    }
+};
+
+// The tabs of one popup, in their order.
+struct TabGroupVO : BaseVO {
+    std::vector<std::string> tabs;
+
+    void init(const RowData& row) override { row.read("tabs", tabs); }
+};
+
 // An announcement.
 struct MultipurposePopupVO : BaseVO {
     std::string startEndDate;  // "2030/01/31-2030/02/14"

@@ -95,6 +95,7 @@ public:
     // For the console
     void abortCustomers();
     void cheatHeartGem();
+    void logCustomersOrders() const;
 
 private:
     struct Seat {

@@ -225,6 +225,10 @@ void CustomerController::abortCustomers() {
         customer->modifierList->addModifier("customer_heart", all);
 }
 
+void CustomerController::logCustomersOrders() const {
+    for (const auto& guest : guestsThat([](const CustomerModel&) { return true; })) guest->logProductsOrdered();
+}
+
 void CustomerController::cheatHeartGem() {
     constexpr double certain = 100;
     for (const Seat& seat : seats_) {

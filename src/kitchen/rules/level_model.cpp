@@ -76,6 +76,10 @@ int LevelController::starsReached() const {
     return static_cast<int>(missed - coinGoals().begin());
 }
 
+void LevelController::cheatOrderGoals() {
+    for (OrderGoal& goal : orderGoals_) goal.currRequirementAmount = 0;
+}
+
 int LevelController::getOrderGoalAttained() const {
     return static_cast<int>(
         std::count_if(orderGoals_.begin(), orderGoals_.end(), [](const OrderGoal& goal) { return goal.isCompleted(); }));

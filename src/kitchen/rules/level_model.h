@@ -40,6 +40,7 @@ public:
     // Goals
     const std::vector<double>& coinGoals() const;
     const std::vector<OrderGoal>& orderGoals() const { return orderGoals_; }
+    void cheatOrderGoals();  // all of them, for the console
     int getOrderGoalAttained() const;  // so many of them
     bool getCoinGoalAttained() const;  // more stars than ever, or all
     bool hasEnoughCoins() const;       // to win: for more stars than before; whoever had three needs one

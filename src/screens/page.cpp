@@ -1,5 +1,7 @@
-// The buttons, tabs and texts of popups.
+#include "screens/page.h"
+
 #include <algorithm>
+#include <utility>
 
 #include "assets/simple_assets.h"
 #include "clips/button_states.h"
@@ -8,7 +10,6 @@
 #include "clips/view_utils.h"
 #include "content/meta_data.h"
 #include "screens/button_effects.h"
-#include "screens/clip_event_handler.h"
 
 namespace screens {
 
@@ -29,15 +30,29 @@ bool isDrawn(std::string_view name, const stage::Symbol& symbol) {
 
 }  // namespace
 
-void ClipEventHandler::setTextField(std::string_view name, std::string_view textOrKey, stage::Container* container) const {
-    context_.viewMaster->setText(ClipTexts::fieldOf(byName(name, container ? container : clip())), textOrKey, true);
+// Only what no frame has: the others come and go.
+void Page::reportMissing(std::string_view what, std::string_view name, const stage::Container* container) const {
+    const auto* const art = dynamic_cast<const Clip*>(container);
+    if (!container || (art && isDrawn(name, art->symbol()))) return;
+    const std::string place = art ? art->symbol().linkageName : container->name;
+    if (reported_.insert(place + "." + std::string(name)).second)
+        context_.log->warning("." + std::string(what) + ": " + place + " has no " + std::string(name), this);
 }
 
-void ClipEventHandler::setIcon(std::string_view name, std::string_view imageKey) const {
-    clips::ViewUtils::replaceImgContainerIcon(byName<stage::Container>(name, clip()), imageKey, *context_.assetHash);
+void Page::setTextField(std::string_view name, std::string_view textOrKey, stage::Container* container) const {
+    if (!container) container = clip();
+    if (auto* const field = ClipTexts::fieldOf(byName(name, container)))
+        context_.viewMaster->setText(field, textOrKey, true);
+    else
+        reportMissing("setTextField", name, container);
 }
 
-void ClipEventHandler::addCenteredImage(std::string_view imageKey, stage::Container* container, double scale) const {
+void Page::setIcon(std::string_view name, std::string_view imageKey, stage::Container* container) const {
+    clips::ViewUtils::replaceImgContainerIcon(byName<stage::Container>(name, container ? container : clip()), imageKey,
+                                              *context_.assetHash);
+}
+
+void Page::addCenteredImage(std::string_view imageKey, stage::Container* container, double scale) const {
     if (!container) return;
     const auto image = clips::RecyclableBitmap::make(imageKey, container, context_.assetHash);
     image->scaleX = image->scaleY = scale;
@@ -45,85 +60,96 @@ void ClipEventHandler::addCenteredImage(std::string_view imageKey, stage::Contai
     image->y = -image->height() / 2;
 }
 
-stage::Container* ClipEventHandler::fetchImgCont(stage::Container* container, std::string_view name) const {
+stage::Container* Page::fetchImgCont(stage::Container* container, std::string_view name) const {
     return byName<stage::Container>(name, container ? container : clip());
 }
 
-stage::Container* ClipEventHandler::fetchAndClearImgCont(stage::Container* container, std::string_view name) const {
+stage::Container* Page::fetchAndClearImgCont(stage::Container* container, std::string_view name) const {
     stage::Container* const found = fetchImgCont(container, name);
     if (found) found->removeChildren();
     return found;
 }
 
-void ClipEventHandler::setFrame(std::string_view name, std::string_view label, stage::Container* container) const {
+void Page::setFrame(std::string_view name, std::string_view label, stage::Container* container) const {
     if (auto* const part = byName<Clip>(name, container ? container : clip())) part->gotoAndStop(label);
 }
 
-void ClipEventHandler::connectButtons() {
-    for (const PopupButton& button : buttons_) {
+void Page::connectButtons() {
+    for (const PageButton& button : buttons_) {
         const bool shown = !button.shown || button.shown();
         auto* const art = byName<Clip>(button.name, clip());
-        if (!art) {
-            if (shown && !isDrawn(button.name, clip()->symbol()))
-                context_.log->warning(".connectButtons: " + description_.clip + " has no button " + button.name, this);
-            continue;
-        }
+        if (!art && shown) reportMissing("connectButtons", button.name, clip());
+        if (!art) continue;
         art->visible = shown;
         if (shown)
             connectButton(button.name);
         else
-            control_.disconnectItem(*art);
+            disconnectButton(button.name);
     }
 }
 
-Clip* ClipEventHandler::connectButton(std::string_view name, const ButtonOptions& options) {
+bool Page::pressOwnButton(std::string_view name) {
+    const auto button = std::ranges::find(buttons_, name, &PageButton::name);
+    if (button == buttons_.end()) return false;
+    context_.addClue(button->clue.empty() ? button->name + "_click" : button->clue);
+    button->action ? button->action() : slideOutThenClose();
+    return true;
+}
+
+Clip* Page::connectButton(std::string_view name, const ButtonOptions& options) {
     auto* const button = byName<Clip>(name, options.container ? options.container : clip());
     if (button)
         connectButton(*button, options);
     else
-        context_.log->warning(".connectButton: " + description_.clip + " has no button " + std::string(name), this);
+        reportMissing("connectButton", name, options.container ? options.container : clip());
     return button;
 }
 
-void ClipEventHandler::connectButton(Clip& button, const ButtonOptions& options) {
+void Page::connectButton(Clip& button, const ButtonOptions& options) {
     using Tap = PopupMouseControl::Tap;
     if (options.isDefault) setDefaultButton(button.name);
-    control_.connectButtonWithMovieClip(button, options.passEvent ? Tap::object : Tap::name, options.hover);
+    control().connectButtonWithMovieClip(button, options.passEvent ? Tap::object : Tap::name, options.hover);
+    connected_.push_back(button.shared());
     showState(&button, ButtonState::up);
     if (!options.hideImageAndCost) return;
     for (const char* part : {"img_container", "txt_cost"}) clips::ViewUtils::showChild(&button, part, false);
 }
 
-void ClipEventHandler::disconnectButton(std::string_view name, stage::Container* container) {
-    control_.removeConnectedButton(name, container ? container : clip());
+void Page::disconnectButton(std::string_view name, stage::Container* container) {
+    const Clip* const button = control().removeConnectedButton(name, container ? container : clip());
+    std::erase_if(connected_, [&](const auto& one) { return one.get() == button; });
 }
 
-void ClipEventHandler::disableButton(std::string_view name) {
+void Page::disconnectAllButtons() {
+    for (; !connected_.empty(); connected_.pop_back()) control().disconnectItem(*connected_.back());
+}
+
+void Page::connectRowData(stage::DisplayObject& object, const content::BaseVO& row) {
+    control().connectRowData(object, row);
+    withRow_.push_back(object.shared());
+}
+
+void Page::disconnectRowData(stage::DisplayObject& object) {
+    control().disconnectRowData(object);
+    std::erase(withRow_, object.shared());
+}
+
+void Page::disconnectAllRowData() {
+    for (; !withRow_.empty(); withRow_.pop_back()) control().disconnectRowData(*withRow_.back());
+}
+
+void Page::disableButton(std::string_view name) {
     disconnectButton(name);
-    auto* const button = byName<Clip>(name, clip());
-    if (pressed_.lock().get() == button) pressed_.reset();  // it stays grey when the finger has gone
-    showState(button, ButtonState::disabled);
+    control().releaseButton();  // it stays grey when the finger has gone
+    showState(byName<Clip>(name, clip()), ButtonState::disabled);
 }
 
-void ClipEventHandler::highlightButton(Clip& button, bool on) { showState(&button, on ? ButtonState::over : ButtonState::up); }
-
-void ClipEventHandler::pressButton(Clip& button) {
-    showState(&button, ButtonState::down);
-    pressed_ = std::static_pointer_cast<Clip>(button.shared());
-}
-
-void ClipEventHandler::releaseButton() {
-    if (const auto button = pressed_.lock(); button && button->stage())
-        highlightButton(*button, context_.viewMaster->mouseOverBtn == button->name);
-    pressed_.reset();
-}
-
-stage::DisplayObject* ClipEventHandler::getBg(const Clip& button) {
+stage::DisplayObject* Page::getBg(const Clip& button) {
     stage::DisplayObject* const plate = button.childByName("up");
     return plate ? plate : button.childByName("bg");
 }
 
-stage::DisplayObject* ClipEventHandler::resizeBg(const Clip& button, double contentWidth) {
+stage::DisplayObject* Page::resizeBg(const Clip& button, double contentWidth) {
     stage::DisplayObject* const plate = getBg(button);
     if (!plate) return nullptr;
     ViewMaster::resizeBg(*plate, contentWidth);
@@ -132,7 +158,7 @@ stage::DisplayObject* ClipEventHandler::resizeBg(const Clip& button, double cont
     return plate;
 }
 
-void ClipEventHandler::initButton(Clip* button, const ButtonFace& face) const {
+void Page::initButton(Clip* button, const ButtonFace& face) const {
     if (!button) return;
     auto* const label = byName<stage::TextField>("txt_label", button);
     auto* const cost = byName<stage::TextField>("txt_cost", button);
@@ -162,24 +188,24 @@ void ClipEventHandler::initButton(Clip* button, const ButtonFace& face) const {
         clips::ViewUtils::alignObjects(clips::ViewUtils::Row::centre, plate, row, gap);
 }
 
-Clip* ClipEventHandler::initButton2(std::string_view name, const ButtonFace& face, const ButtonOptions& options) {
+Clip* Page::initButton2(std::string_view name, const ButtonFace& face, const ButtonOptions& options) {
     Clip* const button = connectButton(name, options);
     initButton(button, face);
     return button;
 }
 
-void ClipEventHandler::simpleInitButtonHelper(Clip& button, std::string_view label, bool resizeBackground) {
+void Page::simpleInitButtonHelper(Clip& button, std::string_view label, bool resizeBackground) {
     connectButton(button);
     initButton(&button, {.label = std::string(label), .plateFollows = resizeBackground});
 }
 
-Clip* ClipEventHandler::initBasicButton(std::string_view name, ButtonFace face, const ButtonOptions& options) {
+Clip* Page::initBasicButton(std::string_view name, ButtonFace face, const ButtonOptions& options) {
     if (face.label.empty()) face.label = name;
     face.iconFirst = true;
     return initButton2(name, face, options);
 }
 
-void ClipEventHandler::centerButtons(const std::vector<std::string_view>& names, std::optional<double> gap) const {
+void Page::centerButtons(const std::vector<std::string_view>& names, std::optional<double> gap) const {
     std::vector<stage::DisplayObject*> row;
     for (const std::string_view name : names)
         if (auto* const button = byName<Clip>(name, clip()); button && button->visible) row.push_back(button);
@@ -188,29 +214,28 @@ void ClipEventHandler::centerButtons(const std::vector<std::string_view>& names,
                                    gap ? *gap : context_.metaData->getConstantsNumber("c_button_spacing", 6));
 }
 
-void ClipEventHandler::newButtonEffects() { control_.useNewEffects = true; }
-
-Clip* ClipEventHandler::connectTab(std::string_view name, bool selected, stage::Container* container) {
+Clip* Page::connectTab(std::string_view name, bool selected, stage::Container* container) {
     auto* const tab = byName<Clip>(name, container ? container : clip());
     if (!tab) return nullptr;
-    control_.connectButtonWithMovieClip(*tab, PopupMouseControl::Tap::name, false);
+    control().connectTab(*tab);
     tabs_.push_back(std::static_pointer_cast<Clip>(tab->shared()));
     if (selected) chosenTab_ = tab;
     showState(tab, selected ? ButtonState::tabDown : ButtonState::tabUp);
     return tab;
 }
 
-void ClipEventHandler::setTab(const Clip* chosen) {
+void Page::setTab(const Clip* chosen) {
     const bool again = chosen == std::exchange(chosenTab_, chosen);
     for (const auto& tab : tabs_) {
         showState(tab.get(), tab.get() == chosen ? ButtonState::tabDown : ButtonState::tabUp);
         if (tab.get() == chosen && !again && context_.mobileVersion)
-            ButtonEffects::makeButtonRollover(context_, *tab, control_.useNewEffects);
+            ButtonEffects::makeButtonRollover(context_, *tab, control().useNewEffects);
     }
 }
 
-void ClipEventHandler::disconnectTabs() {
-    for (const auto& tab : std::exchange(tabs_, {})) control_.disconnectItem(*tab);
+void Page::disconnectTabs() {
+    chosenTab_ = nullptr;
+    for (const auto& tab : std::exchange(tabs_, {})) control().disconnectItem(*tab);
 }
 
 }  // namespace screens

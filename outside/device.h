@@ -1,0 +1,24 @@
+#pragma once
+#include "outside/phone.h"
+
+namespace outside {
+
+// The native half of "com.valtara.extensions.device": what phone this is, its clipboard, boxes and sound.
+class Device : public Half {
+public:
+    Device(World& world, Phone& phone) : world_(world), phone_(phone) {}
+    ~Device() override;
+
+    base::Value call(std::string_view function, const base::Value::List& arguments) override;
+
+private:
+    base::Value usual(std::string_view function, const base::Value::List& arguments);
+    base::Value info() const;
+    void showBox(const base::Value::List& arguments);
+
+    World& world_;
+    Phone& phone_;
+    std::vector<base::Callback<void(int)>> shown_;  // boxes
+};
+
+}  // namespace outside

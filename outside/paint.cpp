@@ -1,0 +1,67 @@
+#include "outside/paint.h"
+
+#include <fmt/format.h>
+
+#include "base/log.h"
+#include "stage/library.h"
+
+namespace outside::paint {
+
+std::shared_ptr<stage::TextField> words(std::string_view text, const Words& how, double x, double y, double width) {
+    auto field = stage::TextField::make(
+        text, {.font = how.bold ? "System Bold" : "System", .size = how.size, .colour = how.colour, .align = how.align});
+    field->setWordWrap(true);
+    field->setField({x, y, width, 2000});
+    field->setField({x, y, width, field->textHeight() + 2 * stage::TextField::margin});
+    return field;
+}
+
+std::shared_ptr<stage::Container> button(std::string_view name, const stage::Rect& area, stage::Argb colour, double corner,
+                                         const std::function<void()>& tapped) {
+    auto result = stage::Container::make(name);
+    result->x = area.x;
+    result->y = area.y;
+    result->drawing.rectangle({0, 0, area.width, area.height}, colour, 1, corner);
+    result->buttonMode = true;
+    result->mouseChildren = false;
+    result->addEventListener(stage::events::click, [tapped] { tapped(); });
+    return result;
+}
+
+std::shared_ptr<stage::Container> button(std::string_view label, const stage::Rect& area, stage::Argb colour, double corner,
+                                         const Words& how, const std::function<void()>& tapped) {
+    auto result = button(label, area, colour, corner, tapped);
+    auto text = words(label, how, 12, 0, area.width - 24);
+    text->y = (area.height - text->fieldHeight()) / 2;
+    result->addChild(text);
+    return result;
+}
+
+std::shared_ptr<stage::Container> picture(const platform::Platform& platform, const std::string& name, const stage::Rect& area,
+                                          bool round) {
+    auto result = stage::Container::make(name);
+    const std::string path = "deploy_ipad1/images/" + name + ".png";
+    const auto bytes = platform.files->read(platform::Folder::package, path);
+    if (!bytes) return result;
+    base::guard(path, [&] {
+        const auto image = stage::Bitmap::make(stage::Picture::whole(stage::readImage(*bytes, path)));
+        const double scale = std::max(area.width / image->picture.width(), area.height / image->picture.height());
+        image->scaleX = image->scaleY = scale;
+        image->x = area.x + (area.width - image->picture.width() * scale) / 2;
+        image->y = area.y + (area.height - image->picture.height() * scale) / 2;
+        result->addChild(image);
+        if (!round) return;
+        const auto mask = stage::Shape::make();
+        mask->drawing.ellipse(area, 0xffffff);
+        result->addChild(mask);
+        image->setMask(mask);
+    });
+    return result;
+}
+
+std::string clock(const platform::Platform& platform) {
+    const base::Date now = base::Date::local(platform.time->sinceEpoch());
+    return fmt::format("{}:{:02}", now.hour, now.minute);
+}
+
+}  // namespace outside::paint

@@ -1,0 +1,25 @@
+#include "outside/surroundings.h"
+
+#include "outside/ads.h"
+#include "outside/attribution.h"
+#include "outside/device.h"
+
+namespace outside {
+
+// The names by which the game opens each native half.
+Surroundings::Surroundings(platform::Platform& platform) : world(platform) {
+    if (!platform.device.isPhone()) return;
+    phone.emplace(world);
+    notices.emplace(world, *phone);
+    platform.extensions.add("com.valtara.extensions.device", [this](auto) {
+        auto device = std::make_shared<Device>(world, *phone);
+        phone->listener = device;
+        return device;
+    });
+    platform.extensions.add("com.zestoria.ads", [this](auto) { return std::make_shared<Ads>(world); });
+    platform.extensions.add("com.zestoria.push", [this](auto) { return std::make_shared<Push>(world, *phone, *notices); });
+    platform.extensions.add("com.zestoria.attribution", [](auto) { return std::make_shared<Attribution>(); });
+    platform.extensions.add("com.zestoria.share", [this](auto) { return std::make_shared<Share>(world); });
+}
+
+}  // namespace outside

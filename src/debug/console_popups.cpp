@@ -1,0 +1,101 @@
+// The console's words for popups.
+#include <algorithm>
+
+#include "content/meta_data.h"
+#include "debug/popup_preview.h"
+#include "debug/zestoria_debug_commands.h"
+#include "frame/clock.h"
+#include "game/corvane_context.h"
+#include "screens/popup_rate_game.h"
+#include "screens/popup_system_feedback.h"
+#include "shell/inative_shell.h"
+
+namespace debug {
+namespace {
+
+// By the names of their classes, see `game/popup_table.cpp` and `popup_preview.cpp`
+struct PopupWord {
+    std::string_view word, popup;
+    bool closes = true;
+};
+constexpr PopupWord popupWords[] = {
+    {"gifts", "SendGiftsEventHandler"},
+    {"invite", "PopupInviteFriends"},
+    {"last", "PopupComingSoon"},
+    {"news", "PopupNewsPaper"},
+    {"pause", "PopupPause"},
+    {"pracend", "PopupPracticeEnd"},
+    {"staff", "PopupTimedStaffingGate"},
+    {"toll", "PopupTollGate"},
+    {"toll, whatever is reached", "PopupTollGate"},
+    {"tollpass", "PopupPassedTollGate"},
+    {"fakeua", "PopupFakeNotificationsAllowPrompt"},
+    {"upgrade", "PopupStore"},
+    {"store", "PopupStore"},
+    {"fail", "PopupLevelFail"},
+    {"lastChance", "PopupLastChance"},
+    {"success", "PopupLevelSuccess"},
+    {"fbconnect", "PopupFacebookConnect"},
+    {"passedFriend", "PopupPassedFriend"},
+    {"messagecenter", "PopupMessageCenter"},
+    {"mc", "PopupMessageCenter"},
+    {"start", "PopupLevelStart"},
+    {"mpf", "PopupMinimumPurchase"},
+    {"bank", "PopupBank", false},
+    // Other words open these.
+    {"disableAds", "PopupDisableAds"},
+    {"frustration", "PopupPlayerFrustration"},
+    {"newsad", "PopupNewsAd"},
+    {"socialgifting", "PopupSocialGifting"},
+    {"sale", "PopupCurrencySale"},
+    {"newpayer", "PopupNewPayerDeal"},
+    {"newsinfo", "NewspaperItemInfoEventHandler"},
+    {"refresh", "PopupRefreshGame"},
+    {"redeem invite", "PopupIncentivizedInvitesShareMobile"},
+    {"redeem claim", "PopupIncentivizedInvitesRedeemMobile"},
+    {"redeem success", "PopupIncentivizedInvitesSuccess"},
+    {"collections", "PopupCollections"},
+};
+
+// The last one comes first.
+constexpr struct {
+    const char *message, *image;
+} feedback[] = {{"s_payment_screen_purchase_failed", "img_cook_burn_icon"},
+                {"s_payment_screen_coins_received", "img_coins"},
+                {"s_payment_screen_cash_received", "img_cash"},
+                {"s_payment_screen_purchase_denied", ""},
+                {"s_msg_gift_request_limit_reached", "img_tq_gift"},
+                {"s_msg_gift_request_game_community", "img_tq_gift"},
+                {"s_msg_gift_sent", "img_tq_gift"},
+                {"s_msg_gift_requested", "img_tq_gift"},
+                {"s_msg_invite_requested", ""},
+                {"s_msg_gift_sent_limit_reached", "img_tq_gift"},
+                {"s_msg_gift_received_limit_reached", "img_tq_gift"},
+                {"s_msg_soma_problem", ""}};
+
+}  // namespace
+
+bool ZestoriaDebugCommands::openPopup(const std::string& word) {
+    if (word == "rateGame") return screens::PopupRateGame::showDebug(context), true;
+    if (word == "mobupdate") return context.nativeShell->showMobileUpdate(), true;
+    if (word == "systemFeedback")
+        return screens::PopupSystemFeedback::show(context, "s_msg_gift_received_limit_reached", "img_tq_gift"), true;
+    if (word == "systemFeedbackAll") {
+        feedbackLeft_ = std::size(feedback);
+        return showFeedback(), true;
+    }
+    const auto found = std::ranges::find(popupWords, word, &PopupWord::word);
+    if (found == std::end(popupWords)) return false;
+    if (!PopupPreview::showNow(context, std::string(found->popup))) log("There is no popup for \"" + word + "\" here.");
+    return found->closes;
+}
+
+void ZestoriaDebugCommands::showFeedback() {
+    if (feedbackLeft_ == 0) return;
+    const auto& next = feedback[--feedbackLeft_];
+    screens::PopupSystemFeedback::show(context, next.message, next.image);
+    const double length = context.metaData->getConstantsNumber("c_system_feedback_dur", 2.5) * 1200;
+    context.clock->schedule(base::on<&ZestoriaDebugCommands::showFeedback>(this), static_cast<std::int64_t>(length));
+}
+
+}  // namespace debug

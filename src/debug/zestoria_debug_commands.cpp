@@ -1,0 +1,769 @@
+#include "debug/zestoria_debug_commands.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+
+#include "assets/asset_loader.h"
+#include "assets/simple_assets.h"
+#include "base/encoding.h"
+#include "base/numbers.h"
+#include "base/text.h"
+#include "clips/display_objects.h"
+#include "clips/find_child.h"
+#include "commands/player_loader.h"
+#include "content/meta_data.h"
+#include "content/patch_manager.h"
+#include "content/rows/level_rows.h"
+#include "content/rows/platform_rows.h"
+#include "content/rows/tutorial_rows.h"
+#include "content/scalar_util.h"
+#include "debug/console_word.h"
+#include "frame/hashtable.h"
+#include "frame/localization_utils.h"
+#include "game/corvane_context.h"
+#include "guide/stories.h"
+#include "guide/tutorial_controller.h"
+#include "kitchen/avatar_controller.h"
+#include "kitchen/customers/customer_controller.h"
+#include "kitchen/customers/loot_drops.h"
+#include "kitchen/kitchen.h"
+#include "kitchen/kitchen_controller.h"
+#include "kitchen/rules/level_model.h"
+#include "map/locations.h"
+#include "map/map_event_handler.h"
+#include "map/map_panels.h"
+#include "map/map_view.h"
+#include "reel/anim_control.h"
+#include "reel/anim_parser.h"
+#include "screens/floaters.h"
+#include "screens/scalar_display.h"
+#include "screens/view_master.h"
+#include "services/inotifications.h"
+#include "shell/inative_shell.h"
+
+namespace debug {
+namespace {
+
+using Commands = ZestoriaDebugCommands;
+using Word = ConsoleWord<Commands>;
+using Text = const std::string&;
+
+constexpr bool stays = false, closes = true;
+constexpr const char* restart = " - please restart the application";
+constexpr const char* currencies[] = {"ps_softCash", "ps_hardCash", "ps_star_tokens"};
+
+// "key value", the value after the first space. Without one it is empty.
+struct Pair {
+    std::string key, value;
+    bool hasValue;
+};
+Pair pairOf(const std::string& text, char separator = ' ') {
+    const std::size_t at = text.find(separator);
+    if (at == text.npos) return {text, "", false};
+    return {text.substr(0, at), text.substr(at + 1), true};
+}
+
+double numberOr0(const std::string& text) {
+    const double number = base::wholeNumber(text);
+    return std::isnan(number) ? 0 : number;
+}
+
+commands::IPlayerDataPersistence& values(const Commands& console) { return *console.context.playerDataPersistence; }
+kitchen::Kitchen* kitchenOf(const Commands& console) { return console.context.kitchenController->kitchen(); }
+
+template <auto flag, bool on>
+void setFlag(Commands& console, Text) {
+    console.context.*flag = on;
+}
+
+void nothing(Commands&, Text) {}
+void raiseItsName(Commands& console, Text text) { console.raise(text); }
+
+void inKitchen(Commands& console, void (*act)(kitchen::Kitchen& kitchen)) {
+    if (kitchen::Kitchen* const kitchen = kitchenOf(console)) return act(*kitchen);
+    console.context.log->warning("Command only valid inside the KITCHEN");
+}
+
+// The player's values
+
+void scalar(Commands& console, Text text) {
+    const Pair pair = pairOf(after(text, 7), '=');
+    if (pair.hasValue) return console.setScalar(pair.key, base::parseInt(pair.value));
+    console.log("scalar " + pair.key + "  =  " + base::numberToText(values(console).getPlayerScalar(pair.key)));
+}
+
+void string(Commands& console, Text text) {
+    const Pair pair = pairOf(after(text, 7), '=');
+    if (!pair.hasValue) return console.log("string " + pair.key + "  =  " + values(console).getPlayerString(pair.key));
+    values(console).setPlayerString(pair.key, pair.value, true);
+    console.log("scalar " + pair.key + "  set to " + values(console).getPlayerString(pair.key));
+    console.sendAtOnce(true);
+}
+
+void listScalars(Commands& console, Text) {
+    std::map<std::string, std::string> sorted;
+    for (const auto& [key, value] : values(console).getAllPlayerData().entries()) sorted[key] = value.text();
+    std::string text = "Player Scalars:\n";
+    for (const auto& [key, value] : sorted) text += key + " = " + value + "\n";
+    console.log(text);
+}
+
+void setCurrencies(Commands& console, double amount, double supplies) {
+    const auto set = [&](const std::string& key, double value) {
+        console.setScalar(key, value);
+        console.context.scalarDisplay->updateTextField(key);
+    };
+    for (const char* const key : currencies) set(key, amount);
+    set("ps_supplies", supplies);
+}
+
+void supplies(Commands& console, Text text) {
+    const double amount = base::leadingInteger(after(text, 9));
+    if (std::isnan(amount)) return;
+    values(console).setPlayerScalar("ps_supplies", base::toInt32(amount), true);
+    console.context.scalarDisplay->updateTextField("ps_supplies");
+}
+
+void setValue(Commands& console, Text text) {
+    const Pair pair = pairOf(after(text, 4));
+    if (pair.key.empty()) return console.log(".processSetCommand: commend must be in the form 'set key value OR set key (to clear it)'");
+    const std::string value = pair.hasValue ? pair.value : "0";
+    if (const double number = base::wholeNumber(value); std::isnan(number))
+        values(console).setPlayerString(pair.key, value, true);
+    else
+        values(console).setPlayerScalar(pair.key, number, true);
+    console.log(pair.key + " set to " + value);
+}
+
+void addToGameState(Commands& console, const std::string& text) {
+    const Pair pair = pairOf(text);
+    if (!pair.hasValue) return console.log("could not increment ");
+    frame::Hashtable& state = *console.context.gameState;
+    state.incValue(pair.key, base::parseInt(pair.value));
+    console.log(pair.key + " is now " + std::to_string(state.getInt(pair.key)));
+}
+
+// Levels and lands
+
+void play(Commands& console, Text text) { console.closes = console.playLevel(base::parseInt(after(text, 5))); }
+
+void autoplay(Commands& console, Text text) {
+    game::CorvaneContext& game = console.context;
+    const std::string option = after(text, 9);
+    game.isAutoPlayEnabled = option != "off";
+    if (option == "all") game.isAutoClickEnabled = true;
+    console.log(std::string("Auto-play is ") + (game.isAutoPlayEnabled ? "on" : "off"));
+}
+
+void autostart(Commands& console, Text text) {
+    console.context.isAutoPlayEnabled = true;
+    const Pair pair = pairOf(after(text, 10), ':');
+    if (!pair.hasValue || pair.value.empty()) return;
+    console.levelsToPlay = base::split(pair.value, ",");
+    console.log("Playing levels: " + pair.value + " for " + pair.key + " times");
+    console.playLevel(base::parseInt(console.levelsToPlay.front()));
+}
+
+void endStar(Commands& console, Text text) {
+    console.raise("stop.game.timer");
+    const auto star = static_cast<std::size_t>(std::max(0.0, numberOr0(after(text, 7))));
+    const kitchen::Kitchen* const kitchen = kitchenOf(console);
+    if (!kitchen || star < 1 || star > kitchen->level->coinGoals().size())
+        return console.log(".processConsoleCommand: endstar: valid parameters - 1,2,3");
+    kitchen->level->cheatOrderGoals();
+    const std::string coins = base::numberToText(kitchen->level->coinGoals()[star - 1]);
+    console.context.dispatcher->dispatchKeyEvent("earn.coin", coins);
+    console.log("earned " + coins);
+}
+
+void unlock(Commands& console, const std::string& level) {
+    console.context.mapLocations->unlockLevel(level, map::Locations::STATUS_UNLOCKED);
+}
+
+void unlockAll(Commands& console, Text) {
+    for (const auto* level : console.context.metaData->all<content::LevelsVO>()) unlock(console, level->uid);
+    console.log(std::string("all levels unlocked") + restart);
+}
+
+void reward(Commands& console, const std::vector<std::string>& items) {
+    for (const std::string& item : items) {
+        const content::Scalar each = content::ScalarUtil::splitScalarString(item);
+        console.addScalar(each.uid, each.amount);
+    }
+}
+
+void unlockUntil(Commands& console, Text text) {
+    const map::Locations& locations = *console.context.mapLocations;
+    const auto levels = console.context.metaData->all<content::LevelsVO>();
+    const double count = std::min(numberOr0(after(text, 13)), static_cast<double>(levels.size()));
+    for (int sequence = 1; sequence <= count; ++sequence) {
+        const content::LevelsVO* const level = locations.findLevelBySeq(sequence);
+        if (!level) continue;
+        unlock(console, level->uid);
+        if (values(console).getPlayerScalar(level->uid + "_stars") == 0) reward(console, level->firstTimeReward);
+        if (const content::LandVO* const land = locations.getLocationByLevel(level->uid);
+            land && values(console).getPlayerScalar(land->uid) == 0) {
+            console.setScalar(land->uid, 1);
+            reward(console, land->locationUnlockReward);
+        }
+        console.setScalar(level->uid + "_stars", 3);
+    }
+    console.log(std::string("all levels unlocked") + restart);
+}
+
+void completeStaff(Commands& console, Text) {
+    const auto gates = console.context.metaData->all<content::StaffGatesVO>();
+    const auto next = std::ranges::find_if(
+        gates, [&](const auto* gate) { return console.context.mapLocations->statusOf(gate->uid) == map::Locations::STATUS_JUST_UNLOCKED; });
+    if (next == gates.end()) return;
+    console.context.mapLocations->openGate(**next);
+    console.log("staff completed for " + (*next)->uid);
+}
+
+void showScores(Commands& console, Text text) {
+    const map::Locations& locations = *console.context.mapLocations;
+    std::string name = after(text, 12);
+    int sequence = base::parseInt(name);
+    if (sequence <= 0) name = std::to_string(sequence = locations.getLevelSeqById(console.context.currLevel));
+    const content::LevelsVO* const level = locations.findLevelBySeq(sequence);
+    if (level) console.log(level->uid + " scores: \n" + console.context.platform->stores->open(name).get("scoreBase").text());
+}
+
+// Machines that the land has
+
+void equip(Commands& console, std::initializer_list<std::string_view> without, const char* grade, bool onlyEmpty) {
+    const content::LandVO* const land = console.context.locationRow();
+    if (!land) return;
+    for (const std::string& type : land->equipTypes) {
+        const std::string name = base::replaceFirst(type, "typ_", "");
+        if (name == type || std::ranges::any_of(without, [&](auto part) { return base::contains(name, part); })) continue;
+        if (onlyEmpty && !values(console).getPlayerString(type).empty()) continue;
+        const std::string machine = onlyEmpty && base::contains(name, "hold") ? "app_holding_plate" : "app_" + name + grade;
+        console.setString(type, machine);
+        console.log("Equiping " + type + " = " + machine);
+    }
+    console.log("All appliances equipped for location " + land->uid);
+}
+
+void unequip(Commands& console, Text) {
+    const content::LandVO* const land = console.context.locationRow();
+    if (!land) return;
+    for (const std::string& type : land->equipTypes) {
+        if (base::contains(type, "shelf") || base::contains(type, "fridge") || base::contains(type, "trash")) continue;
+        values(console).setPlayerString(type, "", true);
+        console.log("Un-Equiping " + type);
+    }
+    console.log("All appliances un-equipped for location " + land->uid);
+}
+
+// Time
+
+std::string dateText(std::int64_t sinceEpoch) {
+    const base::Date date = base::Date::utc(sinceEpoch);
+    return fmt::format("{}/{:02}/{:02} {:02}:{:02}:{:02} GMT", date.year, date.month, date.day, date.hour, date.minute, date.second);
+}
+
+void moveDate(Commands& console, double days) {
+    constexpr double day = 86400000;
+    frame::Hashtable& state = *console.context.gameState;
+    state.setNumber("dateOffset", days == 0 ? 0 : state.getNumber("dateOffset") + days * day);
+    const auto now = static_cast<double>(console.context.serverClock->curServerTimeMS()) + state.getNumber("dateOffset");
+    console.log("current time is now: " + dateText(base::toInt64(now)));
+}
+
+void addDays(Commands& console, Text text) {
+    const double days = base::leadingInteger(after(text, 8));
+    moveDate(console, days > 1 ? days : 1);
+}
+
+void expire(Commands& console, Text) {
+    stage::Container* const top = console.context.viewMaster->numHarness() > 0 ? console.context.topLayer.get() : nullptr;
+    if (stage::DisplayObject* const hand = clips::FindChild::byName("clockhand", top))
+        if (const auto list = console.context.animControl->findAnimList(*hand)) {
+            hand->rotation = 0;
+            list->clearAnims();
+        }
+    console.raise("time.expired");
+}
+
+// The screen, scripts and content
+
+void drawDigits(Commands& console, Text) {
+    stage::Container& layer = *console.context.popupLayer;
+    clips::ViewUtils::makeBox(90, 90, 300, 350, 0x808080, 1, &layer);
+    int y = 100;
+    for (const char* const style : {"dig_blue", "dig_green", "dig_red", "dig_orange", "dig_white", "dig_grey", "dig_yellow"}) {
+        clips::ViewUtils::initDob(screens::Floaters::makeBitmapNumbers(console.context, "01234567890-/#,.", style, layer), 100, y, &layer);
+        y += 50;
+    }
+}
+
+void setFrameRate(Commands& console, Text text) {
+    const double rate = base::leadingInteger(after(text, 4));
+    if (!std::isnan(rate)) console.context.stage->frameRate = std::clamp(rate, 1.0, 240.0);
+}
+
+void showFps(Commands& console, Text) {
+    const auto field = stage::TextField::make("fps", {.font = "Arial", .size = 20, .colour = 0xffffff});
+    field->setAutoSize(stage::AutoSize::left);
+    clips::ViewUtils::initDob(field, 5, 515, console.context.debugLayer.get());
+    console.context.animControl->initFpsText(field);
+}
+
+void runScript(Commands& console, Text text) {
+    const Pair pair = pairOf(after(text, 5));
+    const std::string path = console.context.systemContext.getReelPath(pair.key);
+    if (path.empty()) return;
+    stage::Container* const named = clips::FindChild::byName<stage::Container>(pair.value, console.context.topLayer.get());
+    const auto target = named ? std::static_pointer_cast<stage::Container>(named->shared()) : console.context.debugLayer;
+    const std::string key = "reel.script." + pair.key;
+    console.context.assetLoader->loadText(key, path, base::guarded(&console, [&console, key, target](const assets::LoadItem& item) {
+                                              if (!item.error.empty()) return;
+                                              console.context.animParser->processString(item.data, target);
+                                              console.log("REEL script run: " + key);
+                                          }));
+}
+
+void chooseLanguage(Commands& console, Text text) {
+    const std::string locale = after(text, 5);
+    if (!console.context.localization->checkSupportedLanguages(locale)) return console.log("unsupported locale entered:" + locale);
+    console.context.systemContext.language = locale;
+    console.context.sharedObject->set("language", locale);
+    console.log("lang set to " + locale + restart);
+}
+
+void resetPlayer(Commands& console, Text text) {
+    console.context.resetting = true;
+    values(console).clearAll();
+    console.log(std::string("scalars reset") + restart);
+    console.context.patchMgr->processPatchListCommand(after(text, 6));
+}
+
+void chooseDevice(Commands& console, Text text) {
+    const std::string name = after(text, 7);
+    platform::Store& store = *console.context.sharedObject;
+    if (name.empty()) {
+        values(console).setPlayerString("device", "", true);
+        console.log(std::string("device mode reset") + restart);
+        store.set("mobileVersion", false);
+        return;
+    }
+    const auto* const device = console.context.metaData->find<content::DevicesVO>("dev_" + name);
+    if (!device) return;
+    values(console).setPlayerString("device", name, true);
+    console.log("device set to " + name + restart);
+    store.setAll(
+        base::Value::record({{"mobileVersion", true}, {"mobileSim", true}, {"fullscreenX", device->w}, {"fullscreenY", device->h}}));
+}
+
+void testPopups(Commands& console, Text text) {
+    const std::string option = after(text, 2);
+    const bool known = option.empty() || (option.size() == 1 && option[0] >= '0' && option[0] <= '4');
+    if (!console.context.mobileVersion || !known) return void(console.closes = !console.context.mobileVersion);
+    console.flags["popupTest"] = option != "0";
+}
+
+void resetCollections(Commands& console, Text) {
+    for (const auto* collection : console.context.metaData->all<content::CollectionsVO>()) {
+        console.setString(collection->uid, "");
+        console.setScalar(collection->rewardItem, 0);
+    }
+}
+
+template <bool on>
+void place(Commands& console, Text) {
+    console.placement.setPlacementOn(on);
+    console.log(std::string("Placement mode is now ") + (on ? "true" : "false"));
+}
+
+// Made-up news from the server
+
+base::Value message(base::Value content) { return base::Value::record({{"0", base::Value::record({{"message", std::move(content)}})}}); }
+
+void fakeTransaction(Commands& console, Text) {
+    console.context.playerLoader->handleTransactions(
+        message(base::Value::record({{"hardCash", 16}, {"softCash", 0}, {"provider", "FB"}, {"serverTime", 1370452612}})));
+}
+
+void fakeStaff(Commands& console, Text) {
+    console.context.playerLoader->handleDeltas(
+        message(base::Value::record({{"data", base::Value::record({{"levelId", "land003_lvl0001"},
+                                                                   {"staffCountDiff", "1"},
+                                                                   {"staffCountId", "land003_lvl0001_cnt"},
+                                                                   {"staffMembersId", "land003_lvl0001_members"},
+                                                                   {"staffMemberIdToAppend", "friend_of_the_console"}})}})));
+}
+
+void fakeGift(Commands& console, Text text) {
+    const std::string item = after(text, 5);
+    if (item.empty()) return;
+    const base::Value gift = base::Value::record({{"data", base::Value::record({{"diff", "10"}, {"id", item}})},
+                                                  {"key", item},
+                                                  {"senderId", "friend_of_the_console"},
+                                                  {"serverTime", 7868968976}});
+    console.context.dispatcher->dispatchKeyEvent(
+        "fake.gift",
+        base::Value::List{base::Value::record({{"message", gift}, {"messageId", "gift_of_the_console"}, {"messageTime", 7868968976}})});
+}
+
+template <int letters>
+void raiseWithRest(Commands& console, Text text, const char* event, const char* said) {
+    console.context.dispatcher->dispatchKeyEvent(event, after(text, letters));
+    console.log(said + after(text, letters));
+}
+
+constexpr Word words[] = {
+    {"done", Word::exact, closes, expire},
+    {"getPremiumCookieCutter", Word::exact, stays,
+     [](Commands& console, Text) {
+         values(console).setPlayerString("typ_cookie_board", "app_cookie_board_premium", true);
+         console.log("granting typ_cookie_board::app_cookie_board_premium");
+     }},
+    {"fps ", Word::prefix, stays, setFrameRate},
+    {"digits", Word::exact, closes, drawDigits},
+    {"popup ", Word::prefix, stays,
+     [](Commands& console, Text text) {
+         console.closes = console.openPopup(base::contains(text, "toll") ? "toll, whatever is reached" : after(text, 6));
+     }},
+    {"story ", Word::prefix, closes,
+     [](Commands& console, Text text) {
+         if (const auto* const story = console.context.metaData->find<content::StoryVO>(after(text, 6))) console.context.stories->startLoading(*story);
+     }},
+    {"pu ", Word::prefix, stays, [](Commands& console, Text text) { console.closes = console.openPopup(after(text, 3)); }},
+    {"drop heartgem", Word::prefix, stays,
+     [](Commands& console, Text) {
+         if (kitchen::Kitchen* const kitchen = kitchenOf(console)) kitchen->customers->cheatHeartGem();
+     }},
+    {"abortSpec", Word::exact, stays,
+     [](Commands& console, Text) {
+         console.context.mapView->switchWorld("");
+         console.log("special location aborted");
+     }},
+    {"cms ", Word::prefix, stays,
+     [](Commands& console, Text text) {
+         console.context.sharedObject->set("use_CMS", after(text, 4));
+         console.log("CMS is " + after(text, 4) + restart);
+     }},
+    {"fake trans", Word::prefix, stays, fakeTransaction},
+    {"fake staff", Word::prefix, stays, fakeStaff},
+    {"teststrangergifting", Word::prefix, stays, nothing},
+    {"tsg", Word::prefix, stays, nothing},
+    {"scalar ", Word::prefix, stays, scalar},
+    {"string ", Word::prefix, stays, string},
+    {"scalars", Word::prefix, stays, listScalars},
+    {"rich", Word::prefix, closes,
+     [](Commands& console, Text text) {
+         const double amount = numberOr0(after(text, 4));
+         setCurrencies(console, amount == 0 ? 999999 : amount, 50);
+     }},
+    {"poor", Word::prefix, closes, [](Commands& console, Text) { setCurrencies(console, 0, 0); }},
+    {"resetRateGame", Word::prefix, stays,
+     [](Commands& console, Text) {
+         for (const char* const key : {"last_shown_ts", "times_shown"}) values(console).setPlayerScalar(std::string("ps_rate_game_popup_") + key, 0, true);
+         values(console).setPlayerScalar("ps_rate_game_rated_game", 0, true);
+     }},
+    {"supplies", Word::prefix, stays, supplies},
+    {"testpush", Word::prefix, stays, [](Commands& console, Text) { console.context.nativeShell->notifications->enableTestLocalNotification(); }},
+    {"skip", Word::exact, closes,
+     [](Commands& console, Text) {
+         if (console.context.tutorials->isShowing()) console.context.tutorials->endTutorial();
+     }},
+    {"printMemoryData", Word::exact, stays,
+     [](Commands& console, Text) { std::fputs(console.context.assetHash->printData().c_str(), stderr); }},
+    {"printMemoryDataDetail", Word::exact, stays,
+     [](Commands& console, Text) { std::fputs(console.context.assetHash->printData(true).c_str(), stderr); }},
+    {"social", Word::exact, stays, [](Commands& console, Text) { console.flags["showInvite"] = true; }},
+    {"antisocial", Word::exact, stays, [](Commands& console, Text) { console.flags["showInvite"] = false; }},
+    {"tollgate", Word::exact, closes, [](Commands& console, Text) { console.openPopup("tollpass"); }},
+    {"disableAds", Word::exact, stays, [](Commands& console, Text) { console.openPopup("disableAds"); }},
+    {"frustration", Word::exact, stays, [](Commands& console, Text) { console.openPopup("frustration"); }},
+    {"impatient", Word::exact, stays, [](Commands& console, Text) { console.flags["shortenCustomerPatience"] = true; }},
+    {"patient", Word::exact, stays, [](Commands& console, Text) { console.flags["shortenCustomerPatience"] = false; }},
+    {"rush", Word::exact, stays, setFlag<&game::CorvaneContext::shortenLevelDuration, true>},
+    {"unrush", Word::exact, stays, setFlag<&game::CorvaneContext::shortenLevelDuration, false>},
+    {"c products", Word::exact, stays, [](Commands& console, Text) { inKitchen(console, [](auto& kitchen) { kitchen.customers->logCustomersOrders(); }); }},
+    {"s products", Word::exact, stays, [](Commands& console, Text) { inKitchen(console, [](auto& kitchen) { kitchen.avatar->logAvatarProducts(); }); }},
+    {"log products", Word::exact, stays,
+     [](Commands& console, Text) {
+         console.log("Turning ON product logging");
+         console.context.productDebuggingOn = true;
+     }},
+    {"testheyzap", Word::exact, stays,
+     [](Commands& console, Text) {
+         console.log("Testing heyzap mediation");
+         console.context.nativeShell->launchTestMediationSuite();
+     }},
+    {"testads", Word::exact, stays,
+     [](Commands& console, Text) {
+         console.log("Testing the mediation of ads");
+         console.context.nativeShell->launchIronSourceTestMediationSuite();
+     }},
+    {"showfps", Word::exact, stays, showFps},
+    {"simulate", Word::prefix, stays, nothing},
+    {"autoplay", Word::prefix, stays, autoplay},
+    {"autostart", Word::prefix, closes, autostart},
+    {"hurry", Word::exact, stays, [](Commands& console, Text) { console.flags["shortenCookDuration"] = true; }},
+    {"unhurry", Word::exact, stays, [](Commands& console, Text) { console.flags["shortenCookDuration"] = false; }},
+    {"si", Word::prefix, stays,
+     [](Commands& console, Text text) {
+         if (const double scale = base::wholeNumber(after(text, 3)); !std::isnan(scale)) console.flags["kitchenItemScale"] = scale;
+     }},
+    {"endstar", Word::contained, closes, endStar},
+    {"end", Word::prefix, closes, nothing},
+    {"lose", Word::exact, closes, [](Commands& console, Text) { console.raise("stop.game.timer"); }},
+    {"fail", Word::exact, closes, [](Commands& console, Text) { console.raise("stop.game.timer"); }},
+    {"onfire", Word::exact, stays,
+     [](Commands& console, Text) {
+         console.raise("on.fire.mode.debug");
+         console.log("create on-fire doober");
+     }},
+    {"mad", Word::exact, closes,
+     [](Commands& console, Text) {
+         if (kitchen::Kitchen* const kitchen = kitchenOf(console)) kitchen->customers->abortCustomers();
+     }},
+    {"stop bot", Word::exact, closes,
+     [](Commands& console, Text) {
+         if (const auto bot = std::exchange(console.context.bot, nullptr)) bot->destroy(nullptr);
+     }},
+    {"loginrefresh", Word::exact, stays, [](Commands& console, Text) { console.context.playerLoader->commands.loginMismatchRefresh = false; }},
+    {"news", Word::exact, closes, [](Commands& console, Text) { console.openPopup("news"); }},
+    {"newsad", Word::exact, closes, [](Commands& console, Text) { console.openPopup("newsad"); }},
+    {"socialgifting", Word::exact, closes, [](Commands& console, Text) { console.openPopup("socialgifting"); }},
+    {"add day", Word::prefix, stays, addDays},
+    {"reset days", Word::exact, stays, [](Commands& console, Text) { moveDate(console, 0); }},
+    {"reset first login", Word::exact, stays,
+     [](Commands& console, Text) {
+         values(console).setPlayerString("lastFirstLoginDate", "", true);
+         console.log("Logins for today set to 0.");
+     }},
+    {"sale", Word::exact, closes, [](Commands& console, Text) { console.openPopup("sale"); }},
+    {"newpayer", Word::exact, stays, [](Commands& console, Text) { console.openPopup("newpayer"); }},
+    {"newsinfo", Word::exact, stays, [](Commands& console, Text) { console.openPopup("newsinfo"); }},
+    {"refresh", Word::exact, closes, [](Commands& console, Text) { console.openPopup("refresh"); }},
+    {"redeem invite", Word::exact, closes, [](Commands& console, Text) { console.openPopup("redeem invite"); }},
+    {"redeem claim", Word::exact, closes, [](Commands& console, Text) { console.openPopup("redeem claim"); }},
+    {"redeem success", Word::exact, closes, [](Commands& console, Text) { console.openPopup("redeem success"); }},
+    {"show scores", Word::prefix, stays, showScores},
+    {"device", Word::exact, stays, chooseDevice},
+    {"pt", Word::prefix, closes, testPopups},
+    {"device ", Word::prefix, stays, chooseDevice},
+    {"set ", Word::prefix, stays, setValue},
+    {"constant ", Word::prefix, stays,
+     [](Commands& console, Text text) {
+         if (after(text, 9).empty()) console.log(".processConstantCommand: commend must be in the form 'constant key value'");
+     }},
+    {"patchlist", Word::prefix, stays,
+     [](Commands& console, Text text) {
+         console.log(".processPatchListCommand: " + after(text, 10));
+         console.context.patchMgr->processPatchListCommand(after(text, 10));
+     }},
+    {"patch ", Word::prefix, stays, [](Commands& console, Text text) { console.context.patchMgr->processPatchCommand(after(text, 6)); }},
+    {"hud ", Word::prefix, stays,
+     [](Commands& console, Text text) {
+         if (console.context.mapView->isShowing()) console.context.viewMaster->showTopHud(base::leadingInteger(after(text, 4)) == 1);
+     }},
+    {"play ", Word::prefix, stays, play},
+    {"lang ", Word::prefix, stays, chooseLanguage},
+    {"unlock all", Word::exact, stays, unlockAll},
+    {"unlock until ", Word::contained, stays, unlockUntil},
+    {"reset ", Word::prefix, stays, resetPlayer},
+    {"unlock ", Word::prefix, stays,
+     [](Commands& console, Text text) {
+         unlock(console, after(text, 7));
+         console.log("unlocked " + after(text, 7));
+     }},
+    {"mad ", Word::prefix, closes, [](Commands& console, Text text) { console.log("customer " + after(text, 4) + " is mad"); }},
+    {"serve ", Word::prefix, closes, [](Commands& console, Text text) { raiseWithRest<6>(console, text, "give.item", "served customer "); }},
+    {"fortune", Word::prefix, closes, [](Commands& console, Text) { console.raise("make.fortune"); }},
+    {"earn ", Word::prefix, closes, [](Commands& console, Text text) { raiseWithRest<5>(console, text, "earn.coin", "earned "); }},
+    {"world ", Word::prefix, closes,
+     [](Commands& console, Text text) {
+         console.context.mapView->switchWorld(after(text, 6));
+         console.log("switched to world " + after(text, 6));
+     }},
+    {"add ", Word::prefix, stays, [](Commands& console, Text text) { addToGameState(console, after(text, 4)); }},
+    {"reel ", Word::prefix, closes, runScript},
+    {"gold", Word::prefix, stays,
+     [](Commands& console, Text text) { addToGameState(console, "hardCurrency" + (text == "gold" ? " 999999" : after(text, 4))); }},
+    {"gift ", Word::prefix, stays, fakeGift},
+    {"event ", Word::prefix, stays,
+     [](Commands& console, Text text) {
+         const Pair pair = pairOf(after(text, 6));
+         console.log("key event dispatched: " + after(text, 6));
+         console.context.dispatcher->dispatchKeyEvent(pair.key, pair.hasValue ? base::Value(pair.value) : base::Value());
+     }},
+    {"goal ", Word::prefix, stays, nothing},
+    {"abort tut", Word::exact, stays, [](Commands& console, Text) { console.raise("abort.tutorial"); }},
+    {"times up", Word::exact, closes, [](Commands& console, Text) { console.raise("stop.game.timer"); }},
+    {"complete staff", Word::exact, stays, completeStaff},
+    {"tokens", Word::exact, stays,
+     [](Commands& console, Text) {
+         console.setScalar("ps_star_tokens", 9999);
+         console.log("tokens added");
+     }},
+    {"clean tokens", Word::exact, stays,
+     [](Commands& console, Text) {
+         console.setScalar("ps_star_tokens", 0);
+         console.log("tokens cleaned");
+     }},
+    {"avail staff", Word::exact, stays, [](Commands& console, Text) { console.setScalar("land002_lvl0014_staff_status", 1); }},
+    {"avail starGate", Word::exact, stays, [](Commands& console, Text) { console.setScalar("starGate_gate_002", 1); }},
+    {"sync", Word::exact, stays, [](Commands& console, Text) { console.context.playerLoader->getPlayerState(); }},
+    {"testgift", Word::exact, stays, raiseItsName},
+    {"testmaterial", Word::exact, stays, raiseItsName},
+    {"testinvite", Word::exact, stays, raiseItsName},
+    {"acceptallgifts", Word::exact, stays, raiseItsName},
+    {"acceptallinvites", Word::exact, stays, raiseItsName},
+    {"acceptallmaterials", Word::exact, stays, raiseItsName},
+    {"declinegift", Word::exact, stays, raiseItsName},
+    {"declineinvite", Word::exact, stays, raiseItsName},
+    {"declinematerial", Word::exact, stays, raiseItsName},
+    {"refreshrequests", Word::exact, stays, raiseItsName},
+    {"fblogout", Word::exact, stays, raiseItsName},
+    {"gclogout", Word::exact, stays, raiseItsName},
+    {"commlogout", Word::exact, stays, raiseItsName},
+    {"unequip all", Word::exact, stays, unequip},
+    {"equip all", Word::exact, stays, [](Commands& console, Text) { equip(console, {"upper", "lower"}, "", true); }},
+    {"equip all l2", Word::exact, stays,
+     [](Commands& console, Text) { equip(console, {"upper", "lower", "fridge", "shelf", "trash", "pickup", "hold"}, "2", false); }},
+    {"last level", Word::exact, stays, [](Commands& console, Text) { console.openPopup("last"); }},
+    {"mobilereset", Word::exact, closes, [](Commands& console, Text) { console.context.systemContext.refreshApp(); }},
+    {"refreshPopup", Word::exact, stays, [](Commands& console, Text) { console.openPopup("refresh"); }},
+    {"resume", Word::exact, stays, [](Commands& console, Text) { console.context.animControl->resume(); }},
+    {"restart ", Word::prefix, stays,
+     [](Commands& console, Text text) {
+         if (!after(text, 8).empty()) console.log("Number of times to restart: " + after(text, 8));
+         console.closes = !console.context.kitchenController->playing();
+     }},
+    {"place on", Word::exact, closes, place<true>},
+    {"place off", Word::exact, closes, place<false>},
+    {"place item ", Word::contained, stays, nothing},
+    {"place held item ", Word::contained, stays, nothing},
+    {"burn all", Word::exact, stays, nothing},
+    {"collections", Word::exact, closes, [](Commands& console, Text) { console.openPopup("collections"); }},
+    {"resetcollections", Word::exact, stays, resetCollections},
+    {"getCurrentPanelIndex", Word::exact, stays,
+     [](Commands& console, Text) { console.log(std::to_string(console.context.mapPanels->getCurrPanelIndex())); }},
+    {"flush", Word::prefix, closes, [](Commands& console, Text text) { console.sendAtOnce(after(text, 6) == "on"); }},
+    {"flagAnim", Word::prefix, stays,
+     [](Commands& console, Text text) {
+         const auto parts = base::split(text, " ");
+         if (parts.size() > 1) console.context.mapView->createGateUnlockAnim(parts[1]);
+     }},
+};
+
+}  // namespace
+
+const char* const ZestoriaDebugCommands::helpText =
+    "abort tut - abort tutorial\n"
+    "add <key> <amount> - add resource\n"
+    "done - force clock to expire\n"
+    "drop heartgem - makes every customer on level drop a heart doober \n"
+    "end - combination of earn + times up + mad\n"
+    "event <key> - dispatches a key event\n"
+    "reel <script> - runs a REEL script stored in the reel folder\n"
+    "getCurrentPanelIndex\n"
+    "goal <key> - dispatches a quest goal event\n"
+    "hurry - shorten cook and level durations to a few seconds (also see unhurry) \n"
+    "testpush - sends a test reminder two minutes after the next ones are set\n"
+    "patch <filename> OR <sheet> <row> <col> <value> OR <sheet> <row> <value>\n"
+    "refresh - refresh the webpage if applicable\n"
+    "reset OR reset scalars\n"
+    "resetcollections - resets collection data \n"
+    "rich - quickly add currency and energy\n"
+    "scalar key       - to get\n"
+    "scalar key=value - to set\n"
+    "set <key=value>\n"
+    "sync - to retrieve users state from server\n"
+    "testgift - to test gifting on mobile only\n"
+    "testinvite - to test facebook friend invites on mobile only\n"
+    "testmaterial - to test sending a materials request on mobile only\n"
+    "testtapjoy - [Mobile Only] show TapJoy Offer Wall \n"
+    "times up - stops the game timer\n"
+    "unhurry - reset cook and level durations to their original values (also see hurry) \n"
+    "unlock all - unlock all map levels\n"
+    "unlock until - unlocks all the levels up until a certain level number \n"
+    "acceptallgifts - to test accepting all gifts\n"
+    "acceptallinvites - to test accepting all friend invites\n"
+    "acceptallmaterials - to test accepting all material requests\n"
+    "declinegift - to test declining a random gift\n"
+    "declineinvite - to test declining a random friend invite\n"
+    "declinematerial - to test declining a material request\n"
+    "refreshrequests - to test refresh requests\n"
+    "c products - logs every customers' orders at the counter\n"
+    "s products - logs every product in the chef's hands\n"
+    "log products - turns on extra logging for customer orders and things the chef picks up\n"
+    "testheyzap - brings heyzap testMediationSuite\n";
+
+ZestoriaDebugCommands::ZestoriaDebugCommands(game::CorvaneContext& game) : context(game), placement(game) {
+    context.stage->addEventListener(stage::events::keyDown, base::on<&ZestoriaDebugCommands::keyPressed>(this));
+    for (const char* const event : {"stop.game.timer", "time.expired"})
+        context.dispatcher->addKeyListener(event, base::on<&ZestoriaDebugCommands::endLevel>(this));
+    context.dispatcher->addKeyListener("earn.coin", base::on<&ZestoriaDebugCommands::earnCoins>(this));
+}
+
+ZestoriaDebugCommands::~ZestoriaDebugCommands() {
+    context.stage->removeEventListener(stage::events::keyDown, base::on<&ZestoriaDebugCommands::keyPressed>(this));
+}
+
+bool ZestoriaDebugCommands::processConsoleCommand(const std::string& text) { return runWord<Commands>(words, *this, text).value_or(false); }
+
+void ZestoriaDebugCommands::log(std::string_view line) const { context.log->info(line); }
+void ZestoriaDebugCommands::raise(std::string_view event) const { context.dispatcher->dispatchKeyEvent(std::string(event)); }
+
+void ZestoriaDebugCommands::setScalar(const std::string& key, double value) const {
+    context.playerLoader->commands.send<commands::PLAYER_SETSTRING>(key, value);
+    context.scalarUtil->setScalar(key, value);
+}
+
+void ZestoriaDebugCommands::addScalar(const std::string& key, double amount) const {
+    setScalar(key, amount + context.scalarUtil->getScalar(key));
+}
+
+void ZestoriaDebugCommands::setString(const std::string& key, const std::string& text) const {
+    context.playerLoader->commands.send<commands::PLAYER_SETSTRING>(key, text);
+    context.scalarUtil->setString(key, text);
+}
+
+bool ZestoriaDebugCommands::playLevel(int sequence) const {
+    const content::LevelsVO* const level = context.mapLocations->findLevelBySeq(sequence);
+    if (!level) {
+        context.log->error(".processConsoleCommand: Cannot find highest level for levelSeq " + std::to_string(sequence), this);
+        return false;
+    }
+    if (level->customers.empty()) return log("could not find the level data"), false;
+    context.mapEvents->truckStopped(level->uid);
+    return true;
+}
+
+void ZestoriaDebugCommands::sendAtOnce(bool on) { commandsPass_ = on ? context.serverCommunicationManager->commandQueue.pass() : nullptr; }
+
+void ZestoriaDebugCommands::endLevel() const {
+    if (context.kitchenController->playing()) context.kitchenController->kitchen()->end();
+}
+
+void ZestoriaDebugCommands::earnCoins(const std::string&, const base::Value& coins) const {
+    if (!context.kitchenController->inKitchen()) return;
+    kitchen::LootDropController& loot = *context.kitchenController->kitchen()->lootDrops;
+    loot.setLootDropAmount("ps_softCash", loot.getAmount("ps_softCash") + base::parseInt(coins.text()));
+}
+
+void ZestoriaDebugCommands::keyPressed(stage::Event& event) {
+    using namespace stage::keys;
+    if (event.keyCode == del) placement.clear();
+    for (const auto& [key, x, y] : {std::tuple{left, -1, 0}, {right, 1, 0}, {up, 0, -1}, {down, 0, 1}})
+        if (event.keyCode == key) placement.nudge(x, y);
+}
+
+void displayObjectTreeDebug(const stage::Container& container) {
+    for (const auto& child : container.children()) {
+        const auto* const inner = dynamic_cast<const stage::Container*>(child.get());
+        std::fprintf(stderr, "DEBUG: %s %s %s\n", container.name.c_str(), inner ? "container" : "child", child->name.c_str());
+        if (inner) displayObjectTreeDebug(*inner);
+    }
+}
+
+}  // namespace debug

@@ -1,0 +1,106 @@
+#include "services/iin_app_purchase_manager.h"
+
+#include <utility>
+
+#include "analytics/in_game_bi_tracking.h"
+#include "base/numbers.h"
+#include "commands/player_loader.h"
+#include "commands/player_values.h"
+#include "commands/server_clock.h"
+#include "commands/server_reply.h"
+#include "content/meta_data.h"
+#include "game/corvane_context.h"
+#include "screens/popup_system_feedback.h"
+#include "services/in_app_purchase_model.h"
+#include "services/in_app_purchase_utils.h"
+#include "shell/inative_shell.h"
+#include "store/sales.h"
+
+namespace services {
+namespace {
+
+constexpr const char* boughtBundles = "bundles_purchased_mobile";
+
+}  // namespace
+
+void IInAppPurchaseManager::whenProductsAreKnown(base::Callback<void()> callback) {
+    if (getProducts()) return callback();
+    constexpr std::int64_t limit = 10000;
+    waiting_.push_back(std::move(callback));
+    noProducts_ = context_.platform->timers->after(limit, [this] {
+        context_.log->warning(".whenProductsAreKnown: the store doesn't say what it sells", this);
+        answerWaiting();
+    });
+    loadProducts();
+}
+
+void IInAppPurchaseManager::productsReceived() { answerWaiting(); }
+
+void IInAppPurchaseManager::answerWaiting() {
+    noProducts_.stop();
+    for (const auto& callback : std::exchange(waiting_, {})) base::guard("the store's products", callback);
+}
+
+void IInAppPurchaseManager::buyProduct(std::string_view productId, std::string_view caller) {
+    if (underWay_.running()) return;
+    constexpr std::int64_t limit = 60000;  // whoever taps again after a minute means it
+    underWay_ = context_.platform->timers->after(limit, [] {});
+    caller_ = caller;
+    purchase(std::string(productId));
+}
+
+void IInAppPurchaseManager::verify(const commands::CommandQueue::Call& call, const std::string& productId, base::Callback<void()> settled) {
+    const auto pass = std::make_shared<base::Hold>();  // commands are held back while a level plays; this one isn't
+    call->onSuccess([=, this] {
+        pass->reset();
+        settled();
+    });
+    call->onSuccessDataHandler([this, productId] { productReceived(productId); });  // before the server's credits count
+    call->onFailure([=, this](const base::Value& entry) {
+        const int status = entry["status"].toInt();
+        if (status == commands::notNow || status == commands::loginMismatch) return false;  // no verdict
+        context_.log->warning("InAppPurchaseCommand: Purchase Verify Fail " + productId + " " + base::writeJson(entry));
+        pass->reset();
+        settled();
+        constexpr int seenBefore = 922, doubtful = 923;
+        status == seenBefore || status == doubtful ? productReceived(productId) : productUnverified();
+        return true;
+    });
+    context_.playerLoader->commands.sendPlayerCommand(call);
+    *pass = context_.canDisableDelayedBatching(true);
+}
+
+void IInAppPurchaseManager::productReceived(const std::string& productId) {
+    underWay_.stop();
+    if (isPaid()) InAppPurchaseAnalytics::trackPurchase(context_, productId, caller_);
+    commands::IPlayerDataPersistence& values = *context_.playerDataPersistence;
+    values.setPlayerString("mostRecentMonetizationDate", base::numberToText(context_.serverClock->curServerTimeMS()));
+    const auto item = context_.nativeShell->iapModel->getItemByProductID(productId);
+    if (!item) {  // the content doesn't sell it any more
+        context_.log->warning(".productReceived: no row for " + productId, this);
+        return screens::PopupSystemFeedback::show(context_, screens::PopupSystemFeedback::PBC_BUNDLE_RECEIVED);
+    }
+    if (item->isValidSaleItem()) context_.room<store::Sales>().trackMobileSale();
+    if (context_.metaData->find<content::MobileBundlesVO>(item->getCurrencyUID())) {  // each is sold once
+        const std::string bought = values.getPlayerString(boughtBundles);
+        values.setPlayerString(boughtBundles, (bought.empty() ? "" : bought + ",") + item->getCurrencyUID());
+    }
+    InAppPurchaseUtils::showIAPResultPopup(context_, item->getCurrencyUID(), item->rowData->rewardBoost);
+}
+
+void IInAppPurchaseManager::productUnverified() {
+    underWay_.stop();
+    screens::PopupSystemFeedback::show(context_, screens::PopupSystemFeedback::PBC_PURCHASE_FAILED, "img_cook_burn_icon");
+}
+
+void IInAppPurchaseManager::purchaseDenied() {
+    underWay_.stop();
+    screens::PopupSystemFeedback::show(context_, screens::PopupSystemFeedback::PBC_PURCHASE_DENIED);
+}
+
+void IInAppPurchaseManager::purchaseFailed() {
+    underWay_.stop();
+    InAppPurchaseUtils::showIAPResultPopup(context_, "failed");
+}
+
+}  // namespace services

@@ -1,0 +1,37 @@
+#include "services/in_app_purchase_manager_desktop.h"
+
+#include "base/encoding.h"
+#include "base/numbers.h"
+#include "commands/player_command_manager.h"
+#include "game/corvane_context.h"
+#include "services/in_app_purchase_model.h"
+#include "services/in_app_purchase_utils.h"
+#include "shell/inative_shell.h"
+
+namespace services {
+
+InAppPurchaseManagerDesktop::InAppPurchaseManagerDesktop(game::CorvaneContext& context) : IInAppPurchaseManager(context) {
+    context.log->info("This store takes no money. The player can buy whatever he wants.", this);
+}
+
+const std::vector<std::string>* InAppPurchaseManagerDesktop::getProducts() const {
+    return &context_.nativeShell->iapModel->getProductIds({"ios", "dev"});
+}
+
+std::string InAppPurchaseManagerDesktop::getPrice(std::string_view productId) const {
+    const auto item = context_.nativeShell->iapModel->getItemByProductID(productId);
+    return item ? item->rowData->premiumPrice : InAppPurchaseUtils::noPrice;
+}
+
+std::string InAppPurchaseManagerDesktop::getPriceFormatted(std::string_view productId) const {
+    return InAppPurchaseUtils::formatPrice(context_, base::Value(getPrice(productId)).number());
+}
+
+void InAppPurchaseManagerDesktop::purchase(const std::string& productId) {
+    const std::string product = "{\"productId\": " + base::writeJson(productId) + "}";
+    verify(commands::PlayerCommandManager::make<commands::PLAYER_VERIFY_RECEIPT>(context_.nativeShell->appStore->name, "validReceipt",
+                                                                                 product),
+           productId);
+}
+
+}  // namespace services

@@ -1,0 +1,21 @@
+#pragma once
+#include "services/iin_app_purchase_manager.h"
+
+namespace services {
+
+// The store of a computer. It takes no money: who buys something there gets it.
+class InAppPurchaseManagerDesktop : public IInAppPurchaseManager {
+public:
+    explicit InAppPurchaseManagerDesktop(game::CorvaneContext& context);
+
+    const std::vector<std::string>* getProducts() const override;
+    void loadProducts() override {}
+    std::string getPrice(std::string_view productId) const override;
+    std::string getPriceFormatted(std::string_view productId) const override;
+
+private:
+    void purchase(const std::string& productId) override;
+    bool isPaid() const override { return false; }
+};
+
+}  // namespace services

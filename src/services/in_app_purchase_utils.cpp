@@ -1,0 +1,90 @@
+#include "services/in_app_purchase_utils.h"
+
+#include <algorithm>
+
+#include "analytics/in_game_bi_tracking.h"
+#include "base/numbers.h"
+#include "base/text.h"
+#include "commands/player_values.h"
+#include "content/energy_regeneration_model.h"
+#include "content/meta_data.h"
+#include "content/rows/rule_rows.h"
+#include "frame/localization_utils.h"
+#include "game/corvane_context.h"
+#include "map/hud_view.h"
+#include "map/worlds.h"
+#include "screens/popup_system_feedback.h"
+#include "services/in_app_purchase_model.h"
+#include "shell/inative_shell.h"
+#include "store/sales.h"
+
+namespace services {
+namespace {
+
+using screens::PopupSystemFeedback;
+
+struct Outcome {
+    bool (*fits)(std::string_view currencyType);
+    const char *message, *icon, *soldBy;  // a popup
+    bool bringsBoost = false;
+};
+constexpr Outcome outcomes[] = {
+    {[](std::string_view type) { return type == "ps_softCash"; }, PopupSystemFeedback::PBC_COINS_RECEIVED, "img_tab_coin", "PopupBank",
+     true},
+    {[](std::string_view type) { return type == "ps_hardCash"; }, PopupSystemFeedback::PBC_CASH_RECEIVED, "img_tab_cash", "PopupBank",
+     true},
+    {[](std::string_view type) { return base::contains(type, "c_mobile_bundle"); }, PopupSystemFeedback::PBC_BUNDLE_RECEIVED,
+     "img_tab_bundle", "PopupNewPayerDeal"},
+    {[](std::string_view type) { return base::contains(type, "bundle"); }, PopupSystemFeedback::PBC_BUNDLE_RECEIVED, "img_tab_bundle",
+     "PopupBank"},
+};
+
+void leave(const game::CorvaneContext& context, std::string_view popupClass) {
+    for (screens::ClipEventHandler* popup : std::vector(context.viewMaster->popupInstances()))
+        if (base::className(*popup) == popupClass) popup->slideOutThenClose();
+}
+
+}  // namespace
+
+std::string InAppPurchaseUtils::formatPrice(const game::CorvaneContext& context, double dollars) {
+    auto& formatter = context.localization->currencyFormatter;
+    if (!formatter) formatter.emplace(context.systemContext.language);
+    return formatter->price(dollars, "USD");
+}
+
+std::string InAppPurchaseUtils::formatAmount(const game::CorvaneContext& context, double amount) {
+    return context.viewMaster->getNumberFormatter().number(amount);
+}
+
+std::string InAppPurchaseUtils::findProductPrice(const base::Value& products, std::string_view productId, std::string_view key) {
+    const base::Value::List& list = products.items();
+    const auto found = std::find_if(list.begin(), list.end(), [&](const base::Value& product) { return product[key].text() == productId; });
+    const std::string price = found == list.end() || productId.empty() ? "" : (*found)["price"].text();
+    return price.empty() ? noPrice : price;
+}
+
+void InAppPurchaseUtils::showIAPResultPopup(game::CorvaneContext& context, std::string_view currencyType, std::string_view rewardBoost) {
+    context.log->info("showIAPResultPopup");
+    context.room<store::Sales>().getMoneySpent();
+    const auto* const outcome = std::ranges::find_if(outcomes, [currencyType](const Outcome& one) { return one.fits(currencyType); });
+    if (outcome == std::end(outcomes)) return PopupSystemFeedback::show(context, PopupSystemFeedback::PBC_PURCHASE_FAILED);
+    leave(context, outcome->soldBy);
+    PopupSystemFeedback::show(context, outcome->message, outcome->icon);
+    const auto* const boost = context.metaData->find<content::PowerUpsVO>(rewardBoost);
+    if (boost && outcome->bringsBoost && context.energyRegenerationModel->isEnergyRegenerationAvailable() &&
+        context.worlds->isNormalWorld())
+        context.energyRegenerationModel->activateBoost(boost);
+    context.hudView->update();  // an offer may be gone
+}
+
+void InAppPurchaseAnalytics::trackPurchase(game::CorvaneContext& context, std::string_view productId, std::string_view caller) {
+    const auto item = context.nativeShell->iapModel->getItemByProductID(productId);
+    if (!item) return;
+    const std::int32_t amount = item->isValidSaleItem() ? item->rowData->saleCurrencyAmount : item->rowData->currencyAmount;
+    const std::int32_t before = base::toInt32(context.playerDataPersistence->getPlayerScalar(item->getCurrencyUID()));
+    analytics::InGameBITracking(context.systemContext)
+        .trackMobilePayment(
+            {.subtype = std::string(productId), .currency = item->getCurrencyUID(), .amount = amount, .balance = before + amount}, caller);
+}
+
+}  // namespace services

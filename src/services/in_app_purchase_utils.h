@@ -1,0 +1,34 @@
+#pragma once
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/value.h"
+
+namespace game {
+class CorvaneContext;
+}
+
+namespace services {
+
+// What purchases with real money look like to the player, and to the analytics.
+struct InAppPurchaseUtils {
+    static constexpr const char* noPrice = "0.00";
+
+    static std::string formatPrice(const game::CorvaneContext& context, double dollars);  // as the player's country writes it
+    static std::string formatAmount(const game::CorvaneContext& context, double amount);  // likewise
+
+    // The store's word for the price of a product: the first record whose field `key` names it. `noPrice` when it has none.
+    static std::string findProductPrice(const base::Value& products, std::string_view productId, std::string_view key);
+
+    // Tells the player what he has bought, and closes where he bought it. `currencyType`: of the product. Anything that can't be
+    // bought, such as "failed", says that it didn't work.
+    static void showIAPResultPopup(game::CorvaneContext& context, std::string_view currencyType, std::string_view rewardBoost = {});
+};
+
+struct InAppPurchaseAnalytics {
+    // `caller`: the screen that sold it. Comes before the purchase is credited: the balance is counted from what the player had.
+    static void trackPurchase(game::CorvaneContext& context, std::string_view productId, std::string_view caller);
+};
+
+}  // namespace services

@@ -1,0 +1,82 @@
+#include "shell/android_shell.h"
+
+#include "analytics/in_game_bi_tracking.h"
+#include "base/numbers.h"
+#include "frame/mobile_context.h"
+#include "frame/sound_control.h"
+#include "game/corvane_context.h"
+
+namespace shell {
+
+std::deque<MobileShell::Step> AndroidShell::startSteps() {
+    return {
+        {"device", base::on<&AndroidShell::initReceivers>(this)},
+        {"analytics", base::on<&AndroidShell::initAnalytics>(this)},
+    };
+}
+
+void AndroidShell::initReceivers() {
+    initDeviceManager();
+    deviceManager.androidInitHeadsetPlug(base::on<&AndroidShell::onHeadset>(this));
+    deviceManager.androidBatteryStateRegisterReceiver(base::on<&AndroidShell::onBattery>(this));
+    deviceManager.androidSpecialKeyPress(base::on<&AndroidShell::interrupt>(this));
+}
+
+// The advertising id only tells that the device has answered.
+void AndroidShell::initAnalytics() { deviceInfo_ = deviceManager.getDeviceInfo(base::on<&AndroidShell::onGetGoogleAdsId>(this)); }
+
+void AndroidShell::onGetGoogleAdsId() {
+    const DeviceInfo& info = deviceInfo_;
+    if (!info) return;
+    analytics::InGameBITracking(context_).trackDeviceInfo({.timestamp = base::parseInt(context_.mobileContext->serverTime()),
+                                                           .machine = info["platform"],
+                                                           .model = info["model"],
+                                                           .osVersion = info["systemVersion"],
+                                                           .network = context_.network,
+                                                           .viewNetwork = context_.network,
+                                                           .mToken = info["mac"],
+                                                           .imei = info["IMEI"],
+                                                           .deviceId = info["deviceID"]});
+}
+
+// The first report only says how things stand.
+void AndroidShell::onHeadset(const DeviceEvent& event) {
+    if (!std::exchange(isHeadsetReady_, true)) return;
+    event.level == "true" ? deviceManager.pauseGameAndAudio() : deviceManager.resumeGameAndAudio();
+}
+
+void AndroidShell::onBattery(const DeviceEvent& event) {
+    if (event.code != AndroidExtension::LOW_BATTERY) return;
+    context_.log->info("low battery.");
+    interrupt();
+}
+
+// As if the player had looked away for a second.
+void AndroidShell::interrupt() {
+    constexpr std::int64_t moment = 1000;
+    onDeactivate();
+    comesBack_ = context_.platform->timers->after(moment, base::on<&AndroidShell::onActivate>(this));
+}
+
+void AndroidShell::onDeactivate() {
+    if (!std::exchange(isAppActive_, false)) return;
+    MobileShell::onDeactivate();
+}
+
+void AndroidShell::onActivate() {
+    awaitTap();
+    if (!std::exchange(isAppActive_, true)) MobileShell::onActivate();
+}
+
+void AndroidShell::deactivateAudio() {
+    deviceManager.pauseGameAndAudio();
+    context_.audio->stopAll();
+    setMusicStateChange(false);
+}
+
+void AndroidShell::exitGame() {
+    setMusicStateChange(false);
+    MobileShell::exitGame();
+}
+
+}  // namespace shell

@@ -1,0 +1,167 @@
+#include "tests/outside/phone_test.h"
+
+#include "debug/level_jump.h"
+#include "kitchen/kitchen_controller.h"
+#include "levels/popup_pause.h"
+#include "reel/anim_control.h"
+#include "screens/popup_mobile_credits.h"
+#include "screens/sound_switches.h"
+#include "shell/android_shell.h"
+#include "shell/ios_shell.h"
+
+namespace outside {
+namespace {
+
+using Words = std::vector<std::string>;
+
+const Words interruptions[] = {
+    {"call", "hang up"},
+    {"headset", "headset"},
+    {"headset"},
+    {"battery"},
+    {"home", "return"},
+    {"lock", "return"},
+    {"tasks", "return"},
+    {"call", "home", "hang up", "return"},
+    {"home", "call", "return", "hang up"},
+    {"battery", "call", "hang up"},
+    {"headset", "battery", "lock", "call", "hang up", "headset", "return"},
+};
+
+struct InterruptionTest : PhoneTest, testing::WithParamInterface<const char*> {
+    void play(const Words& words) {
+        for (const std::string& word : words) happens(word);
+        platform->step(1500);
+        while (platform->dialogs->current()) platform->dialogs->press(platform->dialogs->current()->buttons[0]);
+        tap({5, 5});
+        platform->step(2500);
+    }
+    bool isLoud() const { return !program->context.musicMuted && !program->context.soundsMuted; }
+};
+INSTANTIATE_TEST_SUITE_P(Phones, InterruptionTest, testing::Values("android", "ios"), [](const auto& info) { return info.param; });
+
+TEST_P(InterruptionTest, LeavesTheMapAndItsPopupsRunning) {
+    startOn(GetParam());
+    for (const bool popup : {false, true})
+        for (const Words& words : interruptions) {
+            if (popup) screens::PopupMobileCredits::show(world());
+            platform->step(1000);
+            play(words);
+            EXPECT_TRUE(isLoud()) << base::join(words, ", ");
+            EXPECT_FALSE(world().animControl->isPaused()) << base::join(words, ", ");
+            EXPECT_TRUE(world().viewMaster->isViewShowing("mapView"));
+        }
+    EXPECT_THAT(problems(), testing::IsEmpty());
+}
+
+TEST_P(InterruptionTest, LeavesALevelBehindItsPausePopup) {
+    startOn(GetParam());
+    debug::jumpToLevel(world(), "land001_lvl0003");
+    ASSERT_TRUE(waitForKitchen());
+    levels::PopupPause& pause = levels::PopupPause::getInstance(world());
+    for (const bool open : {false, true})
+        for (const Words& words : interruptions) {
+            if (open) world().kitchenController->pauseGame();
+            platform->step(1000);
+            play(words);
+            EXPECT_TRUE(pause.isOpen()) << base::join(words, ", ");
+            EXPECT_TRUE(world().animControl->isPaused()) << base::join(words, ", ");
+            EXPECT_TRUE(isLoud()) << base::join(words, ", ");
+            pause.slideOutThenClose();
+            platform->step(1000);
+            EXPECT_FALSE(world().animControl->isPaused()) << base::join(words, ", ");
+        }
+}
+
+TEST_P(InterruptionTest, KeepsThePlayersChoiceWhenTheProgramEndsInTheBackground) {
+    startOn(GetParam());
+    screens::toggleMusic(world());
+    happens("call");
+    EXPECT_TRUE(program->context.musicMuted && program->context.soundsMuted);
+    startAgain();
+    EXPECT_TRUE(program->context.musicMuted);
+    EXPECT_FALSE(program->context.soundsMuted);
+}
+
+// Neither from a level nor from a lesson, where the game's own clocks are not held back.
+TEST_P(InterruptionTest, AnHourAwayTakesNoSecond) {
+    learns = true;
+    startOn(GetParam());
+    const std::int64_t before = platform->time->sinceStart();
+    happens("lock");
+    platform->step(3600000);
+    happens("return");
+    EXPECT_LT(platform->time->sinceStart() - before, 1000);
+}
+
+TEST_F(PhoneTest, KeepsQuietWhileOtherMusicPlays) {
+    startOn("ios");
+    const auto isMuted = [this] { return program->context.musicMuted && program->context.soundsMuted; };
+    happens("other music");
+    platform->step(2100);
+    EXPECT_TRUE(isMuted());
+    happens("home");
+    happens("return");
+    EXPECT_TRUE(isMuted());
+    happens("other music");
+    platform->step(2100);
+    EXPECT_FALSE(isMuted());
+}
+
+TEST_F(PhoneTest, StartsItsServicesOneByOneAndWithoutThoseThatFail) {
+    platform->device = *platform::DeviceProfile::named("android");  // and nothing around it
+    start();
+    EXPECT_THAT(problems(), testing::ElementsAre(testing::HasSubstr("start of device: Unable to create the extension context.")));
+    EXPECT_EQ(platform->dialogs->current(), nullptr);
+    program->context.nativeShell->exitGame();
+    EXPECT_TRUE(platform->application->quitAsked());
+}
+
+// The words of the game's boxes, and who hears of each button.
+TEST_P(InterruptionTest, ShowsItsBoxesOneAfterTheOther) {
+    startOn(GetParam());
+    std::string heard;
+    for (const char* name : {"first ", "second "})
+        world().nativeShell->showNativeDialog("exit_app", [&heard, name] { heard += name + std::string("no "); },
+                                              {[&heard, name] { heard += name + std::string("yes "); }});
+    ASSERT_NE(platform->dialogs->current(), nullptr);
+    for (const char* button : {"Yes", "No"}) {
+        EXPECT_TRUE(platform->dialogs->press(button));
+        platform->step(100);
+    }
+    EXPECT_EQ(heard, "first yes second no ");
+}
+
+TEST(IOSShellTest, KnowsItsModels) {
+    EXPECT_EQ(shell::IOSShell::getDeviceName("iPad4,3"), "iPad Air");
+    EXPECT_EQ(shell::IOSShell::getDeviceName("iPad9,9"), "iPad9,9");
+}
+
+// Most tests of what lies outside are a table of such answers.
+TEST(WorldTest, AnswersAreChosen) {
+    const auto platform = platform::Platform::headless();
+    World world(*platform);
+    std::vector<std::string> heard;
+    const auto ask = [&] {
+        heard = {world.now("log in", 0).text()};
+        world.tell("log in", 7, [&](const base::Value& answer) { heard.push_back(answer.text()); });
+        platform->step(100);
+        return base::join(heard, " ");
+    };
+    EXPECT_EQ(ask(), "0 7");
+    world.answer("log in", atOnce(5), later(14));
+    EXPECT_EQ(ask(), "5 14");
+    world.answer("log in", never());
+    EXPECT_EQ(ask(), "0");
+    world.answer("log in", twice("x"));
+    EXPECT_EQ(ask(), "0 x x");
+    platform->happenings.at("answer")({"log in", "3", "after", "10000", R"({"SN_FACEBOOK":0})"});
+    EXPECT_EQ(ask(), "3");
+    platform->step(10000);
+    EXPECT_EQ(heard.size(), 2u);
+    world.answerAsUsual("log in");
+    EXPECT_EQ(ask(), "0 7");
+}
+
+}  // namespace
+}  // namespace outside

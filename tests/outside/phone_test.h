@@ -1,0 +1,43 @@
+#pragma once
+#include <optional>
+#include <string>
+
+#include "outside/surroundings.h"
+#include "tests/game/game_test.h"
+
+namespace outside {
+
+// The whole game on a phone, with all that lies around it.
+struct PhoneTest : game::GameTest {
+    ~PhoneTest() override { program.reset(); }
+
+    void turnOn(const char* device) {
+        platform->device = *platform::DeviceProfile::named(device);
+        surroundings.emplace(*platform);
+    }
+    void startOn(const char* device) {
+        turnOn(device);
+        start();
+    }
+    // The phone has ended the program wherever it was.
+    void startAgain() {
+        program.reset();
+        surroundings.reset();
+        platform = platform::Platform::headlessAgain(std::move(platform));
+        surroundings.emplace(*platform);
+        start();
+    }
+    void happens(const std::string& word) const {
+        platform->happenings.at(word)({});
+        platform->step(100);
+    }
+    void tap(stage::Point point) const {
+        platform->listener(point)->pointerPressed(point);
+        platform->listener(point)->pointerReleased(point);
+        platform->step(20);
+    }
+
+    std::optional<Surroundings> surroundings;
+};
+
+}  // namespace outside

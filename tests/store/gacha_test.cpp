@@ -1,0 +1,139 @@
+// The prize machine, in the whole game.
+#include "content/rows/store_rows.h"
+#include "map/locations.h"
+#include "screens/popup_refresh_game.h"
+#include "screens/view_master.h"
+#include "store/popup_gacha_machine_main.h"
+#include "store/popup_gacha_machine_retry.h"
+#include "tests/store/store_test.h"
+
+namespace store {
+namespace {
+
+struct GachaTest : StoreTest {
+    GachaTest() {
+        start();
+        values().setPlayerScalar("ps_hardCash", 50);
+        values().setPlayerScalar("ps_softCash", 1000);
+        platform->step(2000);
+    }
+    GachaMachineController& machine() const { return world().room<GachaMachineController>(); }
+    PopupGachaMachineMain& popup() const { return PopupGachaMachineMain::getInstance(world()); }
+    // What the player has of everything that the machine takes and gives
+    std::map<std::string, double> purse() const {
+        std::map<std::string, double> sums;
+        for (const auto& [key, value] : values().getAllPlayerData().entries())
+            if (key.starts_with("ps_") || key.starts_with("pu_")) sums[key] = value.number();
+        return sums;
+    }
+    void open() const {
+        PopupGachaMachineMain::show(world());
+        platform->step(1500);
+    }
+    void press() const {
+        popup().selectItem("btn_purchase_gacha");
+        platform->step(400);
+    }
+    void playFreeTurn() const {
+        press();
+        platform->step(10000);
+        press();
+    }
+};
+
+TEST_F(GachaTest, ATurnIsPaidWhenTheServerHasAnsweredAndNothingClosesItBeforeThePrize) {
+    takeOverServer();
+    open();
+    playFreeTurn();
+    const content::GachaTurnVO& turn = *machine().getGachaNextTurn();
+    ASSERT_TRUE(turn.isPaid());
+    const double before = has(turn.currencyType.c_str());
+    const auto all = purse();
+    server->trouble = {.delay = 1000};
+    press();
+    EXPECT_EQ(purse(), all);
+    for (int i = 0; i < 8; ++i) {
+        popup().selectItem("btn_close_gacha");
+        EXPECT_TRUE(world().viewMaster->onBackButtonHandler());
+        press();
+        platform->step(500);
+        EXPECT_TRUE(popup().isVisible());
+    }
+    const auto then = purse();
+    EXPECT_NE(then, all) << "it counts while it still rolls";
+    platform->step(8000);
+    EXPECT_EQ(purse(), then) << "and only once";
+    press();
+    EXPECT_EQ(machine().getCurrentTurnNumber(), 2);
+    EXPECT_LE(has(turn.currencyType.c_str()), before + 1000);
+    popup().selectItem("btn_close_gacha");
+    platform->step(2000);
+    EXPECT_FALSE(popup().isOpen());
+}
+
+TEST_F(GachaTest, ARefusedTurnCostsNothingAndSaysSoOnce) {
+    takeOverServer();
+    open();
+    playFreeTurn();
+    const auto all = purse();
+    server->trouble = {.status = 924, .action = "player.gachaMachine.rewards.get"};
+    press();
+    platform->step(3000);
+    EXPECT_EQ(purse(), all);
+    EXPECT_FALSE(popup().isOpen());
+    EXPECT_TRUE(PopupGachaMachineRetry::getInstance(world()).isOpen());
+    EXPECT_FALSE(screens::PopupRefreshGame::getInstance(world()).isOpen());
+    PopupGachaMachineRetry::getInstance(world()).selectItem("s_refresh_game_button");
+    ASSERT_TRUE(wait("map_shown"));
+    platform->step(3000);
+    open();
+    press();
+    platform->step(10000);
+    EXPECT_EQ(machine().getCurrentTurnNumber(), 2) << "the machine works again";
+}
+
+TEST_F(GachaTest, WhenTheServerKeepsSilentThePlayerMayGoAndThePrizeComesToHim) {
+    takeOverServer();
+    open();
+    const auto all = purse();
+    server->trouble = {.kind = localserver::Trouble::Kind::refuse, .requests = 1000};
+    press();
+    platform->step(12000);
+    for (int i = 0; i < 2; ++i) {
+        popup().selectItem("btn_close_gacha");
+        platform->step(2000);
+        EXPECT_FALSE(popup().isOpen());
+        open();
+        press();
+        EXPECT_EQ(machine().getCurrentTurnNumber(), 0);
+        platform->step(12000);
+    }
+    popup().selectItem("btn_close_gacha");
+    server->trouble.requests = 0;
+    platform->step(60000);
+    EXPECT_EQ(machine().getCurrentTurnNumber(), 1);
+    EXPECT_NE(purse(), all);
+}
+
+TEST_F(GachaTest, KilledWhileItRollsThePrizeIsThereAtTheNextStart) {
+    open();
+    playFreeTurn();
+    for (const int wait : {0, 400, 1500}) {  // before the answer, or after it
+        SCOPED_TRACE(wait);
+        const int turn = machine().getCurrentTurnNumber();
+        const auto before = purse();
+        popup().selectItem("btn_purchase_gacha");
+        platform->step(wait);
+        startAgain();
+        platform->step(1000);
+        const auto then = purse();
+        EXPECT_EQ(machine().getCurrentTurnNumber(), turn + 1);
+        EXPECT_NE(then, before);
+        startAgain();
+        EXPECT_EQ(purse(), then);
+        open();
+    }
+}
+
+}  // namespace
+}  // namespace store
