@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "assets/ui_factory.h"
 #include "clips/find_child.h"
 #include "content/meta_data.h"
@@ -60,7 +62,7 @@ TEST_F(HudTest, CoinsFillTheMeterFromStarToStarAndEachStarRingsOnce) {
         std::int32_t coins;
         std::vector<std::string> stars;
         double end;
-        std::size_t rung;
+        std::ptrdiff_t rung;
     } steps[]{{0, {"empty", "empty", "empty"}, 0, 0},
               {150, {"full", "empty", "empty"}, (first + second) / 2, 1},
               {350, {"full", "full", "full"}, third, 3},
@@ -70,7 +72,7 @@ TEST_F(HudTest, CoinsFillTheMeterFromStarToStarAndEachStarRingsOnce) {
         meter.show(step.coins);
         EXPECT_EQ(stars(), step.stars) << step.coins;
         EXPECT_NEAR(bar.x + bar.width(), step.end, 0.01) << step.coins;
-        EXPECT_EQ(sounds.played.size(), step.rung) << step.coins;
+        EXPECT_EQ(std::ranges::count(sounds.played, "snd_star_achieved"), step.rung) << step.coins;
     }
     world().audio = real;
 }
