@@ -18,6 +18,7 @@
 #include "content/rows/kitchen_rows.h"
 #include "content/rows/level_rows.h"
 #include "content/rows/text_rows.h"
+#include "content/rows/tutorial_rows.h"
 #include "frame/ilog.h"
 #include "stage/library.h"
 
@@ -111,11 +112,15 @@ public:
         }
         metaData_.read(game);
         for (const Patch& patch : game) readRows(patch);
-        for (const Row& row : rows_)
+        for (const Row& row : rows_) {
             for (const Rule& rule : contentRules()) checkWords(row, rule);
+            for (const Need& need : contentNeeds()) checkNeed(row, need);
+        }
         for (const Patch& patch : translations_) checkTranslation(patch);
         checkPictures();
         checkLevels();
+        checkJourney();
+        checkLists();
     }
 
     std::vector<std::string> faults;
@@ -146,12 +151,29 @@ private:
                     break;
                 }
                 rows_.push_back({patch.file, sheet, inspect(patch.file, *type, uid, cells)});
+                if (const std::string other = sheetWith(uid, sheet, patch.file); !other.empty())
+                    report(patch.file, sheet, uid, "", "the sheet " + other + " has a row of this name already");
                 files_[sheet][uid] = patch.file;
                 names_[sheet].insert(uid);
+                noteColumns(sheet + " " + uid, cells);
                 for (const auto& [column, cell] : rows_.back().data.values.entries())
                     for (const std::string& entry : entriesOf(cell)) names_[sheet + "." + column].insert(entry);
             }
         }
+    }
+
+    void noteColumns(const std::string& row, const base::Value& cells) {
+        std::set<std::string>& columns = columns_[row];
+        for (const auto& [header, cell] : cells.entries())
+            if (cell == base::Value("EMPTY")) columns.erase(header);
+        for (const auto& [column, cell] : rows_.back().data.values.entries()) columns.insert(column);
+    }
+
+    // Later files may add to a row. In one file it stands once, and each name belongs to one sheet.
+    std::string sheetWith(const std::string& uid, const std::string& sheet, const std::string& file) const {
+        for (const auto& [other, uids] : files_)
+            if (const auto found = uids.find(uid); found != uids.end() && (other != sheet || found->second == file)) return other;
+        return "";
     }
 
     RowData inspect(const std::string& file, const RowType& type, const std::string& uid, const base::Value& cells) {
@@ -204,6 +226,15 @@ private:
                               ? "there is no " + word + " in the sheet " + std::string(rule.choices.front())
                               : "\"" + word + "\" is none of " + base::join({rule.choices.begin(), rule.choices.end()}, ", "));
         }
+    }
+
+    // All files together make the row.
+    void checkNeed(const Row& row, const Need& need) {
+        if (need.sheet != row.sheet || files_[row.sheet][row.data.uid] != row.file) return;
+        const std::set<std::string>& columns = columns_[row.sheet + " " + row.data.uid];
+        for (const std::string_view column : need.columns)
+            if (std::ranges::none_of(base::split(column, "|"), [&](const std::string& each) { return columns.contains(each); }))
+                report(row.file, row.sheet, row.data.uid, column, "is missing");
     }
 
     // Whether each name of an entry has the amount that it needs. Weights stand before a bar, "3|5*ps_supplies".
@@ -298,7 +329,10 @@ private:
 
     void checkLevel(const LandVO& land, const LevelsVO& level, std::set<std::string>& ordered, std::set<std::string>& cooked) {
         const auto wrong = [&](std::string_view column, const std::string& what) { report("Levels", level.uid, column, what); };
-        if (level.twistTrigger.size() != level.twistEffect.size()) wrong("twist_effect", "each trigger needs one effect");
+        const bool byGuests = level.limitType != "timer", byTime = base::contains(level.limitType, "timer");
+        if (byGuests && level.limit <= 0) wrong("limit", "is missing: the level wouldn't end");
+        if (byTime && level.time <= 0) wrong("time", "is missing: the level wouldn't end");
+        if (level.limitType == "lose_limit" && level.limitMax <= 0) wrong("limit_max", "is missing: the level wouldn't end");
         if (!std::is_sorted(level.goal.begin(), level.goal.end()) || (level.world.empty() && level.goal.size() != 3))
             wrong("goal", "must be three rising numbers");
         if (level.customers.size() < static_cast<std::size_t>(level.openSeats))
@@ -328,11 +362,56 @@ private:
                     report("Levels", level.uid, "ingredients", "more of them go into " + machine->uid + " than it has buttons");
     }
 
+    // The levels of each world follow each other without a gap, each in one land.
+    void checkJourney() {
+        std::map<std::string, std::map<int, std::string>> journeys;  // by world
+        for (const LevelsVO* level : metaData_.all<LevelsVO>()) {
+            const auto lands = std::ranges::count_if(metaData_.all<LandVO>(), [&](const auto* land) {
+                return base::has(land->levels, level->uid) && land->world == level->world;
+            });
+            if (lands != 1) report("Levels", level->uid, "", lands == 0 ? "lies in no land of its world" : "lies in several lands");
+            std::string& before = journeys[level->world][level->levelSeq];
+            if (!before.empty()) report("Levels", level->uid, "level_seq", "is that of " + before);
+            before = level->uid;
+        }
+        for (const auto& [world, levels] : journeys)
+            for (auto level = std::next(levels.begin()); level != levels.end(); ++level)
+                if (level->first != std::prev(level)->first + 1)
+                    report("Levels", level->second, "level_seq", "leaves a gap: nobody could come here");
+    }
+
+    // Those that belong together, place by place.
+    void checkLists() {
+        const auto twists = [this](const char* sheet, const auto& rows) {
+            for (const auto* row : rows)
+                if (row->twistTrigger.size() != row->twistEffect.size())
+                    report(sheet, row->uid, "twist_effect", "each trigger needs one effect");
+        };
+        twists("Levels", metaData_.all<LevelsVO>());
+        twists("Machine", metaData_.all<MachineVO>());
+        twists("Customer", metaData_.all<CustomerVO>());
+        for (const LandVO* land : metaData_.all<LandVO>())
+            if (!land->panelAnims.empty() && land->panelAnims.size() != land->panels.size())
+                report("Land", land->uid, "panel_anims", "must be as many as there are panels");
+        constexpr std::size_t finds = 5;
+        for (const CollectionsVO* collection : metaData_.all<CollectionsVO>())
+            if (std::set(collection->items.begin(), collection->items.end()).size() != finds || collection->items.size() != finds)
+                report("Collections", collection->uid, "items", "must be five different finds");
+        for (const GrindableGoalVO* goal : metaData_.all<GrindableGoalVO>())
+            if (goal->goalType != "have_scalar" &&
+                std::ranges::none_of(goal->goalParam, [](const std::string& each) { return each.starts_with("amount="); }))
+                report("GrindableGoal", goal->uid, "goal_param", "has no amount: the goal would be reached at once");
+        for (const StoryVO* step : metaData_.all<StoryVO>())
+            if (step->event.empty() && !names_["Story.next_story"].contains(step->uid))
+                report("Story", step->uid, "event", "is missing: nothing leads to this step");
+    }
+
     Quiet quiet_;
     MetaData metaData_{quiet_};
     std::vector<Patch> translations_;
     std::vector<Row> rows_;
     std::map<std::string, std::map<std::string, std::string>> files_;               // by sheet and uid
+    std::map<std::string, std::set<std::string>> columns_;                          // by sheet and uid, of all files together
     std::map<std::string, std::set<std::string, std::less<>>, std::less<>> names_;  // by what the choices of a rule call them
 };
 

@@ -258,8 +258,36 @@ const Rule rules[] = {
     {"Constants", "c_lb_fb_connect_desc", Entry::names, {"Strings"}},
 };
 
+const Need needs[] = {
+    {"Land", {"descr", "levels", "equip_types", "kitchen_image", "kitchen_bg_image", "panels", "dot_location_framelabel", "icon"}},
+    {"Levels", {"level_seq", "limit_type", "goal", "open_seats", "arrival_time", "customers", "orders", "ingredients"}},
+    {"StarGates", {"level_blocked", "tokens_req"}},
+    {"StaffGates", {"level_blocked", "staff_count", "timer", "timer_cost"}},
+
+    {"Machine", {"type", "machine_class", "location", "avatar_location", "image_path"}},
+    {"Ingredient", {"component", "image_path", "image_postfix"}},
+    {"Customer", {"anim"}},
+    {"Doober", {"scalar", "doober_image"}},
+    {"TwistTrigger", {"trigger"}},
+    {"TwistEffect", {"effect"}},
+    {"PowerUps", {"type", "title", "descr", "image", "purchase_cost|cant_purchase"}},
+
+    {"GrindableGoal", {"goal_type", "goal_param", "complete_reward", "title", "desc"}},
+    {"TutorialSequence", {"step"}},
+    {"TutorialStep", {"click_object|next_btn|auto_complete_time"}},
+    {"Story", {"speech"}},
+    {"Collections", {"title", "items", "reward_item", "reward_quantity", "image", "levels", "drop_rate"}},
+    {"Prizes", {"title", "image"}},
+
+    {"Assets", {"value"}},
+    {"Sheets", {"base", "cols", "rows"}},
+    {"Anims", {"sheet", "anims"}},
+    {"Sounds", {"value"}},
+};
+
 }  // namespace
 
 std::span<const Rule> contentRules() { return rules; }
+std::span<const Need> contentNeeds() { return needs; }
 
 }  // namespace content

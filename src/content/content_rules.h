@@ -27,6 +27,13 @@ struct Rule {
     std::vector<std::string_view> choices;
 };
 
+// What a row can't do without. One column can stand in for another: "click_object|next_btn".
+struct Need {
+    std::string_view sheet;
+    std::vector<std::string_view> columns;
+};
+
 std::span<const Rule> contentRules();
+std::span<const Need> contentNeeds();
 
 }  // namespace content

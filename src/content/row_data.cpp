@@ -135,7 +135,7 @@ void RowData::read(std::string_view column, bool& field) const {
 
 double RowData::number(std::string_view column, const base::Value& cell) const {
     const double number = cell.isList() ? base::wholeNumber(cell.text()) : cell.number();
-    if (std::isnan(number)) complain(column, "\"" + cell.text() + "\" is no number");
+    if (std::isnan(number) || cell.text().empty()) complain(column, "\"" + cell.text() + "\" is no number");
     return number;
 }
 

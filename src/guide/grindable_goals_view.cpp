@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "assets/ui_factory.h"
+#include "clips/recyclable.h"
 #include "content/rows/level_rows.h"
 #include "content/rows/tutorial_rows.h"
 #include "map/hud_view.h"
@@ -86,6 +87,7 @@ void GrindableGoalsView::collectCompletedGoals() {
         const std::string reward = content::ScalarUtil::splitScalarString(goal->goalVO.completeReward.at(0)).uid;
         if (const auto* const icon = card->clip->childByName("img_container")) context_.hudView->flyToCounter(reward, *icon, [] {});
         context_.grindableGoals->collectGrindableGoal(*goal);
+        stamp(*card->clip);
         removeCard(card);
         return next(untilNext, &GrindableGoalsView::collectCompletedGoals);
     }
@@ -123,6 +125,25 @@ void GrindableGoalsView::fill(stage::Clip& card, const GrindableGoalBase& goal) 
                                               context_.scalarUtil->getImageForScalar(reward.uid), *context_.assetHash);
     if (auto* const meter = clips::FindChild::byName("goal_meter_full", &card))
         clips::ViewUtils::updateMeterBar(context_.systemContext, meter->shared(), current, total, 700);
+}
+
+// Where its reward was.
+void GrindableGoalsView::stamp(stage::Clip& card) const {
+    const auto* const reward = card.childByName("img_container");
+    if (!reward) return;
+    constexpr double fromAbove = 5, atRest = 1.6;
+    constexpr std::int64_t fall = 250;
+    const auto mark = clips::RecyclableSprite::make(&card, "stamp");
+    const auto picture = clips::RecyclableBitmap::make("img_rewards_check_icon", mark.get(), context_.assetHash);
+    picture->x = -picture->width() / 2;
+    picture->y = -picture->height() / 2;
+    const stage::Rect area = reward->bounds(card);
+    mark->x = area.x + area.width / 2;
+    mark->y = area.y + area.height / 2;
+    const auto fallen = sequence_->addNested(mark);
+    reel::Scale::make(*fallen, fromAbove, atRest, {.dur = fall, .easing = reel::EASE_IN});
+    reel::Fade::make(*fallen, 0, 1, {.dur = fall});
+    reel::TaskAnim::make(*fallen, {.wait = fall})->addTask([audio = context_.audio] { audio->play("snd_star_achieved"); });
 }
 
 // It fades, and those below it move up.

@@ -28,6 +28,7 @@ private:
     void showLand() const;
     void addCard(const GrindableGoalBase& goal);
     void fill(stage::Clip& card, const GrindableGoalBase& goal) const;
+    void stamp(stage::Clip& card) const;
     void removeCard(std::vector<Card>::iterator card);
     void clearCards();
 

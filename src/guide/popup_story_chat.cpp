@@ -11,6 +11,13 @@
 #include "reel/tweens.h"
 
 namespace guide {
+namespace {
+
+// Milliseconds. Whoever comes from the right waits for the other one.
+constexpr std::int64_t slide = 250;
+constexpr std::int64_t whenThere(bool right) { return right ? 2 * slide : slide; }
+
+}  // namespace
 
 PopupStoryChat::PopupStoryChat(game::CorvaneContext& context)
     : Popup(context, {.id = "storyChat", .clip = "character_chat", .scrim = 0.5, .slides = false, .fresh = true}) {}
@@ -53,6 +60,7 @@ void PopupStoryChat::initEveryTime() {
         showCharacter(step_->imgLeft, false, step_->leftSlide);
         showCharacter(step_->imgRight, true, step_->rightSlide);
         fillBubble();
+        showWords();
     }
     addButton("btn_skip", "s_tutorial_skip", false);
     addButton("btn_next", "s_tutorial_next", true);
@@ -70,21 +78,28 @@ void PopupStoryChat::showBackdrop() const {
     backdrop->y = (context_.gamePlayableHeight - backdrop->height()) / 2 - content::Scaling::getKitchenOffsetY(context_.systemContext);
 }
 
+// Nobody speaks before having come in.
+void PopupStoryChat::showWords() const {
+    const bool right = step_->bubbleSide == "right";
+    if (!(right ? step_->rightSlide : step_->leftSlide)) return;
+    clip()->alpha = 0;
+    reel::Fade::make(*context_.pauseAnimControl->attachAnimList(this, clip()->shared()), 0, 1, {.wait = whenThere(right), .dur = 150});
+}
+
 // Everybody looks to the right, so whoever stands there is turned round.
 void PopupStoryChat::showCharacter(const std::string& picture, bool right, bool slides) const {
     if (picture.empty()) return;
     constexpr double size = 2;
-    constexpr std::int64_t slide = 250;
     const auto character = clips::RecyclableBitmap::make(picture, scene_.get(), context_.assetHash, right ? "rhtChr" : "lftChr");
     const double width = character->width() * size, place = right ? context_.gamePlayableWidth : 0;
     character->scaleY = character->scaleX = size;
     if (right) character->scaleX = -size;
     character->x = place;
-    character->y = lowerEdge(0.1 * context_.gamePlayableHeight) - character->height();
+    character->y = lowerEdge() - character->height();
     if (!slides) return;
     character->x += right ? 2 * width : -2 * width;
     const auto list = context_.pauseAnimControl->attachAnimList(this, character);
-    reel::Path::make(*list, {place, character->y}, {.wait = right ? slide : 0, .dur = slide});
+    reel::Path::make(*list, {place, character->y}, {.wait = whenThere(right) - slide, .dur = slide});
 }
 
 // So far above the lower edge. Wide screens show less of the room below.

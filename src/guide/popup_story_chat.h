@@ -23,9 +23,10 @@ private:
     void showBackdrop() const;
     void showCharacter(const std::string& picture, bool right, bool slides) const;
     void fillBubble() const;
+    void showWords() const;
     void fillPage() const;
     void addButton(const char* name, const char* label, bool right);
-    double lowerEdge(double distance) const;
+    double lowerEdge(double distance = 0) const;
 
     const content::StoryVO* step_ = nullptr;
     std::shared_ptr<stage::Container> scene_;  // behind the words

@@ -144,7 +144,8 @@ void TutorialView::endTutorialStep() {
 
 void TutorialView::endTutorialSequence() {
     endTutorialStep();
-    for (const char* const type : pointerEvents) context_.topLayer->removeEventListener(type, base::on<&TutorialView::guideTap>(this), true);
+    for (const char* const type : pointerEvents)
+        context_.topLayer->removeEventListener(type, base::on<&TutorialView::guideTap>(this), true);
     animList_->destroy(this);
     context_.tutLayer->removeChildren();
     animList_ = nullptr;
@@ -162,7 +163,7 @@ bool TutorialView::watch() {
         waitsSince_ = time();
         if (covered) return true;
     }
-    if (shown_ && isThere()) return true;
+    if (shown_ && isThere() && !hasLeft()) return true;
     if (shown_) {
         hide();
         waitsSince_ = time();
@@ -186,10 +187,18 @@ bool TutorialView::isThere() const {
     return (step_->highlightObject.empty() || isSeen(highlighted_)) && (step_->clickObject.empty() || isSeen(clickObject_));
 }
 
+// The hole doesn't lead to it any more. Buttons move a little when they are pressed.
+bool TutorialView::hasLeft() const {
+    constexpr double aLittle = 20;
+    const auto object = highlighted_.lock();
+    if (!object) return false;
+    const stage::Point now = object->toGlobal({});
+    return std::hypot(now.x - place_.x, now.y - place_.y) > aLittle;
+}
+
 bool TutorialView::isCovered() const {
-    return std::ranges::any_of(std::initializer_list{highlighted_, clickObject_}, [this](const auto& each) {
-        return isSeen(each) && context_.viewMaster->isCovered(*each.lock());
-    });
+    return std::ranges::any_of(std::initializer_list{highlighted_, clickObject_},
+                               [this](const auto& each) { return isSeen(each) && context_.viewMaster->isCovered(*each.lock()); });
 }
 
 void TutorialView::search() {

@@ -26,7 +26,7 @@ class TutorialTouchControl;
 // through the hole.
 //
 // A step names what it points at. That may come late and slide in: the hole opens once it stands still, and the search begins again
-// when it has gone. When a popup covers it, the step stands aside until the player has closed that.
+// when it has gone or moved on. When a popup covers it, the step stands aside until the player has closed that.
 class TutorialView : public base::Object {
 public:
     // `stuck` hears that it hasn't come for so long that the player had better go on without the tutorial.
@@ -41,6 +41,7 @@ public:
 private:
     bool watch();
     bool isThere() const;
+    bool hasLeft() const;
     bool isCovered() const;
     void search();
     bool standsStill();

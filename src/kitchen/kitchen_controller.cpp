@@ -86,10 +86,12 @@ void KitchenController::init() { begin(false); }
 void KitchenController::reInit() { begin(true); }
 
 void KitchenController::begin(bool again) {
+    if (context_.resetting) return;  // whoever plays next begins on the map
     const content::LevelsVO* const level = context_.levelRow();
     if (!level || !context_.mapLocations->getLocationByLevel(level->uid))
         return context_.log->error(".init: there is no level " + context_.currLevel + ", or it lies in no land", this);
-    leaveStill();
+    clear();
+    context_.setLocationRow(context_.mapLocations->getLocationByLevel(level->uid));  // a gate may have opened another one meanwhile
     attemptCount = again ? attemptCount + 1 : 1;
     if (!build([&] { kitchen_ = std::make_shared<Kitchen>(context_, *level); })) return;
     mapQueue_ = context_.mapEvents->holdMapShownCallbacks();
@@ -138,7 +140,7 @@ void KitchenController::open() {
 
 void KitchenController::restartLevel() {
     playKitchenMusic(false);
-    leaveStill();
+    clear();
 }
 
 void KitchenController::quitToMap() {
@@ -159,7 +161,7 @@ void KitchenController::quitToMap() {
 void KitchenController::mapShown() { destroy(); }
 
 // Ends the level. Its room stays to be seen while the next one is on its way.
-void KitchenController::leaveStill() {
+void KitchenController::clear() {
     if (!kitchen_) return;
     const bool isShowing = kitchen_->userControl != nullptr;
     const double size = std::min(1.0, context_.stage->stageWidth() / context_.gamePlayableWidth);

@@ -72,11 +72,11 @@ public:
 
 private:
     void begin(bool again);
+    void clear();
     bool build(const std::function<void()>& step);
     void loadPictures();
     void open();
     void leavePictures(const Kitchen& kitchen) const;
-    void leaveStill();
     void hideStill();
     void paused(bool now);
     void mapShown();

@@ -315,7 +315,7 @@ void Locations::openGate(const GateVO& gate) {
         achievements.chiefOfStaffing();
         tellPage("staffing_end", gate.levelBlocked);
     }
-    context_.mapEvents->addMapShownCallback(base::on<&Locations::lookForUnlocks>(this));
+    context_.mapEvents->addNextMapShownCallback(base::on<&Locations::lookForUnlocks>(this));
 }
 
 // ---- What a level costs

@@ -10,8 +10,10 @@
 #include "guide/tutorial_controller.h"
 #include "map/locations.h"
 #include "map/map_event_handler.h"
+#include "map/map_level_dots.h"
 #include "map/map_panels.h"
 #include "map/map_view.h"
+#include "map/shut_hint.h"
 
 namespace map {
 namespace {
@@ -56,13 +58,20 @@ void IMapControl::release(stage::Event& event) {
 
 bool IMapControl::tap(std::string_view name) const {
     if (context_.metaData->find<content::LevelsVO>(name)) {
-        if (!context_.mapLocations->isLockedLevel(name)) context_.mapEvents->iconClicked(name);
+        context_.mapLocations->isLockedLevel(name) ? explain(name) : context_.mapEvents->iconClicked(name);
         return true;
     }
     const content::GateVO* gate = context_.metaData->find<content::StarGatesVO>(name);
     if (!gate) gate = context_.metaData->find<content::StaffGatesVO>(name);
-    if (gate && context_.mapLocations->statusOf(name) == Locations::STATUS_JUST_UNLOCKED) context_.mapView->moveTruckToTollGate(*gate);
-    return gate;
+    if (!gate) return false;
+    const Locations::Status status = context_.mapLocations->statusOf(name);
+    if (status == Locations::STATUS_JUST_UNLOCKED) context_.mapView->moveTruckToTollGate(*gate);
+    if (status == Locations::STATUS_LOCKED) explain(name);
+    return true;
+}
+
+void IMapControl::explain(std::string_view name) const {
+    if (const stage::Clip* const stop = context_.levelDots->getLevelDot(name)) explainWhyShut(context_, *stop);
 }
 
 }  // namespace map

@@ -34,6 +34,7 @@ private:
     void move(stage::Event& event);
     void release(stage::Event& event);
     bool tap(std::string_view name) const;  // false: nobody's name
+    void explain(std::string_view shut) const;
 
     game::CorvaneContext& context_;
     std::optional<stage::Point> pressed_;  // where; none while nothing is

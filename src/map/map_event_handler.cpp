@@ -35,6 +35,7 @@ void MapEventHandler::iconClicked(std::string_view level) {
 }
 
 void MapEventHandler::truckStopped(std::string_view level) {
+    if (context_.resetting) return;
     context_.mapLocations->setLevel(level);
     if (context_.nativeShell->notifications->canShowFakeNotificationPromptFromMap())  // once in a player's life
         return screens::PopupFakeNotificationsAllowPrompt::show(context_, base::on<&MapEventHandler::startLevel>(this));

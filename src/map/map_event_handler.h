@@ -25,6 +25,7 @@ public:
 
     // For whatever must wait for the map, see `MapShownQueue`
     void addMapShownCallback(base::Callback<void()> callback) { queue_.add(std::move(callback)); }
+    void addNextMapShownCallback(base::Callback<void()> callback) { queue_.addFirst(std::move(callback)); }
     [[nodiscard]] base::Hold holdMapShownCallbacks() { return queue_.hold(); }
 
 private:

@@ -16,6 +16,7 @@
 #include "map/worlds.h"
 #include "reel/anim_control.h"
 #include "reel/animate.h"
+#include "reel/tweens.h"
 #include "screens/view_master.h"
 
 namespace map {
@@ -38,6 +39,7 @@ const char* frameOf(const content::LevelsVO& level) {
 
 MapLevelDots::MapLevelDots(game::CorvaneContext& context) : context_(context) {
     context.dispatcher->addKeyListener("high_scores_loaded", base::on<&MapLevelDots::showFriends>(this));
+    context.dispatcher->addKeyListener("scalar_updated", base::on<&MapLevelDots::valueChanged>(this));
 }
 
 void MapLevelDots::clear() {
@@ -142,9 +144,24 @@ void MapLevelDots::updateGate(const content::GateVO& gate) {
     clip->gotoAndStop(look);
     const bool paid = locations.statusOf(gate.uid) == Locations::STATUS_UNLOCKED;
     const double missing = paid ? 0 : starGate->tokensReq - context_.playerDataPersistence->getPlayerScalar(Locations::getGateTollType());
-    if (reached && !open)
-        context_.viewMaster->setTextField("txt_label", base::numberToText(std::max(0.0, missing)),
-                                          clip->child<stage::Container>("txt_delta"));
+    auto* const toll = clip->child<stage::Container>("txt_delta");
+    if (!toll || !reached || open) return;
+    context_.viewMaster->setTextField("txt_label", base::numberToText(std::max(0.0, missing)), toll);
+    if (missing <= 0 && !paid) askForToll(*toll);
+}
+
+// There is enough to pay it.
+void MapLevelDots::askForToll(stage::Container& toll) const {
+    if (context_.animControl->findAnimList(toll)) return;
+    reel::Scale::make(*context_.animControl->attachAnimList(&toll, toll.shared()), 1, 1.2,
+                      {.dur = 450, .easing = reel::EASE_BOTH, .osc = true});
+}
+
+// Tokens may come while the player sees how many a gate still takes, and then it takes them.
+void MapLevelDots::valueChanged(const std::string&, const base::Value& change) {
+    const std::string value = change["uid"].text();
+    if (layer_.expired() || (value != Locations::getGateTollType() && !context_.metaData->find<content::StarGatesVO>(value))) return;
+    for (const auto* gate : context_.metaData->all<content::StarGatesVO>()) updateGate(*gate);
 }
 
 void MapLevelDots::loop(stage::Clip& gate, const char* label) {
@@ -153,12 +170,17 @@ void MapLevelDots::loop(stage::Clip& gate, const char* label) {
 
 std::int64_t MapLevelDots::openGateBefore(std::string_view level) {
     std::int64_t time = 0;
-    for (const content::GateVO* gate : context_.mapLocations->gatesBefore(level))
-        if (stage::Clip* const clip = find(gate->uid))
-            time = dynamic_cast<const content::StarGatesVO*>(gate)
-                       ? context_.mapView->createGateUnlockAnim("anim_gate_star_unlock")
-                       : gates_.make(*gates_.makeAList(context_), std::static_pointer_cast<stage::Clip>(clip->shared()), "inprogress_3")
-                             ->duration();
+    for (const content::GateVO* gate : context_.mapLocations->gatesBefore(level)) {
+        stage::Clip* const clip = find(gate->uid);
+        if (!clip) continue;
+        if (dynamic_cast<const content::StarGatesVO*>(gate)) {
+            clip->gotoAndStop("complete");  // behind the doors of the show
+            time = context_.mapView->createGateUnlockAnim("anim_gate_star_unlock", *clip);
+        } else {
+            time =
+                gates_.make(*gates_.makeAList(context_), std::static_pointer_cast<stage::Clip>(clip->shared()), "inprogress_3")->duration();
+        }
+    }
     return time;
 }
 

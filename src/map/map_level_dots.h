@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "base/object.h"
+#include "base/value.h"
 #include "map/dot_friends.h"
 #include "map/map_layout.h"
 #include "reel/movie_clip_anim.h"
@@ -39,6 +40,8 @@ private:
     std::shared_ptr<stage::Clip> add(stage::Container& layer, const char* symbol, std::string_view uid, stage::Point place) const;
     void addDot(stage::Container& layer, const MapPanel::Dot& dot) const;
     void updateGate(const content::GateVO& gate);
+    void valueChanged(const std::string& key, const base::Value& change);
+    void askForToll(stage::Container& toll) const;
     void showFriends();
     void showGlow();
     void hideGlow();

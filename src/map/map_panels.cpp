@@ -18,9 +18,21 @@
 
 namespace map {
 
-void MapPanels::open(const std::shared_ptr<stage::Container>& map) {
+void MapPanels::Sheet::remove() {
+    for (auto* part : {&ground, &page})
+        if (const auto gone = std::exchange(*part, nullptr)) gone->removeFromParent();
+}
+
+void MapPanels::open(stage::Container& map) {
     close();
-    map_ = map;
+    const auto layer = [&map](const char* name) {
+        const auto made = stage::Container::make(name);
+        map.addChild(made);
+        return made;
+    };
+    grounds_ = layer("panelLayer");
+    sky_ = layer("sky");
+    pages_ = layer("pageLayer");
     panels_ = layOutMap(context_);
 }
 
@@ -28,9 +40,9 @@ void MapPanels::close() {
     ++journey_;
     current_ = target_ = -1;
     arrived_.clear();
-    for (auto* page : {&page_, &next_})
-        if (const auto gone = std::exchange(*page, nullptr)) gone->removeFromParent();
-    map_.reset();
+    shown_.remove();
+    next_.remove();
+    pages_.reset();
     context_.levelDots->clear();
 }
 
@@ -63,7 +75,7 @@ void MapPanels::panToLocation(std::string_view land, Arrived arrived) {
 
 void MapPanels::panTo(int index, Arrived arrived) {
     const bool goesThere = isPanning() && index == target_;
-    if (map_.expired() || !has(index) || (!goesThere && (isPanning() || index == current_))) {
+    if (pages_.expired() || !has(index) || (!goesThere && (isPanning() || index == current_))) {
         if (arrived) arrived();
         return;
     }
@@ -87,12 +99,13 @@ void MapPanels::forgetOthers() const {
 }
 
 void MapPanels::slide() {
-    const auto map = map_.lock();
-    if (!map) return;
-    next_ = makePage(panels_[target_]);
-    map->addChild(next_);
-    context_.levelDots->fill(*next_, panels_[target_]);
-    if (!page_) return stop();
+    const auto grounds = grounds_.lock(), pages = pages_.lock();
+    if (!grounds || !pages) return;
+    next_ = {makeGround(panels_[target_]), stage::Container::make("mapPage")};
+    grounds->addChild(next_.ground);
+    pages->addChild(next_.page);
+    context_.levelDots->fill(*next_.page, panels_[target_]);
+    if (!shown_.page) return stop();
     context_.dispatcher->dispatchKeyEvent(MAP_PANEL_CHANGE_EVT);
 
     const int way = target_ - current_;
@@ -100,39 +113,39 @@ void MapPanels::slide() {
     const auto time = static_cast<std::int64_t>(far ? context_.metaData->getConstantsNumber("c_map_farPanTime", 100)
                                                     : context_.metaData->getConstantsNumber("c_map_panTime", 500));
     const double width = way > 0 ? context_.gamePlayableWidth : -context_.gamePlayableWidth;
-    next_->x = width;
-    const auto move = [&](const std::shared_ptr<stage::Container>& page, const base::Callback<bool(reel::AnimBase&)>& listener) {
-        reel::Path::make(*context_.animControl->attachAnimList(this, page), {page->x - width, page->y},
+    next_.ground->x = next_.page->x = width;
+    const auto move = [&](const std::shared_ptr<stage::Container>& part, const base::Callback<bool(reel::AnimBase&)>& listener = {}) {
+        reel::Path::make(*context_.animControl->attachAnimList(this, part), {part->x - width, part->y},
                          {.dur = time, .easing = far ? reel::EASE_IN : reel::EASE_BOTH, .listener = listener});
     };
-    move(page_, {});
-    move(next_, [this, journey = journey_] {
+    for (const auto& part : {shown_.ground, shown_.page, next_.ground}) move(part);
+    move(next_.page, [this, journey = journey_] {
         if (journey == journey_) stop();
     });
 }
 
 void MapPanels::stop() {
-    if (page_) page_->removeFromParent();
-    page_ = std::exchange(next_, nullptr);
+    shown_.remove();
+    shown_ = std::exchange(next_, {});
     current_ = target_;
     context_.dispatcher->dispatchKeyEvent(MAP_PANEL_CHANGE_EVT);
     for (const Arrived& arrived : std::exchange(arrived_, {})) arrived();
 }
 
-std::shared_ptr<stage::Container> MapPanels::makePage(const MapPanel& panel) const {
-    auto page = stage::Container::make("mapPage");
-    clips::RecyclableBitmap::makeScaled(context_, panel.picture, page.get(), panel.picture);
-    addLife(*page, panel.life);
-    if (panel.land->useUniversalAnim) addLife(*page, "global_background_anim");
-    return page;
+std::shared_ptr<stage::Container> MapPanels::makeGround(const MapPanel& panel) const {
+    auto ground = stage::Container::make("mapGround");
+    clips::RecyclableBitmap::makeScaled(context_, panel.picture, ground.get(), panel.picture);
+    addLife(*ground, panel.life);
+    if (panel.land->useUniversalAnim) addLife(*ground, "global_background_anim");
+    return ground;
 }
 
-void MapPanels::addLife(stage::Container& page, const std::string& name) const {
+void MapPanels::addLife(stage::Container& ground, const std::string& name) const {
     const auto clip = name.empty() ? nullptr : context_.uiFactory->getNewMovieClip(name);
     if (!clip) return;
     clip->scaleX = clip->scaleY = 1 / context_.artAssetScaleFactor;
     clip->mouseEnabled = clip->mouseChildren = false;
-    page.addChild(clip);
+    ground.addChild(clip);
     clip->gotoAndPlay(1);
 }
 

@@ -16,8 +16,8 @@ class CorvaneContext;
 
 namespace map {
 
-// Shows one panel of the map, and slides to others. All that belongs to a panel stands on its page and moves with it: picture, dots,
-// gates, the truck. There are two pages while it slides, else one.
+// Shows one panel of the map, and slides to others. Its picture lies at the bottom. All else that belongs to a panel stands on its page
+// and moves with it: dots, gates, the truck. There are two pages while it slides, else one.
 class MapPanels : public base::Object {
 public:
     using Arrived = base::Callback<void()>;
@@ -25,8 +25,8 @@ public:
 
     explicit MapPanels(game::CorvaneContext& context) : context_(context) {}
 
-    void open(const std::shared_ptr<stage::Container>& map);  // a new map, without a page yet
-    void close();                                             // it is gone, and with it whatever was under way
+    void open(stage::Container& map);  // a new map, without a page yet
+    void close();                      // it is gone, and with it whatever was under way
 
     // The first panel shows at once, all others slide in. Calls back when the panel stands still; at once when it shows already, when
     // there is none, or when the map is on its way to another one.
@@ -38,8 +38,9 @@ public:
     int getCurrPanelIndex() const { return current_; }  // from 0; -1 before the first one
     bool hasNeighbour(int panels) const { return has(current_ + panels); }
     int getPanelIndexForLevel(std::string_view level) const;
-    const MapPanel* panel() const;                                                           // that shows; null before the first one
-    const std::shared_ptr<stage::Container>& page() const { return next_ ? next_ : page_; }  // that shows, or comes
+    stage::Container* sky() const { return sky_.lock().get(); }  // between pictures and pages; null without a map
+    const MapPanel* panel() const;                               // that shows; null before the first one
+    const std::shared_ptr<stage::Container>& page() const { return (next_.page ? next_ : shown_).page; }  // that shows, or comes
     std::vector<std::string> getMapImagesShown() const;
 
 private:
@@ -48,13 +49,17 @@ private:
     void forgetOthers() const;
     void slide();
     void stop();
-    std::shared_ptr<stage::Container> makePage(const MapPanel& panel) const;
-    void addLife(stage::Container& page, const std::string& clip) const;
+    std::shared_ptr<stage::Container> makeGround(const MapPanel& panel) const;
+    void addLife(stage::Container& ground, const std::string& clip) const;
 
     game::CorvaneContext& context_;
     std::vector<MapPanel> panels_;
-    std::weak_ptr<stage::Container> map_;
-    std::shared_ptr<stage::Container> page_, next_;
+    std::weak_ptr<stage::Container> grounds_, sky_, pages_;  // from the bottom up
+    struct Sheet {
+        std::shared_ptr<stage::Container> ground, page;
+        void remove();
+    };
+    Sheet shown_, next_;
     int current_ = -1, target_ = -1;
     int journey_ = 0;  // whatever belongs to an older one comes too late
     std::vector<Arrived> arrived_;

@@ -7,7 +7,7 @@
 #include "frame/key_dispatcher.h"
 #include "game/corvane_context.h"
 #include "map/locations.h"
-#include "map/map_view.h"
+#include "map/map_panels.h"
 #include "map/worlds.h"
 #include "reel/anim_control.h"
 
@@ -25,7 +25,7 @@ MapScenes::MapScenes(game::CorvaneContext& context) : context_(context) {
 }
 
 void MapScenes::begin() {
-    layer_ = clips::RecyclableSprite::make(context_.mapView->mapPanLayer().get(), "reelLayer");
+    layer_ = clips::RecyclableSprite::make(context_.mapPanels->sky(), "reelLayer");
     layer_->mouseEnabled = layer_->mouseChildren = false;
     if (!context_.worlds->isNormalWorld() || !context_.locationRow()) return;
     const SpecialLocation& special = context_.mapLocations->specialLocation;

@@ -12,8 +12,8 @@ class CorvaneContext;
 
 namespace map {
 
-// What passes over the map now and then: balloons, kites, lanterns. Each time that the map shows, its land picks one of the scripts that
-// the content names ("reel"). Others play one with "make.map.proto" and its name. All end with the map.
+// What passes over the map now and then, below its dots: balloons, kites, lanterns. Each time that the map shows, its land picks one of the
+// scripts that the content names ("reel"). Others play one with "make.map.proto" and its name. All end with the map.
 class MapScenes : public base::Object {
 public:
     explicit MapScenes(game::CorvaneContext& context);

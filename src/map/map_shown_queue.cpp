@@ -25,6 +25,12 @@ void MapShownQueue::add(base::Callback<void()> callback) {
     if (!calling_ && !next_.running()) look();
 }
 
+void MapShownQueue::addFirst(base::Callback<void()> callback) {
+    std::erase(waiting_, callback);
+    waiting_.push_front(std::move(callback));
+    if (!calling_ && !next_.running()) look();
+}
+
 void MapShownQueue::look() {
     if (waiting_.empty() || holds_.held()) return;
     if (rests_()) {

@@ -27,6 +27,7 @@ public:
 
     // One that waits already isn't added again: `base::on<&Rewards::show>(this)` is equal to itself, closures never are.
     void add(base::Callback<void()> callback);
+    void addFirst(base::Callback<void()> callback);  // what has begun on the map goes on before anybody else comes
     [[nodiscard]] base::Hold hold() { return holds_.hold(); }
 
 private:

@@ -93,7 +93,7 @@ void MapView::build() {
         const content::LevelsVO* const highest = locations.findLevelBySeq(locations.highestLevel());
         truck_.at = gate ? gate->uid : highest ? highest->uid : context_.currLevel;
     }
-    context_.mapPanels->open(background);
+    context_.mapPanels->open(*background);
     panToLevel(gate ? gate->levelBlocked : context_.currLevel);
     if (!context_.mapPanels->page() && !context_.mapPanels->isPanning()) context_.mapPanels->panDirection(0);
     context_.mapControl->addMapListeners(harness, *mapPanLayer_);
@@ -166,14 +166,13 @@ bool MapView::showUnlocked(std::string_view level) {
     return true;
 }
 
-std::int64_t MapView::createGateUnlockAnim(std::string_view name) {
-    const auto clip = isShowing() ? context_.uiFactory->getNewMovieClip(name) : nullptr;
+std::int64_t MapView::createGateUnlockAnim(std::string_view name, const stage::Clip& gate) {
+    const auto clip = context_.uiFactory->getNewMovieClip(name);
     if (!clip) return 0;
-    clip->scaleX = clip->scaleY = content::Scaling::getUIScale(context_.systemContext);
-    clip->x = context_.gamePlayableWidth / 2.0;
-    clip->y = context_.gamePlayableHeight / 2.0;
+    clip->x = gate.x;
+    clip->y = gate.y;
     clip->mouseEnabled = clip->mouseChildren = false;
-    mapPanLayer_->addChild(clip);
+    gate.parent()->addChild(clip);
     return reel::MovieClipAnim::make(*context_.animControl->attachAnimList(clip.get(), clip), clip, {}, {.killDob = true})->duration();
 }
 

@@ -10,7 +10,7 @@
 #include "map/special_land_door.h"
 #include "map/truck.h"
 #include "map/unlock_show.h"
-#include "stage/container.h"
+#include "stage/clip.h"
 
 namespace content {
 struct GateVO;
@@ -41,7 +41,7 @@ public:
 
     void panToLevel(std::string_view level) const;
     void panToLocation(std::string_view land) const;
-    void showLands();  // to choose from, with their pictures
+    void showLands();                            // to choose from, with their pictures
     bool stopsAt(std::string_view level) const;  // the panel of this level shows. Else it is on its way there: ask again
 
     // The truck. While it is on its way, or a level opens, taps don't count and everything else waits.
@@ -51,8 +51,8 @@ public:
 
     // With a flourish, wherever it is; then the truck goes there. False: it can't be seen on this map.
     bool showUnlocked(std::string_view level);
-    std::int64_t createGateUnlockAnim(std::string_view clip);  // over the whole map. Gives how long it takes
-    void switchWorld(const std::string& world);                // empty: to the normal one. A scene hides the change
+    std::int64_t createGateUnlockAnim(std::string_view clip, const stage::Clip& gate);  // over the gate. Gives how long it takes
+    void switchWorld(const std::string& world);  // empty: to the normal one. A scene hides the change
 
     // Does something in so many milliseconds, and again after as many while it answers true. Until then, or until somebody wants
     // something else, the map doesn't rest.

@@ -3,6 +3,8 @@
 #include "commands/player_values.h"
 #include "content/rows/level_rows.h"
 #include "map/locations.h"
+#include "map/map_event_handler.h"
+#include "map/map_level_dots.h"
 #include "reel/anim_control.h"
 #include "reel/tweens.h"
 #include "store/purchase.h"
@@ -66,7 +68,9 @@ void PopupTollGate::buyTokens() {
 }
 
 void PopupTollGate::openGate() {
-    slideOutThenClose([this] { context_.mapLocations->openTollGate(); });
+    slideOutThenClose([this, undisturbed = context_.mapEvents->holdMapShownCallbacks()] {
+        context_.mapLocations->openTollGate(context_.levelDots->getGateDOB(gate().uid));
+    });
 }
 
 const content::StarGatesVO& PopupTollGate::gate() const {

@@ -16,6 +16,7 @@
 #include "game/corvane_context.h"
 #include "map/locations.h"
 #include "map/map_event_handler.h"
+#include "map/worlds.h"
 #include "screens/view_master.h"
 #include "store/pay.h"
 
@@ -134,6 +135,7 @@ void Staffing::friendsCame(const base::Value& gates) {
 }
 
 void Staffing::checkGates() {
+    if (context_.worlds->isSpecialWorld()) return;  // nobody would see it: it waits until the player is home
     Locations& locations = *context_.mapLocations;
     for (const auto* gate : context_.metaData->all<content::StaffGatesVO>()) {
         if (locations.statusOf(gate->uid) != Locations::STATUS_JUST_UNLOCKED || !isComplete(*gate)) continue;

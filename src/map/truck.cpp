@@ -19,8 +19,9 @@
 namespace map {
 namespace {
 
-// From the middle of what it stands at, in units of the art.
-constexpr stage::Point onDot{0, 21}, beforeGate{-92, -38};
+// From the middle of what it stands at, in units of the art. Gates at the edge of a panel have a place for it beside the road.
+constexpr stage::Point onDot{0, 21}, beforeGate{-92, -38}, besideGate{-25, 58};
+constexpr double edge = 120;
 
 }  // namespace
 
@@ -28,7 +29,7 @@ std::optional<stage::Point> Truck::placeAt(std::string_view uid) const {
     const stage::Clip* const object = context_.levelDots->getLevelDot(uid);
     if (!object) return {};
     const bool level = context_.metaData->find<content::LevelsVO>(uid);
-    return context_.mapPanels->page()->toLocal(object->toGlobal(level ? onDot : beforeGate));
+    return context_.mapPanels->page()->toLocal(object->toGlobal(level ? onDot : object->x < edge ? besideGate : beforeGate));
 }
 
 void Truck::park() {

@@ -86,7 +86,8 @@ TEST_F(ContentCheckerTest, FindsEachWrongWordAndEachPriceThatWouldBeFree) {
                 std::string("{\"") + each.sheet + "\": [{\"uid\": \"" + uid + "\", \"" + each.column + "\": " + cell + "}]}";
             std::size_t count = 0;
             for (const std::string& fault : checkContent({patch(rows), known}, {"anim_wand"}))
-                count += base::contains(fault, each.sheet) && !base::contains(fault, "can't be reached");
+                count +=
+                    base::contains(fault, each.sheet) && !base::contains(fault, "can't be reached") && !base::contains(fault, "is missing");
             return count;
         };
         EXPECT_GT(faults(each.wrong), 0U) << each.sheet << " " << each.column << " " << each.wrong;
@@ -94,11 +95,52 @@ TEST_F(ContentCheckerTest, FindsEachWrongWordAndEachPriceThatWouldBeFree) {
     }
 }
 
-TEST_F(ContentCheckerTest, TheGamesOwnContentIsSound) {
-    EXPECT_EQ(base::join(checkContent(readPatchFolder(platform::packageFolder() / "patches"),
-                                      readClipNames(platform::packageFolder() / "deploy_ipad1" / "art")),
-                         "\n"),
-              "");
+TEST_F(ContentCheckerTest, TheGamesOwnContentIsSoundAndEachSingleMistakeInItIsFound) {
+    std::vector<Patch> game = readPatchFolder(platform::packageFolder() / "patches");
+    const std::vector<std::string> clips = readClipNames(platform::packageFolder() / "deploy_ipad1" / "art");
+    ASSERT_EQ(base::join(checkContent(game, clips), "\n"), "");
+    const struct {
+        const char *sheet, *row, *fault;
+    } mistakes[] = {
+        {"TutorialStep", R"({"uid": "tut_step_grill", "click_object": "EMPTY"})", "click_object"},
+        {"TutorialStep", R"({"uid": "tut_step_grill", "speech_text": "s_tut_gril"})", "speech_text"},
+        {"TutorialSequence", R"({"uid": "tut_seq_map", "step": "EMPTY"})", "step"},
+        {"GrindableGoal", R"({"uid": "goal_burgers", "complete_reward": "EMPTY"})", "complete_reward"},
+        {"GrindableGoal", R"({"uid": "goal_burgers", "goal_param": ["product=p_burger"]})", "amount"},
+        {"Levels", R"({"uid": "land001_lvl0001", "limit": "EMPTY"})", "limit"},
+        {"Levels", R"({"uid": "land001_lvl0003", "time": "EMPTY"})", "time"},
+        {"Levels", R"({"uid": "land002_lvl0011", "limit_max": "EMPTY"})", "limit_max"},
+        {"Levels", R"({"uid": "land001_lvl0003", "customers": "EMPTY"})", "customers"},
+        {"Levels", R"({"uid": "land001_lvl0003", "arrival_time": "EMPTY"})", "arrival_time"},
+        {"Levels", R"({"uid": "land001_lvl0001", "orders": ["p_burger|"]})", "is no number"},
+        {"Levels", R"({"uid": "land001_lvl0001", "orders": ["p_burger"]})", "needs a uid and a weight"},
+        {"Levels", R"({"uid": "land001_lvl0003", "level_seq": "4"})", "level_seq"},
+        {"Levels", R"({"uid": "land003_lvl0026", "level_seq": "28"})", "gap"},
+        {"Levels", R"({"uid": "land001_lvl0008", "twist_effect": "EMPTY"})", "each trigger needs one effect"},
+        {"Customer", R"({"uid": "cust_olaf", "twist_effect": "EMPTY"})", "each trigger needs one effect"},
+        {"Customer", R"({"uid": "cust_olaf", "anim": "EMPTY"})", "anim"},
+        {"Land", R"({"uid": "land003", "levels": ["land003_lvl0017"]})", "land003_lvl0018: lies in no land"},
+        {"Land", R"({"uid": "land003", "panel_anims": ["anim_map_5"]})", "panel_anims"},
+        {"Land", R"({"uid": "land003", "equip_types": "EMPTY"})", "equip_types"},
+        {"StarGates", R"({"uid": "starGate_fuel_1", "tokens_req": "EMPTY"})", "tokens_req"},
+        {"StaffGates", R"({"uid": "staffGate_1", "timer": "EMPTY"})", "timer"},
+        {"Machine", R"({"uid": "app_grill", "type": "EMPTY"})", "type"},
+        {"Machine", R"({"uid": "app_grill", "buttons": "EMPTY"})", "buttons"},
+        {"Ingredient", R"({"uid": "i_cheese", "component": "EMPTY"})", "component"},
+        {"PowerUps", R"({"uid": "pu_magic_wand", "purchase_cost": "EMPTY"})", "purchase_cost"},
+        {"Collections", R"({"uid": "col_beach", "reward_item": "EMPTY"})", "reward_item"},
+        {"Collections", R"({"uid": "col_beach", "items": ["pz_shell"]})", "five different finds"},
+        {"Story", R"({"uid": "story_new", "speech": "s_coins"})", "nothing leads to this step"},
+        {"Assets", R"({"uid": "img_star", "value": "EMPTY"})", "value"},
+        {"Assets", R"({"uid": "img_a", "value": "a.png"}, {"uid": "img_a", "value": "b.png"})", "has a row of this name already"},
+        {"Assets", R"({"uid": "app_grill", "value": "a.png"})", "has a row of this name already"},
+    };
+    for (const auto& [sheet, row, expected] : mistakes) {
+        game.push_back(patch(std::string("{\"") + sheet + "\": [" + row + "]}", "mistake.json"));
+        const std::string faults = base::join(checkContent(game, clips), "\n");
+        EXPECT_TRUE(base::contains(faults, expected)) << sheet << " " << row << "\n" << faults;
+        game.pop_back();
+    }
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include "content/rows/level_rows.h"
 #include "frame/gtimer_manager.h"
+#include "kitchen/kitchen_controller.h"
+#include "levels/popup_level_start.h"
 #include "map/locations.h"
 #include "map/map_view.h"
 #include "reel/anim_control.h"
@@ -54,6 +56,18 @@ TEST_F(RestartTest, APopupThatIsNeededDuringTheStartWaitsForTheMap) {
     ASSERT_TRUE(wait("startup_finished"));
     platform->step(1000);
     EXPECT_TRUE(screens::PopupRefreshGame::getInstance(world()).isVisible());
+}
+
+TEST_F(RestartTest, NoLevelOpensDuringIt) {
+    levels::PopupLevelStart::show(world());
+    platform->step(1000);
+    levels::PopupLevelStart::getInstance(world()).selectItem("s_levelstart_play");
+    platform->step(600);
+    program->context.refreshApp();
+    ASSERT_TRUE(wait("game_refresh_complete"));
+    platform->step(3000);
+    EXPECT_FALSE(world().kitchenController->inKitchen());
+    EXPECT_TRUE(world().viewMaster->isViewShowing("mapView"));
 }
 
 TEST_F(RestartTest, SomebodyElsePlaysWithTheSameContent) {

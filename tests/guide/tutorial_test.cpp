@@ -147,8 +147,14 @@ TEST_F(TutorialStepsTest, WhatComesLateIsShownAndSearchedAgainWhenItGoes) {
     }
     platform->step(400);
     ASSERT_TRUE(shown("border"));
-    const stage::Rect frame = shown("border")->bounds(*platform->stage), box = late->bounds(*platform->stage);
-    EXPECT_EQ(frame.common(box), box);
+    const auto isFramed = [&] {
+        const stage::Rect box = late->bounds(*platform->stage);
+        return shown("border") && shown("border")->bounds(*platform->stage).common(box) == box;
+    };
+    EXPECT_TRUE(isFramed());
+    late->x -= 300;
+    platform->step(400);
+    EXPECT_TRUE(isFramed()) << "it has moved on";
 
     late->removeFromParent();
     platform->step(5000);

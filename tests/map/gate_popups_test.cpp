@@ -2,7 +2,9 @@
 #include "base/encoding.h"
 #include "commands/player_loader.h"
 #include "content/rows/level_rows.h"
+#include "levels/popup_level_start.h"
 #include "map/locations.h"
+#include "map/map_level_dots.h"
 #include "map/map_view.h"
 #include "map/popup_need_resources.h"
 #include "map/popup_timed_staffing_gate.h"
@@ -32,6 +34,15 @@ struct GatePopupsTest : game::GameTest {
         locations().setLevel(level);
         locations().unlockNextLevel();
         platform->step(3500);  // the truck goes there
+    }
+    void waitAtStaffingGate() {
+        winUpTo(13);
+        reachGateAfter("land002_lvl0013");
+        tap<PopupTimedStaffingGate>("btn_close");
+    }
+    void sleepUntilItOpens() const {
+        constexpr std::int64_t hour = 3600000;
+        dynamic_cast<base::SteppedTime&>(*platform->time).sleep(4 * hour);
     }
     template <class Popup>
     bool tap(const char* button) {
@@ -128,17 +139,59 @@ TEST_F(GatePopupsTest, AGateAwaitsThePlayerOnceInEachRun) {
 }
 
 TEST_F(GatePopupsTest, AStaffingGateOpensWhileTheGameIsClosed) {
-    winUpTo(13);
-    reachGateAfter("land002_lvl0013");
-    tap<PopupTimedStaffingGate>("btn_close");
+    waitAtStaffingGate();
     startAgain();
     EXPECT_TRUE(locations().isLockedLevel("land002_lvl0014"));
-    constexpr std::int64_t hour = 3600000;
-    dynamic_cast<base::SteppedTime&>(*platform->time).sleep(4 * hour);
+    sleepUntilItOpens();
     startAgain();
     platform->step(8000);
     EXPECT_FALSE(locations().isLockedLevel("land002_lvl0014"));
     EXPECT_EQ(world().currLevel, "land002_lvl0014") << "the truck has taken the player there";
+}
+
+TEST_F(GatePopupsTest, AGateThatOpensWhileThePlayerIsInTheSpecialLandIsSeenAtHome) {
+    waitAtStaffingGate();
+    world().mapView->switchWorld("lanterns");
+    ASSERT_TRUE(wait("map_shown"));
+    sleepUntilItOpens();
+    platform->step(3000);
+    world().mapView->switchWorld({});
+    ASSERT_TRUE(wait("map_shown"));
+    platform->step(8000);
+    EXPECT_EQ(locations().statusOf("land002_lvl0014"), Locations::STATUS_UNLOCKED);
+    EXPECT_EQ(world().currLevel, "land002_lvl0014") << "the truck has taken the player there";
+}
+
+TEST_F(GatePopupsTest, ALevelIsPlayedInItsOwnLandAlsoWhenAGateOpensBefore) {
+    waitAtStaffingGate();
+    locations().setLevel("land001_lvl0003");
+    levels::PopupLevelStart::show(world());
+    sleepUntilItOpens();
+    platform->step(3000);
+    ASSERT_FALSE(locations().isLockedLevel("land002_lvl0014"));
+    levels::PopupLevelStart::getInstance(world()).selectItem("s_levelstart_play");
+    ASSERT_TRUE(waitForKitchen());
+    EXPECT_EQ(world().locationRow()->uid, "land001");
+}
+
+TEST_F(GatePopupsTest, WhoHadWonEverythingBeforeALandCameFindsItsGate) {
+    winUpTo(16);
+    startAgain();
+    platform->step(6000);
+    EXPECT_EQ(locations().statusOf("starGate_fuel_3"), Locations::STATUS_JUST_UNLOCKED);
+    EXPECT_TRUE(PopupTollGate::getInstance(world()).isVisible());
+}
+
+TEST_F(GatePopupsTest, TheSignOfAStarGateFollowsTheTokens) {
+    values().setPlayerScalar("ps_star_tokens", 4);
+    reachGateAfter("land001_lvl0005");
+    const auto missing = [this] {
+        const auto* const sign = world().levelDots->getLevelDot("starGate_fuel_1")->child<stage::Container>("txt_delta");
+        return sign ? sign->child<stage::TextField>("txt_label")->text() : "";
+    };
+    EXPECT_EQ(missing(), "6");
+    values().setPlayerScalar("ps_star_tokens", 12);
+    EXPECT_EQ(missing(), "0");
 }
 
 }  // namespace

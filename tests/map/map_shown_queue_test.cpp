@@ -59,9 +59,11 @@ TEST_F(MapShownQueueTest, AHoldKeepsAllOthersBack) {
     queue.add([this] { heard += "second "; });
     pass(5000);
     EXPECT_EQ(heard, "");
+    queue.addFirst([this] { heard += "first "; });
     rest = nullptr;
     pass();
-    EXPECT_EQ(heard, "second ");
+    pass();
+    EXPECT_EQ(heard, "first second ");
 }
 
 }  // namespace

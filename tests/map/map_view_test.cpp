@@ -138,9 +138,14 @@ TEST_F(MapViewTest, ALandWithoutAnOpenLevelHasNoGoals) {
     EXPECT_TRUE(goals->visible);
 }
 
-TEST_F(MapViewTest, ALockedLevelCantBeEntered) {
+TEST_F(MapViewTest, ALockedLevelCantBeEnteredAndSaysWhy) {
+    const auto hint = [this] { return clips::FindChild::byName<stage::Container>("map_hint", platform->stage.get()); };
     tap(placeOf("land001_lvl0002"));
-    platform->step(3000);
+    platform->step(500);
+    ASSERT_TRUE(hint());
+    EXPECT_EQ(hint()->child<stage::TextField>("txt_label")->text(), "Win level 1 first!");
+    platform->step(2500);
+    EXPECT_FALSE(hint());
     EXPECT_EQ(asked(), "");
 }
 
@@ -191,6 +196,8 @@ TEST_F(MapViewTest, LeavingAtAnyMomentHarmsNothing) {
 TEST_F(MapViewTest, WhatPassesOverTheMapEndsWithIt) {
     const auto* const layer = clips::FindChild::byName<stage::Container>("reelLayer", platform->stage.get());
     ASSERT_TRUE(layer);
+    const stage::Container& map = *layer->parent()->parent();
+    EXPECT_LT(map.childIndex(*layer->parent()), map.childIndex(*world().mapPanels->page()->parent())) << "numbers stay readable";
     EXPECT_GT(layer->childCount(), 1u) << "balloons";
     world().mapView->hide();
     platform->step(100);

@@ -1,0 +1,57 @@
+#include "map/shut_hint.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <string>
+
+#include "assets/ui_factory.h"
+#include "base/numbers.h"
+#include "base/text.h"
+#include "content/meta_data.h"
+#include "content/rows/level_rows.h"
+#include "frame/sound_control.h"
+#include "game/corvane_context.h"
+#include "map/locations.h"
+#include "map/worlds.h"
+#include "reel/anim_control.h"
+#include "reel/path.h"
+#include "reel/tweens.h"
+#include "screens/view_master.h"
+
+namespace map {
+namespace {
+
+std::string whatComesFirst(const game::CorvaneContext& context) {
+    const Locations& locations = *context.mapLocations;
+    const content::LevelsVO* const next = locations.findLevelBySeq(locations.highestLevel());
+    if (!next) return "";
+    const content::GateVO* const gate = locations.getBlockingGateForLevel(next->uid);
+    if (gate && !locations.isLockedLevel(gate->uid)) return context.metaData->getStringValue("s_map_gate_first");
+    const double number = context.worlds->isSpecialWorld() ? next->specialLandSeq : next->levelSeq;
+    return base::replaceFirst(context.metaData->getStringValue("s_map_level_first"), "{*level_num*}", base::numberToText(number));
+}
+
+}  // namespace
+
+void explainWhyShut(game::CorvaneContext& context, const stage::Clip& stop) {
+    constexpr const char* name = "map_hint";
+    stage::Container& layer = *stop.parent();
+    if (auto* const before = layer.childByName(name)) before->removeFromParent();
+    context.audio->play("snd_error");
+    const auto hint = context.uiFactory->getNewMovieClip(name);
+    if (!hint) return;
+    hint->name = name;
+    hint->mouseEnabled = hint->mouseChildren = false;
+    context.viewMaster->setTextField("txt_label", whatComesFirst(context), hint.get());
+    constexpr double panel = 1024, rises = 12;
+    hint->x = std::clamp(stop.x, hint->width() / 2, panel - hint->width() / 2);
+    hint->y = stop.y + stop.localBounds().y;
+    layer.addChild(hint);
+    constexpr std::int64_t toCome = 150, toRead = 1800;
+    const auto list = context.animControl->attachAnimList(hint.get(), hint);
+    reel::Path::make(*list, {hint->x, hint->y - rises}, {.dur = toCome, .easing = reel::EASE_OUT});
+    reel::Fade::make(*list, 0, 1, {.dur = toCome, .block = true});
+    reel::Fade::make(*list, 1, 0, {.wait = toRead, .dur = 2 * toCome, .killDob = true});
+}
+
+}  // namespace map
