@@ -35,6 +35,7 @@
 #include "map/locations.h"
 #include "map/map_event_handler.h"
 #include "map/map_panels.h"
+#include "map/map_level_dots.h"
 #include "map/map_view.h"
 #include "reel/anim_control.h"
 #include "reel/anim_parser.h"
@@ -651,7 +652,8 @@ constexpr Word words[] = {
     {"flagAnim", Word::prefix, stays,
      [](Commands& console, Text text) {
          const auto parts = base::split(text, " ");
-         if (parts.size() > 1) console.context.mapView->createGateUnlockAnim(parts[1]);
+         const auto* const gate = console.context.levelDots->getGateDOB();
+         if (parts.size() > 1 && gate) console.context.mapView->createGateUnlockAnim(parts[1], *gate);
      }},
 };
 

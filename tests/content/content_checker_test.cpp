@@ -86,8 +86,8 @@ TEST_F(ContentCheckerTest, FindsEachWrongWordAndEachPriceThatWouldBeFree) {
                 std::string("{\"") + each.sheet + "\": [{\"uid\": \"" + uid + "\", \"" + each.column + "\": " + cell + "}]}";
             std::size_t count = 0;
             for (const std::string& fault : checkContent({patch(rows), known}, {"anim_wand"}))
-                count +=
-                    base::contains(fault, each.sheet) && !base::contains(fault, "can't be reached") && !base::contains(fault, "is missing");
+                count += base::contains(fault, each.sheet) && !base::contains(fault, "can't be reached") &&
+                         !base::contains(fault, "is missing") && !base::contains(fault, "has no amount");
             return count;
         };
         EXPECT_GT(faults(each.wrong), 0U) << each.sheet << " " << each.column << " " << each.wrong;
