@@ -1,11 +1,19 @@
 #include <openssl/crypto.h>
 
+#include <algorithm>
+
 #include "base/encoding.h"
 #include "base/numbers.h"
 #include "localserver/commands.h"
+#include "localserver/network.h"
 
 namespace localserver {
 namespace {
+
+// Networks number their accounts. Devices give names to players of their own, which nobody can guess.
+bool isNumbered(const std::string& player) {
+    return !player.empty() && std::all_of(player.begin(), player.end(), [](char c) { return c >= '0' && c <= '9'; });
+}
 
 // A token is the Base64 text of a signature, a dot, and the JSON that was signed with the player's secret.
 void checkToken(const Asked& asked, const std::string& player, const std::string& secret) {
@@ -39,6 +47,8 @@ base::Value registerPlayer(Asked& asked) {
     const std::string player = asked.text("playerId"), secret = asked.text("secret");
     if (player.empty()) throw Refusal(mismatchStatus, "A player needs an id.");
     checkToken(asked, player, secret);
+    if (isNumbered(player) && !isSigned(asked.records, player, asked.text("proof"), asked.now))
+        throw Refusal(mismatchStatus, "No network knows that this is the player's account.");
     if (asked.records.add(player, secret)) {
         for (const auto& [key, value] : starterValues(asked).entries()) asked.records.keep(player, key, value);
         asked.records.setNote(player, "device", asked.text("deviceId"));
@@ -54,14 +64,11 @@ base::Value authToken(Asked& asked) {
     return asked.records.keyOf(player);
 }
 
-// A device asks for the secret of the social account that somebody signed in to on it, and proves itself with its own. That the
-// account is theirs only the device knows: games have nothing from the network that could be checked here. The own player of a
-// device, which has its name, is nobody's account.
+// For a phone on which somebody has signed in to a social account: at first the network says so, later the account itself does.
 base::Value playerSecret(Asked& asked) {
-    const std::string account = asked.text("playerId");
-    checkToken(asked, account, asked.records.secretOf(asked.text("deviceId")));
-    if (asked.records.note(account, "device").text() == account) throw Refusal(mismatchStatus, "This is no social account.");
-    return asked.records.secretOf(account);
+    const std::string account = asked.text("playerId"), secret = asked.records.secretOf(account);
+    if (!isSigned(asked.records, account, asked.text("proof"), asked.now)) checkToken(asked, account, secret);
+    return secret;
 }
 
 // The content promises something for connecting, so many times.
@@ -81,8 +88,13 @@ base::Value joinAccounts(Asked& asked) {
     const bool sameOwner = asked.records.secretOf(device) == asked.records.secretOf(asked.player);
     if (device != asked.player && sameOwner && asked.records.note(asked.player, "session").isNone())
         asked.records.copyValues(device, asked.player);
-    if (asked.records.note(device, "joined") != asked.player) payConnectBonus(asked);
-    asked.records.setNote(device, "joined", asked.player);
+    if (!asked.records.note(asked.player, "connected").truthy()) payConnectBonus(asked);
+    asked.records.setNote(asked.player, "connected", true);
+    return base::Value::record();
+}
+
+base::Value leaveNetwork(Asked& asked) {
+    asked.records.setNote(asked.player, "connected", false);
     return base::Value::record();
 }
 
@@ -103,6 +115,7 @@ base::Value login(Asked& asked) {
     });
     asked.records.setNote(asked.player, "session", session);
     asked.records.setNote(asked.player, "device", asked.text("deviceId"));
+    if (lastDay != today) asked.records.keep(asked.player, "strangerRequestCount", 0);  // so many gifts may be asked for each day
     base::Value scalars = asked.records.values(asked.player);
     // One that has ended while nobody played is less than nothing: the energy of that time counts, too.
     if (const base::Value boost = asked.records.note(asked.player, "boost"); boost.has("ends"))

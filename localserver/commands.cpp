@@ -6,7 +6,8 @@
 #include "base/has.h"
 #include "base/numbers.h"
 #include "base/text.h"
-#include "base/time_source.h"
+#include "localserver/network.h"
+#include "localserver/world.h"
 
 namespace localserver {
 namespace {
@@ -16,38 +17,6 @@ using From = Command::From;
 
 // The game has done it already, and the values that come with the commands say how it went.
 Value done(Asked&) { return Value::record(); }
-Value none(Asked&) { return {}; }
-
-// "5*ps_hardCash"
-struct Reward {
-    explicit Reward(std::string_view item) {
-        const std::vector<std::string> parts = base::split(item, "*");
-        if (parts.size() != 2 || base::parseInt(parts[0]) <= 0) throw std::runtime_error("This is no reward: " + std::string(item));
-        amount = base::parseInt(parts[0]);
-        key = parts[1];
-    }
-    std::int64_t amount;
-    std::string key;
-};
-
-void credit(Asked& asked, const std::string& player, const Value& rewards) {
-    for (const Value& item : rewards.items()) {
-        const Reward reward(item.text());
-        asked.credit(player, reward.key, reward.amount);
-    }
-}
-
-// What follows the weight of one entry of a list such as ["3|tier_a", "1|tier_b"], drawn by weight.
-std::string draw(Asked& asked, const Value& entries) {
-    double sum = 0;
-    for (const Value& entry : entries.items()) sum += base::parseInt(entry.text());
-    double left = asked.random.next() * sum;
-    for (const Value& entry : entries.items()) {
-        left -= base::parseInt(entry.text());
-        if (left < 0) return entry.text().substr(entry.text().find('|') + 1);
-    }
-    throw std::runtime_error("There is nothing to draw from.");
-}
 
 Value content(Asked& asked) {
     Value patches = Value::list();
@@ -95,74 +64,26 @@ Value setStrings(Asked& asked) {
 
 Value scalars(Asked& asked) { return asked.records.values(asked.player); }
 
-// Purchases with real money. Only the mock store's can be checked here; it is always open.
-Value verifyReceipt(Asked& asked) {
-    if (asked.text("vendorKey") != "mockStore" || asked.text("receipt") != "validReceipt")
-        throw Refusal(refusedStatus, "The store doesn't know this receipt.");
-    const std::string product = base::parseJson(asked.text("extraParams"))["productId"].text();
-    const Value rows = asked.content.sheet("InAppPurchase"), bundles = asked.content.sheet("MobileBundles");
-    for (const auto& [uid, row] : rows.entries()) {
-        if (row["product_id"].text() != product) continue;
-        for (const Value& item : row["reward"].items()) {
-            const Reward reward(item.text());
-            const Value& bundle = bundles[reward.key];
-            credit(asked, asked.player, bundle.isNone() ? Value::list({item}) : bundle["reward"]);
-            const std::string name = reward.key == "ps_special_tokens" ? "specialTokens" : reward.key;
-            asked.records.post(asked.player, "transactions", Value::record({{name, reward.amount}}));
-        }
-        Value spent = asked.records.note(asked.player, "purchases");
-        spent.push(Value::list({asked.seconds(), row["premium_price"].number()}));
-        asked.records.setNote(asked.player, "purchases", spent);
-        asked.records.post(asked.player, "purchaseChannel", asked.seconds());
-        return Value::record();
-    }
-    throw Refusal(refusedStatus, "There is no product " + product + ".");
-}
-
-// Dates are written 2030-01-31; both days count.
-Value moneySpent(Asked& asked) {
-    const auto day = [&](std::string_view name) {
-        return base::getUTCTime(base::replaceAll(asked.text(name), "-", "/")).value_or(0) / 1000;
-    };
-    double sum = 0;
-    for (const Value& purchase : asked.records.note(asked.player, "purchases").items())
-        if (purchase[0].toInt64() >= day("startDate") && purchase[0].toInt64() < day("endDate") + 86400) sum += purchase[1].number();
-    return Value::record({{"spent", sum}});
-}
-
-// A boost of the energy outlasts the session: the next login tells how much of it is left. One more prolongs it.
-Value startBoost(Asked& asked) {
-    const std::string uid = asked.text("powerupUID");
-    const Value row = asked.content.sheet("PowerUps")[uid];
-    const std::int64_t from = std::max(asked.records.note(asked.player, "boost")["ends"].toInt64(), asked.now);
-    asked.records.setNote(asked.player, "boost",
-                          Value::record({{"uid", uid}, {"ends", from + row["duration"].toInt64() * 1000}, {"unit", row["bonus_amount"]}}));
-    return Value::record();
-}
-
-Value endBoost(Asked& asked) {
-    asked.records.setNote(asked.player, "boost", {});
-    return Value::record();
-}
-
-Value adReward(Asked& asked) {
-    const Value table = asked.content.sheet("IncentiveAdPrizeTable")[asked.text("incentiveAdPrizeTableUID")];
-    const Value tier = asked.content.sheet("IncentiveAdPrizeTableTier")[draw(asked, table["rewardTiers"])];
-    const std::string reward = draw(asked, tier["rewards"]);
-    credit(asked, asked.player, Value::list({reward}));
-    return Value::record({{"incentiveAdReward", reward}});
-}
-
 Value highScores(Asked& asked) {
+    const std::vector<std::string> ids = base::split(asked.text("friendIds"), ",");
     Value scores = Value::list();
-    for (const std::string& friendId : base::split(asked.text("friendIds"), ","))
-        if (const Value score = asked.records.value(friendId, "ps_highs"); !score.isNone())
-            scores.push(Value::record({{"key", friendId}, {"value", score}}));
+    const auto add = [&](const std::string& id, const Value& score) { scores.push(Value::record({{"key", id}, {"value", score}})); };
+    for (const std::string& id : ids)
+        if (const Value score = asked.records.value(id, "ps_highs"); !score.isNone()) add(id, score);
+    for (const Friend& person : friendsWhoPlay(asked))
+        if (base::has(ids, person.id)) add(person.id, highScoresOf(asked, person));
     return Value::record({{"highscores", scores}});
 }
 
-// Bought staff and accepted requests are values of the player; nobody else fills a gate here.
-Value staffing(Asked&) { return Value::record({{"full", Value::list()}, {"pending", Value::list()}}); }
+// Who has come to help at the player's gates. Hired cooks are values of the game.
+Value staffing(Asked& asked) {
+    const Value gates = asked.content.sheet("StaffGates");
+    Value full = Value::list(), pending = Value::list();
+    for (const auto& [gate, helpers] : asked.records.note(asked.player, "helpers").entries())
+        (static_cast<std::int64_t>(helpers.size()) >= gates[gate]["staff_count"].toInt64() ? full : pending)
+            .push(Value::record({{"_id", gate}, {"staff", helpers}}));
+    return Value::record({{"full", full}, {"pending", pending}});
+}
 
 // Gifts from people who don't know each other. One comes for each that the player asks for: it is pending until its time, and then
 // waits for an answer. The note has the shape in which logins tell of them.
@@ -170,8 +91,11 @@ constexpr const char* strangerGifts = "strangerGiftingMessages";
 
 Value askStrangers(Asked& asked) {
     constexpr int gift = 1, wait = 600;
-    static const Value names = Value::list({"Mia", "Leo", "Noor", "Sam", "Ida"});
-    const std::string name = names[static_cast<std::size_t>(asked.random.next() * static_cast<double>(names.size()))].text();
+    const std::int64_t most = asked.content.sheet("Constants")["c_stranger_gifting_gift_request_sent_limit"]["value"].toInt64();
+    if (asked.records.value(asked.player, "strangerRequestCount").toInt64() >= most)
+        throw Refusal(warningStatus, "The player has asked often enough today.");
+    const Value::List strangers = asked.content.world()["strangers"].items();
+    const std::string name = strangers.empty() ? "Mia" : asked.random.randomElement(strangers)["first_name"].text();
     const std::string id = base::hexEncode(base::secureRandomBytes(8));
     const Value person = Value::record({{"first_name", name}, {"name", name}, {"user_id", id}});
     const Value request = Value::record({{"requestID", id},
@@ -189,11 +113,13 @@ Value askStrangers(Asked& asked) {
     return Value::record();
 }
 
+// The game's clock may run a little ahead.
 Value awardGift(Asked& asked) {
+    constexpr std::int64_t tolerance = 60;
     const std::string id = asked.text("requestId");
     Value gifts = asked.records.note(asked.player, strangerGifts);
     const Value request = gifts["pendingRequests"][id];
-    if (request.isNone()) return Value::record();
+    if (request.isNone() || request["timestamp"].toInt64() > asked.seconds() + tolerance) return Value::record();
     gifts.mutableEntries()["pendingRequests"].erase(id);
     gifts.mutableEntries()["currentRequests"].set(id, request);
     asked.records.setNote(asked.player, strangerGifts, gifts);
@@ -216,38 +142,6 @@ Value answerGift(Asked& asked) {
     return Value::record();
 }
 
-// Leaderboards: a note for each board, from player to score.
-Value addScore(Asked& asked) {
-    const std::string board = "leaderboard " + asked.text("leaderboardId");
-    Value scores = asked.records.note("", board);
-    scores.set(asked.player, base::toInt64(scores[asked.player].number() + std::max(asked.arguments["amount"].number(), 0.0)));
-    asked.records.setNote("", board, scores);
-    asked.records.setNote(asked.player, "last leaderboard", asked.arguments["leaderboardId"]);
-    return Value::record();
-}
-
-// The player hears once how it went, when the board has ended.
-Value lastBoard(Asked& asked) {
-    const Value board = asked.records.note(asked.player, "last leaderboard");
-    const auto end = base::getUTCTime(asked.content.sheet("Leaderboard")[board.text()]["end_date_time"].text());
-    if (!end || *end > asked.now) return {};
-    asked.records.setNote(asked.player, "last leaderboard", {});
-    return board;
-}
-
-Value score(Asked& asked) { return asked.records.note("", "leaderboard " + asked.text("leaderboardId"))[asked.player].toInt64(); }
-
-Value topPlayers(Asked& asked) {
-    constexpr std::size_t places = 10;
-    const Value scores = asked.records.note("", "leaderboard " + asked.text("leaderboardId"));
-    std::vector<std::pair<std::string, Value>> order(scores.entries().begin(), scores.entries().end());
-    std::stable_sort(order.begin(), order.end(), [](const auto& a, const auto& b) { return a.second.toInt64() > b.second.toInt64(); });
-    Value top = Value::list();
-    for (std::size_t i = 0; i < std::min(order.size(), places); ++i)
-        top.push(Value::record({{"_id", order[i].first}, {"rank", i + 1}, {"value", order[i].second}}));
-    return top;
-}
-
 // Invite codes: one for each player and offer.
 Value makeCode(Asked& asked) {
     const std::string offer = asked.text("redeemUid");
@@ -257,61 +151,46 @@ Value makeCode(Asked& asked) {
         for (const char byte : base::secureRandomBytes(12)) code += "ABCDEFGHJKLMNPQRSTUVWXYZ23456789"[byte & 31];
         codes.set(offer, code);
         asked.records.setNote(asked.player, "codes", codes);
-        asked.records.setNote("", "code " + code, Value::record({{"owner", asked.player}, {"offer", offer}, {"claimed", Value::record()}}));
+        asked.records.setNote(
+            "", "code " + code,
+            Value::record({{"owner", asked.player}, {"offer", offer}, {"made", asked.seconds()}, {"claimed", Value::record()}}));
     }
     return Value::record({{"_id", codes[offer]}});
 }
 
+// Whoever types a code may write it small, and with blanks.
 Value claimCode(Asked& asked) {
-    constexpr int unknown = 6000, again = 6006, own = 6007;
-    const std::string code = asked.text("redeemCode");
-    Value note = asked.records.note("", "code " + code);
+    constexpr int unknown = 6000, full = 6005, again = 6006, own = 6007, late = 6008;
+    std::string code = base::replaceAll(asked.text("redeemCode"), " ", "");
+    for (char& letter : code)
+        if (letter >= 'a' && letter <= 'z') letter = static_cast<char>(letter - 'a' + 'A');
+    Value note = asked.records.note("", "code " + code), claims = asked.records.note(asked.player, "claims");
     if (note.isNone()) throw Refusal(unknown, "There is no such code.");
+    const std::string uid = note["offer"].text();
+    const Value offer = asked.content.sheet("Redeem")[uid];
+    const auto reached = [&](const char* limit, std::int64_t count) {
+        return offer[limit].toInt64() > 0 && count >= offer[limit].toInt64();
+    };
     if (note["owner"].text() == asked.player) throw Refusal(own, "This is the player's own code.");
     if (note["claimed"].has(asked.player)) throw Refusal(again, "The player has claimed this code before.");
-    const Value offer = asked.content.sheet("Redeem")[note["offer"].text()];
+    if (reached("claim_expiry", (asked.now / 1000 - note["made"].toInt64()) * 1000 / day)) throw Refusal(late, "The code is too old.");
+    if (reached("codeClaimLimit", static_cast<std::int64_t>(note["claimed"].size())) || reached("uid_claim_limit", claims[uid].toInt64()))
+        throw Refusal(full, "The code, or the player, has been here often enough.");
     const auto claim = [&](const std::string& player, const Value& rewards) {
         credit(asked, player, rewards);
         return Value::record({{"senderId", note["owner"]},
                               {"receiverId", asked.player},
                               {"scalar", rewards[0]},
-                              {"type", note["offer"]},
+                              {"type", uid},
                               {"timestamp", asked.seconds()},
                               {"redeemCode", code}});
     };
-    asked.records.post(note["owner"].text(), "codeRedeemChannel", claim(note["owner"].text(), offer["sender_rewards"]));
+    if (!reached("senderRewardsLimit", static_cast<std::int64_t>(note["claimed"].size())))
+        asked.records.post(note["owner"].text(), "codeRedeemChannel", claim(note["owner"].text(), offer["sender_rewards"]));
     note.mutableEntries()["claimed"].set(asked.player, asked.seconds());
     asked.records.setNote("", "code " + code, note);
+    asked.records.setNote(asked.player, "claims", claims.set(uid, claims[uid].toInt64() + 1));
     return claim(asked.player, offer["receiver_rewards"]);
-}
-
-// The gacha machine: so many turns a day as the content has, each with a reward that is drawn here.
-Value gachaState(Asked& asked) {
-    const std::int64_t day = asked.seconds() / 86400;
-    const Value played = asked.records.note(asked.player, "gacha");
-    const std::int64_t turn = played["day"].toInt64() == day ? played["turn"].toInt64() : 0;
-    const Value turns = asked.content.sheet("GachaTurn");
-    const bool left = turn < static_cast<std::int64_t>(turns.size());
-    return Value::record({{"popupToBeShown", turn == 0 && left},
-                          {"remainingTimeToReset", (day + 1) * 86400 - asked.seconds()},
-                          {"turnUID", left ? Value(turns.entries().at(static_cast<std::size_t>(turn)).first) : Value()},
-                          {"turnNumber", turn}});
-}
-
-Value gachaTurn(Asked& asked) { return Value::record({{"gachaTurn", gachaState(asked)}}); }
-
-Value gachaReward(Asked& asked) {
-    static const Value rewards = Value::list({"40|5*ps_supplies", "30|50*ps_softCash", "20|150*ps_softCash", "10|3*ps_hardCash"});
-    const Value state = gachaState(asked);
-    if (state["turnUID"].isNone() || state["turnNumber"] != asked.arguments["turnNumber"])
-        throw Refusal(refusedStatus, "It is not this turn's time.");
-    asked.records.setNote(asked.player, "gacha",
-                          Value::record({{"day", asked.seconds() / 86400}, {"turn", state["turnNumber"].toInt64() + 1}}));
-    const Reward reward(draw(asked, rewards));
-    asked.credit(asked.player, reward.key, reward.amount);
-    Value result = gachaState(asked);
-    result.set("rewardsValue", reward.amount).set("key", reward.key);
-    return Value::record({{"gachaRewards", result}});
 }
 
 Value startLevel(Asked& asked) {
@@ -398,9 +277,9 @@ constexpr Command commands[] = {
     // Staffing, gifts and friends
     {"player.getStaffing", staffing},
     {"player.buyStaffing", done, "subHardCash"},
-    {"player.staffing.sendRequests", done},
-    {"player.staffing.acceptRequest", done},
-    {"player.staffing.ignoreRequest", done},
+    {"player.staffing.sendRequests", sendStaffingRequests},
+    {"player.staffing.acceptRequest", acceptStaffingRequest},
+    {"player.staffing.ignoreRequest", ignoreStaffingRequest},
     {"klv.player.event.notify", done},
     {"player.neighbors.getHighScores", highScores},
     {"player.mobile.giftRequest", askStrangers},
@@ -408,15 +287,23 @@ constexpr Command commands[] = {
     {"player.mobile.acceptGiftOrRequest", answerGift},
     {"player.mobile.declineGiftOrRequest", answerGift},
     {"player.mobile.awardPendingRequest", awardGift},
-    {"player.mobile.facebookDesync", done},
+    {"player.mobile.facebookDesync", leaveNetwork},
     {"player.redeem.create", makeCode},
     {"player.redeem.claim", claimCode},
     {"leaderboard.increment.user.score", addScore, "amount"},
     {"leaderboard.get.top.ranked.user", topPlayers},
     {"leaderboard.score", score},
-    {"leaderboard.winners", topPlayers},
+    {"leaderboard.winners", winners},
     {"leaderboard.get.last.participated", lastBoard},
-    {"leaderboard.rewards", none},  // nobody has decided what there is to win
+    {"leaderboard.rewards", done},  // they come with the winners
+
+    // What plays the world around a phone
+    {"network.login", networkLogin, "", From::world},
+    {"network.friends", networkFriends, "", From::world},
+    {"network.requests", networkRequests, "", From::world},
+    {"network.send", networkSend, "", From::world},
+    {"network.reply", networkReply, "", From::world},
+    {"store.sell", storeSell, "", From::world},
 
     // Everything else
     {"player.tos.respond", answerTerms},
@@ -429,6 +316,31 @@ constexpr Command commands[] = {
 };
 
 }  // namespace
+
+Reward::Reward(std::string_view item) {
+    const std::vector<std::string> parts = base::split(item, "*");
+    if (parts.size() != 2 || base::parseInt(parts[0]) <= 0) throw std::runtime_error("This is no reward: " + std::string(item));
+    amount = base::parseInt(parts[0]);
+    key = parts[1];
+}
+
+void credit(Asked& asked, const std::string& player, const Value& rewards) {
+    for (const Value& item : rewards.items()) {
+        const Reward reward(item.text());
+        asked.credit(player, reward.key, reward.amount);
+    }
+}
+
+std::string draw(Asked& asked, const Value& entries) {
+    double sum = 0;
+    for (const Value& entry : entries.items()) sum += base::parseInt(entry.text());
+    double left = asked.random.next() * sum;
+    for (const Value& entry : entries.items()) {
+        left -= base::parseInt(entry.text());
+        if (left < 0) return entry.text().substr(entry.text().find('|') + 1);
+    }
+    throw std::runtime_error("There is nothing to draw from.");
+}
 
 const Command* findCommand(std::string_view name) {
     const auto found = std::find_if(std::begin(commands), std::end(commands), [&](const Command& command) { return command.name == name; });

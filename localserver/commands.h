@@ -17,9 +17,13 @@ struct Content {
     std::vector<std::string> patches = {"patches/base.json"};  // the files that make it up
     // The rows of a sheet by uid, with lists as lists; the empty value without such a sheet.
     std::function<base::Value(std::string_view sheet)> sheet = [](std::string_view) { return base::Value(); };
+    std::function<base::Value()> world = [] { return base::Value(); };                             // "world.json": who else plays
+    std::function<std::string(const std::string& name)> picture = [](const auto&) { return ""; };  // a PNG file; "" when there is none
 };
 
 constexpr const char* creditedByOthers = "credited by others";  // a note: amounts by key, until the player's game hears of them
+
+constexpr std::int64_t day = 24 * 3600 * 1000;
 
 // One command while it is answered.
 struct Asked {
@@ -52,11 +56,21 @@ struct Refusal : std::runtime_error {
 // The game sends a command again, logs in again, only logs a line, or starts anew.
 constexpr int retryStatus = 914, mismatchStatus = 917, warningStatus = 922, refusedStatus = 924;
 
+// "5*ps_hardCash"
+struct Reward {
+    explicit Reward(std::string_view item);
+    std::int64_t amount;
+    std::string key;
+};
+void credit(Asked& asked, const std::string& player, const base::Value& rewards);
+// What follows the weight of one entry of a list such as ["3|tier_a", "1|tier_b"], drawn by weight.
+std::string draw(Asked& asked, const base::Value& entries);
+
 struct Command {
     std::string_view name;
     base::Value (*answer)(Asked& asked);  // gives the result
     std::string_view amounts = {};        // arguments that are amounts: never negative, never absurd
-    enum class From { player, anybody } from = From::player;
+    enum class From { player, anybody, world } from = From::player;
 };
 
 const Command* findCommand(std::string_view name);
@@ -68,5 +82,22 @@ base::Value authToken(Asked& asked);
 base::Value playerSecret(Asked& asked);
 base::Value joinAccounts(Asked& asked);
 base::Value login(Asked& asked);
+base::Value leaveNetwork(Asked& asked);
+
+// Money, prizes and boosts
+base::Value verifyReceipt(Asked& asked);
+base::Value moneySpent(Asked& asked);
+base::Value startBoost(Asked& asked);
+base::Value endBoost(Asked& asked);
+base::Value adReward(Asked& asked);
+base::Value gachaTurn(Asked& asked);
+base::Value gachaReward(Asked& asked);
+
+// Leaderboards
+base::Value addScore(Asked& asked);
+base::Value score(Asked& asked);
+base::Value topPlayers(Asked& asked);
+base::Value lastBoard(Asked& asked);
+base::Value winners(Asked& asked);
 
 }  // namespace localserver

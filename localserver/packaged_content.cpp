@@ -40,6 +40,14 @@ Content packagedContent(const platform::Files& files) {
             for (const auto& [uid, row] : data->rows) rows.set(uid, row.values);
         return rows;
     };
+    content.world = [&files, world = std::make_shared<base::Value>()] {
+        if (const auto text = world->isNone() ? files.read(platform::Folder::package, "world.json") : std::nullopt)
+            base::guard("world.json", [&] { *world = base::parseJson(*text); });
+        return *world;
+    };
+    content.picture = [&files](const std::string& name) {
+        return files.read(platform::Folder::package, "deploy_ipad1/images/" + name + ".png").value_or("");
+    };
     return content;
 }
 

@@ -14,6 +14,7 @@ constexpr const char* schema = R"(
     CREATE TABLE IF NOT EXISTS note (player TEXT, name TEXT, value TEXT, UNIQUE (player, name));
     CREATE TABLE IF NOT EXISTS message (player TEXT, type TEXT, message TEXT, withLogin INTEGER);
     CREATE TABLE IF NOT EXISTS answer (player TEXT, token TEXT, answer TEXT, time INTEGER, UNIQUE (player, token));
+    CREATE TABLE IF NOT EXISTS later (player TEXT, time INTEGER, event TEXT);
     DROP INDEX IF EXISTS answerTime;
     CREATE INDEX IF NOT EXISTS answerOfPlayer ON answer (player, time);
 )";
@@ -26,7 +27,7 @@ base::Value parsed(const base::Value& text) { return text.isNone() ? text : base
 Records::Records(const std::filesystem::path& file) : database(file, schema, !file.empty()) {
     database.checkWritable();
     if (database.run("SELECT 1 FROM pragma_table_info('kept') WHERE name = 'device'").empty())  // from before players had several
-        database.run("ALTER TABLE kept ADD device TEXT");
+        for (const char* const change : {"ALTER TABLE kept ADD device TEXT", "UPDATE kept SET device = ''"}) database.run(change);
 }
 
 bool Records::add(const std::string& player, const std::string& secret) {
@@ -97,16 +98,39 @@ void Records::post(const std::string& player, const std::string& type, const bas
     database.run("INSERT INTO message VALUES (?, ?, ?, 0)", {player, type, base::writeJson(message)});
 }
 
-base::Value Records::takeMessages(const std::string& player, bool login) {
-    if (!login) database.run("DELETE FROM message WHERE player = ? AND withLogin", {player});
+base::Value Records::takeMessages(const std::string& player, std::int64_t session) {
+    database.run("DELETE FROM message WHERE player = ? AND withLogin BETWEEN 1 AND ?", {player, value(player, "messages_heard").toInt64()});
     base::Value messages = base::Value::record();
-    for (const auto& row : database.run("SELECT type, message FROM message WHERE player = ? ORDER BY rowid", {player})) {
+    for (const auto& row : database.run("SELECT type, message FROM message WHERE player = ? AND (withLogin = 0 OR ?) ORDER BY rowid",
+                                        {player, session > 0})) {
         base::Value& list = messages.mutableEntries()[row[0].text()];
         list.push(base::Value::record({{"message", parsed(row[1])}}));
     }
     if (messages.size() == 0) return messages;
-    database.run(login ? "UPDATE message SET withLogin = 1 WHERE player = ?" : "DELETE FROM message WHERE player = ?", {player});
+    if (session > 0)
+        database.run("UPDATE message SET withLogin = ? WHERE player = ?", {session, player});
+    else
+        database.run("DELETE FROM message WHERE player = ? AND withLogin = 0", {player});
     return messages;
+}
+
+void Records::postAgain(const std::string& player, const std::string& token, base::Value answer) {
+    for (const auto& [type, messages] : answer["messages"].entries())
+        for (const base::Value& each : messages.items()) post(player, type, each["message"]);
+    answer.set("messages", base::Value::record());
+    database.run("UPDATE answer SET answer = ? WHERE player = ? AND token = ?", {base::writeJson(answer), player, token});
+}
+
+void Records::later(const std::string& player, std::int64_t time, const base::Value& event) {
+    database.run("INSERT INTO later VALUES (?, ?, ?)", {player, time, base::writeJson(event)});
+}
+
+std::vector<base::Value> Records::due(const std::string& player, std::int64_t now) {
+    std::vector<base::Value> events;
+    for (const auto& row : database.run("SELECT event FROM later WHERE player = ? AND time <= ? ORDER BY time, rowid", {player, now}))
+        events.push_back(parsed(row[0]));
+    if (!events.empty()) database.run("DELETE FROM later WHERE player = ? AND time <= ?", {player, now});
+    return events;
 }
 
 base::Value Records::answer(const std::string& player, const std::string& token, std::int64_t now) {

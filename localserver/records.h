@@ -4,6 +4,7 @@
 #include <limits>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/value.h"
 #include "platform/database.h"
@@ -46,15 +47,20 @@ public:
     base::Value note(const std::string& player, const std::string& name);
     void setNote(const std::string& player, const std::string& name, const base::Value& value);
 
-    // Messages that a player gets with the next answer: type to list, as answers carry them. Those that go out with a login stay
-    // until the session's first command shows that it arrived.
+    // Messages that a player gets with the next answer: type to list, as answers carry them. Those that go out with a login, which
+    // has no token, come with each one until the value "messages_heard" names a session that has counted them.
     void post(const std::string& player, const std::string& type, const base::Value& message);
-    base::Value takeMessages(const std::string& player, bool login);
+    base::Value takeMessages(const std::string& player, std::int64_t session = 0);  // that begins with this login
+
+    // What others will do for a player when its time has come. Asking takes it away.
+    void later(const std::string& player, std::int64_t time, const base::Value& event);
+    std::vector<base::Value> due(const std::string& player, std::int64_t now);
 
     // Answers that were given, so that a command that comes again gets the same one and doesn't count twice. They are kept for a week
     // of play: a device that was away for longer asks again before it sends anything new.
     base::Value answer(const std::string& player, const std::string& token, std::int64_t now);
     void rememberAnswer(const std::string& player, const std::string& token, const base::Value& answer, std::int64_t now);
+    void postAgain(const std::string& player, const std::string& token, base::Value answer);  // the messages in it
 
     platform::Database database;
 };

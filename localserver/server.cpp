@@ -5,6 +5,7 @@
 #include "base/encoding.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "localserver/world.h"
 
 namespace localserver {
 namespace {
@@ -54,8 +55,8 @@ Local Server::answer(const platform::HttpRequest& request, std::int64_t now) {
     result.answer.status = suffered.httpStatus;
     if (suffered.kind == Trouble::Kind::refuse || result.silent || suffered.httpStatus != 0) return result;
 
-    if (request.method == platform::HttpRequest::Method::get) {  // whether somebody is here
-        result.answer = {.status = 200, .body = "OK"};
+    if (request.method == platform::HttpRequest::Method::get) {
+        result.answer = answerPage(request.address);
         return result;
     }
     base::Value batch;
@@ -78,6 +79,16 @@ Local Server::answer(const platform::HttpRequest& request, std::int64_t now) {
     return result;
 }
 
+// The portraits of friends, for those who have only an address: ".../portraits/10006945610009911.png". All else asks whether somebody is
+// here.
+HttpAnswer Server::answerPage(const std::string& address) const {
+    constexpr std::string_view folder = "/portraits/", ending = ".png";
+    const std::size_t at = address.rfind(folder);
+    if (at == std::string::npos) return {.status = 200, .body = "OK"};
+    const std::string name = address.substr(at + folder.size()), picture = portraitOf(content_, name.substr(0, name.find(ending)));
+    return picture.empty() ? HttpAnswer{.status = 404} : HttpAnswer{.status = 200, .body = picture};
+}
+
 base::Value Server::answerBatch(const base::Value& batch, std::int64_t now, const Trouble& trouble) {
     platform::Database::Transaction changes(records.database);
     const std::string player = records.playerOf(batch["authKey"].text());
@@ -89,6 +100,10 @@ base::Value Server::answerBatch(const base::Value& batch, std::int64_t now, cons
     if (overtaken) change.known = records.note(player, "session")["lastChange"].toInt64();
     const Keys news = player.empty() ? Keys() : keepValues(player, batch["values"], change);
     if (!news.empty()) creditAgain(player, records.note(player, creditedByOthers), news);
+    if (!player.empty()) {
+        Asked asked{records, content_, player, {}, now};
+        letWorldAnswer(asked, player);
+    }
 
     base::Value data = base::Value::list();
     for (const base::Value& command : batch["commands"].items()) {
@@ -125,15 +140,17 @@ base::Value Server::answerOnce(const base::Value& batch, const base::Value& comm
                                const base::Value& refusal, std::int64_t now) {
     const std::string token = player.empty() ? "" : command["token"].text();
     if (const base::Value given = token.empty() ? base::Value() : records.answer(player, token, now); !given.isNone()) {
-        // Who asks again has not got the answer: what it credited is missing in values that were changed since.
+        // Who asks again has not got the answer: what it credited is missing in values that were changed since. Whoever asks before
+        // the login takes no messages; they come with it.
         creditAgain(player, given["credited"], news);
+        if (!batch["pickupMessages"].truthy() && given["messages"].size() > 0) records.postAgain(player, token, given);
         return given;
     }
     if (!refusal.isNone()) return refusal;
     base::Value answer = carryOut(command, player, now);
     const bool login = command["action"].text() == "player.login";
     if (!player.empty() && (login || batch["pickupMessages"].truthy())) {
-        answer.set("messages", records.takeMessages(player, login));
+        answer.set("messages", records.takeMessages(player, login ? answer["result"]["liveness"]["sessionId"].toInt64() : 0));
         base::Value credited = records.note(player, creditedByOthers);
         for (const auto& [key, amount] : answer["credited"].entries()) credited.set(key, credited[key].toInt64() + amount.toInt64());
         if (credited.size() > 0) answer.set("credited", credited);
@@ -155,19 +172,20 @@ base::Value Server::carryOut(const base::Value& command, const std::string& play
         return entry(warningStatus, {}, "There is no such command.");
     }
     const std::string sender = arguments["playerId"].text();
-    const bool allowed = known->from == Command::From::anybody || (!player.empty() && (sender.empty() || sender == player));
+    const bool allowed = known->from == Command::From::anybody || (known->from == Command::From::world && playsWorld) ||
+                         (known->from == Command::From::player && !player.empty() && (sender.empty() || sender == player));
     if (!allowed) return entry(mismatchStatus, {}, "The key belongs to another player.");
+    for (const std::string& amount : base::split(known->amounts, " ")) {
+        if (plausible(arguments[amount])) continue;
+        report(name + " came with " + amount + " = " + arguments[amount].text() + ".");
+        return entry(warningStatus, {}, "This amount looks wrong: " + amount + ".");
+    }
 
     try {
         platform::Database::Transaction changes(records.database);
         Asked asked{records, content_, player, arguments, now};
         const base::Value result = known->answer(asked);
         changes.commit();
-        for (const std::string& amount : base::split(known->amounts, " ")) {
-            if (plausible(arguments[amount])) continue;
-            report(name + " came with " + amount + " = " + arguments[amount].text() + ".");
-            return entry(warningStatus, result, "This amount looks wrong: " + amount + ".");
-        }
         base::Value answer = entry(0, result);
         if (asked.credited.size() > 0) answer.set("credited", asked.credited);
         return answer;

@@ -45,9 +45,11 @@ public:
     platform::Http::LocalAnswer answer(const platform::HttpRequest& request, std::int64_t now);
 
     Trouble trouble{.requests = 0};
+    bool playsWorld = true;  // answers whatever plays the networks and stores around a phone, see network.h
     Records records;
 
 private:
+    platform::HttpAnswer answerPage(const std::string& address) const;
     base::Value answerBatch(const base::Value& batch, std::int64_t now, const Trouble& trouble);
     using Keys = std::set<std::string>;
     Keys keepValues(const std::string& player, const base::Value& values, Change change);  // gives those that were news

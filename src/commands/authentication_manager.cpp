@@ -8,14 +8,15 @@
 #include "commands/server_api_call.h"
 #include "frame/mobile_context.h"
 #include "frame/system_context.h"
-#include "shell/app_store_consts.h"
+#include "shell/inative_shell.h"
+#include "social/isocial_networks.h"
 
 namespace commands {
 namespace {
 
 // In the two stores.
 constexpr const char *playerIdKey = "zestoria.playerId", *secretKey = "zestoria.secret", *accountKey = "zestoria.facebookId",
-                     *accountSecretKey = "zestoria.fbSecret", *gpgsKey = "zestoria.gpgsLoggedIn";
+                     *accountSecretKey = "zestoria.fbSecret", *accountProofKey = "zestoria.fbProof", *gpgsKey = "zestoria.gpgsLoggedIn";
 
 std::string newPlayerId(const platform::Platform& platform) {
     std::string id = base::hexEncode(platform.secureRandomBytes(16));
@@ -79,15 +80,15 @@ void AuthenticationManager::generateUser() {
 
 void AuthenticationManager::initSocial() {
     change.call();
-    const bool noWait = !store_.get(accountKey).text().empty() || context_.platform->device.name == "desktop";
-    initSocialNetworkManager(noWait, [this, run = run_] {
+    const auto ready = [this, run = run_] {
         if (run == run_) findAccountSecret();
-    });
+    };
+    if (!context_.nativeShell) return ready();
+    context_.nativeShell->social->initSocialNetworkManager(!store_.get(accountKey).text().empty(), ready);
 }
 
 void AuthenticationManager::findAccountSecret() {
     change.call();
-    accountRefused_ = false;
     const std::string account = store_.get(accountKey).text();
     if (account.empty()) return getAuthToken();
     const auto found = [this, account](const std::string& secret) {
@@ -100,13 +101,15 @@ void AuthenticationManager::findAccountSecret() {
         secret_ = secret;
         getAuthToken();
     };
-    const auto refused = [this] {  // the device's own player goes on alone
-        accountRefused_ = true;
-        store_.set(accountKey, "");
-        secrets_.set(accountSecretKey, "");
+    const auto refused = [this, device = secret_] {  // the device's own player goes on alone
+        refusedAccount_ = store_.get(accountKey).text();
+        saveUserFacebookId("");
+        secret_ = device;
         getAuthToken();
     };
-    ask(GET_PLAYER_SECRET, account, {}, found, refused);
+    // Who has played as this account before, on this device, has its secret. Else the network's word must do.
+    if (const std::string known = secrets_.get(accountSecretKey).text(); !known.empty()) secret_ = known;
+    ask(GET_PLAYER_SECRET, account, proofOf(account), found, refused);
 }
 
 void AuthenticationManager::getAuthToken() {
@@ -156,14 +159,20 @@ void AuthenticationManager::ask(std::string_view action, const std::string& play
         [answered](const base::Value& reply) { answered(reply["data"][0]["result"].text()); }, refused);
 }
 
+base::Value AuthenticationManager::proofOf(const std::string& player) const {
+    const std::string proof = player == deviceId_ ? "" : secrets_.get(accountProofKey).text();
+    return proof.empty() ? base::Value::record() : base::Value::record({{"proof", proof}});
+}
+
 void AuthenticationManager::registerPlayer(const std::string& player, Answer registered) {
     const shell::AppStore& store = shell::AppStoreConsts::googlePlay;  // on every platform
     ask(REGISTER_PLAYER, player,
-        base::Value::record({{"secret", secret_},
-                             {"locale", context_.language},
-                             {"network", store.network},
-                             {"view_network", store.viewNetwork},
-                             {"viewNetwork", store.viewNetwork}}),
+        proofOf(player)
+            .set("secret", secret_)
+            .set("locale", context_.language)
+            .set("network", store.network)
+            .set("view_network", store.viewNetwork)
+            .set("viewNetwork", store.viewNetwork),
         std::move(registered));
 }
 
@@ -177,8 +186,11 @@ std::string AuthenticationManager::getGameAccountId() const {
     return account.empty() ? deviceId_ : account;
 }
 
-void AuthenticationManager::saveUserFacebookId(std::string_view id) {
-    if (!accountRefused_) store_.set(accountKey, id);
+void AuthenticationManager::saveUserFacebookId(std::string_view id, std::string_view proof) {
+    if (!id.empty() && id == refusedAccount_) return;
+    if (store_.get(accountKey).text() != id) secrets_.set(accountSecretKey, "");
+    store_.set(accountKey, id);
+    secrets_.set(accountProofKey, proof);
 }
 
 void AuthenticationManager::setPlayerAge(int age) { store_.set(PLAYER_AGE_KEY, age); }

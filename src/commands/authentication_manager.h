@@ -1,6 +1,5 @@
 #pragma once
 #include <cstdint>
-#include <functional>
 #include <string>
 #include <string_view>
 
@@ -30,12 +29,12 @@ public:
 
     const std::string& deviceId() const { return deviceId_; }  // the device's own player; "" before the first start
 
-    void saveUserFacebookId(std::string_view id);  // the social account that somebody signed in to
+    // The social account that somebody signed in to, and what its network has signed to prove it; "" after signing out. It counts from
+    // the next login on.
+    void saveUserFacebookId(std::string_view id, std::string_view proof = {});
+    std::string getGameAccountId() const;  // who plays: the social account, or the device's own player
     void setPlayerAge(int age);
     void setIsPreviousLoggedInGPGS(bool loggedIn);
-
-    // Starts the social network and calls `ready`: at once with `noWait`. Set by the room that speaks to it.
-    std::function<void(bool noWait, base::Callback<void()> ready)> initSocialNetworkManager = [](bool, const auto& ready) { ready(); };
 
 private:
     using Answer = base::Callback<void(const std::string& result)>;
@@ -53,8 +52,8 @@ private:
 
     void ask(std::string_view action, const std::string& player, base::Value args, Answer answered, base::Callback<void()> refused = {});
     void registerPlayer(const std::string& player, Answer registered);
+    base::Value proofOf(const std::string& player) const;  // an argument for the server: that the account is this player's
     void sendJournal(const std::string& player, const std::string& authKey, base::Callback<void()> next);
-    std::string getGameAccountId() const;  // who plays: the social account, or the device's own player
 
     frame::SystemContext& context_;
     platform::Store& store_;
@@ -64,7 +63,7 @@ private:
     std::string secret_;  // signs what is asked: the device's own, or the social account's once it is known
     std::int64_t serverTime_ = 0;
     int run_ = 0;
-    bool accountRefused_ = false;  // in this run: it isn't stored again
+    std::string refusedAccount_;  // in this run: the networks may name it again, but it isn't this player's
 };
 
 }  // namespace commands

@@ -210,7 +210,6 @@ void CommandQueue::handleReply(CommandBatch& batch, const base::Value& reply) {
     const bool justSaid = context_.platform->time->sinceStartWithSleep() - batch.sentAt < ServerClock::mostError * 1000;
     if (const std::int64_t now = reply["serverTimestamp"].toInt64(); now > 0 && justSaid) clock_.heard(now);
     const auto journal = batch.journal;
-    const auto together = journal ? journal->together() : nullptr;
     if (journal && knowsPlayer(reply) && reply["data"].size() >= batch.commands.size()) journal->arrived(batch.values);
     reportOddities(reply);
 

@@ -14,8 +14,8 @@ class SystemContext;
 namespace commands {
 
 // What a player has done and the server doesn't know yet: changed values, and commands without an answer. All of it lies on disk
-// from the moment it happens, so that neither a dead server nor a killed game costs the player anything. The next post carries it;
-// what a killed game leaves behind, the next start brings before it logs in.
+// when the loop's turn ends in which it happened, whole, so that neither a dead server nor a killed game costs the player anything. The
+// next post carries it; what a killed game leaves behind, the next start brings before it logs in.
 class Journal {
 public:
     // `lastChange`: the latest one that the server had heard of at the login.
@@ -35,9 +35,6 @@ public:
 
     void arrived(const base::Value& values);  // those that have changed since stay
     void answered(const std::string& token) { store_.erase(token); }
-
-    // While an answer is handled: what it changes, and that it came, count together or not at all.
-    [[nodiscard]] std::unique_ptr<platform::Store::Together> together() { return std::make_unique<platform::Store::Together>(store_); }
 
     const std::string playerId;
 

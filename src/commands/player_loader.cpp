@@ -149,6 +149,11 @@ PlayerCommandManager::Call PlayerLoader::preparePlayerStateRequest() {
 void PlayerLoader::processLoginResponse() {
     addClue("snd_login_1");
     commands.handleResponseSuccess(session_.loginResponse);
+    // In one turn with what they bring: the server need not say it again.
+    const base::Value& login = session_.loginResponse["result"];
+    if (login["messages"].size() > 0)
+        values_.whenFiltered(
+            [this, session = login["liveness"]["sessionId"].toInt()] { values_.setPlayerScalar("messages_heard", session); });
     addClue("snd_login_6");
 }
 

@@ -49,13 +49,10 @@ void PreloadServerCommunicationManager::sendJournal(const std::shared_ptr<Journa
     const base::Value batch =
         base::Value::record({{"commands", commands}, {"authKey", authKey}, {"values", values}, {"deviceId", context_.deviceId}});
     const auto arrived = [=](const base::Value& reply) {
-        {
-            const auto together = journal->together();
-            if (knowsPlayer(reply)) journal->arrived(values);
-            for (std::size_t i = 0; i < commands.size(); ++i)
-                if (const int status = reply["data"][i]["status"].toInt(); status != notNow && status != loginMismatch)
-                    journal->answered(commands[i]["token"].text());
-        }
+        if (knowsPlayer(reply)) journal->arrived(values);
+        for (std::size_t i = 0; i < commands.size(); ++i)
+            if (const int status = reply["data"][i]["status"].toInt(); status != notNow && status != loginMismatch)
+                journal->answered(commands[i]["token"].text());
         callback();
     };
     journalled_ = commands.size();

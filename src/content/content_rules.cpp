@@ -238,6 +238,12 @@ const Rule rules[] = {
     {"Collections", "image", Entry::names, {"Assets"}},
     {"Collections", "levels", Entry::names, {"Levels"}},
 
+    {"Gifts", "scalar", Entry::names, {"PlayerScalar", "PowerUps"}},
+    {"StrangerGifting", "character_portrait", Entry::names, {"Assets"}},
+    {"Redeem", "image_path", Entry::names, {"Assets"}},
+    {"Redeem", "sender_rewards", Entry::amount, {"PlayerScalar", "PowerUps"}},
+    {"Redeem", "receiver_rewards", Entry::amount, {"PlayerScalar", "PowerUps"}},
+
     {"Assets", "load", Entry::word, {"mp", "mapnav", "kt", "lsp", "tt", "tt1", "st", "mc"}},
     {"Anims", "sheet", Entry::names, {"Sheets"}},
     {"Sheets", "base", Entry::names, {"Assets"}},

@@ -11,6 +11,7 @@
 #include "content/rows/popup_rows.h"
 #include "content/rows/reward_rows.h"
 #include "content/rows/rule_rows.h"
+#include "content/rows/social_rows.h"
 #include "content/rows/store_rows.h"
 #include "content/rows/text_rows.h"
 #include "content/rows/tutorial_rows.h"
@@ -86,6 +87,9 @@ const RowType types[] = {
     type<DevicesVO>("Devices"),
     type<VersionVO>("Version"),
     type<AchievementVO>("Achievement"),
+    type<GiftsVO>("Gifts"),
+    type<StrangerGiftingVO>("StrangerGifting"),
+    type<RedeemVO>("Redeem"),
     type<LeaderboardVO>("Leaderboard"),
     type<ViralsVO>("Virals"),
 };

@@ -7,6 +7,7 @@
 #include "frame/mobile_context.h"
 #include "frame/native_dialog_manager.h"
 #include "frame/system_context.h"
+#include "reel/anim_control.h"
 #include "shell/inative_shell.h"
 
 namespace frame {
@@ -40,8 +41,10 @@ void WebConnectionTester::show(std::string_view name) {
     if (shown_ == name) return;
     hide();
     shown_ = name;
-    if (shell::INativeShell* const shell = context_.nativeShell)
-        if (shell->game.isLevelPlaying() && !shell->game.isTutorialShowing()) shell->game.pauseLevel();
+    if (shell::INativeShell* const shell = context_.nativeShell; shell && shell->game.isLevelPlaying()) {
+        level_ = context_.animControl->pause();
+        if (!shell->game.isTutorialShowing()) shell->game.pauseLevel();
+    }
     platform::Dialog dialog = context_.mobileContext->nativeDialogManager->dialog(name);
     dialog.answered = base::on<&WebConnectionTester::retry>(this);
     context_.platform->dialogs->show(std::move(dialog));
@@ -49,6 +52,7 @@ void WebConnectionTester::show(std::string_view name) {
 
 void WebConnectionTester::hide() {
     shown_.clear();
+    level_ = nullptr;
     context_.platform->dialogs->withdraw(base::on<&WebConnectionTester::retry>(this));
 }
 

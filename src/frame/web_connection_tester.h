@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "base/callback.h"
+#include "base/hold.h"
 #include "base/object.h"
 #include "frame/key_dispatcher.h"
 #include "platform/http.h"
@@ -39,6 +40,7 @@ private:
     std::deque<base::Callback<void()>> waiting_;
     std::vector<base::Callback<void()>> trying_;
     std::string shown_;  // the name of the dialog
+    base::Hold level_;   // stands still below it
 };
 
 // Whether the server at an address is there: it answers one request, whatever it says.

@@ -54,6 +54,7 @@
 #include "social/friends.h"
 #include "social/gifts.h"
 #include "social/klv_services.h"
+#include "social/stranger_gift_manager.h"
 #include "store/gacha_machine_controller.h"
 #include "store/sales.h"
 
@@ -119,6 +120,7 @@ constexpr Room rooms[] = {
     object<social::Friends>,
     object<social::Gifts>,
     object<social::KLVServices>,
+    object<social::StrangerGiftManager>,
     object<newspaper::NewspaperModel>,
     object<PopupDisplayer>,
     room<&World::openGraph>,

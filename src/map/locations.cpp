@@ -9,6 +9,7 @@
 #include "assets/asset_manager.h"
 #include "base/has.h"
 #include "base/numbers.h"
+#include "base/text.h"
 #include "commands/player_loader.h"
 #include "commands/player_values.h"
 #include "content/meta_data.h"
@@ -34,6 +35,8 @@ using content::LevelsVO;
 using content::StarGatesVO;
 
 namespace {
+
+std::string equipmentKey(const LandVO& land) { return land.uid + "_equipment"; }
 
 const char* highestKey(const Worlds& worlds) { return worlds.isNormalWorld() ? "highest_level" : "special_highest_level"; }
 
@@ -161,14 +164,26 @@ void Locations::setLevel(std::string_view uid) {
     enter(getLocationByLevel(uid));
 }
 
-// A new land welcomes the player with what its kitchen needs.
 void Locations::enter(const LandVO* land) {
     if (!land) return;
     context_.setLocationRow(land);
     if (context_.playerDataPersistence->getPlayerScalar(land->uid) > 0) return;
     context_.playerLoader->commands.send<commands::PLAYER_UNLOCK_LOCATION>(land->uid);
-    context_.playerDataPersistence->setPlayerScalar(land->uid, 1);
     context_.scalarUtil->rewardScalars(land->locationUnlockReward);
+    context_.playerDataPersistence->setPlayerString(equipmentKey(*land), base::join(land->locationUnlockReward, ","));
+    context_.playerDataPersistence->setPlayerScalar(land->uid, 1);
+}
+
+// What has been given isn't given again when it is gone: a better machine takes the place of an old one.
+void Locations::equipLands() {
+    for (const LandVO* land : context_.metaData->all<LandVO>()) {
+        if (context_.playerDataPersistence->getPlayerScalar(land->uid) <= 0) continue;
+        const std::vector<std::string> given = base::split(context_.playerDataPersistence->getPlayerString(equipmentKey(*land)), ",");
+        if (given == land->locationUnlockReward) continue;
+        for (const std::string& item : land->locationUnlockReward)
+            if (!base::has(given, item) && !context_.scalarUtil->hasScalar(item)) context_.scalarUtil->rewardScalar(item);
+        context_.playerDataPersistence->setPlayerString(equipmentKey(*land), base::join(land->locationUnlockReward, ","));
+    }
 }
 
 bool Locations::unlockLevel(std::string_view uid, Status status) {

@@ -70,6 +70,7 @@ public:
     int getHighestUnlockedLevelSeq() const { return std::max(0, findHighestLevelInWorldNumber()); }
 
     void setLevel(std::string_view level);  // the player stands there now
+    void equipLands();                      // that are open, with whatever they have got since
     // Opens a level. False when it was open already.
     bool unlockLevel(std::string_view level, Status status = STATUS_JUST_UNLOCKED);
     // The present level is won or skipped: what comes next opens, be it a level, a land or the way to a gate.

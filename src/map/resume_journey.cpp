@@ -67,6 +67,7 @@ void resumeJourney(game::CorvaneContext& context) {
     if (commands::IPlayerDataPersistence& values = *context.playerDataPersistence; values.getPlayerString("max_lev") != context.maxLevel)
         values.setPlayerString("max_lev", context.maxLevel);
     unlockLevelsBelow(context, context.maxLevel);
+    locations.equipLands();
     locations.setLevel(context.maxLevel);
 }
 

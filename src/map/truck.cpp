@@ -20,7 +20,7 @@ namespace map {
 namespace {
 
 // From the middle of what it stands at, in units of the art. Gates at the edge of a panel have a place for it beside the road.
-constexpr stage::Point onDot{0, 21}, beforeGate{-92, -38}, besideGate{-25, 58};
+constexpr stage::Point onDot{0, 21}, beforeGate{-92, -38}, besideGate{-50, 117};
 constexpr double edge = 120;
 
 }  // namespace

@@ -8,6 +8,8 @@
 #include <algorithm>
 #include <cerrno>
 #include <fstream>
+#include <iterator>
+#include <set>
 
 #include "base/log.h"
 
@@ -49,15 +51,66 @@ int bind(sqlite3_stmt* statement, int index, const base::Value& value) {
     }
 }
 
+constexpr std::size_t pageSize = 4096;
+
 // The first page tells what lies where. All databases of one schema begin with the same one.
 void copyHead(const std::string& from, const std::string& to) {
-    constexpr std::size_t pageSize = 4096, pageCount = 28;
+    constexpr std::size_t pageCount = 28;
     std::string page(pageSize, '\0');
     std::ifstream(from, std::ios::binary).read(page.data(), pageSize);
     page.replace(pageCount, 4, 4, '\0');  // as many as the file has
     std::fstream(to, std::ios::in | std::ios::out | std::ios::binary).write(page.data(), pageSize);
     fs::resize_file(to, std::max(fs::file_size(to), fs::file_size(from)));  // where it was cut off, the other tables are empty
 }
+
+// The pages of a database file, numbered from 1. The rows of a table lie in leaves, and a tree of other pages leads to them.
+class Pages {
+public:
+    explicit Pages(const fs::path& file) {
+        std::ifstream in(file, std::ios::binary);
+        bytes_.assign(std::istreambuf_iterator(in), {});
+        std::set<std::uint32_t> lists;
+        for (std::uint32_t list = number(32); exists(list) && lists.insert(list).second; list = number(start(list)))
+            for (std::uint32_t i = 0; i < std::min<std::uint32_t>(number(start(list) + 4), pageSize / 4 - 2); ++i)
+                free_.insert(number(start(list) + 8 + 4 * i));
+    }
+
+    // Adds those of one table. False when the tree is broken somewhere.
+    bool follow(std::uint32_t page, std::set<std::uint32_t>& found) const {
+        if (!exists(page) || !found.insert(page).second) return false;
+        if (kind(page) == leaf) return true;
+        if (kind(page) != branch) return false;
+        const std::size_t head = start(page);
+        const std::size_t cells = std::min<std::size_t>(twoBytes(head + 3), pageSize / 2 - 6);
+        bool whole = follow(number(head + 8), found);
+        for (std::size_t i = 0; i < cells; ++i)
+            whole = follow(number(head + std::min<std::size_t>(twoBytes(head + 12 + 2 * i), pageSize - 4)), found) && whole;
+        return whole;
+    }
+
+    // Leaves to which none of these trees leads.
+    std::vector<std::uint32_t> strayLeaves(const std::set<std::uint32_t>& known) const {
+        std::vector<std::uint32_t> leaves;
+        for (std::uint32_t page = 2; exists(page); ++page)
+            if (kind(page) == leaf && !known.contains(page) && !free_.contains(page)) leaves.push_back(page);
+        return leaves;
+    }
+    std::string_view page(std::uint32_t page) const { return std::string_view(bytes_).substr(start(page), pageSize); }
+
+private:
+    static constexpr int leaf = 13, branch = 5;
+
+    static std::size_t start(std::uint32_t page) { return (page - 1) * pageSize; }
+    bool exists(std::uint32_t page) const { return page > 0 && page <= bytes_.size() / pageSize; }
+    int kind(std::uint32_t page) const { return static_cast<unsigned char>(bytes_[start(page)]); }
+    std::uint32_t twoBytes(std::size_t at) const {
+        return static_cast<unsigned char>(bytes_[at]) * 256u + static_cast<unsigned char>(bytes_[at + 1]);
+    }
+    std::uint32_t number(std::size_t at) const { return at + 4 <= bytes_.size() ? twoBytes(at) * 65536u + twoBytes(at + 2) : 0; }
+
+    std::string bytes_;
+    std::set<std::uint32_t> free_;
+};
 
 }  // namespace
 
@@ -120,23 +173,25 @@ bool Database::hasHead(const fs::path& file) try {
 
 // The damaged file is replaced only when all that can be read of it lies in a new one: the program may end at any moment.
 void Database::rescue(const char* schema, bool secret) try {
-    const std::string name = file_.string(), fresh = name + ".new";
+    const std::string name = file_.string(), fresh = name + ".new", work = name + ".work";
     std::string aside = name + ".damaged";
     for (int number = 2; fs::exists(aside); ++number) aside = name + ".damaged" + std::to_string(number);
     for (const char* const part : {"", "-wal"})
-        if (fs::exists(name + part)) fs::copy_file(name + part, aside + part);
+        if (fs::exists(name + part))
+            for (const std::string& copy : {aside, work}) fs::copy_file(name + part, copy + part, fs::copy_options::overwrite_existing);
     for (const char* const part : {"", "-wal", "-shm"}) fs::remove(fresh + part);
     std::size_t saved = 0;
     {
         Database target(fresh, schema, secret);
         target.run("PRAGMA wal_checkpoint(TRUNCATE)");
-        if (!hasHead(name)) copyHead(fresh, name);
-        Database damaged(name, Damaged());
+        if (!hasHead(work)) copyHead(fresh, work);
         Transaction all(target);
         for (const Row& table : target.run("SELECT name FROM sqlite_master WHERE type = 'table'"))
-            saved += target.copyRows(damaged, table[0].text());
+            saved += target.copyTable(work, table[0].text());
         all.commit();
+        lost_ = target.lost_;
     }
+    for (const char* const part : {"", "-wal", "-shm"}) fs::remove(work + part);
     for (const char* const part : {"-wal", "-shm"}) fs::remove(name + part);
     fs::rename(fresh, name);
     base::Trace::write(base::LogLevel::error, name + " was damaged. " + std::to_string(saved) +
@@ -145,15 +200,50 @@ void Database::rescue(const char* schema, bool secret) try {
     throw DatabaseError(error.what(), error.code() == std::errc::no_space_on_device);
 }
 
+// Where no way leads to the rows any more, each leaf takes the place of the whole tree for a moment.
+std::size_t Database::copyTable(const fs::path& damaged, const std::string& table) {
+    std::set<std::uint32_t> others;
+    std::uint32_t root = 0;
+    {
+        Database whole(damaged, Damaged());
+        whole.run("PRAGMA wal_checkpoint(TRUNCATE)");
+        const Pages pages(damaged);
+        for (const Row& one : whole.run("SELECT name, rootpage FROM sqlite_master WHERE type = 'table'")) {
+            const auto first = static_cast<std::uint32_t>(one[1].toInt64());
+            std::set<std::uint32_t> found;
+            if (one[0].text() != table)
+                pages.follow(first, others);
+            else if (pages.follow(first, found))
+                return copyRows(whole, table);
+            else
+                root = first;
+        }
+    }
+    lost_ = true;
+    if (root == 0) return 0;
+    const Pages pages(damaged);
+    std::size_t copied = 0;
+    const auto place = [&](std::uint32_t page) {
+        std::fstream(damaged, std::ios::in | std::ios::out | std::ios::binary).seekp((root - 1) * pageSize) << pages.page(page);
+    };
+    for (const std::uint32_t page : pages.strayLeaves(others)) {
+        place(page);
+        Database leaf(damaged, Damaged());
+        copied += copyRows(leaf, table);
+    }
+    place(root);
+    return copied;
+}
+
 // All that can be read. Behind a page that can't, it goes on with steps that grow.
 std::size_t Database::copyRows(Database& damaged, const std::string& table) try {
     constexpr std::int64_t widestGap = std::int64_t{1} << 40;
-    std::string columns, places;
+    std::string columns = "rowid", places = "?";
     for (const Row& column : damaged.run("SELECT name FROM pragma_table_info(?)", {table})) {
-        columns += (columns.empty() ? "" : ", ") + column[0].text();
-        places += places.empty() ? "?" : ", ?";
+        columns += ", " + column[0].text();
+        places += ", ?";
     }
-    const std::string read = "SELECT rowid, " + columns + " FROM " + table + " WHERE rowid >= ? ORDER BY rowid LIMIT 1";
+    const std::string read = "SELECT " + columns + " FROM " + table + " NOT INDEXED WHERE rowid >= ? ORDER BY rowid LIMIT 1";
     const std::string write = "INSERT OR IGNORE INTO " + table + " (" + columns + ") VALUES (" + places + ")";
     std::size_t copied = 0;
     for (std::int64_t next = 0, gap = 0; gap < widestGap;) {
@@ -161,19 +251,21 @@ std::size_t Database::copyRows(Database& damaged, const std::string& table) try 
         try {
             rows = damaged.run(read, {next + gap});
         } catch (const DatabaseError&) {
+            lost_ = true;
             gap += 1 + gap / 100;
             continue;
         }
         if (rows.empty()) break;
         next = rows[0][0].toInt64() + 1;
         gap = 0;
-        run(write, {rows[0].begin() + 1, rows[0].end()});
+        run(write, rows[0]);
         ++copied;
     }
     return copied;
 } catch (const DatabaseError& error) {
     if (error.diskFull) throw;
-    return 0;  // nothing of this table can be read
+    lost_ = true;  // nothing of this table can be read
+    return 0;
 }
 
 void Database::checkWritable() { run("PRAGMA user_version=1"); }

@@ -25,11 +25,12 @@ public:
     using Row = std::vector<base::Value>;
 
     // Makes the file where there is none; an empty path is a database in memory. From a damaged file it saves every row that can be
-    // read, with one line in the log; the file itself stays beside it. One that is there and can't be opened throws: nobody may take
-    // that for an empty one. Only its owner can read a secret one.
+    // read, with one line in the log; the file itself stays beside it, and `hasLost` tells whether rows may be missing. One that is there
+    // and can't be opened throws: nobody may take that for an empty one. Only its owner can read a secret one.
     Database(std::filesystem::path file, const char* schema, bool secret = false);
 
     void checkWritable();  // throws where nothing can be kept
+    bool hasLost() const { return lost_; }
 
     // One statement, with a value for each of its question marks. Lists and records don't fit into a column.
     std::vector<Row> run(const std::string& statement, const Row& arguments = {});
@@ -57,6 +58,7 @@ private:
     void close();
     void rescue(const char* schema, bool secret);
     static bool hasHead(const std::filesystem::path& file);
+    std::size_t copyTable(const std::filesystem::path& damaged, const std::string& table);
     std::size_t copyRows(Database& damaged, const std::string& table);
     [[noreturn]] void fail() const;
 
@@ -64,6 +66,7 @@ private:
     Database(std::filesystem::path file, Damaged);  // as it is
 
     std::filesystem::path file_;
+    bool lost_ = false;
     std::unique_ptr<sqlite3, End> connection_;
     std::map<std::string, std::unique_ptr<sqlite3_stmt, End>> statements_;
 };

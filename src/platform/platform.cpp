@@ -38,12 +38,13 @@ std::unique_ptr<Platform> Platform::headless(std::uint64_t seed, std::filesystem
 
 std::unique_ptr<Platform> Platform::headlessAgain(std::unique_ptr<Platform> before, std::uint64_t seed) {
     auto time = std::make_unique<base::SteppedTime>(before->time->sinceEpoch() + 1000);
-    auto platform = assemble(std::move(time), seed, std::move(before->files), std::move(before->stores));
+    auto platform = assemble(std::move(time), seed, std::move(before->files), before->stores->openedAgain());
     platform->device = before->device;
     return platform;
 }
 
 void Platform::turn(double milliseconds) {
+    const Stores::Together together(*stores);
     const bool away = !application->inForeground();
     const bool rests = away && device.isPhone() && !application->quitAsked();
     time->rest(rests);
@@ -52,6 +53,7 @@ void Platform::turn(double milliseconds) {
     deviceTimers->run();
     if (!rests) {
         timers->run();
+        stores->keep();  // before any of it leaves the device
         http->run();
     }
     if (window) window->takeInput();

@@ -6,14 +6,13 @@
 
 namespace platform {
 
-Store::Store(std::string name, std::shared_ptr<Database> database) : name_(std::move(name)), database_(std::move(database)) {
+Store::Store(std::string name, std::shared_ptr<Database> database, const int& held)
+    : name_(std::move(name)), database_(std::move(database)), held_(held) {
     for (const auto& row : database_->run("SELECT key, value FROM entry WHERE store = ? ORDER BY rowid", {name_}))
         base::guard("store " + name_ + ", " + row[0].text(), [&] { values_[row[0].text()] = base::parseJson(row[1].text()); });
 }
 
-Store::~Store() {
-    if (!changed_.empty()) keep();
-}
+Store::~Store() { write(); }
 
 base::Value Store::get(std::string_view key) const {
     const base::Value* const value = values_.find(key);
@@ -45,8 +44,8 @@ bool Store::clear() {
     return keep();
 }
 
-bool Store::keep() {
-    if (held_ > 0) return true;
+bool Store::write() {
+    if (changed_.empty()) return true;
     try {
         Database::Transaction changes(*database_);
         for (const auto& [key, changed] : changed_)
@@ -88,9 +87,29 @@ void Stores::openFiles() {
     for (Shelf* const shelf : {&plain_, &secrets_}) database(*shelf)->checkWritable();
 }
 
+bool Stores::haveLost() const {
+    const auto lost = [](const Shelf& shelf) { return shelf.database && shelf.database->hasLost(); };
+    return lost(plain_) || lost(secrets_);
+}
+
+std::unique_ptr<Stores> Stores::openedAgain() {
+    stores_.clear();
+    auto stores = inMemory();
+    stores->folder_ = folder_;
+    stores->plain_ = plain_;
+    stores->secrets_ = secrets_;
+    return stores;
+}
+
+void Stores::keep() {
+    for (const Shelf* const shelf : {&secrets_, &plain_})  // what moves from one to the other is never in neither
+        for (const auto& [name, store] : stores_)
+            if (store->database_ == shelf->database && !store->write()) return;
+}
+
 Store& Stores::open(std::string_view name, bool secret) {
     auto& store = stores_[std::string(name)];
-    if (!store) store = std::make_unique<Store>(std::string(name), database(secret ? secrets_ : plain_));
+    if (!store) store = std::make_unique<Store>(std::string(name), database(secret ? secrets_ : plain_), held_);
     return *store;
 }
 

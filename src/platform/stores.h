@@ -12,12 +12,12 @@ namespace platform {
 
 class Database;
 
-// A named table of values that outlives the program, such as "QuillMobile". Each change is on disk, whole, when the call
-// returns; after a crash at any moment the old value is there or the new one. Changes that could not be kept (one line in the
-// log tells why) hold for this run all the same, and each later change tries to keep them too.
+// A named table of values that outlives the program, such as "QuillMobile". A change is on disk, whole, when the call returns; one
+// that is made in a turn of the loop, when the turn ends, with all others of that turn. Changes that could not be kept (one line in
+// the log tells why) hold for this run all the same, and each later change tries to keep them too.
 class Store {
 public:
-    Store(std::string name, std::shared_ptr<Database> database);
+    Store(std::string name, std::shared_ptr<Database> database, const int& held);
     ~Store();
     Store(const Store&) = delete;
     Store& operator=(const Store&) = delete;
@@ -33,29 +33,17 @@ public:
     bool erase(const std::vector<std::string>& keys);  // together, like setAll
     bool clear();
 
-    // All changes in the life of one of these count together or not at all.
-    class Together {
-    public:
-        explicit Together(Store& store) : store_(store) { ++store.held_; }
-        ~Together() {
-            if (--store_.held_ == 0 && !store_.changed_.empty()) store_.keep();
-        }
-        Together(const Together&) = delete;
-        Together& operator=(const Together&) = delete;
-
-    private:
-        Store& store_;
-    };
-
 private:
-    bool keep();
+    friend class Stores;
+    bool keep() { return held_ > 0 || write(); }
+    bool write();
 
     std::string name_;
     std::shared_ptr<Database> database_;
     base::Value::Record values_;
     base::OrderedMap<bool> changed_;  // what the database doesn't know yet
     bool reported_ = false;
-    int held_ = 0;
+    const int& held_;
 };
 
 class Stores {
@@ -68,6 +56,24 @@ public:
     Store& open(std::string_view name, bool secret = false);
     // All of them, for whoever can tell the player that it doesn't work. Throws DatabaseError also when nothing can be written.
     void openFiles();
+    bool haveLost() const;                  // entries of a damaged file
+    std::unique_ptr<Stores> openedAgain();  // by the next start of a program whose stores are in memory: what has been kept
+
+    // All changes in the life of one of these count together or not at all. The loop has one for each turn, so whatever the player
+    // does is one deed: paid for and received, or neither.
+    class Together {
+    public:
+        explicit Together(Stores& stores) : stores_(stores) { ++stores.held_; }
+        ~Together() {
+            if (--stores_.held_ == 0) stores_.keep();
+        }
+        Together(const Together&) = delete;
+        Together& operator=(const Together&) = delete;
+
+    private:
+        Stores& stores_;
+    };
+    void keep();  // now, also within a turn: before something leaves the device that mustn't be ahead of it
 
 private:
     struct Shelf {
@@ -80,6 +86,7 @@ private:
     std::filesystem::path folder_;  // empty: in memory
     Shelf plain_{"stores.db", false}, secrets_{"secrets.db", true};
     std::map<std::string, std::unique_ptr<Store>, std::less<>> stores_;
+    int held_ = 0;
 };
 
 }  // namespace platform

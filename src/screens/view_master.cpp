@@ -32,7 +32,8 @@ ViewMaster::~ViewMaster() {
 }
 
 void ViewMaster::switchView(std::string_view id, const base::Callback<void()>& build, base::Callback<void()> closed) {
-    if (!views_.empty()) comeOutOfTheDark();
+    const bool isAnother = !views_.empty() && views_.front().name != containerPrefix + std::string(id);
+    if (isAnother) comeOutOfTheDark();
     clearStack();
     const auto container = stage::Container::make();
     context_.playfieldLayer->addChild(container);

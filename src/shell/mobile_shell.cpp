@@ -10,6 +10,7 @@
 #include "game/corvane_context.h"
 #include "reel/anim_control.h"
 #include "reel/task_anim.h"
+#include "social/mobile_social_controller.h"
 
 namespace shell {
 namespace {
@@ -32,6 +33,7 @@ void present(DeviceManager& device, platform::Dialogs& dialogs, platform::Dialog
 MobileShell::MobileShell(frame::SystemContext& context, const AppStore& store)
     : DesktopShell(context, store), deviceManager(context), audio_(context) {
     audioManager = &audio_;
+    social = context.own(std::make_unique<social::MobileSocialController>(context));
     context.mobileContext->nativeDialogManager->present = [this](platform::Dialog box) {
         present(deviceManager, *context_.platform->dialogs, std::move(box));
     };

@@ -33,7 +33,7 @@ void AchievementsController::earn(const std::string& uid, double value, double t
     if (!enabled() || context_.scalarUtil->getScalar(uid) >= threshold) return;
     context_.scalarUtil->setScalar(uid, value, true);
     if (value < threshold) return;
-    if (submitAchievement) submitAchievement(uid);
+    context_.nativeShell->social->submitAchievement(uid);
     context_.log->info("submitAchievement() achievementUid::" + uid, this);
 }
 

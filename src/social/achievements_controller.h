@@ -1,5 +1,4 @@
 #pragma once
-#include <functional>
 #include <string>
 #include <string_view>
 
@@ -21,7 +20,6 @@ public:
     explicit AchievementsController(game::CorvaneContext& context) : context_(context) {}
 
     bool enabled() const;
-    std::function<void(const std::string& uid)> submitAchievement;  // tells the service; without it only the player's value remembers
 
     // What has just happened
     void landCompleted(const content::LandVO& land);

@@ -1,4 +1,6 @@
 #pragma once
+#include <string>
+
 #include "base/object.h"
 #include "base/value.h"
 
@@ -12,12 +14,17 @@ namespace social {
 class Friends : public base::Object {
 public:
     explicit Friends(game::CorvaneContext& context) : context_(context) {}
+    void connect();
 
     // Records with an "id", a "name", and the key of a picture, "imgKey"
     const base::Value::List& getFriendsDataArray() const { return friends_; }
     void setFriends(base::Value::List friends);
 
 private:
+    void load();
+    void takeFromPage(const std::string& key, const base::Value& people);
+    void loadPicture(const base::Value& person);
+
     game::CorvaneContext& context_;
     base::Value::List friends_;
 };

@@ -175,12 +175,14 @@ void MobileMain::loadConfig() {
 void MobileMain::openProgress() {
     context.platform->stores->openFiles();
     openLocalStore();
-    if (options_.server.empty()) startLocalServer(context.mobileContext->config["gameServer"].text());
+    bool lost = context.platform->stores->haveLost();
+    if (options_.server.empty()) lost = startLocalServer(context.mobileContext->config["gameServer"].text()) || lost;
+    if (lost) context.mobileContext->nativeDialogManager->showNativeDialog("progress_damaged");
     context.startupTasks->taskCompleted();
 }
 
 // The platform keeps it: what a program sends with its last breath still arrives.
-void MobileMain::startLocalServer(const std::string& prefix) {
+bool MobileMain::startLocalServer(const std::string& prefix) {
     const platform::Platform& platform = *context.platform;
     const auto file = platform.files->path(platform::Folder::storage, "server.db");
     if (!file) throw platform::DatabaseError("The folder of the game's progress can't be entered.");
@@ -194,6 +196,7 @@ void MobileMain::startLocalServer(const std::string& prefix) {
         const auto known = server->records.identityOf(player);
         if (!known.player.empty()) player = known.player, secret = known.secret;
     };
+    return server->records.database.hasLost();
 }
 
 void MobileMain::loadLocaleData() {

@@ -62,7 +62,7 @@ private:
 
     void startAnalytics();
     void trackClickedLink(bool fromStart);
-    void startLocalServer(const std::string& prefix);
+    bool startLocalServer(const std::string& prefix);     // true when something of its progress was damaged
     std::string packaged(const std::string& file) const;  // throws when it is missing
     void keyPressed(stage::Event& event);
     void onActivate() { setActive(true); }

@@ -2,6 +2,7 @@
 
 #include "commands/journal.h"
 #include "frame/mobile_context.h"
+#include "localserver/network.h"
 #include "tests/commands/game_server_test.h"
 
 namespace commands {
@@ -72,22 +73,26 @@ TEST_F(AuthenticationManagerTest, PlaysAsTheSocialAccountThatSomebodySignedInTo)
     logIn();
     const std::string device = context->playerId;
     Journal(*context, device).changed("ps_coin", 70, 1);
-    manager->saveUserFacebookId("7 & friends");
+    manager->saveUserFacebookId("7007", localserver::signAccount(server.records, "7007", platform->time->sinceEpoch()));
     EXPECT_EQ(again(), 5);
-    EXPECT_EQ(context->playerId, "7 & friends");
+    EXPECT_EQ(context->playerId, "7007");
     EXPECT_EQ(context->deviceId, device);
-    EXPECT_EQ(server.records.playerOf(context->authKey), "7 & friends");
-    EXPECT_EQ(server.records.value("7 & friends", "ps_coin").toInt(), 70);  // earned before, and not sent yet
+    EXPECT_EQ(server.records.playerOf(context->authKey), "7007");
+    EXPECT_EQ(server.records.value("7007", "ps_coin").toInt(), 70);  // earned before, and not sent yet
     EXPECT_THAT(asked(), ElementsAre("auth.preauth.getPlayerSecret", "auth.preauth.registerPlayerAndGetAuthToken", "auth.getAuthToken",
                                      "auth.getAuthToken", "player.mobile.facebookInit"));
 
-    EXPECT_EQ(again(), 5);  // now the server tells its secret
+    dynamic_cast<base::SteppedTime&>(*platform->time).step(std::int64_t{7} * 24 * 3600 * 1000);
+    EXPECT_EQ(again(), 5);  // now its own secret counts: what the network had signed has run out
     EXPECT_THAT(asked(), ElementsAre("auth.preauth.getPlayerSecret", "auth.getAuthToken", "player.mobile.facebookInit"));
 
     server.trouble = {.status = 42, .action = "auth.preauth.getPlayerSecret"};
     EXPECT_EQ(again(), 4);
     EXPECT_EQ(context->playerId, device);
-    manager->saveUserFacebookId("8");  // the refused one counts no more, and none takes its place in this run
+    manager->saveUserFacebookId("7007");  // the refused one counts no more in this run
+    EXPECT_EQ(again(), 4);
+    EXPECT_EQ(context->playerId, device);
+    manager->saveUserFacebookId("8008", "whoever says so");
     EXPECT_EQ(again(), 4);
     EXPECT_EQ(context->playerId, device);
 }

@@ -32,7 +32,7 @@ struct GameTest : testing::Test {
 
     void launch() {
         keys.clear();
-        program = std::make_unique<start::MobileMain>(*platform, start::StartOptions{});
+        program = std::make_unique<start::MobileMain>(*platform, options);
         program->context.dispatcher->witness = [this](std::string_view key) { keys.emplace_back(key); };
     }
     // To the first screen, and until the splash has gone.
@@ -76,6 +76,7 @@ struct GameTest : testing::Test {
     commands::IPlayerDataPersistence& values() const { return *world().playerDataPersistence; }
     commands::CommandQueue& queue() const { return world().serverCommunicationManager->commandQueue; }
 
+    start::StartOptions options;
     std::unique_ptr<platform::Platform> platform = platform::Platform::headless();
     std::unique_ptr<start::MobileMain> program;
     std::vector<std::string> keys;  // all events of this start

@@ -236,6 +236,17 @@ TEST_F(TutorialStepsTest, APopupThatComesBetweenCanBeClosedAndTheLessonGoesOn) {
     EXPECT_FALSE(showing());
 }
 
+TEST_F(TutorialStepsTest, WhatTheGameCantGoOnWithoutStandsAboveALesson) {
+    tell("tut_a");
+    platform->step(500);
+    queue().desync(924, "something went wrong");
+    platform->step(1000);
+    const auto* const button = byName("s_refresh_game_button", platform->stage.get());
+    ASSERT_TRUE(showing() && button);
+    tap(middleOf(*button));
+    EXPECT_TRUE(wait("game_refresh_complete"));
+}
+
 TEST_F(TutorialStepsTest, AStepCanPointAtAPlaceAndEndByItself) {
     tell("tut_b");
     platform->step(1000);

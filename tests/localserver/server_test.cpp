@@ -5,6 +5,8 @@
 #include "base/encoding.h"
 #include "base/log.h"
 #include "base/numbers.h"
+#include "base/text.h"
+#include "localserver/network.h"
 
 namespace localserver {
 namespace {
@@ -43,6 +45,14 @@ struct ServerTest : testing::Test {
         return preload("auth.preauth.registerPlayerAndGetAuthToken",
                        Value::record({{"playerId", player}, {"secret", secret}, {"requestToken", token(player, secret)}}));
     }
+    // As somebody whom a network has let in.
+    Value enterAccount(const std::string& account, const std::string& secret) {
+        return preload("auth.preauth.registerPlayerAndGetAuthToken",
+                       Value::record({{"playerId", account},
+                                      {"secret", secret},
+                                      {"requestToken", token(account, secret)},
+                                      {"proof", preload("network.login", Value::record({{"account", account}}))["result"]["proof"]}}));
+    }
     std::string join(const std::string& player) { return enter(player, "secret of " + player)["result"].text(); }
     Value login(const std::string& player, const std::string& key, const std::string& device = "") {
         return preload("player.login", Value::record({{"playerId", player}, {"deviceId", device}}), key)["result"];
@@ -60,18 +70,32 @@ struct ServerTest : testing::Test {
     std::int64_t now = start;
     const Value sheets = base::parseJson(R"({
         "Redeem": {"offer": {"sender_rewards": ["20*ps_hardCash"], "receiver_rewards": ["40*ps_hardCash"]}},
-        "InAppPurchase": {"iap_1": {"product_id": "gems", "reward": ["16*ps_hardCash", "1*feast"], "premium_price": "4.99"}},
+        "InAppPurchase": {"iap_1": {"product_id": "gems", "reward": ["16*ps_hardCash", "1*feast"], "premium_price": "4.99",
+                                    "sale_currency_amount": "24"}},
         "MobileBundles": {"feast": {"reward": ["2*pu_glove", "7*ps_supplies"]}},
         "IncentiveAdPrizeTable": {"pt_energy": {"rewardTiers": ["0|never", "3|tier"]}},
         "IncentiveAdPrizeTableTier": {"tier": {"rewards": ["1|5*ps_supplies"]}},
-        "GachaTurn": {"free": {}, "paid": {}},
+        "GachaTurn": {"free": {"rewards": ["1|7*ps_softCash"]}, "paid": {"value": "10", "currency_type": "ps_hardCash", "rewards": ["1|7*ps_softCash"]}},
         "Collections": {"drawer": {"items": ["spoon", "bell", "duck"], "levels": ["level_2", "level_3"], "drop_rate": "1"}},
         "Constants": {"c_facebook_connect_bonus_max_claim": {"value": "1"}, "c_facebook_connect_bonus_amount": {"value": "10"},
-                      "c_facebook_connect_bonus_reward": {"value": "ps_hardCash"}},
-        "Leaderboard": {"burns": {"end_date_time": "2030/01/02 00:00:00"}},
+                      "c_facebook_connect_bonus_reward": {"value": "ps_hardCash"},
+                      "c_mobile_sale_start_end_time": {"value": "2030/01/03-2030/01/05"}, "c_incentiveAdsWatchMax": {"value": "1"},
+                      "c_stranger_gifting_gift_request_sent_limit": {"value": "2"}},
+        "Leaderboard": {"burns": {"start_date_time": "2029/12/31", "end_date_time": "2030/01/02 every 7 days",
+                                  "reward": ["5*ps_hardCash|2*pu_glove", "3*ps_hardCash"]}},
+        "StaffGates": {"gate": {"level_blocked": "level_3", "staff_count": "2"}},
+        "Levels": {"level_1": {"level_seq": "1", "goal": "40|60|80"}, "level_2": {"level_seq": "2", "goal": "40|60|80"}},
         "PowerUps": {"espresso": {"duration": "3600", "bonus_amount": "60"}}
     })");
-    Content content{.sheet = [this](std::string_view sheet) { return sheets[sheet]; }};
+    const Value world = base::parseJson(R"({
+        "friends": [{"id": "11", "first_name": "Aiko", "portrait": "img_friend_01", "plays": true, "level": 1, "climbs": 1, "helpsAfter": 20, "returnsGifts": true},
+                    {"id": "12", "first_name": "Sven", "plays": false}],
+        "strangers": [{"id": "21", "first_name": "Ines"}],
+        "waiting": [{"from": "11", "gives": "ps_supplies"}]
+    })");
+    Content content{.sheet = [this](std::string_view sheet) { return sheets[sheet]; },
+                    .world = [this] { return world; },
+                    .picture = [](const std::string& name) { return name + " as a file"; }};
     Server server{{}, content};
 };
 
@@ -95,7 +119,7 @@ TEST_F(ServerTest, KnowsPlayersByTheirSecretsAndKeys) {
     EXPECT_EQ(preload("player.login", Value::record({{"playerId", "ann"}}), "")["status"], mismatchStatus);
     now = start;
     const Value theft = Value::record({{"playerId", "ann"}, {"deviceId", "bob"}, {"requestToken", token("ann", "secret of bob")}});
-    EXPECT_EQ(preload("auth.preauth.getPlayerSecret", theft)["status"], mismatchStatus);  // she plays on a device of her own
+    EXPECT_EQ(preload("auth.preauth.getPlayerSecret", theft)["status"], mismatchStatus);
 }
 
 TEST_F(ServerTest, TakesWhateverSomebodySends) {
@@ -166,7 +190,7 @@ TEST_F(ServerTest, CountsACommandOnceHoweverOftenItComes) {
     const std::string ann = join("ann"), bob = join("bob");
     const std::string code =
         ask(batch(ann, {command("player.redeem.create", Value::record({{"redeemUid", "offer"}}))}))["data"][0]["result"]["_id"].text();
-    const Value claim = batch(bob, {command("player.redeem.claim", Value::record({{"redeemCode", code}}), "token_1")});
+    const Value claim = batch(bob, {command("player.redeem.claim", Value::record({{"redeemCode", base::lowerCase(code)}}), "token_1")});
 
     server.trouble = {.kind = Trouble::Kind::dieAfterCommit};
     const HttpAnswer lost = post(claim).answer;
@@ -177,11 +201,26 @@ TEST_F(ServerTest, CountsACommandOnceHoweverOftenItComes) {
     EXPECT_EQ(ask(batch(bob, {command("player.redeem.claim", Value::record({{"redeemCode", code}}), "token_2")}))["data"][0]["status"],
               6006);
 
-    // The owner hears of it, again and again until the session has begun.
+    // The owner hears of it, again and again until his game has counted it.
     const auto told = [&](const Value& entry) { return entry["messages"]["codeRedeemChannel"][0]["message"]["receiverId"].text(); };
-    for (int i = 0; i < 2; ++i) EXPECT_EQ(told(preload("player.login", Value::record({{"playerId", "ann"}}), ann)), "bob");
+    Value entry;
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(told(entry = preload("player.login", Value::record({{"playerId", "ann"}}), ann)), "bob");
     EXPECT_EQ(told(ask(batch(ann, {command("player.startLevel")}))["data"][0]), "");
+    EXPECT_EQ(told(preload("player.login", Value::record({{"playerId", "ann"}}), ann)), "bob");
+    const Value session = entry["result"]["liveness"]["sessionId"].toInt64() + 1;
+    ask(batch(ann, {}, Value::record({{"messages_heard", Value::list({session, ++now})}})));
+    EXPECT_EQ(told(preload("player.login", Value::record({{"playerId", "ann"}}), ann)), "");
     EXPECT_EQ(login("ann", ann)["scalars"]["ps_hardCash"], 20);
+}
+
+// The game was killed before it had the answer. Its next start brings the command once more, and can do nothing with messages yet.
+TEST_F(ServerTest, MessagesOfALostAnswerComeWithTheLogin) {
+    const std::string key = join("ann");
+    ask(batch(key, {command("player.startLevel", Value::record({{"level", "level_2"}}))}));
+    Value win = batch(key, {command("player.endLevel", Value::record({{"stars", 1}}), "win")});
+    EXPECT_EQ(ask(win)["data"][0]["messages"]["finds"].size(), 1u);
+    for (int i = 0; i < 2; ++i) ask(win.set("pickupMessages", Value()));
+    EXPECT_EQ(preload("player.login", Value::record({{"playerId", "ann"}}), key)["messages"]["finds"].size(), 1u);
 }
 
 TEST_F(ServerTest, DrawsAndSellsWhatTheContentHas) {
@@ -200,22 +239,53 @@ TEST_F(ServerTest, DrawsAndSellsWhatTheContentHas) {
     const Value days = Value::record({{"startDate", "2029-12-01"}, {"endDate", "2030-01-01"}});
     EXPECT_EQ(answer("player.money.spent", days)["result"]["spent"], 4.99);
 
-    EXPECT_EQ(
-        answer("player.incentiveAds.reward", Value::record({{"incentiveAdPrizeTableUID", "pt_energy"}}))["result"]["incentiveAdReward"],
-        "5*ps_supplies");
+    const auto watchAd = [&] { return answer("player.incentiveAds.reward", Value::record({{"incentiveAdPrizeTableUID", "pt_energy"}})); };
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(watchAd()["result"]["incentiveAdReward"], "5*ps_supplies");
+    EXPECT_EQ(watchAd()["status"], refusedStatus);  // enough for a day
     const Value scalars = login("ann", key)["scalars"];
     EXPECT_EQ(scalars["ps_hardCash"], 16);
     EXPECT_EQ(scalars["pu_glove"], 2);
-    EXPECT_EQ(scalars["ps_supplies"], 70 + 7 + 5);
+    EXPECT_EQ(scalars["ps_supplies"], 70 + 7 + 2 * 5);
 
     EXPECT_EQ(answer("player.gachaMachine.turn.get", {})["result"]["gachaTurn"]["turnUID"], "free");
     const auto turn = [&](int number) { return answer("player.gachaMachine.rewards.get", Value::record({{"turnNumber", number}})); };
     EXPECT_EQ(turn(0)["result"]["gachaRewards"]["turnUID"], "paid");
     EXPECT_EQ(turn(0)["status"], refusedStatus);  // it has been played
+    const auto owned = [&](const char* value) { return server.records.value("ann", value).toInt64(); };
+    const std::int64_t gems = owned("ps_hardCash"), coins = owned("ps_softCash");
     EXPECT_TRUE(turn(1)["result"]["gachaRewards"]["turnUID"].isNone());
+    EXPECT_EQ(owned("ps_hardCash"), gems - 10);
+    EXPECT_EQ(owned("ps_softCash"), coins + 7);
     EXPECT_EQ(turn(2)["status"], refusedStatus);
     now += 86400000;
     EXPECT_EQ(answer("player.gachaMachine.turn.get", {})["result"]["gachaTurn"]["turnUID"], "free");
+    ask(batch(key, {}, Value::record({{"ps_hardCash", Value::list({9, now})}})));
+    turn(0);
+    EXPECT_EQ(turn(1)["status"], refusedStatus);  // too dear
+}
+
+TEST_F(ServerTest, AnOrderOfThePhonesStoreCountsOnceWithTheAmountThatWasShown) {
+    const std::string ann = join("ann"), bob = join("bob");
+    const auto sell = [&] { return preload("store.sell", Value::record({{"productId", "gems"}, {"packageName", "zestoria"}}))["result"]; };
+    const auto bring = [&](const std::string& key, const Value& order) {
+        const Value receipt = Value::record({{"signature", order["signature"]}, {"signedData", order["signedData"]}});
+        const Value arguments = Value::record({{"vendorKey", "googleV3"}, {"receipt", base::writeJson(receipt)}});
+        return ask(batch(key, {command("player.moneyReceipt.verify", arguments)}))["data"][0]["status"];
+    };
+    const auto gems = [&] { return server.records.value("ann", "ps_hardCash").toInt64(); };
+    const Value order = sell();
+    now += 2 * 86400000;  // by now there is a sale
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(bring(ann, order), 0);
+    EXPECT_EQ(gems(), 16);
+    EXPECT_EQ(bring(bob, order), refusedStatus);
+    const Value onSale = sell();
+    now += 5 * 86400000;
+    EXPECT_EQ(bring(ann, onSale), 0);
+    EXPECT_EQ(gems(), 16 + 24);
+    Value forged = sell().copy();
+    forged.set("signedData", base::replaceAll(forged["signedData"].text(), "GPA", "GPB"));
+    EXPECT_EQ(bring(ann, forged), refusedStatus);
+    EXPECT_EQ(gems(), 40);
 }
 
 TEST_F(ServerTest, ABoostOutlastsTheSession) {
@@ -233,14 +303,19 @@ TEST_F(ServerTest, ABoostOutlastsTheSession) {
     EXPECT_EQ(left(), 0);
 }
 
-TEST_F(ServerTest, BringsGiftsFromStrangers) {
+TEST_F(ServerTest, BringsGiftsFromStrangersWhenTheyAreDue) {
     const std::string key = join("ann");
+    login("ann", key);
     const auto delta = [&](const std::string& action, const Value& arguments) {
         return ask(batch(key, {command(action, arguments)}))["data"][0]["messages"]["strangerGiftingMessagesDelta"][0]["message"];
     };
-    const Value gift = delta("player.mobile.giftRequest", Value::record({{"giftUid", "ps_supplies"}}))["pendingRequests"]["add"];
+    const auto askForGift = [&] { return delta("player.mobile.giftRequest", Value::record({{"giftUid", "ps_supplies"}})); };
+    const Value gift = askForGift()["pendingRequests"]["add"];
     EXPECT_EQ(gift["requestTypeSpecificID"], "ps_supplies");
+    EXPECT_EQ(gift["sender"]["mSNJsonMap"]["SN_FACEBOOK"]["name"], "Ines");
     const Value id = Value::record({{"requestId", gift["requestID"]}});
+    EXPECT_TRUE(delta("player.mobile.awardPendingRequest", id).isNone());
+    now += 600000;
     const Value arrived = delta("player.mobile.awardPendingRequest", id);
     EXPECT_EQ(arrived["pendingRequests"]["remove"], id);
     EXPECT_EQ(arrived["currentRequests"]["add"], gift);
@@ -248,21 +323,69 @@ TEST_F(ServerTest, BringsGiftsFromStrangers) {
     EXPECT_EQ(waiting(), 1u);
     delta("player.mobile.acceptGiftOrRequest", id);
     EXPECT_EQ(waiting(), 0u);
-    EXPECT_EQ(login("ann", key)["scalars"]["strangerRequestCount"], 1);
+
+    EXPECT_FALSE(askForGift().isNone());
+    EXPECT_TRUE(askForGift().isNone());  // two a day
+    now += 86400000;
+    EXPECT_EQ(login("ann", key)["scalars"]["strangerRequestCount"], 0);
+    EXPECT_FALSE(askForGift().isNone());
 }
 
-TEST_F(ServerTest, TellsOnceHowALeaderboardEnded) {
+TEST_F(ServerTest, PaysThePrizeOfABoardThatHasEndedOnce) {
     const std::string ann = join("ann"), bob = join("bob");
-    const Value board = Value::record({{"leaderboardId", "burns"}, {"amount", 3}});
+    const Value board = Value::record({{"leaderboardId", "burns"}, {"amount", 300}});
     ask(batch(bob, {command("leaderboard.increment.user.score", board)}));
     ask(batch(ann, {command("leaderboard.increment.user.score", board), command("leaderboard.increment.user.score", board)}));
-    const auto ended = [&] { return ask(batch(bob, {command("leaderboard.get.last.participated")}))["data"][0]["result"].text(); };
-    EXPECT_EQ(ended(), "");
-    now += 2 * 86400000;
-    EXPECT_EQ(ended(), "burns");
-    EXPECT_EQ(ended(), "");
-    const Value winners = ask(batch(bob, {command("leaderboard.winners", board)}))["data"][0]["result"];
-    EXPECT_EQ(base::writeJson(winners), R"([{"_id":"ann","rank":1,"value":6},{"_id":"bob","rank":2,"value":3}])");
+    const auto answer = [&](const std::string& action) { return ask(batch(bob, {command(action, board)}))["data"][0]["result"]; };
+    EXPECT_EQ(answer("leaderboard.get.last.participated").text(), "");
+    now += 7 * 86400000;  // the next round has begun
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(answer("leaderboard.get.last.participated").text(), "burns");
+    EXPECT_EQ(answer("leaderboard.score"), 0);
+    const Value winners = answer("leaderboard.winners");
+    EXPECT_EQ(base::writeJson(winners[0]), R"({"_id":"ann","rank":1,"value":600})");
+    EXPECT_EQ(base::writeJson(winners[1]), R"({"_id":"bob","rank":2,"value":300})");
+    EXPECT_EQ(winners[2]["_id"], "11") << "friends play, too";
+    EXPECT_EQ(answer("leaderboard.get.last.participated").text(), "");
+    answer("leaderboard.winners");
+    EXPECT_EQ(login("bob", bob)["scalars"]["ps_hardCash"], 3);
+}
+
+TEST_F(ServerTest, FriendsHelpAtAGateAndGiveInTheirTime) {
+    const std::string ann = enterAccount("10", "secret")["result"].text();
+    const auto network = [&](const std::string& action, Value arguments) {
+        return preload("network." + action, arguments.set("account", "10"))["result"];
+    };
+    const auto boxed = [&] { return network("requests", Value::record()); };
+    EXPECT_EQ(boxed()[0]["sender"], "11");  // a gift has waited for the first login
+    network("reply", Value::record({{"requests", Value::list({boxed()[0]["requestID"]})}, {"accept", true}}));
+    EXPECT_EQ(boxed().size(), 0u);
+
+    const auto staff = [&] { return ask(batch(ann, {command("player.getStaffing")}))["data"][0]["result"]["pending"][0]["staff"]; };
+    const Value friends = Value::list({"11", "12"});
+    network("send", Value::record({{"requestType", 2}, {"recipients", friends}, {"item", "gate"}}));
+    const Value gift = Value::record({{"requestType", 1}, {"recipients", friends}, {"item", "ps_supplies"}});
+    EXPECT_EQ(network("send", gift.copy())["complete"].size(), 2u);
+    EXPECT_EQ(network("send", gift.copy())["complete"].size(), 0u);  // one a day for each
+    EXPECT_TRUE(staff().isNone());
+    now += 20000;
+    EXPECT_EQ(base::writeJson(staff()), R"(["11"])");
+    EXPECT_EQ(boxed()[0]["requestTypeSpecificID"], "ps_supplies");
+
+    const auto scoresOf = [&](const char* player) {
+        const Value arguments = Value::record({{"friendIds", player}});
+        return ask(batch(ann, {command("player.neighbors.getHighScores", arguments)}))["data"][0]["result"]["highscores"][0]["value"]
+            .text();
+    };
+    EXPECT_EQ(scoresOf("11").find('|'), std::string::npos);
+    now += 86400000;
+    EXPECT_NE(scoresOf("11").find('|'), std::string::npos) << "one level a day";
+    const auto portrait = [&](const char* name) {
+        return server.answer({.address = "https://game/portraits/" + std::string(name)}, now).answer;
+    };
+    EXPECT_EQ(portrait("11.png").body, "img_friend_01 as a file");
+    EXPECT_EQ(portrait("../secrets.png").status, 404);
+    server.playsWorld = false;
+    EXPECT_EQ(preload("network.login", Value::record({{"account", "10"}}))["status"], mismatchStatus);
 }
 
 TEST_F(ServerTest, WarnsOfWhatLooksWrongAndGoesOn) {
@@ -296,23 +419,31 @@ TEST_F(ServerTest, TellsADeviceThatAnotherOneHasLoggedIn) {
     EXPECT_EQ(scalars["ps_tips"], 7);  // nobody else has changed them
 }
 
-TEST_F(ServerTest, LetsAFreshSocialAccountTakeOverWhatWasPlayedOnTheDevice) {
+TEST_F(ServerTest, GivesAnAccountOnlyToItsOwner) {
     const std::string device = enter("device", "secret")["result"].text();
     ask(batch(device, {}, Value::record({{"ps_coin", Value::list({500, now})}})));
-    const auto secretOf = [&](const std::string& deviceId, const std::string& secret) {
-        return preload("auth.preauth.getPlayerSecret",
-                       Value::record({{"playerId", "social"}, {"deviceId", deviceId}, {"requestToken", token("social", secret)}}));
+    const std::string proof = signAccount(server.records, "77", now);
+    const auto secretOf = [&](const std::string& by, const std::string& signedText) {
+        return preload(
+            "auth.preauth.getPlayerSecret",
+            Value::record({{"playerId", "77"}, {"deviceId", "device"}, {"requestToken", token("77", by)}, {"proof", signedText}}));
     };
-    EXPECT_EQ(secretOf("device", "secret")["result"].text(), "");
-    EXPECT_NE(secretOf("device", "guess")["status"], 0);
-    const std::string social = enter("social", "secret")["result"].text();
-    EXPECT_EQ(secretOf("device", "secret")["result"].text(), "secret");
+    EXPECT_EQ(secretOf("secret", "")["status"], mismatchStatus);
+    EXPECT_EQ(enter("77", "secret")["status"], mismatchStatus);  // nobody takes it before its owner comes
+    EXPECT_EQ(secretOf("secret", proof)["status"], 0);
+    const std::string social = enterAccount("77", "secret")["result"].text();
+    EXPECT_EQ(secretOf("secret", "")["result"], "secret");            // from now on it proves itself
+    EXPECT_EQ(secretOf("another phone", proof)["result"], "secret");  // where the same person has signed in
+    for (const std::string& guess : {std::string(), signAccount(server.records, "78", now), proof + "0", std::string("1.x")})
+        EXPECT_EQ(secretOf("another phone", guess)["status"], mismatchStatus) << guess;
     for (int starts = 0; starts < 2; ++starts) preload("player.mobile.facebookInit", Value::record({{"playerId", "device"}}), social);
-    EXPECT_EQ(login("social", social)["scalars"]["ps_hardCash"], 10);  // for connecting, once
-    EXPECT_EQ(login("social", social)["scalars"]["ps_coin"], 500);
+    EXPECT_EQ(login("77", social)["scalars"]["ps_hardCash"], 10);  // for connecting, once
+    EXPECT_EQ(login("77", social)["scalars"]["ps_coin"], 500);
     const std::string stranger = join("stranger");
     preload("player.mobile.facebookInit", Value::record({{"playerId", "device"}}), stranger);
     EXPECT_EQ(login("stranger", stranger)["scalars"]["ps_coin"], Value());
+    now += 2 * 86400000;
+    EXPECT_EQ(secretOf("another phone", proof)["status"], mismatchStatus);  // it has run out
 }
 
 TEST_F(ServerTest, WonLevelsBringWhatIsMissingInACollection) {

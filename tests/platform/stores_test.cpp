@@ -57,13 +57,16 @@ TEST_F(StoresTest, ChangeTogether) {
     const auto kept = [this] { return Stores::onDisk(folder)->open("journal").all(); };
     store.set("command", 1);
     {
-        const Store::Together together(store);
+        const Stores::Together together(*stores);
         store.erase("command");
         store.set("coins", 16);
         EXPECT_EQ(store.get("coins"), 16);
         EXPECT_EQ(kept(), Value::record({{"command", 1}}));
+        stores->keep();
+        EXPECT_EQ(kept(), Value::record({{"coins", 16}}));
+        store.set("coins", 17);
     }
-    EXPECT_EQ(kept(), Value::record({{"coins", 16}}));
+    EXPECT_EQ(kept(), Value::record({{"coins", 17}}));
 }
 
 // A child writes pairs of equal numbers and tells each one that is kept; it is killed somewhere on its way.
@@ -140,6 +143,36 @@ TEST_F(StoresTest, SaveWhatIsLeftOfAFileThatWasCutOff) {
     open().run("INSERT INTO kept VALUES (7)");
     std::filesystem::resize_file(file, 2 * 4096);  // the second table begins behind it
     EXPECT_EQ(open().run("SELECT sum(value) FROM kept").at(0).at(0), 7);
+}
+
+// The page that leads to all others of a table is gone.
+TEST_F(StoresTest, SaveTheRowsToWhichNothingLeads) {
+    constexpr std::int64_t page = 4096;
+    const std::filesystem::path file = *files->path(Folder::storage, "server.db");
+    std::filesystem::create_directories(file.parent_path());
+    const auto open = [&] {
+        return Database(file,
+                        "CREATE TABLE IF NOT EXISTS kept (player TEXT, key TEXT, value, UNIQUE (player, key));"
+                        "CREATE TABLE IF NOT EXISTS note (player TEXT, value TEXT)");
+    };
+    std::int64_t root = 0;
+    {
+        Database whole = open();
+        EXPECT_FALSE(whole.hasLost());
+        for (int i = 0; i < 600; ++i) {
+            whole.run("INSERT INTO kept VALUES ('ann', ?, ?)",
+                      {"key" + std::to_string(i), std::string(static_cast<std::size_t>(i) * 10, 'x')});
+            whole.run("INSERT INTO note VALUES ('ann', 'this one stays where it is')");
+        }
+        whole.run("DELETE FROM note WHERE rowid > 300");  // free pages hold old rows
+        root = whole.run("SELECT rootpage FROM sqlite_master WHERE name = 'kept'").at(0).at(0).toInt64();
+    }
+    std::fstream(file, std::ios::in | std::ios::out | std::ios::binary).seekp((root - 1) * page) << std::string(page, '?');
+    Database saved = open();
+    EXPECT_TRUE(saved.hasLost());
+    EXPECT_EQ(saved.run("SELECT count(*) FROM kept WHERE key = 'key' || (length(value) / 10)").at(0).at(0), 600);
+    EXPECT_EQ(saved.run("SELECT count(*) FROM note").at(0).at(0), 300);
+    EXPECT_FALSE(open().hasLost());
 }
 
 // The rows are whole, but what finds them isn't: each change of this one would fail.

@@ -57,6 +57,17 @@ TEST_F(ShellTest, ComparesVersionsByTheirNumbers) {
     EXPECT_EQ(context.appVersion, "gp.1.0.0");
 }
 
+// Also in a lesson, which has no pause.
+TEST_F(ShellTest, TheLevelStandsStillBelowAMessage) {
+    shell.game.isLevelPlaying = shell.game.isTutorialShowing = [] { return true; };
+    const base::Callback<void()> again = [] {};
+    context.connectionTester->tell(again, "cant_save");
+    EXPECT_TRUE(context.animControl->isPaused());
+    EXPECT_EQ(heard, "");
+    context.connectionTester->answered(again);
+    EXPECT_FALSE(context.animControl->isPaused());
+}
+
 TEST_F(ShellTest, TellsOnceThatThereIsNoNetwork) {
     platform->network.force(false);
     for (const char* name : {"a", "b"})

@@ -11,21 +11,22 @@ namespace {
 
 struct PlayServices : ISocialNetworks {
     bool isGPGSLoggedIn() const override { return signedIn; }
+    void submitAchievement(const std::string& uid) override { earned.push_back(uid); }
     bool signedIn = true;
+    std::vector<std::string> earned;
 };
 
 struct AchievementsTest : game::GameTest {
     AchievementsTest() {
         start();
         before = std::exchange(world().nativeShell->social, &services);
-        achievements().submitAchievement = [this](const std::string& uid) { earned.push_back(uid); };
     }
     ~AchievementsTest() override { world().nativeShell->social = before; }
     AchievementsController& achievements() const { return *world().nativeShell->achievementsController; }
 
-    std::vector<std::string> earned;
     PlayServices services;
     ISocialNetworks* before;
+    std::vector<std::string>& earned = services.earned;
 };
 
 TEST_F(AchievementsTest, AreEarnedOnceByWhatTheyTell) {

@@ -1,0 +1,107 @@
+#include <algorithm>
+#include <limits>
+#include <vector>
+
+#include "base/numbers.h"
+#include "base/text.h"
+#include "base/time_source.h"
+#include "base/time_window.h"
+#include "localserver/commands.h"
+#include "localserver/world.h"
+
+// Leaderboards. A row of the content comes back again and again, and each of its rounds is a board of its own: a note from player to score.
+namespace localserver {
+namespace {
+
+using base::Value;
+
+struct Board {
+    std::string uid;
+    Value row;
+    base::TimeWindow window;
+    std::string note() const { return "leaderboard " + uid + " " + base::numberToText(window.start); }
+};
+
+constexpr base::TimeWindow forEver{0, std::numeric_limits<std::int64_t>::max()};
+
+Board boardAt(const Asked& asked, const std::string& uid, std::int64_t moment) {
+    const Value row = asked.content.sheet("Leaderboard")[uid];
+    const auto window =
+        base::TimeWindow::parse(base::presentWindow(row["start_date_time"].text() + "-" + row["end_date_time"].text(), moment));
+    return {uid, row, window.value_or(forEver)};
+}
+// The one that is asked about: of the last round in which the player took part, else the present one.
+Board boardAskedFor(const Asked& asked) {
+    const Value last = asked.records.note(asked.player, "last leaderboard");
+    const std::string uid = asked.text("leaderboardId");
+    return boardAt(asked, uid, last["uid"] == uid ? last["start"].toInt64() : asked.now);
+}
+
+struct Place {
+    std::string player;
+    std::int64_t score;
+};
+
+std::vector<Place> placesOf(const Asked& asked, const Board& board) {
+    std::vector<Place> places;
+    for (const auto& [player, score] : asked.records.note("", board.note()).entries()) places.push_back({player, score.toInt64()});
+    const auto length = static_cast<double>(std::max<std::int64_t>(1, board.window.end - board.window.start));
+    const double over = std::clamp(static_cast<double>(asked.now - board.window.start) / length, 0.0, 1.0);
+    for (const Friend& person : friendsWhoPlay(asked))
+        if (const std::int64_t score = boardScoreOf(person, board.note(), over); score > 0) places.push_back({person.id, score});
+    std::stable_sort(places.begin(), places.end(), [](const Place& one, const Place& other) { return one.score > other.score; });
+    return places;
+}
+
+// The first ten, and below them the player.
+Value listOf(const Asked& asked, const std::vector<Place>& places) {
+    constexpr std::size_t most = 10;
+    Value list = Value::list();
+    for (std::size_t i = 0; i < places.size(); ++i)
+        if (i < most || places[i].player == asked.player)
+            list.push(Value::record({{"_id", places[i].player}, {"rank", i + 1}, {"value", places[i].score}}));
+    return list;
+}
+
+}  // namespace
+
+Value addScore(Asked& asked) {
+    const Board board = boardAt(asked, asked.text("leaderboardId"), asked.now);
+    if (!board.window.contains(asked.now)) return Value::record();
+    Value scores = asked.records.note("", board.note());
+    asked.records.setNote("", board.note(), scores.set(asked.player, scores[asked.player].toInt64() + asked.arguments["amount"].toInt64()));
+    asked.records.setNote(asked.player, "last leaderboard", Value::record({{"uid", board.uid}, {"start", board.window.start}}));
+    return Value::record();
+}
+
+Value score(Asked& asked) {
+    return asked.records.note("", boardAt(asked, asked.text("leaderboardId"), asked.now).note())[asked.player].toInt64();
+}
+
+Value topPlayers(Asked& asked) { return listOf(asked, placesOf(asked, boardAt(asked, asked.text("leaderboardId"), asked.now))); }
+
+// Of a board that has ended, until the player has heard who won it.
+Value lastBoard(Asked& asked) {
+    const Value last = asked.records.note(asked.player, "last leaderboard");
+    if (last.isNone()) return {};
+    const Board board = boardAt(asked, last["uid"].text(), last["start"].toInt64());
+    return board.window.end < asked.now ? last["uid"] : Value();
+}
+
+// The prize counts with this answer, once; the game shows and adds it in its own time.
+Value winners(Asked& asked) {
+    const Board board = boardAskedFor(asked);
+    const std::vector<Place> places = placesOf(asked, board);
+    const Value last = asked.records.note(asked.player, "last leaderboard");
+    if (last["uid"] == board.uid && board.window.end < asked.now) {
+        asked.records.setNote(asked.player, "last leaderboard", {});
+        const auto own = std::find_if(places.begin(), places.end(), [&](const Place& place) { return place.player == asked.player; });
+        const Value prizes = board.row["reward"];
+        const auto rank = static_cast<std::size_t>(own - places.begin());
+        if (own != places.end() && rank < prizes.size())
+            for (const std::string& item : base::split(prizes[rank].text(), "|")) credit(asked, asked.player, Value::list({item}));
+    }
+    return listOf(asked, places);
+}
+
+}  // namespace localserver

@@ -1,0 +1,163 @@
+#include "localserver/network.h"
+
+#include <openssl/crypto.h>
+
+#include "base/encoding.h"
+#include "base/numbers.h"
+#include "base/text.h"
+#include "localserver/world.h"
+
+namespace localserver {
+namespace {
+
+using base::Value;
+
+// Made at random when something is signed for the first time, and kept with the server's data.
+std::string signedBy(Records& records, const char* key, const std::string& text) {
+    if (records.note("", key).isNone()) records.setNote("", key, base::hexEncode(base::secureRandomBytes(32)));
+    return base::hexEncode(base::hmacSha256(records.note("", key).text(), text));
+}
+
+std::string proofOf(Records& records, const std::string& account, const std::string& end) {
+    return end + "." + signedBy(records, "network key", end + " " + account);
+}
+
+// How many gifts somebody has sent and accepted, for a day from the first one on.
+Value counts(Asked& asked, const std::string& account) {
+    const Value known = asked.records.note(account, "gift counts");
+    return known["end"].toInt64() > asked.now ? known
+                                              : Value::record({{"end", asked.now + day}, {"accepted", 0}, {"sent", Value::record()}});
+}
+
+constexpr int mostAccepted = 20, mostSent = 1;  // to each friend
+
+std::string accountInfo(Asked& asked, const std::string& account) {
+    const Value known = counts(asked, account);
+    const std::int64_t end = known["end"].toInt64() / 1000;
+    Value info = Value::record({{"type", "SOMAUserAccountInfo"},
+                                {"sendGiftLimit", mostSent},
+                                {"acceptGiftLimit", mostAccepted},
+                                {"acceptedGiftCount", known["accepted"]},
+                                {"acceptedGiftCountExpiration", end}});
+    for (const auto& [friendId, count] : known["sent"].entries())
+        info.set("sentGiftCountPerUser_" + friendId, count).set("sentGiftExpirationPerUser_" + friendId, end);
+    return base::writeJson(info);
+}
+
+// What waits for a player who comes for the first time.
+void welcome(Asked& asked, const std::string& account) {
+    if (asked.records.note(account, "welcomed").truthy()) return;
+    asked.records.setNote(account, "welcomed", true);
+    for (const Value& waits : asked.content.world()["waiting"].items())
+        putRequest(asked, waits["from"].text(), account, waits.has("gives") ? Request::gift : Request::materials,
+                   (waits.has("gives") ? waits["gives"] : waits["asks"]).text());
+}
+
+// Gives those that were there.
+Value reply(Asked& asked, const std::string& account, const Value& ids, bool accept) {
+    Value box = asked.records.note(account, "requests"), known = counts(asked, account), complete = Value::list();
+    for (const Value& id : ids.items()) {
+        const Value request = box[id.text()];
+        if (request.isNone()) continue;
+        const auto type = static_cast<Request>(request["requestType"].toInt());
+        const std::string sender = request["sender"].text(), item = request["requestTypeSpecificID"].text();
+        if (accept && type != Request::staffing) {
+            if (known["accepted"].toInt() >= mostAccepted) continue;
+            known.set("accepted", known["accepted"].toInt() + 1);
+        }
+        if (accept && type == Request::staffing) help(asked, sender, request["requestTypeUID"].text(), account);
+        if (accept && type == Request::materials) sendRequest(asked, account, sender, Request::gift, item);
+        box.mutableEntries().erase(id.text());
+        complete.push(id);
+    }
+    asked.records.setNote(account, "requests", box);
+    asked.records.setNote(account, "gift counts", known);
+    return Value::record({{"complete", complete}});
+}
+
+}  // namespace
+
+std::string signAccount(Records& records, const std::string& account, std::int64_t now) {
+    return proofOf(records, account, base::numberToText(now + day));
+}
+
+bool isSigned(Records& records, const std::string& account, const std::string& proof, std::int64_t now) {
+    const std::string end = proof.substr(0, proof.find('.')), expected = proofOf(records, account, end);
+    return !account.empty() && proof.size() == expected.size() && CRYPTO_memcmp(proof.data(), expected.data(), expected.size()) == 0 &&
+           Value(end).toInt64() > now;
+}
+
+std::string signOrder(Records& records, const std::string& order) { return signedBy(records, "store key", order); }
+
+Value networkLogin(Asked& asked) {
+    const std::string account = asked.text("account");
+    if (account.empty()) throw Refusal(mismatchStatus, "Whose account?");
+    welcome(asked, account);
+    return Value::record(
+        {{"user_id", account}, {"proof", signAccount(asked.records, account, asked.now)}, {"account", accountInfo(asked, account)}});
+}
+
+Value networkFriends(Asked& asked) {
+    const std::vector<Friend> players = friendsWhoPlay(asked);
+    Value friends = Value::list();
+    for (const Value& person : asked.content.world()["friends"].items()) {
+        Value shown = Value::record();
+        for (const char* field : {"id", "first_name", "last_name", "portrait", "plays"}) shown.set(field, person[field]);
+        for (const Friend& player : players)
+            if (player.id == person["id"].text()) shown.set("level", player.level);
+        friends.push(shown);
+    }
+    return friends;
+}
+
+Value networkRequests(Asked& asked) {
+    const std::string account = asked.text("account");
+    letWorldAnswer(asked, account);
+    Value requests = Value::list();
+    for (const auto& [id, request] : asked.records.note(account, "requests").entries()) requests.push(request);
+    return requests;
+}
+
+Value networkSend(Asked& asked) {
+    const std::string account = asked.text("account");
+    const auto type = static_cast<Request>(asked.arguments["requestType"].toInt());
+    Value known = counts(asked, account), complete = Value::list();
+    Value sent = known["sent"].copy();
+    for (const Value& recipient : asked.arguments["recipients"].items()) {
+        const std::string friendId = recipient.text();
+        if (type == Request::gift) {
+            if (sent[friendId].toInt() >= mostSent) continue;
+            sent.set(friendId, sent[friendId].toInt() + 1);
+        }
+        sendRequest(asked, account, friendId, type, asked.text("item"));
+        complete.push(recipient);
+    }
+    asked.records.setNote(account, "gift counts", known.set("sent", sent));
+    return Value::record({{"complete", complete}});
+}
+
+Value networkReply(Asked& asked) {
+    return reply(asked, asked.text("account"), asked.arguments["requests"], asked.arguments["accept"].truthy());
+}
+
+Value storeSell(Asked& asked) {
+    const std::string product = asked.text("productId"), package = asked.text("packageName");
+    const std::string order = "GPA." + base::hexEncode(base::secureRandomBytes(8));
+    const std::string data = base::writeJson(Value::record(
+        {{"orderId", order}, {"packageName", package}, {"productId", product}, {"purchaseTime", asked.now}, {"purchaseState", 0}}));
+    return Value::record({{"orderId", order},
+                          {"productId", product},
+                          {"signedData", data},
+                          {"signature", signOrder(asked.records, data)},
+                          {"packageName", package}});
+}
+
+Value sendStaffingRequests(Asked& asked) {
+    for (const std::string& friendId : base::split(asked.text("staff"), "|"))
+        sendRequest(asked, asked.player, friendId, Request::staffing, asked.text("staffingUid"));
+    return Value::record();
+}
+Value acceptStaffingRequest(Asked& asked) { return reply(asked, asked.player, Value::list({asked.text("requestId")}), true); }
+Value ignoreStaffingRequest(Asked& asked) { return reply(asked, asked.player, Value::list({asked.text("requestId")}), false); }
+
+}  // namespace localserver

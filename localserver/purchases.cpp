@@ -1,0 +1,162 @@
+#include <algorithm>
+#include <optional>
+
+#include "base/encoding.h"
+#include "base/numbers.h"
+#include "base/text.h"
+#include "base/time_source.h"
+#include "base/time_window.h"
+#include "localserver/commands.h"
+#include "localserver/network.h"
+
+namespace localserver {
+namespace {
+
+using base::Value;
+
+// Who sold it, and when: a purchase may reach the server days later.
+struct Sale {
+    std::string product;
+    std::int64_t time = 0;
+    std::string order{};  // "" for the test store, whose purchases are told apart by their commands
+};
+
+// The test store is always open, and nothing is charged there. The store of the phones signs what it has sold.
+std::optional<Sale> readReceipt(Asked& asked) {
+    const std::string vendor = asked.text("vendorKey"), receipt = asked.text("receipt");
+    if (vendor == "mockStore" && receipt == "validReceipt")
+        return Sale{base::parseJson(asked.text("extraParams"))["productId"].text(), asked.now};
+    if (vendor != "googleV3") return {};
+    const Value parts = base::parseJson(receipt);
+    const std::string data = parts["signedData"].text();
+    if (data.empty() || parts["signature"].text() != signOrder(asked.records, data)) return {};
+    const Value order = base::parseJson(data);
+    return Sale{order["productId"].text(), order["purchaseTime"].toInt64(), order["orderId"].text()};
+}
+
+// The first reward of a pack is what a sale makes larger. Whoever saw the sale gets it, also when it ended while he paid.
+std::int64_t amountOf(const Asked& asked, const Value& row, std::int64_t usual, std::int64_t time) {
+    constexpr std::int64_t toPay = 10 * 60 * 1000;
+    const std::int64_t onSale = row["sale_currency_amount"].toInt64();
+    const std::string window = asked.content.sheet("Constants")["c_mobile_sale_start_end_time"]["value"].text();
+    const auto during = [&](std::int64_t moment) {
+        const auto sale = base::TimeWindow::parse(base::presentWindow(window, moment));
+        return sale && sale->contains(moment);
+    };
+    return onSale > 0 && (during(time) || during(time - toPay)) ? onSale : usual;
+}
+
+}  // namespace
+
+Value verifyReceipt(Asked& asked) {
+    const std::optional<Sale> sale = readReceipt(asked);
+    if (!sale) throw Refusal(refusedStatus, "The store doesn't know this receipt.");
+    if (const Value owner = asked.records.note("", "order " + sale->order); !sale->order.empty() && !owner.isNone()) {
+        if (owner != asked.player) throw Refusal(refusedStatus, "Somebody else has bought this.");
+        return Value::record();  // and has got it
+    }
+    const Value rows = asked.content.sheet("InAppPurchase"), bundles = asked.content.sheet("MobileBundles");
+    for (const auto& [uid, row] : rows.entries()) {
+        if (row["product_id"].text() != sale->product) continue;
+        bool first = true;
+        for (const Value& item : row["reward"].items()) {
+            Reward reward(item.text());
+            if (std::exchange(first, false)) reward.amount = amountOf(asked, row, reward.amount, sale->time);
+            if (const Value& bundle = bundles[reward.key]; bundle.isNone())
+                asked.credit(asked.player, reward.key, reward.amount);
+            else
+                credit(asked, asked.player, bundle["reward"]);
+            const std::string name = reward.key == "ps_special_tokens" ? "specialTokens" : reward.key;
+            asked.records.post(asked.player, "transactions", Value::record({{name, reward.amount}}));
+        }
+        Value spent = asked.records.note(asked.player, "purchases");
+        asked.records.setNote(asked.player, "purchases", spent.push(Value::list({asked.seconds(), row["premium_price"].number()})));
+        if (!sale->order.empty()) asked.records.setNote("", "order " + sale->order, asked.player);
+        asked.records.keep(asked.player, "mostRecentMonetizationDate", base::numberToText(asked.now));
+        asked.records.post(asked.player, "purchaseChannel", asked.seconds());
+        return Value::record();
+    }
+    throw Refusal(refusedStatus, "There is no product " + sale->product + ".");
+}
+
+// Dates are written 2030-01-31; both days count.
+Value moneySpent(Asked& asked) {
+    const auto midnight = [&](std::string_view name) {
+        return base::getUTCTime(base::replaceAll(asked.text(name), "-", "/")).value_or(0) / 1000;
+    };
+    double sum = 0;
+    for (const Value& purchase : asked.records.note(asked.player, "purchases").items())
+        if (purchase[0].toInt64() >= midnight("startDate") && purchase[0].toInt64() < midnight("endDate") + day / 1000)
+            sum += purchase[1].number();
+    return Value::record({{"spent", sum}});
+}
+
+// A boost of the energy outlasts the session: the next login tells how much of it is left. One more prolongs it.
+Value startBoost(Asked& asked) {
+    const std::string uid = asked.text("powerupUID");
+    const Value row = asked.content.sheet("PowerUps")[uid];
+    const std::int64_t from = std::max(asked.records.note(asked.player, "boost")["ends"].toInt64(), asked.now);
+    asked.records.setNote(asked.player, "boost",
+                          Value::record({{"uid", uid}, {"ends", from + row["duration"].toInt64() * 1000}, {"unit", row["bonus_amount"]}}));
+    return Value::record();
+}
+
+Value endBoost(Asked& asked) {
+    asked.records.setNote(asked.player, "boost", {});
+    return Value::record();
+}
+
+// The game lets one more than this start in a day.
+Value adReward(Asked& asked) {
+    const Value most = asked.content.sheet("Constants")["c_incentiveAdsWatchMax"]["value"];
+    Value watched = asked.records.note(asked.player, "ads");
+    if (watched["end"].toInt64() <= asked.now) watched = Value::record({{"end", asked.now + day}, {"count", 0}});
+    if (watched["count"].toInt64() > (most.isNone() ? 100 : most.toInt64())) throw Refusal(refusedStatus, "That is enough for today.");
+    asked.records.setNote(asked.player, "ads", watched.set("count", watched["count"].toInt64() + 1));
+
+    const Value table = asked.content.sheet("IncentiveAdPrizeTable")[asked.text("incentiveAdPrizeTableUID")];
+    const Value tier = asked.content.sheet("IncentiveAdPrizeTableTier")[draw(asked, table["rewardTiers"])];
+    const std::string reward = draw(asked, tier["rewards"]);
+    credit(asked, asked.player, Value::list({reward}));
+    return Value::record({{"incentiveAdReward", reward}});
+}
+
+// ---- The prize machine: so many turns a day as the content has. The prize is drawn here, and both price and prize count with the answer.
+
+namespace {
+
+Value gachaState(Asked& asked) {
+    const std::int64_t today = asked.now / day;
+    const Value played = asked.records.note(asked.player, "gacha");
+    const std::int64_t turn = played["day"].toInt64() == today ? played["turn"].toInt64() : 0;
+    const Value turns = asked.content.sheet("GachaTurn");
+    const bool left = turn < static_cast<std::int64_t>(turns.size());
+    return Value::record({{"popupToBeShown", turn == 0 && left},
+                          {"remainingTimeToReset", ((today + 1) * day - asked.now) / 1000},
+                          {"turnUID", left ? Value(turns.entries().at(static_cast<std::size_t>(turn)).first) : Value()},
+                          {"turnNumber", turn}});
+}
+
+}  // namespace
+
+Value gachaTurn(Asked& asked) { return Value::record({{"gachaTurn", gachaState(asked)}}); }
+
+Value gachaReward(Asked& asked) {
+    static const Value usual = Value::list({"40|5*ps_supplies", "30|50*ps_softCash", "20|150*ps_softCash", "10|3*ps_hardCash"});
+    const Value state = gachaState(asked);
+    if (state["turnUID"].isNone() || state["turnNumber"] != asked.arguments["turnNumber"])
+        throw Refusal(refusedStatus, "It is not this turn's time.");
+    const Value row = asked.content.sheet("GachaTurn")[state["turnUID"].text()];
+    const std::string currency = row["currency_type"].text();
+    if (const std::int64_t price = row["value"].toInt64(); price > 0 && currency != "free") {
+        if (asked.records.value(asked.player, currency).toInt64() < price) throw Refusal(refusedStatus, "The player can't pay this turn.");
+        asked.credit(asked.player, currency, -price);
+    }
+    asked.records.setNote(asked.player, "gacha", Value::record({{"day", asked.now / day}, {"turn", state["turnNumber"].toInt64() + 1}}));
+    const Reward reward(draw(asked, row["rewards"].isNone() ? usual : row["rewards"]));
+    asked.credit(asked.player, reward.key, reward.amount);
+    Value result = gachaState(asked);
+    return Value::record({{"gachaRewards", result.set("rewardsValue", reward.amount).set("key", reward.key)}});
+}
+
+}  // namespace localserver

@@ -1,0 +1,219 @@
+#include "outside/networks.h"
+
+#include "base/has.h"
+#include "outside/people.h"
+#include "platform/game_function.h"
+
+namespace outside {
+namespace {
+
+using base::Value;
+
+constexpr int success = 0, unknown = 6, cancelled = 10, partly = 17, noNetwork = 18, enoughGifts = 25;  // statuses
+constexpr int facebook = 1, gameCenter = 4, community = 8, googlePlay = 16;                             // networks
+constexpr std::pair<int, const char*> names[] = {
+    {facebook, "SN_FACEBOOK"}, {gameCenter, "SN_GAMECENTER"}, {community, "SN_COMMUNITY"}, {googlePlay, "SN_GOOGLEPLUS"}};
+
+Value map(std::initializer_list<Value::Record::Entry> entries) { return Value::record(entries).set("type", "SOMADictionary"); }
+Value list(Value::List items) { return Value::record({{"type", "SOMAArray"}, {"data", std::move(items)}}); }
+
+// Which networks a call is about: its first argument, or its name.
+int networksOf(std::string_view function, const Value::List& arguments) {
+    if (function == "openFacebookSession" || function == "closeFacebookSession") return facebook;
+    if (function == "openGameCenterSession" || function == "closeGameCenterSession") return gameCenter;
+    return arguments.empty() ? 0 : arguments[0].toInt();
+}
+
+// Some calls give a status and what there is to say, the others both for each network.
+Value::List resultsOf(std::string_view function, int networks, const Value& news) {
+    const Value status = news.isNumber() ? news : Value(0), said = news.isNumber() ? Value() : news;
+    for (const char* const plain : {"getRequests", "replyRequests", "getUserPhotoThumbnail", "setIDMappingConflictResolution"})
+        if (function == plain) return {status, said};
+    Value statuses = Value::record({{"type", "SOMAAggregateStatus"}}), payload = map({});
+    for (const auto& [network, name] : names) {
+        if ((networks & network) == 0) continue;
+        statuses.set(name, status);
+        if (!said.isNone()) payload.set(name, said);
+    }
+    return {Value::record({{"type", "SOMAResult"}, {"snMask", networks}, {"status", statuses}, {"dictionary", payload}})};
+}
+
+Value userOf(const Value& person) {
+    const std::string id = person["id"].text(), first = person["first_name"].text(), last = person["last_name"].text();
+    const Value fields = Value::record({{"user_id", id},
+                                        {"first_name", first},
+                                        {"last_name", last},
+                                        {"name", first + (last.empty() ? "" : " ") + last},
+                                        {"installed", person["plays"].truthy()},
+                                        {"picture", Value::record({{"data", Value::record({{"url", portraitAddress(person)}})}})}});
+    return Value::record({{"type", "SOMAUser"}, {"somaID", "soma" + id}, {"gameAccountID", id}, {"SN_FACEBOOK", fields}});
+}
+
+}  // namespace
+
+const std::map<std::string, Networks::Handler, std::less<>> Networks::handlers = {
+    {"openSession", &Networks::open},           {"openFacebookSession", &Networks::openFacebook},
+    {"openGameCenterSession", &Networks::open}, {"closeSession", &Networks::close},
+    {"closeFacebookSession", &Networks::close}, {"closeGameCenterSession", &Networks::close},
+    {"getCurrentUser", &Networks::currentUser}, {"getFriends", &Networks::friends},
+    {"getUsersByIDs", &Networks::usersByIds},   {"getUserPhotoThumbnail", &Networks::photo},
+    {"getRequests", &Networks::requests},       {"replyRequests", &Networks::reply},
+    {"sendRequest", &Networks::send},           {"unlockAchievement", &Networks::unlockAchievement},
+    {"publishActivity", &Networks::nothing},    {"setIDMappingConflictResolution", &Networks::nothing},
+};
+
+Networks::~Networks() {
+    if (box_) world_.platform.dialogs->withdraw(box_);
+}
+
+Value Networks::call(std::string_view function, const Value::List& arguments) {
+    const std::string id = arguments.empty() ? "" : arguments[0].text();
+    const Value::List rest(arguments.begin() + !arguments.empty(), arguments.end());
+    const int network = rest.empty() ? 0 : rest[0].toInt();
+    if (function == "retrieveResult") {
+        const auto found = results_.extract(id);
+        if (const auto take = arguments[1].object<platform::GameFunction>(); take && found) take->call(found.mapped());
+        return {};
+    }
+    if (function == "initializeLibrary") server_ = rest[0]["somaServerURL"].text();
+    if (function == "isSNLoggedIn") return world_.now(function, open_.contains(network));
+    if (function == "isSNAuthorized") return world_.now(function, network != facebook || isIn());
+    const Value atOnce = world_.now(function, success);
+    if (handlers.contains(function) && atOnce == success) begin(id, std::string(function), rest);
+    return atOnce;
+}
+
+void Networks::begin(const std::string& id, std::string function, Value::List arguments) {
+    constexpr std::int64_t usualTime = 300;
+    const auto tell = [this, id, function, networks = networksOf(function, arguments)](const Value& usual, const Value& chosen) {
+        results_[id] = resultsOf(function, networks, chosen == success ? usual : chosen);
+        status.call("executeAsyncCallback", id);
+    };
+    const auto say = [this, function, tell](const Value& usual) {
+        world_.tell(function, usual, base::Guarded{life_, [tell, usual](const Value& chosen) { tell(usual, chosen); }}, usualTime);
+    };
+    (this->*handlers.find(function)->second)({function, std::move(arguments), base::Guarded{life_, say}});
+}
+
+// ---- Who is signed in
+
+void Networks::openFacebook(const Asked& asked) {
+    const auto logIn = [this, say = asked.say](const Value& agreed) {
+        if (!agreed.truthy()) return say(cancelled);
+        world_.kept().set(sessionKey, "in");
+        open_.insert(facebook);
+        askServer("network.login", Value::record({{"account", account()}}), [say](const Value& login) {
+            say(login.isNumber() ? login : map({{"user_id", login["user_id"]}, {"proof", login["proof"]}}));
+        });
+    };
+    world_.kept().has(sessionKey) ? logIn(true) : askToLogIn(base::Guarded{life_, logIn});
+}
+
+void Networks::askToLogIn(const Say& agreed) {
+    const Value& player = world_.people["player"]["facebook"];
+    const std::string name = player["first_name"].text() + " " + player["last_name"].text();
+    box_ = [agreed](int button) { agreed(button == 1); };
+    world_.platform.dialogs->show({.title = "Zestoria wants to know who your friends are",
+                                   .text = "You would sign in as " + name + ". Nobody in this network is real.",
+                                   .buttons = {"Not now", "Sign in"},
+                                   .answered = box_,
+                                   .from = "Test network"});
+}
+
+void Networks::open(const Asked& asked) {
+    const int network = networksOf(asked.function, asked.arguments);
+    open_.insert(network);
+    if (network != community || account().empty()) return asked.say(map({}));
+    askServer("network.login", Value::record({{"account", account()}}), [say = asked.say](const Value& login) {
+        say(login.isNumber() ? login : map({{"uaiJsonString", login["account"]}}));
+    });
+}
+
+void Networks::close(const Asked& asked) {
+    const int network = networksOf(asked.function, asked.arguments);
+    open_.erase(network);
+    if (network == facebook) world_.kept().set(sessionKey, "out");
+    asked.say(success);
+}
+
+// ---- People
+
+void Networks::currentUser(const Asked& asked) {
+    asked.say(account().empty() ? Value(unknown) : list({userOf(world_.people["player"]["facebook"])}));
+}
+
+void Networks::friends(const Asked& asked) {
+    if (networksOf(asked.function, asked.arguments) != facebook) return asked.say(list({}));
+    askServer("network.friends", Value::record({{"account", account()}}), [say = asked.say](const Value& people) {
+        if (people.isNumber()) return say(people);
+        Value::List users;
+        for (const Value& one : people.items()) users.push_back(userOf(one));
+        say(list(users));
+    });
+}
+
+void Networks::usersByIds(const Asked& asked) {
+    Value::List users;
+    for (const Value& id : asked.arguments[1]["data"].items())
+        if (const Value known = person(world_, id.text()); !known.isNone()) users.push_back(userOf(known));
+    asked.say(map({{"SN_FACEBOOK", list(users)}}));
+}
+
+void Networks::photo(const Asked& asked) {
+    const std::string name = person(world_, asked.arguments[2]["SN_FACEBOOK"]["user_id"].text())["portrait"].text();
+    const auto bytes = world_.platform.files->read(platform::Folder::package, "deploy_ipad1/images/" + name + ".png");
+    asked.say(bytes ? Value(*bytes) : Value(unknown));
+}
+
+// ---- What they send each other
+
+void Networks::requests(const Asked& asked) {
+    askServer("network.requests", Value::record({{"account", account()}}), [this, say = asked.say](const Value& waiting) {
+        if (waiting.isNumber()) return say(waiting);
+        constexpr const char* types[] = {"REQUEST_TYPE_INVITE", "REQUEST_TYPE_GIFT", "REQUEST_TYPE_STAFFING", "REQUEST_TYPE_MATERIALS"};
+        Value::List groups[std::size(types)];
+        for (const Value& one : waiting.items()) {
+            Value request = one.copy();
+            request.set("type", "SOMARequest").set("sender", userOf(person(world_, one["sender"].text())));
+            groups[static_cast<std::size_t>(one["requestType"].toInt()) % std::size(types)].push_back(request);
+        }
+        Value news = map({{"requestTypes", list({1, 2, 3})}});
+        for (std::size_t type = 0; type < std::size(types); ++type) news.set(types[type], list(groups[type]));
+        say(news);
+    });
+}
+
+void Networks::reply(const Asked& asked) {
+    const Value arguments =
+        Value::record({{"account", account()}, {"accept", asked.arguments[0].toInt() == 0}, {"requests", asked.arguments[1]["data"]}});
+    askServer("network.reply", arguments, [say = asked.say](const Value& answer) {
+        say(answer.isNumber() ? answer : map({{"complete", list(answer["complete"].items())}}));
+    });
+}
+
+void Networks::send(const Asked& asked) {
+    const Value& request = asked.arguments[1];
+    Value recipients = Value::list();
+    for (const Value& user : request["recipients"]["data"].items()) recipients.push(user["SN_FACEBOOK"]["user_id"]);
+    const std::string gate = request["requestTypeUID"].text();
+    const Value arguments = Value::record({{"account", account()},
+                                           {"recipients", recipients},
+                                           {"requestType", request["requestType"]},
+                                           {"item", gate.empty() ? request["requestTypeSpecificID"] : Value(gate)}});
+    askServer("network.send", arguments, [say = asked.say, all = recipients.size()](const Value& answer) {
+        const std::size_t reached = answer["complete"].size();
+        say(answer.isNumber() ? answer : Value(reached == all ? success : reached > 0 ? partly : enoughGifts));
+    });
+}
+
+void Networks::unlockAchievement(const Asked& asked) {
+    Value earned = world_.kept().get("achievements");
+    if (!base::has(earned.items(), asked.arguments[1])) world_.kept().set("achievements", earned.push(asked.arguments[1]));
+    asked.say(success);
+}
+
+void Networks::askServer(std::string_view command, Value arguments, const Say& say) {
+    outside::askServer(world_, server_, command, std::move(arguments), base::Guarded{life_, say});
+}
+
+}  // namespace outside

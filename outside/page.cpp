@@ -1,0 +1,136 @@
+#include "outside/page.h"
+
+#include <stdexcept>
+
+#include "base/encoding.h"
+#include "outside/people.h"
+
+namespace outside {
+namespace {
+
+using base::Value;
+
+constexpr int gift = 1, staffing = 2, materials = 3;  // requests, as the networks count them
+
+Value profile(const Value& person) {
+    return Value::record({{"first_name", person["first_name"]}, {"pic_square", portraitAddress(person)}});
+}
+
+}  // namespace
+
+const std::map<std::string, Page::Handler, std::less<>> Page::functions = {
+    {"KLV.data.getUsers", &Page::users},
+    {"KLV.data.getAppFriends", &Page::appFriends},
+    {"KLV.data.getNonAppFriends", &Page::nonAppFriends},
+    {"KLV.monetizationOpenPaymentDialog", &Page::payment},
+    {"PAGE.startGifting", &Page::gifting},
+    {"PAGE.startStaffing", &Page::staffing},
+    {"PAGE.startInvite", &Page::invite},
+    {"Orbelle.sendSocialAction", &Page::socialAction},
+    {"getBrowserName", &Page::browser},
+    {"callAndGetBrowserDetails", &Page::browser},
+    {"getPageAddress", &Page::address},
+    {"KLV.data.register", &Page::noted},
+    {"Kellvane.constants.viralsKey", &Page::noted},
+    {"PAGE.launchNPPModal", &Page::noted},
+    {"PAGE.publishNewsfeed", &Page::noted},
+    {"PAGE.showMonetization", &Page::noted},
+    {"publishOpenGraphAction", &Page::noted},
+    {"trackTeakEvent", &Page::noted},
+    {"init_amplitude", &Page::noted},
+    {"setAmplitudeUserID", &Page::noted},
+    {"setAmplitudeUserProperties", &Page::noted},
+    {"logAmplitudeEventProperties", &Page::noted},
+};
+
+Page::Page(World& world) : world_(world) {}
+
+Value Page::call(std::string_view function, const Arguments& arguments) {
+    const auto found = functions.find(function);
+    if (found == functions.end()) throw std::runtime_error("The page has no function " + std::string(function) + ".");
+    return world_.now(function, (this->*found->second)(arguments));
+}
+
+void Page::answer(const Value& callback, Value value) {
+    constexpr std::int64_t usualTime = 300;
+    const std::string name = callback["callback"].text();
+    world_.tell(
+        name, value, [this, name](const Value& told) { base::guard("page", [&] { callGame(name, {told}); }); }, usualTime);
+}
+
+void Page::ask(const std::string& question, const std::string& yes, std::function<void(bool)> answered) {
+    world_.platform.dialogs->show({.title = "Zestoria",
+                                   .text = question,
+                                   .buttons = {"Not now", yes},
+                                   .answered = [answered = std::move(answered)](int button) { answered(button == 1); },
+                                   .from = "Test page"});
+}
+
+// ---- People
+
+Value Page::users(const Arguments& arguments) {
+    Value users = Value::record();
+    for (const Value& id : arguments[0].items())
+        if (const Value known = person(world_, id.text()); !known.isNone()) users.set(id.text(), profile(known));
+    answer(arguments[1], users);
+    return {};
+}
+
+Value Page::friends(const Arguments& arguments, bool playing) {
+    Value friends = Value::record();
+    for (const Value& one : world_.people["friends"].items())
+        if (one["plays"].truthy() == playing) friends.set(one["id"].text(), profile(one));
+    answer(arguments[0], friends);
+    return {};
+}
+
+// ---- What they send each other
+
+void Page::send(int type, const Value& item, const Value& recipients) {
+    Value to = recipients;
+    if (!to.isList()) {  // the player would choose; here everybody who plays gets it
+        to = Value::list();
+        for (const Value& one : world_.people["friends"].items())
+            if (one["plays"].truthy()) to.push(one["id"]);
+    }
+    const Value config = base::parseJson(world_.platform.files->read(platform::Folder::package, "config-app.json").value_or("{}"));
+    askServer(
+        world_, config["soma"]["ServerURL"].text(), "network.send",
+        Value::record({{"account", world_.people["player"]["facebook"]["id"]}, {"recipients", to}, {"requestType", type}, {"item", item}}),
+        {});
+}
+
+Value Page::gifting(const Arguments& arguments) {
+    const Value options = arguments[0];
+    const bool asks = options["giftingType"].text() == "request";
+    ask(asks ? "Ask your friends for this gift?" : "Send this gift?", asks ? "Ask" : "Send", [this, options, asks](bool agreed) {
+        if (agreed) send(asks ? materials : gift, options["giftId"], options["recipientIds"]);
+    });
+    return {};
+}
+
+Value Page::staffing(const Arguments& arguments) {
+    ask("Ask your friends for help at the gate?", "Ask", [this, gate = arguments[0]["staffingUId"]](bool agreed) {
+        if (agreed) send(outside::staffing, gate, {});
+    });
+    return {};
+}
+
+Value Page::invite(const Arguments& arguments) {
+    ask("Invite your friends?", "Invite",
+        [this, options = arguments[0]](bool agreed) { answer(options[agreed ? "callback" : "cancelCallback"], Value::list()); });
+    return {};
+}
+
+// Nothing is sold here: a payment without a "payment_id" is one that didn't take place.
+Value Page::payment(const Arguments& arguments) {
+    answer(arguments[3], Value::record());
+    return {};
+}
+
+Value Page::socialAction(const Arguments& arguments) {
+    if (arguments[0].text() == "nppbanner") answer(arguments[2], false);
+    return {};
+}
+
+}  // namespace outside

@@ -1,0 +1,39 @@
+#pragma once
+#include <memory>
+
+#include "social/soma/soma_controller.h"
+#include "social/soma/soma_user.h"
+
+namespace social {
+
+// The player's session in one social network.
+class NetworkSession : public base::Object {
+public:
+    using Ended = base::Callback<void(const SOMAResult& result)>;
+
+    // Some networks have calls of their own, which don't name them.
+    NetworkSession(SOMAController& sdk, SOMASocialNetwork network, const SOMAOperation& open = openSession,
+                   const SOMAOperation& close = closeSession)
+        : network(network), sdk_(sdk), open_(open), close_(close) {}
+
+    const SOMASocialNetwork network;
+    std::shared_ptr<SOMAUser> user;  // who is signed in there, as soon as the network has told
+    SOMAUsers friends;               // by name
+
+    bool isAuthorized() const { return sdk_.isSNAuthorized(network); }
+    bool isLoggedIn() const { return sdk_.isSNLoggedIn(network); }
+
+    // An account that belongs to another player stays his: the status tells of the conflict, and nothing has changed.
+    void open(const base::Value& settings, Ended opened);
+    void close(Ended closed);
+    void loadFriends(Ended loaded);
+
+private:
+    base::Value::List arguments(const SOMAOperation& operation) const;
+    void loadUser();
+
+    SOMAController& sdk_;
+    const SOMAOperation &open_, &close_;
+};
+
+}  // namespace social

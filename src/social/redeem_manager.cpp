@@ -1,0 +1,56 @@
+#include "social/redeem_manager.h"
+
+#include "base/encoding.h"
+#include "base/text.h"
+#include "commands/player_loader.h"
+#include "content/rows/social_rows.h"
+#include "content/scalar_util.h"
+#include "game/corvane_context.h"
+#include "shell/inative_shell.h"
+
+namespace social {
+namespace {
+
+std::string nameOfFirst(const game::CorvaneContext& context, const std::vector<std::string>& rewards) {
+    if (rewards.empty()) return {};
+    return context.scalarUtil->getTitleForScalar(content::ScalarUtil::splitScalarString(rewards.front()).uid);
+}
+
+template <const commands::ServerApiCall& command>
+void send(const game::CorvaneContext& context, std::string_view argument, RedeemManager::Succeeded succeeded,
+          RedeemManager::Failed failed) {
+    const auto call = commands::PlayerCommandManager::make<command>(argument);
+    call->onSuccessDataHandler(std::move(succeeded)).onFailure(std::move(failed));
+    context.playerLoader->commands.sendPlayerCommand(call);
+}
+
+}  // namespace
+
+void RedeemManager::generateCode(std::string_view offer, Succeeded succeeded, Failed failed) const {
+    send<commands::PLAYER_REDEEM_CREATE>(context_, offer, std::move(succeeded), std::move(failed));
+}
+
+void RedeemManager::redeemCode(std::string_view code, Succeeded succeeded, Failed failed) const {
+    send<commands::PLAYER_REDEEM_CLAIM>(context_, code, std::move(succeeded), std::move(failed));
+}
+
+RedeemManager::Share RedeemManager::shareCode(const content::RedeemVO& offer, std::string_view code) const {
+    const std::string host = context_.systemContext.parameters["nginxUrl"].text();
+    const std::pair<const char*, std::string> gaps[] = {
+        {"{*code*}", std::string(code)},
+        {"{*link*}", host.empty() ? "" : host + "/redeem/?code=" + base::uriEncode(code)},
+        {"{*sender_reward*}", getSenderReward(offer)},
+        {"{*receiver_reward*}", getReceiverReward(offer)},
+    };
+    Share share{offer.title, offer.desc, offer.imagePath};
+    for (const auto& [gap, words] : gaps)
+        for (std::string* const text : {&share.title, &share.text}) *text = base::replaceFirst(*text, gap, words);
+    context_.nativeShell->copyStringToClipBoard(share.text);
+    if (openShareSheet) openShareSheet(share);
+    return share;
+}
+
+std::string RedeemManager::getSenderReward(const content::RedeemVO& offer) const { return nameOfFirst(context_, offer.senderRewards); }
+std::string RedeemManager::getReceiverReward(const content::RedeemVO& offer) const { return nameOfFirst(context_, offer.receiverRewards); }
+
+}  // namespace social

@@ -1,0 +1,213 @@
+#include "social/soma_manager.h"
+
+#include "analytics/bi_track.h"
+#include "analytics/in_game_bi_tracking.h"
+#include "analytics/zest_bi_events.h"
+#include "commands/authentication_manager.h"
+#include "commands/player_loader.h"
+#include "frame/mobile_context.h"
+#include "game/corvane_context.h"
+#include "map/map_event_handler.h"
+#include "screens/mobile_landing_page.h"
+
+namespace social {
+namespace {
+
+constexpr std::int64_t mostWaitAtStart = 8000, mostWaitForServer = 20000;
+constexpr const char* friendsChanged = "social_friends_changed";
+
+}  // namespace
+
+SOMAManager::SOMAManager(frame::SystemContext& context)
+    : sdk(std::make_shared<SOMAController>(context)),
+      facebook(std::make_shared<NetworkSession>(*sdk, SOMASocialNetwork::FACEBOOK, openFacebookSession, closeFacebookSession)),
+      community(std::make_shared<NetworkSession>(*sdk, SOMASocialNetwork::COMMUNITY)),
+      googlePlay(std::make_shared<NetworkSession>(*sdk, SOMASocialNetwork::GOOGLEPLUS)),
+      gameCenter(std::make_shared<NetworkSession>(*sdk, SOMASocialNetwork::GAMECENTER, openGameCenterSession, closeGameCenterSession)),
+      context_(context) {}
+
+// ---- At the start
+
+void SOMAManager::start(bool noWait, Done ready) {
+    if (noWait) ready();
+    const frame::Awaited<> known(*context_.platform->timers, mostWaitAtStart, noWait ? Done() : std::move(ready));
+    if (signedIn_) return known();
+    const base::Value& config = context_.mobileContext->config["soma"];
+    const SOMAStatus status = sdk->initializeLibrary(base::Value::record(
+        {{"somaServerURL", config["ServerURL"].text()}, {"useSOMAServer", 1}, {"klvGameID", config["KLVGameID"].text()}}));
+    if (!status.succeeded()) {
+        context_.log->error("SOMA failed to initialize! status code = " + status.toNativeString(), this);
+        return known();
+    }
+    signedIn_ = true;
+    findAccount([this, known] {
+        known();
+        signIn({});
+    });
+}
+
+// Who has signed in to Facebook before is still known there, also after the game was installed anew. Nobody else is asked anything.
+void SOMAManager::findAccount(Done found) {
+    if (loggingOut_ || !facebook->isAuthorized()) return found();
+    facebook->open(facebookSettings(Form::who), base::guarded(this, [this, found = std::move(found)](const SOMAResult& result) {
+                       if (result.status.succeeded()) keepAccount(result.payload);
+                       found();
+                   }));
+}
+
+// One network after the other: the community's is asked for the account that Facebook has named.
+void SOMAManager::signIn(Ended facebookEnded) {
+    openCommunity(base::guarded(this, [this, facebookEnded = std::move(facebookEnded)](SOMAStatus status) {
+        if (!status.succeeded()) {
+            context_.log->warning(status.toNativeString() + " while logging into SN_COMMUNITY.", this);
+            signedIn_ = false;  // the next login to the game server tries again
+            return facebookEnded(status);
+        }
+        openFacebook(base::guarded(this, [this, facebookEnded](SOMAStatus result) {
+            facebookEnded(result);
+            openPlatformSession(*googlePlay, {});
+        }));
+    }));
+}
+
+void SOMAManager::openCommunity(Ended ended) {
+    const auto open = [this, ended = std::move(ended)] {
+        community->open(communitySettings(), base::guarded(this, [this, ended](const SOMAResult& result) {
+                            if (result.status.succeeded()) userAccountInfo = SOMAUserAccountInfo(result.payload["uaiJsonString"].text());
+                            ended(result.status);
+                        }));
+    };
+    community->isLoggedIn() ? community->close(base::guarded(this, open)) : open();  // as somebody else, perhaps
+}
+
+void SOMAManager::openFacebook(Ended ended) {
+    if (loggingOut_ || !facebook->isAuthorized()) return ended(SOMAStatus::NOT_AUTHORIZED);
+    facebook->open(facebookSettings(Form::full), base::guarded(this, [this, ended = std::move(ended)](const SOMAResult& result) {
+                       if (!result.status.succeeded()) return ended(result.status);
+                       keepAccount(result.payload);
+                       facebook->loadFriends(base::guarded(this, [this, ended] {
+                           context_.dispatcher->dispatchKeyEvent(friendsChanged);
+                           analytics::ZestBIEvents(context_).logConnectToFB();
+                           ended(SOMAStatus::SUCCESS);
+                           restartForOtherPlayer();
+                       }));
+                   }));
+}
+
+void SOMAManager::communityLogin(Ended ended) {
+    if (community->isLoggedIn()) return ended(SOMAStatus::SUCCESS);
+    openCommunity(std::move(ended));
+}
+
+void SOMAManager::openPlatformSession(NetworkSession& session, Ended ended) {
+    base::Value settings = communitySettings();
+    if (&session == googlePlay.get())
+        settings.set("SN_GOOGLEPLUS", base::Value::record({{"clientId", context_.mobileContext->config["soma"]["GoogleClientID"].text()}}));
+    else
+        settings.set("SN_GAMECENTER", base::Value::record());
+    session.open(settings, base::guarded(this, [this, &session, ended = std::move(ended)](const SOMAResult& result) {
+                     if (&session == googlePlay.get() && result.status.succeeded() && !context_.isPreviousGPGSLoggedIn)
+                         context_.savePreviousGPGSLoggedIn(true);
+                     ended(result.status);
+                 }));
+}
+
+base::Value SOMAManager::communitySettings() const {
+    const std::string player = newAccount_.empty() ? context_.mobileContext->authenticationManager->getGameAccountId() : newAccount_;
+    return base::Value::record({{"SN_COMMUNITY", base::Value::record({{"gameAccountID", player}, {"userLang", context_.language}})}});
+}
+
+base::Value SOMAManager::facebookSettings(Form form) const {
+    base::Value settings = form == Form::full ? communitySettings() : base::Value::record({{"bypassSOMAServer", 1}});
+    return settings.set("SN_FACEBOOK", base::Value::record({{"appID", context_.mobileContext->config["soma"]["FacebookAppID"].text()},
+                                                            {"permissions", "public_profile,email,user_friends"},
+                                                            {"allow_sso", 0}}));
+}
+
+// ---- The player's own wish
+
+// The first answer only tells whose account it is. Then all networks hear of it, and Facebook names the friends. The game goes on with
+// the account only when all of them agree: else both players keep what they have.
+bool SOMAManager::facebookLogin(Done connected, Done cancelled) {
+    if ((facebook->isLoggedIn() && playsAsAccount()) || !context_.isPlayerAgeQualified()) return false;
+    loggingOut_ = false;
+    if (googlePlay->isLoggedIn()) googlePlay->close({});
+    const auto ended = [this, connected = std::move(connected), cancelled = std::move(cancelled)](SOMAStatus status) {
+        newAccount_.clear();
+        if (status.succeeded()) return connected();
+        context_.log->warning(status.toNativeString() + " while logging into SN_FACEBOOK.", this);
+        if (facebook->isLoggedIn()) facebook->close({});
+        cancelled();
+    };
+    facebook->open(facebookSettings(Form::who), base::guarded(this, [this, ended](const SOMAResult& result) {
+                       if (!result.status.succeeded()) return ended(result.status);
+                       newAccount_ = result.payload["user_id"].text();
+                       signedIn_ = true;
+                       signIn(base::guarded(this, ended));
+                   }));
+    return true;
+}
+
+// The game server lets go first: else it would go on with the account.
+bool SOMAManager::facebookLogout(Ended ended) {
+    if (!context_.gameContext || !(facebook->isLoggedIn() || playsAsAccount())) return false;
+    spinner_.show(context_);
+    const auto tell = [this, ended = std::move(ended)](SOMAStatus status) {
+        spinner_.hide();
+        ended(status);
+        if (status.succeeded()) restartForOtherPlayer();
+    };
+    const frame::Awaited<SOMAStatus> answer(*context_.platform->timers, mostWaitForServer, base::guarded(this, tell),
+                                            SOMAStatus::NETWORK_ERROR);
+    const auto call = commands::PlayerCommandManager::make<commands::PLAYER_FACEBOOK_DESYNC>();
+    call->onSuccess(base::guarded(this, [this, answer] { closeFacebook(answer); }));
+    call->onFailure(base::guarded(this, [answer] {
+        answer(SOMAStatus::GENERIC_ERROR);
+        return false;
+    }));
+    context_.gameContext->playerLoader->commands.sendPlayerCommand(call);
+    return true;
+}
+
+void SOMAManager::closeFacebook(const frame::Awaited<SOMAStatus>& ended) {
+    if (ended.answered()) return;  // too late: the player has been told that it didn't work
+    if (googlePlay->isLoggedIn()) googlePlay->close({});
+    facebook->close(base::guarded(this, [this, ended](const SOMAResult& result) {
+        if (facebook->isLoggedIn()) return ended(result.status.succeeded() ? SOMAStatus::GENERIC_ERROR : result.status);
+        loggingOut_ = true;
+        signedIn_ = false;  // all networks hear who plays now
+        context_.mobileContext->authenticationManager->saveUserFacebookId("");
+        context_.dispatcher->dispatchKeyEvent(friendsChanged);
+        ended(SOMAStatus::SUCCESS);
+    }));
+}
+
+// ---- Who plays
+
+void SOMAManager::keepAccount(const base::Value& payload) {
+    const std::string id = payload["user_id"].text();
+    if (!id.empty()) context_.mobileContext->authenticationManager->saveUserFacebookId(id, payload["proof"].text());
+}
+
+bool SOMAManager::playsAsAccount() const { return context_.mobileContext->authenticationManager->getGameAccountId() != context_.deviceId; }
+
+// Never out of a level, a lesson or a popup. The landing page waits for it.
+void SOMAManager::restartForOtherPlayer() {
+    const auto restart = base::guarded(this, [this] {
+        const std::string player = context_.mobileContext->authenticationManager->getGameAccountId();
+        if (player == context_.playerId) return;
+        if (player != context_.deviceId) {
+            analytics::InGameBITracking(context_).trackNetworkMappingInfo(player);
+            context_.tracker->flush();
+        }
+        context_.refreshApp();
+    });
+    game::CorvaneContext* const game = context_.gameContext;
+    if (!game) return context_.dispatcher->once("startup_finished", base::on<&SOMAManager::restartForOtherPlayer>(this));
+    screens::MobileLandingPage::getInstance(*game).isOpen() ? base::Callback<void()>(restart)()
+                                                            : game->mapEvents->addMapShownCallback(restart);
+}
+
+void SOMAManager::gameRestarted() { loggingOut_ = false; }
+
+}  // namespace social

@@ -1,0 +1,105 @@
+#include "social/stranger_gift_manager.h"
+
+#include <algorithm>
+
+#include "assets/simple_assets.h"
+#include "commands/player_loader.h"
+#include "commands/player_values.h"
+#include "content/meta_data.h"
+#include "content/rows/social_rows.h"
+#include "game/corvane_context.h"
+#include "map/map_view.h"
+#include "screens/popup_system_feedback.h"
+#include "social/gift_rewards.h"
+
+namespace social {
+namespace {
+
+constexpr const char* giftIcon = "img_br_gift";
+
+}  // namespace
+
+void StrangerGiftManager::connect() {
+    context_.playerLoader->game.strangerGifts = this;
+    context_.dispatcher->addKeyListener("map_shown", base::on<&StrangerGiftManager::awardWhatIsDue>(this));
+}
+
+void StrangerGiftManager::giftRequest(std::string_view gift) {
+    using screens::PopupSystemFeedback;
+    const double limit = context_.metaData->getConstantsNumber("c_stranger_gifting_gift_request_sent_limit");
+    if (context_.playerDataPersistence->getPlayerScalar("strangerRequestCount") >= limit)
+        return PopupSystemFeedback::show(context_, PopupSystemFeedback::MSG_GIFT_REQUEST_LIMIT_REACHED, giftIcon);
+    PopupSystemFeedback::show(context_, PopupSystemFeedback::MSG_GIFT_REQUEST_GAME_COMMUNITY, giftIcon);
+    context_.playerLoader->commands.send<commands::STRANGER_GIFT_REQUEST>(gift);
+}
+
+void StrangerGiftManager::acceptGiftOrRequest(const SOMARequest& request) {
+    context_.playerLoader->commands.send<commands::ACCEPT_GIFT_OR_REQUEST>(request.requestID);
+    creditGift(context_, request);
+    remove(current_, std::string(request.requestID));
+}
+
+void StrangerGiftManager::declineGiftOrRequest(const SOMARequest& request) {
+    context_.playerLoader->commands.send<commands::DECLINE_GIFT_OR_REQUEST>(request.requestID);
+    remove(current_, std::string(request.requestID));
+}
+
+// The server tells all of them at each login: somebody else may play now.
+void StrangerGiftManager::setCurrentRequests(const base::Value& requests) {
+    current_.clear();
+    for (const auto& [id, record] : requests.entries()) add(current_, record);
+    for (const base::Value& record : requests.items()) add(current_, record);
+}
+
+void StrangerGiftManager::setPendingRequests(const base::Value& requests) {
+    pending_.clear();
+    for (const auto& [id, record] : requests.entries()) add(pending_, record);
+    for (const base::Value& record : requests.items()) add(pending_, record);
+    awardWhatIsDue();
+}
+
+void StrangerGiftManager::awardPendingRequestComplete() {
+    awardWhatIsDue();
+    context_.dispatcher->dispatchKeyEvent("soma_request_count_update");
+}
+
+// Strangers have no account in the SDK, and the face of somebody whom the player knows from the game.
+void StrangerGiftManager::add(SOMARequests& requests, const base::Value& record) const {
+    const auto request = SOMARequest::fromJSON(record);
+    request->type = record["type"].toInt();
+    const auto known = std::ranges::find(requests, request->requestID, [](const auto& one) { return one->requestID; });
+    if (known != requests.end() || request->requestID.empty()) return;
+    constexpr SOMASocialNetwork facebook = SOMASocialNetwork::FACEBOOK;
+    const base::Value& person = record["sender"]["mSNJsonMap"][facebook.toNativeString()];
+    request->sender = std::make_shared<SOMAUser>();
+    for (const SOMAUserField field : {SOMAUserField::FIRST_NAME, SOMAUserField::USER_NAME, SOMAUserField::USER_ID})
+        request->sender->setUserField(facebook, field, person[field.toNativeString()].text());
+    if (const auto faces = context_.metaData->all<content::StrangerGiftingVO>(); !faces.empty())
+        request->sender->setPhotoThumbnailBitmapData(
+            facebook, context_.assetHash->getBitmapData(context_.platform->random->randomElement(faces)->characterPortrait));
+    requests.push_back(request);
+}
+
+void StrangerGiftManager::remove(SOMARequests& requests, const std::string& id) {
+    std::erase_if(requests, [&](const auto& request) { return request->requestID == id; });
+}
+
+// Not before the map has shown. What is due when the game starts has come meanwhile.
+void StrangerGiftManager::awardWhatIsDue() {
+    constexpr std::int64_t longestSleep = 3600;
+    if (!context_.mapView->isShowing()) return;
+    const std::int64_t now = context_.serverClock->curServerTime();
+    std::int64_t next = longestSleep;
+    for (const auto& request : SOMARequests(pending_)) {
+        if (request->timestamp > now) {
+            next = std::min(next, request->timestamp - now);
+            continue;
+        }
+        remove(pending_, request->requestID);
+        context_.playerLoader->commands.send<commands::AWARD_PENDING_REQUEST>(request->requestID);
+    }
+    award_ = pending_.empty() ? platform::Timers::Timer()
+                              : context_.platform->timers->after(next * 1000, base::on<&StrangerGiftManager::awardWhatIsDue>(this));
+}
+
+}  // namespace social

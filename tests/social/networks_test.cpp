@@ -1,0 +1,283 @@
+#include "assets/asset_groups.h"
+#include "debug/level_jump.h"
+#include "localserver/packaged_content.h"
+#include "localserver/server.h"
+#include "map/high_scores.h"
+#include "map/map_event_handler.h"
+#include "map/map_view.h"
+#include "shell/inative_shell.h"
+#include "social/friends.h"
+#include "social/isocial_networks.h"
+#include "social/message_center_requests_controller.h"
+#include "tests/outside/phone_test.h"
+
+namespace social {
+namespace {
+
+using namespace outside;
+
+struct Way {
+    const char* name;
+    std::optional<AtOnce> atOnce;
+    std::optional<Later> later;
+    bool works = false;
+};
+// What a network may answer.
+const Way ways[] = {
+    {"as usual", {}, {}, true},
+    {"twice", {}, twice(0), true},
+    {"after ten seconds", {}, after(10000, 0), true},
+    {"nothing", {}, never()},
+    {"not supported, at once", atOnce(8), {}},
+    {"an error, at once", atOnce(1), {}},
+    {"error", {}, later(1)},
+    {"no data", {}, later(5)},
+    {"not authorised", {}, later(7)},
+    {"cancelled", {}, later(10)},
+    {"another player's account", {}, later(14)},
+    {"another player's account, too", {}, later(15)},
+    {"no network", {}, later(18)},
+};
+
+struct NetworksTest : PhoneTest {
+    ISocialNetworks& social() const { return *world().nativeShell->social; }
+    World& people() { return surroundings->world; }
+    std::string player() const { return program->context.playerId; }
+
+    void pass(std::int64_t most, const std::function<bool()>& ended) const {
+        for (std::int64_t time = 0; time < most && !ended(); time += 100) {
+            platform->step(100);
+            if (const platform::Dialog* const box = platform->dialogs->current()) platform->dialogs->press(box->buttons.back());
+        }
+        platform->step(1000);
+    }
+    // Gives how many answers came.
+    int logIn() {
+        connected = cancelled = 0;
+        social().facebookConnect([this] { ++connected; }, [this] { ++cancelled; });
+        pass(130000, [this] { return connected + cancelled > 0; });
+        pass(10000, [this] { return !social().isFacebookLoggedIn() || player() == account; });
+        return connected + cancelled;
+    }
+    int logOut() {
+        int answers = 0;
+        status.reset();
+        social().logoutOfFBNetwork([&](SOMAStatus how) { ++answers, status = how; });
+        pass(60000, [&] { return answers > 0; });
+        pass(10000, [this] { return social().isFacebookLoggedIn() || player() != account; });
+        return answers;
+    }
+    void expectFree(const char* when) const {
+        EXPECT_FALSE(world().assetGroups->isShowSpinner()) << when;
+        EXPECT_TRUE(world().mapEvents->canClickMap()) << when;
+        EXPECT_FALSE(world().resetting) << when;
+    }
+
+    const std::string account = "10004471930025518";
+    int connected = 0, cancelled = 0;
+    std::optional<SOMAStatus> status;
+};
+
+TEST_F(NetworksTest, EveryLoginEndsOnceWhateverIsAnswered) {
+    startOn("android");
+    const std::string device = player();
+    for (const char* const call : {"openFacebookSession", "openSession"})
+        for (const Way& way : ways) {
+            people().answer(call, way.atOnce, way.later);
+            EXPECT_EQ(logIn(), 1) << call << ": " << way.name;
+            EXPECT_EQ(connected, way.works) << call << ": " << way.name;
+            EXPECT_EQ(player(), way.works ? account : device) << call << ": " << way.name;
+            expectFree(way.name);
+            people().answerAsUsual(call);
+            if (!way.works) continue;
+            EXPECT_EQ(logOut(), 1);
+            EXPECT_EQ(player(), device) << call << ": " << way.name;
+        }
+    EXPECT_EQ(logIn(), 1);
+    EXPECT_EQ(connected, 1) << "the next try works";
+}
+
+TEST_F(NetworksTest, EveryLogoutEndsOnceWhateverIsAnswered) {
+    startOn("ios");
+    const std::string device = player();
+    logIn();
+    for (const Way& way : ways) {
+        people().answer("closeFacebookSession", way.atOnce, way.later);
+        EXPECT_EQ(logOut(), 1) << way.name;
+        expectFree(way.name);
+        people().answerAsUsual("closeFacebookSession");
+        EXPECT_EQ(player(), social().isFacebookLoggedIn() ? account : device) << way.name;
+        if (social().isFacebookLoggedIn()) {
+            EXPECT_EQ(logOut(), 1) << way.name;
+        }
+        EXPECT_EQ(player(), device) << way.name;
+        logIn();
+        EXPECT_EQ(player(), account) << way.name;
+    }
+}
+
+TEST_F(NetworksTest, EverySendFetchAndReplyEndsOnceWhateverIsAnswered) {
+    startOn("android");
+    logIn();
+    const SOMAUsers friends = social().getAppUsers();
+    ASSERT_GT(friends.size(), 10u);
+    for (const Way& way : ways) {
+        int sent = 0, fetched = 0, changed = 0;
+        people().answer("sendRequest", way.atOnce, way.later);
+        social().sendRequest(SOMARequestType::INVITE, "", {friends[0]}, [&](SOMAStatus how) { sent += 1, status = how; });
+        pass(130000, [&] { return sent > 0; });
+        EXPECT_EQ(sent, 1) << way.name;
+        EXPECT_EQ(status->succeeded(), way.works) << way.name;
+
+        people().answer("getRequests", way.atOnce, way.later);
+        const auto center = std::make_shared<MessageCenterRequestsController>(world());
+        center->initialize([&] { ++fetched; }, [&] { ++changed; });
+        pass(20000, [&] { return fetched > 0; });
+        EXPECT_EQ(fetched, 1) << way.name;
+        expectFree(way.name);
+
+        people().answerAsUsual("getRequests");
+        center->initialize([&] { ++fetched; }, [&] { ++changed; });
+        pass(2000, [&] { return fetched > 1; });
+        people().answer("replyRequests", way.atOnce, way.later);
+        center->selectItemMsgAcceptAndSendAll();
+        pass(130000, [&] { return changed > 0; });
+        EXPECT_EQ(changed, 1) << way.name;
+        expectFree(way.name);
+        people().answerAsUsual("replyRequests");
+        people().answerAsUsual("sendRequest");
+    }
+}
+
+TEST_F(NetworksTest, TheStartWaitsForNoNetworkAndAsksNothing) {
+    startOn("android");
+    EXPECT_FALSE(platform->dialogs->current()) << "who is new meets no login";
+    logIn();
+    for (const Way& way : ways) {
+        program.reset();
+        surroundings.reset();
+        platform = platform::Platform::headlessAgain(std::move(platform));
+        surroundings.emplace(*platform);
+        for (const char* const call : {"initializeLibrary", "openFacebookSession", "openSession"})
+            people().answer(call, way.atOnce, way.later);
+        start();
+        EXPECT_EQ(player(), account) << way.name;
+        expectFree(way.name);
+    }
+}
+
+TEST_F(NetworksTest, FriendsStandOnTheMapWithTheirPictures) {
+    startOn("android");
+    EXPECT_TRUE(world().room<Friends>().getFriendsDataArray().empty());
+    logIn();
+    pass(5000, [this] { return world().highScores->isReady(); });
+    const base::Value::List& friends = world().room<Friends>().getFriendsDataArray();
+    EXPECT_EQ(friends.size(), social().getAppUsers().size());
+    EXPECT_LT(friends.size(), social().getFacebookFriendsAsSOMAUsers().size());
+    EXPECT_EQ(friends.front()["name"].text(), "Abigail") << "by name";
+    std::size_t onTheMap = 0;
+    for (int level = 1; level < 40; ++level) onTheMap += world().highScores->getFriendsByLastLevel(level).size();
+    EXPECT_EQ(onTheMap, friends.size());
+    stage::Picture photo;
+    social().getFacebookPhoto(friends.front()["id"].text(), [&](const stage::Picture& shown) { photo = shown; });
+    platform->step(1000);
+    ASSERT_TRUE(photo);
+    EXPECT_EQ(photo.columns, photo.rows);
+    logOut();
+    EXPECT_TRUE(world().room<Friends>().getFriendsDataArray().empty());
+}
+
+TEST_F(NetworksTest, ALoginTakesProgressAlongAndASecondPhoneGoesOnWithIt) {
+    const auto server = std::make_shared<localserver::Server>("", localserver::packagedContent(*platform->files));
+    const auto plugIn = [&] {
+        platform->http->bind("http://shared/", [server, &time = *platform->time](const platform::HttpRequest& request) {
+            return server->answer(request, time.sinceEpoch());
+        });
+    };
+    options.server = "http://shared/";
+    plugIn();
+    startOn("android");
+    const std::string device = player();
+    const double gems = values().getPlayerScalar("ps_hardCash");
+    values().setPlayerScalar("ps_softCash", 777, true);
+    logIn();
+    EXPECT_EQ(player(), account);
+    EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 777);
+    EXPECT_EQ(values().getPlayerScalar("ps_hardCash"), gems + 10) << "for connecting";
+    values().setPlayerScalar("ps_softCash", 888, true);
+    logOut();
+    EXPECT_EQ(player(), device);
+    EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 777) << "one's own progress";
+    logIn();
+    EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 888);
+    EXPECT_EQ(values().getPlayerScalar("ps_hardCash"), gems + 10) << "once";
+
+    program.reset();
+    surroundings.reset();
+    const std::int64_t later = platform->time->sinceEpoch();
+    platform = platform::Platform::headless(7);  // another phone
+    dynamic_cast<base::SteppedTime&>(*platform->time).sleep(later - platform->time->sinceEpoch() + 1000);
+    plugIn();
+    startOn("ios");
+    EXPECT_NE(player(), device);
+    EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 0);
+    logIn();
+    EXPECT_EQ(player(), account);
+    EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 888);
+}
+
+TEST_F(NetworksTest, ALoginDuringALevelBeginsAnewOnTheFreeMap) {
+    startOn("android");
+    people().answer("getFriends", after(5000, 0));
+    social().facebookConnect([this] { ++connected; }, {});
+    pass(1000, [this] { return social().isFacebookLoggedIn(); });
+    debug::jumpToLevel(world(), "land001_lvl0003");
+    ASSERT_TRUE(waitForKitchen());
+    platform->step(10000);
+    EXPECT_EQ(connected, 1);
+    EXPECT_EQ(count("game_refresh_complete"), 0);
+    world().mapView->showMap();
+    EXPECT_TRUE(wait("game_refresh_complete"));
+    EXPECT_EQ(player(), account);
+}
+
+TEST_F(NetworksTest, TwoSendsHearTheirOwnAnswers) {
+    startOn("android");
+    logIn();
+    const SOMAUsers friends = social().getAppUsers();
+    std::vector<std::string> heard;
+    const auto send = [&](const char* who) {
+        social().sendRequest(SOMARequestType::GIFT, "ps_supplies", {friends[0]},
+                             [&heard, who](SOMAStatus how) { heard.push_back(who + (": " + how.toNativeString())); });
+    };
+    send("first");
+    send("second");  // one gift a day for each friend
+    pass(3000, [&] { return heard.size() == 2; });
+    EXPECT_THAT(heard, testing::ElementsAre("first: SUCCESS", "second: MAX_GIFTS_FOR_RECIPIENTS"));
+    EXPECT_FALSE(social().canSendGiftsToUser(*friends[0]));
+    EXPECT_TRUE(social().canSendGiftsToUser(*friends[1]));
+}
+
+TEST_F(NetworksTest, OfThreeGiftsThatAreAcceptedTwoArriveAndOneStays) {
+    startOn("android");
+    logIn();
+    const auto center = std::make_shared<MessageCenterRequestsController>(world());
+    int changed = 0;
+    center->initialize({}, [&] { ++changed; });
+    platform->step(1000);
+    ASSERT_EQ(center->numValidRequests(), 3u);
+    const SOMARequests waiting = center->validRequests();
+    const base::Value done =
+        base::Value::record({{"type", "SOMAArray"}, {"data", base::Value::list({waiting[0]->requestID, waiting[1]->requestID})}});
+    people().answer("replyRequests", later(base::Value::record({{"type", "SOMADictionary"}, {"complete", done}})));
+    const double supplies = values().getPlayerScalar("ps_supplies");
+    center->selectItemMsgAcceptAndSendAll();
+    pass(20000, [&] { return changed > 0; });
+    EXPECT_EQ(center->validRequests(), SOMARequests{waiting[2]});
+    EXPECT_EQ(values().getPlayerScalar("ps_supplies"), supplies + 10);
+    EXPECT_EQ(social().account().acceptedGiftCount(), 2);
+    expectFree("then");
+}
+
+}  // namespace
+}  // namespace social
