@@ -26,6 +26,7 @@
 #include "map/high_scores.h"
 #include "map/locations.h"
 #include "map/worlds.h"
+#include "services/adjust_controller.h"
 #include "shell/inative_shell.h"
 #include "social/achievements_controller.h"
 #include "social/leaderboard_model.h"
@@ -54,6 +55,7 @@ public:
         log();
         tellAchievements();
         context_.room<social::LeaderboardModel>().levelEnded(level_.goalsComplete());
+        if (level_.levelWon) context_.room<services::AdjustController>().trackLevelEvent(row_.levelSeq);
         tellPageHowItWent();
         context_.grindableGoals->trackCompleteLevel(kitchen_);  // before the next land may open: it counts for this one
         showResult();
@@ -61,7 +63,7 @@ public:
 
     // Rounds pay nothing: the feast does, when all three are over.
     void settleRound() {
-        const bool record = context_.kitchenController->feasts->endRound(row_, coins_ + calculateSpecialLandScore());
+        const bool record = context_.kitchenController->feasts->endRound(row_, calculateSpecialLandScore());
         constexpr int passed = 1;
         tellServer(passed, record, "ps_special_highs", record);
         if (record) context_.room<social::LeaderboardModel>().levelEnded(true);
@@ -87,24 +89,26 @@ private:
         return true;
     }
 
-    int calculateSpecialLandScore() const {
+    levels::SpecialLandModel::Points calculateSpecialLandScore() const {
         constexpr int forGuest = 10, forOrder = 5, forSecond = 15;
         const double secondsLeft = static_cast<double>(context_.kitchenController->endTimeExtra) / 1000;
-        return kitchen_.customers->customersServed() * forGuest + kitchen_.customers->totalCustomersOrder() * forOrder +
-               base::toInt32(secondsLeft * forSecond);
+        return {.coins = coins_,
+                .guests = kitchen_.customers->customersServed() * forGuest + kitchen_.customers->totalCustomersOrder() * forOrder,
+                .time = base::toInt32(secondsLeft * forSecond)};
     }
 
     void payRewards() {
         using content::ScalarUtil;
-        std::vector<std::string> rewards = level_.firstTimeRewards();
+        std::vector<std::string> rewards = level_.besides = level_.firstTimeRewards();
         for (const auto& [type, amount] : kitchen_.lootDrops->getAllLoopDrops())
             rewards.push_back(ScalarUtil::buildScalarString(amount, type));
         if (level_.starsTokensEarned() > 0) {
             const content::MetaData& metaData = *context_.metaData;
             const double room = std::max(0.0, metaData.getConstantsNumber("c_supplies_max") - context_.scalarUtil->getScalar(suppliesType));
             rewards.push_back(ScalarUtil::buildScalarString(level_.starsTokensEarned(), tokensType));
-            rewards.push_back(
-                ScalarUtil::buildScalarString(std::min(metaData.getConstantsNumber("c_supplies_awarded"), room), suppliesType));
+            const double supplies = std::min(metaData.getConstantsNumber("c_supplies_awarded"), room);
+            rewards.push_back(ScalarUtil::buildScalarString(supplies, suppliesType));
+            if (supplies > 0) level_.besides.push_back(rewards.back());
         }
         context_.scalarUtil->rewardScalars(rewards);
 
@@ -158,6 +162,7 @@ private:
     }
 
     void showResult() {
+        context_.kitchenController->playKitchenMusic(false);  // the fanfare stands alone
         context_.audio->play(level_.levelWon ? "snd_end_passed" : "snd_end_failed");
         if (level_.levelWon) context_.mapLocations->unlockNextLevel();
         levels::showResult(context_);
