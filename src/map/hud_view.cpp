@@ -241,17 +241,28 @@ void HUDView::updateBottom() {
         showText(button.name, button.text, *clip);
         now.push_back(std::static_pointer_cast<stage::Clip>(clip->shared()));
     }
-    if (now == row_) return;
-    for (const auto& clip : row_) clip->removeFromParent();
-    row_ = std::move(now);
+    if (now != row_) {
+        for (const auto& clip : row_) clip->removeFromParent();
+        row_ = std::move(now);
+        for (const auto& clip : row_) bottom_->addChild(clip);
+    }
     layOutRow();
 }
 
+// As far as the buttons in the corner, and on above.
 void HUDView::layOutRow() {
-    double x = margin;
+    double end = context_.gamePlayableWidth;
+    for (const Button& button : corner)
+        if (const stage::Clip* const clip = findChildHudBottom(button.name); clip && clip->visible)
+            end = std::min(end, clip->bounds(*bottom_).x);
+    double x = margin, y = 0;
     for (const auto& clip : row_) {
-        bottom_->addChild(clip);
+        if (x > margin && x + clip->width() > end) {
+            x = margin;
+            y -= clip->height() + gap;
+        }
         clip->x = x;
+        clip->y = y;
         x += clip->width() + gap;
     }
 }

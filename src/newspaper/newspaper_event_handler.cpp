@@ -31,6 +31,12 @@ NewspaperEventHandler::NewspaperEventHandler(game::CorvaneContext& context)
     buttons_ = {{"btn_close"}, {"s_newspaper_button", {}, {}, "game_updated_ok_click"}};
 }
 
+std::vector<std::string> NewspaperEventHandler::getAssetList() {
+    std::vector<std::string> pictures = {"img_apple_news_icon", "img_android_news_icon"};
+    for (const auto* const note : context_.metaData->all<BulletinBoardVO>()) pictures.push_back(note->image);
+    return pictures;
+}
+
 // The newspaper is drawn on the same clip.
 void NewspaperEventHandler::initFirstTime() {
     clip()->gotoAndStop("bulletin_board");

@@ -14,6 +14,7 @@ namespace newspaper {
 class NewspaperEventHandler : public screens::Popup<NewspaperEventHandler> {
 public:
     explicit NewspaperEventHandler(game::CorvaneContext& context);
+    std::vector<std::string> getAssetList() override;
 
 private:
     using Notes = std::vector<const content::BulletinBoardVO*>;

@@ -79,6 +79,7 @@ void NewspaperPanelUpgrade::showNone(stage::Clip& info) {
 
 // It stays with the same machine: the next step may be worth having, too.
 void NewspaperPanelUpgrade::buy() {
+    if (!isSoldHere()) return;
     const auto& upgrade = *store::nextUpgradeOf(context_, *set_);
     const store::Cost cost = store::pricesOf(upgrade)[0];
     if (!store::buyUpgrade(context_, *set_, cost, byName("s_upgrade", clip()))) return;
