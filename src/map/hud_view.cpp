@@ -26,6 +26,7 @@
 #include "screens/view_master.h"
 #include "shell/inative_shell.h"
 #include "store/popup_buy_star_tickets.h"
+#include "store/popup_fb_bundle_sale.h"
 #include "store/popup_new_payer_deal.h"
 #include "store/popup_store.h"
 #include "store/sales.h"
@@ -115,8 +116,11 @@ void HUDView::leadToBank() {
                  context_.nativeShell->showInAppProducts(tab);
              }});
     store::Sales& sales = context_.room<store::Sales>();
-    lead("btn_bundle", {.tap = [this] { context_.nativeShell->showInAppProducts("BUNDLE", "btn_bundle"); },
-                        .open = [&sales] { return sales.isMobileBundleAvailable(); }});
+    const auto showBundle = [this] {
+        context_.mobileVersion ? context_.nativeShell->showInAppProducts("BUNDLE", "btn_bundle") : store::PopupFBBundleSale::show(context_);
+    };
+    const auto hasBundle = [this, &sales] { return context_.mobileVersion ? sales.isMobileBundleAvailable() : sales.hasWebBundleDeal(); };
+    lead("btn_bundle", {.tap = showBundle, .open = hasBundle});
     lead("btn_new_payer", {.tap =
                                [this] {
                                    analytics::InGameBITracking(context_.systemContext).trackGameAction("popupNewPayerDeal", "modal_shown");
