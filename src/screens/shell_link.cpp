@@ -1,6 +1,5 @@
 #include "screens/shell_link.h"
 
-#include "base/text.h"
 #include "frame/sound_control.h"
 #include "map/map_event_handler.h"
 #include "screens/popup_mobile_exit_game_confirm.h"
@@ -9,10 +8,7 @@
 #include "screens/popup_refresh_game.h"
 #include "screens/popup_system_feedback.h"
 #include "shell/inative_shell.h"
-#include "social/klv_services.h"
 #include "store/popup_bank.h"
-#include "store/popup_currency_sale.h"
-#include "store/sales.h"
 
 namespace screens {
 namespace {
@@ -40,17 +36,6 @@ void muteMusic(const game::CorvaneContext& context, bool mute) {
         context.audio->streamMusic(context.viewMaster->isViewShowing("mapView") ? "music_maploop" : "music_kitchenloop");
 }
 
-// On the web the page around the game sells, except what is on sale.
-void showBank(game::CorvaneContext& context, std::string_view tab, std::string_view caller) {
-    if (!context.platform->page->available()) return store::PopupBank::show(context, tab, caller);
-    const std::string currency = base::lowerCase(tab);
-    const store::Sales& sales = context.room<store::Sales>();
-    if (sales.hasCurrencySale() && sales.isCurrencyOnSale("ps_" + currency + "Cash"))
-        store::PopupCurrencySale::show(context);
-    else
-        context.room<social::KLVServices>().showMonetization(currency);
-}
-
 }  // namespace
 
 void connectShell(game::CorvaneContext& context) {
@@ -64,7 +49,7 @@ void connectShell(game::CorvaneContext& context) {
     shell.backKey[BackKey::popup] = [&context] { return context.viewMaster->onBackButtonHandler(); };
     shell.backKey[BackKey::map] = [&context] { return askToLeave(context); };
     shell.game.returnedToMap = [&context] { returnedToMap(context); };
-    shell.game.showBank = [&context](std::string_view tab, std::string_view caller) { showBank(context, tab, caller); };
+    shell.game.showBank = [&context](std::string_view tab, std::string_view caller) { store::PopupBank::show(context, tab, caller); };
     shell.game.muteMusic = [&context](bool mute) { muteMusic(context, mute); };
     shell.game.muteSounds = [&context](bool mute) { context.systemContext.soundsMuted = mute; };
 }
