@@ -29,6 +29,7 @@
 #include "store/popup_fb_bundle_sale.h"
 #include "store/popup_new_payer_deal.h"
 #include "store/popup_store.h"
+#include "store/popup_watch_and_earn.h"
 #include "store/sales.h"
 
 namespace map {
@@ -53,14 +54,10 @@ constexpr Button corner[] = {
     {"btn_market", openLand}, {"btn_landnav_off", normal},   {"ui_btn_home", special},
 };
 constexpr Button row[] = {
-    {"btn_incentiveAd", normal},
-    {"btn_new_payer", normal},
-    {"btn_sale", normal},
-    {"btn_leaderboard", everywhere, "s_hud_timer"},
-    {"btn_bundle", normal},
-    {"btn_gacha_machine", normal},
-    {"btn_news_paper", normal},
-    {"ui_btn_special_location", normal, "hud_special_location_countdown"},
+    {"btn_incentiveAd", normal},    {"btn_new_payer", normal},
+    {"btn_sale", normal},           {"btn_leaderboard", everywhere, "s_hud_timer"},
+    {"btn_bundle", normal},         {"btn_gacha_machine", normal},
+    {"btn_news_paper", normal},     {"ui_btn_special_location", normal, "hud_special_location_countdown"},
     {"ui_btn_collections", normal},
 };
 
@@ -128,6 +125,8 @@ void HUDView::leadToBank() {
                                    store::PopupNewPayerDeal::show(context_);
                                },
                            .open = [&sales] { return sales.hasNewPlayerDeal(); }});
+    lead("btn_incentiveAd", {.tap = [this] { store::PopupWatchAndEarn::show(context_, "ia_saga_selected"); },
+                             .open = [this] { return store::PopupWatchAndEarn::isOffered(context_); }});
 }
 
 void HUDView::lead(std::string_view button, Way way) {
