@@ -110,7 +110,7 @@ Value askStrangers(Asked& asked) {
     asked.records.credit(asked.player, "strangerRequestCount", 1);
     asked.records.post(asked.player, "strangerGiftingMessagesDelta",
                        Value::record({{"pendingRequests", Value::record({{"add", request}})}}));
-    return Value::record();
+    return Value::record({{"strangerRequestCount", asked.records.value(asked.player, "strangerRequestCount")}});
 }
 
 // The game's clock may run a little ahead.

@@ -66,7 +66,6 @@ Value reply(Asked& asked, const std::string& account, const Value& ids, bool acc
             known.set("accepted", known["accepted"].toInt() + 1);
         }
         if (accept && type == Request::staffing) help(asked, sender, request["requestTypeUID"].text(), account);
-        if (accept && type == Request::materials) sendRequest(asked, account, sender, Request::gift, item);
         box.mutableEntries().erase(id.text());
         complete.push(id);
     }

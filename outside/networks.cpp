@@ -38,17 +38,6 @@ Value::List resultsOf(std::string_view function, int networks, const Value& news
     return {Value::record({{"type", "SOMAResult"}, {"snMask", networks}, {"status", statuses}, {"dictionary", payload}})};
 }
 
-Value userOf(const Value& person) {
-    const std::string id = person["id"].text(), first = person["first_name"].text(), last = person["last_name"].text();
-    const Value fields = Value::record({{"user_id", id},
-                                        {"first_name", first},
-                                        {"last_name", last},
-                                        {"name", first + (last.empty() ? "" : " ") + last},
-                                        {"installed", person["plays"].truthy()},
-                                        {"picture", Value::record({{"data", Value::record({{"url", portraitAddress(person)}})}})}});
-    return Value::record({{"type", "SOMAUser"}, {"somaID", "soma" + id}, {"gameAccountID", id}, {"SN_FACEBOOK", fields}});
-}
-
 }  // namespace
 
 const std::map<std::string, Networks::Handler, std::less<>> Networks::handlers = {
@@ -90,9 +79,9 @@ void Networks::begin(const std::string& id, std::string function, Value::List ar
         status.call("executeAsyncCallback", id);
     };
     const auto say = [this, function, tell](const Value& usual) {
-        world_.tell(function, usual, base::Guarded{life_, [tell, usual](const Value& chosen) { tell(usual, chosen); }}, usualTime);
+        world_.tell(function, usual, base::guarded(this, [tell, usual](const Value& chosen) { tell(usual, chosen); }), usualTime);
     };
-    (this->*handlers.find(function)->second)({function, std::move(arguments), base::Guarded{life_, say}});
+    (this->*handlers.find(function)->second)({function, std::move(arguments), base::guarded(this, say)});
 }
 
 // ---- Who is signed in
@@ -106,18 +95,18 @@ void Networks::openFacebook(const Asked& asked) {
             say(login.isNumber() ? login : map({{"user_id", login["user_id"]}, {"proof", login["proof"]}}));
         });
     };
-    world_.kept().has(sessionKey) ? logIn(true) : askToLogIn(base::Guarded{life_, logIn});
+    world_.kept().has(sessionKey) ? logIn(true) : askToLogIn(base::guarded(this, logIn));
 }
 
 void Networks::askToLogIn(const Say& agreed) {
     const Value& player = world_.people["player"]["facebook"];
     const std::string name = player["first_name"].text() + " " + player["last_name"].text();
     box_ = [agreed](int button) { agreed(button == 1); };
-    world_.platform.dialogs->show({.title = "Zestoria wants to know who your friends are",
-                                   .text = "You would sign in as " + name + ". Nobody in this network is real.",
-                                   .buttons = {"Not now", "Sign in"},
+    world_.platform.dialogs->show({.title = world_.say("Zestoria wants to know who your friends are"),
+                                   .text = world_.say("You sign in as") + " " + name + ". " + world_.say("Nobody in this network is real."),
+                                   .buttons = {world_.say("Not now"), world_.say("Sign in")},
                                    .answered = box_,
-                                   .from = "Test network"});
+                                   .from = world_.say("Test network")});
 }
 
 void Networks::open(const Asked& asked) {
@@ -138,13 +127,25 @@ void Networks::close(const Asked& asked) {
 
 // ---- People
 
+Value Networks::userOf(const Value& person) const {
+    const std::string id = person["id"].text(), first = person["first_name"].text(), last = person["last_name"].text();
+    const Value fields =
+        Value::record({{"user_id", id},
+                       {"first_name", first},
+                       {"last_name", last},
+                       {"name", first + (last.empty() ? "" : " ") + last},
+                       {"installed", person["plays"].truthy()},
+                       {"picture", Value::record({{"data", Value::record({{"url", portraitAddress(server_, person)}})}})}});
+    return Value::record({{"type", "SOMAUser"}, {"somaID", "soma" + id}, {"gameAccountID", id}, {"SN_FACEBOOK", fields}});
+}
+
 void Networks::currentUser(const Asked& asked) {
     asked.say(account().empty() ? Value(unknown) : list({userOf(world_.people["player"]["facebook"])}));
 }
 
 void Networks::friends(const Asked& asked) {
     if (networksOf(asked.function, asked.arguments) != facebook) return asked.say(list({}));
-    askServer("network.friends", Value::record({{"account", account()}}), [say = asked.say](const Value& people) {
+    askServer("network.friends", Value::record({{"account", account()}}), [this, say = asked.say](const Value& people) {
         if (people.isNumber()) return say(people);
         Value::List users;
         for (const Value& one : people.items()) users.push_back(userOf(one));
@@ -207,13 +208,17 @@ void Networks::send(const Asked& asked) {
 }
 
 void Networks::unlockAchievement(const Asked& asked) {
+    const Value& key = asked.arguments[1];
     Value earned = world_.kept().get("achievements");
-    if (!base::has(earned.items(), asked.arguments[1])) world_.kept().set("achievements", earned.push(asked.arguments[1]));
+    if (!base::has(earned.items(), key)) {
+        world_.kept().set("achievements", earned.push(key));
+        notices_.show(world_.say("Achievement") + ": " + world_.say(world_.people["achievements"][key.textView()]));
+    }
     asked.say(success);
 }
 
 void Networks::askServer(std::string_view command, Value arguments, const Say& say) {
-    outside::askServer(world_, server_, command, std::move(arguments), base::Guarded{life_, say});
+    outside::askServer(world_, server_, command, std::move(arguments), base::guarded(this, say));
 }
 
 }  // namespace outside

@@ -4,7 +4,7 @@
 #include <set>
 #include <string>
 
-#include "outside/world.h"
+#include "outside/notices.h"
 
 namespace outside {
 
@@ -13,9 +13,9 @@ namespace outside {
 //
 // Each call begins with its number. It answers a status at once. When the results are there, the status event "executeAsyncCallback"
 // names the number, and "retrieveResult" hands them to the function that it brings.
-class Networks : public platform::Extension {
+class Networks : public Half {
 public:
-    explicit Networks(World& world) : world_(world) {}
+    Networks(World& world, Notices& notices) : world_(world), notices_(notices) {}
     ~Networks() override;
 
     base::Value call(std::string_view function, const base::Value::List& arguments) override;
@@ -48,16 +48,17 @@ private:
     void askToLogIn(const Say& agreed);
     void askServer(std::string_view command, base::Value arguments, const Say& say);
     bool isIn() const { return world_.kept().get(sessionKey).text() == "in"; }
+    base::Value userOf(const base::Value& person) const;
     std::string account() const { return isIn() ? world_.people["player"]["facebook"]["id"].text() : ""; }
 
     static constexpr const char* sessionKey = "facebook";  // "in", or "out" after signing out: then the network doesn't ask again
 
     World& world_;
+    Notices& notices_;
     std::string server_;
     std::set<int> open_;                                // sessions
     std::map<std::string, base::Value::List> results_;  // by the number of the call
     base::Callback<void(int)> box_;
-    const std::shared_ptr<int> life_ = std::make_shared<int>();
 };
 
 }  // namespace outside

@@ -2,7 +2,6 @@
 
 #include <stdexcept>
 
-#include "base/encoding.h"
 #include "outside/people.h"
 
 namespace outside {
@@ -12,13 +11,10 @@ using base::Value;
 
 constexpr int gift = 1, staffing = 2, materials = 3;  // requests, as the networks count them
 
-Value profile(const Value& person) {
-    return Value::record({{"first_name", person["first_name"]}, {"pic_square", portraitAddress(person)}});
-}
-
 }  // namespace
 
 const std::map<std::string, Page::Handler, std::less<>> Page::functions = {
+    {"KLV.data.register", &Page::meet},
     {"KLV.data.getUsers", &Page::users},
     {"KLV.data.getAppFriends", &Page::appFriends},
     {"KLV.data.getNonAppFriends", &Page::nonAppFriends},
@@ -30,7 +26,6 @@ const std::map<std::string, Page::Handler, std::less<>> Page::functions = {
     {"getBrowserName", &Page::browser},
     {"callAndGetBrowserDetails", &Page::browser},
     {"getPageAddress", &Page::address},
-    {"KLV.data.register", &Page::noted},
     {"Kellvane.constants.viralsKey", &Page::noted},
     {"PAGE.launchNPPModal", &Page::noted},
     {"PAGE.publishNewsfeed", &Page::noted},
@@ -43,12 +38,15 @@ const std::map<std::string, Page::Handler, std::less<>> Page::functions = {
     {"logAmplitudeEventProperties", &Page::noted},
 };
 
-Page::Page(World& world) : world_(world) {}
-
 Value Page::call(std::string_view function, const Arguments& arguments) {
     const auto found = functions.find(function);
     if (found == functions.end()) throw std::runtime_error("The page has no function " + std::string(function) + ".");
     return world_.now(function, (this->*found->second)(arguments));
+}
+
+Value Page::meet(const Arguments& arguments) {
+    server_ = arguments[1].text();
+    return {};
 }
 
 void Page::answer(const Value& callback, Value value) {
@@ -60,13 +58,17 @@ void Page::answer(const Value& callback, Value value) {
 
 void Page::ask(const std::string& question, const std::string& yes, std::function<void(bool)> answered) {
     world_.platform.dialogs->show({.title = "Zestoria",
-                                   .text = question,
-                                   .buttons = {"Not now", yes},
+                                   .text = world_.say(question),
+                                   .buttons = {world_.say("Not now"), world_.say(yes)},
                                    .answered = [answered = std::move(answered)](int button) { answered(button == 1); },
-                                   .from = "Test page"});
+                                   .from = world_.say("Test page")});
 }
 
 // ---- People
+
+Value Page::profile(const Value& person) const {
+    return Value::record({{"first_name", person["first_name"]}, {"pic_square", portraitAddress(server_, person)}});
+}
 
 Value Page::users(const Arguments& arguments) {
     Value users = Value::record();
@@ -93,9 +95,8 @@ void Page::send(int type, const Value& item, const Value& recipients) {
         for (const Value& one : world_.people["friends"].items())
             if (one["plays"].truthy()) to.push(one["id"]);
     }
-    const Value config = base::parseJson(world_.platform.files->read(platform::Folder::package, "config-app.json").value_or("{}"));
     askServer(
-        world_, config["soma"]["ServerURL"].text(), "network.send",
+        world_, server_, "network.send",
         Value::record({{"account", world_.people["player"]["facebook"]["id"]}, {"recipients", to}, {"requestType", type}, {"item", item}}),
         {});
 }

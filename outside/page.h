@@ -10,7 +10,7 @@ namespace outside {
 // calling the game back, by the name that the game has given it.
 class Page : public platform::HostPage {
 public:
-    explicit Page(World& world);
+    explicit Page(World& world) : world_(world) {}
 
     bool available() const override { return true; }
     base::Value call(std::string_view function, const base::Value::List& arguments) override;
@@ -20,6 +20,7 @@ private:
     using Handler = base::Value (Page::*)(const Arguments& arguments);
     static const std::map<std::string, Handler, std::less<>> functions;
 
+    base::Value meet(const Arguments& arguments);  // the game says which one it is, and where its server is
     base::Value users(const Arguments& arguments);
     base::Value appFriends(const Arguments& arguments) { return friends(arguments, true); }
     base::Value nonAppFriends(const Arguments& arguments) { return friends(arguments, false); }
@@ -32,12 +33,14 @@ private:
     base::Value address(const Arguments&) { return "https://page.invalid/zestoria"; }
     base::Value noted(const Arguments&) { return {}; }  // it is told, and has nothing to say
 
+    base::Value profile(const base::Value& person) const;
     base::Value friends(const Arguments& arguments, bool playing);
     void answer(const base::Value& callback, base::Value value);
     void ask(const std::string& question, const std::string& yes, std::function<void(bool agreed)> answered);
     void send(int type, const base::Value& item, const base::Value& recipients);
 
     World& world_;
+    std::string server_;
 };
 
 }  // namespace outside

@@ -9,12 +9,11 @@ namespace outside {
 
 base::Value person(const World& world, const std::string& id);  // a friend, a stranger or the player; none for others
 
-// Portraits have addresses, as on the web.
-void hangOutPortraits(World& world);
-std::string portraitAddress(const base::Value& person);
+// The game server has their portraits. `server`: the address that takes its commands.
+std::string portraitAddress(const std::string& server, const base::Value& person);
 
 // The game server's answer to one of its "network." commands; a number is a status of the networks: there was none.
-void askServer(World& world, const std::string& address, std::string_view command, base::Value arguments,
+void askServer(World& world, const std::string& server, std::string_view command, base::Value arguments,
                base::Callback<void(const base::Value& answer)> answered);
 
 }  // namespace outside

@@ -5,13 +5,11 @@
 #include "outside/device.h"
 #include "outside/networks.h"
 #include "outside/page.h"
-#include "outside/people.h"
 
 namespace outside {
 
 // The names by which the game opens each native half.
 Surroundings::Surroundings(platform::Platform& platform) : world(platform) {
-    hangOutPortraits(world);
     if (platform.device.webVersion) platform.page = std::make_unique<Page>(world);
     if (!platform.device.isPhone()) return;
     phone.emplace(world);
@@ -21,7 +19,7 @@ Surroundings::Surroundings(platform::Platform& platform) : world(platform) {
         phone->listener = device;
         return device;
     });
-    platform.extensions.add("com.orbelle.soma", [this](auto) { return std::make_shared<Networks>(world); });
+    platform.extensions.add("com.orbelle.soma", [this](auto) { return std::make_shared<Networks>(world, *notices); });
     platform.extensions.add("com.zestoria.ads", [this](auto) { return std::make_shared<Ads>(world); });
     platform.extensions.add("com.zestoria.push", [this](auto) { return std::make_shared<Push>(world, *phone, *notices); });
     platform.extensions.add("com.zestoria.attribution", [](auto) { return std::make_shared<Attribution>(); });

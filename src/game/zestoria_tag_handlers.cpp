@@ -54,6 +54,7 @@
 #include "social/friends.h"
 #include "social/gifts.h"
 #include "social/klv_services.h"
+#include "social/redeem_manager.h"
 #include "social/stranger_gift_manager.h"
 #include "store/gacha_machine_controller.h"
 #include "store/sales.h"
@@ -121,6 +122,7 @@ constexpr Room rooms[] = {
     object<social::Gifts>,
     object<social::KLVServices>,
     object<social::StrangerGiftManager>,
+    object<social::RedeemManager>,
     object<newspaper::NewspaperModel>,
     object<PopupDisplayer>,
     room<&World::openGraph>,

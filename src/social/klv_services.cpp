@@ -32,7 +32,7 @@ bool KLVServices::init(std::string_view game) {
         {"handleFriends", "friends.data"}, {"handleNonAppFriends", "non.app.friends.data"}, {"handleUserData", "user.data"}};
     for (const auto& [name, event] : events)
         offer(name, [this, key = event](const Value& people) { context_.dispatcher->dispatchKeyEvent(key, people); });
-    return call("KLV.data.register", {game});
+    return call("KLV.data.register", {game, context_.systemContext.parameters["serverUrl"]});
 }
 
 void KLVServices::askForPeople(const char* function, const char* answer) {

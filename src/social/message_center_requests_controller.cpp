@@ -95,11 +95,11 @@ void MessageCenterRequestsController::onDeleteRequest(const std::shared_ptr<SOMA
         remove(*request);
         return end();
     }
-    context_.nativeShell->social->replyRequests(SOMAReplyType::DECLINE, {request}, base::guarded(this, [this, request](SOMAStatus status) {
-                                                    // Whatever the network doesn't know any more has been answered elsewhere.
-                                                    if (status.succeeded() || status == SOMAStatus::GENERIC_ERROR) remove(*request);
-                                                    end();
-                                                }));
+    const auto declined = [this, request](SOMAStatus status) {
+        if (status.succeeded()) remove(*request);
+        end();
+    };
+    context_.nativeShell->social->replyRequests(SOMAReplyType::DECLINE, {request}, base::guarded(this, declined));
 }
 
 // ---- All of them
@@ -141,11 +141,12 @@ void MessageCenterRequestsController::answerNext() {
     const SOMARequests asked = std::move(toAnswer_.front());
     toAnswer_.erase(toAnswer_.begin());
     spinner_.show(context_);
-    context_.nativeShell->social->replyRequests(SOMAReplyType::ACCEPT, asked,
-                                                base::guarded(this, [this](SOMAStatus, const SOMARequests& accepted) {
-                                                    if (accepted.empty()) say(Feedback::MSG_GIFT_ERROR);
-                                                    take(accepted);
-                                                }));
+    // What has been accepted must arrive, also when the player closes the list meanwhile.
+    const auto answered = [this, self = shared_from_this()](SOMAStatus, const SOMARequests& accepted) {
+        if (accepted.empty()) say(Feedback::MSG_GIFT_ERROR);
+        take(accepted);
+    };
+    context_.nativeShell->social->replyRequests(SOMAReplyType::ACCEPT, asked, answered);
 }
 
 void MessageCenterRequestsController::take(const SOMARequests& accepted) {
@@ -166,7 +167,8 @@ void MessageCenterRequestsController::returnNext() {
     ISocialNetworks& networks = *context_.nativeShell->social;
     if (!networks.canSendGiftsToUser(*gift->sender)) return returnNext();
     spinner_.show(context_);
-    networks.sendRequest(SOMARequestType::GIFT, gift->requestTypeSpecificID, {gift->sender}, base::guarded(this, [this] { returnNext(); }));
+    networks.sendRequest(SOMARequestType::GIFT, gift->requestTypeSpecificID, {gift->sender},
+                         [this, self = shared_from_this()] { returnNext(); });
 }
 
 }  // namespace social

@@ -10,6 +10,8 @@
 #include "frame/mobile_context.h"
 #include "game/corvane_context.h"
 #include "screens/popup_system_feedback.h"
+#include "shell/inative_shell.h"
+#include "social/achievements_controller.h"
 #include "social/stranger_gift_manager.h"
 
 namespace social {
@@ -37,6 +39,14 @@ void MobileSocialController::initSocialNetworkManager(bool noWait, Done ready) {
 }
 
 std::string MobileSocialController::getViralsKey() const { return context_.mobileContext->config["viralKey"].text(); }
+
+void MobileSocialController::sendRequest(SOMARequestType type, std::string_view giftID, const SOMAUsers& to, Ended ended,
+                                         std::string_view name) {
+    AchievementsController* const achievements = context_.nativeShell->achievementsController;
+    if (type == SOMARequestType::GIFT && achievements && achievements->enabled())
+        achievements->generosityFactor(static_cast<int>(to.size()));
+    requests_->sendRequest(type, giftID, to, std::move(ended), name);
+}
 
 std::uint32_t MobileSocialController::getMessageCenterCount() const {
     const std::size_t strangers = context_.gameContext ? context_.gameContext->room<StrangerGiftManager>().currentRequests().size() : 0;

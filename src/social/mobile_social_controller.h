@@ -33,9 +33,7 @@ public:
     void getFacebookPhoto(std::string_view id, Photo shown) override;
     void getUsersByIDs(const std::vector<std::string>& ids, base::Callback<void(const SOMAUsers&)> found) override;
 
-    void sendRequest(SOMARequestType type, std::string_view giftID, const SOMAUsers& to, Ended ended, std::string_view name) override {
-        requests_->sendRequest(type, giftID, to, std::move(ended), name);
-    }
+    void sendRequest(SOMARequestType type, std::string_view giftID, const SOMAUsers& to, Ended ended, std::string_view name) override;
     SOMAUserAccountInfo account() const override { return networks_->userAccountInfo; }
     void getCommunityRequests(Ended ended) override { requests_->fetch(std::move(ended)); }
     SOMARequests getCommunityRequestsArray() const override { return requests_->requests; }

@@ -137,8 +137,9 @@ void SOMARequestManager::reply(SOMAReplyType type, const SOMARequests& asked, Re
 
 SOMARequests SOMARequestManager::complete(SOMAReplyType type, const SOMARequests& asked, const Value& payload) {
     SOMARequests completed;
-    std::ranges::copy_if(asked, std::back_inserter(completed),
-                         [&](const auto& request) { return base::has(payload["complete"].items(), Value(request->requestID)); });
+    std::ranges::copy_if(asked, std::back_inserter(completed), [&](const auto& request) {  // what is declined is gone in any case
+        return type == SOMAReplyType::DECLINE || base::has(payload["complete"].items(), Value(request->requestID));
+    });
     for (const auto& request : completed) {
         std::erase_if(requests, [&](const auto& one) { return one->requestID == request->requestID; });
         const bool isGift = request->type == SOMARequestType::GIFT || request->type == SOMARequestType::MATERIALS;

@@ -21,7 +21,10 @@ constexpr const char* giftIcon = "img_br_gift";
 
 void StrangerGiftManager::connect() {
     context_.playerLoader->game.strangerGifts = this;
-    context_.dispatcher->addKeyListener("map_shown", base::on<&StrangerGiftManager::awardWhatIsDue>(this));
+    context_.playerLoader->commands.addResultHandler("strangerRequestCount", [this](const base::Value& count) {
+        context_.playerDataPersistence->setPlayerScalar("strangerRequestCount", count.number());
+    });
+    context_.dispatcher->addKeyListener("gtimer_timeUpdateSecond", base::on<&StrangerGiftManager::awardWhatIsDue>(this));
 }
 
 void StrangerGiftManager::giftRequest(std::string_view gift) {
@@ -55,13 +58,9 @@ void StrangerGiftManager::setPendingRequests(const base::Value& requests) {
     pending_.clear();
     for (const auto& [id, record] : requests.entries()) add(pending_, record);
     for (const base::Value& record : requests.items()) add(pending_, record);
-    awardWhatIsDue();
 }
 
-void StrangerGiftManager::awardPendingRequestComplete() {
-    awardWhatIsDue();
-    context_.dispatcher->dispatchKeyEvent("soma_request_count_update");
-}
+void StrangerGiftManager::awardPendingRequestComplete() { context_.dispatcher->dispatchKeyEvent("soma_request_count_update"); }
 
 // Strangers have no account in the SDK, and the face of somebody whom the player knows from the game.
 void StrangerGiftManager::add(SOMARequests& requests, const base::Value& record) const {
@@ -84,22 +83,14 @@ void StrangerGiftManager::remove(SOMARequests& requests, const std::string& id) 
     std::erase_if(requests, [&](const auto& request) { return request->requestID == id; });
 }
 
-// Not before the map has shown. What is due when the game starts has come meanwhile.
+// Each second, as long as the map shows. So nothing is late after a level, a call or a restart.
 void StrangerGiftManager::awardWhatIsDue() {
-    constexpr std::int64_t longestSleep = 3600;
-    if (!context_.mapView->isShowing()) return;
-    const std::int64_t now = context_.serverClock->curServerTime();
-    std::int64_t next = longestSleep;
+    if (pending_.empty() || !context_.mapView->isShowing()) return;
     for (const auto& request : SOMARequests(pending_)) {
-        if (request->timestamp > now) {
-            next = std::min(next, request->timestamp - now);
-            continue;
-        }
+        if (request->timestamp > context_.serverClock->curServerTime()) continue;
         remove(pending_, request->requestID);
         context_.playerLoader->commands.send<commands::AWARD_PENDING_REQUEST>(request->requestID);
     }
-    award_ = pending_.empty() ? platform::Timers::Timer()
-                              : context_.platform->timers->after(next * 1000, base::on<&StrangerGiftManager::awardWhatIsDue>(this));
 }
 
 }  // namespace social

@@ -3,7 +3,6 @@
 #include <string_view>
 
 #include "base/has.h"
-#include "platform/timers.h"
 #include "social/istranger_gift_manager.h"
 #include "social/soma/soma_request.h"
 
@@ -41,7 +40,6 @@ private:
 
     game::CorvaneContext& context_;
     SOMARequests current_, pending_;
-    platform::Timers::Timer award_;
 };
 
 }  // namespace social

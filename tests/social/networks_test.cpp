@@ -1,5 +1,7 @@
 #include "assets/asset_groups.h"
+#include "assets/simple_assets.h"
 #include "debug/level_jump.h"
+#include "kitchen/kitchen_controller.h"
 #include "localserver/packaged_content.h"
 #include "localserver/server.h"
 #include "map/high_scores.h"
@@ -8,7 +10,9 @@
 #include "shell/inative_shell.h"
 #include "social/friends.h"
 #include "social/isocial_networks.h"
+#include "social/klv_services.h"
 #include "social/message_center_requests_controller.h"
+#include "social/stranger_gift_manager.h"
 #include "tests/outside/phone_test.h"
 
 namespace social {
@@ -174,7 +178,7 @@ TEST_F(NetworksTest, FriendsStandOnTheMapWithTheirPictures) {
     const base::Value::List& friends = world().room<Friends>().getFriendsDataArray();
     EXPECT_EQ(friends.size(), social().getAppUsers().size());
     EXPECT_LT(friends.size(), social().getFacebookFriendsAsSOMAUsers().size());
-    EXPECT_EQ(friends.front()["name"].text(), "Abigail") << "by name";
+    EXPECT_EQ(friends.front()["name"].text(), "Aiko") << "by name";
     std::size_t onTheMap = 0;
     for (int level = 1; level < 40; ++level) onTheMap += world().highScores->getFriendsByLastLevel(level).size();
     EXPECT_EQ(onTheMap, friends.size());
@@ -236,7 +240,7 @@ TEST_F(NetworksTest, ALoginDuringALevelBeginsAnewOnTheFreeMap) {
     platform->step(10000);
     EXPECT_EQ(connected, 1);
     EXPECT_EQ(count("game_refresh_complete"), 0);
-    world().mapView->showMap();
+    world().kitchenController->quitToMap();
     EXPECT_TRUE(wait("game_refresh_complete"));
     EXPECT_EQ(player(), account);
 }
@@ -277,6 +281,58 @@ TEST_F(NetworksTest, OfThreeGiftsThatAreAcceptedTwoArriveAndOneStays) {
     EXPECT_EQ(values().getPlayerScalar("ps_supplies"), supplies + 10);
     EXPECT_EQ(social().account().acceptedGiftCount(), 2);
     expectFree("then");
+}
+
+TEST_F(NetworksTest, StrangersGiftsComeWhenTheyAreDue) {
+    startOn("android");
+    StrangerGiftManager* strangers = &world().room<StrangerGiftManager>();
+    for (int asked = 0; asked < 5; ++asked) {
+        strangers->giftRequest("ps_supplies");
+        platform->step(1500);
+    }
+    EXPECT_EQ(values().getPlayerScalar("strangerRequestCount"), 3) << "enough for a day";
+    EXPECT_TRUE(strangers->currentRequests().empty());
+    dynamic_cast<base::SteppedTime&>(*platform->time).sleep(300000);
+    startAgain();
+    strangers = &world().room<StrangerGiftManager>();
+    EXPECT_TRUE(strangers->currentRequests().empty());
+    dynamic_cast<base::SteppedTime&>(*platform->time).sleep(300000);
+    platform->step(10000);
+    EXPECT_EQ(strangers->currentRequests().size(), 3u);
+    EXPECT_EQ(social().getMessageCenterCount(), 3u);
+
+    const auto center = std::make_shared<MessageCenterRequestsController>(world());
+    center->initialize({}, {});
+    platform->step(1000);
+    const double supplies = values().getPlayerScalar("ps_supplies");
+    center->onAcceptRequest(center->validRequests().front());
+    center->onDeleteRequest(center->validRequests().front());
+    EXPECT_EQ(values().getPlayerScalar("ps_supplies"), supplies + 5);
+    startAgain();
+    EXPECT_EQ(world().room<StrangerGiftManager>().currentRequests().size(), 1u);
+}
+
+TEST_F(NetworksTest, ThePageKnowsThePlayersFriendsAndAnswersForThem) {
+    startOn("web");
+    const base::Value::List& friends = world().room<Friends>().getFriendsDataArray();
+    ASSERT_GT(friends.size(), 10u);
+    world().viewMaster->game.loadFriendProfilePic(friends.front());
+    platform->step(1000);
+    EXPECT_TRUE(world().assetHash->has(friends.front()["imgKey"].text()));
+
+    KLVServices& page = world().room<KLVServices>();
+    std::vector<std::string> heard;
+    for (const char* const button : {"Invite", "Not now"}) {
+        page.startInvite([&] { heard.emplace_back("invited"); }, [&] { heard.emplace_back("cancelled"); });
+        platform->dialogs->press(button);
+        platform->step(1000);
+    }
+    page.checkNewPayerPromotionElligibility([&](const base::Value& eligible) { heard.emplace_back(eligible.truthy() ? "yes" : "no"); });
+    platform->step(1000);
+    EXPECT_THAT(heard, testing::ElementsAre("invited", "cancelled", "no"));
+    EXPECT_EQ(page.startGifting("send", "ps_supplies"), "ok");
+    EXPECT_EQ(page.startGifting("gift", "ps_supplies"), "giftingType has an invalid type (gift)\n");
+    EXPECT_THROW(platform->page->callGame("creditPlayer", {}), std::runtime_error);
 }
 
 }  // namespace
