@@ -1,6 +1,8 @@
 #include "map/popup_passed_toll_gate.h"
 
+#include "content/rows/level_rows.h"
 #include "social/isocial_networks.h"
+
 namespace map {
 
 PopupPassedTollGate::PopupPassedTollGate(game::CorvaneContext& context)
@@ -18,6 +20,7 @@ void PopupPassedTollGate::show(game::CorvaneContext& context, base::Callback<voi
 }
 
 void PopupPassedTollGate::initEveryTime() {
+    if (context_.locationRow()) setIcon("land_beyond", context_.locationRow()->icon);
     setTextField("s_toll_gate_passed_share", context_.nativeShell->social->facebookConnected() ? "s_share" : "s_done");
     setDefaultButton("s_toll_gate_passed_share");
 }
