@@ -2,6 +2,7 @@
 
 #include "outside/ads.h"
 #include "outside/attribution.h"
+#include "outside/billing.h"
 #include "outside/device.h"
 #include "outside/networks.h"
 #include "outside/page.h"
@@ -19,6 +20,7 @@ Surroundings::Surroundings(platform::Platform& platform) : world(platform) {
         phone->listener = device;
         return device;
     });
+    if (phone->isAndroid()) platform.extensions.add("com.zestoria.billing", [this](auto) { return std::make_shared<Billing>(world); });
     platform.extensions.add("com.orbelle.soma", [this](auto) { return std::make_shared<Networks>(world, *notices); });
     platform.extensions.add("com.zestoria.ads", [this](auto) { return std::make_shared<Ads>(world); });
     platform.extensions.add("com.zestoria.push", [this](auto) { return std::make_shared<Push>(world, *phone, *notices); });

@@ -54,6 +54,8 @@ public:
     using Tell = base::Callback<void(const base::Value& answer)>;
     void tell(std::string_view call, const base::Value& usual, const Tell& tell, std::int64_t usuallyAfter = 0);
 
+    std::string server = "http://game.invalid/";  // the game server, which also plays what many phones share
+
 private:
     struct Chosen {
         std::optional<AtOnce> atOnce;

@@ -43,7 +43,8 @@ std::optional<debug::ScriptDriver> driverFor(const debug::Options& options, plat
 
 int play(debug::Options options) {
     const auto platform = open(options);
-    const outside::Surroundings surroundings(*platform);
+    outside::Surroundings surroundings(*platform);
+    if (!options.server.empty()) surroundings.world.server = options.server;
     auto driver = driverFor(options, *platform);
     bool started = false;
     const auto hear = [&](std::string_view key) {

@@ -1,10 +1,12 @@
 #include "clips/upgrade_util.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "base/numbers.h"
 #include "clips/find_child.h"
 #include "clips/view_utils.h"
+#include "stage/clip.h"
 
 namespace clips::UpgradeUtil {
 namespace {
@@ -14,6 +16,18 @@ std::string amountText(const UpgradeStat& stat) {
     const bool rises = stat.newStatVal > 0, isTime = stat.uid == "bonus_speed", isChance = stat.uid == "bonus_probability";
     const double hundredths = base::roundHalfUp(std::abs(stat.newStatVal - stat.oldStatVal) * 100);
     return (rises == isTime ? "-" : "+") + base::numberToText(isChance ? hundredths : hundredths / 100) + " " + stat.suffix;
+}
+
+// What the player has, and what he gains.
+void showPips(const UpgradeStat& stat, stage::Container* row) {
+    constexpr int all = 4;
+    const auto lit = [&](double value) {
+        return stat.mostStatVal > 0 ? base::toInt32(base::roundHalfUp(all * std::min(1.0, value / stat.mostStatVal))) : 0;
+    };
+    const int after = std::max(1, lit(stat.newStatVal)), before = std::min(lit(stat.oldStatVal), after - 1);
+    for (int i = 1; i <= all; ++i)
+        if (auto* const pip = FindChild::byName<stage::Clip>("pip" + std::to_string(i), row))
+            pip->gotoAndStop(i <= before ? "full" : i <= after ? "gain" : "empty");
 }
 
 }  // namespace
@@ -33,6 +47,7 @@ void setupUpgradeStats(const frame::SystemContext& context, const std::vector<Up
         ViewUtils::setText(context, row, "txt_upgrade_amount", amountText(stat));
         ViewUtils::replaceImgContainerIcon(FindChild::byNameAsDisplayObjectContainer("img_container", row), stat.icon, pictures,
                                            {.square = true});
+        showPips(stat, row);
     }
 }
 

@@ -19,6 +19,7 @@
 #include "content/rows/level_rows.h"
 #include "content/rows/text_rows.h"
 #include "content/rows/tutorial_rows.h"
+#include "content/scalar_util.h"
 #include "frame/ilog.h"
 #include "stage/library.h"
 
@@ -164,6 +165,8 @@ private:
 
     void noteColumns(const std::string& row, const base::Value& cells) {
         std::set<std::string>& columns = columns_[row];
+        if (const std::string model = cells["like"].text(); !model.empty())
+            columns.merge(std::set(columns_[rows_.back().sheet + " " + model]));
         for (const auto& [header, cell] : cells.entries())
             if (cell == base::Value("EMPTY")) columns.erase(header);
         for (const auto& [column, cell] : rows_.back().data.values.entries()) columns.insert(column);
@@ -193,7 +196,12 @@ private:
         }
         type.row(data);
         for (const auto& [column, cell] : data.values.entries())
-            if (column != "uid" && !inspection.columns.contains(column)) inspection.complain(column, "the sheet has no such column");
+            if (column == "like") {
+                if (!files_[std::string(type.sheet)].contains(cell.text()))
+                    inspection.complain(column, "there is no " + cell.text() + " before it");
+            } else if (column != "uid" && !inspection.columns.contains(column)) {
+                inspection.complain(column, "the sheet has no such column");
+            }
         data.inspection = nullptr;
         return data;
     }
@@ -393,6 +401,7 @@ private:
         for (const LandVO* land : metaData_.all<LandVO>())
             if (!land->panelAnims.empty() && land->panelAnims.size() != land->panels.size())
                 report("Land", land->uid, "panel_anims", "must be as many as there are panels");
+        for (const IngredientVO* ingredient : metaData_.all<IngredientVO>()) checkPromise(*ingredient);
         constexpr std::size_t finds = 5;
         for (const CollectionsVO* collection : metaData_.all<CollectionsVO>())
             if (std::set(collection->items.begin(), collection->items.end()).size() != finds || collection->items.size() != finds)
@@ -404,6 +413,21 @@ private:
         for (const StoryVO* step : metaData_.all<StoryVO>())
             if (step->event.empty() && !names_["Story.next_story"].contains(step->uid))
                 report("Story", step->uid, "event", "is missing: nothing leads to this step");
+    }
+
+    // What the store says of a better ingredient is what it pays.
+    void checkPromise(const IngredientVO& ingredient) {
+        for (std::size_t step = 0;
+             step < std::max(ingredient.bonusStats.size(), ingredient.rewardGroup.size() - !ingredient.rewardGroup.empty()); ++step) {
+            const auto entry = [](const std::vector<std::string>& list, std::size_t at) {
+                return ScalarUtil::splitScalarString(at < list.size() ? list[at] : "");
+            };
+            const Scalar promised = entry(ingredient.bonusStats, step), paid = entry(ingredient.rewardGroup, step + 1);
+            const std::string value = promised.uid == "bonus_heart" ? "customer_heart" : "ps_softCash";
+            if (promised.amount != paid.amount || value != paid.uid)
+                report("Ingredient", ingredient.uid, "bonus_stat",
+                       "step " + std::to_string(step + 1) + " isn't what \"reward_group\" pays");
+        }
     }
 
     Quiet quiet_;

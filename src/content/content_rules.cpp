@@ -32,7 +32,7 @@ const Choices tutorialTriggers = {"tut_map_shown",
                                   "PowerUps",
                                   "Machine",
                                   "highest_level"};
-const Choices stats = {"bonus_speed", "bonus_coin", "bonus_burntime", "bonus_serving", "bonus_probability"};
+const Choices stats = {"bonus_speed", "bonus_coin", "bonus_burntime", "bonus_serving", "bonus_probability", "bonus_patience"};
 // Numbers that twists lay on guests, machines and the level. A name with "@" only marks.
 const Choices modifiers = {
     "cook_time",    "burn_time", "instant_burn", "mod_bonus_serving",   "mod_bonus_probability", "random_ingredient", "customer_heart",
@@ -117,6 +117,7 @@ const Rule rules[] = {
     {"MachineButton", "anim", Entry::names, {"Anims"}},
     {"Component", "machine", Entry::names, {"Machine.type"}},
     {"Ingredient", "component", Entry::names, {"Component"}},
+    {"Ingredient", "bonus_stat", Entry::amount, {"BonusStat"}},
     {"Ingredient", "reward_group", Entry::effect, {"RewardGroup", "PlayerScalar", "customer_heart"}},
     {"Product", "component", Entry::names, {"Component"}},
     {"Product", "base_product", Entry::names, {"Product", "ProductAlias"}},
@@ -171,6 +172,11 @@ const Rule rules[] = {
     {"UpgradeSet", "sets", Entry::names, {"Upgrade"}},
     {"UpgradeSet", "unlock_cost", Entry::requirement, conditions},
     {"UpgradeSet", "land", Entry::names, {"Land"}},
+    {"Upgrade", "image", Entry::names, {"Assets"}},
+    {"Upgrade", "cost", Entry::amount, {"PlayerScalar"}},
+    {"Upgrade", "reward", Entry::amount, values},
+    {"BonusStat", "uid", Entry::word, Choices{"bonus_heart"} + stats},
+    {"BonusStat", "icon", Entry::names, {"Assets"}},
     {"Upgrade", "base_item", Entry::change, {"Machine", "Ingredient"}},
     {"Upgrade", "next_item", Entry::amount, {"Machine", "Ingredient"}},
 

@@ -50,10 +50,17 @@ base::OrderedMap<SheetData> mergePatches(const std::vector<Patch>& patches, cons
                 }
                 row.store(cells, allStrings);
                 RowData& known = sheet.rows[row.uid];
-                if (known.uid.empty())
-                    known = std::move(row);
-                else
+                const bool isNew = known.uid.empty();
+                if (const RowData* const model = isNew ? sheet.rows.find(row.getObject("like").text()) : nullptr) {
+                    known = *model;
+                    known.uid = row.uid;
                     known.merge(row);
+                    known.values.erase("like");
+                } else if (isNew) {
+                    known = std::move(row);
+                } else {
+                    known.merge(row);
+                }
             }
         }
     }

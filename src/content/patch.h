@@ -29,8 +29,8 @@ struct SheetData {
     const RowData* findValue(std::string_view column, const base::Value& value) const;  // the first row with this cell, or null
 };
 
-// What several patches come to, in their order: a later one changes only the columns that it names. `strings` knows texts from
-// elsewhere.
+// What several patches come to, in their order: a later one changes only the columns that it names. A new row whose column "like" names
+// an earlier one says only what differs from it. `strings` knows texts from elsewhere.
 base::OrderedMap<SheetData> mergePatches(
     const std::vector<Patch>& patches, const std::function<void(const std::string&)>& warn,
     const RowData::Strings& strings = [](std::string_view) { return std::string(); });

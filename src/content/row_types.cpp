@@ -52,6 +52,7 @@ const RowType types[] = {
     type<PowerUpsVO>("PowerUps"),
     type<UpgradeSetVO>("UpgradeSet"),
     type<UpgradeVO>("Upgrade"),
+    type<BonusStatVO>("BonusStat"),
 
     type<PlayerScalarVO>("PlayerScalar"),
     type<RewardGroupVO>("RewardGroup"),

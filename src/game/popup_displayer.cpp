@@ -42,18 +42,20 @@ bool newPayerDeal(const World& world) {
     return world.mobileVersion ? world.room<store::Sales>().hasMobileNewPayerDeal() : world.room<store::Sales>().hasWebNewPayerDeal();
 }
 bool rateGame(const World& world) { return hasReached(world, "c_rate_game_level", 17) && !isLearning(world); }
+bool mayTurnGacha(const World& world) { return world.room<store::GachaMachineController>().ableToShowGachaHUDButton(); }
 bool gachaMachine(const World& world) {
-    return world.room<store::GachaMachineController>().ableToShowGachaHUDButton() &&
-           world.room<store::GachaMachineController>().getGachaMachinePopupShown();
+    return mayTurnGacha(world) && world.room<store::GachaMachineController>().getGachaMachinePopupShown();
 }
 bool announcement(const World& world) {
     screens::MultiPurposePopupModel& model = world.room<screens::MultiPurposePopupModel>();
     return model.canPopupBeShown(model.getMultiPurposeShownItem());
 }
+bool hasNews(const World& world) { return world.room<newspaper::NewspaperModel>().canPopupBeShown(); }
+bool webBundle(const World& world) { return world.webVersion && world.room<store::Sales>().hasWebBundleDeal(); }
 // "20300131:1": it has shown by itself already.
 bool newspaper(const World& world) {
     const auto shown = base::split(world.playerDataPersistence->getPlayerString("news_paper_auto_display"), ":");
-    return (shown.size() != 2 || shown[1] != "1") && world.room<newspaper::NewspaperModel>().canPopupBeShown();
+    return (shown.size() != 2 || shown[1] != "1") && hasNews(world);
 }
 
 // In the order of those that the content doesn't mention.
@@ -63,25 +65,25 @@ struct Offer {
     const char *record = nullptr, *action = nullptr;  // for the analytics
     bool onMap = true;                                // opens there; else it finds its own time
     bool needsRow = false;                            // in the content
+    bool (*isDueAfterWin)(const World&) = nullptr;
 };
 constexpr Offer offers[] = {
     {.kind = "popup_sale_event", .popup = "PopupSaleEvents", .isDue = saleEvent},
-    {.kind = "popup_new_payer_deal", .popup = "PopupNewPayerDeal", .isDue = newPayerDeal},
+    {.kind = "popup_new_payer_deal", .popup = "PopupNewPayerDeal", .isDue = newPayerDeal, .isDueAfterWin = newPayerDeal},
     {.kind = "popup_rate_game", .popup = "PopupRateGame", .isDue = rateGame},
     {.kind = "popup_bank", .popup = "BankSale", .isDue = [](const World& world) { return world.mobileVersion; }},
     {.kind = "popup_gacha_machine",
      .popup = "PopupGachaMachineMain",
      .isDue = gachaMachine,
      .record = "gacha_on_load",
-     .action = "modal_shown"},
+     .action = "modal_shown",
+     .isDueAfterWin = mayTurnGacha},
     {.kind = "popup_disable_ads",
      .popup = "PopupDisableAds",
      .isDue = [](const World&) { return false; },
      .onMap = false},  // once an advertisement has shown
-    {.kind = "popup_newspaper", .popup = "PopupNewsPaper", .isDue = newspaper},
-    {.kind = "popup_fb_bundle_sale",
-     .popup = "PopupFBBundleSale",
-     .isDue = [](const World& world) { return world.webVersion && world.room<store::Sales>().hasWebBundleDeal(); }},
+    {.kind = "popup_newspaper", .popup = "PopupNewsPaper", .isDue = newspaper, .isDueAfterWin = hasNews},
+    {.kind = "popup_fb_bundle_sale", .popup = "PopupFBBundleSale", .isDue = webBundle, .isDueAfterWin = webBundle},
     {.kind = "popup_leaderboard",
      .popup = "PopupLeaderboard",
      .isDue = [](const World& world) { return world.webVersion || world.nativeShell->social->isFacebookLoggedIn(); },
@@ -99,6 +101,23 @@ constexpr Offer offers[] = {
 void PopupDisplayer::connect() {
     context_.room<screens::PopupController>().popups["BankSale"] = {"popupStore", [this](const base::Value&) { showSalePopup(); }};
     context_.dispatcher->addKeyListener("show_initial_popups", base::on<&PopupDisplayer::showNextPopup>(this));
+    context_.dispatcher->addKeyListener("scalar_updated", [this](const std::string&, const base::Value& change) {
+        if (change["uid"].textView() == "tut_level_won") levelWon();
+    });
+}
+
+void PopupDisplayer::levelWon() {
+    const auto& popups = context_.room<screens::PopupController>().popups;
+    for (const Offer& one : offers) {
+        const auto popup = popups.find(one.popup);
+        if (!one.isDueAfterWin || popup == popups.end()) continue;
+        context_.viewMaster->game.addMapShownCallback([this, &one, &popup = popup->second] {
+            const bool seen = context_.playerDataPersistence->getPlayerScalar("tut_popup_shown_" + popup.popupID) > 0;
+            if (seen || !one.isDueAfterWin(context_)) return;
+            if (one.record) analytics::InGameBITracking(context_.systemContext).trackGameAction(one.record, one.action);
+            popup.showPopup({});
+        });
+    }
 }
 
 void PopupDisplayer::showNextPopup() {

@@ -16,6 +16,7 @@ public:
 
     void showNextPopup();     // all of them, once, with "show_initial_popups"
     void checkNewsAdPopup();  // an advertisement for the sale; also once
+    void levelWon();          // what else may come when the map shows again, if it hasn't shown in this run
 
 private:
     void offer(std::string_view kind) const;

@@ -21,6 +21,8 @@
 #include "store/popup_buy_supplies.h"
 #include "store/popup_disable_ads.h"
 #include "store/popup_gacha_machine_main.h"
+#include "store/popup_store.h"
+#include "store/popup_watch_and_earn.h"
 
 namespace game {
 namespace {
@@ -57,6 +59,7 @@ constexpr Row rows[] = {
     {"PopupSpecialLandInventroy", "popup_special_land_inventry", levels::PopupSpecialLandInventroy::show},
     {"PopupTamberlyTOS", "popup_system_tamberly", [](CorvaneContext& game) { screens::PopupTamberlyTOS::tryShow(game); }},
     {"PopupTollGate", "tollGatePopup", map::PopupTollGate::show},
+    {"PopupWatchAndEarn", "popupWatchAndEarn", [](CorvaneContext& game) { store::PopupWatchAndEarn::show(game, ""); }},
 };
 
 }  // namespace
@@ -64,6 +67,7 @@ constexpr Row rows[] = {
 std::map<std::string, screens::IPopup, std::less<>> popupTable(CorvaneContext& context) {
     std::map<std::string, screens::IPopup, std::less<>> table;
     for (const Row& row : rows) table[row.name] = {row.id, [&context, &row](const base::Value&) { row.show(context); }};
+    table["PopupStore"] = {"popupStore", [&context](const base::Value& tab) { store::PopupStore::show(context, tab.text()); }};
     return table;
 }
 

@@ -6,6 +6,7 @@
 #include "levels/popup_player_frustration.h"
 #include "levels/skip_level.h"
 #include "map/map_event_handler.h"
+#include "store/popup_store.h"
 
 namespace levels {
 
@@ -13,7 +14,7 @@ PopupLevelFail::PopupLevelFail(game::CorvaneContext& context) : Popup(context, {
     buttons_ = {
         {"btn_close", [this] { leave(); }},
         {"s_try_again", [this] { tryAgain(); }},
-        {"s_market", {}, [] { return false; }},  // nothing is sold yet
+        {"s_market", [this] { slideOutThenClose(base::on<&PopupLevelFail::goToStore>(this)); }},
     };
 }
 
@@ -64,6 +65,11 @@ void PopupLevelFail::leave() {
 void PopupLevelFail::goToMap() {
     context_.kitchenController->quitToMap();
     context_.mapEvents->addMapShownCallback([&context = context_] { showStart(context); });
+}
+
+void PopupLevelFail::goToStore() {
+    context_.mapEvents->addMapShownCallback([&context = context_] { store::PopupStore::show(context); });
+    goToMap();
 }
 
 void PopupLevelFail::skip() {

@@ -18,6 +18,7 @@ private:
     void startAgain();
     void leave();
     void goToMap();
+    void goToStore();
     void skip() override;
 };
 

@@ -8,12 +8,15 @@
 #include "reel/anim_control.h"
 #include "reel/task_anim.h"
 #include "screens/scalar_display.h"
+#include "store/popup_store.h"
 
 namespace levels {
 
 PopupLevelStart::PopupLevelStart(game::CorvaneContext& context) : Popup(context, {.id = "popupLevelStart", .clip = "popup_lvl_start"}) {
     buttons_ = {
-        {"btn_close"}, {"s_levelstart_play", [this] { play(); }}, {"s_market", {}, [] { return false; }},  // nothing is sold yet
+        {"btn_close"},
+        {"s_levelstart_play", [this] { play(); }},
+        {"s_market", [this] { store::PopupStore::show(context_); }},
     };
 }
 

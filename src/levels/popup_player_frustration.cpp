@@ -3,6 +3,7 @@
 #include "content/power_ups.h"
 #include "content/rows/level_rows.h"
 #include "content/rows/rule_rows.h"
+#include "content/rows/upgrade_rows.h"
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/rules/power_up_shop.h"
 #include "levels/level_popups.h"
@@ -10,6 +11,9 @@
 #include "map/locations.h"
 #include "map/map_event_handler.h"
 #include "store/popup_purchase_prompt.h"
+#include "store/popup_store.h"
+#include "store/purchase.h"
+#include "store/upgrades.h"
 
 namespace levels {
 
@@ -18,11 +22,14 @@ using clips::FindChild::byName;
 
 namespace {
 
-// Whatever the level allows and the player can keep.
-std::vector<const content::PowerUpsVO*> whatHelps(const game::CorvaneContext& context) {
-    std::vector<const content::PowerUpsVO*> helps;
+// Power-ups that the level allows and the player can keep, and what his kitchen could have next.
+std::vector<const content::BaseVO*> whatHelps(const game::CorvaneContext& context) {
+    std::vector<const content::BaseVO*> helps;
     for (const std::string& uid : context.levelRow()->powerups)
         if (const auto* const row = context.metaData->find<content::PowerUpsVO>(uid); row && !row->isTemporary) helps.push_back(row);
+    for (const char* const type : {"MACHINE", "INGREDIENT"})
+        for (const auto* const set : store::upgradeSetsOf(context, type))
+            if (store::isUnlocked(context, *set) && store::nextUpgradeOf(context, *set)) helps.push_back(set);
     return helps;
 }
 
@@ -32,9 +39,10 @@ PopupPlayerFrustration::PopupPlayerFrustration(game::CorvaneContext& context)
     : Popup(context, {.id = "PopupLvlPlayerFrustration", .clip = "popup_player_frustration"}) {
     buttons_ = {
         {"btn_close", [this] { leave(); }},
-        {"s_buy", [this] { buy(); }},
-        {"info_btn", [this] { explain(); }},
-        {"s_more_options", {}, [] { return false; }},  // there is no store yet
+        {"s_buy", [this] { buy(); }, [this] { return powerUp_; }},
+        {"s_upgrade", [this] { buy(); }, [this] { return upgrades_; }},
+        {"info_btn", [this] { explain(); }, [this] { return powerUp_; }},
+        {"s_more_options", [this] { goToStore(); }},
     };
 }
 
@@ -50,58 +58,73 @@ bool PopupPlayerFrustration::isDue(const game::CorvaneContext& context) {
 void PopupPlayerFrustration::show(game::CorvaneContext& context, base::Callback<void()> goOn) {
     PopupPlayerFrustration& popup = getInstance(context);
     popup.goOn_ = std::move(goOn);
-    popup.offer_ = context.platform->random->randomElement(whatHelps(context));
-    popup.offer_ ? popup.open() : popup.goOn();
+    const content::BaseVO* const offer = context.platform->random->randomElement(whatHelps(context));
+    popup.powerUp_ = dynamic_cast<const content::PowerUpsVO*>(offer);
+    popup.upgrades_ = dynamic_cast<const content::UpgradeSetVO*>(offer);
+    offer ? popup.open() : popup.goOn();
 }
 
-std::string PopupPlayerFrustration::price() const {
-    return content::effectivePrice(*offer_, content::isPowerUpBoosterSaleAvailable(context_));
+std::vector<std::string> PopupPlayerFrustration::getAssetList() {
+    if (!upgrades_) return {powerUp_->image};
+    std::vector<std::string> pictures{store::shownUpgradeOf(context_, *upgrades_).image};
+    for (const auto* const stat : context_.metaData->all<content::BonusStatVO>()) pictures.push_back(stat->icon);
+    return pictures;
+}
+
+store::Cost PopupPlayerFrustration::price() const {
+    if (upgrades_) return store::pricesOf(store::shownUpgradeOf(context_, *upgrades_)).front();
+    return {content::effectivePrice(*powerUp_, content::isPowerUpBoosterSaleAvailable(context_))};
 }
 
 void PopupPlayerFrustration::initEveryTime() {
-    clip()->gotoAndStop("powerup");
-    clips::ViewUtils::replaceImgContainerIcon(fetchImgCont(fetchImgCont(nullptr, "powerup_1")), offer_->image, *context_.assetHash);
-    setTextField("desc_txt", offer_->title);
-    setTextField("txt_description", offer_->descr);
-    setTextField("txt_qty", "x" + content::getRewardQuantity(*offer_, *context_.scalarUtil));
-    showPrice();
-    setDefaultButton("s_buy");
+    upgrades_ ? showUpgrade() : showPowerUp();
+    context_.viewMaster->convertTextFields(clip());
+    connectButtons();
+    constexpr double betweenButtons = 22;
+    const char* const button = upgrades_ ? "s_upgrade" : "s_buy";
+    centerButtons({"s_more_options", button}, betweenButtons);
+    store::showCost(context_, price(), clip(), byName(button, clip()));
+    setDefaultButton(button);
     money_ = context_.kitchenController->pause(kitchen::KitchenController::Shows::noDisplay);
     context_.hudView->displayInventoryOverPopup(*clip(), false, true);
-    affordable_ = context_.scalarUtil->hasScalar(price());
+    offered_ = powerUp_ ? "Powerup:" + powerUp_->uid : "Upgrade:" + store::shownUpgradeOf(context_, *upgrades_).uid;
+    affordable_ = context_.scalarUtil->hasScalars(price());
     log(ZestBIEvents::ACTION_MODAL_SHOWN);
 }
 
-void PopupPlayerFrustration::showPrice() const {
-    constexpr double betweenButtons = 22, betweenPrices = 5;
-    centerButtons({"s_more_options", "s_buy"}, betweenButtons);
-    std::vector<stage::DisplayObject*> prices;
-    for (const auto& [part, currency] : {std::pair{"soft_currency", "ps_softCash"}, {"hard_currency", "ps_hardCash"}}) {
-        const double amount = context_.scalarUtil->getScalarTotals({price()}, currency);
-        auto* const tag = byName<stage::Container>(part, clip());
-        if (!tag) continue;
-        tag->visible = amount != 0;
-        if (!tag->visible) continue;
-        clips::ViewUtils::replaceImgContainerIcon(fetchImgCont(tag), context_.scalarUtil->getImageForScalar(currency), *context_.assetHash);
-        setTextField("txt_label", base::numberToText(amount), tag);
-        prices.push_back(tag);
-    }
-    clips::ViewUtils::alignObjects(clips::ViewUtils::Row::centre, byName("s_buy", clip()), prices, betweenPrices);
+void PopupPlayerFrustration::showPowerUp() {
+    clip()->gotoAndStop("powerup");
+    setIcon("img_container", powerUp_->image, fetchImgCont(nullptr, "powerup_1"));
+    setTextField("desc_txt", powerUp_->title);
+    setTextField("txt_description", powerUp_->descr);
+    setTextField("txt_qty", "x" + content::getRewardQuantity(*powerUp_, *context_.scalarUtil));
+}
+
+void PopupPlayerFrustration::showUpgrade() {
+    clip()->gotoAndStop(upgrades_->type == "MACHINE" ? "machine" : "ingredient");
+    const content::UpgradeVO& upgrade = store::shownUpgradeOf(context_, *upgrades_);
+    auto* const info = fetchImgCont(nullptr, "upgrade_info");
+    setIcon("img_container", upgrade.image, info);
+    setTextField("upgrade_txt", upgrades_->title, info);
+    setTextField("txt_upgrade_title", upgrade.title, info);
+    clips::UpgradeUtil::setupUpgradeStats(context_.systemContext, store::statsOf(context_, *upgrades_, upgrade), info, *context_.assetHash);
 }
 
 void PopupPlayerFrustration::buy() {
-    if (!kitchen::purchasePowerUp(context_, *offer_)) return;
-    if (offer_->type == "boost") context_.kitchenController->addPurchasedBoost(*offer_);
+    const bool bought = upgrades_ ? store::buyUpgrade(context_, *upgrades_, price(), byName("s_upgrade", clip()))
+                                  : kitchen::purchasePowerUp(context_, *powerUp_);
+    if (!bought) return;
+    if (powerUp_ && powerUp_->type == "boost") context_.kitchenController->addPurchasedBoost(*powerUp_);
     log(ZestBIEvents::ACTION_MODAL_ACCEPTED);
     leave();
 }
 
 void PopupPlayerFrustration::explain() {
-    store::PopupPurchasePrompt::show(context_, {.cost = price(),
-                                                .image = offer_->image,
-                                                .title = offer_->title,
-                                                .description = offer_->descr,
-                                                .quantity = content::getRewardQuantity(*offer_, *context_.scalarUtil),
+    store::PopupPurchasePrompt::show(context_, {.cost = price().front(),
+                                                .image = powerUp_->image,
+                                                .title = powerUp_->title,
+                                                .description = powerUp_->descr,
+                                                .quantity = content::getRewardQuantity(*powerUp_, *context_.scalarUtil),
                                                 .purchase = [this] { buy(); }});
 }
 
@@ -113,12 +136,20 @@ void PopupPlayerFrustration::leave() {
 void PopupPlayerFrustration::goOn() {
     if (const auto next = std::exchange(goOn_, nullptr)) return next();
     context_.kitchenController->quitToMap();
-    if (offer_) context_.mapEvents->addMapShownCallback([this] { showStart(context_); });
+    if (powerUp_ || upgrades_) context_.mapEvents->addMapShownCallback([this] { showStart(context_); });
+}
+
+void PopupPlayerFrustration::goToStore() {
+    using store::PopupStore;
+    const char* const tab = powerUp_ ? PopupStore::boosts : upgrades_->type == "MACHINE" ? PopupStore::machines : PopupStore::ingredients;
+    slideOutThenClose([this, tab] {
+        context_.mapEvents->addMapShownCallback([&context = context_, tab] { PopupStore::show(context, tab); });
+        context_.kitchenController->quitToMap();
+    });
 }
 
 void PopupPlayerFrustration::log(const char* action) const {
-    ZestBIEvents(context_.systemContext)
-        .logPopupInteraction(action, description_.id, "Powerup:" + offer_->uid, affordable_ ? "true" : "false");
+    ZestBIEvents(context_.systemContext).logPopupInteraction(action, description_.id, offered_, affordable_ ? "true" : "false");
 }
 
 }  // namespace levels

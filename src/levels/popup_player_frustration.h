@@ -1,9 +1,11 @@
 #pragma once
 #include "screens/popup.h"
+#include "store/pay.h"
 
 namespace content {
 struct PowerUpsVO;
-}
+struct UpgradeSetVO;
+}  // namespace content
 
 namespace levels {
 
@@ -16,21 +18,27 @@ public:
     // and may begin the level anew there.
     static void show(game::CorvaneContext& context, base::Callback<void()> goOn = {});
 
+    std::vector<std::string> getAssetList() override;
+
 private:
     void initEveryTime() override;
     void removeConnections() override { money_ = nullptr; }
-    void showPrice() const;
+    void showPowerUp();
+    void showUpgrade();
     void buy();
     void explain();
     void leave();
     void goOn();
+    void goToStore();
     void log(const char* action) const;
-    std::string price() const;  // "3*ps_hardCash"
+    store::Cost price() const;
 
-    const content::PowerUpsVO* offer_ = nullptr;
+    const content::PowerUpsVO* powerUp_ = nullptr;  // one of these two
+    const content::UpgradeSetVO* upgrades_ = nullptr;
     base::Callback<void()> goOn_;
-    base::Hold money_;         // shows in place of the kitchen's display
-    bool affordable_ = false;  // when it opened
+    base::Hold money_;     // shows in place of the kitchen's display
+    std::string offered_;  // when it opened, for the analytics
+    bool affordable_ = false;
 };
 
 }  // namespace levels

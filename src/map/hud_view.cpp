@@ -8,6 +8,7 @@
 #include "clips/view_utils.h"
 #include "content/energy_regeneration_model.h"
 #include "content/meta_data.h"
+#include "content/power_ups.h"
 #include "content/rows/level_rows.h"
 #include "content/scaling.h"
 #include "content/timed_resources.h"
@@ -23,7 +24,7 @@
 #include "screens/popup_mobile_settings.h"
 #include "screens/view_master.h"
 #include "store/popup_buy_star_tickets.h"
-#include "store/popup_buy_supplies.h"
+#include "store/popup_store.h"
 
 namespace map {
 namespace {
@@ -88,17 +89,18 @@ void HUDView::connect() {
                    &boost] { return frame::TimerUtil::calculateRemainingTimeHMS(context_.systemContext, boost.energyRegenBoostTimer); }});
     lead("hud_btn_settings", {.tap = [this] { screens::PopupMobileSettings::show(context_); }});
     // From a popup that borrows the amounts, too: it closes.
-    const auto leadToPopup = [this](const char* button, auto show, std::function<bool()> open = {}) {
-        const auto tap = [this, show] {
-            context_.viewMaster->closePopup({}, false);
-            show(context_, nullptr);
-        };
-        lead(button, {.tap = tap, .open = std::move(open)});
+    for (const char* const button : {"hud_btn_fuel", "hud_btn_spl_token"})
+        lead(button, {.tap = [this] {
+                 context_.viewMaster->closePopup({}, false);
+                 store::PopupBuyStarTickets::show(context_);
+             }});
+    const auto showEnergy = [this] {
+        if (!context_.viewMaster->isViewShowing("popupStore", true)) context_.viewMaster->closePopup({}, false);
+        store::PopupStore::show(context_, store::PopupStore::energy);
     };
-    leadToPopup("hud_btn_energy", store::PopupBuySupplies::show,
-                [this] { return context_.timedResources->supplies() < context_.timedResources->max(); });
-    leadToPopup("hud_btn_fuel", store::PopupBuyStarTickets::show);
-    leadToPopup("hud_btn_spl_token", store::PopupBuyStarTickets::show);
+    lead("hud_btn_energy",
+         {.tap = showEnergy, .open = [this] { return context_.timedResources->supplies() < context_.timedResources->max(); }});
+    lead("btn_market", {.tap = [this] { store::PopupStore::show(context_); }});
 }
 
 void HUDView::lead(std::string_view button, Way way) {
@@ -132,7 +134,7 @@ void HUDView::createHUD() {
     }
     if (stage::Clip* const group = add(*bottom_, "hud_map_bottomRight")) {
         group->x = context_.gamePlayableWidth - group->width() - margin;
-        clips::ViewUtils::showChild(group, "sale_tab", false);
+        clips::ViewUtils::showChild(group, "sale_tab", content::isPowerUpBoosterSaleAvailable(context_));
         for (const Button& button : corner)
             if (auto* const clip = group->child<stage::Clip>(button.name)) wire(*clip);
     }

@@ -144,6 +144,7 @@ std::shared_ptr<reel::AnimList> ScalarDisplay::showFlyup(std::int32_t change, st
     const auto clip = context_.uiFactory->getNewMovieClip("component_flytext_scalar");
     const auto view = context_.systemContext.viewHarness ? context_.systemContext.viewHarness->topLayer : nullptr;
     if (!clip || !view) return nullptr;
+    clip->mouseEnabled = clip->mouseChildren = false;  // the button below goes on
     auto* const text = clip->child<stage::TextField>("txt_scalar");
     auto* const holder = clip->child<stage::Container>("img_container");
     if (text) {

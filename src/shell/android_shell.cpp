@@ -5,6 +5,7 @@
 #include "frame/mobile_context.h"
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
+#include "services/in_app_purchase_manager_google_play.h"
 
 namespace shell {
 
@@ -72,6 +73,10 @@ void AndroidShell::deactivateAudio() {
     deviceManager.pauseGameAndAudio();
     context_.audio->stopAll();
     setMusicStateChange(false);
+}
+
+void AndroidShell::createInAppPurchaseManager() {
+    if (context_.gameContext) iapManager = context_.own(std::make_unique<services::InAppPurchaseManagerGooglePlay>(*context_.gameContext));
 }
 
 void AndroidShell::exitGame() {

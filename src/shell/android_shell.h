@@ -20,6 +20,7 @@ protected:
     void onDeactivate() override;
     void onActivate() override;
     void deactivateAudio() override;
+    void createInAppPurchaseManager() override;
 
 private:
     void initReceivers();

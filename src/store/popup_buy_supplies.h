@@ -1,6 +1,5 @@
 #pragma once
 #include "screens/popup.h"
-#include "store/purchase.h"
 
 namespace store {
 
@@ -14,9 +13,8 @@ public:
 private:
     void initEveryTime() override;
     void showRefill();
-    void buyRefill();
+    void buy();
     void leave();
-    Pack refill() const;  // all that is missing now
     void log(const char* action) const;
 
     base::Callback<void()> filled_;

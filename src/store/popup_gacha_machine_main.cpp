@@ -20,11 +20,6 @@ PopupGachaMachineMain::PopupGachaMachineMain(game::CorvaneContext& context)
                 {"btn_purchase_gacha", [this] { press(); }, [this] { return step_ == Step::offer || step_ == Step::prize; }}};
 }
 
-void PopupGachaMachineMain::show(game::CorvaneContext& context) {
-    getInstance(context).hasShownInSession = true;
-    getInstance(context).open();
-}
-
 void PopupGachaMachineMain::initFirstTime() {
     newButtonEffects();
     setTextField("txt_play_gacha", "s_free");

@@ -9,9 +9,6 @@ namespace store {
 class PopupGachaMachineMain : public screens::Popup<PopupGachaMachineMain> {
 public:
     explicit PopupGachaMachineMain(game::CorvaneContext& context);
-    static void show(game::CorvaneContext& context);
-
-    bool hasShownInSession = false;
     bool selectItem(std::string_view name) override;
 
 private:

@@ -38,4 +38,24 @@ void showPrice(const game::CorvaneContext& context, stage::Container* button, co
     clips::ViewUtils::showChild(button, "btn_primary_monetization_sale_strike", false);
 }
 
+void showCost(const game::CorvaneContext& context, const std::vector<std::string>& cost, stage::Container* panel,
+              const stage::DisplayObject* room) {
+    constexpr double between = 5;
+    const screens::ViewMaster& views = *context.viewMaster;
+    std::vector<stage::DisplayObject*> tags;
+    for (const auto& [part, currency] : {std::pair{"soft_currency", "ps_softCash"}, {"hard_currency", "ps_hardCash"}}) {
+        const double amount = context.scalarUtil->getScalarTotals(cost, currency);
+        auto* const tag = clips::FindChild::byName<stage::Container>(part, panel);
+        if (!tag) continue;
+        tag->visible = amount != 0;
+        tag->mouseEnabled = tag->mouseChildren = false;
+        if (!tag->visible) continue;
+        clips::ViewUtils::replaceImgContainerIcon(clips::FindChild::byName<stage::Container>("img_container", tag),
+                                                  context.scalarUtil->getImageForScalar(currency), *context.assetHash);
+        views.setTextField("txt_label", views.getNumberFormatter().number(amount), tag, true);
+        tags.push_back(tag);
+    }
+    if (room) clips::ViewUtils::alignObjects(clips::ViewUtils::Row::centre, room, tags, between);
+}
+
 }  // namespace store

@@ -27,7 +27,13 @@ constexpr const char* boughtInSale = "mobile_sale_purchase";  // the window of t
 
 }  // namespace
 
-void Sales::connect() { context_.dispatcher->addKeyListener("meta.data.ready", base::on<&Sales::init>(this)); }
+// The store of a phone may still have purchases that the last run didn't survive. They come back as soon as there is a map to say so.
+void Sales::connect() {
+    context_.dispatcher->addKeyListener("meta.data.ready", base::on<&Sales::init>(this));
+    context_.dispatcher->once("startup_finished", [this] {
+        context_.viewMaster->game.addMapShownCallback([this] { context_.nativeShell->getInAppPurchaseManager(); });
+    });
+}
 
 void Sales::init() { sessionCounter_ = context_.sessionId; }
 
@@ -99,7 +105,7 @@ bool Sales::hasMobileNewPayerDeal() const {
     return context_.viewMaster->game.highestLevel() >= constant("c_new_payer_deal_min_level") &&
            !context_.metaData->getConstantsString("c_mobile_new_payer_deals").empty() &&
            context_.playerDataPersistence->getPlayerString("mostRecentMonetizationDate").empty() && rhythm != 0 &&
-           sessionCounter_ % rhythm == 0;
+           sessionCounter_ % rhythm == 0 && getMobileNewPayerDeal();
 }
 
 // Each store and environment has its own product for it: "npd_gp_prod" for the environments "prod" and "prod2".

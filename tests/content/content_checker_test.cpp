@@ -127,6 +127,8 @@ TEST_F(ContentCheckerTest, TheGamesOwnContentIsSoundAndEachSingleMistakeInItIsFo
         {"Machine", R"({"uid": "app_grill", "type": "EMPTY"})", "type"},
         {"Machine", R"({"uid": "app_grill", "buttons": "EMPTY"})", "buttons"},
         {"Ingredient", R"({"uid": "i_cheese", "component": "EMPTY"})", "component"},
+        {"Ingredient", R"({"uid": "i_cheese", "bonus_stat": ["1*bonus_coin", "5*bonus_coin", "3*bonus_coin"]})", "step 2 isn't what"},
+        {"Machine", R"({"uid": "app_new", "like": "app_gril"})", "there is no app_gril"},
         {"PowerUps", R"({"uid": "pu_magic_wand", "purchase_cost": "EMPTY"})", "purchase_cost"},
         {"Collections", R"({"uid": "col_beach", "reward_item": "EMPTY"})", "reward_item"},
         {"Collections", R"({"uid": "col_beach", "items": ["pz_shell"]})", "five different finds"},

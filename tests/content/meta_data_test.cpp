@@ -129,6 +129,17 @@ TEST_F(MetaDataTest, RowsWithoutATypeAreReadCellByCell) {
     EXPECT_EQ(trucks.getRowData("green").getNumber("speed", 7), 7);
 }
 
+TEST_F(MetaDataTest, ARowLikeAnotherSaysOnlyWhatDiffers) {
+    auto sheets = mergePatches({patch(R"({"Trucks": [{"uid": "red", "speed": "12", "doors": "2"}]})"),
+                                patch(R"({"Trucks": [{"uid": "fast", "like": "red", "speed": "20"}, {"uid": "red", "doors": "4"}]})")},
+                               [](const std::string&) {});
+    const RowData& fast = sheets["Trucks"].getRowData("fast");
+    EXPECT_EQ(fast.getInt("speed"), 20);
+    EXPECT_EQ(fast.getInt("doors"), 2);
+    EXPECT_EQ(fast.getString("like", "gone"), "gone");
+    EXPECT_EQ(sheets["Trucks"].getRowData("red").getInt("speed"), 12);
+}
+
 TEST_F(MetaDataTest, ABadSheetCostsOnlyItself) {
     read(R"({"Nonsense": [{"uid": "x"}], "Land": [{"uid": "land1"}, {"descr": "no uid"}, {"uid": "land2"}], "Levels": [{"uid": "lvl1"}]})");
     EXPECT_EQ(metaData.all<LandVO>().size(), 1u);

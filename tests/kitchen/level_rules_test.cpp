@@ -1,6 +1,7 @@
 #include "content/meta_data.h"
 #include "content/rows/kitchen_rows.h"
 #include "content/rows/level_rows.h"
+#include "content/rows/upgrade_rows.h"
 #include "content/scalar_util.h"
 #include "frame/hashtable.h"
 #include "kitchen/avatar_controller.h"
@@ -153,7 +154,9 @@ TEST_F(LevelRulesTest, ThePageAroundTheGameHearsHowLevelsBeginAndEnd) {
 
 TEST_F(LevelRulesTest, TheAnalyticsHearWhatThePlayerCooksWith) {
     start();
-    world().metaData->read({content::Patch::read("test", R"({"content": {"objects": {"UpgradeSet": [
+    std::string others;  // of the real ones none belongs to this land
+    for (const auto* const set : world().metaData->all<content::UpgradeSetVO>()) others += R"({"uid": ")" + set->uid + R"("},)";
+    world().metaData->read({content::Patch::read("test", R"({"content": {"objects": {"UpgradeSet": [)" + others + R"(
         {"uid": "up_grill", "type": "MACHINE", "land": ["land001"], "sets": ["up_1", "up_2"]},
         {"uid": "up_beef", "type": "INGREDIENT", "land": ["land001"], "sets": ["up_3"]},
         {"uid": "up_locked", "type": "MACHINE", "land": ["land001"], "sets": ["up_1"], "unlock_cost": ["99*highest_level"]},

@@ -2,6 +2,7 @@
 #include "assets/simple_assets.h"
 #include "content/meta_data.h"
 #include "content/rows/rule_rows.h"
+#include "content/rows/upgrade_rows.h"
 #include "content/scalar_util.h"
 #include "debug/level_jump.h"
 #include "guide/popup_collections_tips.h"
@@ -22,6 +23,7 @@
 #include "store/popup_buy_supplies.h"
 #include "store/popup_minimum_purchase.h"
 #include "store/popup_purchase_prompt.h"
+#include "store/upgrades.h"
 #include "tests/game/game_test.h"
 
 namespace levels {
@@ -267,6 +269,8 @@ TEST_F(LevelPopupsTest, ABoostThatIsOfferedAfterADefeatHelpsInTheNextTry) {
         {"uid": "c_player_frustration_recommend_fail_count", "value": "1"}]}}})")});
     play();
     const_cast<content::LevelsVO&>(controller().kitchen()->levelRow).powerups = {"pu_patience"};
+    for (const char* const type : {"MACHINE", "INGREDIENT"})  // the kitchen can't get better
+        for (const auto* const set : store::upgradeSetsOf(world(), type)) values().setPlayerScalar(set->uid, 9);
     values().setPlayerScalar("ps_softCash", 1000);
     end(0);
     tap<PopupLevelFail>("s_try_again");

@@ -111,7 +111,7 @@ TEST_F(PhoneTest, KeepsQuietWhileOtherMusicPlays) {
 TEST_F(PhoneTest, StartsItsServicesOneByOneAndWithoutThoseThatFail) {
     platform->device = *platform::DeviceProfile::named("android");  // and nothing around it
     start();
-    EXPECT_THAT(problems(), testing::ElementsAre(testing::HasSubstr("start of device: Unable to create the extension context.")));
+    EXPECT_THAT(problems(), testing::Contains(testing::HasSubstr("start of device: Unable to create the extension context.")));
     EXPECT_EQ(platform->dialogs->current(), nullptr);
     program->context.nativeShell->exitGame();
     EXPECT_TRUE(platform->application->quitAsked());

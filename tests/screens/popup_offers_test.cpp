@@ -57,6 +57,28 @@ struct PopupOffersTest : ScreensTest {
     }
 };
 
+TEST_F(PopupOffersTest, ComeOnceAfterAWonLevelWhenTheMapIsBack) {
+    letMapWait();
+    read(R"("Constants": [{"uid": "c_gacha_flag", "value": "true"}])");
+    views.game.highestLevel = [] { return 5; };
+    screens::PopupController controller(game);
+    game.addRoom(controller);
+    game::PopupDisplayer displayer(game);
+    displayer.connect();
+    controller.popups["PopupGachaMachineMain"] = {"popup_gacha_machine", [this](const base::Value&) {
+                                                      came.push_back("prizes");
+                                                      views.showPopup("popup_gacha_machine", {});
+                                                  }};
+    const auto end = [this](const char* how) {
+        values.setPlayerScalar(how, 1);
+        for (const auto& show : std::exchange(waiting, {})) show();
+        return came.size();
+    };
+    EXPECT_EQ(end("tut_level_fail"), 0u);
+    EXPECT_EQ(end("tut_level_won"), 1u);
+    EXPECT_EQ(end("tut_level_won"), 1u);
+}
+
 TEST_F(PopupOffersTest, ComeInTheOrderOfTheContentAndOnlyOnce) {
     const auto row = [](const char* kind, const char* priority, bool now = true) {
         return std::string(R"({"uid": ")") + kind + R"(", "priority": ")" + priority + R"(", "start_date": "01/01/2019", "end_date": )" +

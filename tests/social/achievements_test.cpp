@@ -1,4 +1,5 @@
 #include "content/meta_data.h"
+#include "content/rows/upgrade_rows.h"
 #include "content/rows/level_rows.h"
 #include "map/locations.h"
 #include "shell/inative_shell.h"
@@ -48,6 +49,8 @@ TEST_F(AchievementsTest, AreEarnedOnceByWhatTheyTell) {
 }
 
 TEST_F(AchievementsTest, TheMachinesOfALandAndTenIngredientsCountOnceTheyAreFullyUpgraded) {
+    for (const auto* const set : world().metaData->all<content::UpgradeSetVO>())
+        if (set->type == "MACHINE") values().setPlayerScalar(set->uid, 9);
     std::string sets = R"(
         {"uid": "up_grill", "type": "MACHINE", "land": ["land001"], "sets": ["up_1", "up_2"]},
         {"uid": "up_fryer", "type": "MACHINE", "land": ["land001", "land002"], "sets": ["up_3"]},

@@ -26,6 +26,16 @@ struct GachaTest : StoreTest {
             if (key.starts_with("ps_") || key.starts_with("pu_")) sums[key] = value.number();
         return sums;
     }
+    // He has paid the turn and won one of its prizes, and nothing else has changed.
+    static bool played(const content::GachaTurnVO& turn, std::map<std::string, double> before, const std::map<std::string, double>& then) {
+        if (turn.isPaid()) before[turn.currencyType] -= turn.value;
+        return std::any_of(turn.rewards.begin(), turn.rewards.end(), [&](const std::string& reward) {
+            const content::Scalar prize = content::ScalarUtil::splitScalarString(reward.substr(reward.find('|') + 1));
+            auto purse = before;
+            purse[prize.uid] += prize.amount;
+            return purse == then;
+        });
+    }
     void open() const {
         PopupGachaMachineMain::show(world());
         platform->step(1500);
@@ -47,7 +57,6 @@ TEST_F(GachaTest, ATurnIsPaidWhenTheServerHasAnsweredAndNothingClosesItBeforeThe
     playFreeTurn();
     const content::GachaTurnVO& turn = *machine().getGachaNextTurn();
     ASSERT_TRUE(turn.isPaid());
-    const double before = has(turn.currencyType.c_str());
     const auto all = purse();
     server->trouble = {.delay = 1000};
     press();
@@ -60,12 +69,11 @@ TEST_F(GachaTest, ATurnIsPaidWhenTheServerHasAnsweredAndNothingClosesItBeforeThe
         EXPECT_TRUE(popup().isVisible());
     }
     const auto then = purse();
-    EXPECT_NE(then, all) << "it counts while it still rolls";
+    EXPECT_TRUE(played(turn, all, then)) << "it counts while it still rolls";
     platform->step(8000);
     EXPECT_EQ(purse(), then) << "and only once";
     press();
     EXPECT_EQ(machine().getCurrentTurnNumber(), 2);
-    EXPECT_LE(has(turn.currencyType.c_str()), before + 1000);
     popup().selectItem("btn_close_gacha");
     platform->step(2000);
     EXPECT_FALSE(popup().isOpen());
@@ -120,15 +128,16 @@ TEST_F(GachaTest, KilledWhileItRollsThePrizeIsThereAtTheNextStart) {
     playFreeTurn();
     for (const int wait : {0, 400, 1500}) {  // before the answer, or after it
         SCOPED_TRACE(wait);
-        const int turn = machine().getCurrentTurnNumber();
+        const int number = machine().getCurrentTurnNumber();
+        const content::GachaTurnVO turn = *machine().getGachaNextTurn();
         const auto before = purse();
         popup().selectItem("btn_purchase_gacha");
         platform->step(wait);
         startAgain();
         platform->step(1000);
         const auto then = purse();
-        EXPECT_EQ(machine().getCurrentTurnNumber(), turn + 1);
-        EXPECT_NE(then, before);
+        EXPECT_EQ(machine().getCurrentTurnNumber(), number + 1);
+        EXPECT_TRUE(played(turn, before, then));
         startAgain();
         EXPECT_EQ(purse(), then);
         open();

@@ -23,7 +23,7 @@ TEST_F(PayTest, TakesAllOrNothingAndSaysWhatIsMissing) {
         {{"15*ps_softCash", "6*ps_hardCash"}, 20, 5, "popupMinimumPurchase"},
         {{"15*ps_softCash", "6*ps_softCash"}, 20, 5, "popupMinimumPurchase"},
         {{"5*ps_hardCash", "1000*ps_star_tokens"}, 20, 5, "popup_star_ticket_purchase"},
-        {{"five*ps_hardCash"}, 20, 5},
+        {{"five*ps_hardCash"}, 20, 5, "popupMinimumPurchase"},
     };
     for (const auto& [cost, coins, gems, popup] : cases) {
         values().setPlayerScalar("ps_softCash", 20);

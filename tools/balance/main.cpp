@@ -16,11 +16,15 @@
 #include "base/numbers.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
+#include "content/rows/upgrade_rows.h"
+#include "content/scalar_util.h"
 #include "debug/headless_game.h"
 #include "debug/kitchen_bot.h"
+#include "debug/level_jump.h"
 #include "game/corvane_context.h"
 #include "kitchen/kitchen_controller.h"
 #include "levels/special_land_model.h"
+#include "store/upgrades.h"
 
 namespace {
 
@@ -44,8 +48,38 @@ std::vector<Level> findLevels(const std::string& part) {
     return levels;
 }
 
+// How much of what there is to upgrade in the lands up to the level the player has bought, by its price: 0 to 1.
+double upgrades = 0;
+
+// The cheapest steps first. A gem is worth what it costs in coins.
+void buyUpgrades(game::CorvaneContext& world) {
+    constexpr double coinsForGem = 50;
+    const auto priceOf = [&](const content::UpgradeVO& upgrade) {
+        return world.scalarUtil->getScalarTotals(upgrade.cost, "ps_softCash") +
+               world.scalarUtil->getScalarTotals(upgrade.cost, "ps_hardCash") * coinsForGem;
+    };
+    std::vector<const content::UpgradeSetVO*> sets = store::upgradeSetsOf(world, "MACHINE");
+    for (const auto* const set : store::upgradeSetsOf(world, "INGREDIENT")) sets.push_back(set);
+    double all = 0, spent = 0;
+    for (const auto* const set : sets)
+        for (const std::string& step : set->sets) all += priceOf(world.metaData->get<content::UpgradeVO>(step));
+    for (;;) {
+        std::erase_if(sets, [&](const auto* set) { return !store::isUnlocked(world, *set) || !store::nextUpgradeOf(world, *set); });
+        const auto next = std::ranges::min_element(sets, {}, [&](const auto* set) { return priceOf(*store::nextUpgradeOf(world, *set)); });
+        if (next == sets.end()) return;
+        const content::UpgradeVO& step = *store::nextUpgradeOf(world, **next);
+        spent += priceOf(step);
+        if (spent > all * upgrades) return;
+        world.scalarUtil->rewardScalars(step.cost);
+        if (!store::buyUpgrade(world, **next, step.cost, nullptr)) sets.erase(next);  // its machine comes with a later level
+    }
+}
+
 KitchenBot::Result play(const std::string& level, KitchenBot::Manner manner, int seed) {
-    return debug::playLevel(debug::HeadlessGame(seed).world(), level, manner);
+    const debug::HeadlessGame game(seed);
+    debug::openLevelsBefore(game.world(), level);
+    buyUpgrades(game.world());
+    return debug::playLevel(game.world(), level, manner);
 }
 
 // Coins in the worst, the usual and the best play, and how many plays reached no goal, one, two and three.
@@ -127,8 +161,11 @@ bool printTable(const std::vector<Level>& levels, int plays) {
 
 int main(int count, char** words) {
     const int plays = count > 1 ? base::parseInt(words[1]) : 10;
-    if (plays < 1 || count > 3) {
-        std::puts("Usage: balance [PLAYS [PART]]    plays all levels with this part in their uid so often; else all of them ten times");
+    const std::string equipment = count > 3 ? words[3] : "none";
+    upgrades = equipment == "all" ? 1 : equipment == "half" ? 0.5 : 0;
+    if (plays < 1 || count > 4 || (upgrades == 0 && equipment != "none")) {
+        std::puts("Usage: balance [PLAYS [PART [none|half|all]]]    plays all levels with this part in their uid so often, else all of them\n"
+                  "ten times; without upgrades of the store, with half of them or with all");
         return 1;
     }
     try {

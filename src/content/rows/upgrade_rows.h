@@ -29,10 +29,31 @@ struct UpgradeSetVO : BaseVO {
 // One step of such a set: it takes what the player has, and gives him something better.
 struct UpgradeVO : BaseVO {
     std::vector<std::string> baseItem, nextItem;  // "1*mach_grill"
+    std::vector<std::string> reward;              // what comes with it
+    std::vector<std::string> cost;                // all of it; or "100*ps_softCash|5*ps_hardCash", one of the two
+    std::string title, desc, image;
+    std::string purchase = "s_upgrade";  // what its button says
 
     void init(const RowData& row) override {
+        row.read("reward", reward);
+        row.read("cost", cost);
+        row.read("title", title);
+        row.read("desc", desc);
+        row.read("image", image);
+        row.read("purchase", purchase);
         row.read("base_item", baseItem);
         row.read("next_item", nextItem);
+    }
+};
+
+// What machines and ingredients can be better at, "bonus_speed", as players read it.
+struct BonusStatVO : BaseVO {
+    std::string title, icon, suffix;
+
+    void init(const RowData& row) override {
+        row.read("title", title);
+        row.read("icon", icon);
+        row.read("suffix", suffix);
     }
 };
 

@@ -16,18 +16,16 @@
 #include "kitchen/rules/level_model.h"
 #include "kitchen/rules/power_up_controller.h"
 #include "map/locations.h"
+#include "store/upgrades.h"
 
 namespace kitchen {
 namespace {
 
 // What the player has of one set of upgrades: the last one's result when he has bought all, else what the next one would replace.
 std::vector<std::string> ownedOf(const content::UpgradeSetVO& set, const game::CorvaneContext& context) {
-    const double bought = context.scalarUtil->getScalar(set.uid);
-    const bool complete = set.isComplete(bought);
-    if (set.sets.empty() || (!complete && !context.scalarUtil->hasScalars(set.unlockCost))) return {};
-    const std::string& uid = complete ? set.sets.back() : set.sets[static_cast<std::size_t>(std::max(0.0, bought))];
-    const auto& upgrade = context.metaData->get<content::UpgradeVO>(uid);
-    return complete ? upgrade.nextItem : upgrade.baseItem;
+    const content::UpgradeVO* const next = store::nextUpgradeOf(context, set);
+    if (!next) return store::shownUpgradeOf(context, set).nextItem;
+    return store::isUnlocked(context, set) ? next->baseItem : std::vector<std::string>();
 }
 
 }  // namespace

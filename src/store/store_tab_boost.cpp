@@ -1,0 +1,160 @@
+#include "store/store_tab_boost.h"
+
+#include "assets/ui_factory.h"
+#include "content/energy_regeneration_model.h"
+#include "content/power_ups.h"
+#include "content/rows/rule_rows.h"
+#include "kitchen/rules/power_up_shop.h"
+#include "social/abstract_redeem_manager.h"
+#include "store/popup_purchase_prompt.h"
+
+namespace store {
+
+using clips::FindChild::byName;
+using clips::ViewUtils::showChild;
+using content::PowerUpsVO;
+
+namespace {
+
+constexpr const char* shelves[] = {"btn_subtab_boosts", "btn_subtab_powerups", "btn_subtab_super_rewards"};
+
+}  // namespace
+
+StoreTabBoost::StoreTabBoost(screens::ClipEventHandler& store) : UITabWindowBase(store) {
+    buttons_ = {{shelves[0], [this] { show(Shelf::boosts); }},
+                {shelves[1], [this] { show(Shelf::powerUps); }},
+                {shelves[2], [this] { show(Shelf::superRewards); }}};
+}
+
+std::vector<std::string> StoreTabBoost::getAssetList() {
+    std::vector<std::string> pictures;
+    for (const auto* const row : context_.metaData->all<PowerUpsVO>())
+        if (shelfOf(*row) != Shelf::none) pictures.push_back(row->image);
+    return pictures;
+}
+
+// "Special" ones aren't sold: packs of the bank bring them, and they are used here.
+StoreTabBoost::Shelf StoreTabBoost::shelfOf(const PowerUpsVO& powerUp) const {
+    if (!context_.scalarUtil->hasScalars(powerUp.unlockRequirement)) return Shelf::none;
+    if (powerUp.subType == "super_reward") return Shelf::superRewards;
+    const bool isSold = !powerUp.cantPurchase && powerUp.subType != "specialland_powerups";
+    if (powerUp.type == "boost") return isSold || powerUp.subType == "special" ? Shelf::boosts : Shelf::none;
+    return isSold ? Shelf::powerUps : Shelf::none;
+}
+
+void StoreTabBoost::initEveryTime() {
+    // An empty shelf has no door.
+    const auto all = context_.metaData->all<PowerUpsVO>();
+    if (std::ranges::none_of(all, [this](const auto* row) { return shelfOf(*row) == Shelf::superRewards; }))
+        showChild(clip(), shelves[2], false);
+    show(Shelf::boosts);
+}
+
+void StoreTabBoost::removeConnections() {
+    list_.clear();
+    items_.clear();
+}
+
+void StoreTabBoost::show(Shelf shelf) {
+    constexpr int columns = 4;
+    for (int i = 0; i < 3; ++i) {
+        auto* const button = byName<stage::Container>(shelves[i], clip());
+        showChild(button, "up", i == static_cast<int>(shelf));
+        showChild(button, "off", i != static_cast<int>(shelf));
+    }
+    disconnectAllRowData();
+    items_.clear();
+    screens::ScrollList::Rows clips;
+    std::vector<const PowerUpsVO*> all = context_.metaData->all<PowerUpsVO>();
+    std::erase_if(all, [&](const auto* row) { return shelfOf(*row) != shelf; });
+    std::ranges::stable_partition(all, [](const auto* row) { return row->subType.empty(); });  // first what is for sale
+    for (const auto* const row : all) {
+        const auto clip = context_.uiFactory->getNewMovieClip("component_bazaar_item");
+        if (!clip) return;
+        clip->name = row->uid;
+        items_.push_back({row, clip});
+        clips.push_back(clip);
+        showItem(items_.back());
+    }
+    list_.show(context_, byName("component_powerup_list", clip()), clips, {.columns = columns});
+    for (const Item& item : items_)
+        for (const char* const name : {"info_btn", "purchase_btn"})
+            if (auto* const button = byName<stage::Clip>(name, item.clip.get()); button && button->visible) {
+                connectButton(*button);
+                connectRowData(*button, *item.row);
+            }
+}
+
+void StoreTabBoost::showItem(const Item& item) {
+    const PowerUpsVO& row = *item.row;
+    stage::Clip& clip = *item.clip;
+    const int owned = std::max(0, base::toInt32(context_.scalarUtil->getScalar(row.uid)));
+    setIcon("img_container", row.image, &clip);
+    setTextField("desc_txt", row.title, &clip);
+    setTextField("txt_boost_qty", std::to_string(owned), &clip);
+
+    const auto formatNumber = [this](double amount) { return context_.viewMaster->getNumberFormatter().number(amount); };
+    auto* const button = byName<stage::Container>("purchase_btn", &clip);
+    const bool isSale = content::isPowerUpBoosterSaleAvailable(context_);
+    const content::Scalar cost = content::ScalarUtil::splitScalarString(content::effectivePrice(row, isSale));
+    const bool isReduced = content::effectivePrice(row, isSale) != row.purchaseCost;
+    const bool isSold = !row.cantPurchase && row.subType.empty();
+    const bool isUsed = row.subType == "special" && owned > 0;
+    setTextField("txt_qty", "x" + content::getRewardQuantity(row, *context_.scalarUtil), &clip);
+    if (row.subType == "special") {
+        constexpr double hour = 3600;
+        setTextField("txt_qty",
+                     base::numberToText(row.duration / hour) + " " + context_.metaData->getStringValue("s_bazaar_energy_boost_desc"),
+                     &clip);
+    }
+    showChild(&clip, "purchase_btn", isSold || isUsed);
+    setTextField("txt_note", row.subType == "special" && !isUsed ? "s_bazaar_energy_boost_from" : "", &clip);
+    showChild(button, "btn_primary_monetization_sale_strike", isReduced && !isUsed);
+    showChild(button, "img_container", !isUsed);
+    setTextField("txt_amount_old",
+                 isReduced && !isUsed ? formatNumber(content::ScalarUtil::splitScalarString(row.purchaseCost).amount) : "", button);
+    setTextField("txt_amount", isUsed ? "s_bazaar_energy_boost_btn" : formatNumber(cost.amount), button);
+    clips::ViewUtils::replaceImgContainerIcon(byName<stage::Container>("img_container", button),
+                                              context_.scalarUtil->getImageForScalar(cost.uid), *context_.assetHash);
+}
+
+void StoreTabBoost::selectRowData(const content::BaseVO& row, stage::DisplayObject&) {
+    const auto& powerUp = static_cast<const PowerUpsVO&>(row);
+    PopupPurchasePrompt::show(context_, {.cost = content::effectivePrice(powerUp, content::isPowerUpBoosterSaleAvailable(context_)),
+                                         .image = powerUp.image,
+                                         .title = powerUp.title,
+                                         .description = powerUp.descr,
+                                         .quantity = content::getRewardQuantity(powerUp, *context_.scalarUtil),
+                                         .subType = powerUp.subType,
+                                         .owned = context_.scalarUtil->getScalar(powerUp.uid),
+                                         .cantPurchase = powerUp.cantPurchase,
+                                         .purchase = base::guarded(this, [this, &powerUp] { buy(powerUp); })});
+}
+
+void StoreTabBoost::buy(const PowerUpsVO& powerUp) {
+    if (powerUp.subType == "special")
+        context_.energyRegenerationModel->activateBoost(&powerUp);
+    else if (!kitchen::purchasePowerUp(context_, powerUp))
+        return;
+    const auto item = std::ranges::find(items_, &powerUp, &Item::row);
+    if (item != items_.end()) showItem(*item);
+}
+
+void StoreTabCrystal::initEveryTime() {
+    auto* const slot = fetchAndClearImgCont(nullptr, "crystal_1");
+    const auto offer = context_.uiFactory->getNewMovieClip("component_bank_item_free_crystals");
+    if (!slot || !offer) return;
+    slot->addChild(offer);
+    context_.viewMaster->convertTextFields(offer.get());
+    setTextField("btn_purchase", "s_invite_free_crystals_btn", slot);
+    connectButton("btn_purchase", {.container = slot});
+}
+
+bool StoreTabCrystal::selectItem(std::string_view name) {
+    auto* const invites = context_.nativeShell->redeemManager;
+    if (name != "btn_purchase" || !invites) return false;
+    invites->showIncentivizedInvitesSharePopup(context_.metaData->getStringValue("c_incentive_invite_uid", "rdm_incentive_invite"));
+    return true;
+}
+
+}  // namespace store

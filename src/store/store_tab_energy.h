@@ -1,0 +1,25 @@
+#pragma once
+#include <string_view>
+#include <vector>
+
+#include "screens/popup.h"
+#include "screens/ui_tab_window_base.h"
+
+namespace store {
+
+// Energy: all that is missing for gems, or some for a film.
+class StoreTabEnergy : public screens::UITabWindowBase {
+public:
+    using UITabWindowBase::UITabWindowBase;
+    bool selectItem(std::string_view name) override;
+
+private:
+    void initEveryTime() override;
+    stage::Container* addOffer(const char* symbol, const char* button);
+    void buy();
+
+    std::vector<double> slots_;  // where they stand when all are used
+    std::size_t used_ = 0;
+};
+
+}  // namespace store

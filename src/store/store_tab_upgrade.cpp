@@ -1,0 +1,160 @@
+#include "store/store_tab_upgrade.h"
+
+#include "assets/ui_factory.h"
+#include "base/has.h"
+#include "content/rows/upgrade_rows.h"
+#include "store/popup_store.h"
+#include "store/purchase.h"
+#include "store/store_items_new_status_view_list.h"
+#include "store/upgrades.h"
+
+namespace store {
+
+using clips::FindChild::byName;
+using content::UpgradeSetVO;
+
+namespace {
+
+constexpr std::string_view rowPrefix = "PREFIX_UPGRADE_";
+
+}  // namespace
+
+StoreTabUpgradeBase::StoreTabUpgradeBase(PopupStore& store, const char* type, const char* row)
+    : UITabWindowBase(store), type_(type), rowSymbol_(row) {
+    buttons_ = {{"btn_upgrade", [this] { buy(0); }}, {"btn_upgrade_soft", [this] { buy(0); }}, {"btn_upgrade_hard", [this] { buy(1); }}};
+}
+
+StoreTabUpgradeBase::~StoreTabUpgradeBase() = default;
+
+void StoreTabUpgradeBase::buildUpgradeList() { sets_ = upgradeSetsOf(context_, type_); }
+
+std::vector<std::string> StoreTabUpgradeBase::getAssetList() {
+    buildUpgradeList();
+    std::vector<std::string> pictures;
+    const auto add = [&](const std::string& picture) {
+        if (!picture.empty() && !base::has(pictures, picture)) pictures.push_back(picture);
+    };
+    for (const auto* const set : sets_)
+        for (const std::string& upgrade : set->sets) add(context_.metaData->get<content::UpgradeVO>(upgrade).image);
+    for (const auto* const stat : context_.metaData->all<content::BonusStatVO>()) add(stat->icon);
+    return pictures;
+}
+
+void StoreTabUpgradeBase::initEveryTime() {
+    constexpr double betweenRows = 1;
+    buildUpgradeList();
+    newItems_ = std::make_unique<StoreItemsNewStatusViewList>(context_);
+    chosen_ = 0;
+    rows_.clear();
+    for (std::size_t i = 0; i < sets_.size(); ++i) {
+        const auto row = context_.uiFactory->getNewMovieClip(rowSymbol_);
+        if (!row) throw std::runtime_error("the store has no " + rowSymbol_);
+        row->name = std::string(rowPrefix) + std::to_string(i);
+        rows_.push_back(row);
+        showRow(i);
+    }
+    list_.show(context_, byName("component_list_group", clip()), {rows_.begin(), rows_.end()},
+               {.spacing = betweenRows, .bar = {.offsetRight = 5}});
+    for (const auto& row : rows_) connectButton(*row);
+    newItems_->saveStoreItemsNewStatusViewList();
+    showInfo();
+}
+
+void StoreTabUpgradeBase::showRow(std::size_t number) {
+    const UpgradeSetVO& set = *sets_[number];
+    stage::Clip& row = *rows_[number];
+    const bool unlocked = isUnlocked(context_, set);
+    row.gotoAndStop(std::string(unlocked ? "unlocked" : "locked") + (number == chosen_ ? "_selected" : "_deselected"));
+    context_.viewMaster->convertTextFields(&row);
+    setTextField("upgrade_txt", set.title, &row);
+    if (!unlocked) return newItems_->addItemToCurrentStoreList(set.uid);
+
+    setIcon("img_container", shownUpgradeOf(context_, set).image, &row);
+    const int bought = base::toInt32(context_.scalarUtil->getScalar(set.uid)), steps = static_cast<int>(set.sets.size());
+    clips::ViewUtils::showChild(&row, "checkmark", bought >= steps);
+    clips::ViewUtils::showChild(&row, "s_new_flag", bought < 1 && newItems_->isItemNew(set.uid));
+    const int given = hasBaseItems(set) ? 1 : 0;
+    for (int i = 1;; ++i) {
+        auto* const dot = byName<stage::Clip>("component_upgrade_dot" + std::to_string(i), &row);
+        if (!dot) break;
+        dot->visible = i <= steps + given;
+        dot->gotoAndStop(i <= bought + given ? "dot_upgraded" : "available");
+    }
+}
+
+bool StoreTabUpgradeBase::selectItem(std::string_view name) {
+    if (!name.starts_with(rowPrefix)) return UITabWindowBase::selectItem(name);
+    choose(static_cast<std::size_t>(base::parseInt(std::string(name.substr(rowPrefix.size())))));
+    return true;
+}
+
+void StoreTabUpgradeBase::choose(std::size_t row) {
+    if (row >= sets_.size() || row == chosen_) return;
+    const std::size_t before = std::exchange(chosen_, row);
+    showRow(before);
+    showRow(chosen_);
+    showInfo();
+}
+
+void StoreTabUpgradeBase::showInfo() {
+    auto* const info = byName<stage::Clip>("upgrade_info", clip());
+    if (!info) throw std::runtime_error("StoreTabUpgradeBase.init can not find upgrade_info");
+    info->visible = !sets_.empty();
+    if (!info->visible) return;
+    const UpgradeSetVO& set = *sets_[chosen_];
+    const auto* const next = nextUpgradeOf(context_, set);
+    const bool unlocked = isUnlocked(context_, set), choice = next && pricesOf(*next).size() > 1;
+    info->gotoAndStop(!unlocked ? "upgrade_locked" : !next ? "upgrade_max" : choice ? "upgrade_available2" : "upgrade_available");
+    context_.viewMaster->convertTextFields(info);
+    if (!unlocked) return;
+    const content::UpgradeVO& upgrade = shownUpgradeOf(context_, set);
+    setIcon("img_container", upgrade.image, info);
+    setTextField("txt_upgrade_title", upgrade.title, info);
+    setTextField("txt_upgrade_desc", upgrade.desc, info);
+    if (!next) return;
+    clips::UpgradeUtil::setupUpgradeStats(context_.systemContext, statsOf(context_, set, *next), info, *context_.assetHash);
+    showPrices(*next, *info);
+    connectButtons();
+}
+
+void StoreTabUpgradeBase::showPrices(const content::UpgradeVO& upgrade, stage::Clip& info) {
+    for (const char* const button : {"btn_upgrade", "btn_upgrade_soft", "btn_upgrade_hard"})
+        if (auto* const found = byName<stage::Container>(button, &info)) setTextField("txt_label", upgrade.purchase, found);
+    Cost all;
+    for (const Cost& price : pricesOf(upgrade)) all.insert(all.end(), price.begin(), price.end());
+    showCost(context_, all, &info, byName("align_container", &info));
+}
+
+// The row stays where it is until the tab opens anew. A tap too many doesn't buy what follows.
+void StoreTabUpgradeBase::buy(std::size_t price) {
+    constexpr std::int64_t pause = 1000;
+    const std::int64_t now = context_.platform->time->sinceStart();
+    if (boughtAt_ >= 0 && now - boughtAt_ < pause) return;
+    const UpgradeSetVO& set = *sets_[chosen_];
+    const auto* const next = nextUpgradeOf(context_, set);
+    if (!next || price >= pricesOf(*next).size()) return;
+    const char* const button = pricesOf(*next).size() == 1 ? "btn_upgrade" : price == 0 ? "btn_upgrade_soft" : "btn_upgrade_hard";
+    if (!buyUpgrade(context_, set, pricesOf(*next)[price], byName(button, clip()))) return;
+    boughtAt_ = now;
+    showRow(chosen_);
+    showInfo();
+    newItems_->removeUpgradedItemFromNewStatusList(set.uid);
+}
+
+StoreTabUpgradeMachine::StoreTabUpgradeMachine(PopupStore& store)
+    : StoreTabUpgradeBase(store, "MACHINE", "component_upgrade_item_machine"), store_(store) {}
+
+// Whoever has them all sees first what else there is.
+void StoreTabUpgradeMachine::initEveryTime() {
+    StoreTabUpgradeBase::initEveryTime();
+    const auto isComplete = [this](const UpgradeSetVO* set) { return !nextUpgradeOf(context_, *set); };
+    if (std::exchange(hasJustOpened_, false) && std::ranges::all_of(sets(), isComplete)) store_.goToTab(PopupStore::boosts);
+}
+
+bool StoreTabUpgradeMachine::hasBaseItems(const UpgradeSetVO& set) const {
+    if (set.sets.empty()) return false;
+    const Cost& given = context_.metaData->get<content::UpgradeVO>(set.sets.front()).baseItem;
+    return std::ranges::none_of(given, [](const std::string& item) { return content::ScalarUtil::splitScalarString(item).amount == 0; });
+}
+
+}  // namespace store

@@ -1,0 +1,183 @@
+// Better machines and ingredients, boosts and energy, as players buy them on the map.
+#include "store/popup_store.h"
+
+#include <fmt/format.h>
+
+#include "commands/server_clock.h"
+#include "content/rows/kitchen_rows.h"
+#include "content/rows/upgrade_rows.h"
+#include "kitchen/kitchen.h"
+#include "kitchen/kitchen_controller.h"
+#include "kitchen/machines/machine.h"
+#include "kitchen/machines/machine_controller.h"
+#include "services/iad_manager.h"
+#include "shell/inative_shell.h"
+#include "store/popup_minimum_purchase.h"
+#include "store/popup_purchase_prompt.h"
+#include "store/popup_watch_and_earn.h"
+#include "store/store_items_new_status_view_list.h"
+#include "store/upgrades.h"
+#include "tests/game/game_test.h"
+
+namespace store {
+namespace {
+
+struct StoreTest : game::GameTest {
+    StoreTest() { start(); }
+    double has(const char* value) const { return values().getPlayerScalar(value); }
+    PopupStore& store() const { return PopupStore::getInstance(world()); }
+    void open(std::string_view tab) {
+        PopupStore::show(world(), tab);
+        platform->step(1500);
+    }
+    void tap(const char* button, int after = 1500) {
+        store().selectItem(button);
+        platform->step(after);
+    }
+    const content::UpgradeSetVO& set(const char* uid) const { return world().metaData->get<content::UpgradeSetVO>(uid); }
+};
+
+TEST_F(StoreTest, ABetterGrillTakesThePlaceOfTheOldOneAndCooksFasterInTheNextLevel) {
+    values().setPlayerScalar("ps_softCash", 350);
+    open("");
+    tap("btn_upgrade", 400);
+    tap("btn_upgrade");
+    EXPECT_EQ(has("ps_softCash"), 250) << "the second tap came too soon to mean the next one";
+    EXPECT_EQ(has("app_grill"), 0);
+    EXPECT_EQ(has("app_grill_2"), 1);
+    EXPECT_EQ(has("up_grill"), 1);
+    tap("btn_upgrade");
+    EXPECT_EQ(has("ps_softCash"), 50);
+    tap("btn_upgrade");
+    EXPECT_TRUE(PopupMinimumPurchase::getInstance(world()).isVisible());
+    EXPECT_EQ(has("up_grill"), 2);
+    PopupMinimumPurchase::getInstance(world()).selectItem("btn_close");
+    platform->step(1500);
+    EXPECT_TRUE(store().isVisible()) << "back to where he was";
+
+    startAgain();
+    EXPECT_EQ(has("app_grill_3"), 1);
+    world().kitchenController->init();
+    ASSERT_TRUE(waitForKitchen());
+    const auto grills = world().kitchenController->kitchen()->machines->getMachinesByClass("class_origin");
+    ASSERT_FALSE(grills.empty());
+    EXPECT_EQ(grills.front()->machineVO.uid, "app_grill_3");
+}
+
+TEST_F(StoreTest, OfTwoPricesTheOneIsPaidThatWasTapped) {
+    world().metaData->read({{"test.json", base::parseJson(R"({"content": {"objects": {"Upgrade": [
+        {"uid": "up_grill_2", "cost": ["100*ps_softCash|5*ps_hardCash"], "base_item": ["1*app_grill"], "next_item": ["1*app_grill_2"]}]}}})")}});
+    values().setPlayerScalar("ps_softCash", 100);
+    values().setPlayerScalar("ps_hardCash", 5);
+    open("");
+    tap("btn_upgrade_hard");
+    EXPECT_EQ(has("app_grill_2"), 1);
+    EXPECT_EQ(has("ps_hardCash"), 0);
+    EXPECT_EQ(has("ps_softCash"), 100);
+}
+
+TEST_F(StoreTest, AnIngredientPaysWhatTheStoreHasPromised) {
+    values().setPlayerScalar("ps_softCash", 1000);
+    const content::UpgradeSetVO& cheese = set("up_i_cheese");
+    EXPECT_FALSE(buyUpgrade(world(), cheese, {"60*ps_softCash"}, nullptr)) << "the player hasn't met it yet";
+    values().setPlayerScalar("highest_level", 5);
+    const double promised[] = {1, 1, 1};
+    for (const double gain : promised) {
+        const content::UpgradeVO* const next = nextUpgradeOf(world(), cheese);
+        ASSERT_TRUE(next);
+        const auto stats = statsOf(world(), cheese, *next);
+        ASSERT_EQ(stats.size(), 1u);
+        EXPECT_EQ(stats[0].newStatVal - stats[0].oldStatVal, gain);
+        EXPECT_TRUE(buyUpgrade(world(), cheese, pricesOf(*next).front(), nullptr));
+    }
+    EXPECT_EQ(has("ps_softCash"), 1000 - 60 - 110 - 180);
+    EXPECT_EQ(nextUpgradeOf(world(), cheese), nullptr);
+    EXPECT_FALSE(buyUpgrade(world(), cheese, {}, nullptr));
+}
+
+TEST_F(StoreTest, SetsThatHaveJustOpenedAreMarkedAFewTimes) {
+    StoreItemsNewStatusViewList(world()).saveStoreItemsNewStatusViewList();
+    EXPECT_EQ(values().getPlayerString("store_new_items"), "");
+    StoreItemsNewStatusViewList list(world());
+    EXPECT_FALSE(list.isItemNew("up_fryer")) << "it was never seen locked";
+    for (const char* const uid : {"up_fryer", "up_soda", "up_fryer"}) list.addItemToCurrentStoreList(uid);
+    for (int view = 0; view < 4; ++view) EXPECT_TRUE(list.isItemNew("up_fryer")) << view;
+    EXPECT_FALSE(list.isItemNew("up_fryer"));
+    list.saveStoreItemsNewStatusViewList();
+    EXPECT_EQ(values().getPlayerString("store_new_items"), "4*up_fryer|0*up_soda");
+    StoreItemsNewStatusViewList(world()).removeUpgradedItemFromNewStatusList("up_fryer");
+    EXPECT_EQ(values().getPlayerString("store_new_items"), "0*up_soda");
+}
+
+TEST_F(StoreTest, EnergyFillsUpOnItsTabAndWhoeverHasAllMachinesSeesTheBoosts) {
+    values().setPlayerScalar("ps_supplies", 20);
+    values().setPlayerScalar("ps_hardCash", 10);
+    open(PopupStore::energy);
+    tap("purchase_btn", 400);
+    tap("purchase_btn");
+    EXPECT_EQ(has("ps_supplies"), 50);
+    EXPECT_EQ(has("ps_hardCash"), 4);
+    tap("btn_close");
+    EXPECT_FALSE(store().isOpen());
+
+    for (const auto* const each : upgradeSetsOf(world(), "MACHINE")) values().setPlayerScalar(each->uid, 9);
+    open("");
+    auto* const title = clips::FindChild::byName<stage::TextField>("txt_tab_label", platform->stage.get());
+    ASSERT_TRUE(title);
+    EXPECT_EQ(title->text(), "Boosts");
+    tap("btn_tab1");
+    EXPECT_EQ(title->text(), "Machines");
+}
+
+TEST_F(StoreTest, ASaleOfBoostsEndsWhileTheStoreIsOpen) {
+    const base::Date end = base::Date::utc(world().serverClock->curServerTimeMS() + 5000);
+    world().metaData->read({{"sale.json", base::parseJson(R"({"content": {"objects": {"Constants": [
+        {"uid": "c_powerup_boost_sale_start_end_time", "value": "2030/01/01 00:00:00-)" + fmt::format(
+        "{:04}/{:02}/{:02} {:02}:{:02}:{:02}", end.year, end.month, end.day, end.hour, end.minute, end.second) + R"("}],
+        "PowerUps": [{"uid": "pu_magic_wand", "purchase_cost": "3*ps_hardCash", "discount_cost": "1*ps_hardCash"}]}}})")}});
+    open(PopupStore::boosts);
+    tap("btn_subtab_powerups", 100);
+    const auto price = [&] {
+        auto* const wand = clips::FindChild::byName<stage::Container>("pu_magic_wand", platform->stage.get());
+        auto* const field = clips::FindChild::byName<stage::TextField>("txt_amount", wand);
+        return field ? field->text() : "";
+    };
+    EXPECT_EQ(price(), "1");
+    platform->step(8000);
+    tap("btn_subtab_powerups", 100);
+    EXPECT_EQ(price(), "3");
+}
+
+struct Films : services::IAdManager {
+    int shown = 0;
+    void showIncentiveAd(std::string_view) override { ++shown; }
+};
+
+TEST_F(StoreTest, AFilmIsAskedForOnceAndTellsHowItWent) {
+    Films films;
+    EXPECT_FALSE(PopupWatchAndEarn::isOffered(world()));
+    world().nativeShell->setAdManager(&films);
+    PopupWatchAndEarn& popup = PopupWatchAndEarn::getInstance(world());
+    PopupWatchAndEarn::show(world(), "ia_bazaar_selected");
+    platform->step(1500);
+    for (int tap = 0; tap < 2; ++tap) {
+        popup.selectItem("s_watch");
+        platform->step(400);
+    }
+    EXPECT_EQ(films.shown, 1);
+    PopupWatchAndEarn::close(world());
+    platform->step(1500);
+    EXPECT_FALSE(popup.isOpen());
+    PopupWatchAndEarn::adFinished(world(), true);
+    platform->step(1500);
+    popup.selectItem("s_watch_more");
+    EXPECT_EQ(films.shown, 2);
+    PopupWatchAndEarn::adFinished(world(), false, "s_no_ad_available");
+    platform->step(1500);
+    popup.selectItem("s_watch_okay");
+    platform->step(1500);
+    EXPECT_FALSE(popup.isOpen());
+}
+
+}  // namespace
+}  // namespace store
