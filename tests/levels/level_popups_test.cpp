@@ -242,8 +242,10 @@ TEST_F(LevelPopupsTest, TheKitchenKeepsItsPicturesBehindTheLastVictoryOfALand) {
     end(1000);
     ASSERT_TRUE(popup<PopupLevelSuccess>().isVisible());
     EXPECT_TRUE(world().assetHash->has("img_food_hotdog"));
-    tap<PopupLevelSuccess>("s_levelsuccess_next", 5000);
-    EXPECT_FALSE(world().assetHash->has("img_food_hotdog")) << "nobody needs it in the next land";
+    tap<PopupLevelSuccess>("s_levelsuccess_next", 1500);
+    world().viewMaster->clearStackUntil("mapView");  // whatever is on offer
+    platform->step(4000);                            // the truck goes to the gate of the next land
+    EXPECT_FALSE(world().assetHash->has("img_food_hotdog")) << "nobody needs it there";
 }
 
 TEST_F(LevelPopupsTest, AfterADefeatThePlayerTriesAgainOrFindsTheStartPopup) {
