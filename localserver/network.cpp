@@ -44,13 +44,20 @@ std::string accountInfo(Asked& asked, const std::string& account) {
     return base::writeJson(info);
 }
 
-// What waits for a player who comes for the first time.
+// Some gifts and requests wait for whoever comes for the first time. On each later day a friend has thought of him.
 void welcome(Asked& asked, const std::string& account) {
-    if (asked.records.note(account, "welcomed").truthy()) return;
-    asked.records.setNote(account, "welcomed", true);
-    for (const Value& waits : asked.content.world()["waiting"].items())
-        putRequest(asked, waits["from"].text(), account, waits.has("gives") ? Request::gift : Request::materials,
-                   (waits.has("gives") ? waits["gives"] : waits["asks"]).text());
+    const std::int64_t today = asked.now / day;
+    const Value last = asked.records.note(account, "welcomed");
+    if (last == today) return;
+    asked.records.setNote(account, "welcomed", today);
+    if (last.isNone())
+        for (const Value& waits : asked.content.world()["waiting"].items())
+            putRequest(asked, waits["from"].text(), account, waits.has("gives") ? Request::gift : Request::materials,
+                       (waits.has("gives") ? waits["gives"] : waits["asks"]).text());
+    std::vector<Friend> givers = friendsWhoPlay(asked);
+    std::erase_if(givers, [&](const Friend& person) { return last.isNone() || !person.returnsGifts; });
+    if (!givers.empty())
+        putRequest(asked, givers[static_cast<std::size_t>(today) % givers.size()].id, account, Request::gift, "ps_supplies");
 }
 
 // Gives those that were there.

@@ -62,19 +62,24 @@ void Ads::draw(stage::Stage& stage) {
     const base::Value& ad = all[static_cast<std::size_t>(shown_++) % std::max<std::size_t>(all.size(), 1)];
     const double width = stage.stageWidth(), height = stage.stageHeight();
     stage.drawing.rectangle({0, 0, width, height}, 0x201008);
-    const double tall = width * 0.75;  // wide screens lose more of the ground than of the sky
-    stage.addChild(paint::picture(world_.platform, ad["picture"].text(), {0, (height - tall) * 0.2, width, tall}));
+    const double tall = width * 0.75, crop = (tall - height) * 0.45;
+    const auto picture = paint::picture(world_.platform, ad["picture"].text(), {-width / 2, -tall / 2, width, tall});
+    picture->x = width / 2;
+    picture->y = tall / 2 - crop;
+    stage.addChild(picture);
+    if (film_)
+        stage.addEventListener(stage::events::enterFrame, [picture = picture.get()] { picture->scaleX = picture->scaleY += 0.0002; });
 
-    const double room = 1240, left = (width - room) / 2, top = height - 330;
+    const double room = 1240, left = (width - room) / 2, top = height - 266;
     const auto panel = stage::Container::make("words");
-    panel->drawing.rectangle({left - 8, top - 8, room + 16, 296}, 0x4a1f0d, 1, 58);
-    panel->drawing.rectangle({left, top, room, 280}, 0xfff7e6, 1, 50);
+    panel->drawing.rectangle({left - 8, top - 8, room + 16, 246}, 0x4a1f0d, 1, 58);
+    panel->drawing.rectangle({left, top, room, 230}, 0xfff7e6, 1, 50);
     const auto title = stage::TextField::make(
-        world_.say(ad["title"]), {.font = "Game Title", .size = 92, .colour = 0xffffff, .align = stage::Align::centre, .outline = 0.085});
-    title->setField({left, top + 26, room, 130});
+        world_.say(ad["title"]), {.font = "Game Title", .size = 86, .colour = 0xffffff, .align = stage::Align::centre, .outline = 0.085});
+    title->setField({left, top + 14, room, 120});
     const auto line = stage::TextField::make(world_.say(ad["line"]),
-                                             {.font = "Game Words", .size = 50, .colour = 0x6b3417, .align = stage::Align::centre});
-    line->setField({left, top + 166, room, 80});
+                                             {.font = "Game Words", .size = 48, .colour = 0x6b3417, .align = stage::Align::centre});
+    line->setField({left, top + 136, room, 80});
     panel->addChild(title);
     panel->addChild(line);
     stage.addChild(panel);
@@ -111,7 +116,7 @@ void Ads::drawClock() {
                               : film_          ? world_.say("The reward is yours")
                                                : ""s;
     if (words.empty()) return;
-    const double pill = film_ ? 460 : size, x = right - pill - (film_ ? size + 20 : 0);
+    const double pill = film_ ? 560 : size, x = right - pill - (film_ ? size + 20 : 0);
     clock_->drawing.rectangle({x, 32, pill, size}, film_ && secondsLeft_ == 0 ? paint::green : 0x000000,
                               film_ && secondsLeft_ == 0 ? 1 : 0.55, size / 2);
     const auto text = paint::words(words, {.size = 42, .colour = 0xffffff, .bold = true}, x, 0, pill);

@@ -11,7 +11,12 @@ Notices::Notices(World& world, Phone& phone) : world_(world), phone_(phone) {
     // Nobody wants to wait for an hour to see one.
     world.platform.happenings["reminder"] = [this](const auto&) {
         base::Value::List reminders = waiting().items();
-        if (reminders.empty()) return;
+        if (reminders.empty())
+            return world_.platform.dialogs->show(
+                {world_.say("No reminder is waiting"),
+                 world_.say("There is one when Zestoria may send notifications and you leave it with less than full energy."),
+                 {world_.say("OK")},
+                 {}});
         reminders.front() = reminders.front().copy();
         reminders.front().set("at", 0);
         keep(reminders);

@@ -16,6 +16,11 @@ Phone::Phone(World& world) : world_(world) {
         {"headset", [this] { headset(); }}, {"battery", [this] { battery(); }}, {"other music", [this] { otherMusic(); }},
         {"menu", [this] { showMenu(); }},
     };
+    // Somebody has tapped an address that leads to the game.
+    world.platform.happenings["link"] = [this](const std::vector<std::string>& address) {
+        returnToGame();
+        if (!address.empty()) world_.platform.application->invoked.call("openUrl", base::Value::List{address[0], "browser"});
+    };
     for (const auto& [word, happens] : words) world.platform.happenings[word] = [happens](const auto&) { happens(); };
 }
 
@@ -95,23 +100,26 @@ void Phone::drawHome(stage::Stage& stage) {
     stage.drawing.ellipse({-500, height * 0.45, 1700, 1700}, 0x3f78ad, 0.7);
     stage.drawing.ellipse({width * 0.45, height * 0.6, 1900, 1900}, 0x27507a, 0.8);
     drawBar(stage, 0xffffff);
-    constexpr std::pair<const char*, stage::Argb> others[] = {{"Phone", 0x2fb457}, {"Mail", 0x0a84ff},  {"Photos", 0xf2a33a},
-                                                              {"Maps", 0x5ac17b},  {"Music", 0xe94f64}, {"Notes", 0xf5cf4a},
-                                                              {"Clock", 0x2c2c2e}};
-    const double size = 190, gapX = (width - 4 * size) / 5, gapY = 110;
+    struct Program {
+        const char *name, *icon;
+        stage::Argb face;
+    };
+    constexpr Program programs[] = {
+        {"Zestoria", "img_window_icon", 0xffffff}, {"Phone", "img_phone_phone", 0xd9f7e0}, {"Mail", "img_phone_mail", 0xd8ecff},
+        {"Photos", "img_phone_photos", 0xfff0d6},  {"Maps", "img_phone_maps", 0xe2f6d4},   {"Music", "img_phone_music", 0xffdfe6},
+        {"Notes", "img_phone_notes", 0xfff6cc},    {"Clock", "img_phone_clock", 0xe9e4ff},
+    };
+    const double size = 200, gapX = (width - 4 * size) / 5, gapY = 120, edge = 10;
     const double top = (height - 2 * size - gapY - 60) / 2;
     for (int i = 0; i < 8; ++i) {
+        const Program& program = programs[i];
         const double x = gapX + (i % 4) * (size + gapX), y = top + (i / 4) * (size + gapY);
-        const char* label = i == 0 ? "Zestoria" : others[i - 1].first;
-        if (i == 0) {
-            const auto icon = paint::button(label, {x, y, size, size}, 0xffffff, 44, [this] { uncover(home_); });
-            icon->addChild(paint::picture(world_.platform, "img_window_icon", {12, 12, size - 24, size - 24}));
-            stage.addChild(icon);
-        } else {
-            stage.drawing.rectangle({x, y, size, size}, others[i - 1].second, 1, 44);
-            stage.drawing.ellipse({x + size * 0.28, y + size * 0.28, size * 0.44, size * 0.44}, 0xffffff, 0.85);
-        }
-        stage.addChild(paint::words(world_.say(label), {.size = 34, .colour = 0xffffff}, x - 60, y + size + 14, size + 120));
+        const auto icon = paint::button(program.name, {x, y, size, size}, program.face, 46, [this, i] {
+            if (i == 0) uncover(home_);
+        });
+        icon->addChild(paint::picture(world_.platform, program.icon, {edge, edge, size - 2 * edge, size - 2 * edge}));
+        stage.addChild(icon);
+        stage.addChild(paint::words(world_.say(program.name), {.size = 34, .colour = 0xffffff}, x - 60, y + size + 14, size + 120));
     }
 }
 
@@ -175,7 +183,7 @@ void Phone::showMenu() {
     const auto box = stage::Container::make("phone_menu");
     std::vector<std::string> labels;
     for (const auto& [word, happens] : platform.happenings)
-        if (word != "menu" && word != "answer") labels.push_back(word);
+        if (word != "menu" && word != "answer" && word != "link") labels.push_back(word);
     const double row = std::min(104.0, (height - 190) / static_cast<double>(labels.size()));
     box->x = width - panel - 24;
     box->y = 24;
@@ -185,10 +193,11 @@ void Phone::showMenu() {
     for (const std::string& word : labels) {
         std::string label = word;
         label[0] = static_cast<char>(std::toupper(static_cast<unsigned char>(label[0])));
-        box->addChild(paint::button(label, {24, y, panel - 48, row - 12}, 0x3a3742, 26, {.size = 36, .colour = 0xffffff}, [this, word] {
-            menu_ = nullptr;
-            world_.platform.happenings.at(word)({});
-        }));
+        box->addChild(
+            paint::button(world_.say(label), {24, y, panel - 48, row - 12}, 0x3a3742, 26, {.size = 36, .colour = 0xffffff}, [this, word] {
+                menu_ = nullptr;
+                world_.platform.happenings.at(word)({});
+            }));
         y += row;
     }
     stage->addChild(box);

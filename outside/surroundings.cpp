@@ -20,9 +20,16 @@ Surroundings::Surroundings(platform::Platform& platform) : world(platform) {
         phone->listener = device;
         return device;
     });
+    platform.extensions.add("com.zestoria.ads", [this](auto) {
+        const auto ads = std::make_shared<Ads>(world);
+        ads_ = ads;
+        return ads;
+    });
+    platform.happenings["advertisement"] = [this](const auto&) {
+        if (const auto ads = ads_.lock()) ads->call("showInterstitial", {});
+    };
     if (phone->isAndroid()) platform.extensions.add("com.zestoria.billing", [this](auto) { return std::make_shared<Billing>(world); });
     platform.extensions.add("com.orbelle.soma", [this](auto) { return std::make_shared<Networks>(world, *notices); });
-    platform.extensions.add("com.zestoria.ads", [this](auto) { return std::make_shared<Ads>(world); });
     platform.extensions.add("com.zestoria.push", [this](auto) { return std::make_shared<Push>(world, *phone, *notices); });
     platform.extensions.add("com.zestoria.attribution", [](auto) { return std::make_shared<Attribution>(); });
     platform.extensions.add("com.zestoria.share", [this](auto) { return std::make_shared<Share>(world); });

@@ -10,6 +10,9 @@ public:
     World world;
     std::optional<Phone> phone;  // none on computers and in pages
     std::optional<Notices> notices;
+
+private:
+    std::weak_ptr<platform::Extension> ads_;  // the latest opening
 };
 
 }  // namespace outside

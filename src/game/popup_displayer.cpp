@@ -17,6 +17,7 @@
 #include "screens/popup_controller.h"
 #include "screens/popup_priority.h"
 #include "screens/view_master.h"
+#include "services/iad_manager.h"
 #include "shell/inative_shell.h"
 #include "social/isocial_networks.h"
 #include "store/gacha_machine_controller.h"
@@ -80,8 +81,7 @@ constexpr Offer offers[] = {
      .isDueAfterWin = mayTurnGacha},
     {.kind = "popup_disable_ads",
      .popup = "PopupDisableAds",
-     .isDue = [](const World&) { return false; },
-     .onMap = false},  // once an advertisement has shown
+     .isDue = [](const World& world) { return world.nativeShell->adManager() && world.nativeShell->adManager()->hasShownPreRoll(); }},
     {.kind = "popup_newspaper", .popup = "PopupNewsPaper", .isDue = newspaper, .isDueAfterWin = hasNews},
     {.kind = "popup_fb_bundle_sale", .popup = "PopupFBBundleSale", .isDue = webBundle, .isDueAfterWin = webBundle},
     {.kind = "popup_leaderboard",

@@ -49,6 +49,7 @@
 #include "screens/shell_link.h"
 #include "screens/view_master.h"
 #include "services/in_app_purchase_model.h"
+#include "services/adjust_controller.h"
 #include "shell/inative_shell.h"
 #include "social/achievements_controller.h"
 #include "social/friends.h"
@@ -124,6 +125,7 @@ constexpr Room rooms[] = {
     object<social::StrangerGiftManager>,
     object<social::RedeemManager>,
     object<newspaper::NewspaperModel>,
+    object<services::AdjustController>,
     object<PopupDisplayer>,
     room<&World::openGraph>,
 };

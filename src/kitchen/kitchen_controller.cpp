@@ -33,6 +33,7 @@
 #include "reel/anim_control.h"
 #include "reel/task_anim.h"
 #include "screens/view_master.h"
+#include "services/iad_manager.h"
 #include "shell/inative_shell.h"
 #include "stage/bitmap.h"
 #include "stage/painter.h"
@@ -157,6 +158,7 @@ void KitchenController::quitToMap() {
     playKitchenMusic(false);
     context_.dispatcher->once("map_shown", base::on<&KitchenController::mapShown>(this));
     context_.mapView->showMap();
+    if (auto* const ads = context_.nativeShell->adManager(); ads && context_.worlds->isNormalWorld()) ads->levelEnd();
 }
 
 void KitchenController::mapShown() { destroy(); }

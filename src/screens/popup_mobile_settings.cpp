@@ -72,15 +72,16 @@ void PopupMobileSettings::closePopup() {
 bool PopupMobileSettings::hasNotifications() const {
     const base::Value& config = context_.systemContext.mobileContext->config["pushNotifications"];
     const shell::AppStore* const store = context_.nativeShell->appStore;
-    return context_.metaData->getConstantsBoolean("c_teak_init") && context_.metaData->getConstantsBoolean("c_teak_notification") &&
-           store && config[store->suffix]["enabled"].truthy();
+    return context_.platform->device.isPhone() && context_.metaData->getConstantsBoolean("c_teak_init") &&
+           context_.metaData->getConstantsBoolean("c_teak_notification") && store && config[store->suffix]["enabled"].truthy();
 }
 
 // Where the device itself says otherwise than the player, its own settings open.
 void PopupMobileSettings::askForNotifications() {
     PopupFakeNotificationsAllowPrompt::show(context_, [this] {
         shell::INativeShell& shell = *context_.nativeShell;
-        if (shell.notifications->getUserConsent() != shell.notifications->isPushNotificationEnabled()) shell.notifications->openPushNotificationSettings();
+        if (shell.notifications->getUserConsent() != shell.notifications->isPushNotificationEnabled())
+            shell.notifications->openPushNotificationSettings();
         close();
     });
 }

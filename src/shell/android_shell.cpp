@@ -6,13 +6,21 @@
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
 #include "services/in_app_purchase_manager_google_play.h"
+#include "services/itap_joy_manager.h"
 
 namespace shell {
 
 std::deque<MobileShell::Step> AndroidShell::startSteps() {
     return {
         {"device", base::on<&AndroidShell::initReceivers>(this)},
+        {"attribution", base::on<&AndroidShell::initAdjust>(this)},
         {"analytics", base::on<&AndroidShell::initAnalytics>(this)},
+        {"rotation", {}},  // this screen never turns
+        {"advertisements", base::on<&AndroidShell::initAds>(this)},
+        {"notifications", base::on<&AndroidShell::initNotifications>(this)},
+        {"offer wall", base::on<&AndroidShell::initTapJoy>(this)},
+        {"game circle", {}},  // nor has any store one
+        {"first advertisement", base::on<&AndroidShell::postInitAds>(this)},
     };
 }
 
@@ -74,6 +82,13 @@ void AndroidShell::deactivateAudio() {
     context_.audio->stopAll();
     setMusicStateChange(false);
 }
+
+// What was bought and never arrived comes then, without a visit to the shop.
+void AndroidShell::postInitialize() {
+    context_.dispatcher->once("startup_finished", [this] { getInAppPurchaseManager(); });
+}
+
+void AndroidShell::configureTapJoy() { setTapJoyManager(context_.own(std::make_unique<services::TapJoyManagerMobile>(*context_.log))); }
 
 void AndroidShell::createInAppPurchaseManager() {
     if (context_.gameContext) iapManager = context_.own(std::make_unique<services::InAppPurchaseManagerGooglePlay>(*context_.gameContext));

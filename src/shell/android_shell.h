@@ -13,6 +13,7 @@ public:
     void setMusicStateChange(bool enabled) override {
         enabled ? deviceManager.androidAudioGainFocus() : deviceManager.androidAudioAbandonFocus();
     }
+    void postInitialize() override;
     void exitGame() override;
 
 protected:
@@ -20,6 +21,7 @@ protected:
     void onDeactivate() override;
     void onActivate() override;
     void deactivateAudio() override;
+    void configureTapJoy() override;
     void createInAppPurchaseManager() override;
 
 private:

@@ -8,6 +8,7 @@
 #include "frame/clock.h"
 #include "frame/mobile_context.h"
 #include "game/corvane_context.h"
+#include "services/inotifications.h"
 
 namespace shell {
 namespace {
@@ -32,9 +33,10 @@ std::string_view IOSShell::getDeviceName(std::string_view platformId) {
 
 std::deque<MobileShell::Step> IOSShell::startSteps() {
     return {
-        {"device", base::on<&IOSShell::initDeviceManager>(this)},
-        {"sound", base::on<&IOSShell::initIOSAudio>(this)},
-        {"analytics", base::on<&IOSShell::initAnalytics>(this)},
+        {"device", base::on<&IOSShell::initDeviceManager>(this)}, {"attribution", base::on<&IOSShell::initAdjust>(this)},
+        {"sound", base::on<&IOSShell::initIOSAudio>(this)},       {"analytics", base::on<&IOSShell::initAnalytics>(this)},
+        {"advertisements", base::on<&IOSShell::initAds>(this)},   {"notifications", base::on<&IOSShell::initNotifications>(this)},
+        {"offer wall", base::on<&IOSShell::initTapJoy>(this)},    {"first advertisement", base::on<&IOSShell::postInitAds>(this)},
     };
 }
 
@@ -73,6 +75,7 @@ void IOSShell::initAnalytics() {
 void IOSShell::onActivate() {
     MobileShell::onActivate();
     deviceManager.resumeGameAndAudio();
+    notifications->localNotificationsStop();
     isGameMusic_ = false;  // others may have played meanwhile, and the player's choices still wait
     postInitAudio(true);
 }

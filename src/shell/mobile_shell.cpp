@@ -10,6 +10,10 @@
 #include "game/corvane_context.h"
 #include "reel/anim_control.h"
 #include "reel/task_anim.h"
+#include "services/adjust_controller.h"
+#include "services/itap_joy_manager.h"
+#include "services/mobile_ad_manager.h"
+#include "services/mobile_notifications_manager.h"
 #include "social/mobile_social_controller.h"
 
 namespace shell {
@@ -33,6 +37,8 @@ void present(DeviceManager& device, platform::Dialogs& dialogs, platform::Dialog
 MobileShell::MobileShell(frame::SystemContext& context, const AppStore& store)
     : DesktopShell(context, store), deviceManager(context), audio_(context) {
     audioManager = &audio_;
+    notifications = notifications_ =
+        context.own(std::make_unique<services::MobileNotificationsManager>(context, [this] { deviceManager.openDeviceSettings(); }));
     social = context.own(std::make_unique<social::MobileSocialController>(context));
     context.mobileContext->nativeDialogManager->present = [this](platform::Dialog box) {
         present(deviceManager, *context_.platform->dialogs, std::move(box));
@@ -81,6 +87,38 @@ void MobileShell::initDeviceManager() {
     deviceManager.initCallbacks([this] { pauseGame(); });
 }
 
+void MobileShell::initAdjust() {
+    auto& attribution = context_.gameContext->room<services::AdjustController>();
+    attribution.init();
+    attribution.trackDevice(deviceManager.getDeviceInfo()["IOSAdId"]);
+}
+
+void MobileShell::initAds() {
+    if (!context_.mobileContext->config["adMob"][appStore->suffix]["enabled"].truthy()) return context_.log->info("Ads disabled");
+    setAdManager(context_.own(std::make_unique<services::MobileAdManager>(*context_.gameContext)));
+}
+
+void MobileShell::postInitAds() {
+    if (adManager()) adManager()->postInit();
+}
+
+void MobileShell::initNotifications() {
+    notifications_->init();
+    tellTiming("push_notifications");
+}
+
+void MobileShell::initTapJoy() {
+    if (!context_.mobileContext->config["tapjoy"][appStore->suffix]["enabled"].truthy()) {
+        context_.log->warning("TapJoy is disabled");
+        setTapJoyManager(context_.own(std::make_unique<services::TapJoyManagerDesktop>(*context_.log)));
+    } else if (context_.isPlayerAgeQualified()) {
+        configureTapJoy();
+        tellTiming("tap_joy");
+    } else {
+        context_.log->info("Disable TapJoy as user is underage");
+    }
+}
+
 // A level waits behind its popup until the player goes on.
 void MobileShell::pauseGame() {
     context_.log->info("pauseGame");
@@ -95,10 +133,12 @@ void MobileShell::awaitTap() {
 void MobileShell::onTapActivate() {
     context_.stage->removeEventListener(stage::events::mouseDown, base::on<&MobileShell::onTapActivate>(this), true);
     deviceManager.resumeGameAndAudio();
+    notifications->localNotificationsStop();
 }
 
 void MobileShell::onDeactivate() {
     if (!context_.gameContext) return;
+    notifications->localNotificationsStart();
     NativeShell::onDeactivate();
     deactivateAudio();
 }
@@ -120,6 +160,7 @@ void MobileShell::checkMobileUpdate() {
 
 void MobileShell::exitGame() {
     context_.log->info("exitGame - MobileShell");
+    notifications->localNotificationsStart();
     deviceManager.exitGame();
 }
 

@@ -5,6 +5,10 @@
 #include "shell/desktop_shell.h"
 #include "shell/device_manager.h"
 
+namespace services {
+class MobileNotificationsManager;
+}
+
 namespace shell {
 
 // What all phones and tablets share. The services of a phone start one after the other, every fourth frame, so that the game stays
@@ -31,6 +35,11 @@ protected:
     };
     virtual std::deque<Step> startSteps() = 0;
     void initDeviceManager();
+    void initAdjust();
+    void initAds();
+    void initNotifications();
+    void initTapJoy();
+    void postInitAds();
     void tellTiming(std::string_view step) const;  // to the analytics, once in a run
 
     void onDeactivate() override;
@@ -40,6 +49,7 @@ protected:
     virtual void onTapActivate();
     void initInAppPurchaseManager() override;
     virtual void createInAppPurchaseManager() {}  // of the phone's own store
+    virtual void configureTapJoy() {}
 
 private:
     void aneInitNext();
@@ -48,6 +58,7 @@ private:
     std::deque<Step> extInitList_;
     int frameCount_ = 0;
     MobileAudioManager audio_;
+    services::MobileNotificationsManager* notifications_;
 };
 
 }  // namespace shell

@@ -153,6 +153,8 @@ TEST_F(PlayerAndContentTest, AdsAndNotificationsWaitForTheirPlayers) {
         values().setPlayerString("mostRecentMonetizationDate", daysSincePurchase < 0 ? "" : base::numberToText(then));
         return world().areAdsEnabled();
     };
+    constant("c_ads_min_level", "14");
+    constant("c_teak_init", "false");
     EXPECT_FALSE(ads(13, -1));
     EXPECT_TRUE(ads(14, -1));
     EXPECT_FALSE(ads(20, 44));

@@ -256,6 +256,7 @@ TEST_F(PackageTest, DevelopersMakeUpGiftsAndBeginAnew) {
         platform->step(600000);
         startAgain();
     };
+    change("config-app.json", "\"console\": {\n    \"enabled\": true", "\"console\": {\n    \"enabled\": false");
     start();
     const double energy = values().getPlayerScalar("ps_supplies");
     bus().dispatchKeyEvent("fake.gift", gift);

@@ -1,7 +1,9 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "hub/auto_retry_url_loader.h"
 #include "hub/native_extension.h"
+#include "hub/type_utility.h"
 
 namespace hub {
 namespace {
@@ -72,6 +74,12 @@ TEST(CentralHubTest, LooksInItsParentsAndFillsFields) {
     EXPECT_THAT(lines.lines, testing::ElementsAre("info Client: heard")) << "the logger writes through the newest writer";
 }
 
+TEST(TypeUtilityTest, MakesWhatIsRegistered) {
+    TypeUtility::registerInstantiator("thing", [] { return std::make_shared<base::Object>(); });
+    EXPECT_NE(TypeUtility::instantiate("thing"), nullptr);
+    EXPECT_EQ(TypeUtility::instantiate("nothing", true), nullptr);
+}
+
 struct Half : platform::Extension {
     base::Value call(std::string_view function, const base::Value::List&) override { return function; }
 };
@@ -107,6 +115,30 @@ TEST(ValtaraExtensionContextTest, CallsItsNativeHalfBetweenItsBeginningAndItsEnd
     half->status.call("late", "");
     EXPECT_EQ(heard.size(), 1u);
     EXPECT_THROW(context->call("late"), std::logic_error);
+}
+
+TEST(AutoRetryURLLoaderTest, TriesAgainForAWhile) {
+    const auto platform = platform::Platform::headless();
+    FormattedLogger log(FormattedLogger::LOGLEVEL_OFF);
+    for (const int successfulAttempt : {1, 3, 9}) {
+        int asked = 0;
+        platform->http->bind("http://a.test/", [&](const auto&) {
+            return platform::Http::LocalAnswer{{.status = ++asked == successfulAttempt ? 200 : 500, .body = "text"}};
+        });
+        const auto loader = std::make_shared<AutoRetryURLLoader>(
+            *platform, log, AutoRetryURLLoaderOptions{.urlRequestFactory = [] { return platform::HttpRequest{"http://a.test/"}; }});
+        std::vector<std::string> heard;
+        loader->events.add([&](const std::string& event) { heard.push_back(event); });
+        loader->load();
+        EXPECT_THROW(loader->load(), std::logic_error);
+        platform->step(100000);
+        const int attempts = std::min(successfulAttempt, 5);
+        EXPECT_EQ(loader->attempt, attempts);
+        EXPECT_EQ(std::count(heard.begin(), heard.end(), "RETRYING"), attempts - 1);
+        EXPECT_EQ(std::count(heard.begin(), heard.end(), "ioError"), successfulAttempt > 5);
+        EXPECT_EQ(heard.back(), "complete");
+        EXPECT_EQ(loader->data, successfulAttempt > 5 ? "" : "text");
+    }
 }
 
 }  // namespace

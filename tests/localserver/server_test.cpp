@@ -370,15 +370,16 @@ TEST_F(ServerTest, FriendsHelpAtAGateAndGiveInTheirTime) {
     now += 20000;
     EXPECT_EQ(base::writeJson(staff()), R"(["11"])");
     EXPECT_EQ(boxed()[0]["requestTypeSpecificID"], "ps_supplies");
+    now += 86400000;
+    for (int logins = 0; logins < 2; ++logins) network("login", Value::record());
+    EXPECT_EQ(boxed().size(), 2u) << "one more each day";
 
     const auto scoresOf = [&](const char* player) {
         const Value arguments = Value::record({{"friendIds", player}});
         return ask(batch(ann, {command("player.neighbors.getHighScores", arguments)}))["data"][0]["result"]["highscores"][0]["value"]
             .text();
     };
-    EXPECT_EQ(scoresOf("11").find('|'), std::string::npos);
-    now += 86400000;
-    EXPECT_NE(scoresOf("11").find('|'), std::string::npos) << "one level a day";
+    EXPECT_EQ(base::split(scoresOf("11"), "|").size(), 2u) << "one level a day, and there are two";
     const auto portrait = [&](const char* name) {
         return server.answer({.address = "https://game/portraits/" + std::string(name)}, now).answer;
     };

@@ -42,16 +42,23 @@ INSTANTIATE_TEST_SUITE_P(Phones, InterruptionTest, testing::Values("android", "i
 
 TEST_P(InterruptionTest, LeavesTheMapAndItsPopupsRunning) {
     startOn(GetParam());
-    for (const bool popup : {false, true})
+    for (const char* open : {"nothing", "a popup", "an advertisement"})
         for (const Words& words : interruptions) {
-            if (popup) screens::PopupMobileCredits::show(world());
+            if (open == std::string("a popup")) screens::PopupMobileCredits::show(world());
+            if (open == std::string("an advertisement")) happens("advertisement");
             platform->step(1000);
             play(words);
+            if (open == std::string("an advertisement")) {
+                EXPECT_FALSE(isLoud());
+                platform->step(5000);
+                EXPECT_TRUE(press("btn_close"));
+                tap({5, 5});
+            }
             EXPECT_TRUE(isLoud()) << base::join(words, ", ");
             EXPECT_FALSE(world().animControl->isPaused()) << base::join(words, ", ");
             EXPECT_TRUE(world().viewMaster->isViewShowing("mapView"));
         }
-    EXPECT_THAT(problems(), testing::IsEmpty());
+    EXPECT_THAT(problems(), testing::ElementsAre(testing::HasSubstr("TapJoy is disabled")));
 }
 
 TEST_P(InterruptionTest, LeavesALevelBehindItsPausePopup) {
@@ -111,7 +118,10 @@ TEST_F(PhoneTest, KeepsQuietWhileOtherMusicPlays) {
 TEST_F(PhoneTest, StartsItsServicesOneByOneAndWithoutThoseThatFail) {
     platform->device = *platform::DeviceProfile::named("android");  // and nothing around it
     start();
-    EXPECT_THAT(problems(), testing::Contains(testing::HasSubstr("start of device: Unable to create the extension context.")));
+    const auto lines = problems();
+    for (const char* const part : {"start of device: Unable to create the extension context.",
+                                   "start of attribution: There is no attribution", "start of advertisements: There are no advertisements"})
+        EXPECT_THAT(lines, testing::Contains(testing::HasSubstr(part)));
     EXPECT_EQ(platform->dialogs->current(), nullptr);
     program->context.nativeShell->exitGame();
     EXPECT_TRUE(platform->application->quitAsked());

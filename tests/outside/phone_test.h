@@ -2,6 +2,7 @@
 #include <optional>
 #include <string>
 
+#include "debug/tree.h"
 #include "outside/surroundings.h"
 #include "tests/game/game_test.h"
 
@@ -35,6 +36,16 @@ struct PhoneTest : game::GameTest {
         platform->listener(point)->pointerPressed(point);
         platform->listener(point)->pointerReleased(point);
         platform->step(20);
+    }
+    // A button of what lies above the game; false when there is none.
+    bool press(const char* name) const {
+        const auto above = platform->above.stages();
+        for (auto stage = above.rbegin(); stage != above.rend(); ++stage)
+            if (const auto button = debug::findVisible(**stage, name)) {
+                const stage::Rect box = button->bounds(**stage);
+                return tap({box.x + box.width / 2, box.y + box.height / 2}), true;
+            }
+        return false;
     }
 
     std::optional<Surroundings> surroundings;

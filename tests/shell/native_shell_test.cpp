@@ -6,7 +6,7 @@
 #include "frame/system_context.h"
 #include "frame/web_connection_tester.h"
 #include "reel/anim_control.h"
-#include "shell/desktop_shell.h"
+#include "shell/mobile_shell.h"
 
 namespace shell {
 namespace {
@@ -105,6 +105,24 @@ TEST_F(ShellTest, TheFirstWhoWantsTheBackKeyGetsIt) {
     story = false;
     shell.backKey.handleBackButton();
     EXPECT_EQ(heard, "story map ");
+}
+
+// One that fails is reported, and the others follow.
+TEST_F(ShellTest, StartsTheServicesOfAPhoneEveryFourthFrame) {
+    struct Phone : MobileShell {
+        using MobileShell::MobileShell;
+        std::deque<Step> startSteps() override {
+            const auto step = [this] { started.push_back(frame); };
+            return {{"one", step}, {"broken", [] { throw std::runtime_error("expected in this test"); }}, {"missing", {}}, {"last", step}};
+        }
+        void deactivateAudio() override {}
+        int frame = 0;
+        std::vector<int> started;
+    };
+    Phone phone(context, AppStoreConsts::iTunes);
+    phone.initialize();
+    for (phone.frame = 1; phone.frame < 60; ++phone.frame) context.stage->advance(17);
+    EXPECT_THAT(phone.started, testing::ElementsAre(8, 20)) << "the shell itself comes first";
 }
 
 TEST_F(ShellTest, QuitsTheProgram) {

@@ -240,6 +240,7 @@ TEST_F(NetworksTest, ALoginDuringALevelBeginsAnewOnTheFreeMap) {
     platform->step(10000);
     EXPECT_EQ(connected, 1);
     EXPECT_EQ(count("game_refresh_complete"), 0);
+    values().setPlayerScalar("fake_push_notification_prompt_shown", 1);  // else it would wait until that popup has closed
     world().kitchenController->quitToMap();
     EXPECT_TRUE(wait("game_refresh_complete"));
     EXPECT_EQ(player(), account);

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <optional>
 #include <stdexcept>
 #include <string>
 #include <vector>
@@ -21,6 +22,7 @@
 #include "debug/tree.h"
 #include "game/corvane_context.h"
 #include "kitchen/kitchen_controller.h"
+#include "outside/surroundings.h"
 #include "platform/window.h"
 #include "screens/view_master.h"
 #include "start/program.h"
@@ -32,7 +34,9 @@ constexpr int longestTurn = 60;  // seconds of real time, for one of the game's
 
 class Hands {
 public:
-    explicit Hands(int seed) : random_(seed), platform_(debug::openHeadless(anyDevice())) { begin(); }
+    explicit Hands(int seed) : random_(seed), platform_(debug::openHeadless(anyDevice())), surroundings_(std::in_place, *platform_) {
+        begin();
+    }
 
     void play(std::int64_t milliseconds) {
         for (const std::int64_t end = now() + milliseconds; now() < end;) {
@@ -95,11 +99,11 @@ private:
         earlier_ = now();
         preview_.reset();
         program_.reset();
-        const platform::DeviceProfile device = platform_->device;
+        surroundings_.reset();
         const double height = platform_->stage->stageHeight();
         platform_ = platform::Platform::headlessAgain(std::move(platform_), random_.randomValue(1, 1000));
-        platform_->device = device;
         platform_->stage = stage::Stage::make(stage::Stage::standardWidth, height);
+        surroundings_.emplace(*platform_);
         begin();
     }
 
@@ -128,10 +132,10 @@ private:
             bool inGame = false;  // the start is over
         };
         static constexpr Deed deeds[] = {
-            {600, &Hands::tapSomething},  {100, &Hands::tapAnywhere},    {10, &Hands::tapWildly},         {100, &Hands::stroke},
-            {80, &Hands::pressKey},       {20, &Hands::turnWheel},       {30, &Hands::answerDialog},      {20, &Hands::lookAway},
-            {3, &Hands::sleep},           {2, &Hands::startAgain},       {3, &Hands::beginSession, true}, {2, &Hands::reload, true},
-            {5, &Hands::openPopup, true}, {5, &Hands::letBotPlay, true}, {5, &Hands::growRich, true},
+            {580, &Hands::tapSomething}, {100, &Hands::tapAnywhere},   {10, &Hands::tapWildly},       {100, &Hands::stroke},
+            {80, &Hands::pressKey},      {20, &Hands::turnWheel},      {30, &Hands::answerDialog},    {20, &Hands::lookAway},
+            {20, &Hands::happen},        {3, &Hands::sleep},           {2, &Hands::startAgain},       {3, &Hands::beginSession, true},
+            {2, &Hands::reload, true},   {5, &Hands::openPopup, true}, {5, &Hands::letBotPlay, true}, {5, &Hands::growRich, true},
         };
         int left = upTo(999);
         const auto* const deed = std::ranges::find_if(deeds, [&](const Deed& one) { return (left -= one.often) < 0; });
@@ -163,7 +167,7 @@ private:
     void letBotPlay() {
         say("somebody who can cook plays");
         debug::KitchenBot bot(game());
-        for (const std::int64_t end = now() + upTo(150) * second; now() < end && started_ && !platform_->application->ended();) {
+        for (const std::int64_t end = now() + upTo(150) * second; now() < end && started_ && platform_->application->inForeground();) {
             pass(17);
             bot.frame();
             if (oneIn(600)) tap(anywhere());
@@ -190,8 +194,9 @@ private:
     void tapWildly() {
         for (int taps = upTo(8); taps > 0; --taps) {
             const stage::Point place = anywhere();
-            platform_->stage->pointerPressed(place);
-            platform_->stage->pointerReleased(oneIn(3) ? anywhere() : place);
+            platform_->listener(place)->pointerPressed(place);
+            const stage::Point end = oneIn(3) ? anywhere() : place;
+            platform_->listener(end)->pointerReleased(end);
         }
     }
 
@@ -201,12 +206,11 @@ private:
 
     void tapAnywhere() { tap(anywhere()); }
     void tap(stage::Point place) {
-        stage::Stage& stage = *platform_->stage;
-        stage.pointerMoved(place);
+        platform_->listener(place)->pointerMoved(place);
         if (oneIn(3)) pass(17);
-        stage.pointerPressed(place);
+        platform_->listener(place)->pointerPressed(place);
         if (!oneIn(5)) pass(oneIn(20) ? upTo(3000) : 17 + upTo(100));
-        stage.pointerReleased(place);
+        platform_->listener(place)->pointerReleased(place);
     }
 
     // What has a name and can be met.
@@ -221,12 +225,13 @@ private:
     }
     void tapSomething() {
         std::vector<stage::DisplayObject*> found;
-        gather(*platform_->stage, found);
+        const std::shared_ptr<stage::Stage> stage = platform_->keyListener();  // what lies on top
+        gather(*stage, found);
         for (int attempt = 0; attempt < 30 && !found.empty(); ++attempt) {
             const stage::DisplayObject& object = *anyOf(found);
-            const stage::Rect box = object.bounds(*platform_->stage);
+            const stage::Rect box = object.bounds(*stage);
             const stage::Point middle{box.x + box.width / 2, box.y + box.height / 2};
-            const auto hit = platform_->stage->objectAt(middle);
+            const auto hit = stage->objectAt(middle);
             const auto* const container = dynamic_cast<const stage::Container*>(&object);
             if (!hit || !container->contains(*hit) || box.width > 1200) continue;
             say("tap %s", debug::pathOf(object).c_str());
@@ -236,8 +241,9 @@ private:
     }
 
     void stroke() {
-        stage::Stage& stage = *platform_->stage;
         const stage::Point from = anywhere(), to = anywhere();
+        const std::shared_ptr<stage::Stage> held = platform_->listener(from);
+        stage::Stage& stage = *held;
         say("stroke from %g %g to %g %g", from.x, from.y, to.x, to.y);
         stage.pointerMoved(from);
         stage.pointerPressed(from);
@@ -251,7 +257,7 @@ private:
         stage.pointerReleased(to);
     }
 
-    void turnWheel() { platform_->stage->wheelTurned(anywhere(), upTo(12) - 6); }
+    void turnWheel() { platform_->keyListener()->wheelTurned(anywhere(), upTo(12) - 6); }
 
     void pressKey() {
         using namespace stage::keys;
@@ -259,11 +265,21 @@ private:
     }
     void key(int code) {
         say("key %d", code);
-        if (platform_->dialogs->current()) return platform_->dialogs->keyPressed(code);
         const char32_t character = code >= 'A' && code <= 'Z' ? code + 'a' - 'A' : 0;
-        if (platform_->stage->keyPressed(code, character) && code == stage::keys::escape)
-            platform_->stage->keyPressed(stage::keys::back, 0);
-        platform_->stage->keyReleased(code, character);
+        const std::shared_ptr<stage::Stage> stage = platform_->keyListener();
+        if (stage->keyPressed(code, character) && code == stage::keys::escape) stage->keyPressed(stage::keys::back, 0);
+        stage->keyReleased(code, character);
+    }
+
+    // A phone rings, and much else happens to it.
+    void happen() {
+        std::vector<std::string> words;
+        for (const auto& [word, happens] : platform_->happenings)
+            if (word != "answer") words.push_back(word);
+        if (words.empty()) return;
+        const std::string& word = anyOf(words);
+        say("%s", word.c_str());
+        platform_->happenings.at(word)({});
     }
 
     void lookAway() {
@@ -291,6 +307,7 @@ private:
 
     base::Random random_;
     std::unique_ptr<platform::Platform> platform_;
+    std::optional<outside::Surroundings> surroundings_;
     std::unique_ptr<start::Program> program_;
     std::shared_ptr<debug::PopupPreview> preview_;
     std::int64_t earlier_ = 0;  // in the runs before this one

@@ -26,6 +26,7 @@
 #include "map/high_scores.h"
 #include "map/locations.h"
 #include "map/worlds.h"
+#include "services/adjust_controller.h"
 #include "shell/inative_shell.h"
 #include "social/achievements_controller.h"
 
@@ -52,6 +53,7 @@ public:
         tellTutorials();
         log();
         tellAchievements();
+        if (level_.levelWon) context_.room<services::AdjustController>().trackLevelEvent(row_.levelSeq);
         tellPageHowItWent();
         context_.grindableGoals->trackCompleteLevel(kitchen_);  // before the next land may open: it counts for this one
         showResult();

@@ -1,0 +1,77 @@
+#include "hub/auto_retry_url_loader.h"
+
+#include <stdexcept>
+
+namespace hub {
+namespace {
+
+constexpr const char* logSource = "AutoRetryURLLoader";
+
+const char* methodOf(const platform::HttpRequest& request) {
+    return request.method == platform::HttpRequest::Method::post ? "POST" : "GET";
+}
+std::string plain(const platform::HttpRequest& request) {
+    return request.address.substr(0, request.address.find('?'));
+}  // keys travel there
+
+}  // namespace
+
+void AutoRetryURLLoader::load() {
+    if (canceled) throw std::logic_error("Load was previously canceled. This instance is not reusable.");
+    if (completed) throw std::logic_error("Load was previously completed. This instance is not reusable.");
+    if (attempt > 0) throw std::logic_error("Load is currently in progress. Only one load request may be issued per instance.");
+    if (!options_.urlRequestFactory) {
+        constexpr const char* missing =
+            "Unable to load. An AutoRetryURLLoaderOptions.urlRequestFactory is required for the AutoRetryURLLoader.";
+        log_.error(logSource, missing);
+        throw std::logic_error(missing);
+    }
+    begin();
+}
+
+void AutoRetryURLLoader::begin() {
+    if (attempt > 0) events.call(RETRYING);
+    if (canceled) return;
+    ++attempt;
+    request_ = options_.urlRequestFactory();
+    loader_ = platform_.http->send(request_, base::on<&AutoRetryURLLoader::answered>(this));
+    log_.info(logSource, "Started attempt %s of %s request to %s", attempt, methodOf(request_), plain(request_));
+}
+
+void AutoRetryURLLoader::answered(const platform::HttpAnswer& answer) {
+    if (answer) {
+        completed = true;
+        data = answer.body;
+        log_.info(logSource, "Load complete for %s request to %s. Status: %s. Bytes Loaded: %s", methodOf(request_), plain(request_),
+                  answer.status, data.size());
+        return events.call(COMPLETE);
+    }
+    error = "IO Error";
+    if (attempt >= options_.maxAttempts) {
+        completed = true;
+        log_.error(logSource, "Failed to load %s request to %s. After %s attempts. Last error: %s", methodOf(request_), plain(request_),
+                   attempt, error);
+        events.call(IO_ERROR);
+        return events.call(COMPLETE);
+    }
+    events.call(SCHEDULING_RETRY);
+    if (canceled) return;
+    const std::int64_t least = options_.timeoutMSBase << attempt;
+    const std::int64_t wait = options_.calculateTimeout ? options_.calculateTimeout(attempt)
+                                                        : least + platform_.random->randomValue(0, static_cast<std::int32_t>(least - 1));
+    log_.info(logSource, "Error during load for %s request to %s. Starting attempt %s in %s Milliseconds", methodOf(request_),
+              plain(request_), attempt + 1, wait);
+    pendingRetry_ = platform_.timers->after(wait, base::on<&AutoRetryURLLoader::begin>(this));
+}
+
+void AutoRetryURLLoader::cancel() {
+    if (!canceled && !completed) {
+        canceled = true;
+        pendingRetry_.stop();
+        loader_ = nullptr;
+        if (attempt > 0) log_.info(logSource, "Canceled %s request to %s.", methodOf(request_), plain(request_));
+    }
+    events.call(COMPLETE);
+}
+
+}  // namespace hub

@@ -1,0 +1,219 @@
+#include "services/mobile_ad_manager.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "analytics/zest_bi_events.h"
+#include "base/masked.h"
+#include "base/numbers.h"
+#include "commands/player_loader.h"
+#include "commands/player_values.h"
+#include "commands/server_clock.h"
+#include "commands/server_communication_manager.h"
+#include "commands/server_reply.h"
+#include "content/meta_data.h"
+#include "content/scalar_util.h"
+#include "frame/mobile_context.h"
+#include "game/corvane_context.h"
+#include "kitchen/kitchen_controller.h"
+#include "levels/popup_level_fail.h"
+#include "shell/audio_managers.h"
+#include "shell/inative_shell.h"
+#include "store/popup_watch_and_earn.h"
+
+namespace services {
+namespace {
+
+constexpr std::int64_t second = 1000, day = 86400 * second;
+
+platform::Store& countStore(const game::CorvaneContext& context) { return context.platform->stores->open("preload_count_so"); }
+
+std::shared_ptr<platform::Extension> open(const game::CorvaneContext& context) {
+    auto extension = context.platform->extensions.open(MobileAdManager::EXTENSION_ID);
+    if (!extension) throw std::runtime_error("There are no advertisements on this device.");
+    return extension;
+}
+
+}  // namespace
+
+const MobileAdManager::Placement MobileAdManager::gameLoad{"gameLoadInterstitial", "c_mobile_pregame_freq", 5, "GameLoad Show Count: "};
+const MobileAdManager::Placement MobileAdManager::postLevel{"postLevelInterstitial", "c_mobile_post_game_freq", 4,
+                                                            "Level End Show Count: "};
+const MobileAdManager::Placement MobileAdManager::resume{"resumeInterstitial", "c_mobile_resume_game_freq", 4, "Resume Count: "};
+
+MobileAdManager::MobileAdManager(game::CorvaneContext& context) : context_(context), ads_(open(context)) {
+    ads_->call("start", {context.systemContext.mobileContext->config["ironSourceApiKey_android"],
+                         base::Value::list({"rewardedvideo", "interstitial"})});
+}
+
+void MobileAdManager::postInit() {
+    platform::Application& application = *context_.platform->application;
+    application.activated.add(base::on<&MobileAdManager::onActivate>(this));
+    application.deactivated.add(base::on<&MobileAdManager::onDeactivate>(this));
+    ads_->status.add(base::on<&MobileAdManager::onStatus>(this));
+    context_.playerLoader->commands.addResultHandler("incentiveAdReward", base::on<&MobileAdManager::onReward>(this), true);
+    loadInterstitial();
+    interstitalAdTime_ = Asked::postInIt;
+    showInterstitialAd(gameLoad);
+}
+
+void MobileAdManager::onStatus(const std::string& event) {
+    context_.log->info(".onStatus: " + event, this);
+    if (event == "interstitialReady") onReady();
+    if (event == "interstitialLoadFailed") onLoadFailed();
+    if (event == "interstitialClosed") onInterstitialClosed();
+    if (event == "rewardedVideoOpened") earned_ = false;
+    if (event == "interstitialOpened" || event == "rewardedVideoOpened") showing_ = context_.nativeShell->audioManager->silence();
+    if (event == "rewardedVideoRewarded") earned_ = true;
+    if (event == "rewardedVideoClosed") onFilmClosed();
+    if (event == "rewardedVideoShowFailed") fail("c_s_no_ad_available", "s_no_ad_available");
+}
+
+void MobileAdManager::onActivate() {
+    ads_->call("resume", {});
+    showInterstitialAd(resume);
+}
+
+// Pages
+
+void MobileAdManager::loadInterstitial() { ads_->call("loadInterstitial", {}); }
+
+void MobileAdManager::onReady() {
+    loaded_ = true;
+    loadPause_ = 0;
+    if (interstitalAdTime_ == Asked::levelEnd) {
+        interstitalAdTime_ = Asked::nothing;
+        showInterstitialAd(postLevel);
+    } else if (interstitalAdTime_ == Asked::postInIt && !std::exchange(reasked_, true)) {
+        showInterstitialAd(gameLoad);
+    }
+}
+
+// Without a network there is no hurry.
+void MobileAdManager::onLoadFailed() {
+    loaded_ = false;
+    loadPause_ = std::clamp(2 * loadPause_, second, 60 * second);
+    loadRetry_ = context_.platform->timers->after(loadPause_, base::on<&MobileAdManager::loadInterstitial>(this));
+}
+
+void MobileAdManager::levelEnd() {
+    if (levels::PopupLevelFail::isRetry) return;
+    interstitalAdTime_ = Asked::levelEnd;
+    showInterstitialAd(postLevel);
+}
+
+void MobileAdManager::showInterstitialAd(const Placement& placement) {
+    placement_ = &placement;
+    evaluate();
+}
+
+// Each moment counts, whatever comes of it; one in a kitchen only once that has closed.
+void MobileAdManager::evaluate() {
+    const Placement& placement = *placement_;
+    if (canShow(placement)) {
+        if (context_.kitchenController->inKitchen()) {
+            kitchenRetry_ = context_.platform->timers->after(second, base::on<&MobileAdManager::evaluate>(this));
+            return;
+        }
+        if (loaded_ && !showing_) ads_->call("showInterstitial", {});
+    }
+    if (&placement == &gameLoad) countStore(context_).set("count", countOf(placement) + 1);
+    if (&placement == &postLevel) ++postLevelCount_;
+    if (&placement == &resume) ++resumeCount_;
+}
+
+int MobileAdManager::countOf(const Placement& placement) const {
+    return &placement == &postLevel ? postLevelCount_ : &placement == &resume ? resumeCount_ : countStore(context_).get("count").toInt();
+}
+
+bool MobileAdManager::canShow(const Placement& placement) {
+    if (!context_.areAdsEnabled()) return false;
+    const int count = countOf(placement),
+              frequency = base::toInt32(context_.metaData->getConstantsNumber(placement.constant, placement.frequency));
+    context_.log->info(placement.label + std::to_string(count) + " Freq: " + std::to_string(frequency), this);
+    if (frequency == 0 || (count == 0 && frequency > 0)) return false;
+    return count % frequency == 0;
+}
+
+void MobileAdManager::onInterstitialClosed() {
+    showing_ = nullptr;
+    if (interstitalAdTime_ == Asked::postInIt && !std::exchange(preRollClosed_, true)) interstitalAdTime_ = Asked::preRollTrue;
+}
+
+bool MobileAdManager::hasShownPreRoll() {
+    if (interstitalAdTime_ != Asked::preRollTrue) return false;
+    interstitalAdTime_ = Asked::nothing;
+    return true;
+}
+
+// Films
+
+void MobileAdManager::showIncentiveAd(std::string_view prizeTable) {
+    prizeTable_ = prizeTable;
+    analytics::ZestBIEvents events(context_.systemContext);
+    if (mayWatch() && !showing_ && ads_->call("isRewardedVideoAvailable", {}).truthy()) {
+        events.logIncentiveAd("AdPromised", "Iron source says ad available to play.  We want to play it");
+        store::PopupWatchAndEarn::close(context_);
+        ads_->call("showRewardedVideo", {});
+    } else {
+        events.logIncentiveAd("AdNotAvailable");
+        fail("c_s_no_ad_available", "s_no_ad_available");
+    }
+}
+
+void MobileAdManager::fail(const char* constant, const char* usual) const {
+    store::PopupWatchAndEarn::adFinished(context_, false, context_.metaData->getConstantsString(constant, usual));
+}
+
+bool MobileAdManager::mayWatch() const {
+    commands::IPlayerDataPersistence& values = *context_.playerDataPersistence;
+    const auto now = static_cast<double>(context_.serverClock->curServerTime() * second);
+    if (now - values.getPlayerScalar("ps_incentiveAdWatchTimestamp") >= static_cast<double>(day)) {
+        values.setPlayerScalar("ps_incentiveAdWatchTimestamp", now);
+        values.setPlayerScalar("ps_incentiveAdWatchCount", 0);
+    }
+    return values.getPlayerScalar("ps_incentiveAdWatchCount") <=
+           base::toInt32(context_.metaData->getConstantsNumber("c_incentiveAdsWatchMax", 100));
+}
+
+void MobileAdManager::onFilmClosed() {
+    constexpr std::int64_t moment = 100;
+    showing_ = nullptr;
+    if (!std::exchange(earned_, false)) return;
+    analytics::ZestBIEvents(context_.systemContext).logIncentiveAd("enufWatched", "100 percent of ad watched");
+    triedAgain_ = false;
+    reward_ = context_.platform->timers->after(moment, base::on<&MobileAdManager::giveReward>(this));
+}
+
+void MobileAdManager::giveReward() {
+    commands::PlayerCommandManager& commands = context_.playerLoader->commands;
+    const auto call = commands.make<commands::PLAYER_INCENTIVE_AD_REWARD>(prizeTable_, true);
+    call->onFailure(base::on<&MobileAdManager::onRewardFailed>(this));
+    commands.sendPlayerCommand(call);
+    context_.serverCommunicationManager->commandQueue.sendQueuedCommands();
+}
+
+// The server has credited it already.
+void MobileAdManager::onReward(const base::Value& reward) {
+    if (reward.isNone()) return;
+    context_.scalarUtil->rewardScalar(reward.text());
+    store::PopupWatchAndEarn::adFinished(context_, true);
+    context_.scalarUtil->addScalar("ps_incentiveAdWatchCount", 1);
+}
+
+// What the queue sends again by itself isn't asked for a second time: it would pay twice.
+bool MobileAdManager::onRewardFailed(const base::Value& entry) {
+    constexpr std::int64_t pause = 5 * second;
+    const int status = entry["status"].toInt();
+    if (status == commands::notNow || status == commands::loginMismatch) return false;
+    context_.log->error(".onRewardFailed: " + base::masked(entry), this);
+    if (!std::exchange(triedAgain_, true)) {
+        reward_ = context_.platform->timers->after(pause, base::on<&MobileAdManager::giveReward>(this));
+    } else {
+        analytics::ZestBIEvents(context_.systemContext).logHeyZapRewardIAFail();
+        fail("c_s_ad_reward_error", "s_ad_reward_error");
+    }
+    return true;
+}
+
+}  // namespace services

@@ -1,0 +1,75 @@
+#pragma once
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "base/hold.h"
+#include "platform/extensions.h"
+#include "platform/timers.h"
+#include "services/iad_manager.h"
+
+namespace game {
+class CorvaneContext;
+}
+
+namespace services {
+
+// Advertisements on phones. Pages that fill the screen come by themselves, each fourth or fifth time at one of three moments, and never
+// over a kitchen. Films come when the player asks for one, and bring him something. The game keeps quiet meanwhile.
+class MobileAdManager : public IAdManager {
+public:
+    static constexpr const char* EXTENSION_ID = "com.zestoria.ads";
+
+    explicit MobileAdManager(game::CorvaneContext& context);  // throws std::runtime_error when this device has none
+
+    void showIncentiveAd(std::string_view prizeTable) override;
+    void postInit() override;
+    void levelEnd() override;
+    bool hasShownPreRoll() override;
+
+private:
+    // When a page may show: at each `frequency`-th of these moments.
+    struct Placement {
+        const char *name, *constant;
+        double frequency;
+        const char* label;
+    };
+    static const Placement gameLoad, postLevel, resume;
+    enum class Asked { nothing, postInIt, levelEnd, preRollTrue };  // why, last
+
+    void showInterstitialAd(const Placement& placement);
+    void evaluate();
+    bool canShow(const Placement& placement);
+    int countOf(const Placement& placement) const;
+    void loadInterstitial();
+
+    void onStatus(const std::string& event);
+    void onReady();
+    void onLoadFailed();
+    void onInterstitialClosed();
+    void onActivate();
+    void onDeactivate() { ads_->call("pause", {}); }
+
+    bool mayWatch() const;  // a film more, today
+    void onFilmClosed();
+    void giveReward();
+    void onReward(const base::Value& reward);
+    bool onRewardFailed(const base::Value& entry);
+    void fail(const char* constant, const char* usual) const;
+
+    game::CorvaneContext& context_;
+    const std::shared_ptr<platform::Extension> ads_;
+    const Placement* placement_ = nullptr;
+    Asked interstitalAdTime_ = Asked::nothing;
+    int postLevelCount_ = 0, resumeCount_ = 0;
+    bool loaded_ = false, reasked_ = false, preRollClosed_ = false;
+    platform::Timers::Timer kitchenRetry_, loadRetry_, reward_;
+    std::int64_t loadPause_ = 0;
+    base::Hold showing_;  // the silence around whatever shows
+
+    std::string prizeTable_;
+    bool earned_ = false, triedAgain_ = false;
+};
+
+}  // namespace services

@@ -1,0 +1,151 @@
+#include "content/timed_resources.h"
+#include "debug/level_jump.h"
+#include "kitchen/kitchen_controller.h"
+#include "services/iad_manager.h"
+#include "services/inotifications.h"
+#include "shell/inative_shell.h"
+#include "tests/outside/phone_test.h"
+
+namespace outside {
+namespace {
+
+struct AdsTest : PhoneTest {
+    void SetUp() override {
+        startOn("android");
+        debug::openLevelsBefore(world(), "land002_lvl0012");
+    }
+    services::IAdManager& ads() const { return *world().nativeShell->adManager(); }
+    bool shows() const { return !platform->above.stages().empty(); }
+    void endLevels(int count) const {
+        for (; count > 0; --count) ads().levelEnd();
+        platform->step(100);
+    }
+    bool isLoud() const { return !program->context.musicMuted && !program->context.soundsMuted; }
+};
+
+TEST_F(AdsTest, ComeAtEachFourthLevelEndOnceTheKitchenHasClosed) {
+    endLevels(4);
+    EXPECT_FALSE(shows());
+    debug::jumpToLevel(world(), "land001_lvl0003");
+    ASSERT_TRUE(waitForKitchen());
+    endLevels(1);
+    platform->step(3000);
+    EXPECT_FALSE(shows());
+    world().kitchenController->quitToMap();
+    ASSERT_TRUE(wait("kitchen_cleared"));
+    platform->step(1000);
+    EXPECT_TRUE(shows());
+    EXPECT_FALSE(isLoud());
+    EXPECT_FALSE(press("btn_close")) << "it has to be looked at for a while";
+    platform->step(5000);
+    platform->keyListener()->keyPressed(stage::keys::back, 0);
+    platform->step(100);
+    EXPECT_FALSE(shows());
+    EXPECT_TRUE(isLoud());
+}
+
+TEST_F(AdsTest, StayAwayFromWhoeverHasPaid) {
+    values().setPlayerString("mostRecentMonetizationDate", std::to_string(platform->time->sinceEpoch()), true);
+    platform->step(5000);
+    startAgain();
+    endLevels(12);
+    EXPECT_FALSE(shows());
+}
+
+TEST_F(AdsTest, FilmsPayOnceAndOnlyWhoeverStays) {
+    const auto film = [&](int milliseconds) {
+        const double before = values().getPlayerScalar("ps_supplies") + values().getPlayerScalar("ps_softCash");
+        ads().showIncentiveAd("pt_energy");
+        platform->step(milliseconds);
+        EXPECT_TRUE(press("btn_close"));
+        platform->step(5000);
+        EXPECT_TRUE(isLoud());
+        return values().getPlayerScalar("ps_supplies") + values().getPlayerScalar("ps_softCash") > before;
+    };
+    const auto popupSays = [&] {
+        const auto has = [&](const char* button) { return debug::findVisible(*platform->stage, button) != nullptr; };
+        return has("s_watch_more") ? "success" : has("s_watch_okay") ? "fail" : "nothing";
+    };
+    EXPECT_FALSE(film(4000));
+    EXPECT_STREQ(popupSays(), "nothing");
+    EXPECT_TRUE(film(9000));
+    EXPECT_STREQ(popupSays(), "success");
+    EXPECT_EQ(values().getPlayerScalar("ps_incentiveAdWatchCount"), 1);
+
+    surroundings->world.answer("isRewardedVideoAvailable", atOnce(false));
+    ads().showIncentiveAd("pt_energy");
+    platform->step(1000);
+    EXPECT_FALSE(shows());
+    EXPECT_STREQ(popupSays(), "fail");
+}
+
+TEST_F(PhoneTest, AsksForAdvertisementsAtGrowingIntervalsWithoutANetwork) {
+    turnOn("ios");
+    surroundings->world.answer("loadInterstitial", later("interstitialLoadFailed"));
+    start();
+    platform->step(120000);
+    const std::string log = platform->files->read(platform::Folder::storage, "QZ.log").value();
+    const std::size_t times = base::split(log, "interstitialLoadFailed").size() - 1;
+    EXPECT_GE(times, 6u);
+    EXPECT_LE(times, 8u);
+}
+
+struct NoticesTest : PhoneTest {
+    void SetUp() override {
+        startOn("android");
+        debug::openLevelsBefore(world(), "land001_lvl0006");
+    }
+    services::INotifications& notices() const { return *world().nativeShell->notifications; }
+    std::vector<std::int64_t> minutesToReminders() const {
+        std::vector<std::int64_t> result;
+        for (const base::Value& one : surroundings->notices->waiting().items())
+            result.push_back((one["at"].toInt64() - platform->time->sinceEpoch() + 30000) / 60000);
+        return result;
+    }
+    void leaveWith(int supplies) const {
+        values().setPlayerScalar("ps_supplies", supplies);
+        happens("home");
+    }
+    void comeBack() const {
+        happens("return");
+        tap({5, 700});
+        platform->step(500);
+    }
+};
+
+TEST_F(NoticesTest, RemindOfEnergyWhileThePlayerIsAway) {
+    notices().setUserConsentForNotifications(true);
+    ASSERT_NE(platform->dialogs->current(), nullptr);
+    EXPECT_TRUE(platform->dialogs->press("Allow"));
+    platform->step(100);
+    const std::int64_t pace = world().timedResources->refreshPeriod() / 60, most = world().timedResources->max();
+    leaveWith(4);
+    EXPECT_THAT(minutesToReminders(), testing::ElementsAre(pace, (most - 4) * pace));
+    platform->step(pace * 60000 + 2000);
+    EXPECT_TRUE(press("notice")) << "and a tap on it leads back";
+    EXPECT_TRUE(platform->application->inForeground());
+    comeBack();
+    EXPECT_THAT(minutesToReminders(), testing::IsEmpty());
+    leaveWith(static_cast<int>(most));
+    EXPECT_THAT(minutesToReminders(), testing::IsEmpty());
+}
+
+TEST_F(NoticesTest, RememberANoAndLeadToTheSettingsAfterIt) {
+    notices().setUserConsentForNotifications(true);
+    platform->dialogs->press("Don't allow");
+    platform->step(100);
+    notices().setUserConsentForNotifications(false);
+    platform->step(3000);
+    startAgain();
+    EXPECT_FALSE(notices().getUserConsent());
+    notices().setUserConsentForNotifications(true);
+    platform->step(100);
+    EXPECT_EQ(platform->dialogs->current(), nullptr) << "the system asks only once";
+    EXPECT_TRUE(press("notifications"));
+    EXPECT_TRUE(surroundings->phone->mayNotify());
+    EXPECT_TRUE(press("Back to Zestoria"));
+    EXPECT_TRUE(notices().getUserConsent());
+}
+
+}  // namespace
+}  // namespace outside
