@@ -18,6 +18,12 @@ using From = Command::From;
 // The game has done it already, and the values that come with the commands say how it went.
 Value done(Asked&) { return Value::record(); }
 
+std::string upper(std::string text) {  // a to z only
+    for (char& letter : text)
+        if (letter >= 'a' && letter <= 'z') letter = static_cast<char>(letter - 'a' + 'A');
+    return text;
+}
+
 Value content(Asked& asked) {
     Value patches = Value::list();
     for (const std::string& file : asked.content.patches) patches.push(file);
@@ -89,15 +95,24 @@ Value staffing(Asked& asked) {
 // waits for an answer. The note has the shape in which logins tell of them.
 constexpr const char* strangerGifts = "strangerGiftingMessages";
 
+// Somebody whose face the content has, under his name, or else one of the world's strangers.
+Value drawStranger(Asked& asked) {
+    std::vector<std::string> names;
+    for (const auto& [uid, row] : asked.content.sheet("StrangerGifting").entries()) names.push_back(uid);
+    const bool known = !names.empty();
+    for (const Value& stranger : asked.content.world()["strangers"].items())
+        if (!known) names.push_back(stranger["first_name"].text());
+    const std::string name = names.empty() ? "Mia" : asked.random.randomElement(names);
+    return Value::record({{"first_name", upper(name.substr(0, 1)) + name.substr(1)}, {"name", name}});
+}
+
 Value askStrangers(Asked& asked) {
     constexpr int gift = 1, wait = 600;
     const std::int64_t most = asked.content.sheet("Constants")["c_stranger_gifting_gift_request_sent_limit"]["value"].toInt64();
     if (asked.records.value(asked.player, "strangerRequestCount").toInt64() >= most)
         throw Refusal(warningStatus, "The player has asked often enough today.");
-    const Value::List strangers = asked.content.world()["strangers"].items();
-    const std::string name = strangers.empty() ? "Mia" : asked.random.randomElement(strangers)["first_name"].text();
     const std::string id = base::hexEncode(base::secureRandomBytes(8));
-    const Value person = Value::record({{"first_name", name}, {"name", name}, {"user_id", id}});
+    const Value person = drawStranger(asked).set("user_id", id);
     const Value request = Value::record({{"requestID", id},
                                          {"requestTypeSpecificID", asked.arguments["giftUid"]},
                                          {"type", gift},
@@ -161,9 +176,7 @@ Value makeCode(Asked& asked) {
 // Whoever types a code may write it small, and with blanks.
 Value claimCode(Asked& asked) {
     constexpr int unknown = 6000, full = 6005, again = 6006, own = 6007, late = 6008;
-    std::string code = base::replaceAll(asked.text("redeemCode"), " ", "");
-    for (char& letter : code)
-        if (letter >= 'a' && letter <= 'z') letter = static_cast<char>(letter - 'a' + 'A');
+    const std::string code = upper(base::replaceAll(asked.text("redeemCode"), " ", ""));
     Value note = asked.records.note("", "code " + code), claims = asked.records.note(asked.player, "claims");
     if (note.isNone()) throw Refusal(unknown, "There is no such code.");
     const std::string uid = note["offer"].text();

@@ -15,21 +15,18 @@ constexpr int gift = 1, staffing = 2, materials = 3;  // requests, as the networ
 
 const std::map<std::string, Page::Handler, std::less<>> Page::functions = {
     {"KLV.data.register", &Page::meet},
-    {"KLV.data.getUsers", &Page::users},
-    {"KLV.data.getAppFriends", &Page::appFriends},
-    {"KLV.data.getNonAppFriends", &Page::nonAppFriends},
-    {"KLV.monetizationOpenPaymentDialog", &Page::payment},
+    {"KLV.data.getAppFriends", &Page::friends},
     {"PAGE.startGifting", &Page::gifting},
     {"PAGE.startStaffing", &Page::staffing},
     {"PAGE.startInvite", &Page::invite},
+    {"PAGE.showMonetization", &Page::bank},
+    {"PAGE.launchNPPModal", &Page::bank},
     {"Orbelle.sendSocialAction", &Page::socialAction},
     {"getBrowserName", &Page::browser},
     {"callAndGetBrowserDetails", &Page::browser},
     {"getPageAddress", &Page::address},
     {"Kellvane.constants.viralsKey", &Page::noted},
-    {"PAGE.launchNPPModal", &Page::noted},
     {"PAGE.publishNewsfeed", &Page::noted},
-    {"PAGE.showMonetization", &Page::noted},
     {"publishOpenGraphAction", &Page::noted},
     {"trackTeakEvent", &Page::noted},
     {"init_amplitude", &Page::noted},
@@ -66,22 +63,12 @@ void Page::ask(const std::string& question, const std::string& yes, std::functio
 
 // ---- People
 
-Value Page::profile(const Value& person) const {
-    return Value::record({{"first_name", person["first_name"]}, {"pic_square", portraitAddress(server_, person)}});
-}
-
-Value Page::users(const Arguments& arguments) {
-    Value users = Value::record();
-    for (const Value& id : arguments[0].items())
-        if (const Value known = person(world_, id.text()); !known.isNone()) users.set(id.text(), profile(known));
-    answer(arguments[1], users);
-    return {};
-}
-
-Value Page::friends(const Arguments& arguments, bool playing) {
+Value Page::friends(const Arguments& arguments) {
     Value friends = Value::record();
     for (const Value& one : world_.people["friends"].items())
-        if (one["plays"].truthy() == playing) friends.set(one["id"].text(), profile(one));
+        if (one["plays"].truthy())
+            friends.set(one["id"].text(),
+                        Value::record({{"first_name", one["first_name"]}, {"pic_square", portraitAddress(server_, one)}}));
     answer(arguments[0], friends);
     return {};
 }
@@ -123,9 +110,11 @@ Value Page::invite(const Arguments& arguments) {
     return {};
 }
 
-// Nothing is sold here: a payment without a "payment_id" is one that didn't take place.
-Value Page::payment(const Arguments& arguments) {
-    answer(arguments[3], Value::record());
+Value Page::bank(const Arguments&) {
+    world_.platform.dialogs->show({.title = "Zestoria",
+                                   .text = world_.say("The page would sell coins and gems here. There is nothing to pay with."),
+                                   .buttons = {world_.say("Close")},
+                                   .from = world_.say("Test page")});
     return {};
 }
 

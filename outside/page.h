@@ -20,21 +20,17 @@ private:
     using Handler = base::Value (Page::*)(const Arguments& arguments);
     static const std::map<std::string, Handler, std::less<>> functions;
 
-    base::Value meet(const Arguments& arguments);  // the game says which one it is, and where its server is
-    base::Value users(const Arguments& arguments);
-    base::Value appFriends(const Arguments& arguments) { return friends(arguments, true); }
-    base::Value nonAppFriends(const Arguments& arguments) { return friends(arguments, false); }
+    base::Value meet(const Arguments& arguments);     // the game says which one it is, and where its server is
+    base::Value friends(const Arguments& arguments);  // who play, too
     base::Value gifting(const Arguments& arguments);
     base::Value staffing(const Arguments& arguments);
     base::Value invite(const Arguments& arguments);
-    base::Value payment(const Arguments& arguments);
+    base::Value bank(const Arguments& arguments);
     base::Value socialAction(const Arguments& arguments);
     base::Value browser(const Arguments&) { return "Test browser"; }
     base::Value address(const Arguments&) { return "https://page.invalid/zestoria"; }
     base::Value noted(const Arguments&) { return {}; }  // it is told, and has nothing to say
 
-    base::Value profile(const base::Value& person) const;
-    base::Value friends(const Arguments& arguments, bool playing);
     void answer(const base::Value& callback, base::Value value);
     void ask(const std::string& question, const std::string& yes, std::function<void(bool agreed)> answered);
     void send(int type, const base::Value& item, const base::Value& recipients);

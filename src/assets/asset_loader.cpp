@@ -9,6 +9,9 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "frame/system_context.h"
+#include "platform/window.h"
+#include "stage/painter.h"
+#include "stage/text_field.h"
 
 namespace assets {
 namespace {
@@ -49,6 +52,30 @@ void read(const platform::Platform& platform, LoadItem& item, const std::string&
     }
 }
 
+// Walks over texts as if it drew them, and keeps the pictures of their letters.
+class LettersToDraw : public stage::Painter {
+public:
+    std::vector<std::shared_ptr<const base::Object>> found;
+
+    void gather(const stage::DisplayObject& object, const stage::Matrix& toTarget) {
+        if (dynamic_cast<const stage::TextField*>(&object)) return paintTree(object, toTarget);
+        const auto* const container = dynamic_cast<const stage::Container*>(&object);
+        for (const auto& child : container ? container->children() : std::vector<std::shared_ptr<stage::DisplayObject>>())
+            if (child->visible) gather(*child, toTarget * child->matrix());
+    }
+
+private:
+    stage::Rect targetArea() const override { return {-1e6, -1e6, 2e6, 2e6}; }
+    void drawTriangles(const stage::Pixels* letters, const stage::Mesh&, stage::BlendMode, bool) override {
+        if (letters && letters->packed()) found.push_back(letters->shared_from_this());
+    }
+    void beginGroup(const stage::Rect&) override {}
+    void maskGroup() override {}
+    void blurGroup(double, double) override {}
+    void glowGroup(stage::Argb, double, double, double) override {}
+    void endGroup(const stage::Rect&, const Tint&, stage::BlendMode) override {}
+};
+
 }  // namespace
 
 AssetLoader::AssetLoader(frame::SystemContext& context) : context_(context), workers_(*context.platform->time) {
@@ -70,6 +97,14 @@ void AssetLoader::unpack(const std::vector<std::string>& symbols) {
     for (const std::string& symbol : symbols)
         for (const auto& library : context_.dobFactory->libraries())
             if (library->has(symbol)) workers_.add([library, symbol] { library->unpack(symbol); });
+}
+
+void AssetLoader::drawLetters(const stage::Container& clip) {
+    if (!context_.platform->window || workers_.exact()) return;
+    const double density = context_.platform->window->pixelsPerUnit();
+    LettersToDraw letters;
+    letters.gather(clip, stage::Matrix::scaling(density, density) * clip.globalMatrix());
+    for (const auto& each : letters.found) workers_.add([each] { static_cast<const stage::Pixels&>(*each).unpack(); });
 }
 
 void AssetLoader::showAgain(const std::shared_ptr<stage::Pixels>& picture, const base::Hold& ready) {

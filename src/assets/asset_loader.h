@@ -40,6 +40,8 @@ public:
                   bool skipCache = false) override;
     // What will be drawn soon comes out of its art library beside the game, so that no frame has to wait for it.
     void unpack(const std::vector<std::string>& symbols);
+    // The letters of all texts of a clip, likewise, when it stands where it will show and has its words.
+    void drawLetters(const stage::Container& clip);
     // A picture that was loaded before shows again: it stays as long as the screen does. Let go of `ready` when it is there.
     void showAgain(const std::shared_ptr<stage::Pixels>& picture, const base::Hold& ready);
     void beginScreen() { memory_.beginScreen(); }  // what is loaded from here on is for another one

@@ -41,6 +41,11 @@ using kitchen::AbstractMachine;
 using kitchen::Product;
 using Guest = std::shared_ptr<kitchen::CustomerModel>;
 
+// Of some dishes any kind will do.
+bool isAsGoodAs(const Product& product, const Product& wanted) {
+    return product.equals(wanted) || (wanted.productVO().hasTag("@ignoreComp") && product.productUID() == wanted.productUID());
+}
+
 stage::Point middleOf(const stage::DisplayObject& object) {
     const stage::Rect box = object.bounds(*object.stage());
     return {box.x + box.width / 2, box.y + box.height / 2};
@@ -165,7 +170,7 @@ private:
 
     bool carries(const Product& dish) {
         const auto& carried = kitchen_.avatar->getAvatarProducts();
-        return std::any_of(carried.begin(), carried.end(), [&](const auto& each) { return each->equals(dish) && claim(*each); });
+        return std::any_of(carried.begin(), carried.end(), [&](const auto& each) { return isAsGoodAs(*each, dish) && claim(*each); });
     }
 
     // Finds the next tap that brings the dish into the chef's hands. True when he has it already.
@@ -175,7 +180,7 @@ private:
         if (!machine) return false;
         const auto& view = *kitchen_.machines->getMachineViewByVO(machine->machineVO);
         for (std::size_t place = 0; place < machine->finalProducts().size(); ++place)
-            if (const auto& product = machine->finalProducts()[place]; product && product->equals(dish) && claim(*product)) {
+            if (const auto& product = machine->finalProducts()[place]; product && isAsGoodAs(*product, dish) && claim(*product)) {
                 if (!machine->isMachineBusy()) consider(take, view.getCheckmarkFinalProductPos(static_cast<int>(place)));
                 return false;
             }

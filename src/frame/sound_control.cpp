@@ -1,6 +1,7 @@
 #include "frame/sound_control.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "assets/asset_loader.h"
 #include "base/numbers.h"
@@ -29,6 +30,17 @@ SoundControl::Channel SoundControl::resume(std::string_view key, int loops, doub
     const Channel channel = context_.platform->sound->play(sound, position, std::max(1, loops));
     if (channel && showSounds) context_.log->info(".play: " + std::string(key), this);
     return channel;
+}
+
+std::string SoundControl::inTurn(std::string_view key) {
+    constexpr std::int64_t soon = 2000;
+    const std::int64_t now = context_.platform->time->sinceStart();
+    auto& [last, number] = turns_.try_emplace(std::string(key), Turn{now - soon, 1}).first->second;
+    number = now - std::exchange(last, now) < soon ? number + 1 : 1;
+    std::string next = std::string(key) + "_" + std::to_string(number);
+    if (number > 1 && sounds_.getSound(next)) return next;
+    number = 1;
+    return std::string(key);
 }
 
 double SoundControl::getSoundLength(std::string_view key) const {

@@ -1,4 +1,7 @@
 #pragma once
+#include <cstdint>
+#include <functional>
+#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -22,8 +25,9 @@ public:
     SoundControl(SystemContext& context, ISounds& sounds);
     ~SoundControl() override { stopAll(); }
 
-    // Null when sounds are muted, when there is none of this key, and when all channels are busy.
-    Channel play(std::string_view key, int loops = 0) { return resume(key, loops, 0); }
+    // Null when sounds are muted, when there is none of this key, and when all channels are busy. One that comes again within two
+    // seconds takes turns with KEY_2, KEY_3 and on, where there are such.
+    Channel play(std::string_view key, int loops = 0) { return resume(inTurn(key), loops, 0); }
     Channel resume(std::string_view key, int loops = 0, double position = 0);
     double getSoundLength(std::string_view key) const;  // milliseconds; -1 when nothing would be heard
 
@@ -37,6 +41,11 @@ public:
     bool showSounds = false;  // writes each sound into the log
 
 private:
+    struct Turn {
+        std::int64_t last;
+        int number;
+    };
+    std::string inTurn(std::string_view key);
     void load();
     void loaded(const platform::HttpAnswer& answer);
     void playMusic(const std::shared_ptr<platform::SoundData>& sound);
@@ -45,6 +54,7 @@ private:
     ISounds& sounds_;
     std::string music_, address_;
     int retries_ = 0;
+    std::map<std::string, Turn, std::less<>> turns_;
     Channel channel_;
     // What is on its way to the current music. Each ends with it, so that nothing starts later than it should.
     std::shared_ptr<const void> loading_;

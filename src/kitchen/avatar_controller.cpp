@@ -44,6 +44,11 @@ void ActionQueue::clearAllActions() {
     view_.clearAllCheckmarks();
 }
 
+void ActionQueue::dropAllActions() {
+    for (const ActionData& action : actions_) view_.showDropped(action.checkGlobalPos);
+    clearAllActions();
+}
+
 // The first mark belongs to what he is doing, the others to what waits.
 const ActionData* ActionQueue::marked(int idx) const {
     if (idx == 0) return avatar_.action();

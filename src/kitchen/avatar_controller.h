@@ -29,6 +29,7 @@ public:
     void addGoToAction(TouchData touchData, stage::Point loc, stage::Point checkGlobalPos);
     void tryNextAction();  // as soon as he is free
     void clearAllActions();
+    void dropAllActions();  // the same, and the player sees which
     const std::deque<ActionData>& getQueue() const { return actions_; }
     int actionQueueLimit() const { return limit_; }  // so many of them have a check mark
 

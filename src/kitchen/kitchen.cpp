@@ -104,6 +104,7 @@ void Kitchen::destroy() {
 bool Kitchen::playing() const { return !ended_ && userControl && !level->getLevelEnded(); }
 
 void Kitchen::end() {
+    powerUps->stopAskingForCustomer();
     level->setLevelEnded();
     avatar->actionQueue().clearAllActions();
     machines->resetMachines();

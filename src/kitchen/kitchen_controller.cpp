@@ -1,5 +1,8 @@
 #include "kitchen/kitchen_controller.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "analytics/zest_bi_events.h"
 #include "assets/asset_groups.h"
 #include "assets/asset_loader.h"
@@ -7,7 +10,7 @@
 #include "assets/asset_tracker.h"
 #include "base/has.h"
 #include "base/log.h"
-#include "clips/control_harness.h"
+#include "clips/recyclable.h"
 #include "commands/player_loader.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
@@ -32,11 +35,12 @@
 #include "map/worlds.h"
 #include "reel/anim_control.h"
 #include "reel/task_anim.h"
+#include "reel/tweens.h"
 #include "screens/view_master.h"
 #include "services/iad_manager.h"
 #include "shell/inative_shell.h"
-#include "stage/bitmap.h"
 #include "stage/painter.h"
+#include "stage/stage.h"
 
 namespace kitchen {
 
@@ -85,7 +89,8 @@ void KitchenController::reInit() { begin(true); }
 void KitchenController::begin(bool again) {
     if (context_.resetting) return;  // whoever plays next begins on the map
     const content::LevelsVO* const level = context_.levelRow();
-    if (!level) return context_.log->error(".init: there is no level " + context_.currLevel, this);
+    if (!level || !context_.mapLocations->getLocationByLevel(level->uid))
+        return context_.log->error(".init: there is no level " + context_.currLevel + ", or it lies in no land", this);
     clear();
     context_.setLocationRow(context_.mapLocations->getLocationByLevel(level->uid));  // a gate may have opened another one meanwhile
     attemptCount = again ? attemptCount + 1 : 1;
@@ -104,6 +109,7 @@ void KitchenController::begin(bool again) {
 bool KitchenController::build(const std::function<void()>& step) {
     if (base::guard("the kitchen can't be built", step)) return true;
     destroy();
+    hideStill();
     if (!context_.mapView->isShowing()) context_.mapView->showMap();
     return false;
 }
@@ -123,6 +129,10 @@ void KitchenController::loadPictures() {
 
 void KitchenController::open() {
     if (!build([this] { kitchen_->open(); })) return;
+    if (const auto still = std::exchange(still_, nullptr)) {
+        context_.introLayer->addChild(still);  // the new room comes out of the old one
+        reel::Fade::make(*context_.pauseAnimControl->attachAnimList(still.get(), still), 1, 0, {.dur = 300, .killDob = true});
+    }
     context_.systemContext.assetLoader->unpack({"popup_lvl_pause", "test_anim_lvl_success"});
     playKitchenMusic();
     analytics::ZestBIEvents(context_.systemContext).logGameLoadEnd("play_" + kitchen_->levelRow.uid);
@@ -132,17 +142,6 @@ void KitchenController::open() {
 void KitchenController::restartLevel() {
     playKitchenMusic(false);
     clear();
-}
-
-// A picture of the room stays until the next one is there.
-void KitchenController::clear() {
-    const auto harness = context_.systemContext.viewHarness;
-    if (!kitchen_ || !harness) return destroy();
-    const auto pixels =
-        std::make_shared<stage::Pixels>(static_cast<int>(context_.gamePlayableWidth), static_cast<int>(context_.gamePlayableHeight));
-    stage::drawInto(*pixels, *harness->topLayer);
-    destroy();
-    harness->topLayer->addChild(stage::Bitmap::make(stage::Picture::whole(pixels)));
 }
 
 void KitchenController::quitToMap() {
@@ -163,8 +162,29 @@ void KitchenController::quitToMap() {
 
 void KitchenController::mapShown() { destroy(); }
 
+// Ends the level. Its room stays to be seen while the next one is on its way.
+void KitchenController::clear() {
+    if (!kitchen_) return;
+    const bool isShowing = kitchen_->userControl != nullptr;
+    const double size = std::min(1.0, context_.stage->stageWidth() / context_.gamePlayableWidth);
+    const auto pixels = std::make_shared<stage::Pixels>(static_cast<int>(context_.gamePlayableWidth * size),
+                                                        static_cast<int>(context_.gamePlayableHeight * size));
+    if (isShowing) stage::drawInto(*pixels, *context_.playfieldLayer, stage::Matrix::scaling(size, size));
+    destroy();
+    if (!isShowing) return;
+    still_ = clips::RecyclableSprite::make(context_.playfieldLayer.get());
+    still_->mouseEnabled = still_->mouseChildren = false;
+    still_->scaleX = still_->scaleY = 1 / size;
+    still_->addChild(stage::Bitmap::make(stage::Picture::whole(pixels)));
+}
+
+void KitchenController::hideStill() {
+    if (const auto still = std::exchange(still_, nullptr)) still->removeFromParent();
+}
+
 void KitchenController::destroy() {
     if (!kitchen_) return;
+    hideStill();
     const auto ending = std::exchange(kitchen_, nullptr);
     leavePictures(*ending);
     ending->destroy();

@@ -17,6 +17,9 @@ struct PrizesVO;
 namespace levels {
 class SpecialLandModel;
 }
+namespace stage {
+class Container;
+}
 
 namespace kitchen {
 
@@ -74,12 +77,14 @@ private:
     void loadPictures();
     void open();
     void leavePictures(const Kitchen& kitchen) const;
+    void hideStill();
     void paused(bool now);
     void mapShown();
     bool handleBackKey();
 
     game::CorvaneContext& context_;
     std::shared_ptr<Kitchen> kitchen_;
+    std::shared_ptr<stage::Container> still_;  // of the last room, until the next one is there
     base::Holds pauses_, dims_, hides_;
     base::Hold animations_;
     base::Hold mapQueue_;  // nothing opens over the map while a level is on its way

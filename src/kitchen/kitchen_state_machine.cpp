@@ -12,6 +12,7 @@
 #include "kitchen/kitchen_mode.h"
 #include "kitchen/kitchen_view.h"
 #include "kitchen/machines/machine_controller.h"
+#include "kitchen/object_effects.h"
 #include "kitchen/rules/level_model.h"
 #include "kitchen/rules/twists.h"
 #include "levels/level_popups.h"
@@ -71,6 +72,7 @@ void KitchenStateMachine::run() {
     if (kitchen_.view->door() != Door::partial && mode_->isGameAlmostFinished()) {
         kitchen_.twists->triggerTwist("level_ending", shared_from_this());
         kitchen_.view->slideDoor(Door::partial);
+        kitchen_.effects->applyEffect("anim_last_orders", nullptr, false);
         mode_->onGameAlmostFinished();
     }
     if (!kitchen_.playing() || mode_->updateGame()) state_ = STATE_GAME_END;

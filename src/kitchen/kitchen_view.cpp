@@ -19,6 +19,7 @@ namespace {
 constexpr const char* doorImage = "img_kitchen_door";
 constexpr const char* checkImage = "img_check";
 constexpr const char* stackedCheckImage = "img_stacked_check";
+constexpr const char* droppedImage = "img_check_dropped";
 constexpr stage::Point numberCorner{-36, -40};  // its digits stand at the lower end of the check
 constexpr double dimmed = 0.5;
 
@@ -39,7 +40,8 @@ KitchenView::~KitchenView() {
 
 std::vector<std::string> KitchenView::buildAssetList() const {
     const content::LandVO& land = *context_.locationRow();
-    std::vector<std::string> images{land.kitchenImage, land.kitchenBgImage, land.kitchenFgImage, doorImage, checkImage, stackedCheckImage};
+    std::vector<std::string> images{land.kitchenImage, land.kitchenBgImage, land.kitchenFgImage, doorImage,
+                                    checkImage,        stackedCheckImage,   droppedImage};
     if (const std::string theme = decorated(context_, land.kitchenBgImage); !theme.empty()) images.push_back(theme);
     return images;
 }
@@ -126,6 +128,14 @@ void KitchenView::refreshCheckMark(int idx, bool showNumber, std::optional<stage
 
 void KitchenView::clearAllCheckmarks() {
     for (const Layer& mark : checkMarks_) mark->visible = false;
+}
+
+void KitchenView::showDropped(stage::Point checkGlobalPos) {
+    stage::Container& screen = *container_->parent();
+    const auto cross = clips::RecyclableBitmap::makeScaled(context_, droppedImage, &screen);
+    const stage::Point place = screen.toLocal(checkGlobalPos);
+    cross->x = place.x - cross->width() / 2, cross->y = place.y - cross->height() / 2;
+    reel::Fade::make(*context_.animControl->attachAnimList(cross.get(), cross), 1, 0, {.wait = 600, .dur = 200, .killDob = true});
 }
 
 }  // namespace kitchen

@@ -45,6 +45,7 @@ public:
     // One mark for each thing that the chef has yet to do. Without a place it hides.
     void refreshCheckMark(int idx, bool showNumber = false, std::optional<stage::Point> checkGlobalPos = {}, bool duplicate = false);
     void clearAllCheckmarks();
+    void showDropped(stage::Point checkGlobalPos);  // the chef won't go there after all
 
 private:
     Layer addLayer(const char* name);

@@ -13,12 +13,23 @@
 #include "stage/container.h"
 
 namespace kitchen {
+namespace {
+
+bool isVisible(const stage::DisplayObject& object) {
+    for (const stage::DisplayObject* part = &object; part; part = part->parent())
+        if (!part->visible) return false;
+    return object.stage();
+}
+
+}  // namespace
 
 class ObjectEffectController::AnimatedClipEffect : public IObjectEffect {
 public:
     AnimatedClipEffect(std::shared_ptr<stage::Clip> clip, std::shared_ptr<stage::DisplayObject> object, stage::Point middle,
                        reel::AnimList& animList, std::int64_t wait)
-        : clip_(std::move(clip)), object_(std::move(object)), middle_(middle),
+        : clip_(std::move(clip)),
+          object_(std::move(object)),
+          middle_(middle),
           anim_(reel::MovieClipAnim::make(animList, clip_, {}, {.wait = wait, .loop = true})) {
         reposition();
     }
@@ -28,8 +39,11 @@ public:
         anim_->destroy();
         clip_->removeFromParent();
     }
+    // What it follows may have left.
+    bool isSeen() const { return !object_ || isVisible(*object_); }
     void reposition() {
         if (!clip_->parent()) return;
+        clip_->visible = isSeen();
         const stage::Point place = object_ ? clip_->parent()->toLocal(object_->toGlobal({})) : middle_;
         clip_->x = place.x, clip_->y = place.y;
     }
@@ -70,7 +84,7 @@ void ObjectEffectController::removeEffect(const std::shared_ptr<IObjectEffect>& 
     const auto found = std::find(effects_.begin(), effects_.end(), effect);
     if (found == effects_.end()) return;
     const auto shown = *found;
-    release(shown, allowAnimFinish ? shown->getRemainingDuration() : 0);
+    release(shown, allowAnimFinish && shown->isSeen() ? shown->getRemainingDuration() : 0);
 }
 
 void ObjectEffectController::release(const std::shared_ptr<AnimatedClipEffect>& effect, std::int64_t wait) {

@@ -33,7 +33,9 @@ std::string PopupLastChance::price() const { return content::effectivePrice(gues
 void PopupLastChance::initEveryTime() {
     setIcon("img_container", guests().image);
     store::showPrice(context_, fetchImgCont(nullptr, "s_buy_now"), ScalarUtil::splitScalarString(price()));
-    setupSlots("component_goal_results_last_chance", "goal_result", "txt_score", goals());
+    std::vector<Slot> results = goals();
+    results.front().which = "";  // there is no room for it
+    setupSlots("component_goal_results_last_chance", "goal_result", "txt_score", results);
     setDefaultButton("s_buy_now");
     context_.audio->play("snd_last_chance");
     if (context_.metaData->getConstantsBoolean("c_last_chance_show_hud")) context_.hudView->displayInventoryOverPopup(*clip(), false, true);

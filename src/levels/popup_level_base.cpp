@@ -88,6 +88,7 @@ void PopupLevelBase::setupSlots(const char* row, const char* slot, const char* t
         slots[i]->gotoAndStop(shown[i].frame);
         clips::ViewUtils::replaceImgContainerIcon(fetchImgCont(slots[i]), shown[i].image, *context_.assetHash);
         setTextField(textField, shown[i].text, slots[i]);
+        if (shown[i].which) setTextField("txt_which", shown[i].which, slots[i]);
         visible.push_back(slots[i]);
     }
     alignObjects(Row::centre, roomOf(*holder), visible, gap);
@@ -97,10 +98,11 @@ std::vector<PopupLevelBase::Slot> PopupLevelBase::goals() const {
     const kitchen::Kitchen& kitchen = *context_.kitchenController->kitchen();
     const kitchen::LevelController& result = *kitchen.level;
     const auto slot = [this](std::string image, double reached, double wanted, bool success) {
-        return Slot{std::move(image), formatted(reached) + "/" + formatted(wanted), success ? "success" : "fail"};
+        return Slot{std::move(image), formatted(reached) + "/" + formatted(wanted), success ? "success" : "fail", ""};
     };
     std::vector<Slot> slots{slot(context_.scalarUtil->getImageForScalar("ps_softCash"), kitchen.lootDrops->getAmount("ps_softCash"),
                                  nextCoinGoal(), result.getCoinGoalAttained())};
+    slots.front().which = result.previousStars() > 0 ? "s_next_star" : "";
     for (const kitchen::OrderGoal& goal : result.orderGoals())
         slots.push_back(slot(goal.getImageKey(), goal.wanted - goal.currRequirementAmount, goal.wanted, goal.isCompleted()));
     return slots;

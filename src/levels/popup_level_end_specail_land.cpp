@@ -15,7 +15,8 @@ void PopupLevelEndSpecailLand::initEveryTime() {
     setupRounds("component_spl_land_level_rounds", SpecialLandModel::rounds + 1);
     for (int round = 1; round <= SpecialLandModel::rounds; ++round)
         setTextField("txt_score_" + std::to_string(round), std::to_string(feast.roundScore(round)));
-    setTextField("s_lvl_score_txt", "s_special_land_score_parts");
+    setTextField("s_lvl_score_txt", "s_special_land_Total_score");
+    setTextField("txt_points", feast.explainScore());
     setTextField("s_lvl_score", std::to_string(feast.getRoundScore()) + "/" + std::to_string(feast.getTotalScore()));
     setTextField("s_buy_now", "s_special_land_level_end_button");
     setDefaultButton("s_buy_now");

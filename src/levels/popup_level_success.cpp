@@ -27,7 +27,14 @@ void PopupLevelSuccess::initEveryTime() {
     setTextField("s_new_record", "s_new_record");  // it comes with the frame
     showFriends();
     setupCoinLine("component_star_success", "s_star_goal_score", "txt_coin_score", kitchen.lootDrops->getAmount("ps_softCash"));
-    setupSlots("component_rewards", "lvl_reward", "txt_amount", rewards());
+    std::vector<std::string> besides = kitchen.level->besides;
+    setupSlots("component_rewards", "lvl_reward", "txt_amount", rewards(besides));
+    std::vector<Slot> others;
+    for (const std::string& each : besides) {
+        const content::Scalar thing = content::ScalarUtil::splitScalarString(each);
+        others.push_back({context_.scalarUtil->getImageForScalar(thing.uid), "+" + formatted(thing.amount)});
+    }
+    setupSlots("component_besides", "lvl_besides", "txt_amount", others);
     setDefaultButton("s_levelsuccess_next");
 
     constexpr std::int64_t betweenStars = 450, betweenRewards = 200;
@@ -65,8 +72,8 @@ void PopupLevelSuccess::land(stage::Clip* thing, std::int64_t wait, const char* 
     reel::TaskAnim::make(*list, {.wait = wait + fall})->addTask([audio = context_.audio, sound] { audio->play(sound); });
 }
 
-// All of each kind that the art has a place for. What else the player got lies in his pantry.
-std::vector<PopupLevelBase::Slot> PopupLevelSuccess::rewards() const {
+// One of each kind that the art has a place for. What else the player got stands below, smaller.
+std::vector<PopupLevelBase::Slot> PopupLevelSuccess::rewards(std::vector<std::string>& besides) const {
     using content::ScalarUtil;
     const kitchen::Kitchen& kitchen = *context_.kitchenController->kitchen();
     std::vector<std::string> earned = kitchen.level->firstTimeRewards();
@@ -75,10 +82,12 @@ std::vector<PopupLevelBase::Slot> PopupLevelSuccess::rewards() const {
 
     std::vector<Slot> slots;
     for (const char* const kind : {"ps_softCash", "ps_hardCash", "ps_star_tokens", "ps_supplies"}) {
-        double amount = 0;
-        for (const std::string& each : earned)
-            if (ScalarUtil::isScalarOfUID(each, kind)) amount += ScalarUtil::splitScalarString(each).amount;
-        if (amount > 0) slots.push_back({context_.scalarUtil->getImageForScalar(kind), formatted(amount), "still"});
+        const auto reward = std::find_if(earned.begin(), earned.end(), [&](const std::string& each) {
+            return ScalarUtil::isScalarOfUID(each, kind) && ScalarUtil::splitScalarString(each).amount > 0;
+        });
+        if (reward == earned.end()) continue;
+        slots.push_back({context_.scalarUtil->getImageForScalar(kind), formatted(ScalarUtil::splitScalarString(*reward).amount), "still"});
+        if (const auto shown = std::find(besides.begin(), besides.end(), *reward); shown != besides.end()) besides.erase(shown);
     }
     return slots;
 }

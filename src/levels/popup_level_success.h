@@ -13,7 +13,7 @@ private:
     void initEveryTime() override;
     std::vector<stage::Clip*> setupEarnedStars();  // gives those of this play
     void land(stage::Clip* thing, std::int64_t wait, const char* sound);
-    std::vector<Slot> rewards() const;
+    std::vector<Slot> rewards(std::vector<std::string>& besides) const;
 };
 
 }  // namespace levels

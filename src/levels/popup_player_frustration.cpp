@@ -80,11 +80,8 @@ void PopupPlayerFrustration::initEveryTime() {
     upgrades_ ? showUpgrade() : showPowerUp();
     context_.viewMaster->convertTextFields(clip());
     connectButtons();
-    constexpr double betweenButtons = 22;
-    const char* const button = upgrades_ ? "s_upgrade" : "s_buy";
-    centerButtons({"s_more_options", button}, betweenButtons);
-    store::showCost(context_, price(), clip(), byName(button, clip()));
-    setDefaultButton(button);
+    store::showCost(context_, price(), clip(), byName("align_container", clip()));
+    setDefaultButton(upgrades_ ? "s_upgrade" : "s_buy");
     money_ = context_.kitchenController->pause(kitchen::KitchenController::Shows::noDisplay);
     context_.hudView->displayInventoryOverPopup(*clip(), false, true);
     offered_ = powerUp_ ? "Powerup:" + powerUp_->uid : "Upgrade:" + store::shownUpgradeOf(context_, *upgrades_).uid;

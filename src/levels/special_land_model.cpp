@@ -5,6 +5,7 @@
 
 #include "analytics/zest_bi_events.h"
 #include "base/numbers.h"
+#include "base/text.h"
 #include "commands/player_values.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
@@ -56,7 +57,7 @@ void SpecialLandModel::beginRound(const content::LevelsVO& round) {
     analytics::ZestBIEvents(context_.systemContext).logSpecialLevel("level_start", round.uid);
 }
 
-bool SpecialLandModel::endRound(const content::LevelsVO& round, int points) {
+bool SpecialLandModel::endRound(const content::LevelsVO& round, Points points) {
     scores_.at(placeOf(round)) = points;
     if (round.roundSeq < rounds) return false;
     const int feast = context_.mapLocations->specialLocation.feastOf(round);
@@ -65,9 +66,20 @@ bool SpecialLandModel::endRound(const content::LevelsVO& round, int points) {
     return true;
 }
 
-int SpecialLandModel::getRoundScore() const { return std::accumulate(scores_.begin(), scores_.end(), 0); }
+int SpecialLandModel::getRoundScore() const {
+    return std::accumulate(scores_.begin(), scores_.end(), 0, [](int sum, const Points& round) { return sum + round.all(); });
+}
 
-void SpecialLandModel::logComplete(const content::LevelsVO& round) const { log("level_complete", round, scores_.at(placeOf(round))); }
+std::string SpecialLandModel::explainScore() const {
+    Points sum;
+    for (const Points& round : scores_) sum.coins += round.coins, sum.guests += round.guests, sum.time += round.time;
+    std::string words = context_.metaData->getStringValue("s_special_land_points");
+    for (const auto& [place, points] : {std::pair{"{*coins*}", sum.coins}, {"{*guests*}", sum.guests}, {"{*time*}", sum.time}})
+        words = base::replaceFirst(words, place, std::to_string(points));
+    return words;
+}
+
+void SpecialLandModel::logComplete(const content::LevelsVO& round) const { log("level_complete", round, scores_.at(placeOf(round)).all()); }
 void SpecialLandModel::logQuit(const content::LevelsVO& round, int coins) const { log("level_quit", round, coins); }
 
 void SpecialLandModel::log(std::string_view action, const content::LevelsVO& round, int points) const {

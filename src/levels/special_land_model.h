@@ -34,11 +34,16 @@ public:
     int timeOf(const content::LevelsVO& firstRound) const;  // seconds
 
     // The feast that the player is at
-    void beginRound(const content::LevelsVO& round);            // the first one begins another feast
-    bool endRound(const content::LevelsVO& round, int points);  // true: it was the last one, and the feast is a record
-    int getTotalScore() const { return target_; }               // to beat
-    int getRoundScore() const;                                  // of all rounds until now
-    int roundScore(int round) const { return scores_.at(round - 1); }
+    void beginRound(const content::LevelsVO& round);  // the first one begins another feast
+    struct Points {
+        int coins = 0, guests = 0, time = 0;
+        int all() const { return coins + guests + time; }
+    };
+    bool endRound(const content::LevelsVO& round, Points points);  // true: it was the last one, and the feast is a record
+    int getTotalScore() const { return target_; }                  // to beat
+    int getRoundScore() const;                                     // of all rounds until now
+    std::string explainScore() const;                              // what they were for
+    int roundScore(int round) const { return scores_.at(round - 1).all(); }
     void logComplete(const content::LevelsVO& round) const;
     void logQuit(const content::LevelsVO& round, int coins) const;  // that were earned in it
 
@@ -51,7 +56,7 @@ private:
     std::vector<const content::LevelsVO*> chainFrom(const content::LevelsVO& round) const;
 
     game::CorvaneContext& context_;
-    std::array<int, rounds> scores_{};
+    std::array<Points, rounds> scores_{};
     int target_ = 0, seconds_ = 0;
 };
 

@@ -10,11 +10,13 @@
 #include "commands/player_values.h"
 #include "content/meta_data.h"
 #include "frame/key_dispatcher.h"
+#include "frame/number_utils.h"
 #include "game/corvane_context.h"
 #include "map/locations.h"
 #include "shell/inative_shell.h"
 #include "social/friends.h"
 #include "social/isocial_networks.h"
+#include "social/klv_services.h"
 
 namespace map {
 namespace {
@@ -27,8 +29,17 @@ int HighScores::getUserHighScore(int level) const { return read(levels, level); 
 void HighScores::setUserHighScore(int score, int level) {
     write(levels, level, score);
     lookForPassedFriend(score, level);
+    publishTotal();
 }
 std::string HighScores::getHighScoresScalarValue() const { return context_.playerDataPersistence->getPlayerString(levels); }
+
+// To the page around the game. It wants a number that is new each day.
+void HighScores::publishTotal() const {
+    if (!context_.platform->page->available()) return;
+    int total = frame::NumberUtils::dayOfYear(base::Date::local(context_.platform->time->sinceEpoch()));
+    for (const std::string& score : base::split(getHighScoresScalarValue(), "|")) total += base::parseInt(score);
+    context_.room<social::KLVServices>().sendScore(total);
+}
 
 int HighScores::getUserSpecialLandHighScore(int feast) const { return read(feasts, feast); }
 void HighScores::setUserSpecialLandHighScore(int score, int feast) { write(feasts, feast, score); }
@@ -110,7 +121,8 @@ void HighScores::lookForPassedFriend(int score, int level) {
         values.setPlayerScalar(told, 0, true);
         return;
     }
-    for (const FriendScore& each : getFriendsHighScores(context_.currLevel, context_.room<social::Friends>().getFriendsDataArray().size())) {
+    for (const FriendScore& each :
+         getFriendsHighScores(context_.currLevel, context_.room<social::Friends>().getFriendsDataArray().size())) {
         const std::string id = each.person["id"].text();
         const auto last = context_.friendsPassedSent.find(id);
         const bool toldToday = last != context_.friendsPassedSent.end() && last->second == today;

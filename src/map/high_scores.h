@@ -46,6 +46,7 @@ public:
 
 private:
     void lookForPassedFriend(int score, int level);
+    void publishTotal() const;
     void take(const base::Value& answer);
     int read(const char* key, int index) const;
     void write(const char* key, int index, int score);

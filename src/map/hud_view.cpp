@@ -50,6 +50,7 @@ constexpr Button corner[] = {
 constexpr Button row[] = {
     {"btn_incentiveAd", normal},
     {"btn_new_payer", normal},
+    {"btn_sale", normal},
     {"btn_leaderboard", everywhere, "s_hud_timer"},
     {"btn_bundle", normal},
     {"btn_gacha_machine", normal},

@@ -1,7 +1,9 @@
 #include "map/popup_passed_toll_gate.h"
 
 #include "content/rows/level_rows.h"
+#include "map/worlds.h"
 #include "social/isocial_networks.h"
+#include "social/klv_services.h"
 
 namespace map {
 
@@ -29,8 +31,14 @@ void PopupPassedTollGate::finish(bool share) {
     slideOutThenClose();
     finished_();
     if (!share || !context_.nativeShell->social->facebookConnected()) return;
+    if (context_.webVersion) {
+        const content::LandVO* const land = context_.locationRow();
+        const bool isEnd = land && !land->levels.empty() && land->levels.back() == context_.currLevel;
+        return context_.room<social::KLVServices>().publishTollGateViral(context_.worlds->isSpecialWorld(), isEnd);
+    }
     const std::string news = context_.metaData->getStringValue("s_msg_token_gate_msg", "Your friend just passed a Token Gate!");
-    context_.nativeShell->social->publishActivity(base::Value::record({{"title", news}, {"body", news}, {"linkUrl", ""}, {"titleUrl", ""}}));
+    context_.nativeShell->social->publishActivity(
+        base::Value::record({{"title", news}, {"body", news}, {"linkUrl", ""}, {"titleUrl", ""}}));
 }
 
 }  // namespace map

@@ -3,6 +3,7 @@
 #include <SDL_ttf.h>
 
 #include <array>
+#include <mutex>
 
 #include "base/log.h"
 #include "base/text.h"
@@ -168,12 +169,14 @@ public:
     }
 
     stage::LineHeight height(const TextFormat& format) override {
+        const std::scoped_lock lock(mutex_);
         TTF_Font* font = open(filesOf(format).front(), measuredSize, 0);
         const double scale = format.size / measuredSize;
         return {TTF_FontAscent(font) * scale, -TTF_FontDescent(font) * scale};
     }
 
     double width(std::string_view text, const TextFormat& format) override {
+        const std::scoped_lock lock(mutex_);
         double width = 0;
         for (const Run& run : runs(text, format)) width += advance(run, format);
         return width;
@@ -182,6 +185,7 @@ public:
     void draw(stage::Pixels& target, stage::Point baseline, double scale, std::string_view text, const TextFormat& format) override {
         const double size = format.size * scale;
         if (!(size > 0.5)) return;
+        const std::scoped_lock lock(mutex_);
         const std::vector<Run> runs = this->runs(text, format);
         for (const bool outline : {true, false}) {
             if (outline && !(format.outline > 0)) continue;
@@ -280,6 +284,7 @@ private:
     std::array<std::vector<const char*>, faceFiles.size()> faces_;  // what can be read of them
     std::map<std::string, std::string, std::less<>> files_;
     std::map<std::tuple<std::string_view, int, int>, OpenFont> opened_;
+    std::mutex mutex_;  // letters are also drawn ahead, on threads
 };
 
 }  // namespace

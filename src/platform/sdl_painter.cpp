@@ -190,10 +190,15 @@ void SdlPainter::drawTriangles(const stage::Pixels* pixels, const stage::Mesh& m
     Notes::Triangles& triangles = notes.triangles(texture ? texture->texture.get() : nullptr, sdlMode(blendMode));
     const float unitU = texture ? 1 / static_cast<float>(texture->width) : 0, unitV = texture ? 1 / static_cast<float>(texture->height) : 0;
     const auto inside = [](float place) { return std::clamp(place, 0.0f, 1.0f); };  // SDL drops a whole batch for one beyond
-    for (const stage::Vertex& vertex : mesh.vertices)
-        notes.vertices.push_back({{vertex.x, vertex.y},
-                                  {channel(vertex.red), channel(vertex.green), channel(vertex.blue), channel(vertex.alpha)},
-                                  {inside(vertex.u * unitU), inside(vertex.v * unitV)}});
+    const stage::Vertex* before = nullptr;
+    SDL_Color colour{};  // mostly all corners have the same
+    for (const stage::Vertex& vertex : mesh.vertices) {
+        const bool same = before && before->alpha == vertex.alpha && before->red == vertex.red && before->green == vertex.green &&
+                          before->blue == vertex.blue;
+        if (!same) colour = {channel(vertex.red), channel(vertex.green), channel(vertex.blue), channel(vertex.alpha)};
+        before = &vertex;
+        notes.vertices.push_back({{vertex.x, vertex.y}, colour, {inside(vertex.u * unitU), inside(vertex.v * unitV)}});
+    }
     for (const std::uint16_t index : mesh.indices) notes.indices.push_back(triangles.vertices + index);
     triangles.vertices += static_cast<int>(mesh.vertices.size());
     triangles.indices += static_cast<int>(mesh.indices.size());

@@ -278,6 +278,12 @@ bool Window::draw() {
     return true;
 }
 
+double Window::pixelsPerUnit() const {
+    int width = 0;
+    SDL_GetRendererOutputSize(work_->renderer.get(), &width, nullptr);
+    return width / work_->platform.stage->stageWidth();
+}
+
 std::shared_ptr<stage::Pixels> Window::picture() {
     work_->paint(true);
     work_->lost = true;  // nobody has seen it

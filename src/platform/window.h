@@ -19,6 +19,7 @@ public:
     void takeInput();
     bool draw();  // false when there is nothing new to show
     std::shared_ptr<stage::Pixels> picture();
+    double pixelsPerUnit() const;  // of the stage
 
 private:
     struct Work;

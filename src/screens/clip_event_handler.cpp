@@ -90,6 +90,7 @@ void ClipEventHandler::build(const std::shared_ptr<clips::ControlHarness>& harne
     if (harness_.lock() != harness) return;  // it has closed again
 
     scaleAndPositionPopup();
+    context_.systemContext.assetLoader->drawLetters(*clipContainer_);
     if (description_.slides) slideIn();
     fadeScrim(description_.slides ? 0 : 1, 1, 0);
     armIdleHint();

@@ -4,6 +4,7 @@
 #include "clips/recyclable.h"
 #include "content/meta_data.h"
 #include "content/rows/art_rows.h"
+#include "content/scaling.h"
 #include "game/corvane_context.h"
 #include "reel/anim_control.h"
 #include "reel/path.h"
@@ -28,7 +29,9 @@ std::shared_ptr<stage::Container> makeChainFloater(const game::CorvaneContext& c
     const auto floater = clips::RecyclableSprite::make(context.fxLayer.get());
     floater->x = 100;
     floater->y = context.gamePlayableHeight * 0.25;
-    context.viewMaster->makeNamedBitmap("chainTxt", "img_yellow_chain_text", floater.get());
+    const auto words = context.viewMaster->makeNamedBitmap("chainTxt", "img_yellow_chain_text", floater.get());
+    constexpr double counter = 690;  // of the kitchen: there it covers neither a guest nor what he wants
+    words->y = counter - floater->y - content::Scaling::getKitchenOffsetY(context.systemContext);
     rise(context, floater);
     return floater;
 }

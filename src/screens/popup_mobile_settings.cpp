@@ -48,7 +48,8 @@ void PopupMobileSettings::initEveryTime() {
 
 void PopupMobileSettings::showButtons() {
     connectButtons();
-    centerButtons({"btn_sound_on", "btn_sound_off", "s_settings_notifications", "btn_music_on", "btn_music_off"}, 40);
+    centerButtons({"btn_sound_on", "btn_sound_off", "s_settings_notifications", "btn_music_on", "btn_music_off"},
+                  hasNotifications() ? 12 : 40);
     placeLinks();
 }
 
@@ -72,8 +73,8 @@ void PopupMobileSettings::closePopup() {
 bool PopupMobileSettings::hasNotifications() const {
     const base::Value& config = context_.systemContext.mobileContext->config["pushNotifications"];
     const shell::AppStore* const store = context_.nativeShell->appStore;
-    return context_.platform->device.isPhone() && context_.metaData->getConstantsBoolean("c_teak_init") &&
-           context_.metaData->getConstantsBoolean("c_teak_notification") && store && config[store->suffix]["enabled"].truthy();
+    return context_.platform->device.isPhone() && store && config[store->suffix]["enabled"].truthy() &&
+           context_.metaData->getConstantsBoolean("c_teak_notification") && context_.isNotificationsEnabled();
 }
 
 // Where the device itself says otherwise than the player, its own settings open.

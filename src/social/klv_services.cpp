@@ -1,8 +1,11 @@
 #include "social/klv_services.h"
 
+#include "analytics/zest_bi_events.h"
 #include "base/log.h"
 #include "game/corvane_context.h"
+#include "map/hud_view.h"
 #include "platform/platform.h"
+#include "shell/inative_shell.h"
 
 namespace social {
 namespace {
@@ -28,19 +31,17 @@ void KLVServices::offer(const char* name, Answer answer) {
 }
 
 bool KLVServices::init(std::string_view game) {
-    constexpr std::pair<const char*, const char*> events[] = {
-        {"handleFriends", "friends.data"}, {"handleNonAppFriends", "non.app.friends.data"}, {"handleUserData", "user.data"}};
-    for (const auto& [name, event] : events)
-        offer(name, [this, key = event](const Value& people) { context_.dispatcher->dispatchKeyEvent(key, people); });
-    return call("KLV.data.register", {game, context_.systemContext.parameters["serverUrl"]});
+    if (!call("KLV.data.register", {game, context_.systemContext.parameters["serverUrl"]})) return false;
+    context_.nativeShell->game.showBank = [this](std::string_view tab, std::string_view) {
+        call("PAGE.showMonetization", {tab == "soft" ? "soft" : "hard"});
+    };
+    leadToOffer();
+    return true;
 }
 
-void KLVServices::askForPeople(const char* function, const char* answer) {
-    call(function, {callbackNamed(answer), Value::record({{"fields", "first_name,pic_square"}})});
-}
-
-void KLVServices::getUsers(const std::vector<std::string>& ids) {
-    call("KLV.data.getUsers", {valuesOf(ids), callbackNamed("handleUserData")});
+void KLVServices::getAppFriends() {
+    offer("handleFriends", [this](const Value& people) { context_.dispatcher->dispatchKeyEvent("friends.data", people); });
+    call("KLV.data.getAppFriends", {callbackNamed("handleFriends"), Value::record({{"fields", "first_name,pic_square"}})});
 }
 
 std::string KLVServices::startGifting(std::string_view type, std::string_view gift, const std::vector<std::string>& recipients) {
@@ -61,14 +62,19 @@ void KLVServices::startInvite(Answer invited, Answer cancelled) {
                                              {"cancelCallback", callbackNamed("inviteFriendsCancelCb")}})});
 }
 
-void KLVServices::openPaymentDialog(std::int32_t id, const Value& payment, Answer answered) {
-    offer("openPaymentDialogCallback", std::move(answered));
-    call("KLV.monetizationOpenPaymentDialog", {id, payment, Value::record(), callbackNamed("openPaymentDialogCallback")});
-}
-
-void KLVServices::checkNewPayerPromotionElligibility(Answer eligible) {
-    offer("provideNPPBannerResponse", eligible);
-    if (!call("Orbelle.sendSocialAction", {"nppbanner", Value::record(), callbackNamed("provideNPPBannerResponse")})) eligible(false);
+// A button on the map, from the moment when the page says so until it is tapped.
+void KLVServices::leadToOffer() {
+    offer("provideNPPBannerResponse", base::guarded(this, [this](const Value& eligible) {
+              hasOffer_ = eligible.truthy();
+              if (hasOffer_) analytics::ZestBIEvents(context_.systemContext).logNppDisplay();
+          }));
+    call("Orbelle.sendSocialAction", {"nppbanner", Value::record(), callbackNamed("provideNPPBannerResponse")});
+    const auto show = [this] {
+        analytics::ZestBIEvents(context_.systemContext).logNppClick();
+        hasOffer_ = false;
+        call("PAGE.launchNPPModal", {});
+    };
+    context_.hudView->lead("btn_sale", {.tap = base::guarded(this, show), .open = [this] { return hasOffer_; }});
 }
 
 void KLVServices::publishTollGateViral(bool isSpecialLocation, bool isEnd) {

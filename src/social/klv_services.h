@@ -16,8 +16,7 @@ namespace social {
 // The page around the web version. It knows the player and the friends, and has dialogs of its own for gifts, invitations and payments.
 // Everywhere else there is none, and nothing happens here: what goes wrong in the page, the log tells.
 //
-// The page answers by calling back, at any time or never. It can call only what is waited for, and what it says about money is only a
-// reason to ask the game server.
+// The page answers by calling back, at any time or never. It can call only what is waited for.
 class KLVServices : public base::Object {
 public:
     static constexpr const char* STATUS_OK = "ok";
@@ -25,20 +24,14 @@ public:
 
     explicit KLVServices(game::CorvaneContext& context) : context_(context) {}
 
-    bool init(std::string_view game);  // whether a page answers
+    bool init(std::string_view game);  // whether a page answers. It has the bank then, and maybe an offer for who has never paid
 
-    // People, as records by their ids: {"first_name", "pic_square"}. They come as events of the bus.
-    void getAppFriends() { askForPeople("KLV.data.getAppFriends", "handleFriends"); }              // "friends.data"
-    void getNonAppFriends() { askForPeople("KLV.data.getNonAppFriends", "handleNonAppFriends"); }  // "non.app.friends.data"
-    void getUsers(const std::vector<std::string>& ids);                                            // "user.data"
+    // The friends who play, too, as records by their ids: {"first_name", "pic_square"}. They come with the event "friends.data".
+    void getAppFriends();
 
     // Its dialogs. `type`: "send" or "request"; with "" the player chooses there. Gives "ok", or what is wrong with the type.
     std::string startGifting(std::string_view type, std::string_view gift, const std::vector<std::string>& recipients = {});
     void startInvite(Answer invited, Answer cancelled);
-    void showMonetization(std::string_view currency = "hard") { call("PAGE.showMonetization", {currency}); }
-    void openPaymentDialog(std::int32_t id, const base::Value& payment, Answer answered);
-    void checkNewPayerPromotionElligibility(Answer eligible);  // true: there is an offer for who has never paid
-    void showNPPModal() { call("PAGE.launchNPPModal", {}); }
 
     void publishTollGateViral(bool isSpecialLocation, bool isEnd);
     void sendScore(std::int32_t score);
@@ -46,9 +39,10 @@ public:
 private:
     bool call(const char* function, const base::Value::List& arguments);
     void offer(const char* name, Answer answer);
-    void askForPeople(const char* function, const char* answer);
+    void leadToOffer();
 
     game::CorvaneContext& context_;
+    bool hasOffer_ = false;
 };
 
 }  // namespace social

@@ -23,7 +23,7 @@ void NetworkSession::open(const base::Value& settings, Ended opened) {
     base::Value::List all = arguments(open_);
     all.push_back(settings);
     const auto answer = [this, opened = std::move(opened)](const SOMAResult& result) {
-        if (result.status.succeeded()) loadUser();
+        if (result.status.succeeded()) opened_ = true, loadUser();
         if (!result.status.isMappingConflict()) return opened(result);
         const auto settled = [opened, result] { opened(result); };
         sdk_.call(setIDMappingConflictResolution, network, {SOMAIDMappingConflictResolution().value}, settled);
@@ -33,7 +33,8 @@ void NetworkSession::open(const base::Value& settings, Ended opened) {
 
 void NetworkSession::close(Ended closed) {
     const auto answer = [this, closed = std::move(closed)](const SOMAResult& result) {
-        if (!isLoggedIn()) friends.clear(), user = nullptr;
+        opened_ = sdk_.isSNLoggedIn(network);
+        if (!opened_) friends.clear(), user = nullptr;
         closed(result);
     };
     sdk_.call(close_, network, arguments(close_), base::guarded(this, answer));

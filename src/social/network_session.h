@@ -21,7 +21,7 @@ public:
     SOMAUsers friends;               // by name
 
     bool isAuthorized() const { return sdk_.isSNAuthorized(network); }
-    bool isLoggedIn() const { return sdk_.isSNLoggedIn(network); }
+    bool isLoggedIn() const { return opened_ && sdk_.isSNLoggedIn(network); }  // what answers too late doesn't count
 
     // An account that belongs to another player stays his: the status tells of the conflict, and nothing has changed.
     void open(const base::Value& settings, Ended opened);
@@ -34,6 +34,7 @@ private:
 
     SOMAController& sdk_;
     const SOMAOperation &open_, &close_;
+    bool opened_ = false;
 };
 
 }  // namespace social

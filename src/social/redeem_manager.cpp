@@ -1,6 +1,7 @@
 #include "social/redeem_manager.h"
 
 #include "base/encoding.h"
+#include "base/log.h"
 #include "base/text.h"
 #include "commands/player_loader.h"
 #include "content/rows/social_rows.h"
@@ -46,7 +47,8 @@ RedeemManager::Share RedeemManager::shareCode(const content::RedeemVO& offer, st
     for (const auto& [gap, words] : gaps)
         for (std::string* const text : {&share.title, &share.text}) *text = base::replaceFirst(*text, gap, words);
     context_.nativeShell->copyStringToClipBoard(share.text);
-    if (openShareSheet) openShareSheet(share);
+    if (const auto sheet = context_.platform->extensions.open("com.zestoria.share"))
+        base::guard("share sheet", [&] { sheet->call("share", {share.title, share.text, share.imagePath}); });
     return share;
 }
 

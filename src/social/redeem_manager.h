@@ -1,5 +1,4 @@
 #pragma once
-#include <functional>
 #include <string>
 #include <string_view>
 
@@ -31,7 +30,6 @@ public:
     };
     // The words that go with a code. They lie in the clipboard then; where a share sheet can open, it does.
     Share shareCode(const content::RedeemVO& offer, std::string_view code) const;
-    std::function<void(const Share& share)> openShareSheet;
 
     std::string getSenderReward(const content::RedeemVO& offer) const;  // their names, for texts; "" when there is none
     std::string getReceiverReward(const content::RedeemVO& offer) const;

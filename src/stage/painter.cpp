@@ -13,6 +13,11 @@ constexpr double softEdge = 24;     // pixels of a picture that is drawn very sm
 
 bool upright(const Matrix& matrix) { return std::abs(matrix.b) + std::abs(matrix.c) < 1e-9; }
 
+// Areas that only take room and taps are one clear pixel, stretched over the whole screen. Drawing them costs as much as all the rest.
+bool isClearArea(const Picture& picture) {
+    return picture.columns == 1 && picture.rows == 1 && picture.pixels->alphaAt(picture.x, picture.y) == 0;
+}
+
 Rect wholePixels(const Rect& rect) {
     const double left = std::round(rect.x), top = std::round(rect.y);
     return {left, top, std::max(0.0, std::round(rect.right()) - left), std::max(0.0, std::round(rect.bottom()) - top)};
@@ -128,9 +133,9 @@ int halvingsFor(const Mesh& mesh) {
 
 void Painter::paintTree(const DisplayObject& root, const Matrix& toTarget, BlendMode blendMode) {
     derived_.nextFrame();
-    const Matrix start = root.scrollRect ? toTarget * Matrix::translation(-root.scrollRect->x, -root.scrollRect->y) : toTarget;
-    topToTarget_ = start * root.globalMatrix().inverted();
-    state_ = {start, targetArea(), start.scale()};
+    start_ = root.scrollRect ? toTarget * Matrix::translation(-root.scrollRect->x, -root.scrollRect->y) : toTarget;
+    topToTarget_ = start_ * root.globalMatrix().inverted();
+    state_ = {start_, targetArea(), &start_};
     state_.blendMode = blendMode;
     branch(root);
 }
@@ -139,7 +144,7 @@ void Painter::child(const DisplayObject& child, const StretchGrid* grid) {
     if (!child.visible || child.isMask()) return;
     const State outer = state_;
     state_.matrix = outer.matrix * child.matrix();
-    state_.parentScale = outer.matrix.scale();
+    state_.parent = &outer.matrix;
     state_.grid = grid;
     branch(child);
     state_ = outer;
@@ -252,19 +257,23 @@ Rect Painter::seenOf(const Picture& picture) {
 }
 
 void Painter::picture(const Picture& picture, const Rect& area, bool smoothing) {
-    if (!picture) return;
+    if (!picture || isClearArea(picture)) return;
     if (state_.grid) return stretched(picture, area, *state_.grid, smoothing);
     const Rect seen = seenOf(picture);
     if (seen.empty()) return;
     const double wide = area.width / picture.columns, high = area.height / picture.rows;
     const Rect at{area.x + (seen.x - picture.x) * wide, area.y + (seen.y - picture.y) * high, seen.width * wide, seen.height * high};
-    const auto left = static_cast<float>(at.x), top = static_cast<float>(at.y);
-    const auto right = static_cast<float>(at.right()), bottom = static_cast<float>(at.bottom());
-    const auto u = static_cast<float>(seen.x), v = static_cast<float>(seen.y);
-    const auto endU = static_cast<float>(seen.right()), endV = static_cast<float>(seen.bottom());
-    Mesh& mesh = scratch();
-    mesh.polygon({{left, top, u, v}, {right, top, endU, v}, {right, bottom, endU, endV}, {left, bottom, u, endV}});
-    triangles(picture.pixels.get(), mesh, smoothing);
+    // Nearly all that shows is this, so it goes straight to its place.
+    const Tint& tint = state_.tint;
+    const auto corner = [&](double x, double y, double u, double v) -> Vertex {
+        const Point place = state_.matrix * Point{x, y};
+        return {static_cast<float>(place.x), static_cast<float>(place.y), static_cast<float>(u),  static_cast<float>(v),
+                tint.red * tint.alpha,       tint.green * tint.alpha,     tint.blue * tint.alpha, tint.alpha};
+    };
+    placed_.clear();
+    placed_.polygon({corner(at.x, at.y, seen.x, seen.y), corner(at.right(), at.y, seen.right(), seen.y),
+                     corner(at.right(), at.bottom(), seen.right(), seen.bottom()), corner(at.x, at.bottom(), seen.x, seen.bottom())});
+    drawPlaced(picture.pixels.get(), smoothing);
 }
 
 void Painter::stretched(const Picture& picture, const Rect& area, const StretchGrid& grid, bool smoothing) {
@@ -302,8 +311,6 @@ void Painter::triangles(const Pixels* pixels, const Mesh& mesh, bool smoothing) 
     const Tint& tint = state_.tint;
     placed_.indices.assign(mesh.indices.begin(), mesh.indices.end());
     placed_.vertices.clear();
-    float left = 1e9f, top = 1e9f, right = -1e9f, bottom = -1e9f;
-    float fromU = 1e9f, fromV = 1e9f, toU = 0, toV = 0;
     for (Vertex vertex : mesh.vertices) {
         const Point place = m * Point{vertex.x, vertex.y};
         vertex.x = static_cast<float>(place.x);
@@ -316,11 +323,19 @@ void Painter::triangles(const Pixels* pixels, const Mesh& mesh, bool smoothing) 
         vertex.green *= tint.green * tint.alpha;
         vertex.blue *= tint.blue * tint.alpha;
         vertex.alpha *= tint.alpha;
+        placed_.vertices.push_back(vertex);
+    }
+    drawPlaced(pixels, smoothing);
+}
+
+void Painter::drawPlaced(const Pixels* pixels, bool smoothing) {
+    float left = 1e9f, top = 1e9f, right = -1e9f, bottom = -1e9f;
+    float fromU = 1e9f, fromV = 1e9f, toU = 0, toV = 0;
+    for (const Vertex& vertex : placed_.vertices) {
         left = std::min(left, vertex.x), right = std::max(right, vertex.x);
         top = std::min(top, vertex.y), bottom = std::max(bottom, vertex.y);
         fromU = std::min(fromU, vertex.u), toU = std::max(toU, vertex.u);
         fromV = std::min(fromV, vertex.v), toV = std::max(toV, vertex.v);
-        placed_.vertices.push_back(vertex);
     }
     const Rect& clip = state_.clip;
     if (left >= clip.right() || top >= clip.bottom() || right <= clip.x || bottom <= clip.y) return;

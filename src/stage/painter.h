@@ -34,10 +34,10 @@ public:
     void triangles(const Pixels* pixels, const Mesh& mesh, bool smoothing = true);
 
     const Matrix& matrix() const { return state_.matrix; }
-    double scale() const;                                     // target pixels for one unit here: text is drawn at this size
-    Point parentScale() const { return state_.parentScale; }  // the same for each axis of the parent
-    bool sees(const Rect& area) const;                        // whether any of it lies inside the clip
-    Mesh& scratch();                                          // an empty mesh, good until the next call
+    double scale() const;                                         // target pixels for one unit here: text is drawn at this size
+    Point parentScale() const { return state_.parent->scale(); }  // the same for each axis of the parent
+    bool sees(const Rect& area) const;                            // whether any of it lies inside the clip
+    Mesh& scratch();                                              // an empty mesh, good until the next call
 
 protected:
     struct Tint {
@@ -59,7 +59,7 @@ private:
     struct State {
         Matrix matrix;
         Rect clip;
-        Point parentScale;
+        const Matrix* parent;
         Tint tint;
         const ColourMatrix* colours = nullptr;  // for what a tint can't do; comes before it
         BlendMode blendMode = BlendMode::normal;
@@ -71,10 +71,11 @@ private:
     void content(const DisplayObject& object);
     bool cutByPlainMask(const DisplayObject& mask);
     Rect seenOf(const Picture& picture);
+    void drawPlaced(const Pixels* pixels, bool smoothing);
     void stretched(const Picture& picture, const Rect& area, const StretchGrid& grid, bool smoothing);
 
     State state_;
-    Matrix topToTarget_;
+    Matrix topToTarget_, start_;
     Mesh scratch_, placed_, cut_;
     DerivedPixels derived_;
 };

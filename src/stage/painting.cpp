@@ -124,6 +124,7 @@ bool nearly(double a, double b) { return std::abs(a - b) <= 1e-4 * std::abs(b); 
 }  // namespace
 
 void Drawing::paint(Painter& painter) const {
+    if (pieces_.empty()) return;
     const Point scale = painter.matrix().scale();
     if (!(scale.x > 0 && scale.y > 0)) return;
     for (std::size_t i = 0; i < pieces_.size(); ++i) {
@@ -175,7 +176,7 @@ void Container::paint(Painter& painter) const {
 }
 
 void Clip::paint(Painter& painter) const {
-    const auto grid = stretch(painter.matrix().scale(), painter.parentScale());
+    const auto grid = symbol_->stretch ? stretch(painter.matrix().scale(), painter.parentScale()) : std::nullopt;
     if (!grid) return Container::paint(painter);
     drawing.paint(painter);
     for (const auto& child : children()) {
@@ -228,15 +229,27 @@ void TextField::drawLetters(double density) const {
     const double room = std::ceil(largestSize() / 4), top = lines[0].top;
     density = std::min(density, widest / (std::max(right - left, bottom - top) + 2 * room));
     layout.corner = {left - room, top - room};
-    const auto pixels = std::make_shared<Pixels>(static_cast<int>(std::ceil((right - left + 2 * room) * density)),
-                                                 static_cast<int>(std::ceil((bottom - top + 2 * room) * density)));
+    const int width = static_cast<int>(std::ceil((right - left + 2 * room) * density));
+    const int height = static_cast<int>(std::ceil((bottom - top + 2 * room) * density));
+    struct Letters {
+        Point baseline;
+        std::string text;
+        TextFormat format;
+    };
+    std::vector<Letters> letters;
     for (std::size_t i = scrollLine_; i < end; ++i)
-        for (const Layout::Piece& piece : lines[i].pieces) {
-            const Point baseline{piece.x - layout.corner.x, lines[i].top + lines[i].ascent - scrolled - layout.corner.y};
-            fonts().draw(*pixels, {baseline.x * density, baseline.y * density}, density, piece.text, piece.format);
-        }
-    pixels->changed();
-    layout.drawn = Picture::whole(pixels, density);
+        for (const Layout::Piece& piece : lines[i].pieces)
+            letters.push_back(
+                {{(piece.x - layout.corner.x) * density, (lines[i].top + lines[i].ascent - scrolled - layout.corner.y) * density},
+                 piece.text,
+                 piece.format});
+    // Drawn when they are first needed, or before that on another thread.
+    const auto draw = [width, height, density, letters = std::move(letters), fonts = sharedFonts()] {
+        Pixels drawn(width, height);
+        for (const Letters& each : letters) fonts->draw(drawn, each.baseline, density, each.text, each.format);
+        return Pixels::Premultiplied(drawn.data(), drawn.data() + std::ptrdiff_t(width) * height);
+    };
+    layout.drawn = Picture::whole(std::make_shared<Pixels>(width, height, Pixels::Unpack(draw)), density);
 }
 
 }  // namespace stage

@@ -53,9 +53,12 @@ std::shared_ptr<TextField> TextField::make(std::string_view text, const TextForm
 
 void TextField::useFonts(std::shared_ptr<Fonts> fonts) { currentFonts() = fonts ? std::move(fonts) : std::make_shared<LetterBoxes>(); }
 Fonts& TextField::fonts() { return *currentFonts(); }
+std::shared_ptr<Fonts> sharedFonts() { return currentFonts(); }
 
 void TextField::setText(std::string_view text) {
     std::string copy = withPlainBreaks(text);
+    const bool isPlain = runs_.empty() || (runs_.size() == 1 && runs_.front().format == defaultFormat_);
+    if (copy == text_ && isPlain) return void(cursor_ = text_.size());
     runs_.clear();
     if (!copy.empty()) runs_.push_back({copy.size(), defaultFormat_});
     text_ = std::move(copy);

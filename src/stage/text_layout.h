@@ -1,4 +1,5 @@
 #pragma once
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -6,6 +7,8 @@
 #include "stage/text_field.h"
 
 namespace stage {
+
+std::shared_ptr<Fonts> sharedFonts();  // that all text fields use now
 
 // Where the letters of a text field stand. Measured once, dropped by every change of text, format or box; where text is only
 // added, as in a log, what stands above stays.

@@ -25,8 +25,13 @@ struct SoundControlTest : testing::Test, ISounds {
     SoundControl audio{context, *this};
     std::shared_ptr<platform::SoundData> click = platform->sound->load(wav(), "click");
     int asked = 0, failures = 0;
+    std::string found;  // last
 
-    std::shared_ptr<platform::SoundData> getSound(std::string_view key) override { return key == "click" ? click : nullptr; }
+    std::shared_ptr<platform::SoundData> getSound(std::string_view key) override {
+        if (key != "click" && key != "coin" && key != "coin_2") return nullptr;
+        found = key;
+        return click;
+    }
     std::string getSoundUrl(std::string_view key) override { return "https://music.example/" + std::string(key); }
 
     void SetUp() override {
@@ -50,6 +55,20 @@ TEST_F(SoundControlTest, PlaysWhatThePlayerWantsToHear) {
     context.soundsMuted = true;
     EXPECT_EQ(audio.play("click"), nullptr);
     EXPECT_EQ(audio.getSoundLength("click"), -1);
+}
+
+TEST_F(SoundControlTest, WhatComesAgainSoonTakesTurns) {
+    const auto heard = [this](std::string_view key) {
+        audio.play(key);
+        return found;
+    };
+    EXPECT_EQ(heard("coin"), "coin");
+    EXPECT_EQ(heard("coin"), "coin_2");
+    EXPECT_EQ(heard("click"), "click");
+    EXPECT_EQ(heard("coin"), "coin");
+    EXPECT_EQ(heard("coin"), "coin_2");
+    platform->step(2100);
+    EXPECT_EQ(heard("coin"), "coin");
 }
 
 TEST_F(SoundControlTest, TriesToLoadMusicFourTimes) {

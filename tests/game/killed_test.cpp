@@ -55,6 +55,10 @@ struct KilledTest : GameTest {
         }
         return text;
     }
+    template <class Row>
+    const Row& row(const char* uid) const {
+        return world().metaData->get<Row>(uid);
+    }
     void inOneTurn(const std::function<void()>& deed) const {
         const auto now = platform->timers->after(0, deed);
         platform->step(17);
@@ -89,7 +93,6 @@ struct KilledTest : GameTest {
 };
 
 TEST_F(KilledTest, EachDeedCountsWholeOrNotAtAll) {
-    const auto row = [this]<class Row>(const char* uid) -> const Row& { return world().metaData->get<Row>(uid); };
     const char* const level = "land001_lvl0004";
     debug::openLevelsBefore(world(), level);
     const Values atLevel4 = {{"land001_lvl0004_stars", "0"}, {"land001_lvl0005", "0"}, {"highest_level", "4"}, {"ps_star_tokens", "0"}};
@@ -116,11 +119,11 @@ TEST_F(KilledTest, EachDeedCountsWholeOrNotAtAll) {
     play("enter a land", {{"land002", "0"}, {"app_icecream", "0"}, {"app_lemonade", "0"}, {"land002_equipment", ""}},
          [&] { world().mapLocations->setLevel("land002_lvl0009"); });
     play("hire a cook", {{"ps_hardCash", "50"}, {"staff_staffGate_1_members", ""}},
-         [&] { world().staffing->hire(row.operator()<content::StaffGatesVO>("staffGate_1"), 1); });
+         [&] { world().staffing->hire(row<content::StaffGatesVO>("staffGate_1"), 1); });
     play("buy a power-up", {{"ps_hardCash", "50"}, {"pu_magic_wand", "0"}},
-         [&] { kitchen::purchasePowerUp(world(), row.operator()<content::PowerUpsVO>("pu_magic_wand")); });
+         [&] { kitchen::purchasePowerUp(world(), row<content::PowerUpsVO>("pu_magic_wand")); });
     play("collect a goal", {{"ps_softCash", "7"}, {"goal_burgers", std::to_string(guide::GrindableGoalBase::COMPLETE)}}, [&] {
-        world().grindableGoals->refreshActiveGoals(row.operator()<content::LandVO>("land001"));
+        world().grindableGoals->refreshActiveGoals(row<content::LandVO>("land001"));
         for (const auto& goal : world().grindableGoals->getCompletedGoals()) world().grindableGoals->collectGrindableGoal(*goal);
     });
     play("exchange a find", {{"ps_hardCash", "7"}, {"col_drawer", "1|1|1|1|1|1"}},

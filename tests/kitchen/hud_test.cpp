@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "assets/ui_factory.h"
 #include "clips/find_child.h"
 #include "content/meta_data.h"
@@ -60,7 +62,7 @@ TEST_F(HudTest, CoinsFillTheMeterFromStarToStarAndEachStarRingsOnce) {
         std::int32_t coins;
         std::vector<std::string> stars;
         double end;
-        std::size_t rung;
+        std::ptrdiff_t rung;
     } steps[]{{0, {"empty", "empty", "empty"}, 0, 0},
               {150, {"full", "empty", "empty"}, (first + second) / 2, 1},
               {350, {"full", "full", "full"}, third, 3},
@@ -70,7 +72,7 @@ TEST_F(HudTest, CoinsFillTheMeterFromStarToStarAndEachStarRingsOnce) {
         meter.show(step.coins);
         EXPECT_EQ(stars(), step.stars) << step.coins;
         EXPECT_NEAR(bar.x + bar.width(), step.end, 0.01) << step.coins;
-        EXPECT_EQ(sounds.played.size(), step.rung) << step.coins;
+        EXPECT_EQ(std::ranges::count(sounds.played, "snd_star_achieved"), step.rung) << step.coins;
     }
     world().audio = real;
 }
@@ -175,7 +177,7 @@ TEST_F(HudTest, AWandWaitsForAGuestUntilADisplayButtonIsTapped) {
     tap("in_game_powerup", 0);
     ASSERT_TRUE(kitchen().powerUps->powerupClicked);
     EXPECT_EQ(kitchen().powerUps->powerupClicked->uid, "pu_magic_wand");
-    EXPECT_TRUE(world().kitchenController->gamePaused());
+    EXPECT_FALSE(world().kitchenController->gamePaused()) << "nobody has ordered yet, and somebody must come";
     kitchen().selectElement(ctCustomerBubble, std::make_shared<CustomerTouchData>(3));
     EXPECT_TRUE(kitchen().powerUps->powerupClicked) << "nobody sits there";
     tap("btn_nothing");
@@ -197,6 +199,10 @@ TEST_F(HudTest, TheGuestWhomTheWandIsMeantForIsServed) {
     EXPECT_TRUE(kitchen().powerUps->powerupClicked) << "he has not ordered yet";
     tap("btn_nothing");
     for (int frame = 0; frame < 1000 && !guest->isWaiting(); ++frame) platform->step(17);
+    world().scalarUtil->setScalar("pu_magic_wand", 1);
+    kitchen().powerUps->usePowerup(world().metaData->get<content::PowerUpsVO>("pu_magic_wand"));
+    EXPECT_TRUE(world().kitchenController->gamePaused()) << "he may take his time to choose";
+    kitchen().powerUps->stopAskingForCustomer();
     use();
     EXPECT_FALSE(kitchen().powerUps->powerupClicked);
     EXPECT_FALSE(world().kitchenController->gamePaused());

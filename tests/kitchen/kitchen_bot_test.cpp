@@ -21,10 +21,11 @@ namespace {
 
 using KitchenBotTest = game::GameTest;
 
-// Those of both lands, and the first rounds of the feasts, which lead to the others.
+// Those of all lands, and the first rounds of the feasts, which lead to the others.
 std::vector<std::string> allLevels() {
     std::vector<std::string> levels{"lanterns_lvl1000", "lanterns_lvl1003", "lanterns_lvl1006"};
-    for (int level = 1; level <= 16; ++level) levels.push_back(fmt::format("land{:03}_lvl{:04}", level <= 8 ? 1 : 2, level));
+    for (int level = 1; level <= 26; ++level)
+        levels.push_back(fmt::format("land{:03}_lvl{:04}", level <= 8 ? 1 : level <= 16 ? 2 : 3, level));
     return levels;
 }
 
@@ -75,7 +76,8 @@ TEST_P(EveryOrder, CanBeCookedByTapsAlone) {
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(WithMostIngredients, EveryOrder, testing::Values("land001_lvl0007", "land001_lvl0008", "land002_lvl0016"));
+INSTANTIATE_TEST_SUITE_P(WithMostIngredients, EveryOrder,
+                         testing::Values("land001_lvl0007", "land001_lvl0008", "land002_lvl0016", "land003_lvl0026", "lanterns_lvl1008"));
 
 // What a level has brought along goes with it.
 TEST_F(KitchenBotTest, AfterTwentyLevelsAsMuchLivesAsAfterOne) {

@@ -9,6 +9,8 @@
 #include "kitchen/customers/customer_model.h"
 #include "kitchen/customers/customer_order.h"
 #include "kitchen/customers/loot_drops.h"
+#include "kitchen/machines/machine_controller.h"
+#include "kitchen/machines/machine_view.h"
 #include "kitchen/rules/level_model.h"
 #include "kitchen/rules/modifiers.h"
 #include "kitchen/rules/player_frustration.h"
@@ -110,6 +112,21 @@ TEST_F(LevelRulesTest, AKitchenThatCantBeBuiltLeadsBackToTheMap) {
     EXPECT_TRUE(isTold) << "the map goes on";
 }
 
+TEST_F(LevelRulesTest, MistakesInTheContentCostALevelAtMost) {
+    open("land001_lvl0003");
+    const auto& grill = world().metaData->get<content::MachineVO>("app_grill");
+    const_cast<std::string&>(grill.anim) = "anim_of_nothing";
+    kitchen().machines->doAction({kitchen().machines->getMachineViewByVO(grill)->buttonTouchData(0)});
+    platform->step(1000);
+    EXPECT_EQ(kitchen().machines->getMachineModelByVO(grill)->state(), AbstractMachine::STATE_WORKING);
+
+    world().kitchenController->destroy();
+    auto& land = const_cast<content::LandVO&>(*world().locationRow());
+    std::erase(land.levels, "land001_lvl0003");
+    world().kitchenController->init();
+    EXPECT_FALSE(world().kitchenController->inKitchen()) << "it lies in no land";
+}
+
 // The last coins may come when the chef cheers already, and somebody explains them.
 TEST_F(LevelRulesTest, ALessonAtTheEndDoesntKeepTheResultAway) {
     enter("land001_lvl0003");
@@ -193,7 +210,13 @@ TEST_F(LevelRulesTest, DropsComeByThemselvesAndAChainPaysMore) {
         platform->step(kitchen().levelRow.coinAutoPickup * 1000 + 100);
     }
     EXPECT_EQ(level().chainCount(), 2);
-    EXPECT_EQ(loot().getAmount(coins), 20 + price / 10);
+    for (int i = 0; i < 3; ++i) {
+        loot().dropRewards({"10*ps_softCash"}, first->slot);
+        tap(coins, first->slot);
+    }
+    const int bonus = price / 10 + price * 15 / 100 + price / 5 + price / 4;
+    ASSERT_GT(bonus, 0);
+    EXPECT_EQ(loot().getAmount(coins), 50 + bonus);
     level().customerOrderCompleted(first->currOrder(), "cust_anna");
     EXPECT_EQ(level().chainCount(), 0);
 }

@@ -192,6 +192,20 @@ TEST_F(MachinesTest, AChangeOfSpeedCountsForWhatIsLeft) {
     EXPECT_EQ(grill.state(), AbstractMachine::STATE_READY);
 }
 
+TEST_F(MachinesTest, AQuickStoveCooksFasterAllThroughTheLevel) {
+    start();
+    const auto& stove = world().metaData->get<content::PowerUpsVO>("pu_quick_stove");
+    for (const bool chosen : {false, true}) {
+        world().scalarUtil->setScalar(stove.uid, 1);
+        world().kitchenController->activeBoosts.assign(chosen ? 1 : 0, &stove);
+        enter("land001_lvl0008");
+        pass(100);
+        tap("app_grill");
+        const int whole = 4000;
+        EXPECT_EQ(kitchen().machines->getMachineCookTime(machine("app_grill").machineVO), chosen ? whole * stove.bonusAmt : whole);
+    }
+}
+
 TEST_F(MachinesTest, RingsRiseAsLongAsSomethingMakesTheMachineFaster) {
     enter("land001_lvl0008");
     content::PowerUpsVO faster, fireproof;

@@ -8,7 +8,9 @@
 #include "kitchen/customers/customer_model.h"
 #include "kitchen/customers/customer_view.h"
 #include "kitchen/customers/loot_drops.h"
+#include "kitchen/hud/kitchen_hud.h"
 #include "kitchen/kitchen_view.h"
+#include "kitchen/machines/product_factory.h"
 #include "kitchen/rules/power_up_controller.h"
 #include "levels/popup_pause.h"
 #include "map/map_view.h"
@@ -82,6 +84,35 @@ TEST_F(TapsTest, TwelveQuickTapsAreDoneInTheirOrderAndTenOfThemMarked) {
         ASSERT_EQ(now, left) << "one after the other";
     }
     EXPECT_TRUE(left.empty());
+}
+
+TEST_F(TapsTest, AGuestTakesTapsOnHisFaceAndShowsWhatHeDoesNotWant) {
+    openWithGuests();
+    kitchen().avatar->giveAvatarProduct(kitchen().products->createProduct("p_patty", {{*world().metaData, "c_patty", "i_beef"}}));
+    const stage::Container& guest = *kitchen().customers->getCustomerView(2)->displayObj();
+    const auto refuses = [&] { return clips::FindChild::byName("order_refused", &guest)->visible; };
+    const stage::Rect face = guest.childByName("character")->bounds(stage());
+    tap({face.x + face.width / 2, face.y + face.height / 2});
+    for (int frame = 0; frame < 200 && !refuses(); ++frame) platform->step(17);
+    EXPECT_TRUE(refuses());
+    EXPECT_EQ(kitchen().avatar->getAvatarProducts().size(), 1);
+    platform->step(1000);
+    EXPECT_FALSE(refuses());
+}
+
+TEST_F(TapsTest, ATapBesideTheBoardOfPowerUpsClosesItAndOneOnItDoesNot) {
+    openWithGuests();
+    tap(middleOf("btn_powerup"));
+    ASSERT_TRUE(kitchen().hud->powerupMenuOpened());
+    tap(middleOf("s_powerups"));
+    EXPECT_TRUE(kitchen().hud->powerupMenuOpened());
+    tap({900, 1400});
+    EXPECT_FALSE(kitchen().hud->powerupMenuOpened());
+    tap(middleOf("btn_powerup"));
+    const auto& menu = *clips::FindChild::byName<stage::Container>("powerup_menu", &stage());
+    const stage::Rect cross = menu.childByName("btn_close")->bounds(stage());
+    tap({cross.x + cross.width / 2, cross.y + cross.height / 2});
+    EXPECT_FALSE(kitchen().hud->powerupMenuOpened());
 }
 
 TEST_F(TapsTest, AStrokeCollectsEachDropOnceAndSoDoesTheMouse) {

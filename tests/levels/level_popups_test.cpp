@@ -6,6 +6,8 @@
 #include "content/scalar_util.h"
 #include "debug/level_jump.h"
 #include "guide/popup_collections_tips.h"
+#include "kitchen/customers/customer_controller.h"
+#include "kitchen/customers/customer_model.h"
 #include "kitchen/customers/loot_drops.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
@@ -180,6 +182,11 @@ TEST_F(LevelPopupsTest, WhoeverLooksAwayDuringTheGoalsOrAShowFindsThePausePopup)
 TEST_F(LevelPopupsTest, AWandFromThePauseKeepsTheLevelStillUntilAGuestIsChosen) {
     play();
     values().setPlayerScalar("pu_magic_wand", 2);
+    const auto canChoose = [this] {
+        return std::ranges::any_of(controller().kitchen()->customers->getCustomerModels(),
+                                   [](const auto& guest) { return guest && guest->isWaiting(); });
+    };
+    for (int frame = 0; frame < 600 && !canChoose(); ++frame) platform->step(17);
     controller().pauseGame();
     platform->step(1000);
     tap<PopupPause>("btn_powerup1");

@@ -60,7 +60,9 @@ TEST_F(LocationsTest, AWinOpensWhatComesNextAndGatesHoldItBack) {
     for (const auto* land : locations().getLocations()) lands.push_back(land->uid);
     EXPECT_THAT(lands, testing::ElementsAre("a", "b", "c"));
 
+    values().setPlayerScalar("ps_fails", 3);
     win("l1");
+    EXPECT_EQ(values().getPlayerScalar("ps_fails"), 0) << "defeats count for one level";
     win("l2");
     win("l1");
     EXPECT_EQ(open(), "123");

@@ -1,5 +1,6 @@
 #include "assets/asset_groups.h"
 #include "assets/simple_assets.h"
+#include "clips/find_child.h"
 #include "debug/level_jump.h"
 #include "kitchen/kitchen_controller.h"
 #include "localserver/packaged_content.h"
@@ -328,9 +329,11 @@ TEST_F(NetworksTest, ThePageKnowsThePlayersFriendsAndAnswersForThem) {
         platform->dialogs->press(button);
         platform->step(1000);
     }
-    page.checkNewPayerPromotionElligibility([&](const base::Value& eligible) { heard.emplace_back(eligible.truthy() ? "yes" : "no"); });
-    platform->step(1000);
-    EXPECT_THAT(heard, testing::ElementsAre("invited", "cancelled", "no"));
+    EXPECT_THAT(heard, testing::ElementsAre("invited", "cancelled"));
+    EXPECT_FALSE(clips::FindChild::byName("btn_sale", platform->stage.get()));
+    platform->page->callGame("provideNPPBannerResponse", {true});
+    platform->step(2000);
+    EXPECT_TRUE(clips::FindChild::byName("btn_sale", platform->stage.get()));
     EXPECT_EQ(page.startGifting("send", "ps_supplies"), "ok");
     EXPECT_EQ(page.startGifting("gift", "ps_supplies"), "giftingType has an invalid type (gift)\n");
     EXPECT_THROW(platform->page->callGame("creditPlayer", {}), std::runtime_error);

@@ -262,6 +262,8 @@ TEST(TextPainting, DrawsLettersOnlyWhenItMust) {
     EXPECT_EQ(drawnAfter(1), 1);
     field->setText("Stop");
     EXPECT_EQ(drawnAfter(1), 2);
+    field->setText("Stop");
+    EXPECT_EQ(drawnAfter(1), 2) << "it is the same text";
     for (const double growing : {1.1, 1.2, 1.3, 1.4}) EXPECT_EQ(drawnAfter(growing), 2);
     EXPECT_EQ(drawnAfter(1.4), 3);
     EXPECT_EQ(drawnAfter(3), 4) << "too coarse to wait";

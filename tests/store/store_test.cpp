@@ -143,7 +143,7 @@ TEST_F(StoreTest, ASaleOfBoostsEndsWhileTheStoreIsOpen) {
         return field ? field->text() : "";
     };
     EXPECT_EQ(price(), "1");
-    platform->step(8000);
+    platform->step(20000);
     tap("btn_subtab_powerups", 100);
     EXPECT_EQ(price(), "3");
 }

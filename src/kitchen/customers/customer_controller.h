@@ -77,7 +77,7 @@ public:
 
     // The player chooses a guest for a power-up: the bubbles of those who can be chosen blink.
     using MayBeChosen = bool (CustomerModel::*)() const;
-    void blinkCustomers(MayBeChosen mayBeChosen);
+    void blinkCustomers(MayBeChosen mayBeChosen, base::Callback<void()> someoneIsThere = {});
     void stopBlinkCustomers();
     bool isHeartFreezePowerUpApplicable() const;  // to anybody
 
@@ -135,6 +135,7 @@ private:
     double spawnTimeOffset_ = 0;  // milliseconds until the last one who is on the way has come
 
     double patienceMultiplier_ = 1, gemChance_ = 1;
+    base::Callback<void()> someoneCanBeChosen_;
     int blinkTimer_ = -1;
     MayBeChosen mayBeChosen_ = nullptr;
     std::vector<CustomerModel*> baronesses_;

@@ -127,6 +127,7 @@ void CustomerModel::wait() {
     renderHearts();
     if (state_ == STATE_POSTORDER && isAngry()) {
         enter(STATE_ANGRY);
+        context_.audio->play("snd_customer_angry");
         triggerTwist("customer_angry");
     } else if (state_ == STATE_ANGRY && numberHearts_ <= 0) {
         nextUpdateTime(context_.metaData->getConstantsNumber("c_customer_fade_angry", 500));
@@ -238,6 +239,7 @@ void CustomerModel::doAction() {
     }
     if (taken) return;
     context_.audio->play("snd_error");
+    view_->orderBubble->refuse();
     context_.log->info("----- No valid products to serve -----", this);
     logProductsOrdered();
     kitchen_.avatar->logAvatarProducts();

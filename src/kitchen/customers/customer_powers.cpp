@@ -83,15 +83,19 @@ void CustomerController::gemChanceChanged() {
 bool CustomerController::isHeartFreezePowerUpApplicable() const { return !guestsThat(&CustomerModel::canBeFrozen).empty(); }
 
 // They blink while the kitchen stands still.
-void CustomerController::blinkCustomers(MayBeChosen mayBeChosen) {
+void CustomerController::blinkCustomers(MayBeChosen mayBeChosen, base::Callback<void()> someoneIsThere) {
     mayBeChosen_ = mayBeChosen;
+    someoneCanBeChosen_ = std::move(someoneIsThere);
     constexpr std::int64_t interval = 100;
     if (blinkTimer_ < 0)
         blinkTimer_ = context.gtimerManager->timerCreateStarted(interval, true, base::on<&CustomerController::blink>(this));
+    blink();
 }
 
 void CustomerController::blink() {
-    for (const auto& guest : guestsThat(mayBeChosen_)) {
+    const Guests guests = guestsThat(mayBeChosen_);
+    if (!guests.empty() && someoneCanBeChosen_) someoneCanBeChosen_();
+    for (const auto& guest : guests) {
         OrderBubbleView& bubble = *seats_[guest->slot].bubble;
         bubble.changeOrderBubbleBorder(!bubble.getOrderBubbleBorderVisibility());
     }

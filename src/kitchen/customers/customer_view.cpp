@@ -1,6 +1,7 @@
 #include "kitchen/customers/customer_view.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "assets/simple_assets.h"
 #include "assets/sprite_sheets.h"
@@ -164,7 +165,7 @@ void CustomerView::renderCustomerHearts(double hearts, const std::string& colour
 
 // He comes up from behind the counter, and goes down there again.
 void CustomerView::fade(double from, double to, const char* duration) {
-    constexpr double depth = 130;
+    constexpr double depth = 340;
     const reel::StepOptions options{.dur = static_cast<int>(context_.metaData->getConstantsNumber(duration, 500)),
                                     .easing = to > from ? reel::EASE_OUT : reel::EASE_IN};
     topLayer_->alpha = from;
@@ -192,14 +193,16 @@ void CustomerView::showTip(int coins) const {
 }
 
 void CustomerView::connectElement() {
-    if (kitchen_.userControl && tapElement_ < 0)
-        tapElement_ =
-            kitchen_.userControl->ConnectElement(orderBubble->displayObj(), ctCustomerBubble, std::make_shared<CustomerTouchData>(slot_));
+    if (!kitchen_.userControl || !tapElements_.empty()) return;
+    const auto touch = std::make_shared<CustomerTouchData>(slot_);
+    for (const std::shared_ptr<stage::DisplayObject>& part :
+         {std::shared_ptr<stage::DisplayObject>(character_), std::shared_ptr<stage::DisplayObject>(orderBubble->displayObj())})
+        tapElements_.push_back(kitchen_.userControl->ConnectElement(part, ctCustomerBubble, touch));
 }
 
 void CustomerView::disconnectElement() {
-    if (kitchen_.userControl && tapElement_ >= 0) kitchen_.userControl->DisconnectElement(tapElement_);
-    tapElement_ = -1;
+    for (const int element : std::exchange(tapElements_, {}))
+        if (kitchen_.userControl) kitchen_.userControl->DisconnectElement(element);
 }
 
 }  // namespace kitchen

@@ -37,7 +37,7 @@ public:
     void setState(CustomerState state, const std::string& heartStatus);
     void renderCustomerHearts(double hearts, const std::string& colour);
     void showTip(int coins) const;
-    void disconnectElement();  // his bubble takes no more taps
+    void disconnectElement();  // he takes no more taps
 
 private:
     bool step() override;
@@ -54,7 +54,7 @@ private:
     const std::shared_ptr<stage::Container> topLayer_;
     const std::shared_ptr<stage::Bitmap> character_;
     std::shared_ptr<reel::AnimList> fade_;
-    int tapElement_ = -1;
+    std::vector<int> tapElements_;
 
     CustomerState state_ = STATE_IDLE;
     double hearts_ = 0;

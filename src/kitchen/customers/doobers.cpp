@@ -89,7 +89,10 @@ void KitchenDoober::show(stage::Point location) {
         return clip;
     };
     if (dooberVO_.showCloud) {
-        sprite_->name = "doober_cloud_" + std::to_string(touchData_->slot);
+        const std::string name = "doober_cloud_" + std::to_string(touchData_->slot);
+        constexpr double below = 140;
+        if (kitchen_.view->layerCustomers->childByName(name)) sprite_->y += below;  // there is another one
+        sprite_->name = name;
         if (const auto cloud = addClip("doober_cloud")) centre(*cloud);
     }
     const std::string image = bestImage(dooberVO_.dooberImages);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "assets/ui_factory.h"
 #include "base/has.h"
@@ -18,6 +19,7 @@
 #include "kitchen/rules/power_up_controller.h"
 #include "reel/anim_control.h"
 #include "reel/path.h"
+#include "reel/task_anim.h"
 #include "reel/tweens.h"
 #include "stage/painter.h"
 
@@ -25,7 +27,7 @@ namespace kitchen {
 namespace {
 
 constexpr const char* shape = "component_order_bubble";
-constexpr const char *heartMeter = "component_heart_meter", *orderCount = "component_bubble_order_count";
+constexpr const char *heartMeter = "component_heart_meter", *orderCount = "component_bubble_order_count", *refused = "order_refused";
 constexpr double clipSpeed = 26;  // frames a second
 
 bool changes(const content::PowerUpsVO& powerUp, const char* type) {
@@ -64,11 +66,13 @@ void OrderBubbleView::reset(int orders) {
     order_ = nullptr;
     totalOrders_ = orders;
     currentOrder_ = 1;
+    rest();
     hideOrderBubbleAnim();
 }
 
 // What shrinks away is a picture of it, since its seat may need it again.
 void OrderBubbleView::showBubble(bool show) {
+    rest();
     const auto still = show || !displayObj_->visible ? nullptr : leaveStill(true);
     displayObj_->visible = show;
     if (!still) return;
@@ -77,7 +81,7 @@ void OrderBubbleView::showBubble(bool show) {
 }
 
 void OrderBubbleView::setState(CustomerState state, const std::string& heartStatus) {
-    state_ = state;
+    const bool isNew = std::exchange(state_, state) == STATE_PREORDER;
     if (!clip_) return;
     if (state == STATE_PREORDER) clip_->gotoAndStop("pre_order");
     if (state == STATE_ANGRY) clips::ViewUtils::showChild(clip_.get(), "order_bubble_angry", true);
@@ -85,14 +89,48 @@ void OrderBubbleView::setState(CustomerState state, const std::string& heartStat
     clip_->gotoAndStop("order");
     burn(false);
     drawOrder();
-    for (const char* const hidden : {"order_bubble_angry", "order_bubble_2", "order_bubble_3"})
+    for (const char* const hidden : {"order_bubble_angry", "order_bubble_2", "order_bubble_3", refused})
         clips::ViewUtils::showChild(clip_.get(), hidden, false);
     changeOrderBubbleBorder(false);
     showPowerUps();
     setHeartsShown(context_.metaData->getConstantsNumber("c_customer_max_heart", 3), heartStatus);
-    constexpr double small = 0.4;
-    for (const char* const each : {shape, "main_order_img", "addon_order_img", orderCount, heartMeter})
-        scale(each, small, 1, {.dur = 200, .easing = reel::EASE_OUT});
+    if (isNew) grow();
+}
+
+// The whole card at once, from the guest's mouth.
+void OrderBubbleView::grow() {
+    rest();
+    place_ = {displayObj_->x, displayObj_->y};
+    const double size = displayObj_->scaleX, small = size / 2;
+    const stage::Rect area = displayObj_->localBounds();
+    const stage::Point mouth{area.x + area.width / 2, area.y + area.height * 0.6};
+    displayObj_->scaleX = displayObj_->scaleY = small;
+    displayObj_->x += mouth.x * (size - small), displayObj_->y += mouth.y * (size - small);
+    movement_ = context_.animControl->attachAnimList(this, displayObj_);
+    const reel::StepOptions options{.dur = 180, .easing = reel::EASE_OUT};
+    reel::Scale::make(*movement_, small, size, options);
+    reel::Path::make(*movement_, place_, options);
+}
+
+// What moves it ends, and it is where it was.
+void OrderBubbleView::rest() {
+    const auto movement = std::exchange(movement_, nullptr);
+    clips::ViewUtils::showChild(clip_.get(), refused, false);
+    if (!movement || movement->countAnims() == 0) return;
+    movement->destroy(this);
+    displayObj_->scaleX = displayObj_->scaleY = content::Scaling::getUIScale(context_.systemContext);
+    displayObj_->x = place_.x, displayObj_->y = place_.y;
+}
+
+void OrderBubbleView::refuse() {
+    if (!part(refused)) return;
+    rest();
+    place_ = {displayObj_->x, displayObj_->y};
+    clips::ViewUtils::showChild(clip_.get(), refused, true);
+    constexpr double shake = 14;
+    movement_ = context_.animControl->attachAnimList(this, displayObj_);
+    reel::Path::make(*movement_, {place_.x + shake, place_.y}, {.dur = 45, .osc = true, .repeat = 7});
+    reel::TaskAnim::make(*movement_, {.wait = 900})->addTask(base::on<&OrderBubbleView::rest>(this));
 }
 
 void OrderBubbleView::updateCustomerOrder(CustomerOrder& order) {

@@ -36,6 +36,7 @@ public:
     void nextOrder(CustomerOrder& order);            // the served one flies off
     void setHeartsShown(double hearts, const std::string& colour);
     void selectElement();  // it was tapped
+    void refuse();         // that isn't what he wants
 
     // Power-ups belong to the seat, whoever comes next.
     void activatePowerUp(const content::PowerUpsVO& powerUp);
@@ -54,6 +55,8 @@ private:
     std::shared_ptr<stage::Bitmap> leaveStill(bool withHearts) const;
     void scale(const char* part, double from, double to, const reel::StepOptions& options) const;
     void pulse(const char* part, double factor, int milliseconds) const;
+    void grow();
+    void rest();
     void showPowerUps();
     void burn(bool on);
 
@@ -68,6 +71,8 @@ private:
     std::vector<const content::PowerUpsVO*> powerUps_;
     std::shared_ptr<stage::Clip> effect_;
     reel::ComplexMovieClipAnimManager players_;
+    std::shared_ptr<reel::AnimList> movement_;  // of the whole bubble
+    stage::Point place_;                        // where it rests meanwhile
 };
 
 }  // namespace kitchen

@@ -6,6 +6,7 @@
 #include "base/has.h"
 #include "base/numbers.h"
 #include "clips/find_child.h"
+#include "clips/recyclable.h"
 #include "clips/view_utils.h"
 #include "content/meta_data.h"
 #include "content/power_ups.h"
@@ -24,6 +25,7 @@
 #include "map/worlds.h"
 #include "reel/anim_control.h"
 #include "reel/tweens.h"
+#include "screens/clip_texts.h"
 
 namespace kitchen {
 namespace {
@@ -31,7 +33,8 @@ namespace {
 using clips::FindChild::byName;
 using clips::FindChild::numbered;
 
-constexpr const char *menuButton = "btn_powerup", *heldIcon = "in_game_powerup";
+constexpr int noPowerUp = 1000;  // a tap on the board itself
+constexpr const char *menuButton = "btn_powerup", *closing = "btn_powerup_close", *heldIcon = "in_game_powerup";
 
 PowerUps offeredIn(const Kitchen& kitchen) {
     const game::CorvaneContext& context = kitchen.context;
@@ -58,7 +61,10 @@ PowerUpMenu::PowerUpMenu(Kitchen& kitchen, stage::Container& layer)
       menu_(showAtTop(kitchen.context, "powerup_btn_menu", "powerup_menu", layer, kitchen.context.systemContext.gamePlayableWidth)),
       places_(numbered(menuButton, menu_.get())) {
     for (stage::Clip* const place : places_) place->gotoAndStop("off");
-    if (menu_) menu_->visible = false;
+    if (menu_) {
+        menu_->visible = false;
+        screens::ClipTexts(kitchen.context.systemContext).convertTextFields(menu_.get(), true);
+    }
     refresh();
 }
 
@@ -95,14 +101,26 @@ void PowerUpMenu::open(bool now) {
     if (!menu_ || now == opened()) return;
     menu_->visible = now;
     if (now) growFromCorner();
-    for (std::size_t i = 0; i < places_.size(); ++i) {
-        if (now)
-            kitchen_.userControl->ConnectElement(places_[i]->shared(), ctHUD,
-                                                 std::make_shared<HudTouchData>(menuButton + std::to_string(i + 1), static_cast<int>(i)));
-        else
-            kitchen_.userControl->DisconnectElementByDob(*places_[i]);
-    }
+    if (now)
+        takeTaps();
+    else
+        for (const int button : std::exchange(buttons_, {})) kitchen_.userControl->DisconnectElement(button);
+    if (const auto beside = now ? nullptr : std::exchange(beside_, nullptr)) beside->removeFromParent();
     pause_ = now ? kitchen_.context.kitchenController->pause(KitchenController::Shows::dimmed) : nullptr;
+}
+
+void PowerUpMenu::takeTaps() {
+    stage::Container& layer = *menu_->parent();
+    const game::CorvaneContext& context = kitchen_.context;
+    beside_ = clips::RecyclableShape::make(nullptr, "rect", 0, 0, context.gamePlayableWidth, context.gamePlayableHeight);
+    layer.addChildAt(beside_, layer.childIndex(*menu_));
+    const auto connect = [this](const std::shared_ptr<stage::DisplayObject>& object, const std::string& button, int index = 0) {
+        buttons_.push_back(kitchen_.userControl->ConnectElement(object, ctHUD, std::make_shared<HudTouchData>(button, index)));
+    };
+    connect(beside_, closing);
+    connect(menu_, menuButton + std::string("_none"), noPowerUp);
+    if (auto* const cross = byName("btn_close", menu_.get())) connect(cross->shared(), closing);
+    for (std::size_t i = 0; i < places_.size(); ++i) connect(places_[i]->shared(), menuButton + std::to_string(i + 1), static_cast<int>(i));
 }
 
 bool PowerUpMenu::selectElement(const HudTouchData& touched) {
@@ -112,6 +130,8 @@ bool PowerUpMenu::selectElement(const HudTouchData& touched) {
     if (touched.button == menuButton) {
         if (isSpecialLand) context.scalarUtil->setTutScalar("tut_ingame_powerup_click_" + kitchen_.levelRow.uid, 1);
         open(!opened());
+    } else if (touched.button == closing) {
+        open(false);
     } else if (touched.index < static_cast<int>(powerUps_.size())) {
         const content::PowerUpsVO& powerUp = *powerUps_[touched.index];
         isSpecialLand ? chooseInSpecialLand(powerUp) : choose(powerUp);

@@ -38,6 +38,7 @@ public:
     bool opened() const { return pause_ != nullptr; }
 
 private:
+    void takeTaps();
     void choose(const content::PowerUpsVO& powerUp);
     void chooseInSpecialLand(const content::PowerUpsVO& powerUp);
     void fire(const content::PowerUpsVO& powerUp);
@@ -47,7 +48,9 @@ private:
     Kitchen& kitchen_;
     const PowerUps powerUps_;
     std::shared_ptr<stage::Clip> button_, menu_;
-    std::vector<stage::Clip*> places_;  // one for each power-up, and some that stay empty
+    std::shared_ptr<stage::Container> beside_;  // all of the screen while the menu is open: a tap there closes it
+    std::vector<int> buttons_;                  // that take taps, by their numbers with the input
+    std::vector<stage::Clip*> places_;          // one for each power-up, and some that stay empty
     base::Hold pause_;
     bool hasBought_ = false;  // and not fired anything since
 };

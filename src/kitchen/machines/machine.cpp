@@ -1,6 +1,7 @@
 #include "kitchen/machines/machine.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "base/numbers.h"
 #include "base/text.h"
@@ -147,7 +148,7 @@ void AbstractMachine::doAction(Tap tap) {
         case STATE_WAITING:
             return doActionWaiting(tap);
         case STATE_WORKING:
-            return avatar.actionQueue().clearAllActions();  // the player sees that he has to wait
+            return avatar.actionQueue().dropAllActions();  // the player sees that he has to wait
         case STATE_READY:
             return doActionReady(tap);
         case STATE_BURN:
@@ -216,7 +217,9 @@ void AbstractMachine::burn() {
     const bool wasDish = countFinalProducts() > 0;
     for (auto& product : final_) {
         if (wasDish && !product) continue;
-        product = factory.createProduct(row->uid, {ProductComponent(metaData, burned[1], burned[2]).filledBy(machineVO)});
+        const std::shared_ptr<Product> dish =
+            std::exchange(product, factory.createProduct(row->uid, {ProductComponent(metaData, burned[1], burned[2]).filledBy(machineVO)}));
+        if (dish) product->showAsBurned(*dish);
         tellMade(*product);
     }
     matched_ = {row};

@@ -83,6 +83,7 @@ std::vector<std::string> MachineController::buildAssetList() {
         if (!anim.empty()) add(content::AnimUtil::getAnimAsset(*context.metaData, anim));
     };
     for (const auto* const place : dressedPlaces()) add(place->dressing);
+    add(smokeImage);
     for (const std::string& type : context.locationRow()->equipTypes) {
         const Product::Components offered = kitchen.products->getProductComponentsByLevel(type);
         for (const auto* const machine : ownedMachines(type)) {
@@ -230,6 +231,7 @@ void MachineController::doAction(const ActionData& action) {
     if (!found) return;
     const Machine machine = *found;  // the level may end meanwhile
     machine.view->lastTouchData = action.touchData;
+    if (machine.model->state() == AbstractMachine::STATE_WORKING) machine.view->showThatItIsBusy();
     machine.model->doAction(touch);
     machine.view->doAction();
 }

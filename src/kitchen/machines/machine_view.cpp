@@ -18,6 +18,7 @@
 #include "content/scalar_util.h"
 #include "content/scaling.h"
 #include "frame/hashtable.h"
+#include "frame/sound_control.h"
 #include "game/corvane_context.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_input.h"
@@ -155,6 +156,10 @@ void MachineView::pop(const std::shared_ptr<stage::DisplayObject>& item) {
     reel::Scale::make(*pop_, item->scaleX, item->scaleX * (1 + growth), {.dur = 100, .osc = true, .repeat = 1}, {.center = true});
 }
 
+void MachineView::showThatItIsBusy() {
+    if (cookMeter_) pop(cookMeter_);
+}
+
 void MachineView::doAction() {
     auto* const bin = dynamic_cast<MachineRemove*>(&machine_);
     if (!bin || !bin->showView()) return;
@@ -210,8 +215,11 @@ void MachineView::resetAnimation() {
     animState_ = idle;
 }
 
+// One at least, though it may be empty: a machine works without its art, too.
 std::vector<stage::Picture> MachineView::frames(const std::string& anim) const {
-    return content::AnimUtil::createAnimSequence(*kitchen_.context.metaData, *kitchen_.context.assetHash, anim);
+    auto pictures = content::AnimUtil::createAnimSequence(*kitchen_.context.metaData, *kitchen_.context.assetHash, anim);
+    pictures.resize(std::max<std::size_t>(1, pictures.size()));
+    return pictures;
 }
 
 void MachineView::play(const std::string& anim, bool loop) {
@@ -265,8 +273,7 @@ void MachineView::animateMachine() {
 bool MachineView::step() {
     if (shown_ == AbstractMachine::STATE_WORKING || shown_ == AbstractMachine::STATE_READY) animateMachine();
     if (cookBar_ && cookMeter_) showFill(*cookBar_, machine_.cooking().fill());
-    if (shown_ == AbstractMachine::STATE_READY && machine_.burning().isThere())
-        for (DoneBubble& bubble : doneBubbles_) showBurning(bubble);
+    if (shown_ == AbstractMachine::STATE_READY && machine_.burning().isThere()) showBurning();
     return false;
 }
 
@@ -297,6 +304,7 @@ void MachineView::showFinalProducts() {
         if (bubble.alertAnim) bubble.alertAnim->destroy(this);
     doneBubbles_.clear();
     for (const auto& place : finalProducts_) place->removeChildren();
+    if (shown_ != AbstractMachine::STATE_READY) warned_ = false;
     const bool isDone = shown_ == AbstractMachine::STATE_READY || shown_ == AbstractMachine::STATE_BURN;
     if (!isDone || row_.finishProductLocation.empty()) return;
 
@@ -325,14 +333,21 @@ void MachineView::showFinalProducts() {
     step();
 }
 
-void MachineView::showBurning(DoneBubble& bubble) {
-    if (bubble.burnBar) showFill(*bubble.burnBar, machine_.burning().fill());
+void MachineView::showBurning() {
     const double warning = kitchen_.context.metaData->getConstantsNumber("c_ruin_alert_remaining_time", 3000);
-    if (bubble.alertAnim || !bubble.ruinAlert || !machine_.burning().running() || machine_.burning().timeLeft() > warning) return;
+    const bool isSoon = machine_.burning().running() && machine_.burning().timeLeft() <= warning;
+    if (isSoon && !std::exchange(warned_, true)) kitchen_.context.audio->play("snd_dish_burns_soon");
+    for (DoneBubble& bubble : doneBubbles_) {
+        if (bubble.burnBar) showFill(*bubble.burnBar, machine_.burning().fill());
+        if (isSoon && !bubble.alertAnim && bubble.ruinAlert) alert(bubble);
+    }
+}
+
+void MachineView::alert(DoneBubble& bubble) {
     bubble.ruinAlert->visible = true;
-    const auto alert = std::static_pointer_cast<stage::Clip>(bubble.ruinAlert->shared());
-    bubble.alertAnim = kitchen_.context.animControl->attachAnimList(this, alert);
-    reel::MovieClipAnim::make(*bubble.alertAnim, alert, {}, {.loop = true});
+    const auto sign = std::static_pointer_cast<stage::Clip>(bubble.ruinAlert->shared());
+    bubble.alertAnim = kitchen_.context.animControl->attachAnimList(this, sign);
+    reel::MovieClipAnim::make(*bubble.alertAnim, sign, {}, {.loop = true});
 }
 
 void MachineView::showPendingProducts() {

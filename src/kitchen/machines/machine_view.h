@@ -52,7 +52,8 @@ public:
     bool isEntireMachineTouchable() const;  // a tap beside all buttons counts
     void selectFinalProduct(int place);     // they answer a tap
     void selectMachineButton(int index);
-    void doAction();  // the chef has been there
+    void doAction();          // the chef has been there
+    void showThatItIsBusy();  // and has to wait
 
     // Where the check marks show, on the stage
     stage::Point getCheckmarkGlobalPos() const;
@@ -91,7 +92,8 @@ private:
     void showCookMeter();
     void showFinalProducts();
     void showPendingProducts();
-    void showBurning(DoneBubble& bubble);
+    void showBurning();
+    void alert(DoneBubble& bubble);
     void pop(const std::shared_ptr<stage::DisplayObject>& item);
     using Rings = std::vector<std::shared_ptr<reel::AnimList>>;
     void endRings(Rings& rings);
@@ -106,6 +108,7 @@ private:
     std::shared_ptr<stage::Bitmap> still_, buttonPart_;
     std::vector<std::shared_ptr<stage::Container>> finalProducts_;  // places
     std::vector<DoneBubble> doneBubbles_;
+    bool warned_ = false;  // that they will burn soon
     std::shared_ptr<stage::Container> cookMeter_;
     stage::DisplayObject* cookBar_ = nullptr;
 

@@ -9,6 +9,7 @@
 #include "game/corvane_context.h"
 #include "kitchen/machines/product_view.h"
 #include "kitchen/rules/modifiers.h"
+#include "stage/bitmap.h"
 
 namespace kitchen {
 namespace {
@@ -109,6 +110,8 @@ const std::shared_ptr<stage::Bitmap>& Product::displayObj() {
     if (!displayObj_) displayObj_ = buildProductImage(context_, *this);
     return displayObj_;
 }
+
+void Product::showAsBurned(Product& dish) { displayObj_ = buildBurnedImage(context_, dish.displayObj()->picture); }
 
 std::unique_ptr<Product> Product::clone() const {
     return std::make_unique<Product>(context_, productVO_, components_, child_ ? child_->clone() : nullptr);

@@ -62,6 +62,17 @@ public:
         }
     }
 
+    void addBurned(const stage::Picture& dish) {
+        const auto food = stage::Bitmap::make(dish);
+        constexpr double red = 0.34, green = 0.26, blue = 0.25;  // of its own colours
+        food->colour = {red, green, blue};
+        const auto smoke = stage::Bitmap::make(context_.assetHash->getBitmapData(smokeImage));
+        smoke->scaleX = smoke->scaleY = 1 / context_.artAssetScaleFactor;
+        smoke->x = (food->width() - smoke->width()) / 2;
+        smoke->y = -0.6 * smoke->height();
+        layers_ = {{food, false}, {smoke, false}};
+    }
+
     stage::Picture render() {
         std::stable_partition(layers_.begin(), layers_.end(), [](const Layer& layer) { return !layer.renderLast; });
         const auto all = stage::Container::make();
@@ -173,6 +184,12 @@ std::shared_ptr<stage::Bitmap> buildProductImage(const game::CorvaneContext& con
         else
             layers.addImages(*stack.back());
     }
+    return stage::Bitmap::make(layers.render());
+}
+
+std::shared_ptr<stage::Bitmap> buildBurnedImage(const game::CorvaneContext& context, const stage::Picture& dish) {
+    Layers layers(context);
+    layers.addBurned(dish);
     return stage::Bitmap::make(layers.render());
 }
 

@@ -49,6 +49,14 @@ LevelController::LevelController(Kitchen& kitchen)
     for (const std::string& goal : kitchen.levelRow.orderGoal) orderGoals_.push_back(makeOrderGoal(*context.metaData, goal));
 }
 
+std::vector<std::string> LevelController::buildAssetList() {
+    std::vector<std::string> pictures;
+    if (previousStars_ == 0)
+        for (const std::string& reward : kitchen.levelRow.firstTimeReward)
+            pictures.push_back(context.scalarUtil->getImageForScalar(content::ScalarUtil::splitScalarString(reward).uid));
+    return pictures;
+}
+
 void LevelController::init(reel::AnimList&) {
     twists_ = kitchen.twists->registerTwists(kitchen.levelRow.twistTrigger, kitchen.levelRow.twistEffect, shared_from_this());
     tellPage(kitchen, "level_start");

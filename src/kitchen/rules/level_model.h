@@ -26,6 +26,7 @@ class LevelController : public IKitchenObjectController {
 public:
     explicit LevelController(Kitchen& kitchen);
 
+    std::vector<std::string> buildAssetList() override;  // what the first win brings
     void init(reel::AnimList& animList) override;
     void destroy() override;
 
@@ -50,6 +51,7 @@ public:
     int starsEarned() const { return levelWon ? starsReached() : 0; }
     int starsTokensEarned() const;                      // the new ones among them
     std::vector<std::string> firstTimeRewards() const;  // none unless these are the first stars
+    std::vector<std::string> besides;                   // what the settlement has paid beside coins and stars, "2*ps_supplies"
 
     int heartGaugeMax() const { return heartGaugeMax_; }
     const std::string equipment;  // with which the player has begun, see `level_records.h`

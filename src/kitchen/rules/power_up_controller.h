@@ -66,6 +66,7 @@ private:
 
     bool wouldHelp(const content::PowerUpsVO& powerUp) const;
     void wandHasSwung(const content::PowerUpsVO& wand, bool served);
+    void pauseForChoice();
     void setupSpeechBubble(const content::PowerUpsVO& powerUp);  // asks the player to choose a guest,
     void onPowerupCustomerServed();                              // and stops asking
 

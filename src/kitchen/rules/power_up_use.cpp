@@ -56,9 +56,14 @@ void PowerUpController::usePowerup(const content::PowerUpsVO& powerUp) {
         return;
     }
     powerupClicked = &powerUp;
-    pauseForChoice_ = context.kitchenController->pause();
     setupSpeechBubble(powerUp);
-    guests.blinkCustomers(isWand ? &CustomerModel::canBeServed : &CustomerModel::canBeFrozen);
+    guests.blinkCustomers(isWand ? &CustomerModel::canBeServed : &CustomerModel::canBeFrozen,
+                          base::on<&PowerUpController::pauseForChoice>(this));
+}
+
+// As long as nobody has ordered, the level goes on, or it would wait for ever.
+void PowerUpController::pauseForChoice() {
+    if (powerupClicked && !pauseForChoice_) pauseForChoice_ = context.kitchenController->pause();
 }
 
 // In the middle of the screen, below the guests.

@@ -61,7 +61,7 @@ public:
 
     // Rounds pay nothing: the feast does, when all three are over.
     void settleRound() {
-        const bool record = context_.kitchenController->feasts->endRound(row_, coins_ + calculateSpecialLandScore());
+        const bool record = context_.kitchenController->feasts->endRound(row_, calculateSpecialLandScore());
         constexpr int passed = 1;
         tellServer(passed, record, "ps_special_highs", record);
         level_.isNewLevel = level_.previousStars() == 0 && level_.starsEarned() > 0;
@@ -86,24 +86,26 @@ private:
         return true;
     }
 
-    int calculateSpecialLandScore() const {
+    levels::SpecialLandModel::Points calculateSpecialLandScore() const {
         constexpr int forGuest = 10, forOrder = 5, forSecond = 15;
         const double secondsLeft = static_cast<double>(context_.kitchenController->endTimeExtra) / 1000;
-        return kitchen_.customers->customersServed() * forGuest + kitchen_.customers->totalCustomersOrder() * forOrder +
-               base::toInt32(secondsLeft * forSecond);
+        return {.coins = coins_,
+                .guests = kitchen_.customers->customersServed() * forGuest + kitchen_.customers->totalCustomersOrder() * forOrder,
+                .time = base::toInt32(secondsLeft * forSecond)};
     }
 
     void payRewards() {
         using content::ScalarUtil;
-        std::vector<std::string> rewards = level_.firstTimeRewards();
+        std::vector<std::string> rewards = level_.besides = level_.firstTimeRewards();
         for (const auto& [type, amount] : kitchen_.lootDrops->getAllLoopDrops())
             rewards.push_back(ScalarUtil::buildScalarString(amount, type));
         if (level_.starsTokensEarned() > 0) {
             const content::MetaData& metaData = *context_.metaData;
             const double room = std::max(0.0, metaData.getConstantsNumber("c_supplies_max") - context_.scalarUtil->getScalar(suppliesType));
             rewards.push_back(ScalarUtil::buildScalarString(level_.starsTokensEarned(), tokensType));
-            rewards.push_back(
-                ScalarUtil::buildScalarString(std::min(metaData.getConstantsNumber("c_supplies_awarded"), room), suppliesType));
+            const double supplies = std::min(metaData.getConstantsNumber("c_supplies_awarded"), room);
+            rewards.push_back(ScalarUtil::buildScalarString(supplies, suppliesType));
+            if (supplies > 0) level_.besides.push_back(rewards.back());
         }
         context_.scalarUtil->rewardScalars(rewards);
 
@@ -157,6 +159,7 @@ private:
     }
 
     void showResult() {
+        context_.kitchenController->playKitchenMusic(false);  // the fanfare stands alone
         context_.audio->play(level_.levelWon ? "snd_end_passed" : "snd_end_failed");
         if (level_.levelWon) context_.mapLocations->unlockNextLevel();
         levels::showResult(context_);
