@@ -25,6 +25,7 @@
 #include "screens/view_master.h"
 #include "store/popup_buy_star_tickets.h"
 #include "store/popup_store.h"
+#include "store/popup_watch_and_earn.h"
 
 namespace map {
 namespace {
@@ -102,6 +103,8 @@ void HUDView::connect() {
     lead("hud_btn_energy",
          {.tap = showEnergy, .open = [this] { return context_.timedResources->supplies() < context_.timedResources->max(); }});
     lead("btn_market", {.tap = [this] { store::PopupStore::show(context_); }});
+    lead("btn_incentiveAd", {.tap = [this] { store::PopupWatchAndEarn::show(context_, "ia_saga_selected"); },
+                             .open = [this] { return store::PopupWatchAndEarn::isOffered(context_); }});
 }
 
 void HUDView::lead(std::string_view button, Way way) {
