@@ -22,6 +22,7 @@ const std::map<std::string, Page::Handler, std::less<>> Page::functions = {
     {"PAGE.showMonetization", &Page::bank},
     {"PAGE.launchNPPModal", &Page::bank},
     {"Orbelle.sendSocialAction", &Page::socialAction},
+    {"startover", &Page::startOver},
     {"getBrowserName", &Page::browser},
     {"callAndGetBrowserDetails", &Page::browser},
     {"getPageAddress", &Page::address},
@@ -60,6 +61,9 @@ void Page::ask(const std::string& question, const std::string& yes, std::functio
                                    .answered = [answered = std::move(answered)](int button) { answered(button == 1); },
                                    .from = world_.say("Test page")});
 }
+
+// The browser loads it again, and the game with it.
+Value Page::startOver(const Arguments&) { return callGame("reload", {}); }
 
 // ---- People
 

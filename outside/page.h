@@ -20,7 +20,8 @@ private:
     using Handler = base::Value (Page::*)(const Arguments& arguments);
     static const std::map<std::string, Handler, std::less<>> functions;
 
-    base::Value meet(const Arguments& arguments);     // the game says which one it is, and where its server is
+    base::Value meet(const Arguments& arguments);  // the game says which one it is, and where its server is
+    base::Value startOver(const Arguments&);
     base::Value friends(const Arguments& arguments);  // who play, too
     base::Value gifting(const Arguments& arguments);
     base::Value staffing(const Arguments& arguments);

@@ -1,6 +1,5 @@
 #pragma once
 #include <functional>
-#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -87,17 +86,11 @@ public:
     void handleCodeRedeemChannel(const base::Value& messages);
 
     // What this room asks of others. They connect it when they are made.
-    struct Bundle {
-        std::string bundleType, productID;
-        std::vector<std::string> reward;
-    };
     struct Game {
         std::function<bool()> isNormalWorld = [] { return true; };
         // Takes energy, or gives it; `onScreen` refreshes its counter.
         std::function<void(int change, bool onScreen)> changeSupplies = [](int, bool) {};
         std::function<void(const base::Value& patches)> loadPatches = [](const auto&) {};  // ends with "meta.data.ready"
-        std::function<std::optional<Bundle>()> currentBundle = [] { return std::nullopt; };
-        std::function<std::optional<Bundle>()> newPayerBundle = currentBundle, webBundle = currentBundle;
         std::function<void(const base::Value& messages)> handleAcceptedStaffingRequests = [](const auto&) {};
         std::function<void(const base::Value& data)> processAcceptedStaffRequests = [](const auto&) {};
         // Invite codes that were claimed: shown at once while the map opens, else as soon as it stands still.
@@ -109,7 +102,6 @@ public:
 private:
     void addClue(std::string_view clue) const;
     void add(std::string_view key, const base::Value& amount);
-    void grant(const Bundle& bundle);
     void grantBundles(const base::Value& message);
     void handleStrangerGifts(const base::Value& messages);
 

@@ -30,7 +30,9 @@
 #include "store/popup_bank.h"
 #include "store/popup_buy_star_tickets.h"
 #include "store/popup_buy_supplies.h"
+#include "store/popup_currency_sale.h"
 #include "store/popup_disable_ads.h"
+#include "store/popup_fb_bundle_sale.h"
 #include "store/popup_gacha_machine_main.h"
 #include "store/popup_multipurpose.h"
 #include "store/popup_new_payer_deal.h"
@@ -58,7 +60,9 @@ constexpr Row rows[] = {
     {"PopupBuySupplies", "popupOutOfEnergy", [](CorvaneContext& game) { store::PopupBuySupplies::show(game); }},
     {"PopupCollections", "PopupCollections", guide::PopupCollections::show},
     {"PopupComingSoon", "popup_map_lastLevel", levels::PopupComingSoon::show},
+    {"PopupCurrencySale", "currencySalePopup", store::PopupCurrencySale::show},
     {"PopupDisableAds", "popupDisableAds", store::PopupDisableAds::show},
+    {"PopupFBBundleSale", "popup_fb_bundle_sale", store::PopupFBBundleSale::show},
     {"PopupFakeNotificationsAllowPrompt", "mobilFakeUAClip",
      [](CorvaneContext& game) { screens::PopupFakeNotificationsAllowPrompt::show(game); }},
     {"PopupFacebookConnect", "fbConnect", [](CorvaneContext& game) { social::PopupFacebookConnect::show(game); }},

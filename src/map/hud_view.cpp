@@ -27,8 +27,10 @@
 #include "screens/view_master.h"
 #include "shell/inative_shell.h"
 #include "store/popup_buy_star_tickets.h"
+#include "store/popup_fb_bundle_sale.h"
 #include "store/popup_new_payer_deal.h"
 #include "store/popup_store.h"
+#include "store/popup_watch_and_earn.h"
 #include "store/sales.h"
 
 namespace map {
@@ -53,14 +55,10 @@ constexpr Button corner[] = {
     {"btn_market", openLand}, {"btn_landnav_off", normal},   {"ui_btn_home", special},
 };
 constexpr Button row[] = {
-    {"btn_incentiveAd", normal},
-    {"btn_new_payer", normal},
-    {"btn_sale", normal},
-    {"btn_leaderboard", everywhere, "s_hud_timer"},
-    {"btn_bundle", normal},
-    {"btn_gacha_machine", normal},
-    {"btn_news_paper", normal},
-    {"ui_btn_special_location", normal, "hud_special_location_countdown"},
+    {"btn_incentiveAd", normal},    {"btn_new_payer", normal},
+    {"btn_sale", normal},           {"btn_leaderboard", everywhere, "s_hud_timer"},
+    {"btn_bundle", normal},         {"btn_gacha_machine", normal},
+    {"btn_news_paper", normal},     {"ui_btn_special_location", normal, "hud_special_location_countdown"},
     {"ui_btn_collections", normal},
 };
 
@@ -124,14 +122,19 @@ void HUDView::leadToBank() {
                  context_.nativeShell->showInAppProducts(tab);
              }});
     store::Sales& sales = context_.room<store::Sales>();
-    lead("btn_bundle", {.tap = [this] { context_.nativeShell->showInAppProducts("BUNDLE", "btn_bundle"); },
-                        .open = [&sales] { return sales.isMobileBundleAvailable(); }});
+    const auto showBundle = [this] {
+        context_.mobileVersion ? context_.nativeShell->showInAppProducts("BUNDLE", "btn_bundle") : store::PopupFBBundleSale::show(context_);
+    };
+    const auto hasBundle = [this, &sales] { return context_.mobileVersion ? sales.isMobileBundleAvailable() : sales.hasWebBundleDeal(); };
+    lead("btn_bundle", {.tap = showBundle, .open = hasBundle});
     lead("btn_new_payer", {.tap =
                                [this] {
                                    analytics::InGameBITracking(context_.systemContext).trackGameAction("popupNewPayerDeal", "modal_shown");
                                    store::PopupNewPayerDeal::show(context_);
                                },
                            .open = [&sales] { return sales.hasNewPlayerDeal(); }});
+    lead("btn_incentiveAd", {.tap = [this] { store::PopupWatchAndEarn::show(context_, "ia_saga_selected"); },
+                             .open = [this] { return store::PopupWatchAndEarn::isOffered(context_); }});
 }
 
 void HUDView::lead(std::string_view button, Way way) {

@@ -10,6 +10,8 @@
 #include "map/map_panels.h"
 #include "map/worlds.h"
 #include "reel/anim_control.h"
+#include "reel/task_anim.h"
+#include "reel/tweens.h"
 
 namespace map {
 namespace {
@@ -21,10 +23,12 @@ constexpr const char* playScene = "make.map.proto";
 MapScenes::MapScenes(game::CorvaneContext& context) : context_(context) {
     context.dispatcher->addKeyListener("map_shown", base::on<&MapScenes::begin>(this));
     context.dispatcher->addKeyListener(playScene, base::on<&MapScenes::play>(this));
+    context.dispatcher->addKeyListener("map.location.changed", base::on<&MapScenes::landChanged>(this));
     context.dispatcher->addKeyListener("kill.map.fx", base::on<&MapScenes::end>(this));
 }
 
 void MapScenes::begin() {
+    if (!context_.mapPanels->sky()) return;
     layer_ = clips::RecyclableSprite::make(context_.mapPanels->sky(), "reelLayer");
     layer_->mouseEnabled = layer_->mouseChildren = false;
     if (!context_.worlds->isNormalWorld() || !context_.locationRow()) return;
@@ -40,8 +44,20 @@ void MapScenes::play(const std::string&, const base::Value& name) {
     if (layer_) context_.animControl->makeProto(name.text(), nullptr, layer_);
 }
 
-void MapScenes::end() {
-    const auto layer = std::exchange(layer_, nullptr);
+// No balloon flies on into the mountains.
+void MapScenes::landChanged() {
+    const auto leaving = std::exchange(layer_, nullptr);
+    if (!leaving) return;
+    leaving->name = "leavingScene";
+    const auto list = context_.animControl->attachAnimList(leaving.get(), leaving);
+    reel::Fade::make(*list, 1, 0, {.dur = 400, .block = true});
+    reel::TaskAnim::make(*list)->addTask([this, leaving] { remove(leaving); });
+    begin();
+}
+
+void MapScenes::end() { remove(std::exchange(layer_, nullptr)); }
+
+void MapScenes::remove(const std::shared_ptr<stage::Container>& layer) const {
     if (!layer) return;
     for (const auto& object : layer->children())
         if (const auto moves = context_.animControl->findAnimList(*object)) context_.animControl->removeAnimList(*moves);

@@ -21,7 +21,9 @@ public:
 private:
     void begin();
     void play(const std::string& key, const base::Value& name);
+    void landChanged();
     void end();
+    void remove(const std::shared_ptr<stage::Container>& layer) const;
 
     game::CorvaneContext& context_;
     std::shared_ptr<stage::Container> layer_;  // null without a map

@@ -4,6 +4,7 @@
 #include "map/worlds.h"
 #include "social/isocial_networks.h"
 #include "social/klv_services.h"
+
 namespace map {
 
 PopupPassedTollGate::PopupPassedTollGate(game::CorvaneContext& context)
@@ -21,6 +22,7 @@ void PopupPassedTollGate::show(game::CorvaneContext& context, base::Callback<voi
 }
 
 void PopupPassedTollGate::initEveryTime() {
+    if (context_.locationRow()) setIcon("land_beyond", context_.locationRow()->icon);
     setTextField("s_toll_gate_passed_share", context_.nativeShell->social->facebookConnected() ? "s_share" : "s_done");
     setDefaultButton("s_toll_gate_passed_share");
 }

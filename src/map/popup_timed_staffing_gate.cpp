@@ -47,7 +47,7 @@ void PopupTimedStaffingGate::initEveryTime() {
         auto* const holder = fetchImgCont(clips::FindChild::byName<stage::Container>(button, clip()));
         clips::ViewUtils::replaceImgContainerIcon(holder, context_.scalarUtil->getImageForScalar("ps_hardCash"), *context_.assetHash);
     }
-    if (!hasFriends()) setTextField("s_ask", "s_staffing_wait");
+    if (!hasFriends() && !mayFindFriends()) setTextField("s_ask", "s_staffing_wait");
     emptyPlaces_ = -1;
     showTime();
 }
@@ -98,6 +98,8 @@ bool PopupTimedStaffingGate::hasFriends() const {
     return context_.platform->page->available() || context_.nativeShell->social->isFacebookLoggedIn();
 }
 
+bool PopupTimedStaffingGate::mayFindFriends() const { return context_.dispatcher->hasKeyListener("login.facebook"); }
+
 // Who waits may want to hear when the gate opens.
 void PopupTimedStaffingGate::leave() {
     slideOutThenClose([this] {
@@ -113,6 +115,8 @@ void PopupTimedStaffingGate::ask() {
         page.call("PAGE.startStaffing", {base::Value::record({{"templateId", "staff_request"}, {"staffingUId", gate_->uid}})});
     else if (hasFriends())
         context_.nativeShell->social->showPopupMessageCenterSelectFriendsForStaffing(gate_->uid);
+    else if (mayFindFriends())
+        context_.nativeShell->social->showPopupFacebookConnect();
 }
 
 void PopupTimedStaffingGate::hire(int cooks, std::string_view button) {

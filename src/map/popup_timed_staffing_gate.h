@@ -21,7 +21,8 @@ private:
     void showHelpers();
     std::string pictureOf(std::string_view helper) const;
     void showTime();
-    bool hasFriends() const;  // whom to ask
+    bool mayFindFriends() const;  // by signing in
+    bool hasFriends() const;      // whom to ask
     void ask();
     void leave();
     void hire(int cooks, std::string_view button);

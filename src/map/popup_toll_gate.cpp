@@ -30,7 +30,10 @@ void PopupTollGate::show(game::CorvaneContext& context) {
 }
 
 void PopupTollGate::initEveryTime() {
-    if (context_.locationRow()) setTextField("location_name", context_.locationRow()->descr);
+    if (const content::LandVO* const land = context_.locationRow()) {
+        setTextField("location_name", land->descr);
+        setIcon("land_beyond", land->icon);
+    }
     showTokens();
 }
 

@@ -10,10 +10,12 @@
 #include "content/meta_data.h"
 #include "content/rows/rule_rows.h"
 #include "frame/localization_utils.h"
+#include "frame/mobile_context.h"
 #include "game/corvane_context.h"
 #include "map/hud_view.h"
 #include "map/worlds.h"
 #include "screens/popup_system_feedback.h"
+#include "services/adjust_controller.h"
 #include "services/in_app_purchase_model.h"
 #include "shell/inative_shell.h"
 #include "store/sales.h"
@@ -85,6 +87,8 @@ void InAppPurchaseAnalytics::trackPurchase(game::CorvaneContext& context, std::s
     analytics::InGameBITracking(context.systemContext)
         .trackMobilePayment(
             {.subtype = std::string(productId), .currency = item->getCurrencyUID(), .amount = amount, .balance = before + amount}, caller);
+    const std::string token = context.systemContext.mobileContext->config["adjust"]["iapEvent"].text();
+    context.room<AdjustController>().trackCurrencyEvent(token, "", base::Value(item->rowData->premiumPrice).number());
 }
 
 }  // namespace services

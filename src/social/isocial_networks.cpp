@@ -7,19 +7,6 @@ namespace {
 
 constexpr SOMASocialNetwork facebook = SOMASocialNetwork::FACEBOOK;
 
-// Who has no first name is called by whatever name there is.
-base::Value::List friendRecords(const SOMAUsers& users) {
-    base::Value::List records;
-    for (const auto& user : users) {
-        const std::string id = user->getID(facebook), first = user->getFirstName(facebook);
-        const std::string name = first.empty() ? getPreferredName(*user) : first;
-        if (!id.empty())
-            records.push_back(
-                base::Value::record({{"id", id}, {"name", name}, {"first_name", name}, {"url", user->getUserPictureURL(facebook)}}));
-    }
-    return records;
-}
-
 SOMAUsers only(SOMAUsers users, bool playing) {
     std::erase_if(users, [playing](const auto& user) { return user->isPlaying() != playing; });
     return users;
@@ -30,12 +17,17 @@ SOMAUsers only(SOMAUsers users, bool playing) {
 SOMAUsers ISocialNetworks::getAppUsers() const { return only(getFacebookFriendsAsSOMAUsers(), true); }
 SOMAUsers ISocialNetworks::getNonAppUsers() const { return only(getFacebookFriendsAsSOMAUsers(), false); }
 
-base::Value::List ISocialNetworks::getUserData() const {
-    const auto user = getCurrentUser();
-    return user ? friendRecords({user}) : base::Value::List();
+// Who has no first name is called by whatever name there is.
+base::Value::List ISocialNetworks::getFacebookFriendsData() const {
+    base::Value::List records;
+    for (const auto& user : getAppUsers()) {
+        const std::string id = user->getID(facebook), first = user->getFirstName(facebook);
+        if (!id.empty())
+            records.push_back(base::Value::record(
+                {{"id", id}, {"name", first.empty() ? getPreferredName(*user) : first}, {"url", user->getUserPictureURL(facebook)}}));
+    }
+    return records;
 }
-base::Value::List ISocialNetworks::getFacebookFriendsData() const { return friendRecords(getAppUsers()); }
-base::Value::List ISocialNetworks::getFacebookNonAppFriendsData() const { return friendRecords(getNonAppUsers()); }
 
 bool ISocialNetworks::canSendGiftsToUser(const SOMAUser& user) const {
     const SOMAUserAccountInfo info = account();

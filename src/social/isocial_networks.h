@@ -38,20 +38,15 @@ public:
     virtual bool isGCLoggedIn() const { return false; }
     virtual bool isGCEnabled() const { return false; }
     virtual bool isGPGSLoggedIn() const { return false; }
-    virtual bool isGPGSEnabled() const { return false; }
-    virtual bool isAmazonGameCircleReady() const { return false; }
     virtual void submitAchievement(const std::string& /*uid*/) {}
     virtual std::string getViralsKey() const { return {}; }
 
     // The player and his friends, by name. "social_friends_changed" tells on the bus when they are others.
     virtual std::shared_ptr<SOMAUser> getCurrentUser() const { return nullptr; }
     virtual SOMAUsers getFacebookFriendsAsSOMAUsers() const { return {}; }
-    SOMAUsers getAppUsers() const;     // those who play, too
-    SOMAUsers getNonAppUsers() const;  // and those who don't
-    // The same as records: {"id", "name", "first_name", "url"}
-    base::Value::List getUserData() const;
-    base::Value::List getFacebookFriendsData() const;  // who play
-    base::Value::List getFacebookNonAppFriendsData() const;
+    SOMAUsers getAppUsers() const;                     // those who play, too
+    SOMAUsers getNonAppUsers() const;                  // and those who don't
+    base::Value::List getFacebookFriendsData() const;  // those who play, as records: {"id", "name", "url"}
     virtual void getFacebookPhoto(std::string_view /*id*/, Photo shown) { shown({}); }
     // People by their ids, for names on the leaderboard. Whom the network doesn't know is missing.
     virtual void getUsersByIDs(const std::vector<std::string>& /*ids*/, base::Callback<void(const SOMAUsers&)> found) { found({}); }

@@ -2,10 +2,13 @@
 
 #include "analytics/zest_bi_events.h"
 #include "base/log.h"
+#include "base/text.h"
 #include "game/corvane_context.h"
 #include "map/hud_view.h"
 #include "platform/platform.h"
 #include "shell/inative_shell.h"
+#include "store/popup_currency_sale.h"
+#include "store/sales.h"
 
 namespace social {
 namespace {
@@ -33,7 +36,10 @@ void KLVServices::offer(const char* name, Answer answer) {
 bool KLVServices::init(std::string_view game) {
     if (!call("KLV.data.register", {game, context_.systemContext.parameters["serverUrl"]})) return false;
     context_.nativeShell->game.showBank = [this](std::string_view tab, std::string_view) {
-        call("PAGE.showMonetization", {tab == "soft" ? "soft" : "hard"});
+        const std::string currency = base::lowerCase(tab) == "soft" ? "soft" : "hard";
+        const store::Sales& sales = context_.room<store::Sales>();
+        if (sales.hasCurrencySale() && sales.isCurrencyOnSale("ps_" + currency + "Cash")) return store::PopupCurrencySale::show(context_);
+        call("PAGE.showMonetization", {currency});
     };
     leadToOffer();
     return true;
@@ -60,6 +66,11 @@ void KLVServices::startInvite(Answer invited, Answer cancelled) {
     call("PAGE.startInvite", {Value::record({{"inviteType", "plain"},
                                              {"callback", callbackNamed("inviteFriendsCb")},
                                              {"cancelCallback", callbackNamed("inviteFriendsCancelCb")}})});
+}
+
+void KLVServices::openPaymentDialog(std::int32_t id, const Value& payment, Answer answered) {
+    offer("openPaymentDialogCallback", std::move(answered));
+    call("KLV.monetizationOpenPaymentDialog", {id, payment, Value::record(), callbackNamed("openPaymentDialogCallback")});
 }
 
 // A button on the map, from the moment when the page says so until it is tapped.

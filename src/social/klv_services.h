@@ -32,6 +32,7 @@ public:
     // Its dialogs. `type`: "send" or "request"; with "" the player chooses there. Gives "ok", or what is wrong with the type.
     std::string startGifting(std::string_view type, std::string_view gift, const std::vector<std::string>& recipients = {});
     void startInvite(Answer invited, Answer cancelled);
+    void openPaymentDialog(std::int32_t id, const base::Value& payment, Answer answered);
 
     void publishTollGateViral(bool isSpecialLocation, bool isEnd);
     void sendScore(std::int32_t score);

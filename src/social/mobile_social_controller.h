@@ -24,7 +24,6 @@ public:
 
     bool isGCLoggedIn() const override { return networks_->gameCenter->isLoggedIn(); }
     bool isGPGSLoggedIn() const override { return networks_->googlePlay->isLoggedIn(); }
-    bool isGPGSEnabled() const override { return true; }
     void submitAchievement(const std::string& uid) override;
     std::string getViralsKey() const override;
 

@@ -2,7 +2,10 @@
 
 namespace start {
 
-Program::Program(platform::Platform& platform, StartOptions options) : platform_(platform), options_(std::move(options)) { begin(); }
+Program::Program(platform::Platform& platform, StartOptions options) : platform_(platform), options_(std::move(options)) {
+    platform.page->offer("reload", [this](const auto&) { return onReload(), base::Value(); });
+    begin();
+}
 
 void Program::begin() {
     main_.reset();  // two of them would fight for the stage

@@ -1,7 +1,5 @@
 #include "store/popup_minimum_purchase.h"
 
-#include <cmath>
-
 #include "services/iin_app_purchase_manager.h"
 #include "services/in_app_purchase_utils.h"
 #include "store/packs.h"
@@ -45,8 +43,7 @@ void PopupMinimumPurchase::show(game::CorvaneContext& context, const std::vector
     const std::vector<std::string> missing = context.scalarUtil->getScalarsCostDifference(costs);
     const content::Scalar shortage = missing.empty() ? content::Scalar() : content::ScalarUtil::splitScalarString(missing.back());
     const auto* const currency = std::ranges::find(currencies, shortage.uid, &Currency::uid);
-    if (currency == std::end(currencies) || std::isnan(shortage.amount))
-        return context.log->info(".show: no money is missing, but \"" + shortage.uid + "\"");
+    if (currency == std::end(currencies)) return context.log->info(".show: no money is missing, but \"" + shortage.uid + "\"");
     PopupMinimumPurchase& popup = getInstance(context);
     popup.currency_ = currency;
     popup.missing_ = shortage.amount;

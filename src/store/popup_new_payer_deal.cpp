@@ -3,6 +3,8 @@
 #include <cmath>
 
 #include "analytics/in_game_bi_tracking.h"
+#include "map/hud_view.h"
+#include "screens/scalar_display.h"
 #include "services/iin_app_purchase_manager.h"
 #include "services/in_app_purchase_utils.h"
 #include "store/packs.h"
@@ -45,13 +47,15 @@ void PopupNewPayerDeal::initEveryTime() {
 void PopupNewPayerDeal::fill() {
     if (!isOpen()) return;
     const auto* const manager = context_.nativeShell->getInAppPurchaseManager();
-    const double normal = base::wholeNumber(deal_->rowData->normalPrice), price = base::wholeNumber(deal_->rowData->premiumPrice);
+    const auto* const point = context_.room<Sales>().web.newPayerDeal.insteadOf(deal_->rowData->oldCurrencyAmount);
+    const double normal = base::wholeNumber(deal_->rowData->normalPrice);
+    const double price = base::wholeNumber(point ? point->price : deal_->rowData->premiumPrice);
     const bool isCheaper = normal > price;
     const auto show = [this](const char* part, bool shown) { screens::ScreenArt::showDob(clips::FindChild::byName(part, clip()), shown); };
-    show("btn_purchase", manager && manager->getProducts());
+    show("btn_purchase", point || (manager && manager->getProducts()));
     show("txt_new_payer_deal", isCheaper);
     show("component_monetization_discount", isCheaper);
-    setTextField("txt_amount", deal_->priceFormatted());
+    setTextField("txt_amount", point ? "$" + point->price : deal_->priceFormatted());
     if (!isCheaper) return;
     setTextField("txt_new_payer_deal", "(" + context_.metaData->getStringValue("s_new_payer_deal_old", "s_new_payer_deal_old") + " " +
                                            services::InAppPurchaseUtils::formatPrice(context_, normal) + ")");
@@ -61,9 +65,28 @@ void PopupNewPayerDeal::fill() {
 // Once: the store tells how it went.
 void PopupNewPayerDeal::purchase() {
     analytics::InGameBITracking(context_.systemContext).trackGameAction("popupNewPayerDeal", "modal_purchase");
+    if (!context_.mobileVersion) return purchaseOnPage();
     context_.nativeShell->getInAppPurchaseManager()->buyProduct(deal_->rowData->productId, POPUP_ID);
     disconnectButton("btn_purchase");
     screens::ScreenArt::showDob(clips::FindChild::byName("btn_purchase", clip()), false);
+}
+
+// The server brings the money that was bought; the rest is there at once.
+void PopupNewPayerDeal::purchaseOnPage() {
+    WebOffers& web = context_.room<Sales>().web;
+    const auto* const point = web.newPayerDeal.withPrice(deal_->rowData->premiumPrice);
+    const auto paid = [this, &web, points = point ? point->points : "", rewards = deal_->rowBundleData->reward] {
+        web.newPayerDeal.available = false;
+        const bool hard = context_.metaData->getConstantsBoolean("c_web_bunde_is_currency_hardcash", true);
+        for (const std::string& reward : rewards) {
+            const content::Scalar one = content::ScalarUtil::splitScalarString(reward);
+            if (reward != points + (hard ? "*ps_hardCash" : "*ps_softCash"))
+                context_.scalarDisplay->changeScalar(one.uid, base::toInt32(one.amount), nullptr, 0);
+        }
+        context_.hudView->update();
+    };
+    if (point && context_.platform->page->available()) web.pay(web.newPayerDeal, *point, deal_->rowData->productId, paid);
+    slideOutThenClose();
 }
 
 }  // namespace store

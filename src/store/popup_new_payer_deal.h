@@ -20,6 +20,7 @@ private:
     void initEveryTime() override;
     void fill();
     void purchase();
+    void purchaseOnPage();
 
     std::optional<services::MobileBundleIAPItem> deal_;
 };

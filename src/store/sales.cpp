@@ -35,7 +35,10 @@ void Sales::connect() {
     });
 }
 
-void Sales::init() { sessionCounter_ = context_.sessionId; }
+void Sales::init() {
+    sessionCounter_ = context_.sessionId;
+    web.ask();
+}
 
 std::string Sales::window(const char* constant) const {
     return base::presentWindow(context_.metaData->getConstantsString(constant), context_.serverClock->curServerTimeMS());
@@ -58,7 +61,7 @@ bool Sales::mobileSaleValid() const {
 
 bool Sales::hasCurrencySale() const {
     constexpr int beginners = 2;
-    return context_.mobileVersion && mobileSaleValid() &&
+    return (context_.mobileVersion ? mobileSaleValid() : web.currencySale.available) &&
            (!context_.viewMaster->game.isNormalWorld() || context_.viewMaster->game.highestLevel() > beginners);
 }
 
@@ -109,21 +112,33 @@ bool Sales::hasMobileNewPayerDeal() const {
 }
 
 // Each store and environment has its own product for it: "npd_gp_prod" for the environments "prod" and "prod2".
-std::optional<InAppPurchaseItem> Sales::getMobileNewPayerDeal() const {
+std::optional<InAppPurchaseItem> Sales::deal(const char* constant) const {
     const services::InAppPurchaseModel& catalogue = *context_.nativeShell->iapModel;
     const services::InAppPurchaseModel::Filters filters = catalogue.ofThisStore();
-    const std::string uid = context_.metaData->getConstantsString("c_mobile_new_payer_deals") + "_" + filters[0] + "_" +
-                            filters[1].substr(0, filters[1].find('2'));
+    const std::string uid =
+        context_.metaData->getConstantsString(constant) + "_" + filters[0] + "_" + filters[1].substr(0, filters[1].find('2'));
     for (const InAppPurchaseItem& item : catalogue.getFilteredListOfInAppPurchaseItems(filters))
         if (item.rowData->uid == uid) return item;
     return std::nullopt;
 }
 
 std::optional<MobileBundleIAPItem> Sales::getNewPayerDealMobileBundleItem() const {
-    const auto deal = getMobileNewPayerDeal();
-    if (!deal) return std::nullopt;
-    const MobileBundleIAPItem bundle(context_, *deal->rowData);
+    const auto product = deal(context_.mobileVersion ? "c_mobile_new_payer_deals" : "c_web_new_payer_deal_iap");
+    if (!product) return std::nullopt;
+    const MobileBundleIAPItem bundle(context_, *product->rowData);
     return bundle.rowBundleData ? std::optional(bundle) : std::nullopt;
+}
+
+bool Sales::hasWebNewPayerDeal() const {
+    return web.newPayerDeal.available &&
+           context_.viewMaster->game.highestLevel() >= context_.metaData->getConstantsNumber("c_new_payer_deal_min_level", 3) &&
+           !context_.metaData->getConstantsString("c_web_new_payer_deal_iap").empty() &&
+           context_.playerDataPersistence->getPlayerString("mostRecentMonetizationDate").empty();
+}
+
+bool Sales::hasWebBundleDeal() const {
+    return web.bundleSale.available && !context_.metaData->getConstantsString("c_web_new_payer_deal_iap").empty() &&
+           context_.viewMaster->game.highestLevel() >= context_.metaData->getConstantsNumber("c_bundle_minimum_level", 3);
 }
 
 double Sales::getMoneySpent() {

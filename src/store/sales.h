@@ -6,6 +6,7 @@
 
 #include "base/object.h"
 #include "services/in_app_purchase_model.h"
+#include "store/web_offers.h"
 
 namespace game {
 class CorvaneContext;
@@ -17,6 +18,8 @@ namespace store {
 //
 // A window is a text, "2030/01/31 12:00:00-2030/02/03 12:00:00", the same all through one sale; empty without one.
 class Sales : public base::Object {
+    game::CorvaneContext& context_;
+
 public:
     explicit Sales(game::CorvaneContext& context) : context_(context) {}
     void connect();
@@ -43,20 +46,21 @@ public:
     // For those who have never paid, in every third session or so
     bool hasNewPlayerDeal() const;
     bool hasMobileNewPayerDeal() const;
-    std::optional<services::InAppPurchaseItem> getMobileNewPayerDeal() const;
-    std::optional<services::MobileBundleIAPItem> getNewPayerDealMobileBundleItem() const;
+    std::optional<services::InAppPurchaseItem> getMobileNewPayerDeal() const { return deal("c_mobile_new_payer_deals"); }
+    std::optional<services::MobileBundleIAPItem> getNewPayerDealMobileBundleItem() const;  // on the web, too
 
-    // The page around the game has nothing on offer.
-    bool hasWebNewPayerDeal() const { return false; }
-    bool hasWebBundleDeal() const { return false; }
+    // On the page of a social network
+    WebOffers web{context_};
+    bool hasWebNewPayerDeal() const;
+    bool hasWebBundleDeal() const;
 
     double getMoneySpent();  // as far as it is known; asks the server anew
 
 private:
     std::string window(const char* constant) const;
+    std::optional<services::InAppPurchaseItem> deal(const char* constant) const;
     void init();
 
-    game::CorvaneContext& context_;
     int sessionCounter_ = 0;
 };
 

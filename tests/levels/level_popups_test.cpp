@@ -22,6 +22,7 @@
 #include "levels/popup_player_frustration.h"
 #include "map/locations.h"
 #include "reel/anim_control.h"
+#include "screens/view_master.h"
 #include "store/popup_buy_supplies.h"
 #include "store/popup_minimum_purchase.h"
 #include "store/popup_purchase_prompt.h"
@@ -249,7 +250,9 @@ TEST_F(LevelPopupsTest, TheKitchenKeepsItsPicturesBehindTheLastVictoryOfALand) {
     end(1000);
     ASSERT_TRUE(popup<PopupLevelSuccess>().isVisible());
     EXPECT_TRUE(world().assetHash->has("img_food_hotdog"));
-    tap<PopupLevelSuccess>("s_levelsuccess_next", 5000);
+    tap<PopupLevelSuccess>("s_levelsuccess_next", 3000);
+    world().viewMaster->closePopup({}, false);  // what is offered after a win
+    platform->step(5000);
     EXPECT_FALSE(world().assetHash->has("img_food_hotdog")) << "nobody needs it in the next land";
 }
 

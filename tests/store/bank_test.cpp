@@ -1,10 +1,14 @@
 #include "assets/ui_factory.h"
+#include "base/time_source.h"
 #include "clips/find_child.h"
 #include "content/rows/popup_rows.h"
+#include "frame/mobile_context.h"
+#include "platform/http.h"
 #include "screens/multi_purpose_popup_model.h"
 #include "services/iin_app_purchase_manager.h"
 #include "shell/inative_shell.h"
 #include "store/popup_bank.h"
+#include "store/popup_currency_sale.h"
 #include "store/popup_minimum_purchase.h"
 #include "store/popup_multipurpose.h"
 #include "store/sales.h"
@@ -187,6 +191,69 @@ TEST_F(BankTest, WhoWantsNoMoreNewsGetsNone) {
     platform->step(2000);
     EXPECT_TRUE(bank().isOpen());
     EXPECT_FALSE(news.canPopupBeShown(news.getMultiPurposeShownItem()));
+}
+
+// ---- On the web
+
+struct WebSaleTest : StoreTest {
+    struct Page : platform::HostPage {
+        bool available() const override { return true; }
+        base::Value call(std::string_view function, const base::Value::List& arguments) override {
+            if (function == "KLV.monetizationOpenPaymentDialog") paying = arguments[0].text();
+            return {};
+        }
+        std::string paying;
+    };
+    Page* page = nullptr;
+    std::vector<std::string> asked;
+    std::string answer;
+
+    WebSaleTest() {
+        platform->device = *platform::DeviceProfile::named("web");
+        auto own = std::make_unique<Page>();
+        page = own.get();
+        platform->page = std::move(own);
+        start();
+        platform->step(5000);
+        platform->http->bind("http://payment.invalid/", [this](const platform::HttpRequest& request) {
+            asked.push_back(request.address);
+            return platform::Http::LocalAnswer{{.status = 200, .body = answer}};
+        });
+        program->context.mobileContext->config.set("paymentService", "http://payment.invalid");
+        world().viewMaster->game.highestLevel = [] { return 5; };
+        read(R"("Constants": [{"uid": "c_web_sale_start_end_time", "value": "2029/12/31-2030/01/04"}])");
+    }
+    WebOffers& offers() const { return world().room<Sales>().web; }
+    void ask(const char* text) {
+        answer = text;
+        offers().ask();
+        platform->step(3000);
+    }
+};
+
+TEST_F(WebSaleTest, ThePageSellsWhatThePaymentServiceOffers) {
+    for (const char* nothing : {"no json", R"({"result": "failure", "available": true})", R"({"result": "success", "available": false})"}) {
+        ask(nothing);
+        EXPECT_FALSE(offers().currencySale.available) << nothing;
+    }
+    ask(R"({"result": "success", "available": true, "price_points": [
+            {"id": 7, "price": 4.99, "points": 300, "original_points": 250}, {"id": "8", "price": "9.99", "points": "690", "original_points": "550"}]})");
+    EXPECT_THAT(asked, testing::Each(testing::HasSubstr("/monetization/payment/v1?")));
+    ASSERT_EQ(offers().currencySale.pricePoints.size(), 2u);
+    world().nativeShell->showInAppProducts("HARD");
+    platform->step(2000);
+    PopupCurrencySale& popup = PopupCurrencySale::getInstance(world());
+    ASSERT_TRUE(popup.isVisible());
+    EXPECT_TRUE(shows("25%"));
+    EXPECT_TRUE(shows("$9.99"));
+    popup.selectItem("purchase_btn2");
+    platform->step(2000);
+    EXPECT_EQ(page->paying, "8");
+    EXPECT_FALSE(popup.isOpen());
+    page->callGame("openPaymentDialogCallback", {base::Value::record()});
+    EXPECT_TRUE(offers().currencySale.available) << "the player has changed his mind";
+    page->callGame("openPaymentDialogCallback", {base::Value::record({{"payment_id", 5}})});
+    EXPECT_FALSE(offers().currencySale.available);
 }
 
 }  // namespace

@@ -42,8 +42,6 @@ TEST_F(ShortagesTest, EnergyFillsUpOnceForGemsAndThePlayerGoesOn) {
     tap<PopupBuySupplies>("btn_buy");
     EXPECT_TRUE(popup<PopupMinimumPurchase>().isVisible());
     EXPECT_EQ(has("ps_supplies"), 4);
-    tap<PopupMinimumPurchase>("btn_purchase", 4000);
-    EXPECT_TRUE(popup<PopupMinimumPurchase>().isVisible()) << "the bank isn't open yet";
     tap<PopupMinimumPurchase>("s_minimum_purchase_earn");
     EXPECT_TRUE(popup<PopupBuySupplies>().isVisible());
     EXPECT_EQ(filled, 0);

@@ -78,6 +78,7 @@ private:
     void pass(std::int64_t milliseconds) {
         alarm(longestTurn + static_cast<unsigned>(milliseconds / second));  // ends the program if the game hangs
         platform_->step(milliseconds);
+        if (!program_->context().gameContext) started_ = false;  // the page around it has loaded it anew
     }
 
     void begin() {

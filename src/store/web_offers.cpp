@@ -1,0 +1,96 @@
+#include "store/web_offers.h"
+
+#include <algorithm>
+
+#include "assets/asset_loader.h"
+#include "assets/load_item.h"
+#include "base/encoding.h"
+#include "base/numbers.h"
+#include "commands/player_values.h"
+#include "content/meta_data.h"
+#include "frame/mobile_context.h"
+#include "frame/system_const.h"
+#include "game/corvane_context.h"
+#include "map/map_event_handler.h"
+#include "social/klv_services.h"
+#include "store/popup_currency_sale.h"
+
+namespace store {
+
+using base::Value;
+
+const WebOffers::PricePoint* WebOffers::Offer::withPrice(std::string_view price) const {
+    const auto point = std::ranges::find_if(
+        pricePoints, [wanted = base::wholeNumber(price)](const PricePoint& one) { return base::wholeNumber(one.price) == wanted; });
+    return point == pricePoints.end() ? nullptr : &*point;
+}
+
+const WebOffers::PricePoint* WebOffers::Offer::insteadOf(double originalPoints) const {
+    const auto point = std::ranges::find_if(
+        pricePoints, [originalPoints](const PricePoint& one) { return base::wholeNumber(one.originalPoints) == originalPoints; });
+    return point == pricePoints.end() ? nullptr : &*point;
+}
+
+void WebOffers::ask() {
+    if (!context_.isFacebookVersion()) return;
+    if (context_.platform->page->available())
+        context_.platform->page->offer("showCurrencySalePopup", [this](const Value::List&) {
+            context_.mapEvents->addMapShownCallback([this] { PopupCurrencySale::show(context_); });
+            return Value();
+        });
+    const std::string address = context_.systemContext.mobileContext->config["paymentService"].text();
+    if (address.empty()) return;
+    const content::MetaData& content = *context_.metaData;
+    const auto money = [&content](const char* constant) { return content.getConstantsBoolean(constant, true) ? "hard" : "soft"; };
+    const struct {
+        const char* key;
+        Offer& offer;
+        std::string currency, zone;
+    } requests[] = {
+        {"currencySale.available", currencySale, money("c_web_sale_is_currency_hardcash"),
+         content.getConstantsString("c_web_sale_zone", "bonus")},
+        {"npd.available", newPayerDeal, money("c_web_new_payer_deal_is_currency_hardcash"),
+         content.getConstantsString("c_web_new_payer_deal_zone")},
+        {"fbBundleSale.available", bundleSale, content.getConstantsString("c_web_bunde_is_currency_type", "special_offer"),
+         content.getConstantsString("c_bundle_web_zone", "bonus")},
+    };
+    for (const auto& request : requests) {
+        request.offer = {};  // what an earlier start was offered
+        std::string url = address + "/monetization/payment/v1?app=quill&network=facebook";
+        for (const auto& [name, value] :
+             {std::pair{"userId", context_.systemContext.playerId}, {"currency", request.currency}, {"zone", request.zone}})
+            url += std::string("&") + name + "=" + base::uriEncode(value);
+        context_.systemContext.assetLoader->loadText(
+            request.key, url, [this, &offer = request.offer](const assets::LoadItem& item) { read(offer, item); }, true, true);
+    }
+}
+
+void WebOffers::read(Offer& offer, const assets::LoadItem& item) const {
+    Value answer;
+    try {
+        answer = base::parseJson(item.data);
+    } catch (const base::ParseError& error) {
+        return context_.log->info(item.key + ": " + error.what());
+    }
+    context_.log->info(item.key + ": " + answer["available"].text());
+    if (answer["result"].text() != "success" || !answer["available"].truthy()) return;
+    offer = {.available = true, .paymentData = item.data};
+    for (const Value& point : answer["price_points"].items())
+        offer.pricePoints.push_back({point["id"].text(), point["price"].text(), point["points"].text(), point["original_points"].text()});
+}
+
+void WebOffers::pay(const Offer& offer, const PricePoint& point, const std::string& product, base::Callback<void()> paid) const {
+    const auto remember = [this, isNamed = !product.empty()](const std::string& pending) {
+        if (isNamed) context_.playerDataPersistence->setPlayerString("FBBUNDLE", pending, true);
+    };
+    remember(product);
+    const auto answered = [this, remember, paid = std::move(paid)](const Value& payment) {
+        if (!payment.has("payment_id")) return remember({});
+        constexpr int askThreeTimes = 3;
+        context_.dispatcher->dispatchKeyEvent(frame::SystemConst::EVENT_GAME_DATA_CHANGE, askThreeTimes);
+        paid();
+    };
+    context_.room<social::KLVServices>().openPaymentDialog(base::parseInt(point.id), offer.paymentData, answered);
+}
+
+}  // namespace store
