@@ -21,7 +21,6 @@ namespace guide {
 class GoalCards : public base::Object {
 public:
     explicit GoalCards(game::CorvaneContext& context) : context_(context) {}
-    ~GoalCards() override { leave(); }
 
     // The clip has two frames, "available" and "completed", each with a list of its own.
     void show(std::shared_ptr<stage::Clip> page);
