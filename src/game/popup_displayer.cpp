@@ -109,14 +109,17 @@ void PopupDisplayer::connect() {
     });
 }
 
+// One of them after each win. The others wait for the next.
 void PopupDisplayer::levelWon() {
+    mayOffer_ = true;
     const auto& popups = context_.room<screens::PopupController>().popups;
     for (const Offer& one : offers) {
         const auto popup = popups.find(one.popup);
         if (!one.isDueAfterWin || popup == popups.end()) continue;
         context_.viewMaster->game.addMapShownCallback([this, &one, &popup = popup->second] {
             const bool seen = context_.playerDataPersistence->getPlayerScalar("tut_popup_shown_" + popup.popupID) > 0;
-            if (seen || !one.isDueAfterWin(context_)) return;
+            if (seen || !mayOffer_ || !one.isDueAfterWin(context_)) return;
+            mayOffer_ = false;
             if (one.record) analytics::InGameBITracking(context_.systemContext).trackGameAction(one.record, one.action);
             popup.showPopup({});
         });

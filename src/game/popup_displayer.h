@@ -16,7 +16,7 @@ public:
 
     void showNextPopup();     // all of them, once, with "show_initial_popups"
     void checkNewsAdPopup();  // an advertisement for the sale; also once
-    void levelWon();          // what else may come when the map shows again, if it hasn't shown in this run
+    void levelWon();          // what else may come when the map shows again: one thing, that hasn't shown in this run
 
 private:
     void offer(std::string_view kind) const;
@@ -24,7 +24,7 @@ private:
     void showSalePopup();
 
     CorvaneContext& context_;
-    bool salePopupShown_ = false, newsAdChecked_ = false;
+    bool salePopupShown_ = false, newsAdChecked_ = false, mayOffer_ = false;
 };
 
 }  // namespace game

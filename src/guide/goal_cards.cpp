@@ -62,6 +62,7 @@ void GoalCards::setupActiveGoals() {
     while (auto* const place = list_->childByName("goal_" + std::to_string(places_.size() + 1))) {
         place->visible = false;
         places_.push_back({place->x, place->y});
+        width_ = place->width();
     }
     fillInActiveGoals();
 }
@@ -107,6 +108,7 @@ void GoalCards::addCard(const GrindableGoalBase& goal) {
     if (!card) return;
     const stage::Point place = places_[cards_.size()];
     list_->addChild(card);
+    if (const auto* const plate = card->childByName("plate")) card->scaleX = card->scaleY = width_ / plate->width();
     fill(*card, goal);
     card->x = place.x;
     card->y = place.y;

@@ -50,6 +50,7 @@ private:
     const content::LandVO* land_ = nullptr;  // whose goals show
     stage::Container* list_ = nullptr;       // where the cards stand
     std::vector<stage::Point> places_;
+    double width_ = 0;                          // of a card, there
     std::vector<Card> cards_;                   // from the top
     std::shared_ptr<reel::AnimList> sequence_;  // null while nobody looks
     bool isFirstLook_ = true;                   // the cards are there at once

@@ -252,21 +252,25 @@ void HUDView::updateBottom() {
     layOutRow();
 }
 
-// As far as the buttons in the corner, and on above.
+// As far as the buttons in the corner. Where there are many, they are smaller.
 void HUDView::layOutRow() {
-    double end = context_.gamePlayableWidth;
+    const double full = content::Scaling::getUIScale(context_.systemContext);
+    double room = context_.gamePlayableWidth - margin, width = 0, height = 0;
     for (const Button& button : corner)
         if (const stage::Clip* const clip = findChildHudBottom(button.name); clip && clip->visible)
-            end = std::min(end, clip->bounds(*bottom_).x);
-    double x = margin, y = 0;
+            room = std::min(room, clip->bounds(*bottom_).x - margin);
     for (const auto& clip : row_) {
-        if (x > margin && x + clip->width() > end) {
-            x = margin;
-            y -= clip->height() + gap;
-        }
+        clip->scaleX = clip->scaleY = full;
+        width += clip->width() + gap;
+        height = std::max(height, clip->height());
+    }
+    const double scale = std::min(1.0, room / std::max(width, 1.0));
+    double x = margin;
+    for (const auto& clip : row_) {
+        clip->scaleX = clip->scaleY = full * scale;
         clip->x = x;
-        clip->y = y;
-        x += clip->width() + gap;
+        clip->y = height * (1 - scale);
+        x += clip->width() + gap * scale;
     }
 }
 
