@@ -239,9 +239,9 @@ TEST_F(LevelPopupsTest, AWonLevelLeadsToTheNextOne) {
     ASSERT_TRUE(popup<PopupLevelSuccess>().isVisible());
     tap<PopupLevelSuccess>("s_levelsuccess_next", 3000);
     EXPECT_FALSE(controller().inKitchen());
-    tap<guide::PopupCollectionsTips>("btn_close", 5000);  // he may have found something
-    world().viewMaster->closePopup({}, false);            // what is offered after a win
+    world().viewMaster->closePopup({}, false);  // what is offered after a win
     platform->step(5000);
+    tap<guide::PopupCollectionsTips>("btn_close", 5000);  // he may have found something
     EXPECT_TRUE(popup<PopupLevelStart>().isVisible());
     EXPECT_EQ(world().currLevel, "land001_lvl0004");
 }
