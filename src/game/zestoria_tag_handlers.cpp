@@ -56,6 +56,7 @@
 #include "social/gifts.h"
 #include "social/klv_services.h"
 #include "social/leaderboard_model.h"
+#include "social/portrait.h"
 #include "social/redeem_manager.h"
 #include "social/social_screens.h"
 #include "social/stranger_gift_manager.h"
@@ -124,11 +125,13 @@ constexpr Room rooms[] = {
     object<social::Friends>,
     object<social::LeaderboardModel>,
     object<social::RedeemManager>,
+    object<social::PortraitQueue>,
     object<social::SocialScreens>,
     object<social::Gifts>,
     object<social::KLVServices>,
     object<social::StrangerGiftManager>,
     object<social::RedeemManager>,
+    object<social::PortraitQueue>,
     object<newspaper::NewspaperModel>,
     object<services::AdjustController>,
     object<PopupDisplayer>,

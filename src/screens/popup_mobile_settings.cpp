@@ -29,7 +29,7 @@ PopupMobileSettings::PopupMobileSettings(game::CorvaneContext& context)
         {"s_settings_info_button", [this] { PopupMobileCredits::show(context_); }},
         {"s_settings_rate_button", [this] { context_.nativeShell->rateMe(); }, [this] { return context_.nativeShell->appStore; }},
         {"s_settings_notifications", [this] { askForNotifications(); }, [this] { return hasNotifications(); }},
-        {"s_settings_facebook_btn", [this] { context_.dispatcher->dispatchKeyEvent("login.facebook"); }, [this] { return hasFacebook(); }},
+        {"s_settings_facebook_btn", [this] { slideOutThenClose([bus = context_.dispatcher] { bus->dispatchKeyEvent("login.facebook"); }); }, [this] { return hasFacebook(); }},
         {"s_settings_gamecenter_button", [this] { logInToGameCenter(); }, [this] { return hasGameCenter(); }},
         {"s_settings_gpgs_button", {}, never},
         {"s_settings_amazon_button", {}, never},
@@ -60,7 +60,10 @@ void PopupMobileSettings::placeLinks() {
     for (const char* const link : {"s_settings_rate_button", "s_settings_info_button"})
         if (auto* const button = clips::FindChild::byName(link, clip()); button && friends)
             button->y = friends->y + (friends->visible ? row : 0);
-    setFrame("panel", hasFacebook() || hasGameCenter() ? "tall" : "low");
+    const bool tall = hasFacebook() || hasGameCenter();
+    setFrame("panel", tall ? "tall" : "low");
+    constexpr double howMuchTaller = 1000.0 / 826;
+    if (auto* const border = clips::FindChild::byName("border", clip())) border->scaleY = tall ? howMuchTaller : 1;
     centerButtons({"s_settings_rate_button", "s_settings_info_button"}, 17);
 }
 

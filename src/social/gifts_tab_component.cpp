@@ -10,6 +10,7 @@
 #include "social/achievements_controller.h"
 #include "social/isocial_networks.h"
 #include "social/popup_social_select_friends.h"
+#include "social/social_screens.h"
 
 namespace social {
 namespace {
@@ -84,17 +85,18 @@ std::shared_ptr<stage::Clip> GiftsTabComponent::makeCell(const content::GiftsVO&
 void GiftsTabComponent::selectItemObj(stage::DisplayObject& cell) {
     const auto* const gift = context_.metaData->find<content::GiftsVO>(cell.name);
     if (!gift) return;
-    const auto sent = [&context = context_, requesting = requesting_](std::size_t friends) {
+    const auto sent = [&context = context_, requesting = requesting_](const SOMAUsers& friends) {
         return [&context, requesting, friends](SOMAStatus status) {
             if (!status.succeeded()) return;
-            context.nativeShell->achievementsController->generosityFactor(static_cast<int>(friends));
+            context.room<SocialScreens>().giftSent(friends);
+            context.nativeShell->achievementsController->generosityFactor(static_cast<int>(friends.size()));
             screens::PopupSystemFeedback::show(context, requesting ? "s_msg_gift_requested" : "s_msg_gift_sent", "img_tq_gift");
         };
     };
     const SOMARequestType type = requesting_ ? SOMARequestType::MATERIALS : SOMARequestType::GIFT;
     PopupSocialSelectFriends::show(context_, type, [&context = context_, gift, sent](const SOMAUsers& friends) {
         if (friends.empty()) return;
-        context.nativeShell->social->sendRequest(SOMARequestType::GIFT, gift->scalar, friends, sent(friends.size()),
+        context.nativeShell->social->sendRequest(SOMARequestType::GIFT, gift->scalar, friends, sent(friends),
                                                  context.systemContext.text(gift->title));
     });
 }

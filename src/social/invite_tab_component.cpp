@@ -25,10 +25,15 @@ void inviteFriends(game::CorvaneContext& context, base::Callback<void(bool)> end
     });
 }
 
-void InviteTabComponent::initEveryTime() { inviteFriends(context_); }
+void InviteTabComponent::initEveryTime() {
+    inviteFriends(context_);
+    PopupSocialSelectFriends::getInstance(context_).afterClose(base::guarded(&center_, [&center = center_] {
+        if (center.isVisible()) center.goToTab(PopupMessageCenter::MESSAGES);
+    }));
+}
 
 void FacebookConnectTabComponent::initEveryTime() {
-    place("component_social_connect_facebook", -10, 50);
+    place("component_social_connect_facebook", 0, 50);
     if (!content_) return;
     buttons_ = {{"s_fbconnect_connect", [this] { center_.connectFacebook(); }}};
     connectButtons();

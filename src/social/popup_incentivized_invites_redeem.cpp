@@ -2,6 +2,8 @@
 
 #include "commands/server_errors.h"
 #include "content/rows/social_rows.h"
+#include "reel/anim_control.h"
+#include "reel/task_anim.h"
 #include "social/isocial_networks.h"
 #include "social/popup_incentivized_invites_share.h"
 #include "social/popup_incentivized_invites_success.h"
@@ -41,6 +43,23 @@ void PopupIncentivizedInvitesRedeem::initEveryTime() {
             field->setText("");
         }
     say("");
+    removeConnections();
+    typing_ = context_.pauseAnimControl->attachAnimList(this);
+    reel::TaskAnim::make(*typing_, {.wait = 30, .loop = true})->addTask(base::on<&PopupIncentivizedInvitesRedeem::goOnTyping>(this));
+}
+
+void PopupIncentivizedInvitesRedeem::removeConnections() {
+    if (typing_) std::exchange(typing_, nullptr)->destroy(this);
+}
+
+// A full field leads on to the next one.
+void PopupIncentivizedInvitesRedeem::goOnTyping() const {
+    for (std::size_t i = 0; i + 1 < std::size(fields); ++i) {
+        const auto* const field = byName<stage::TextField>(fields[i], clip());
+        auto* const next = byName<stage::TextField>(fields[i + 1], clip());
+        if (field && next && context_.stage->focus().get() == field && field->text().size() == lettersInField && next->text().empty())
+            return context_.stage->setFocus(next->shared());
+    }
 }
 
 void PopupIncentivizedInvitesRedeem::say(std::string_view problem) const {

@@ -10,10 +10,13 @@ public:
 
 private:
     void initEveryTime() override;
+    void removeConnections() override;
+    void goOnTyping() const;
     void claim();
     void say(std::string_view problem) const;
 
     bool asking_ = false;
+    std::shared_ptr<reel::AnimList> typing_;
 };
 
 }  // namespace social

@@ -51,6 +51,10 @@ void PopupSocialSelectFriends::initEveryTime() {
         shown.push_back(row);
     }
     if (auto* const nobody = byName("s_msg_friend_selector_empty", clip())) nobody->visible = rows_.empty();
+    if (!context_.nativeShell->social->getFacebookFriendsAsSOMAUsers().empty())
+        setTextField("s_msg_friend_selector_empty",
+                     type_ == SOMARequestType::INVITE ? "s_msg_friend_selector_all_play" : "s_msg_friend_selector_all_have_one");
+    for (const char* const button : {sendButton, allButton}) clips::ViewUtils::showChild(clip(), button, !rows_.empty());
     all_ = false;
     byName(check, byName<stage::Container>(allButton, clip()))->visible = false;
     list_.show(context_, byName("mask_friendselector", clip()), shown, {.bar = {.offsetRight = 10}});

@@ -5,6 +5,7 @@
 #include "content/meta_data.h"
 #include "content/rows/social_rows.h"
 #include "content/zest_const.h"
+#include "frame/clock.h"
 #include "game/corvane_context.h"
 #include "shell/inative_shell.h"
 #include "social/isocial_networks.h"
@@ -12,13 +13,28 @@
 
 namespace social {
 
+void PortraitQueue::add(std::string_view id, base::Callback<void(const stage::Picture&)> shown) {
+    if (waiting_.empty()) context_.clock->schedule(base::on<&PortraitQueue::askNext>(this), 0);
+    waiting_.push_back({std::string(id), std::move(shown)});
+}
+
+void PortraitQueue::askNext() {
+    constexpr int inOneFrame = 5;
+    for (int i = 0; i < inOneFrame && !waiting_.empty(); ++i) {
+        const Face face = std::move(waiting_.front());
+        waiting_.pop_front();
+        context_.nativeShell->social->getFacebookPhoto(face.id, face.shown);
+    }
+    if (!waiting_.empty()) context_.clock->schedule(base::on<&PortraitQueue::askNext>(this), 0);
+}
+
 void showPortrait(game::CorvaneContext& context, std::string_view id, stage::Container* frame) {
     if (!frame) return;
     const std::string key = content::ZestConst::FB_PROFILE_IMG_KEY_PREFIX + std::string(id);
     const bool known = context.assetHash->has(key);
     clips::ViewUtils::replaceImgContainerIcon(frame, known ? key : "img_map_staffing_mentor_big", *context.assetHash);
     if (known) return;
-    context.nativeShell->social->getFacebookPhoto(id, [&context, key, place = std::weak_ptr(frame->shared())](const stage::Picture& photo) {
+    context.room<PortraitQueue>().add(id, [&context, key, place = std::weak_ptr(frame->shared())](const stage::Picture& photo) {
         if (!photo) return;
         context.assetHash->putBitmapData(key, photo);
         if (const auto still = std::dynamic_pointer_cast<stage::Container>(place.lock()))

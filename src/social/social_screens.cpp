@@ -18,6 +18,7 @@
 #include "screens/view_master.h"
 #include "shell/inative_shell.h"
 #include "social/isocial_networks.h"
+#include "social/klv_services.h"
 #include "social/popup_facebook_connect.h"
 #include "social/popup_facebook_connect_feedback.h"
 #include "social/popup_incentivized_invites_success.h"
@@ -100,14 +101,21 @@ bool SocialScreens::showMessageCenterOncePerDay() {
 
 std::string SocialScreens::giftKey(const std::string& id) const { return "ps_last_gift_ts_" + base::hexEncode(base::md5(id)); }
 
+void SocialScreens::giftSent(const SOMAUsers& friends) const {
+    for (const auto& user : friends)
+        context_.scalarUtil->setScalar(giftKey(user->getID(SOMASocialNetwork::FACEBOOK)),
+                                       static_cast<double>(context_.serverClock->curServerTime()), true);
+}
+
+// On the web the page sends it.
 bool SocialScreens::sendGift(const std::string& id, const std::string& gift) const {
+    if (context_.webVersion) return context_.room<KLVServices>().startGifting("send", gift, {id}) == KLVServices::STATUS_OK;
     ISocialNetworks& networks = *context_.nativeShell->social;
     SOMAUsers friends = networks.getFacebookFriendsAsSOMAUsers();
     std::erase_if(friends, [&](const auto& user) { return user->getID(SOMASocialNetwork::FACEBOOK) != id; });
     if (friends.empty()) return false;
-    const auto sent = [this, id](SOMAStatus status) {
-        if (status.succeeded())
-            context_.scalarUtil->setScalar(giftKey(id), static_cast<double>(context_.serverClock->curServerTime()), true);
+    const auto sent = [this, friends](SOMAStatus status) {
+        if (status.succeeded()) giftSent(friends);
     };
     networks.sendRequest(SOMARequestType::GIFT, gift, friends, base::guarded(this, sent));
     return true;

@@ -3,6 +3,7 @@
 
 #include "base/object.h"
 #include "base/value.h"
+#include "social/soma/soma_user.h"
 
 namespace game {
 class CorvaneContext;
@@ -16,10 +17,11 @@ public:
     explicit SocialScreens(game::CorvaneContext& context) : context_(context) {}
     void connect();
 
+    bool hasNetworks() const;            // the player may have friends here
     bool showMessageCenterOncePerDay();  // true: today it was seen to
+    void giftSent(const SOMAUsers& friends) const;  // the map shows whom the player has thought of
 
 private:
-    bool hasNetworks() const;
     void connectShell();
     void connectMap();
     void messagesCame(const std::string& key, const base::Value& count);

@@ -5,6 +5,7 @@
 #include "frame/gtimer_manager.h"
 #include "frame/timer_util.h"
 #include "map/hud_view.h"
+#include "social/social_screens.h"
 #include "store/sales.h"
 #include "store/store_tab_boost.h"
 #include "store/store_tab_energy.h"
@@ -21,7 +22,7 @@ PopupStore::PopupStore(game::CorvaneContext& context)
         {ingredients, [this] { return std::make_shared<StoreTabUpgradeIngredient>(*this); }},
         {"FEATURED", [this] { return std::make_shared<StoreTabFeatured>(*this); }},
         {boosts, [this] { return std::make_shared<StoreTabBoost>(*this); }, {}, isSale},
-        {"CRYSTAL", [this] { return std::make_shared<StoreTabCrystal>(*this); }, [this] { return context_.nativeShell->redeemManager; }},
+        {"CRYSTAL", [this] { return std::make_shared<StoreTabCrystal>(*this); }, [this] { return context_.room<social::SocialScreens>().hasNetworks(); }},
         {energy, [this] { return std::make_shared<StoreTabEnergy>(*this); }},
         {"CURRENCY", [this] { return std::make_shared<StoreTabCurrency>(*this); }},
     };

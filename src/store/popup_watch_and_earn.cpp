@@ -63,7 +63,10 @@ void PopupWatchAndEarn::showReward() {
     if (digits.size() < 2) digits.insert(0, "0");
     setFrame("sign", amount < 0 ? "negative" : "positive");
     for (std::size_t i = 0; i < digits.size(); ++i)
-        if (auto* const digit = byName<stage::Clip>("number" + std::to_string(i + 1), clip())) digit->gotoAndStop(digits[i] - '0' + 1);
+        if (auto* const digit = byName<stage::Clip>("number" + std::to_string(i + 1), clip())) {
+            digit->gotoAndStop(digits[i] - '0' + 1);
+            digit->visible = i > 0 || digits[i] != '0';
+        }
 }
 
 void PopupWatchAndEarn::watch() {

@@ -5,7 +5,7 @@
 #include "content/power_ups.h"
 #include "content/rows/rule_rows.h"
 #include "kitchen/rules/power_up_shop.h"
-#include "social/abstract_redeem_manager.h"
+#include "social/popup_incentivized_invites_share.h"
 #include "store/packs.h"
 #include "store/popup_purchase_prompt.h"
 
@@ -141,9 +141,8 @@ void StoreTabCrystal::initEveryTime() {
 }
 
 bool StoreTabCrystal::selectItem(std::string_view name) {
-    auto* const invites = context_.nativeShell->redeemManager;
-    if (name != "btn_purchase" || !invites) return false;
-    invites->showIncentivizedInvitesSharePopup(context_.metaData->getStringValue("c_incentive_invite_uid", "rdm_incentive_invite"));
+    if (name != "btn_purchase") return false;
+    social::PopupIncentivizedInvitesShare::show(context_);
     return true;
 }
 

@@ -7,7 +7,7 @@
 
 namespace store {
 
-// Energy: all that is missing for gems, or some for a film.
+// Energy: all that is missing for gems, or some for a film or from friends.
 class StoreTabEnergy : public screens::UITabWindowBase {
 public:
     using UITabWindowBase::UITabWindowBase;
