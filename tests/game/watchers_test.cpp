@@ -22,16 +22,16 @@ TEST_F(WatchersTest, GiftsFillEnergyUpToItsCap) {
         double before;
         const char* diff;
         double after;
-    } cases[] = {{97, "5", 99}, {99, "5", 99}, {120, "5", 120}, {10, "5", 15}, {10, "0", 10}, {10, "abc", 10}, {10, "-4", 6}, {-3, "2", 2}};
+    } cases[] = {{997, "5", 999}, {999, "5", 999}, {1020, "5", 1020}, {10, "5", 15}, {10, "0", 10}, {10, "abc", 10}, {10, "-4", 6}, {-3, "2", 2}};
     for (const auto& [before, diff, after] : cases) {
         values().setPlayerScalar("ps_supplies", before);
         receive("ps_supplies", diff);
         EXPECT_EQ(values().getPlayerScalar("ps_supplies"), after) << before << " " << diff;
     }
     values().setPlayerString("typ_supplies_storage", "app_storage");
-    values().setPlayerScalar("ps_supplies", 126);
+    values().setPlayerScalar("ps_supplies", 1026);
     receive("ps_supplies", "5");
-    EXPECT_EQ(values().getPlayerScalar("ps_supplies"), 129);
+    EXPECT_EQ(values().getPlayerScalar("ps_supplies"), 1029);
     receive("no_such_thing", "5");
     EXPECT_EQ(values().getPlayerScalar("no_such_thing"), 0);
 }
