@@ -37,9 +37,11 @@ const char* frameOf(const content::LevelsVO& level) {
 
 }  // namespace
 
-MapLevelDots::MapLevelDots(game::CorvaneContext& context) : context_(context) {
-    context.dispatcher->addKeyListener("high_scores_loaded", base::on<&MapLevelDots::showFriends>(this));
-    context.dispatcher->addKeyListener("scalar_updated", base::on<&MapLevelDots::valueChanged>(this));
+MapLevelDots::MapLevelDots(game::CorvaneContext& context) : context_(context) {}
+
+void MapLevelDots::connect() {
+    context_.dispatcher->addKeyListener("high_scores_loaded", base::on<&MapLevelDots::showFriends>(this));
+    context_.dispatcher->addKeyListener("scalar_updated", base::on<&MapLevelDots::valueChanged>(this));
 }
 
 void MapLevelDots::clear() {

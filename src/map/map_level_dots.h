@@ -24,6 +24,7 @@ namespace map {
 class MapLevelDots : public base::Object {
 public:
     explicit MapLevelDots(game::CorvaneContext& context);
+    void connect();
 
     void fill(stage::Container& page, const MapPanel& panel);
     void clear();  // the map is gone
