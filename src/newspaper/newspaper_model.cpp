@@ -15,11 +15,18 @@ using content::LandVO;
 using content::NewspaperLandVO;
 using content::NewspaperTipsVO;
 
+// The bar over the map asks each second; the log hears of changes.
 bool NewspaperModel::canPopupBeShown() const {
     const bool enabled = context_.metaData->getConstantsBoolean("c_newspaper_flag");
     const bool reached =
         context_.mapLocations->highestLevel() >= context_.metaData->getConstantsNumber("c_newspaper_unlock_lvl", 4);
-    return enabled && reached && !context_.nativeShell->game.isTutorialShowing();
+    const bool free = !context_.nativeShell->game.isTutorialShowing();
+    const auto word = [](bool value) { return value ? "true" : "false"; };
+    const std::string answer =
+        std::string("newsPaperEnabled :") + word(enabled) + " levelCondition:" + word(reached) + " tutShown:" + word(free);
+    if (answer != logged_) context_.log->info(answer);
+    logged_ = answer;
+    return enabled && reached && free;
 }
 
 const NewspaperTipsVO* NewspaperModel::getTipAndTricksItem() const {

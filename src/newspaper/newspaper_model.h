@@ -1,4 +1,6 @@
 #pragma once
+#include <string>
+
 #include "base/object.h"
 
 namespace content {
@@ -30,6 +32,7 @@ public:
 
 private:
     game::CorvaneContext& context_;
+    mutable std::string logged_;
 };
 
 }  // namespace newspaper

@@ -28,7 +28,10 @@ std::shared_ptr<stage::Clip> NewspaperPanelBundleItems::makeTile() const {
 void NewspaperPanelBundleItems::setupProducts() {
     const bool available = context_.room<store::Sales>().isMobileBundleAvailable();
     screens::ScreenArt::showDob(makeTile().get(), available);
-    if (available) BankTabBundles::setupProducts();
+    if (available) {
+        context_.log->info("news papaer bundle available");
+        BankTabBundles::setupProducts();
+    }
     if (bundle_ && bundle_->rowBundleData->descr2.empty()) screens::ScreenArt::showDob(byName("s_bundle_limited_time", clip()), false);
 }
 

@@ -19,7 +19,8 @@ using content::NewspaperLandVO;
 
 namespace {
 
-constexpr const char *nextLandButton = "ui_btn_announce1", *newestLandButton = "ui_btn_announce2", *noLand = "img_newspaper_landsoon";
+constexpr const char *nextLandButton = "ui_btn_announce1", *newestLandButton = "ui_btn_announce2", *noLand = "img_newspaper_landsoon",
+                     *firstTab = "c_newspaper_display_item", *usualTab = "POWERUP";
 
 // Their places in the paper, from the left.
 constexpr struct {
@@ -56,7 +57,7 @@ PopupNewsPaper::PopupNewsPaper(game::CorvaneContext& context)
 
 void PopupNewsPaper::show(game::CorvaneContext& context) {
     context.room<NewspaperModel>().hasShownInSession = true;
-    getInstance(context).open(context.metaData->getConstantsString("c_newspaper_display_item", "POWERUP"));
+    getInstance(context).open(context.metaData->getConstantsString(firstTab, usualTab));
 }
 
 bool PopupNewsPaper::isOffered(const std::string& tabType) const {
@@ -89,7 +90,9 @@ void PopupNewsPaper::initEveryTime() {
     newButtonEffects();
     for (const auto& place : places) screens::ScreenArt::showDob(byName(place.button, clip()), false);
     TabbedPopup::initEveryTime();
-    if (!panel()) goToTab("POWERUP");
+    // What the content wants to show may not be on offer just now.
+    const std::string wanted = context_.metaData->getConstantsString(firstTab, usualTab);
+    if (!panel() && (base::lowerCase(wanted) == "bundle" || base::lowerCase(wanted) == "goal")) goToTab(usualTab);
     const auto* const tip = model_.getTipAndTricksItem();
     screens::ScreenArt::showDob(byName("tipsTricks", clip()), tip);
     if (tip) setTextField("txt_tips_lable", tip->text);

@@ -1,7 +1,6 @@
 #include "store/store_tab_upgrade.h"
 
 #include "assets/ui_factory.h"
-#include "base/has.h"
 #include "content/rows/upgrade_rows.h"
 #include "store/popup_store.h"
 #include "store/purchase.h"
