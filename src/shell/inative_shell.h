@@ -19,10 +19,8 @@ class InAppPurchaseModel;
 class INotifications;
 }  // namespace services
 namespace social {
-class AbstractRedeemManager;
 class AchievementsController;
 class ISocialNetworks;
-class IStrangerGiftManager;
 }  // namespace social
 namespace stage {
 class Container;
@@ -49,9 +47,7 @@ public:
     IAudioManager* audioManager = nullptr;
     services::IInAppPurchaseManager* iapManager = nullptr;  // ask `getInAppPurchaseManager` for it
     services::InAppPurchaseModel* iapModel = nullptr;
-    social::AbstractRedeemManager* redeemManager = nullptr;
     social::AchievementsController* achievementsController = nullptr;
-    social::IStrangerGiftManager* strangerGiftManager = nullptr;
 
     // These two can't be taken away again: null changes nothing but the log.
     services::IAdManager* adManager() const { return adManager_; }
