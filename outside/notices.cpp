@@ -52,7 +52,7 @@ void Notices::lookAtClock() {
 }
 
 // It slides in, stays for a while, and leads to the game.
-void Notices::show(std::string_view text) {
+void Notices::show(std::string_view text, std::function<void()> tapped) {
     constexpr std::int64_t visible = 6000;
     constexpr double room = 1100, icon = 104;
     platform::Platform& platform = world_.platform;
@@ -60,9 +60,10 @@ void Notices::show(std::string_view text) {
     const auto words = paint::words(text, {.size = 38, .align = stage::Align::left}, icon + 72, 70, room - icon - 110);
     const double height = std::max(icon + 56, 70 + words->fieldHeight() + 26);
     const auto card =
-        paint::button("notice", {(platform.stage->stageWidth() - room) / 2, -height - 20, room, height}, paint::light, 44, [this] {
+        paint::button("notice", {(platform.stage->stageWidth() - room) / 2, -height - 20, room, height}, paint::light, 44, [this, tapped] {
             shown_ = nullptr;
             phone_.returnToGame();
+            tapped();
         });
     card->drawing.clear();
     card->drawing.rectangle({-6, 4, room + 12, height + 8}, 0x000000, 0.18, 50);

@@ -12,7 +12,8 @@ public:
     std::string schedule(std::string_view text, std::int64_t seconds);  // gives its number
     void cancel(std::string_view id);
     base::Value waiting() const { return world_.kept().get("reminders"); }
-    void show(std::string_view text);  // now
+    void show(
+        std::string_view text, std::function<void()> tapped = [] {});  // now
 
 private:
     void lookAtClock();
@@ -26,7 +27,7 @@ private:
 
 // The native half of the messages: the system's question, the token by which a server reaches this phone, and reminders.
 //
-// Reports: token, status, notificationScheduled, notificationCancelled.
+// Reports: token, status, notificationScheduled, notificationCancelled, launchedFromNotification.
 class Push : public Half {
 public:
     Push(World& world, Phone& phone, Notices& notices) : world_(world), phone_(phone), notices_(notices) {}

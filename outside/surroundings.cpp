@@ -20,6 +20,7 @@ Surroundings::Surroundings(platform::Platform& platform) : world(platform) {
         phone->listener = device;
         return device;
     });
+    platform.extensions.add("com.zestoria.system", [this](auto) { return std::make_shared<System>(*phone); });
     platform.extensions.add("com.zestoria.ads", [this](auto) {
         const auto ads = std::make_shared<Ads>(world);
         ads_ = ads;
@@ -30,7 +31,25 @@ Surroundings::Surroundings(platform::Platform& platform) : world(platform) {
     };
     if (phone->isAndroid()) platform.extensions.add("com.zestoria.billing", [this](auto) { return std::make_shared<Billing>(world); });
     platform.extensions.add("com.orbelle.soma", [this](auto) { return std::make_shared<Networks>(world, *notices); });
-    platform.extensions.add("com.zestoria.push", [this](auto) { return std::make_shared<Push>(world, *phone, *notices); });
+    platform.extensions.add("com.zestoria.push", [this](auto) {
+        const auto push = std::make_shared<Push>(world, *phone, *notices);
+        push_ = push;
+        return push;
+    });
+    // The makers of the game have sent something. Other words are what it holds: {"ps_hardCash":3}
+    platform.happenings["present"] = [this](const std::vector<std::string>& what) {
+        if (!phone->mayNotify())
+            return world.platform.dialogs->show({world.say("No message comes"),
+                                                 world.say("Zestoria may not send notifications yet. It asks for them after some levels."),
+                                                 {world.say("OK")},
+                                                 {}});
+        notices->show(world.say("A present is waiting for you in Zestoria."),
+                      [this, rewards = what.empty() ? R"({"ps_hardCash":3})" : what[0]] {
+                          world.tell("present", rewards, [this](const base::Value& value) {
+                              if (const auto push = push_.lock()) push->status.call("launchedFromNotification", value.text());
+                          });
+                      });
+    };
     platform.extensions.add("com.zestoria.attribution", [](auto) { return std::make_shared<Attribution>(); });
     platform.extensions.add("com.zestoria.share", [this](auto) { return std::make_shared<Share>(world); });
 }

@@ -12,7 +12,7 @@ public:
     std::optional<Notices> notices;
 
 private:
-    std::weak_ptr<platform::Extension> ads_;  // the latest opening
+    std::weak_ptr<platform::Extension> ads_, push_;  // the latest openings
 };
 
 }  // namespace outside
