@@ -21,10 +21,10 @@ struct Sale {
     std::string order{};  // "" for the test store, whose purchases are told apart by their commands
 };
 
-// The test store is always open, and nothing is charged there. The store of the phones signs what it has sold.
+// Nothing is charged in the test store. The store of the phones signs what it has sold.
 std::optional<Sale> readReceipt(Asked& asked) {
     const std::string vendor = asked.text("vendorKey"), receipt = asked.text("receipt");
-    if (vendor == "mockStore" && receipt == "validReceipt")
+    if (vendor == "mockStore" && !receipt.empty() && receipt == asked.content.testStoreReceipt)
         return Sale{base::parseJson(asked.text("extraParams"))["productId"].text(), asked.now};
     if (vendor != "googleV3") return {};
     const Value parts = base::parseJson(receipt);
