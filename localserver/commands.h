@@ -22,7 +22,8 @@ struct Content {
     std::function<std::string(const std::string& name)> picture = [](const auto&) { return ""; };  // a PNG file; "" when there is none
 };
 
-constexpr const char* creditedByOthers = "credited by others";  // a note: amounts by key, until the player's game hears of them
+constexpr const char* boughtBundles = "bundles_purchased_mobile";  // a note, and the player's value of this name from his login on
+constexpr const char* creditedByOthers = "credited by others";     // a note: amounts by key, until the player's game hears of them
 
 constexpr std::int64_t day = 24 * 3600 * 1000;
 

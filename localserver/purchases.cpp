@@ -62,10 +62,13 @@ Value verifyReceipt(Asked& asked) {
         for (const Value& item : row["reward"].items()) {
             Reward reward(item.text());
             if (std::exchange(first, false)) reward.amount = amountOf(asked, row, reward.amount, sale->time);
-            if (const Value& bundle = bundles[reward.key]; bundle.isNone())
+            if (const Value& bundle = bundles[reward.key]; bundle.isNone()) {
                 asked.credit(asked.player, reward.key, reward.amount);
-            else
+            } else {
                 credit(asked, asked.player, bundle["reward"]);
+                const std::string bought = asked.records.note(asked.player, boughtBundles).text();
+                asked.records.setNote(asked.player, boughtBundles, (bought.empty() ? "" : bought + ",") + reward.key);
+            }
             const std::string name = reward.key == "ps_special_tokens" ? "specialTokens" : reward.key;
             asked.records.post(asked.player, "transactions", Value::record({{name, reward.amount}}));
         }
