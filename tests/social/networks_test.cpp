@@ -287,6 +287,20 @@ TEST_F(NetworksTest, AnAcceptedGiftArrivesOnceWheneverTheAnswerComes) {
     EXPECT_EQ(values().getPlayerScalar("ps_supplies"), supplies + 10);
 }
 
+TEST_F(NetworksTest, TheGameServiceShowsWhatWasAchieved) {
+    startOn("android");
+    social().submitAchievement("achv_ten_free_gifts_sent");
+    platform->step(1000);
+    for (const Way& way : {Way{"as usual", {}, {}, true}, Way{"too early", {}, later(11)}, Way{"an error, at once", atOnce(1), {}}}) {
+        std::vector<SOMAStatus> heard;
+        people().answer("viewAchievements", way.atOnce, way.later);
+        social().getAchievements([&](SOMAStatus how) { heard.push_back(how); });
+        platform->step(3000);
+        EXPECT_EQ(heard, std::vector<SOMAStatus>{way.works ? SOMAStatus::SUCCESS : SOMAStatus::GENERIC_ERROR}) << way.name;
+        EXPECT_EQ(press("btn_close"), !way.atOnce) << way.name;
+    }
+}
+
 TEST_F(NetworksTest, StrangersGiftsComeWhenTheyAreDue) {
     startOn("android");
     StrangerGiftManager* strangers = &world().room<StrangerGiftManager>();
