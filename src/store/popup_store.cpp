@@ -22,7 +22,8 @@ PopupStore::PopupStore(game::CorvaneContext& context)
         {ingredients, [this] { return std::make_shared<StoreTabUpgradeIngredient>(*this); }},
         {"FEATURED", [this] { return std::make_shared<StoreTabFeatured>(*this); }},
         {boosts, [this] { return std::make_shared<StoreTabBoost>(*this); }, {}, isSale},
-        {"CRYSTAL", [this] { return std::make_shared<StoreTabCrystal>(*this); }, [this] { return context_.room<social::SocialScreens>().hasNetworks(); }},
+        {"CRYSTAL", [this] { return std::make_shared<StoreTabCrystal>(*this); },
+         [this] { return context_.room<social::SocialScreens>().hasNetworks(); }},
         {energy, [this] { return std::make_shared<StoreTabEnergy>(*this); }},
         {"CURRENCY", [this] { return std::make_shared<StoreTabCurrency>(*this); }},
     };

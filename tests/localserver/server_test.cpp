@@ -95,6 +95,7 @@ struct ServerTest : testing::Test {
     })");
     Content content{.sheet = [this](std::string_view sheet) { return sheets[sheet]; },
                     .world = [this] { return world; },
+                    .testStoreReceipt = "validReceipt",
                     .picture = [](const std::string& name) { return name + " as a file"; }};
     Server server{{}, content};
 };
