@@ -8,6 +8,7 @@
 #include "commands/player_values.h"
 #include "content/meta_data.h"
 #include "content/rows/reward_rows.h"
+#include "content/scalar_util.h"
 #include "game/corvane_context.h"
 
 namespace social {
@@ -18,6 +19,21 @@ void Gifts::connect() {
     if (context_.systemContext.localDev || context_.dcon)
         context_.dispatcher->addKeyListener("fake.gift",
                                             [this](const std::string&, const base::Value& gifts) { handleAcceptedGifts(gifts); });
+}
+
+// Networks have long ids.
+double Gifts::getScalar(const char* what, const std::string& friendId) const {
+    return context_.scalarUtil->getScalar(what + base::hexEncode(base::md5(friendId)));
+}
+
+void Gifts::setToNow(const char* what, const std::string& friendId) {
+    const auto now = static_cast<double>(context_.serverClock->curServerTime());
+    context_.scalarUtil->setScalar(what + base::hexEncode(base::md5(friendId)), now, true);
+}
+
+bool Gifts::canInvite(const std::string& friendId) const {
+    constexpr double pause = 7 * 24 * 60 * 60;
+    return getScalar(lastInvitation, friendId) + pause <= static_cast<double>(context_.serverClock->curServerTime());
 }
 
 // They may come with the login, before anybody knows what they are.
