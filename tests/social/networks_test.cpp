@@ -297,8 +297,23 @@ TEST_F(NetworksTest, ThePageKnowsThePlayersFriendsAndAnswersForThem) {
     platform->step(2000);
     EXPECT_TRUE(clips::FindChild::byName("btn_sale", platform->stage.get()));
     EXPECT_EQ(page.startGifting("send", "ps_supplies"), "ok");
+    platform->dialogs->press("Not now");
     EXPECT_EQ(page.startGifting("gift", "ps_supplies"), "giftingType has an invalid type (gift)\n");
+    EXPECT_EQ(page.startGifting("send", "ps_supplies", {}, "req3"), "friendSelectType has an invalid type (req3)\n");
+    EXPECT_EQ(page.transferItem(base::Value::record({{"eventType", "visit"}, {"itemId", "ps_supplies"}})),
+              "eventType has an invalid type (visit)\nitemName cannot be empty\nrecipientId cannot be empty\n");
     EXPECT_THROW(platform->page->callGame("creditPlayer", {}), std::runtime_error);
+
+    const std::string offer = R"({"price_points": [{"id": 7, "price": 4.99, "points": 300}]})";
+    std::vector<bool> paid;
+    for (const char* const button : {"Not now", "Buy"}) {  // nobody sells this
+        page.openPaymentDialog(7, offer, [&](const base::Value& payment) { paid.push_back(payment.has("payment_id")); });
+        platform->step(100);
+        platform->dialogs->press(button);
+        platform->step(1000);
+    }
+    EXPECT_THAT(paid, testing::ElementsAre(false, false));
+    EXPECT_THROW(platform->page->callGame("openPaymentDialogCallback", {}), std::runtime_error) << "a payment has one answer";
 }
 
 }  // namespace
