@@ -144,7 +144,8 @@ LeaderboardModel::Board LeaderboardModel::take(const content::LeaderboardVO& row
     Board board{.row = &row, .playerId = context_.systemContext.playerId};
     const base::NumberFormatter& numbers = context_.viewMaster->getNumberFormatter();
     for (const base::Value& entry : entries.items())
-        board.players.push_back({entry["_id"].text(), entry["_name"].text(), entry["rank"].toInt(), numbers.number(entry["value"].number())});
+        board.players.push_back(
+            {entry["_id"].text(), entry["_name"].text(), entry["rank"].toInt(), numbers.number(entry["value"].number())});
     const auto end = board.players.begin() + static_cast<std::ptrdiff_t>(std::min(winners, board.players.size()));
     const auto own = std::find_if(board.players.begin(), end, [&](const Player& player) { return player.id == board.playerId; });
     if (own != end) board.ownRank = own->rank;

@@ -104,6 +104,8 @@ std::shared_ptr<stage::Clip> MessagesTabComponent::makeRow(const std::shared_ptr
     const std::string name = getPreferredName(*request->sender);
     setTextField("s_msg_player_name", name.empty() ? "Unknown Player" : name, words);
     setTextField("s_msg_content", textOf(*request), words);
+    constexpr double lower = 12;
+    if (byName<stage::TextField>("s_msg_content", words)->lineCount() < 2) byName("s_msg_player_name", words)->y += lower;
     setIcon("message_icon", kind.icon ? kind.icon : "img_gift_" + request->requestTypeSpecificID, words);
     showPortrait(context_, *request->sender, fetchImgCont(byName<stage::Container>("fb_portrait", words)));
     for (const char* const button : {accept, drop}) connectButton(*byName<stage::Clip>(button, row.get()), {.passEvent = true});

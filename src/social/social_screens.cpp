@@ -16,6 +16,7 @@
 #include "map/map_event_handler.h"
 #include "screens/view_master.h"
 #include "shell/inative_shell.h"
+#include "social/friends.h"
 #include "social/gifts.h"
 #include "social/isocial_networks.h"
 #include "social/klv_services.h"
@@ -58,8 +59,7 @@ bool SocialScreens::hasNetworks() const { return !context_.webVersion && context
 void SocialScreens::connectMap() {
     context_.hudView->lead("hud_btn_soma",
                            {.tap = [this] { PopupMessageCenter::show(context_); }, .open = [this] { return hasNetworks(); }});
-    for (const char* const key : {"friends_loaded", "high_score_img_loaded"})
-        context_.dispatcher->addKeyListener(key, base::on<&SocialScreens::friendsCame>(this));
+    context_.dispatcher->addKeyListener("high_score_img_loaded", base::on<&SocialScreens::friendsCame>(this));
     context_.dispatcher->addKeyListener("soma_request_count_update", base::on<&SocialScreens::messagesCame>(this));
     context_.dispatcher->addKeyListener("map_shown", base::on<&SocialScreens::mapShown>(this));
     context_.viewMaster->game.lastGiftTime = [this](const std::string& id) { return context_.room<Gifts>().getLastGiftTimestamp(id); };
@@ -78,6 +78,7 @@ void SocialScreens::mapShown() {
     messagesCame({}, {});
     if (context_.nativeShell->social->isFacebookLoggedIn())
         context_.nativeShell->social->getCommunityRequests(base::guarded(this, [this] { messagesCame({}, {}); }));
+    if (!context_.room<Friends>().getFriendsDataArray().empty()) friendsCame();
     if (!context_.highScores->passedFriendFBId.empty())
         context_.mapEvents->addMapShownCallback([&context = context_] {
             if (!context.highScores->passedFriendFBId.empty()) PopupPassedFriend::show(context);

@@ -1,0 +1,102 @@
+// The lists of friends and of what they have sent: no frame takes longer than 50 ms while one opens, and none is late while somebody
+// scrolls and the faces arrive. Drawing isn't counted.
+#include <benchmark/benchmark.h>
+
+#include <algorithm>
+#include <chrono>
+#include <functional>
+
+#include "clips/find_child.h"
+#include "debug/headless_game.h"
+#include "game/corvane_context.h"
+#include "screens/view_master.h"
+#include "shell/inative_shell.h"
+#include "social/isocial_networks.h"
+#include "social/popup_message_center.h"
+#include "social/popup_social_select_friends.h"
+
+namespace {
+
+constexpr social::SOMASocialNetwork facebook = social::SOMASocialNetwork::FACEBOOK;
+
+// A network with as many friends and messages as wanted. Photos come some frames after they were asked for, as files.
+struct Network : social::ISocialNetworks {
+    Network(platform::Platform& platform, std::size_t people, std::size_t messages)
+        : platform_(platform), photo_(*platform.files->read(platform::Folder::package, "deploy_ipad1/images/img_friend_01.png")) {
+        for (std::size_t i = 0; i < people; ++i) friends.push_back(makeUser(i));
+        for (std::size_t i = 0; i < messages; ++i) {
+            const auto request = std::make_shared<social::SOMARequest>();
+            request->requestID = std::to_string(i);
+            request->type = i % 3 == 0 ? social::SOMARequestType::MATERIALS : social::SOMARequestType::GIFT;
+            request->requestTypeSpecificID = "ps_supplies";
+            request->sender = makeUser(i);
+            requests.push_back(request);
+        }
+    }
+    static std::shared_ptr<social::SOMAUser> makeUser(std::size_t number) {
+        const auto user = std::make_shared<social::SOMAUser>();
+        user->setUserField(facebook, social::SOMAUserField::USER_ID, "1000" + std::to_string(number));
+        user->setUserField(facebook, social::SOMAUserField::FIRST_NAME, "Friend");
+        user->setUserField(facebook, social::SOMAUserField::LAST_NAME, std::to_string(number));
+        return user;
+    }
+    bool isFacebookLoggedIn() const override { return true; }
+    social::SOMAUsers getFacebookFriendsAsSOMAUsers() const override { return friends; }
+    social::SOMARequests getCommunityRequestsArray() const override { return requests; }
+    void getCommunityRequests(Ended ended) override { ended(social::SOMAStatus::SUCCESS); }
+    void getFacebookPhoto(std::string_view, Photo shown) override {
+        arriving_.push_back(platform_.timers->after(100, [this, shown = std::move(shown)] { shown(social::readPhoto(photo_)); }));
+    }
+
+    social::SOMAUsers friends;
+    social::SOMARequests requests;
+
+private:
+    platform::Platform& platform_;
+    const std::string photo_;
+    std::vector<platform::Timers::Timer> arriving_;
+};
+
+double longestFrame(const debug::HeadlessGame& game, int frames, const std::function<void()>& before = {}) {
+    double longest = 0;
+    for (int frame = 0; frame < frames; ++frame) {
+        const auto begin = std::chrono::steady_clock::now();
+        if (before) before();
+        game.step();
+        const std::chrono::duration<double, std::milli> passed = std::chrono::steady_clock::now() - begin;
+        longest = std::max(longest, passed.count());
+        if (passed.count() > 10) fprintf(stderr, "frame %d: %.1f\n", frame, passed.count());
+    }
+    return longest;
+}
+
+void measure(benchmark::State& state, std::size_t friends, std::size_t messages, const std::function<void(game::CorvaneContext&)>& open) {
+    for (auto _ : state) {
+        const debug::HeadlessGame game;
+        game.world().dispatcher->dispatchKeyEvent("skip_tutorials");
+        game.step(3000);
+        Network network(*game.platform, friends, messages);
+        auto* const before = std::exchange(game.world().nativeShell->social, &network);
+        bool opened = false;
+        state.counters["opening ms"] = longestFrame(game, 180, [&] {
+            if (!std::exchange(opened, true)) open(game.world());
+        });
+        const stage::Point middle{game.platform->stage->stageWidth() / 2, game.platform->stage->stageHeight() / 2};
+        state.counters["scrolling ms"] = longestFrame(game, 240, [&] { game.platform->stage->wheelTurned(middle, -1); });
+        game.world().nativeShell->social = before;
+    }
+}
+
+void chooseFriends(benchmark::State& state) {
+    measure(state, static_cast<std::size_t>(state.range(0)), 0,
+            [](game::CorvaneContext& world) { social::PopupSocialSelectFriends::show(world, social::SOMARequestType::GIFT, {}); });
+}
+BENCHMARK(chooseFriends)->Arg(0)->Arg(1)->Arg(7)->Arg(300)->Iterations(1)->Unit(benchmark::kMillisecond);
+
+void readMail(benchmark::State& state) {
+    measure(state, 7, static_cast<std::size_t>(state.range(0)),
+            [](game::CorvaneContext& world) { social::PopupMessageCenter::show(world); });
+}
+BENCHMARK(readMail)->Arg(0)->Arg(1)->Arg(7)->Arg(100)->Iterations(1)->Unit(benchmark::kMillisecond);
+
+}  // namespace
