@@ -238,6 +238,7 @@ TEST_F(NetworksTest, OfThreeGiftsThatAreAcceptedTwoArriveAndOneStays) {
     const base::Value done =
         base::Value::record({{"type", "SOMAArray"}, {"data", base::Value::list({waiting[0]->requestID, waiting[1]->requestID})}});
     people().answer("replyRequests", later(base::Value::record({{"type", "SOMADictionary"}, {"complete", done}})));
+    people().answer("getRequests", never());  // it knows better
     const double supplies = values().getPlayerScalar("ps_supplies");
     center->selectItemMsgAcceptAndSendAll();
     pass(20000, [&] { return changed > 0; });
@@ -245,6 +246,45 @@ TEST_F(NetworksTest, OfThreeGiftsThatAreAcceptedTwoArriveAndOneStays) {
     EXPECT_EQ(values().getPlayerScalar("ps_supplies"), supplies + 10);
     EXPECT_EQ(social().account().acceptedGiftCount(), 2);
     expectFree("then");
+}
+
+TEST_F(NetworksTest, AnAcceptedGiftArrivesOnceWheneverTheAnswerComes) {
+    startOn("android");
+    logIn();
+    const auto openCenter = [&] {
+        const auto center = std::make_shared<MessageCenterRequestsController>(world());
+        center->initialize({}, {});
+        platform->step(1000);
+        return center;
+    };
+    const double supplies = values().getPlayerScalar("ps_supplies");
+    people().answer("replyRequests", after(20000, 0));
+    auto center = openCenter();
+    ASSERT_EQ(center->numValidRequests(), 3u);
+    const auto accept = [&] {
+        const SOMARequests waiting = center->validRequests();
+        center->onAcceptRequest(*std::ranges::find(waiting, SOMARequestType::GIFT, [](const auto& one) { return one->type; }));
+    };
+    accept();
+    platform->step(18000);
+    EXPECT_EQ(values().getPlayerScalar("ps_supplies"), supplies + 5) << "the network has it no more";
+    EXPECT_EQ(center->numValidRequests(), 2u);
+    platform->step(10000);
+    EXPECT_EQ(values().getPlayerScalar("ps_supplies"), supplies + 5) << "now it answers";
+
+    people().answerAsUsual("replyRequests");
+    accept();
+    platform->step(100);
+    EXPECT_EQ(values().getPlayerScalar("ps_supplies"), supplies + 5);
+    center = nullptr;
+    startAgain();  // killed
+    platform->step(3000);
+    EXPECT_EQ(values().getPlayerScalar("ps_supplies"), supplies + 10);
+    EXPECT_EQ(openCenter()->numValidRequests(), 1u);
+    logOut();
+    logIn();
+    EXPECT_EQ(openCenter()->numValidRequests(), 1u) << "the network sends nothing twice";
+    EXPECT_EQ(values().getPlayerScalar("ps_supplies"), supplies + 10);
 }
 
 TEST_F(NetworksTest, StrangersGiftsComeWhenTheyAreDue) {
