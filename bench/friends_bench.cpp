@@ -7,6 +7,7 @@
 #include <functional>
 
 #include "assets/asset_loader.h"
+#include "clips/find_child.h"
 #include "debug/headless_game.h"
 #include "game/corvane_context.h"
 #include "screens/view_master.h"
@@ -90,7 +91,10 @@ void measure(benchmark::State& state, std::size_t friends, std::size_t messages,
         state.counters["opening ms"] = longestFrame(game, 180, [&] {
             if (!std::exchange(opened, true)) open(game.world());
         });
+        const auto* const layer = game.world().topLayer.get();
+        state.counters["rows"] = static_cast<double>(clips::FindChild::byNameWithDuplicates("s_msg_player_name", layer).size());
         const stage::Point middle{game.platform->stage->stageWidth() / 2, game.platform->stage->stageHeight() / 2};
+        game.platform->stage->wheelTurned(middle, 1);  // the art is unpacked, as if it had been drawn
         state.counters["scrolling ms"] = longestFrame(game, 240, [&] { game.platform->stage->wheelTurned(middle, -1); });
         game.world().nativeShell->social = before;
     }
