@@ -22,6 +22,23 @@ Notices::Notices(World& world, Phone& phone) : world_(world), phone_(phone) {
         keep(reminders);
         lookAtClock();
     };
+    // The makers of the game have sent something. Another word is what it holds.
+    world.platform.happenings["present"] = [this](const std::vector<std::string>& what) {
+        bringPresent(what.empty() ? R"({"ps_hardCash":3})" : what[0]);
+    };
+}
+
+void Notices::bringPresent(const std::string& rewards) {
+    if (!phone_.mayNotify())
+        return world_.platform.dialogs->show({world_.say("No message comes"),
+                                              world_.say("Zestoria may not send notifications yet. It asks for them after some levels."),
+                                              {world_.say("OK")},
+                                              {}});
+    show(world_.say("A present is waiting for you in Zestoria."), [this, rewards] {
+        world_.tell("present", rewards, [this](const base::Value& value) {
+            if (const auto push = listener.lock()) push->status.call("launchedFromNotification", value.text());
+        });
+    });
 }
 
 std::string Notices::schedule(std::string_view text, std::int64_t seconds) {

@@ -17,6 +17,7 @@ public:
 
 private:
     void lookAtClock();
+    void bringPresent(const std::string& rewards);
     void keep(const base::Value::List& reminders) { world_.kept().set("reminders", reminders); }
 
     World& world_;

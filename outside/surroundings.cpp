@@ -15,6 +15,7 @@ Surroundings::Surroundings(platform::Platform& platform) : world(platform) {
     if (!platform.device.isPhone()) return;
     phone.emplace(world);
     notices.emplace(world, *phone);
+    achievements.emplace(world, *notices);
     platform.extensions.add("com.valtara.extensions.device", [this](auto) {
         auto device = std::make_shared<Device>(world, *phone);
         phone->listener = device;
@@ -30,26 +31,12 @@ Surroundings::Surroundings(platform::Platform& platform) : world(platform) {
         if (const auto ads = ads_.lock()) ads->call("showInterstitial", {});
     };
     if (phone->isAndroid()) platform.extensions.add("com.zestoria.billing", [this](auto) { return std::make_shared<Billing>(world); });
-    platform.extensions.add("com.orbelle.soma", [this](auto) { return std::make_shared<Networks>(world, *notices); });
+    platform.extensions.add("com.orbelle.soma", [this](auto) { return std::make_shared<Networks>(world, *achievements); });
     platform.extensions.add("com.zestoria.push", [this](auto) {
         const auto push = std::make_shared<Push>(world, *phone, *notices);
-        push_ = push;
+        notices->listener = push;
         return push;
     });
-    // The makers of the game have sent something. Other words are what it holds: {"ps_hardCash":3}
-    platform.happenings["present"] = [this](const std::vector<std::string>& what) {
-        if (!phone->mayNotify())
-            return world.platform.dialogs->show({world.say("No message comes"),
-                                                 world.say("Zestoria may not send notifications yet. It asks for them after some levels."),
-                                                 {world.say("OK")},
-                                                 {}});
-        notices->show(world.say("A present is waiting for you in Zestoria."),
-                      [this, rewards = what.empty() ? R"({"ps_hardCash":3})" : what[0]] {
-                          world.tell("present", rewards, [this](const base::Value& value) {
-                              if (const auto push = push_.lock()) push->status.call("launchedFromNotification", value.text());
-                          });
-                      });
-    };
     platform.extensions.add("com.zestoria.attribution", [](auto) { return std::make_shared<Attribution>(); });
     platform.extensions.add("com.zestoria.share", [this](auto) { return std::make_shared<Share>(world); });
 }
