@@ -69,7 +69,7 @@ void Notices::lookAtClock() {
 }
 
 // It slides in, stays for a while, and leads to the game.
-void Notices::show(std::string_view text, std::function<void()> tapped) {
+void Notices::show(std::string_view text, base::Callback<void()> tapped) {
     constexpr std::int64_t visible = 6000;
     constexpr double room = 1100, icon = 104;
     platform::Platform& platform = world_.platform;

@@ -12,8 +12,9 @@ public:
     std::string schedule(std::string_view text, std::int64_t seconds);  // gives its number
     void cancel(std::string_view id);
     base::Value waiting() const { return world_.kept().get("reminders"); }
-    void show(
-        std::string_view text, std::function<void()> tapped = [] {});  // now
+    void show(std::string_view text, base::Callback<void()> tapped = {});  // now
+
+    std::weak_ptr<platform::Extension> listener;  // the latest opening of the push extension, which hears what was tapped
 
 private:
     void lookAtClock();
