@@ -5,6 +5,7 @@
 #include "analytics/zest_bi_events.h"
 #include "commands/authentication_manager.h"
 #include "commands/player_loader.h"
+#include "commands/server_clock.h"
 #include "frame/mobile_context.h"
 #include "game/corvane_context.h"
 #include "map/map_event_handler.h"
@@ -25,6 +26,11 @@ SOMAManager::SOMAManager(frame::SystemContext& context)
       googlePlay(std::make_shared<NetworkSession>(*sdk, SOMASocialNetwork::GOOGLEPLUS)),
       gameCenter(std::make_shared<NetworkSession>(*sdk, SOMASocialNetwork::GAMECENTER, openGameCenterSession, closeGameCenterSession)),
       context_(context) {}
+
+SOMAUserAccountInfo& SOMAManager::account() {
+    userAccountInfo_.now = context_.serverClock->curServerTime();
+    return userAccountInfo_;
+}
 
 // ---- At the start
 
@@ -60,7 +66,8 @@ void SOMAManager::signIn(Ended facebookEnded) {
     openCommunity(base::guarded(this, [this, facebookEnded = std::move(facebookEnded)](SOMAStatus status) {
         if (!status.succeeded()) {
             context_.log->warning(status.toNativeString() + " while logging into SN_COMMUNITY.", this);
-            signedIn_ = false;  // the next login to the game server tries again
+            signedIn_ = false;                                                              // the next login to the game server tries again
+            if (status.isMappingConflict() && facebook->isLoggedIn()) facebook->close({});  // somebody else's
             return facebookEnded(status);
         }
         openFacebook(base::guarded(this, [this, facebookEnded](SOMAStatus result) {
@@ -73,8 +80,12 @@ void SOMAManager::signIn(Ended facebookEnded) {
 void SOMAManager::openCommunity(Ended ended) {
     const auto open = [this, ended = std::move(ended)] {
         community->open(communitySettings(), base::guarded(this, [this, ended](const SOMAResult& result) {
-                            if (result.status.succeeded()) userAccountInfo = SOMAUserAccountInfo(result.payload["uaiJsonString"].text());
-                            ended(result.status);
+                            if (!result.status.succeeded()) return ended(result.status);
+                            userAccountInfo_ = SOMAUserAccountInfo(result.payload["uaiJsonString"].text());
+                            community->loadFriends([ended](const SOMAResult& friends) {
+                                const bool known = friends.status.succeeded() || friends.status.isNoDataAvailable();
+                                ended(known ? SOMAStatus::SUCCESS : SOMAStatus::GENERIC_ERROR);
+                            });
                         }));
     };
     community->isLoggedIn() ? community->close(base::guarded(this, open)) : open();  // as somebody else, perhaps
@@ -208,6 +219,9 @@ void SOMAManager::restartForOtherPlayer() {
                                                             : game->mapEvents->addMapShownCallback(restart);
 }
 
-void SOMAManager::gameRestarted() { loggingOut_ = false; }
+void SOMAManager::gameRestarted() {
+    loggingOut_ = false;
+    if (context_.isSomaGameRelogin) context_.dispatcher->dispatchKeyEvent("login.facebook");
+}
 
 }  // namespace social

@@ -23,7 +23,7 @@ public:
 
     std::shared_ptr<SOMAController> sdk;
     std::shared_ptr<NetworkSession> facebook, community, googlePlay, gameCenter;
-    SOMAUserAccountInfo userAccountInfo;
+    SOMAUserAccountInfo& account();  // as of now
 
     // Before each login to the game server. No network holds it up for longer than its limit; what they say later counts later.
     void start(bool noWait, Done ready);
@@ -50,6 +50,7 @@ private:
 
     frame::SystemContext& context_;
     assets::SpinnerHold spinner_;
+    SOMAUserAccountInfo userAccountInfo_;
     std::string newAccount_;  // while somebody signs in
     bool signedIn_ = false, loggingOut_ = false;
 };
