@@ -46,17 +46,19 @@ void SOMAManager::start(bool noWait, Done ready) {
         return known();
     }
     signedIn_ = true;
-    findAccount([this, known] {
+    findAccount(noWait, [this, known] {
         known();
         signIn({});
     });
 }
 
-// Who has signed in to Facebook before is still known there, also after the game was installed anew. Nobody else is asked anything.
-void SOMAManager::findAccount(Done found) {
+// Who has signed in to Facebook before is still known there, also after the game was installed anew. Nobody else is asked anything. Where
+// the game has an account already, all networks must agree before it goes on with another one.
+void SOMAManager::findAccount(bool isKnown, Done found) {
     if (loggingOut_ || !facebook->isAuthorized()) return found();
-    facebook->open(facebookSettings(Form::who), base::guarded(this, [this, found = std::move(found)](const SOMAResult& result) {
-                       if (result.status.succeeded()) keepAccount(result.payload);
+    facebook->open(facebookSettings(Form::who), base::guarded(this, [this, isKnown, found = std::move(found)](const SOMAResult& result) {
+                       newAccount_ = result.payload["user_id"].text();
+                       if (!isKnown) keepAccount(result.payload);
                        found();
                    }));
 }
@@ -66,11 +68,13 @@ void SOMAManager::signIn(Ended facebookEnded) {
     openCommunity(base::guarded(this, [this, facebookEnded = std::move(facebookEnded)](SOMAStatus status) {
         if (!status.succeeded()) {
             context_.log->warning(status.toNativeString() + " while logging into SN_COMMUNITY.", this);
-            signedIn_ = false;                                                              // the next login to the game server tries again
-            if (status.isMappingConflict() && facebook->isLoggedIn()) facebook->close({});  // somebody else's
+            newAccount_.clear();
+            signedIn_ = false;  // the next login to the game server tries again
+            if (status.isMappingConflict()) leave(*facebook);
             return facebookEnded(status);
         }
         openFacebook(base::guarded(this, [this, facebookEnded](SOMAStatus result) {
+            newAccount_.clear();
             facebookEnded(result);
             openPlatformSession(*googlePlay, {});
         }));
@@ -103,6 +107,10 @@ void SOMAManager::openFacebook(Ended ended) {
                            restartForOtherPlayer();
                        }));
                    }));
+}
+
+void SOMAManager::leave(NetworkSession& session) {
+    if (session.isLoggedIn()) session.close({});
 }
 
 void SOMAManager::communityLogin(Ended ended) {
@@ -142,12 +150,11 @@ base::Value SOMAManager::facebookSettings(Form form) const {
 bool SOMAManager::facebookLogin(Done connected, Done cancelled) {
     if ((facebook->isLoggedIn() && playsAsAccount()) || !context_.isPlayerAgeQualified()) return false;
     loggingOut_ = false;
-    if (googlePlay->isLoggedIn()) googlePlay->close({});
+    leave(*googlePlay);
     const auto ended = [this, connected = std::move(connected), cancelled = std::move(cancelled)](SOMAStatus status) {
-        newAccount_.clear();
         if (status.succeeded()) return connected();
         context_.log->warning(status.toNativeString() + " while logging into SN_FACEBOOK.", this);
-        if (facebook->isLoggedIn()) facebook->close({});
+        leave(*facebook);
         cancelled();
     };
     facebook->open(facebookSettings(Form::who), base::guarded(this, [this, ended](const SOMAResult& result) {
@@ -182,7 +189,7 @@ bool SOMAManager::facebookLogout(Ended ended) {
 
 void SOMAManager::closeFacebook(const frame::Awaited<SOMAStatus>& ended) {
     if (ended.answered()) return;  // too late: the player has been told that it didn't work
-    if (googlePlay->isLoggedIn()) googlePlay->close({});
+    leave(*googlePlay);
     facebook->close(base::guarded(this, [this, ended](const SOMAResult& result) {
         if (facebook->isLoggedIn()) return ended(result.status.succeeded() ? SOMAStatus::GENERIC_ERROR : result.status);
         loggingOut_ = true;

@@ -39,10 +39,11 @@ private:
     base::Value facebookSettings(Form form) const;
     base::Value communitySettings() const;
 
-    void findAccount(Done found);
+    void findAccount(bool isKnown, Done found);
     void signIn(Ended facebookEnded);
     void openCommunity(Ended ended);
     void openFacebook(Ended ended);
+    static void leave(NetworkSession& session);
     void closeFacebook(const frame::Awaited<SOMAStatus>& ended);
     void keepAccount(const base::Value& payload);
     bool playsAsAccount() const;  // from the next login on at the latest

@@ -218,6 +218,17 @@ TEST_F(NetworksTest, AccountsOfOthersStayTheirs) {
     EXPECT_EQ(logIn(), 1);
     EXPECT_EQ(connected, 1);
     EXPECT_EQ(player(), account);
+
+    const base::Value::List& friends = people().people["friends"].items();
+    const auto whoDoesNotPlay = std::ranges::find_if(friends, [](const base::Value& one) { return !one["plays"].truthy(); });
+    for (const base::Value& person : {friends.front(), *whoDoesNotPlay}) {
+        platform->happenings.at("other accounts")({person["id"].text()});
+        people().kept().set("facebook", "in");
+        startAgain();
+        pass(10000, [] { return false; });
+        EXPECT_EQ(player(), person["plays"].truthy() ? account : person["id"].text());
+        expectFree("then");
+    }
 }
 
 TEST_F(NetworksTest, ALoginDuringALevelBeginsAnewOnTheFreeMap) {

@@ -51,8 +51,8 @@ bool SOMAController::supports(const SOMAOperation& operation) const {
 }
 
 base::Value SOMAController::ask(const char* function, base::Value::List arguments) {
-    if (!context_.platform->device.isPhone()) return answerWithoutNetworks(function);
     arguments.insert(arguments.begin(), std::to_string(calls_++));
+    if (!context_.platform->device.isPhone()) return answerWithoutNetworks(function);
     base::Value answer;
     if (open_) base::guard(function, [&] { answer = extension_->call(function, arguments); });
     return answer;
