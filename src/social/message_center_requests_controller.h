@@ -36,6 +36,7 @@ public:
 
 private:
     std::size_t count(SOMARequestType type) const;
+    void load();
     void file(SOMAStatus status);
     bool mayAccept(const SOMARequest& request) const;
     SOMARequests choose(SOMARequestType type, int& giftsLeft) const;
@@ -43,12 +44,12 @@ private:
     void answerNext();
     void take(const SOMARequests& accepted);
     void returnNext();
-    void remove(const SOMARequest& request);
+    void remove(const SOMARequest& request);  // the map hears of it, also when the list has closed
     void end();
     void say(const char* message, const char* icon = "") const;
 
     game::CorvaneContext& context_;
-    Done changed_;
+    Done ready_, changed_;
     SOMARequests requests_;
     std::vector<SOMARequests> toAnswer_;  // one kind after the other
     SOMARequests toReturn_;               // gifts that are answered with one

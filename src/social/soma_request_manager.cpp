@@ -8,6 +8,8 @@
 #include "content/rows/social_rows.h"
 #include "frame/mobile_context.h"
 #include "frame/system_context.h"
+#include "game/corvane_context.h"
+#include "social/gifts.h"
 
 namespace social {
 namespace {
@@ -105,24 +107,33 @@ void SOMARequestManager::fetch(Ended ended) {
         if (!status.succeeded()) return ended(status);
         networks_.sdk->call(getRequests, SOMASocialNetwork::COMMUNITY, {0, mostRequests},
                             base::guarded(this, [this, ended](const SOMAResult& result) {
-                                take(result.payload);
+                                if (result.status.succeeded() || result.status.isNoDataAvailable()) take(result.payload);
                                 ended(result.status.isNoDataAvailable() ? SOMAStatus(SOMAStatus::SUCCESS) : result.status);
                             }));
     }));
 }
 
 void SOMARequestManager::take(const Value& payload) {
-    requests = networks_.facebook->isLoggedIn() ? readRequests(payload) : SOMARequests();
+    requests.clear();
+    if (!networks_.facebook->isLoggedIn()) return;
+    requests = readRequests(payload);
+    const bool isAll = payload.has("requestTypes") && requests.size() < mostRequests;
+    if (isAll && context_.gameContext) gifts().settle(requests);
 }
+
+Gifts& SOMARequestManager::gifts() const { return context_.gameContext->room<Gifts>(); }
 
 void SOMARequestManager::reply(SOMAReplyType type, const SOMARequests& asked, Replied replied) {
     if (asked.empty()) return replied(SOMAStatus::NO_DATA_AVAILABLE, {});
     Value ids = Value::list();
     for (const auto& request : asked) ids.push(request->requestID);
+    const SOMARequests fresh = type == SOMAReplyType::ACCEPT ? gifts().expect(asked) : asked;
     networks_.sdk->call(replyRequests, SOMASocialNetwork::COMMUNITY, {type.value, ids},
-                        base::guarded(this, [this, type, asked, replied = std::move(replied)](const SOMAResult& result) {
+                        base::guarded(this, [this, type, asked, fresh, replied = std::move(replied)](const SOMAResult& result) {
                             if (!result.status.succeeded()) return replied(result.status, {});
                             const SOMARequests completed = complete(type, asked, result.payload);
+                            if (type == SOMAReplyType::ACCEPT) gifts().receive(completed);
+                            gifts().forget(fresh);
                             replied(completed.size() == asked.size() ? SOMAStatus::SUCCESS
                                     : completed.empty()              ? SOMAStatus::GENERIC_ERROR
                                                                      : SOMAStatus::PARTIAL_SUCCESS,
@@ -137,8 +148,7 @@ SOMARequests SOMARequestManager::complete(SOMAReplyType type, const SOMARequests
     });
     for (const auto& request : completed) {
         std::erase_if(requests, [&](const auto& one) { return one->requestID == request->requestID; });
-        const bool isGift = request->type == SOMARequestType::GIFT || request->type == SOMARequestType::MATERIALS;
-        if (type == SOMAReplyType::ACCEPT && isGift) networks_.account().giftAccepted();
+        if (type == SOMAReplyType::ACCEPT && request->isGift()) networks_.account().giftAccepted();
     }
     return completed;
 }

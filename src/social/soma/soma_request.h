@@ -20,6 +20,7 @@ public:
     // As text behind its length. What is longer than the length can tell is refused: std::length_error.
     std::string writeExternal() const;
     static std::shared_ptr<SOMARequest> readExternal(std::string_view bytes);
+    bool isGift() const { return type == SOMARequestType::GIFT || type == SOMARequestType::MATERIALS; }  // for whoever accepts it
 
     SOMARequestType type = SOMARequestType::GENERIC;
     std::string requestID;             // the SDK's; replies name requests by it

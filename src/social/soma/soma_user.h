@@ -47,7 +47,7 @@ SOMASocialNetwork getPreferredNetwork(const SOMAUser& user);  // where somebody 
 // The friends' order: by the first word of these names.
 void sortByName(SOMAUsers& users);
 
-// The middle of a photo as a square, on white where it is transparent, so that it fills any frame without being bent. None when the
+// The middle of a photo as a square, on white where it is transparent, so that it fills any frame without being bent. Throws when the
 // bytes are no picture.
 stage::Picture readPhoto(std::string_view bytes);
 
