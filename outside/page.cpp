@@ -2,6 +2,7 @@
 
 #include <stdexcept>
 
+#include "base/encoding.h"
 #include "outside/people.h"
 
 namespace outside {
@@ -21,6 +22,7 @@ const std::map<std::string, Page::Handler, std::less<>> Page::functions = {
     {"PAGE.startInvite", &Page::invite},
     {"PAGE.showMonetization", &Page::bank},
     {"PAGE.launchNPPModal", &Page::bank},
+    {"KLV.monetizationOpenPaymentDialog", &Page::payment},
     {"Orbelle.sendSocialAction", &Page::socialAction},
     {"startover", &Page::startOver},
     {"getBrowserName", &Page::browser},
@@ -114,11 +116,17 @@ Value Page::invite(const Arguments& arguments) {
     return {};
 }
 
-Value Page::bank(const Arguments&) {
-    world_.platform.dialogs->show({.title = "Zestoria",
-                                   .text = world_.say("The page would sell coins and gems here. There is nothing to pay with."),
-                                   .buttons = {world_.say("Close")},
-                                   .from = world_.say("Test page")});
+// The game asks its server what has come.
+Value Page::bank(const Arguments& arguments) {
+    payments_.showShelf(server_, arguments.empty() ? "hard" : arguments[0].textView(), [this](const Value& payment) {
+        if (payment.has("payment_id")) callGame("gamedatachange", {});
+    });
+    return {};
+}
+
+Value Page::payment(const Arguments& arguments) {
+    payments_.openDialog(server_, arguments[0].toInt(), base::parseJson(arguments[1].text()),
+                         [this, callback = arguments[3]](const Value& payment) { answer(callback, payment); });
     return {};
 }
 

@@ -43,7 +43,8 @@ public:
     void pay(const Offer& offer, const PricePoint& point, const std::string& product, base::Callback<void()> paid) const;
 
 private:
-    void read(Offer& offer, const assets::LoadItem& item) const;
+    void read(Offer& offer, const assets::LoadItem& item, const char* log) const;
+    void fetchGoods() const;  // something was paid, and the game server has it
 
     game::CorvaneContext& context_;
 };
