@@ -39,6 +39,7 @@ public:
     virtual bool isGCEnabled() const { return false; }
     virtual bool isGPGSLoggedIn() const { return false; }
     virtual void submitAchievement(const std::string& /*uid*/) {}
+    virtual void getAchievements(Ended shown = {}) { shown(SOMAStatus::OPERATION_NOT_SUPPORTED); }  // its page, where all of them stand
     virtual std::string getViralsKey() const { return {}; }
 
     // The player and his friends, by name. "social_friends_changed" tells on the bus when they are others.
