@@ -37,13 +37,10 @@ private:
     void friendsCame();
     void mapShown();
 
-    // When the player last sent that friend something, in seconds
-    std::string giftKey(const std::string& id) const;
     bool sendGift(const std::string& id, const std::string& gift) const;
 
     game::CorvaneContext& context_;
     bool sawMessages_ = false;  // in this run
-    int messages_ = 0;
 };
 
 }  // namespace social
