@@ -219,9 +219,10 @@ TEST_F(NetworksTest, TwoSendsHearTheirOwnAnswers) {
                              [&heard, who](SOMAStatus how) { heard.push_back(who + (": " + how.toNativeString())); });
     };
     send("first");
-    send("second");  // one gift a day for each friend
-    pass(3000, [&] { return heard.size() == 2; });
-    EXPECT_THAT(heard, testing::ElementsAre("first: SUCCESS", "second: MAX_GIFTS_FOR_RECIPIENTS"));
+    send("second");
+    send("third");  // two gifts a day for each friend
+    pass(3000, [&] { return heard.size() == 3; });
+    EXPECT_THAT(heard, testing::ElementsAre("first: SUCCESS", "second: SUCCESS", "third: MAX_GIFTS_FOR_RECIPIENTS"));
     EXPECT_FALSE(social().canSendGiftsToUser(*friends[0]));
     EXPECT_TRUE(social().canSendGiftsToUser(*friends[1]));
 }
