@@ -23,6 +23,7 @@ constexpr const char* expectedKey = "gifts_expected";
 
 void Gifts::connect() {
     context_.playerLoader->commands.addResultHandler("acceptedGifts", base::on<&Gifts::handleAcceptedGifts>(this));
+    context_.playerLoader->commands.addMessageHandler("acceptedGifts", base::on<&Gifts::handleAcceptedGifts>(this));
     // Anybody who can raise an event could make some up.
     if (context_.systemContext.localDev || context_.dcon)
         context_.dispatcher->addKeyListener("fake.gift", [this](const std::string&, const Value& gifts) { handleAcceptedGifts(gifts); });
