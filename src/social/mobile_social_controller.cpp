@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "assets/asset_loader.h"
 #include "commands/player_values.h"
 #include "commands/server_clock.h"
 #include "content/meta_data.h"
@@ -132,9 +133,14 @@ void MobileSocialController::getFacebookPhoto(std::string_view id, Photo shown) 
     const std::shared_ptr<SOMAUser> user = findUser(id);
     if (!user) return shown({});
     if (const stage::Picture& photo = user->getPhotoThumbnailBitmapData(facebook)) return shown(photo);
-    const auto answered = [user, shown = std::move(shown)](const SOMAResult& result) {
-        if (result.status.succeeded()) user->setPhotoThumbnailBitmapData(facebook, readPhoto(result.payload.textView()));
-        shown(user->getPhotoThumbnailBitmapData(facebook));
+    const auto answered = [this, user, shown = std::move(shown)](const SOMAResult& result) {
+        if (!result.status.succeeded()) return shown({});
+        const auto photo = std::make_shared<stage::Picture>();
+        context_.assetLoader->beside([photo, bytes = result.payload.text()] { *photo = readPhoto(bytes); },
+                                     [photo, user, shown](const std::string&) {
+                                         user->setPhotoThumbnailBitmapData(facebook, *photo);
+                                         shown(*photo);
+                                     });
     };
     networks_->sdk->call(getUserPhotoThumbnail, facebook,
                          {facebook.value, SOMAUserPhotoThumbnailSize(SOMAUserPhotoThumbnailSize::SQUARE).value, user}, answered);

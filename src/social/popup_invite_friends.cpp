@@ -2,7 +2,6 @@
 
 #include "social/invite_tab_component.h"
 #include "social/isocial_networks.h"
-#include "social/klv_services.h"
 
 namespace social {
 
@@ -31,11 +30,7 @@ void PopupInviteFriends::initEveryTime() {
 }
 
 void PopupInviteFriends::invite() {
-    const auto ended = base::guarded(this, [this] { leave(); });
-    if (context_.webVersion)
-        context_.room<KLVServices>().startInvite(ended, ended);
-    else
-        inviteFriends(context_, ended);
+    inviteFriends(context_, base::guarded(this, [this] { leave(); }));
 }
 
 void PopupInviteFriends::leave() {

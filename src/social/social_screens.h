@@ -17,8 +17,8 @@ public:
     explicit SocialScreens(game::CorvaneContext& context) : context_(context) {}
     void connect();
 
-    bool hasNetworks() const;            // the player may have friends here
-    bool showMessageCenterOncePerDay();  // true: today it was seen to
+    bool hasNetworks() const;                       // the player may have friends here
+    bool showMessageCenterOncePerDay();             // true: today it was seen to
     void giftSent(const SOMAUsers& friends) const;  // the map shows whom the player has thought of
 
 private:
@@ -28,13 +28,10 @@ private:
     void friendsCame();
     void mapShown();
 
-    // When the player last sent that friend something, in seconds
-    std::string giftKey(const std::string& id) const;
     bool sendGift(const std::string& id, const std::string& gift) const;
 
     game::CorvaneContext& context_;
     bool sawMessages_ = false;  // in this run
-    int messages_ = 0;
 };
 
 }  // namespace social

@@ -29,6 +29,12 @@ PopupStore::PopupStore(game::CorvaneContext& context)
     };
 }
 
+void PopupStore::show(game::CorvaneContext& context, std::string_view tab, std::string_view upgradeSet) {
+    PopupStore& store = getInstance(context);
+    store.wantedSet_ = upgradeSet;
+    store.open(tab.empty() ? machines : tab);
+}
+
 void PopupStore::initEveryTime() {
     newButtonEffects();
     context_.audio->streamMusic("music_bazaarloop");
