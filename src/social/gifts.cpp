@@ -78,7 +78,8 @@ void Gifts::forget(const SOMARequests& gifts) {
 
 void Gifts::settle(const SOMARequests& waiting) {
     context_.playerDataPersistence->whenFiltered(base::guarded(this, [this, waiting] {
-        for (const auto& [id, item] : expected().entries())
+        const Value all = expected();
+        for (const auto& [id, item] : all.entries())
             if (std::ranges::none_of(waiting, [&id = id](const auto& one) { return one->requestID == id; })) receive(id);
     }));
 }
