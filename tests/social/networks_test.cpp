@@ -399,13 +399,13 @@ TEST_F(NetworksTest, ThePageKnowsThePlayersFriendsAndAnswersForThem) {
 
     const std::string offer = R"({"price_points": [{"id": 7, "price": 4.99, "points": 300}]})";
     std::vector<bool> paid;
-    for (const char* const button : {"Not now", "Buy"}) {  // nobody sells this
+    for (const char* const button : {"Not now", "Buy"}) {
         page.openPaymentDialog(7, offer, [&](const base::Value& payment) { paid.push_back(payment.has("payment_id")); });
         platform->step(100);
         platform->dialogs->press(button);
         platform->step(1000);
     }
-    EXPECT_THAT(paid, testing::ElementsAre(false, false));
+    EXPECT_THAT(paid, testing::ElementsAre(false, true));
     EXPECT_THROW(platform->page->callGame("openPaymentDialogCallback", {}), std::runtime_error) << "a payment has one answer";
 }
 
