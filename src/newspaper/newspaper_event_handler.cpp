@@ -6,11 +6,11 @@
 #include "content/rows/rule_rows.h"
 #include "kitchen/rules/power_up_shop.h"
 #include "map/locations.h"
+#include "map/map_event_handler.h"
 #include "reel/anim_control.h"
 #include "reel/task_anim.h"
 #include "reel/tweens.h"
 #include "screens/leave_app.h"
-#include "social/popup_social_gifting.h"
 
 namespace newspaper {
 
@@ -128,7 +128,7 @@ void NewspaperEventHandler::followAnnouncement() {
         });
     if (note.action.empty()) return;
     close();
-    if (note.action == "socialGifting") social::PopupSocialGifting::show(context_);
+    if (note.action == "socialGifting") context_.mapEvents->showSocialGifting();
 }
 
 }  // namespace newspaper

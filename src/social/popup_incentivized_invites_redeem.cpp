@@ -33,7 +33,8 @@ void PopupIncentivizedInvitesRedeem::initEveryTime() {
                          context_.platform->device.name != "desktop";  // where there is no network to log in to
     if (clip()->gotoAndStop(connect ? "connect" : "redeem")) context_.viewMaster->convertTextFields(clip());
     connectButtons();
-    const std::string reward = context_.room<RedeemManager>().getReceiverReward(PopupIncentivizedInvitesShare::offer(context_));
+    const std::string reward =
+        RedeemManager::inCapitals(context_.room<RedeemManager>().getReceiverReward(PopupIncentivizedInvitesShare::offer(context_)));
     constexpr const char* promise = "s_incentivized_invites_redeem_desc2";
     setTextField(promise, base::replaceFirst(context_.systemContext.text(promise), "{*reward*}", reward));
     for (const char* const name : fields)

@@ -32,10 +32,15 @@ void PopupInviteFriends::initEveryTime() {
 
 void PopupInviteFriends::invite() {
     const auto ended = base::guarded(this, [this] { leave(); });
-    if (context_.webVersion)
-        context_.room<KLVServices>().startInvite(ended, ended);
-    else
-        inviteFriends(context_, ended);
+    if (!context_.webVersion) return inviteFriends(context_, ended);
+    clips::ViewUtils::showChild(clip(), "s_btn_invite", false);  // the page asks once
+    const auto answered = [this](const char* how) {
+        return base::guarded(this, [this, how] {
+            context_.log->info(how);
+            leave();
+        });
+    };
+    context_.room<KLVServices>().startInvite(answered("Invites Sent"), answered("Invites Cancelled"));
 }
 
 void PopupInviteFriends::leave() {

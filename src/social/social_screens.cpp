@@ -9,6 +9,7 @@
 #include "commands/player_loader.h"
 #include "content/meta_data.h"
 #include "content/scalar_util.h"
+#include "frame/number_utils.h"
 #include "game/corvane_context.h"
 #include "guide/tutorial_controller.h"
 #include "map/high_scores.h"
@@ -25,6 +26,8 @@
 #include "social/popup_message_center.h"
 #include "social/popup_passed_friend.h"
 #include "social/popup_social_select_friends.h"
+#include "store/popup_currency_sale.h"
+#include "store/sales.h"
 
 namespace social {
 
@@ -74,7 +77,26 @@ void SocialScreens::messagesCame(const std::string&, const base::Value& count) {
     clips::ViewUtils::setText(context_.systemContext, counter, "txt_counter", std::to_string(std::min(messages_, 99)));
 }
 
-void SocialScreens::friendsCame() { sawMessages_ = sawMessages_ || showMessageCenterOncePerDay(); }
+void SocialScreens::friendsCame() {
+    if (context_.webVersion) return greetOnPage();
+    sawMessages_ = sawMessages_ || showMessageCenterOncePerDay();
+}
+
+// A sale, once a day. Whoever was here all night is shown the new day's present.
+void SocialScreens::greetOnPage() {
+    const content::MetaData& metaData = *context_.metaData;
+    if (context_.tutorials->isShowing() || context_.mapLocations->highestLevel() < metaData.getConstantsNumber("c_show_popups_level", 10))
+        return;
+    constexpr const char* saleSeen = "lastSeenSalePopup";
+    const std::string today = frame::NumberUtils::dateStamp(base::Date::local(context_.platform->time->sinceEpoch()));
+    if (context_.room<store::Sales>().hasCurrencySale() && !metaData.getConstantsBoolean("c_generic_sale_flag") &&
+        context_.scalarUtil->getString(saleSeen) != today) {
+        context_.scalarUtil->setString(saleSeen, today, true);
+        context_.mapEvents->addMapShownCallback([&context = context_] { store::PopupCurrencySale::show(context); });
+    } else if (context_.scalarUtil->getString("lastFirstLoginDate") != today) {
+        context_.mapEvents->showSocialGifting();
+    }
+}
 
 void SocialScreens::mapShown() {
     messagesCame({}, {});

@@ -17,8 +17,8 @@ public:
     explicit SocialScreens(game::CorvaneContext& context) : context_(context) {}
     void connect();
 
-    bool hasNetworks() const;            // the player may have friends here
-    bool showMessageCenterOncePerDay();  // true: today it was seen to
+    bool hasNetworks() const;                       // the player may have friends here
+    bool showMessageCenterOncePerDay();             // true: today it was seen to
     void giftSent(const SOMAUsers& friends) const;  // the map shows whom the player has thought of
 
 private:
@@ -26,6 +26,7 @@ private:
     void connectMap();
     void messagesCame(const std::string& key, const base::Value& count);
     void friendsCame();
+    void greetOnPage();
     void mapShown();
 
     // When the player last sent that friend something, in seconds
