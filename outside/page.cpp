@@ -1,7 +1,9 @@
 #include "outside/page.h"
 
+#include <algorithm>
 #include <stdexcept>
 
+#include "base/encoding.h"
 #include "outside/people.h"
 
 namespace outside {
@@ -15,11 +17,24 @@ constexpr int gift = 1, staffing = 2, materials = 3;  // requests, as the networ
 
 const std::map<std::string, Page::Handler, std::less<>> Page::functions = {
     {"KLV.data.register", &Page::meet},
-    {"KLV.data.getAppFriends", &Page::friends},
+    {"KLV.data.getAppFriends", &Page::friendsWhoPlay},
+    {"KLV.data.getNonAppFriends", &Page::otherFriends},
+    {"KLV.data.getFriends", &Page::allFriends},
+    {"KLV.data.getUsers", &Page::users},
+    {"KLV.data.getViewer", &Page::viewer},
+    {"KLV.data.getUserId", &Page::userId},
+    {"KLV.getSocialNetwork", &Page::network},
+    {"KLV.getSession", &Page::session},
+    {"KLV.getLocale", &Page::locale},
     {"PAGE.startGifting", &Page::gifting},
     {"PAGE.startStaffing", &Page::staffing},
     {"PAGE.startInvite", &Page::invite},
+    {"PAGE.startItemTransfer", &Page::transfer},
+    {"PAGE.showAllies", &Page::allies},
     {"PAGE.showMonetization", &Page::bank},
+    {"PAGE.showSaleModal", &Page::saleModal},
+    {"KLV.insertMonetization", &Page::sale},
+    {"KLV.monetizationOpenPaymentDialog", &Page::pay},
     {"PAGE.launchNPPModal", &Page::bank},
     {"Orbelle.sendSocialAction", &Page::socialAction},
     {"startover", &Page::startOver},
@@ -27,8 +42,11 @@ const std::map<std::string, Page::Handler, std::less<>> Page::functions = {
     {"callAndGetBrowserDetails", &Page::browser},
     {"getPageAddress", &Page::address},
     {"Kellvane.constants.viralsKey", &Page::noted},
+    {"KLV.adNetwork.tutorialCompleteTracking", &Page::noted},
+    {"Kellvane.virals.publishActivity", &Page::noted},
     {"PAGE.publishNewsfeed", &Page::noted},
-    {"publishOpenGraphAction", &Page::noted},
+    {"PAGE.publishCustomOpenGraph", &Page::noted},
+    {"PAGE.bind", &Page::noted},
     {"trackTeakEvent", &Page::noted},
     {"init_amplitude", &Page::noted},
     {"setAmplitudeUserID", &Page::noted},
@@ -67,13 +85,32 @@ Value Page::startOver(const Arguments&) { return callGame("reload", {}); }
 
 // ---- People
 
-Value Page::friends(const Arguments& arguments) {
-    Value friends = Value::record();
+Value::List Page::friends(bool playing) const {
+    Value::List friends;
     for (const Value& one : world_.people["friends"].items())
-        if (one["plays"].truthy())
-            friends.set(one["id"].text(),
-                        Value::record({{"first_name", one["first_name"]}, {"pic_square", portraitAddress(server_, one)}}));
-    answer(arguments[0], friends);
+        if (one["plays"].truthy() == playing) friends.push_back(one);
+    return friends;
+}
+
+Value Page::people(const Value::List& people, const Value& callback) {
+    Value records = Value::record();
+    for (const Value& one : people)
+        records.set(one["id"].text(), Value::record({{"first_name", one["first_name"]}, {"pic_square", portraitAddress(server_, one)}}));
+    answer(callback, records);
+    return {};
+}
+
+Value Page::allFriends(const Arguments& arguments) { return people(world_.people["friends"].items(), arguments[0]); }
+
+Value Page::users(const Arguments& arguments) {
+    Value::List users;
+    for (const Value& id : arguments[0].items())
+        if (const Value known = person(world_, id.text()); !known.isNone()) users.push_back(known);
+    return people(users, arguments[1]);
+}
+
+Value Page::viewer(const Arguments& arguments) {
+    answer(arguments[1], Value::record({{"profile_pic", portraitAddress(server_, player())}}));
     return {};
 }
 
@@ -83,13 +120,10 @@ void Page::send(int type, const Value& item, const Value& recipients) {
     Value to = recipients;
     if (!to.isList()) {  // the player would choose; here everybody who plays gets it
         to = Value::list();
-        for (const Value& one : world_.people["friends"].items())
-            if (one["plays"].truthy()) to.push(one["id"]);
+        for (const Value& one : friends(true)) to.push(one["id"]);
     }
-    askServer(
-        world_, server_, "network.send",
-        Value::record({{"account", world_.people["player"]["facebook"]["id"]}, {"recipients", to}, {"requestType", type}, {"item", item}}),
-        {});
+    askServer(world_, server_, "network.send",
+              Value::record({{"account", player()["id"]}, {"recipients", to}, {"requestType", type}, {"item", item}}), {});
 }
 
 Value Page::gifting(const Arguments& arguments) {
@@ -108,9 +142,55 @@ Value Page::staffing(const Arguments& arguments) {
     return {};
 }
 
+Value Page::transfer(const Arguments& arguments) {
+    ask("Send this gift?", "Send", [this, item = arguments[0]](bool agreed) {
+        if (agreed) send(gift, item["itemId"], Value::list({item["recipientId"]}));
+    });
+    return {};
+}
+
 Value Page::invite(const Arguments& arguments) {
     ask("Invite your friends?", "Invite",
         [this, options = arguments[0]](bool agreed) { answer(options[agreed ? "callback" : "cancelCallback"], Value::list()); });
+    return {};
+}
+
+Value Page::allies(const Arguments&) {
+    std::string names;
+    for (const Value& one : friends(true)) names += (names.empty() ? "" : ", ") + one["first_name"].text();
+    world_.platform.dialogs->show({.title = "Zestoria", .text = names, .buttons = {world_.say("Close")}, .from = world_.say("Test page")});
+    return {};
+}
+
+// ---- What it sells
+
+// An offer is the text that the payment service has sent. The game server knows what belongs to it, and says whether it was bought.
+Value Page::pay(const Arguments& arguments) {
+    const Value id = arguments[0], offer = base::parseJson(arguments[1].text()), callback = arguments[3];
+    const auto& points = offer["price_points"].items();
+    const auto point = std::ranges::find_if(points, [&](const Value& one) { return one["id"].text() == id.text(); });
+    const std::string price = point == points.end() ? "" : "$" + (*point)["price"].text() + ". ";
+    const auto answered = [this, callback](const Value& payment) { answer(callback, payment.isRecord() ? payment : Value::record()); };
+    world_.platform.dialogs->show(
+        {.title = "Zestoria",
+         .text = price + world_.say("Nothing is charged here."),
+         .buttons = {world_.say("Not now"), world_.say("Buy")},
+         .answered =
+             [this, id, offer, answered](int button) {
+                 if (button != 1) return answered(Value());
+                 askServer(world_, server_, "payment.pay", Value::record({{"id", id}, {"offer", offer}}), answered);
+             },
+         .from = world_.say("Test page")});
+    return {};
+}
+
+Value Page::sale(const Arguments& arguments) {
+    answer(arguments[4], {});  // it has none
+    return {};
+}
+
+Value Page::saleModal(const Arguments& arguments) {
+    answer(arguments[1], {});
     return {};
 }
 

@@ -22,16 +22,32 @@ private:
 
     base::Value meet(const Arguments& arguments);  // the game says which one it is, and where its server is
     base::Value startOver(const Arguments&);
-    base::Value friends(const Arguments& arguments);  // who play, too
+    base::Value friendsWhoPlay(const Arguments& arguments) { return people(friends(true), arguments[0]); }
+    base::Value otherFriends(const Arguments& arguments) { return people(friends(false), arguments[0]); }
+    base::Value allFriends(const Arguments& arguments);
+    base::Value users(const Arguments& arguments);
+    base::Value viewer(const Arguments& arguments);
     base::Value gifting(const Arguments& arguments);
     base::Value staffing(const Arguments& arguments);
     base::Value invite(const Arguments& arguments);
+    base::Value transfer(const Arguments& arguments);
+    base::Value allies(const Arguments& arguments);
     base::Value bank(const Arguments& arguments);
+    base::Value sale(const Arguments& arguments);
+    base::Value saleModal(const Arguments& arguments);
+    base::Value pay(const Arguments& arguments);
     base::Value socialAction(const Arguments& arguments);
+    base::Value network(const Arguments&) { return "mock"; }
+    base::Value session(const Arguments&) { return "test session"; }
+    base::Value locale(const Arguments&) { return world_.platform.device.language; }
+    base::Value userId(const Arguments&) { return player()["id"]; }
     base::Value browser(const Arguments&) { return "Test browser"; }
     base::Value address(const Arguments&) { return "https://page.invalid/zestoria"; }
     base::Value noted(const Arguments&) { return {}; }  // it is told, and has nothing to say
 
+    const base::Value& player() const { return world_.people["player"]["facebook"]; }
+    base::Value::List friends(bool playing) const;
+    base::Value people(const base::Value::List& people, const base::Value& callback);
     void answer(const base::Value& callback, base::Value value);
     void ask(const std::string& question, const std::string& yes, std::function<void(bool agreed)> answered);
     void send(int type, const base::Value& item, const base::Value& recipients);

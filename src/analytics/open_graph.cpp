@@ -9,6 +9,7 @@
 #include "game/corvane_context.h"
 #include "shell/inative_shell.h"
 #include "social/isocial_networks.h"
+#include "social/klv_services.h"
 
 namespace analytics {
 
@@ -61,10 +62,7 @@ void OpenGraph::friendPassed(std::string_view friendName, std::string_view locat
 
 void OpenGraph::publish(const Story& story) {
     context_.log->info(".publish: " + std::string(story.event) + " " + story.title, "OpenGraph");
-    if (context_.webVersion) {
-        context_.platform->page->call("publishOpenGraphAction", {story.pageEvent, story.pageOptions});
-        return;
-    }
+    if (context_.webVersion) return context_.room<social::KLVServices>().publishOpenGraphAction(story.pageEvent, story.pageOptions);
     const auto setting = [&](const char* name) { return context_.systemContext.mobileContext->systemConfiguration(name); };
     const std::string address = setting("OG_END_POINT"), key = viralsKey_.empty() ? getOrbellePublicKey() : viralsKey_;
     if (address.empty()) return;

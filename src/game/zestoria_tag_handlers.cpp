@@ -130,8 +130,6 @@ constexpr Room rooms[] = {
     object<social::Gifts>,
     object<social::KLVServices>,
     object<social::StrangerGiftManager>,
-    object<social::RedeemManager>,
-    object<social::PortraitQueue>,
     object<newspaper::NewspaperModel>,
     object<services::AdjustController>,
     object<PopupDisplayer>,

@@ -9,6 +9,7 @@
 #include "services/inotifications.h"
 #include "social/friends.h"
 #include "social/isocial_networks.h"
+#include "social/klv_services.h"
 
 namespace map {
 namespace {
@@ -110,9 +111,9 @@ void PopupTimedStaffingGate::leave() {
 
 void PopupTimedStaffingGate::ask() {
     slideOutThenClose();
-    platform::HostPage& page = *context_.platform->page;
-    if (page.available())  // it has a dialog of its own
-        page.call("PAGE.startStaffing", {base::Value::record({{"templateId", "staff_request"}, {"staffingUId", gate_->uid}})});
+    if (context_.platform->page->available())  // it has a dialog of its own
+        context_.room<social::KLVServices>().startStaffing(
+            base::Value::record({{"templateId", "staff_request"}, {"staffingUId", gate_->uid}}));
     else if (hasFriends())
         context_.nativeShell->social->showPopupMessageCenterSelectFriendsForStaffing(gate_->uid);
     else if (mayFindFriends())

@@ -1,6 +1,7 @@
 #include "social/klv_services.h"
 
 #include "analytics/zest_bi_events.h"
+#include "base/has.h"
 #include "base/log.h"
 #include "base/text.h"
 #include "game/corvane_context.h"
@@ -19,18 +20,46 @@ using base::Value;
 Value callbackNamed(const char* name) { return Value::record({{"callback", name}}); }
 Value::List valuesOf(const std::vector<std::string>& texts) { return {texts.begin(), texts.end()}; }
 
-}  // namespace
-
-bool KLVServices::call(const char* function, const Value::List& arguments) {
-    platform::HostPage& page = *context_.platform->page;
-    return page.available() && base::guard(function, [&] { page.call(function, arguments); });
+std::string unlessOneOf(std::initializer_list<std::string_view> known, const char* what, std::string_view type) {
+    if (type.empty() || base::has(known, type)) return {};
+    return std::string(what) + " has an invalid type (" + std::string(type) + ")\n";
 }
 
-void KLVServices::offer(const char* name, Answer answer) {
-    context_.platform->page->offer(name, [answer = std::move(answer)](const Value::List& arguments) {
+std::string checkForErrors(const Value& options, std::initializer_list<const char*> needed = {}) {
+    std::string errors = unlessOneOf({"ally", "gift", "staff", "newsfeed"}, "eventType", options["eventType"].text());
+    for (const char* const name : needed)
+        if (options[name].text().empty()) errors += std::string(name) + " cannot be empty\n";
+    return errors;
+}
+
+}  // namespace
+
+std::optional<Value> KLVServices::ask(const char* function, const Arguments& arguments) {
+    platform::HostPage& page = *context_.platform->page;
+    std::optional<Value> answer;
+    if (page.available()) base::guard(function, [&] { answer = page.call(function, arguments); });
+    return answer;
+}
+
+std::string KLVServices::start(const char* function, const Value& options, std::string errors) {
+    if (!errors.empty()) return errors;
+    return call(function, {options}) ? STATUS_OK : "No page answers\n";
+}
+
+void KLVServices::offer(const std::string& name, Answer answer) {
+    context_.platform->page->offer(name, [answer = std::move(answer)](const Arguments& arguments) {
         answer(arguments.empty() ? Value() : arguments.front());
         return Value();
     });
+}
+
+// What can end only once, in one of several ways.
+void KLVServices::offerOnce(const std::vector<std::pair<const char*, Answer>>& ends) {
+    for (const auto& [name, answer] : ends)
+        offer(name, [page = context_.platform->page.get(), ends, answer](const Value& told) {
+            for (const auto& end : ends) page->offer(end.first, {});
+            answer(told);
+        });
 }
 
 bool KLVServices::init(std::string_view game) {
@@ -39,37 +68,83 @@ bool KLVServices::init(std::string_view game) {
         const std::string currency = base::lowerCase(tab) == "soft" ? "soft" : "hard";
         const store::Sales& sales = context_.room<store::Sales>();
         if (sales.hasCurrencySale() && sales.isCurrencyOnSale("ps_" + currency + "Cash")) return store::PopupCurrencySale::show(context_);
-        call("PAGE.showMonetization", {currency});
+        showMonetization(currency);
     };
     leadToOffer();
     return true;
 }
 
-void KLVServices::getAppFriends() {
-    offer("handleFriends", [this](const Value& people) { context_.dispatcher->dispatchKeyEvent("friends.data", people); });
-    call("KLV.data.getAppFriends", {callbackNamed("handleFriends"), Value::record({{"fields", "first_name,pic_square"}})});
+// ---- People
+
+void KLVServices::getPeople(const char* function, const char* callback, const char* event, Arguments arguments) {
+    offer(callback, base::guarded(this, [this, event](const Value& people) { context_.dispatcher->dispatchKeyEvent(event, people); }));
+    arguments.push_back(callbackNamed(callback));
+    arguments.push_back(Value::record({{"fields", "first_name,pic_square"}}));
+    call(function, arguments);
 }
 
-std::string KLVServices::startGifting(std::string_view type, std::string_view gift, const std::vector<std::string>& recipients) {
-    if (!type.empty() && type != "send" && type != "request") return "giftingType has an invalid type (" + std::string(type) + ")\n";
-    Value options = Value::record();
-    if (!type.empty()) options.set("giftingType", type);
-    if (!gift.empty()) options.set("giftId", gift);
-    if (!recipients.empty()) options.set("recipientIds", valuesOf(recipients));
-    call("PAGE.startGifting", {options});
-    return STATUS_OK;
+void KLVServices::getAppFriends() { getPeople("KLV.data.getAppFriends", "handleFriends", "friends.data", {}); }
+void KLVServices::getNonAppFriends() { getPeople("KLV.data.getNonAppFriends", "handleNonAppFriends", "non.app.friends.data", {}); }
+void KLVServices::getUsers(const std::vector<std::string>& ids) {
+    getPeople("KLV.data.getUsers", "handleUserData", "user.data", {valuesOf(ids)});
 }
+
+void KLVServices::getFriends(Answer friends) {
+    offerOnce({{"handleAllFriends", std::move(friends)}});
+    call("KLV.data.getFriends", {callbackNamed("handleAllFriends")});
+}
+
+void KLVServices::getViewerData(Answer viewer) {
+    offerOnce({{"getViewerDataCallback", std::move(viewer)}});
+    call("KLV.data.getViewer", {Value::record({{"fields", "profile_pic"}}), callbackNamed("getViewerDataCallback")});
+}
+
+// ---- Dialogs
+
+std::string KLVServices::startGifting(std::string_view type, std::string_view gift, const std::vector<std::string>& recipients,
+                                      std::string_view choice) {
+    Value options = Value::record();
+    for (const auto& [name, text] : {std::pair{"giftingType", type}, {"giftId", gift}, {"friendSelectType", choice}})
+        if (!text.empty()) options.set(name, text);
+    if (!recipients.empty()) options.set("recipientIds", valuesOf(recipients));
+    return start("PAGE.startGifting", options,
+                 unlessOneOf({"send", "request"}, "giftingType", type) + unlessOneOf({"req1", "req2"}, "friendSelectType", choice));
+}
+
+std::string KLVServices::transferItem(const Value& item) {
+    return start("PAGE.startItemTransfer", item, checkForErrors(item, {"itemName", "recipientId", "itemId"}));
+}
+
+std::string KLVServices::startStaffing(const Value& request) { return start("PAGE.startStaffing", request, checkForErrors(request)); }
 
 void KLVServices::startInvite(Answer invited, Answer cancelled) {
-    offer("inviteFriendsCb", std::move(invited));
-    offer("inviteFriendsCancelCb", std::move(cancelled));
+    offerOnce({{"inviteFriendsCb", std::move(invited)}, {"inviteFriendsCancelCb", std::move(cancelled)}});
     call("PAGE.startInvite", {Value::record({{"inviteType", "plain"},
                                              {"callback", callbackNamed("inviteFriendsCb")},
                                              {"cancelCallback", callbackNamed("inviteFriendsCancelCb")}})});
 }
 
+void KLVServices::startInvitesWithRecipients(const std::vector<std::string>& recipients) {
+    Value options = Value::record({{"inviteType", "plain"}});
+    if (!recipients.empty()) options.set("recipientIds", valuesOf(recipients));
+    call("PAGE.startInvite", {options});
+}
+
+// ---- What the page sells
+
+void KLVServices::showSalePopup(Answer finished, Answer cancelled) {
+    offerOnce({{"currencySaleCb", std::move(finished)}, {"currencySaleCancelCb", std::move(cancelled)}});
+    call("KLV.insertMonetization",
+         {"divCurrencySale", "bonus", callbackNamed("currencySaleCb"), Value(), callbackNamed("currencySaleCancelCb"), "hard"});
+}
+
+void KLVServices::showSaleModal(std::string_view zone, Answer closed) {
+    offerOnce({{"showSaleModalCallback", std::move(closed)}});
+    call("PAGE.showSaleModal", {zone, callbackNamed("showSaleModalCallback")});
+}
+
 void KLVServices::openPaymentDialog(std::int32_t id, const Value& payment, Answer answered) {
-    offer("openPaymentDialogCallback", std::move(answered));
+    offerOnce({{"openPaymentDialogCallback", std::move(answered)}});
     call("KLV.monetizationOpenPaymentDialog", {id, payment, Value::record(), callbackNamed("openPaymentDialogCallback")});
 }
 
@@ -83,16 +158,39 @@ void KLVServices::leadToOffer() {
     const auto show = [this] {
         analytics::ZestBIEvents(context_.systemContext).logNppClick();
         hasOffer_ = false;
-        call("PAGE.launchNPPModal", {});
+        showNPPModal();
     };
     context_.hudView->lead("btn_sale", {.tap = base::guarded(this, show), .open = [this] { return hasOffer_; }});
 }
+
+// ---- What others should hear
 
 void KLVServices::publishTollGateViral(bool isSpecialLocation, bool isEnd) {
     const char* const special = isEnd ? "completed_special_gate_final_video" : "completed_special_gate_video";
     call("PAGE.publishNewsfeed", {isSpecialLocation ? special : "completed_toll_gate"});
 }
 
+void KLVServices::publishNewsfeed(std::string_view name, std::string_view level, std::string_view score) {
+    call("PAGE.publishNewsfeed", {name, Value::record({{"level", level}, {"score", score}})});
+}
+
+void KLVServices::publishOpenGraphAction(std::string_view event, const Value& options) {
+    if (call("PAGE.publishCustomOpenGraph", {event, options}))
+        context_.log->info("published open graph viral", this);
+    else
+        context_.log->error("Did not publish open graph Viral", this);
+}
+
+void KLVServices::publishActivity(const Value& activity) {
+    call("Kellvane.virals.publishActivity", {activity["eventType"], activity["eventParams"], activity});
+}
+
 void KLVServices::sendScore(std::int32_t score) { call("Orbelle.sendSocialAction", {"score", Value::record({{"score", score}})}); }
+
+void KLVServices::bind(std::string_view event, Answer happened) {
+    const std::string name = "on." + std::string(event);
+    offer(name, std::move(happened));
+    call("PAGE.bind", {event, callbackNamed(name.c_str())});
+}
 
 }  // namespace social

@@ -1,6 +1,8 @@
 #pragma once
+#include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "base/callback.h"
@@ -26,20 +28,58 @@ public:
 
     bool init(std::string_view game);  // whether a page answers. It has the bank then, and maybe an offer for who has never paid
 
-    // The friends who play, too, as records by their ids: {"first_name", "pic_square"}. They come with the event "friends.data".
-    void getAppFriends();
+    // People, as records by their ids: {"first_name", "pic_square"}. They come with an event.
+    void getAppFriends();                                // who play, too: "friends.data"
+    void getNonAppFriends();                             // who don't: "non.app.friends.data"
+    void getUsers(const std::vector<std::string>& ids);  // also strangers: "user.data"
+    void getFriends(Answer friends);                     // all of them, with nothing but their names
+    void getViewerData(Answer viewer = {});              // {"profile_pic"} of who plays here
 
-    // Its dialogs. `type`: "send" or "request"; with "" the player chooses there. Gives "ok", or what is wrong with the type.
-    std::string startGifting(std::string_view type, std::string_view gift, const std::vector<std::string>& recipients = {});
+    std::string getSocialNetwork() { return read("KLV.getSocialNetwork"); }
+    std::string getSession() { return read("KLV.getSession"); }
+    std::string getLocale() { return read("KLV.getLocale"); }
+    std::string getUserId() { return read("KLV.data.getUserId"); }
+
+    // Its dialogs. What they can't do without comes first; they give "ok", or what is wrong with what they were given.
+    // `type`: "send" or "request"; with "" the player chooses there. `choice`: "req1" or "req2", how friends are chosen.
+    std::string startGifting(std::string_view type, std::string_view gift, const std::vector<std::string>& recipients = {},
+                             std::string_view choice = {});
+    std::string transferItem(const base::Value& item);      // {"itemName", "recipientId", "itemId"}
+    std::string startStaffing(const base::Value& request);  // {"templateId", "staffingUId"}
     void startInvite(Answer invited, Answer cancelled);
+    void startInvitesWithRecipients(const std::vector<std::string>& recipients = {});
+    void showGiftList() { call("PAGE.showGiftList", {}); }
+    void showAllies() { call("PAGE.showAllies", {}); }
+
+    // What it sells. A payment that went through is a record with a "payment_id"; the game server knows what it has brought.
+    void showMonetization(std::string_view type = "hard") { call("PAGE.showMonetization", {type}); }
+    void showNPPModal() { call("PAGE.launchNPPModal", {}); }
+    void showSalePopup(Answer finished, Answer cancelled);
+    void showSaleModal(std::string_view zone, Answer closed);
     void openPaymentDialog(std::int32_t id, const base::Value& payment, Answer answered);
 
+    // What others should hear
     void publishTollGateViral(bool isSpecialLocation, bool isEnd);
+    void publishSpecialLocationStarGateViral(std::string_view name) { call("PAGE.publishNewsfeed", {name}); }
+    void publishNewsfeed(std::string_view name, std::string_view level, std::string_view score);
+    void publishOpenGraphAction(std::string_view event, const base::Value& options);
+    void publishActivity(const base::Value& activity);  // {"eventType", "eventParams", …}
     void sendScore(std::int32_t score);
+    void tutorialCompleteTracking() { call("KLV.adNetwork.tutorialCompleteTracking", {}); }
+
+    void bind(std::string_view event, Answer happened);  // each time that it happens in the page
 
 private:
-    bool call(const char* function, const base::Value::List& arguments);
-    void offer(const char* name, Answer answer);
+    using Arguments = base::Value::List;
+
+    std::optional<base::Value> ask(const char* function, const Arguments& arguments);
+    std::string read(const char* function) { return ask(function, {}).value_or(base::Value()).text(); }
+    bool call(const char* function, const Arguments& arguments) { return ask(function, arguments).has_value(); }
+    std::string start(const char* function, const base::Value& options, std::string errors);
+
+    void offer(const std::string& name, Answer answer);
+    void offerOnce(const std::vector<std::pair<const char*, Answer>>& ends);
+    void getPeople(const char* function, const char* callback, const char* event, Arguments arguments);
     void leadToOffer();
 
     game::CorvaneContext& context_;

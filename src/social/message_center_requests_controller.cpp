@@ -7,7 +7,6 @@
 #include "game/corvane_context.h"
 #include "screens/popup_system_feedback.h"
 #include "shell/inative_shell.h"
-#include "social/gift_rewards.h"
 #include "social/stranger_gift_manager.h"
 
 namespace social {
@@ -20,12 +19,17 @@ constexpr const char* giftIcon = "img_br_gift";
 }  // namespace
 
 void MessageCenterRequestsController::initialize(Done ready, Done changed) {
+    ready_ = std::move(ready);
     changed_ = std::move(changed);
     spinner_.show(context_);
-    context_.nativeShell->social->getCommunityRequests(base::guarded(this, [this, ready = std::move(ready)](SOMAStatus status) {
+    load();
+}
+
+void MessageCenterRequestsController::load() {
+    context_.nativeShell->social->getCommunityRequests(base::guarded(this, [this](SOMAStatus status) {
         file(status);
-        spinner_.hide();
-        ready();
+        if (!busy_) spinner_.hide();
+        ready_();
     }));
 }
 
@@ -143,7 +147,10 @@ void MessageCenterRequestsController::answerNext() {
     spinner_.show(context_);
     // What has been accepted must arrive, also when the player closes the list meanwhile.
     const auto answered = [this, self = shared_from_this()](SOMAStatus, const SOMARequests& accepted) {
-        if (accepted.empty()) say(Feedback::MSG_GIFT_ERROR);
+        if (accepted.empty()) {
+            say(Feedback::MSG_GIFT_ERROR);
+            load();  // a late answer may have changed the list all the same
+        }
         take(accepted);
     };
     context_.nativeShell->social->replyRequests(SOMAReplyType::ACCEPT, asked, answered);
@@ -153,7 +160,6 @@ void MessageCenterRequestsController::take(const SOMARequests& accepted) {
     for (const auto& request : accepted) {
         remove(*request);
         if (request->type == SOMARequestType::STAFFING) continue;
-        creditGift(context_, *request);
         toReturn_.push_back(request);
     }
     returnNext();

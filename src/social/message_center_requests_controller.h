@@ -36,6 +36,7 @@ public:
 
 private:
     std::size_t count(SOMARequestType type) const;
+    void load();
     void file(SOMAStatus status);
     bool mayAccept(const SOMARequest& request) const;
     SOMARequests choose(SOMARequestType type, int& giftsLeft) const;
@@ -48,7 +49,7 @@ private:
     void say(const char* message, const char* icon = "") const;
 
     game::CorvaneContext& context_;
-    Done changed_;
+    Done ready_, changed_;
     SOMARequests requests_;
     std::vector<SOMARequests> toAnswer_;  // one kind after the other
     SOMARequests toReturn_;               // gifts that are answered with one

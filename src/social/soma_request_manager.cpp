@@ -8,6 +8,8 @@
 #include "content/rows/social_rows.h"
 #include "frame/mobile_context.h"
 #include "frame/system_context.h"
+#include "game/corvane_context.h"
+#include "social/gifts.h"
 
 namespace social {
 namespace {
@@ -106,7 +108,7 @@ void SOMARequestManager::fetch(Ended ended) {
         if (!status.succeeded()) return ended(status);
         networks_.sdk->call(getRequests, SOMASocialNetwork::COMMUNITY, {0, mostRequests},
                             base::guarded(this, [this, ended](const SOMAResult& result) {
-                                take(result.payload);
+                                if (result.status.succeeded() || result.status.isNoDataAvailable()) take(result.payload);
                                 ended(result.status.isNoDataAvailable() ? SOMAStatus(SOMAStatus::SUCCESS) : result.status);
                             }));
     }));
@@ -118,16 +120,23 @@ void SOMARequestManager::take(const Value& payload) {
     for (const Value& type : payload["requestTypes"].items())
         for (const Value& item : payload[SOMARequestType(type.toInt()).toNativeString()].items())
             if (const auto request = item.object<SOMARequest>()) requests.push_back(request);
+    const bool isAll = payload.has("requestTypes") && requests.size() < mostRequests;
+    if (isAll && context_.gameContext) gifts().settle(requests);
 }
+
+Gifts& SOMARequestManager::gifts() const { return context_.gameContext->room<Gifts>(); }
 
 void SOMARequestManager::reply(SOMAReplyType type, const SOMARequests& asked, Replied replied) {
     if (asked.empty()) return replied(SOMAStatus::NO_DATA_AVAILABLE, {});
     Value ids = Value::list();
     for (const auto& request : asked) ids.push(request->requestID);
+    const SOMARequests fresh = type == SOMAReplyType::ACCEPT ? gifts().expect(asked) : asked;
     networks_.sdk->call(replyRequests, SOMASocialNetwork::COMMUNITY, {type.value, ids},
-                        base::guarded(this, [this, type, asked, replied = std::move(replied)](const SOMAResult& result) {
+                        base::guarded(this, [this, type, asked, fresh, replied = std::move(replied)](const SOMAResult& result) {
                             if (!result.status.succeeded()) return replied(result.status, {});
                             const SOMARequests completed = complete(type, asked, result.payload);
+                            if (type == SOMAReplyType::ACCEPT) gifts().receive(completed);
+                            gifts().forget(fresh);
                             replied(completed.size() == asked.size() ? SOMAStatus::SUCCESS
                                     : completed.empty()              ? SOMAStatus::GENERIC_ERROR
                                                                      : SOMAStatus::PARTIAL_SUCCESS,
@@ -142,8 +151,7 @@ SOMARequests SOMARequestManager::complete(SOMAReplyType type, const SOMARequests
     });
     for (const auto& request : completed) {
         std::erase_if(requests, [&](const auto& one) { return one->requestID == request->requestID; });
-        const bool isGift = request->type == SOMARequestType::GIFT || request->type == SOMARequestType::MATERIALS;
-        if (type == SOMAReplyType::ACCEPT && isGift) networks_.userAccountInfo.giftAccepted();
+        if (type == SOMAReplyType::ACCEPT && request->isGift()) networks_.userAccountInfo.giftAccepted();
     }
     return completed;
 }

@@ -10,6 +10,8 @@ class MetaData;
 
 namespace social {
 
+class Gifts;
+
 // Sends requests to other players and answers those that have come. Each caller hears of his own, once.
 class SOMARequestManager : public base::Object {
 public:
@@ -31,6 +33,7 @@ private:
     void countGifts(const SOMARequest& request);
     void take(const base::Value& payload);
     SOMARequests complete(SOMAReplyType type, const SOMARequests& asked, const base::Value& payload);
+    Gifts& gifts() const;
 
     frame::SystemContext& context_;
     SOMAManager& networks_;

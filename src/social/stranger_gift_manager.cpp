@@ -10,7 +10,7 @@
 #include "game/corvane_context.h"
 #include "map/map_view.h"
 #include "screens/popup_system_feedback.h"
-#include "social/gift_rewards.h"
+#include "social/gifts.h"
 
 namespace social {
 namespace {
@@ -38,7 +38,7 @@ void StrangerGiftManager::giftRequest(std::string_view gift) {
 
 void StrangerGiftManager::acceptGiftOrRequest(const SOMARequest& request) {
     context_.playerLoader->commands.send<commands::ACCEPT_GIFT_OR_REQUEST>(request.requestID);
-    creditGift(context_, request);
+    context_.room<Gifts>().credit(request.requestTypeSpecificID);
     remove(current_, std::string(request.requestID));
 }
 

@@ -238,6 +238,7 @@ TEST_F(NetworksTest, OfThreeGiftsThatAreAcceptedTwoArriveAndOneStays) {
     const base::Value done =
         base::Value::record({{"type", "SOMAArray"}, {"data", base::Value::list({waiting[0]->requestID, waiting[1]->requestID})}});
     people().answer("replyRequests", later(base::Value::record({{"type", "SOMADictionary"}, {"complete", done}})));
+    people().answer("getRequests", never());  // it knows better
     const double supplies = values().getPlayerScalar("ps_supplies");
     center->selectItemMsgAcceptAndSendAll();
     pass(20000, [&] { return changed > 0; });
@@ -245,6 +246,45 @@ TEST_F(NetworksTest, OfThreeGiftsThatAreAcceptedTwoArriveAndOneStays) {
     EXPECT_EQ(values().getPlayerScalar("ps_supplies"), supplies + 10);
     EXPECT_EQ(social().account().acceptedGiftCount(), 2);
     expectFree("then");
+}
+
+TEST_F(NetworksTest, AnAcceptedGiftArrivesOnceWheneverTheAnswerComes) {
+    startOn("android");
+    logIn();
+    const auto openCenter = [&] {
+        const auto center = std::make_shared<MessageCenterRequestsController>(world());
+        center->initialize({}, {});
+        platform->step(1000);
+        return center;
+    };
+    const double supplies = values().getPlayerScalar("ps_supplies");
+    people().answer("replyRequests", after(20000, 0));
+    auto center = openCenter();
+    ASSERT_EQ(center->numValidRequests(), 3u);
+    const auto accept = [&] {
+        const SOMARequests waiting = center->validRequests();
+        center->onAcceptRequest(*std::ranges::find(waiting, SOMARequestType::GIFT, [](const auto& one) { return one->type; }));
+    };
+    accept();
+    platform->step(18000);
+    EXPECT_EQ(values().getPlayerScalar("ps_supplies"), supplies + 5) << "the network has it no more";
+    EXPECT_EQ(center->numValidRequests(), 2u);
+    platform->step(10000);
+    EXPECT_EQ(values().getPlayerScalar("ps_supplies"), supplies + 5) << "now it answers";
+
+    people().answerAsUsual("replyRequests");
+    accept();
+    platform->step(100);
+    EXPECT_EQ(values().getPlayerScalar("ps_supplies"), supplies + 5);
+    center = nullptr;
+    startAgain();  // killed
+    platform->step(3000);
+    EXPECT_EQ(values().getPlayerScalar("ps_supplies"), supplies + 10);
+    EXPECT_EQ(openCenter()->numValidRequests(), 1u);
+    logOut();
+    logIn();
+    EXPECT_EQ(openCenter()->numValidRequests(), 1u) << "the network sends nothing twice";
+    EXPECT_EQ(values().getPlayerScalar("ps_supplies"), supplies + 10);
 }
 
 TEST_F(NetworksTest, StrangersGiftsComeWhenTheyAreDue) {
@@ -297,8 +337,23 @@ TEST_F(NetworksTest, ThePageKnowsThePlayersFriendsAndAnswersForThem) {
     platform->step(2000);
     EXPECT_TRUE(clips::FindChild::byName("btn_sale", platform->stage.get()));
     EXPECT_EQ(page.startGifting("send", "ps_supplies"), "ok");
+    platform->dialogs->press("Not now");
     EXPECT_EQ(page.startGifting("gift", "ps_supplies"), "giftingType has an invalid type (gift)\n");
+    EXPECT_EQ(page.startGifting("send", "ps_supplies", {}, "req3"), "friendSelectType has an invalid type (req3)\n");
+    EXPECT_EQ(page.transferItem(base::Value::record({{"eventType", "visit"}, {"itemId", "ps_supplies"}})),
+              "eventType has an invalid type (visit)\nitemName cannot be empty\nrecipientId cannot be empty\n");
     EXPECT_THROW(platform->page->callGame("creditPlayer", {}), std::runtime_error);
+
+    const std::string offer = R"({"price_points": [{"id": 7, "price": 4.99, "points": 300}]})";
+    std::vector<bool> paid;
+    for (const char* const button : {"Not now", "Buy"}) {  // nobody sells this
+        page.openPaymentDialog(7, offer, [&](const base::Value& payment) { paid.push_back(payment.has("payment_id")); });
+        platform->step(100);
+        platform->dialogs->press(button);
+        platform->step(1000);
+    }
+    EXPECT_THAT(paid, testing::ElementsAre(false, false));
+    EXPECT_THROW(platform->page->callGame("openPaymentDialogCallback", {}), std::runtime_error) << "a payment has one answer";
 }
 
 }  // namespace

@@ -252,6 +252,10 @@ TEST_F(WebSaleTest, ThePageSellsWhatThePaymentServiceOffers) {
     EXPECT_FALSE(popup.isOpen());
     page->callGame("openPaymentDialogCallback", {base::Value::record()});
     EXPECT_TRUE(offers().currencySale.available) << "the player has changed his mind";
+    world().nativeShell->showInAppProducts("HARD");
+    platform->step(2000);
+    popup.selectItem("purchase_btn2");
+    platform->step(2000);
     page->callGame("openPaymentDialogCallback", {base::Value::record({{"payment_id", 5}})});
     EXPECT_FALSE(offers().currencySale.available);
 }

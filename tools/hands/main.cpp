@@ -34,7 +34,8 @@ constexpr int longestTurn = 60;  // seconds of real time, for one of the game's
 
 class Hands {
 public:
-    explicit Hands(int seed) : random_(seed), platform_(debug::openHeadless(anyDevice())), surroundings_(std::in_place, *platform_) {
+    Hands(int seed, const std::string& device)
+        : random_(seed), platform_(debug::openHeadless(anyDevice(device))), surroundings_(std::in_place, *platform_) {
         begin();
     }
 
@@ -67,9 +68,10 @@ private:
         say("TROUBLE: %s", trouble.c_str());
     }
 
-    debug::Options anyDevice() {
+    debug::Options anyDevice(const std::string& wished) {
         debug::Options options;
-        options.device = *platform::DeviceProfile::named(anyOf<std::string>({"desktop", "android", "ios", "web"}));
+        const std::string any = anyOf<std::string>({"desktop", "android", "ios", "web"});
+        options.device = *platform::DeviceProfile::named(wished.empty() ? any : wished);
         options.device.speak(anyOf<std::string>({"en_US", "de_DE"}));
         options.height = 720 + upTo(240);
         return options;
@@ -322,11 +324,13 @@ private:
 
 int main(int count, char** words) {
     const int seed = count > 1 ? base::parseInt(words[1]) : 0, minutes = count > 2 ? base::parseInt(words[2]) : 30;
-    if (seed < 1 || minutes < 1 || count > 3) {
-        std::puts("Usage: hands SEED [MINUTES]    of the game's time, 30 if nothing is said");
+    const std::string device = count > 3 ? words[3] : "";
+    if (seed < 1 || minutes < 1 || count > 4 || (!device.empty() && !platform::DeviceProfile::named(device))) {
+        std::puts(
+            "Usage: hands SEED [MINUTES [DEVICE]]    of the game's time, 30 if nothing is said; on any device, or desktop, android, …");
         return 1;
     }
-    Hands hands(seed);
+    Hands hands(seed, device);
     hands.play(minutes * minute);
     std::printf("%d troubles\n", hands.troubles());
     return hands.troubles() > 0;

@@ -17,6 +17,7 @@ class SOMARequest : public base::Object {
 public:
     static std::shared_ptr<SOMARequest> fromJSON(const base::Value& json);
     base::Value toJSON() const;
+    bool isGift() const { return type == SOMARequestType::GIFT || type == SOMARequestType::MATERIALS; }  // for whoever accepts it
 
     SOMARequestType type = SOMARequestType::GENERIC;
     std::string requestID;             // the SDK's; replies name requests by it
