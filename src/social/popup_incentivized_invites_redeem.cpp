@@ -25,7 +25,8 @@ PopupIncentivizedInvitesRedeem::PopupIncentivizedInvitesRedeem(game::CorvaneCont
         {"btn_close"},
         {"btn_faq", [this] { PopupIncentivizedInvitesShare::openHelp(context_); }},
         {"s_incentivized_invites_redeem_btn", [this] { claim(); }},
-        {"s_incentivized_invites_btn_connect", [this] { connectForInvites(*this, base::guarded(this, [this] { initEveryTime(); })); }}};
+        {"s_incentivized_invites_btn_connect", [this] { connectForInvites(*this, base::guarded(this, [this] { initEveryTime(); })); },
+         [this] { return context_.mobileVersion; }}};
 }
 
 void PopupIncentivizedInvitesRedeem::initEveryTime() {

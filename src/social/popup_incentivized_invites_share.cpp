@@ -24,7 +24,8 @@ PopupIncentivizedInvitesShare::PopupIncentivizedInvitesShare(game::CorvaneContex
                  [this] {
                      if (mayClaim()) slideOutThenClose([&context = context_] { PopupIncentivizedInvitesRedeem::show(context); });
                  }},
-                {loginButton, [this] { connectForInvites(*this, base::guarded(this, [this] { initEveryTime(); })); }}};
+                {loginButton, [this] { connectForInvites(*this, base::guarded(this, [this] { initEveryTime(); })); },
+                 [this] { return context_.mobileVersion; }}};
 }
 
 const content::RedeemVO& PopupIncentivizedInvitesShare::offer(const game::CorvaneContext& context) {
@@ -52,7 +53,8 @@ void PopupIncentivizedInvitesShare::initEveryTime() {
     for (const auto& [text, name] : {std::pair{"s_incentivized_invites_title", reward},
                                      {"s_incentivized_invites_desc1", RedeemManager::inCapitals(reward)},
                                      {"s_incentivized_invites_desc3", reward}})
-        setTextField(text, base::replaceFirst(context_.systemContext.text(text), "{*reward*}", name));
+        if (clips::FindChild::byName(text, clip()))
+            setTextField(text, base::replaceFirst(context_.systemContext.text(text), "{*reward*}", name));
     setTextField(redeemButton, connect ? "s_incentivized_invites_friend_invite_connect" : redeemButton);
     if (auto* const button = clips::FindChild::byName(redeemButton, clip())) button->visible = connect || mayClaim();
     analytics::ZestBIEvents(context_.systemContext).logPopupInteraction("modal_shown", "incent_invite");

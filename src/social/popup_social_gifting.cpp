@@ -102,6 +102,7 @@ void PopupSocialGifting::showDays() {
     for (const auto& card : std::exchange(cards_, {})) card->removeFromParent();
     shown_.clear();
     std::vector<Day> days = this->days();
+    round_ = days.front().start;
     days.pop_back();
     const stage::Rect box = clip()->localBounds();
     double x = box.x + box.width / 2 - cardWidth * static_cast<double>(days.size()) / 2 - 4;
@@ -166,6 +167,7 @@ std::string PopupSocialGifting::timeUntil(std::int64_t moment) const {
 // A day that begins or ends gets another card.
 void PopupSocialGifting::countDown() {
     const std::vector<Day> all = days();
+    if (all.front().start != round_) return showDays();
     for (std::size_t i = 0; i < cards_.size(); ++i) {
         if (whenIs(all[i]) != shown_[i]) return showDays();
         if (shown_[i] != When::past)
@@ -194,11 +196,14 @@ void PopupSocialGifting::buy(const content::SocialGiftingVO& day, stage::Display
     store::PopupPurchasePrompt::show(context_, {.cost = content::ScalarUtil::buildScalarString(pack.cost.amount, pack.cost.uid),
                                                 .image = day.image,
                                                 .title = day.descr,
+                                                .description = "s_gifting_buy_desc",
+                                                .quantity = "1",
                                                 .purchase = base::guarded(this, buyNow)});
 }
 
 void PopupSocialGifting::collect() {
     const content::SocialGiftingVO& last = *days().back().row;
+    if (context_.scalarUtil->getScalar(last.uid) > 0) return;
     context_.scalarUtil->addScalar(last.scalar, 1, true);
     context_.scalarUtil->setScalar(last.uid, 1, true);
     analytics::ZestBIEvents(context_.systemContext).logCollectFinalSocialGift(last.collectionID + "_" + last.uid);

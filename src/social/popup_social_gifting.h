@@ -46,6 +46,7 @@ private:
 
     std::vector<std::shared_ptr<stage::Clip>> cards_;
     std::vector<When> shown_;
+    std::int64_t round_ = 0;  // when the calendar began that shows
     std::shared_ptr<reel::AnimList> clock_;
 };
 

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "assets/ui_factory.h"
+#include "reel/anim_control.h"
+#include "reel/tweens.h"
 #include "social/isocial_networks.h"
 #include "social/portrait.h"
 
@@ -58,6 +60,7 @@ void PopupSocialSelectFriends::initEveryTime() {
     all_ = false;
     byName(check, byName<stage::Container>(allButton, clip()))->visible = false;
     list_.show(context_, byName("mask_friendselector", clip()), shown, {.bar = {.offsetRight = 10}});
+    reel::Fade::make(*context_.animControl->attachAnimList(this, list_.container()), 0, 1, {.dur = 500});
     setDefaultButton(sendButton);
 }
 
