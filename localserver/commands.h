@@ -17,11 +17,13 @@ struct Content {
     std::vector<std::string> patches = {"patches/base.json"};  // the files that make it up
     // The rows of a sheet by uid, with lists as lists; the empty value without such a sheet.
     std::function<base::Value(std::string_view sheet)> sheet = [](std::string_view) { return base::Value(); };
-    std::function<base::Value()> world = [] { return base::Value(); };                             // "world.json": who else plays
+    std::function<base::Value()> world = [] { return base::Value(); };  // "world.json": who else plays
+    std::string testStoreReceipt = {};                                  // what the test store's purchases carry; "": it is closed
     std::function<std::string(const std::string& name)> picture = [](const auto&) { return ""; };  // a PNG file; "" when there is none
 };
 
-constexpr const char* creditedByOthers = "credited by others";  // a note: amounts by key, until the player's game hears of them
+constexpr const char* boughtBundles = "bundles_purchased_mobile";  // a note, and the player's value of this name from his login on
+constexpr const char* creditedByOthers = "credited by others";     // a note: amounts by key, until the player's game hears of them
 
 constexpr std::int64_t day = 24 * 3600 * 1000;
 

@@ -22,14 +22,15 @@ std::string proofOf(Records& records, const std::string& account, const std::str
     return end + "." + signedBy(records, "network key", end + " " + account);
 }
 
-// How many gifts somebody has sent and accepted, for a day from the first one on.
+// How many gifts somebody has sent and accepted, and from whom, for a day from the first one on.
 Value counts(Asked& asked, const std::string& account) {
     const Value known = asked.records.note(account, "gift counts");
-    return known["end"].toInt64() > asked.now ? known
-                                              : Value::record({{"end", asked.now + day}, {"accepted", 0}, {"sent", Value::record()}});
+    return known["end"].toInt64() > asked.now
+               ? known
+               : Value::record({{"end", asked.now + day}, {"accepted", 0}, {"sent", Value::record()}, {"givers", Value::record()}});
 }
 
-constexpr int mostAccepted = 20, mostSent = 1;  // to each friend
+constexpr int mostAccepted = 20, mostSent = 2;  // to each friend: one of one's own accord, and one in answer
 
 std::string accountInfo(Asked& asked, const std::string& account) {
     const Value known = counts(asked, account);
@@ -70,7 +71,7 @@ Value reply(Asked& asked, const std::string& account, const Value& ids, bool acc
         const std::string sender = request["sender"].text(), item = request["requestTypeSpecificID"].text();
         if (accept && type != Request::staffing) {
             if (known["accepted"].toInt() >= mostAccepted) continue;
-            known.set("accepted", known["accepted"].toInt() + 1);
+            known.set("accepted", known["accepted"].toInt() + 1).set("givers", known["givers"].copy().set(sender, true));
         }
         if (accept && type == Request::staffing) help(asked, sender, request["requestTypeUID"].text(), account);
         box.mutableEntries().erase(id.text());
@@ -135,7 +136,10 @@ Value networkSend(Asked& asked) {
             if (sent[friendId].toInt() >= mostSent) continue;
             sent.set(friendId, sent[friendId].toInt() + 1);
         }
-        sendRequest(asked, account, friendId, type, asked.text("item"));
+        // Friends of the world give once a day: else each gift would be the answer to another one.
+        const bool hasGiven = type == Request::gift && known["givers"].has(friendId);
+        if (!hasGiven || !asked.records.secretOf(friendId).empty()) sendRequest(asked, account, friendId, type, asked.text("item"));
+        if (type == Request::gift) known.set("givers", known["givers"].copy().set(friendId, true));
         complete.push(recipient);
     }
     asked.records.setNote(account, "gift counts", known.set("sent", sent));

@@ -45,6 +45,8 @@ Content packagedContent(const platform::Files& files) {
             base::guard("world.json", [&] { *world = base::parseJson(*text); });
         return *world;
     };
+    if (const auto text = files.read(platform::Folder::package, "config-app.json"))
+        base::guard("config-app.json", [&] { content.testStoreReceipt = base::parseJson(*text)["testStoreReceipt"].text(); });
     content.picture = [&files](const std::string& name) {
         return files.read(platform::Folder::package, "deploy_ipad1/images/" + name + ".png").value_or("");
     };

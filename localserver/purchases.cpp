@@ -21,10 +21,10 @@ struct Sale {
     std::string order{};  // "" for the test store, whose purchases are told apart by their commands
 };
 
-// The test store is always open, and nothing is charged there. The store of the phones signs what it has sold.
+// Nothing is charged in the test store. The store of the phones signs what it has sold.
 std::optional<Sale> readReceipt(Asked& asked) {
     const std::string vendor = asked.text("vendorKey"), receipt = asked.text("receipt");
-    if (vendor == "mockStore" && receipt == "validReceipt")
+    if (vendor == "mockStore" && !receipt.empty() && receipt == asked.content.testStoreReceipt)
         return Sale{base::parseJson(asked.text("extraParams"))["productId"].text(), asked.now};
     if (vendor != "googleV3") return {};
     const Value parts = base::parseJson(receipt);
@@ -62,10 +62,13 @@ Value verifyReceipt(Asked& asked) {
         for (const Value& item : row["reward"].items()) {
             Reward reward(item.text());
             if (std::exchange(first, false)) reward.amount = amountOf(asked, row, reward.amount, sale->time);
-            if (const Value& bundle = bundles[reward.key]; bundle.isNone())
+            if (const Value& bundle = bundles[reward.key]; bundle.isNone()) {
                 asked.credit(asked.player, reward.key, reward.amount);
-            else
+            } else {
                 credit(asked, asked.player, bundle["reward"]);
+                const std::string bought = asked.records.note(asked.player, boughtBundles).text();
+                asked.records.setNote(asked.player, boughtBundles, (bought.empty() ? "" : bought + ",") + reward.key);
+            }
             const std::string name = reward.key == "ps_special_tokens" ? "specialTokens" : reward.key;
             asked.records.post(asked.player, "transactions", Value::record({{name, reward.amount}}));
         }

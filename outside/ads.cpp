@@ -98,20 +98,7 @@ void Ads::drawClock() {
     const double size = 104, right = world_.platform.stage->stageWidth() - 32;
     clock_->removeChildren();
     clock_->drawing.clear();
-    const auto cross = [&](double x) {
-        const auto button = paint::button("btn_close", {x, 32, size, size}, 0x000000, size / 2, [this] { close(); });
-        button->drawing.clear();
-        button->drawing.ellipse({0, 0, size, size}, 0x000000, 0.55);
-        for (const double turn : {45.0, -45.0}) {
-            const auto bar = stage::Shape::make();
-            bar->drawing.rectangle({-30, -5, 60, 10}, 0xffffff, 1, 5);
-            bar->x = bar->y = size / 2;
-            bar->rotation = turn;
-            button->addChild(bar);
-        }
-        clock_->addChild(button);
-    };
-    if (secondsLeft_ == 0 || film_) cross(right - size);
+    if (secondsLeft_ == 0 || film_) clock_->addChild(paint::cross({right - size, 32, size, size}, [this] { close(); }));
     const std::string words = secondsLeft_ > 0 ? (film_ ? world_.say("Reward in") + " "s : ""s) + std::to_string(secondsLeft_)
                               : film_          ? world_.say("The reward is yours")
                                                : ""s;

@@ -1,6 +1,5 @@
 #include "outside/networks.h"
 
-#include "base/has.h"
 #include "outside/people.h"
 #include "platform/game_function.h"
 
@@ -41,14 +40,23 @@ Value::List resultsOf(std::string_view function, int networks, const Value& news
 }  // namespace
 
 const std::map<std::string, Networks::Handler, std::less<>> Networks::handlers = {
-    {"openSession", &Networks::open},           {"openFacebookSession", &Networks::openFacebook},
-    {"openGameCenterSession", &Networks::open}, {"closeSession", &Networks::close},
-    {"closeFacebookSession", &Networks::close}, {"closeGameCenterSession", &Networks::close},
-    {"getCurrentUser", &Networks::currentUser}, {"getFriends", &Networks::friends},
-    {"getUsersByIDs", &Networks::usersByIds},   {"getUserPhotoThumbnail", &Networks::photo},
-    {"getRequests", &Networks::requests},       {"replyRequests", &Networks::reply},
-    {"sendRequest", &Networks::send},           {"unlockAchievement", &Networks::unlockAchievement},
-    {"publishActivity", &Networks::nothing},    {"setIDMappingConflictResolution", &Networks::nothing},
+    {"openSession", &Networks::open},
+    {"openFacebookSession", &Networks::openFacebook},
+    {"openGameCenterSession", &Networks::open},
+    {"closeSession", &Networks::close},
+    {"closeFacebookSession", &Networks::close},
+    {"closeGameCenterSession", &Networks::close},
+    {"getCurrentUser", &Networks::currentUser},
+    {"getFriends", &Networks::friends},
+    {"getUsersByIDs", &Networks::usersByIds},
+    {"getUserPhotoThumbnail", &Networks::photo},
+    {"getRequests", &Networks::requests},
+    {"replyRequests", &Networks::reply},
+    {"sendRequest", &Networks::send},
+    {"unlockAchievement", &Networks::unlockAchievement},
+    {"viewAchievements", &Networks::viewAchievements},
+    {"publishActivity", &Networks::nothing},
+    {"setIDMappingConflictResolution", &Networks::nothing},
 };
 
 Networks::~Networks() {
@@ -208,12 +216,12 @@ void Networks::send(const Asked& asked) {
 }
 
 void Networks::unlockAchievement(const Asked& asked) {
-    const Value& key = asked.arguments[1];
-    Value earned = world_.kept().get("achievements");
-    if (!base::has(earned.items(), key)) {
-        world_.kept().set("achievements", earned.push(key));
-        notices_.show(world_.say("Achievement") + ": " + world_.say(world_.people["achievements"][key.textView()]));
-    }
+    achievements_.unlock(asked.arguments[1]);
+    asked.say(success);
+}
+
+void Networks::viewAchievements(const Asked& asked) {
+    achievements_.show();
     asked.say(success);
 }
 

@@ -4,7 +4,7 @@
 #include <set>
 #include <string>
 
-#include "outside/notices.h"
+#include "outside/achievements.h"
 
 namespace outside {
 
@@ -15,7 +15,7 @@ namespace outside {
 // names the number, and "retrieveResult" hands them to the function that it brings.
 class Networks : public Half {
 public:
-    Networks(World& world, Notices& notices) : world_(world), notices_(notices) {}
+    Networks(World& world, Achievements& achievements) : world_(world), achievements_(achievements) {}
     ~Networks() override;
 
     base::Value call(std::string_view function, const base::Value::List& arguments) override;
@@ -42,6 +42,7 @@ private:
     void reply(const Asked& asked);
     void send(const Asked& asked);
     void unlockAchievement(const Asked& asked);
+    void viewAchievements(const Asked& asked);
     void nothing(const Asked& asked) { asked.say(0); }
 
     void begin(const std::string& id, std::string function, base::Value::List arguments);
@@ -54,7 +55,7 @@ private:
     static constexpr const char* sessionKey = "facebook";  // "in", or "out" after signing out: then the network doesn't ask again
 
     World& world_;
-    Notices& notices_;
+    Achievements& achievements_;
     std::string server_;
     std::set<int> open_;                                // sessions
     std::map<std::string, base::Value::List> results_;  // by the number of the call

@@ -37,6 +37,21 @@ std::shared_ptr<stage::Container> button(std::string_view label, const stage::Re
     return result;
 }
 
+std::shared_ptr<stage::Container> cross(const stage::Rect& area, const std::function<void()>& tapped) {
+    auto result = button("btn_close", area, 0x000000, area.width / 2, tapped);
+    result->drawing.clear();
+    result->drawing.ellipse({0, 0, area.width, area.height}, 0x000000, 0.55);
+    for (const double turn : {45.0, -45.0}) {
+        const auto bar = stage::Shape::make();
+        bar->drawing.rectangle({-30, -5, 60, 10}, 0xffffff, 1, 5);
+        bar->x = area.width / 2;
+        bar->y = area.height / 2;
+        bar->rotation = turn;
+        result->addChild(bar);
+    }
+    return result;
+}
+
 std::shared_ptr<stage::Container> picture(const platform::Platform& platform, const std::string& name, const stage::Rect& area,
                                           bool round) {
     auto result = stage::Container::make(name);

@@ -29,6 +29,8 @@ std::shared_ptr<stage::Container> button(std::string_view name, const stage::Rec
 std::shared_ptr<stage::Container> button(std::string_view label, const stage::Rect& area, stage::Argb colour, double corner,
                                          const Words& how, const std::function<void()>& tapped);
 
+std::shared_ptr<stage::Container> cross(const stage::Rect& area, const std::function<void()>& tapped);  // to close something
+
 // A picture of the package, round if wanted; empty where there is none.
 std::shared_ptr<stage::Container> picture(const platform::Platform& platform, const std::string& name, const stage::Rect& area,
                                           bool round = false);

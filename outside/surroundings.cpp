@@ -15,6 +15,7 @@ Surroundings::Surroundings(platform::Platform& platform) : world(platform) {
     if (!platform.device.isPhone()) return;
     phone.emplace(world);
     notices.emplace(world, *phone);
+    achievements.emplace(world, *notices);
     platform.extensions.add("com.valtara.extensions.device", [this](auto) {
         auto device = std::make_shared<Device>(world, *phone);
         phone->listener = device;
@@ -29,7 +30,7 @@ Surroundings::Surroundings(platform::Platform& platform) : world(platform) {
         if (const auto ads = ads_.lock()) ads->call("showInterstitial", {});
     };
     if (phone->isAndroid()) platform.extensions.add("com.zestoria.billing", [this](auto) { return std::make_shared<Billing>(world); });
-    platform.extensions.add("com.orbelle.soma", [this](auto) { return std::make_shared<Networks>(world, *notices); });
+    platform.extensions.add("com.orbelle.soma", [this](auto) { return std::make_shared<Networks>(world, *achievements); });
     platform.extensions.add("com.zestoria.push", [this](auto) { return std::make_shared<Push>(world, *phone, *notices); });
     platform.extensions.add("com.zestoria.attribution", [](auto) { return std::make_shared<Attribution>(); });
     platform.extensions.add("com.zestoria.share", [this](auto) { return std::make_shared<Share>(world); });

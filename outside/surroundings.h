@@ -1,5 +1,5 @@
 #pragma once
-#include "outside/notices.h"
+#include "outside/achievements.h"
 
 namespace outside {
 
@@ -10,6 +10,7 @@ public:
     World world;
     std::optional<Phone> phone;  // none on computers and in pages
     std::optional<Notices> notices;
+    std::optional<Achievements> achievements;
 
 private:
     std::weak_ptr<platform::Extension> ads_;  // the latest opening

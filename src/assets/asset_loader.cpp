@@ -107,6 +107,11 @@ void AssetLoader::drawLetters(const stage::Container& clip) {
     for (const auto& each : letters.found) workers_.add([each] { static_cast<const stage::Pixels&>(*each).unpack(); });
 }
 
+void AssetLoader::beside(std::function<void()> work, platform::Workers::Then then) {
+    workers_.add(std::move(work), std::move(then));
+    wake();
+}
+
 void AssetLoader::showAgain(const std::shared_ptr<stage::Pixels>& picture, const base::Hold& ready) {
     memory_.stay(*picture);
     if (!picture->packed()) return;

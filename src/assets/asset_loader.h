@@ -42,6 +42,8 @@ public:
     void unpack(const std::vector<std::string>& symbols);
     // The letters of all texts of a clip, likewise, when it stands where it will show and has its words.
     void drawLetters(const stage::Container& clip);
+    // What was fetched by somebody else is read beside the game, too. `work` must not write to the log; `then` hears what it has thrown.
+    void beside(std::function<void()> work, platform::Workers::Then then);
     // A picture that was loaded before shows again: it stays as long as the screen does. Let go of `ready` when it is there.
     void showAgain(const std::shared_ptr<stage::Pixels>& picture, const base::Hold& ready);
     void beginScreen() { memory_.beginScreen(); }  // what is loaded from here on is for another one

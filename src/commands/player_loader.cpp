@@ -191,12 +191,16 @@ void PlayerLoader::add(std::string_view key, const base::Value& amount) {
     });
 }
 
-// What was paid for may be several offers at once. Each gives what it promised, also when it is over by now.
+// What was paid for may be several offers at once. Each gives what it promised, also when it is over by now, and is sold only once.
 void PlayerLoader::grantBundles(const base::Value& message) {
-    for (const auto& [uid, amount] : message.entries())
-        if (base::parseInt(amount.text()) > 0)
-            for (const std::string& item : metaData_.get<content::MobileBundlesVO>(uid).reward)
-                if (const auto parts = base::split(item, "*"); parts.size() == 2) add(parts[1], parts[0]);
+    constexpr const char* boughtBundles = "bundles_purchased_mobile";
+    for (const auto& [uid, amount] : message.entries()) {
+        if (base::parseInt(amount.text()) <= 0) continue;
+        for (const std::string& item : metaData_.get<content::MobileBundlesVO>(uid).reward)
+            if (const auto parts = base::split(item, "*"); parts.size() == 2) add(parts[1], parts[0]);
+        const std::string bought = values_.getPlayerString(boughtBundles);
+        values_.setPlayerString(boughtBundles, (bought.empty() ? "" : bought + ",") + uid);
+    }
 }
 
 void PlayerLoader::handleDeltas(const base::Value& messages) {

@@ -253,9 +253,11 @@ const Rule rules[] = {
 
     {"NewspaperLand", "image_name", Entry::names, {"Assets"}},
     {"NewspaperTab", "type", Entry::word, {"BUNDLE", "POWERUP", "UPGRADE", "GOAL"}},
-    {"BulletinBoard", "type", Entry::word, {"Announcement", "Promotion"}},
+    {"BulletinBoard", "type", Entry::word, {"Announcement", "Promotion", "Item"}},
+    {"BulletinBoard", "action", Entry::word, {"buy", "socialGifting"}},
+    {"BulletinBoard", "item_category", Entry::word, {"s_bulletinboard_appliance", "s_bulletinboard_powerup", "s_bulletinboard_pi"}},
     {"BulletinBoard", "image", Entry::names, {"Assets"}},
-    {"BulletinBoard", "item_id", Entry::names, {"PowerUps"}},
+    {"BulletinBoard", "item_id", Entry::names, {"PowerUps", "Machine", "Ingredient"}},
 
     {"Gifts", "scalar", Entry::names, {"PlayerScalar", "PowerUps"}},
     {"StrangerGifting", "character_portrait", Entry::names, {"Assets"}},

@@ -4,10 +4,13 @@
 #include <cctype>
 #include <stdexcept>
 
+#include "assets/asset_groups.h"
+#include "assets/simple_assets.h"
 #include "commands/player_values.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
 #include "content/rows/platform_rows.h"
+#include "content/zest_const.h"
 #include "debug/level_jump.h"
 #include "game/corvane_context.h"
 #include "guide/popup_collections_tips.h"
@@ -60,15 +63,40 @@ void endLevel(World& game, std::size_t stars) {
 
 void reachGate(World& game, const char* gate) { game.playerDataPersistence->setPlayerScalar(gate, map::Locations::STATUS_JUST_UNLOCKED); }
 
-// With the player at this rank; 0: not among the best.
+// Some friends, whom the game would know from a network. Their faces have to be loaded first.
+struct ExampleFriend {
+    const char *id, *name, *portrait;
+};
+constexpr ExampleFriend exampleFriends[] = {
+    {"10006945610009911", "Aiko Tanabe", "img_friend_01"},    {"10000848904299600", "Mateo Quispe", "img_friend_02"},
+    {"10001655864004651", "Wanjiru Kamau", "img_friend_03"},  {"10001511989530840", "Priya Raman", "img_friend_05"},
+    {"10007354846504794", "Callum Fraser", "img_friend_06"},  {"10004230842813327", "Leila Haddad", "img_friend_07"},
+    {"10001041205381670", "Elżbieta Nowak", "img_friend_09"}, {"10009950695560367", "João Ferreira", "img_friend_10"},
+    {"10001090697104809", "Mei-Ling Chow", "img_friend_11"},  {"10009792725505968", "Dmitri Sokolov", "img_friend_14"}};
+
+void withFriends(World& game, std::function<void()> show) {
+    std::vector<std::string> portraits;
+    for (const ExampleFriend& one : exampleFriends) portraits.emplace_back(one.portrait);
+    game.assetGroups->loadAssets(portraits, [&game, show = std::move(show)] {
+        for (const ExampleFriend& one : exampleFriends)
+            game.assetHash->putBitmapData(content::ZestConst::FB_PROFILE_IMG_KEY_PREFIX + std::string(one.id),
+                                          game.assetHash->getBitmapData(one.portrait));
+        show();
+    });
+}
+
+// With the player at this rank, who may be below the best ten.
 social::LeaderboardModel::Board exampleBoard(const World& game, int ownRank) {
-    social::LeaderboardModel::Board board{
-        .row = game.metaData->all<content::LeaderboardVO>().front(), .ownScore = "1480", .ownRank = ownRank, .playerId = "me"};
-    constexpr const char* names[] = {"Aiko Tanabe",    "Mateo Quispe", "Wanjiru Kamau", "Elżbieta Nowak", "João Ferreira",
-                                     "Dmitri Sokolov", "Defne Öztürk", "Mei-Ling Chow", "Niamh O'Dowd",   "Tane Parata"};
-    for (int rank = 1; rank <= 10; ++rank)
-        board.players.push_back(
-            {rank == ownRank ? "me" : "", rank == ownRank ? "You" : names[rank - 1], rank, std::to_string(2500 - 150 * rank)});
+    social::LeaderboardModel::Board board{.row = game.metaData->all<content::LeaderboardVO>().front(), .playerId = "me"};
+    const auto scoreAt = [](int rank) { return std::to_string(2500 - 150 * rank); };
+    for (int rank = 1; const ExampleFriend& one : exampleFriends) {
+        if (rank != ownRank) board.players.push_back({one.id, one.name, rank, scoreAt(rank)});
+        ++rank;
+    }
+    const bool isWinner = ownRank <= static_cast<int>(std::size(exampleFriends));
+    board.ownScore = scoreAt(ownRank);
+    board.ownRank = isWinner ? ownRank : 0;
+    board.players.insert(isWinner ? board.players.begin() + ownRank - 1 : board.players.end(), {"me", "You", ownRank, board.ownScore});
     return board;
 }
 
@@ -86,13 +114,16 @@ constexpr Example examples[] = {
      [](World& game) { social::PopupFacebookConnectFeedback::show(game, social::PopupFacebookConnectFeedback::LOGIN_SUCCESS); }},
     {"PopupIncentivizedInvitesSuccess", false,
      [](World& game) {
-         social::PopupIncentivizedInvitesSuccess::show(game, {{.senderId = "10006945610009911",
-                                                               .receiverId = game.systemContext.playerId,
-                                                               .scalar = "40*ps_hardCash",
-                                                               .type = "rdm_incentive_invite"}});
+         withFriends(game, [&game] {
+             social::PopupIncentivizedInvitesSuccess::show(game, {{.senderId = exampleFriends[0].id,
+                                                                   .receiverId = game.systemContext.playerId,
+                                                                   .scalar = "40*ps_hardCash",
+                                                                   .type = "rdm_incentive_invite"}});
+         });
      }},
-    {"PopupLeaderboard", false, [](World& game) { social::PopupLeaderboard::show(game, exampleBoard(game, 7)); }},
-    {"PopupLeaderboardLooser", false, [](World& game) { social::PopupLeaderboardLooser::show(game, exampleBoard(game, 0)); }},
+    {"PopupLeaderboard", false,
+     [](World& game) { withFriends(game, [&game] { social::PopupLeaderboard::show(game, exampleBoard(game, 7)); }); }},
+    {"PopupLeaderboardLooser", false, [](World& game) { social::PopupLeaderboardLooser::show(game, exampleBoard(game, 14)); }},
     {"PopupLeaderboardWinner", false, [](World& game) { social::PopupLeaderboardWinner::show(game, exampleBoard(game, 2)); }},
     {"PopupLevelFail", true, [](World& game) { endLevel(game, 0); }},
     {"PopupLevelGoals", true, levels::showGoals},
@@ -111,8 +142,8 @@ constexpr Example examples[] = {
      }},
     {"PopupPassedFriend", false,
      [](World& game) {
-         game.highScores->passedFriendFBId = "10006945610009911";
-         social::PopupPassedFriend::show(game);
+         game.highScores->passedFriendFBId = exampleFriends[0].id;
+         withFriends(game, [&game] { social::PopupPassedFriend::show(game); });
      }},
     {"PopupPause", true, levels::PopupPause::show},
     {"PopupPlayerFrustration", true, [](World& game) { levels::PopupPlayerFrustration::show(game); }},

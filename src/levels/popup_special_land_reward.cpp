@@ -6,7 +6,7 @@
 namespace levels {
 
 PopupSpecialLandReward::PopupSpecialLandReward(game::CorvaneContext& context)
-    : Popup(context, {.id = "popup_special_ticket_purchase", .clip = "popup_leaderboard_winner"}) {
+    : Popup(context, {.id = "popup_special_ticket_purchase", .clip = "popup_special_land_prizes"}) {
     buttons_ = {{"btn_close", [this] { claim(); }}, {"btn_claim", [this] { claim(); }}};
 }
 

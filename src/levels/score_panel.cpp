@@ -10,6 +10,7 @@
 #include "screens/ui_gift_icon_base.h"
 #include "screens/ui_portrait_loader_base.h"
 #include "shell/inative_shell.h"
+#include "social/invite_tab_component.h"
 #include "social/isocial_networks.h"
 
 namespace levels {
@@ -87,15 +88,18 @@ void ScorePanel::show(stage::Container& popupClip) {
         y += row.height() + gap;
     }
     if (!rows_.empty()) clips::ViewUtils::showChild(rows_.back()->clip.get(), "highscore_divider", false);
-    clips::ViewUtils::showChild(&popupClip, invite, false);  // nobody can be asked yet
+    const bool hasRoom = rows_.size() < places;
     const bool anyGift = std::ranges::any_of(rows_, [](const auto& row) { return row->gift && row->gift->canSendGift(); });
-    clips::ViewUtils::showChild(&popupClip, sendAll, anyGift && rows_.size() == places);
-    if (anyGift && rows_.size() == places) popup_.connectButton(sendAll);
+    for (const auto& [button, shown] : {std::pair{invite, hasRoom}, {sendAll, anyGift && !hasRoom}}) {
+        clips::ViewUtils::showChild(&popupClip, button, shown);
+        if (shown) popup_.connectButton(button);
+    }
 }
 
 void ScorePanel::clear() { rows_.clear(); }
 
 void ScorePanel::selectItem(std::string_view button) {
+    if (button == invite) return social::inviteFriends(context_);
     if (button != sendAll) return;
     for (const auto& row : rows_)
         if (row->gift && row->gift->canSendGift()) row->gift->sendingGift();

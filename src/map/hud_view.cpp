@@ -13,6 +13,7 @@
 #include "content/rows/level_rows.h"
 #include "content/scaling.h"
 #include "content/timed_resources.h"
+#include "frame/clock.h"
 #include "frame/gtimer_manager.h"
 #include "frame/sound_control.h"
 #include "frame/timer_util.h"
@@ -78,6 +79,9 @@ void HUDView::connect() {
     bus.addKeyListener(frame::GTimerManager::timeUpdateSecond, base::on<&HUDView::update>(this));
     bus.addKeyListener("map.location.changed", base::on<&HUDView::showLand>(this));
     bus.addKeyListener("popup_closed", base::on<&HUDView::popupClosed>(this));
+    // There is room for more energy, once all have heard of it.
+    bus.addKeyListener("suppliesStoragePurchased",
+                       [this](const auto&, const auto&) { context_.clock->schedule(base::on<&HUDView::connectCounters>(this), 0); });
 
     content::EnergyRegenerationModel& boost = *context_.energyRegenerationModel;
     boost.shown = [this](const content::PowerUpsVO&) { update(); };

@@ -1,4 +1,5 @@
 #pragma once
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -6,15 +7,17 @@
 
 namespace content {
 struct BulletinBoardVO;
-}
+struct PowerUpsVO;
+}  // namespace content
 
 namespace newspaper {
 
-// The bulletin board: what there is to announce, and what is on offer. On the web one can leaf through both.
+// The bulletin board: what there is to announce, what is on offer, and a shelf. On the web one can leaf through the pictures.
 class NewspaperEventHandler : public screens::Popup<NewspaperEventHandler> {
 public:
     explicit NewspaperEventHandler(game::CorvaneContext& context);
     std::vector<std::string> getAssetList() override;
+    void selectRowData(const content::BaseVO& item, stage::DisplayObject& source) override;  // it is sold from the picture or the card
 
 private:
     using Notes = std::vector<const content::BulletinBoardVO*>;
@@ -23,13 +26,23 @@ private:
     void initEveryTime() override;
     bool pressOwnButton(std::string_view name) override;
     Notes find(std::string_view type) const;
+
     void pin(const char* picture, const char* dots, const Notes& notes);
     void turnTo(const char* picture, const char* dots, const Notes& notes, std::size_t number);
-    void showDownloads(const content::BulletinBoardVO& note);
+    void connectPicture(const char* picture, const content::BulletinBoardVO& note);
+    const content::PowerUpsVO* itemOf(const content::BulletinBoardVO& note) const;  // that it sells; null: none
     void followAnnouncement();
 
+    void showDownloads();
+    void fillShelf();
+    void panShelf(double way);
+    void removeCard(stage::DisplayObject& card);
+
     Notes announcements_, promotions_;
-    std::size_t announcement_ = 0;  // that shows
+    std::size_t announcement_ = 0;       // that shows
+    std::string appleUrl_, androidUrl_;  // the newest that any note has named
+    std::shared_ptr<stage::Container> shelf_;
+    int slots_ = 0;  // places on the shelf that are taken
 };
 
 }  // namespace newspaper

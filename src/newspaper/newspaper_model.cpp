@@ -2,9 +2,12 @@
 
 #include <algorithm>
 
+#include "assets/asset_groups.h"
 #include "content/meta_data.h"
+#include "content/rows/kitchen_rows.h"
 #include "content/rows/level_rows.h"
 #include "content/rows/newspaper_rows.h"
+#include "content/rows/rule_rows.h"
 #include "game/corvane_context.h"
 #include "map/locations.h"
 #include "shell/inative_shell.h"
@@ -15,11 +18,27 @@ using content::LandVO;
 using content::NewspaperLandVO;
 using content::NewspaperTipsVO;
 
+void NewspaperModel::connect() {
+    context_.assetGroups->game.newspaperImages = [this] { return boardImages(); };
+}
+
+// Of what lies on the shelf of the bulletin board.
+std::vector<std::string> NewspaperModel::boardImages() const {
+    std::vector<std::string> images;
+    for (const auto* const note : context_.metaData->all<content::BulletinBoardVO>()) {
+        if (note->type != "Item") continue;
+        if (note->itemCategory == "s_bulletinboard_appliance")
+            images.push_back(context_.metaData->get<content::MachineVO>(note->itemId).imagePath);
+        if (note->itemCategory == "s_bulletinboard_powerup")
+            images.push_back(context_.metaData->get<content::PowerUpsVO>(note->itemId).image);
+    }
+    return images;
+}
+
 // The bar over the map asks each second; the log hears of changes.
 bool NewspaperModel::canPopupBeShown() const {
     const bool enabled = context_.metaData->getConstantsBoolean("c_newspaper_flag");
-    const bool reached =
-        context_.mapLocations->highestLevel() >= context_.metaData->getConstantsNumber("c_newspaper_unlock_lvl", 4);
+    const bool reached = context_.mapLocations->highestLevel() >= context_.metaData->getConstantsNumber("c_newspaper_unlock_lvl", 4);
     const bool free = !context_.nativeShell->game.isTutorialShowing();
     const auto word = [](bool value) { return value ? "true" : "false"; };
     const std::string answer =
@@ -34,8 +53,10 @@ const NewspaperTipsVO* NewspaperModel::getTipAndTricksItem() const {
     return tips.empty() ? nullptr : tips[static_cast<std::size_t>(context_.platform->random->next() * static_cast<double>(tips.size()))];
 }
 
+const LandVO* NewspaperModel::getCurrentLandName() const { return context_.mapLocations->getLocationByLevel(context_.maxLevel); }
+
 const LandVO* NewspaperModel::getNextLandName() const {
-    const LandVO* const land = context_.mapLocations->getLocationByLevel(context_.maxLevel);
+    const LandVO* const land = getCurrentLandName();
     return land ? context_.mapLocations->findNextLocationByLandName(*land) : nullptr;
 }
 

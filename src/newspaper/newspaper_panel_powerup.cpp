@@ -2,13 +2,13 @@
 
 #include "analytics/in_game_bi_tracking.h"
 #include "base/numbers.h"
+#include "base/text.h"
 #include "clips/find_child.h"
 #include "content/meta_data.h"
 #include "content/power_ups.h"
 #include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
 #include "kitchen/rules/power_up_shop.h"
-#include "map/locations.h"
 #include "store/packs.h"
 
 namespace newspaper {
@@ -18,7 +18,8 @@ using clips::FindChild::byName;
 NewspaperPanelPowerup::NewspaperPanelPowerup(screens::ClipEventHandler& paper)
     : UITabWindowBase(paper),
       powerUp_(context_.metaData->find<content::PowerUpsVO>(context_.metaData->getConstantsString("c_newspaper_powerup", "pu_patience"))) {
-    for (const char* const button : {"info_btn", "purchase_btn"}) buttons_.push_back({button, [this] { offer(); }, [this] { return isSold(); }});
+    for (const char* const button : {"info_btn", "purchase_btn"})
+        buttons_.push_back({button, [this] { offer(); }, [this] { return isSold(); }});
 }
 
 std::vector<std::string> NewspaperPanelPowerup::getAssetList() {
@@ -43,17 +44,22 @@ void NewspaperPanelPowerup::initEveryTime() {
 // What it is, or from which level on it is sold.
 std::string NewspaperPanelPowerup::describe() const {
     if (isSold()) return powerUp_->type == "boost" ? "s_bazaar_boosts_tab" : "s_bazaar_powerups_tab";
-    const auto& needed = powerUp_->unlockRequirement;
-    const int level = needed.empty() ? -1 : context_.mapLocations->getLevelSeqById(content::ScalarUtil::splitScalarString(needed[0]).uid);
-    return level < 0 ? "" : context_.metaData->getStringValue("s_newspaper_powerup") + " " + std::to_string(level);
+    if (powerUp_->unlockRequirement.empty()) return "";
+    constexpr std::size_t letters = 3;  // "land001_lvl0003": 0003
+    const content::Scalar needed = content::ScalarUtil::splitScalarString(powerUp_->unlockRequirement[0]);
+    const auto parts = base::split(needed.uid, "_");
+    const std::string level = needed.uid == "highest_level"                   ? base::numberToText(needed.amount)
+                              : parts.size() > 1 && parts[1].size() > letters ? parts[1].substr(letters)
+                                                                              : "";
+    return level.empty() ? "" : context_.metaData->getStringValue("s_newspaper_powerup") + " " + level;
 }
 
 // The sale may have begun or ended since the paper opened.
 void NewspaperPanelPowerup::offer() {
     initEveryTime();
     kitchen::sellPowerUp(context_, *powerUp_, [&context = context_, powerUp = powerUp_] {
-        const content::Scalar cost = content::ScalarUtil::splitScalarString(
-            content::effectivePrice(*powerUp, content::isPowerUpBoosterSaleAvailable(context)));
+        const content::Scalar cost =
+            content::ScalarUtil::splitScalarString(content::effectivePrice(*powerUp, content::isPowerUpBoosterSaleAvailable(context)));
         analytics::InGameBITracking(context.systemContext)
             .trackNewsPaperEvents("boost", "purchase_powerup", "money",
                                   {.subtype = powerUp->uid, .currency = cost.uid, .amount = base::toInt32(cost.amount)});

@@ -18,23 +18,30 @@ using clips::FindChild::byName;
 using content::UpgradeSetVO;
 
 NewspaperPanelUpgrade::NewspaperPanelUpgrade(screens::ClipEventHandler& paper) : UITabWindowBase(paper) {
-    const auto isOpen = [this] { return context_.locationRow() && context_.mapLocations->findHighestUnlockedLevel(*context_.locationRow()); };
-    buttons_ = {{"s_upgrade", [this] { buy(); }, [this] { return isSoldHere(); }}, {"s_more_options", [this] { showStore(); }, isOpen}};
+    buttons_ = {{"s_upgrade", [this] { buy(); }, [this] { return isSoldHere(); }},
+                {"s_more_options", [this] { showStore(); }, [this] { return isLandOpen(); }}};
 }
 
+bool NewspaperPanelUpgrade::isLandOpen() const {
+    return context_.locationRow() && context_.mapLocations->findHighestUnlockedLevel(*context_.locationRow());
+}
+
+// Whoever only looks at a land that is still shut gets on in his own.
 NewspaperPanelUpgrade::Sets NewspaperPanelUpgrade::sets() const {
-    Sets all = store::upgradeSetsOf(context_, "MACHINE");
-    const Sets ingredients = store::upgradeSetsOf(context_, "INGREDIENT");
+    const auto* const land = isLandOpen() ? context_.locationRow() : context_.mapLocations->getLocationByLevel(context_.currLevel);
+    Sets all = store::upgradeSetsOf(context_, "MACHINE", land);
+    const Sets ingredients = store::upgradeSetsOf(context_, "INGREDIENT", land);
     all.insert(all.end(), ingredients.begin(), ingredients.end());
     return all;
 }
 
 std::vector<std::string> NewspaperPanelUpgrade::getAssetList() { return store::picturesOf(context_, sets()); }
 
-// Machines help against the clock, ingredients bring more from each guest.
+// Machines help against the clock and where guests order what they want, ingredients bring more from each guest.
 const UpgradeSetVO* NewspaperPanelUpgrade::recommend() const {
     const content::LevelsVO* const level = context_.levelRow();
-    const std::string_view wanted = level && level->limitType == "timer" ? "MACHINE" : "INGREDIENT";
+    const std::string_view wanted =
+        level && (level->limitType == "timer" || (level->limitType == "order" && !level->orders.empty())) ? "MACHINE" : "INGREDIENT";
     Sets found = sets();
     std::erase_if(found, [this](const auto* set) { return !store::nextUpgradeOf(context_, *set) || !store::isUnlocked(context_, *set); });
     const auto others = std::ranges::stable_partition(found, [&](const auto* set) { return set->type == wanted; });
@@ -79,6 +86,7 @@ void NewspaperPanelUpgrade::showNone(stage::Clip& info) {
 
 // It stays with the same machine: the next step may be worth having, too.
 void NewspaperPanelUpgrade::buy() {
+    if (!set_ || !store::nextUpgradeOf(context_, *set_)) return context_.log->info(".purchseUpgrade: Player has this item", this);
     if (!isSoldHere()) return;
     const auto& upgrade = *store::nextUpgradeOf(context_, *set_);
     const store::Cost cost = store::pricesOf(upgrade)[0];
@@ -94,9 +102,9 @@ void NewspaperPanelUpgrade::buy() {
 
 void NewspaperPanelUpgrade::showStore() {
     const char* const tab = set_ && set_->type == "INGREDIENT" ? store::PopupStore::ingredients : store::PopupStore::machines;
-    context_.mapEvents->addMapShownCallback([&context = context_, tab] {
+    context_.mapEvents->addMapShownCallback([&context = context_, tab, set = set_ ? set_->uid : ""] {
         analytics::InGameBITracking(context.systemContext).trackNewsPaperEvents("bazaar", "more_options");
-        store::PopupStore::show(context, tab);
+        store::PopupStore::show(context, tab, set);
     });
     close();
 }

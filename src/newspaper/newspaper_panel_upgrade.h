@@ -19,6 +19,7 @@ private:
     void initEveryTime() override;
     Sets sets() const;
     const content::UpgradeSetVO* recommend() const;
+    bool isLandOpen() const;
     bool isSoldHere() const;
     void showUpgrade(stage::Clip& info);
     void showNone(stage::Clip& info);

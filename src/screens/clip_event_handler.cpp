@@ -7,6 +7,7 @@
 #include "assets/asset_loader.h"
 #include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
+#include "base/has.h"
 #include "base/log.h"
 #include "base/numbers.h"
 #include "clips/button_states.h"
@@ -290,9 +291,11 @@ void ClipEventHandler::releaseButton() {
     pressed_.reset();
 }
 
+// The back key lets go of a popup, also when it came right after a tap and closed nothing.
 void ClipEventHandler::enableClicks() {
     buttonClickEnabled_ = true;
     releaseButton();
+    if (isVisible() && !base::has(context_.viewMaster->popupInstances(), this)) becomeBackKeyTarget();
 }
 
 void ClipEventHandler::selectItemObj(stage::DisplayObject&) { context_.audio->play("snd_click_generic"); }

@@ -15,6 +15,12 @@ void PopupSystemFeedback::show(game::CorvaneContext& context, std::string_view m
     popup.open();
 }
 
+void PopupSystemFeedback::showInTurn(game::CorvaneContext& context, std::string_view message, std::string_view imageKey) {
+    PopupSystemFeedback& popup = getInstance(context);
+    if (!popup.isOpen()) return show(context, message, imageKey);
+    popup.afterClose([&context, message = std::string(message), image = std::string(imageKey)] { showInTurn(context, message, image); });
+}
+
 void PopupSystemFeedback::initEveryTime() {
     if (!fetchImgCont()) context_.log->info("img sprite holder missing", this);
     initButton(clip(), {.label = message_, .icon = imageKey_, .iconFirst = true});

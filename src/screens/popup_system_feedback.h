@@ -21,6 +21,8 @@ public:
 
     explicit PopupSystemFeedback(game::CorvaneContext& context);
     static void show(game::CorvaneContext& context, std::string_view message, std::string_view imageKey = {});
+    // Nobody should miss it: while another message shows, it waits until that one has gone.
+    static void showInTurn(game::CorvaneContext& context, std::string_view message, std::string_view imageKey = {});
 
 private:
     void initEveryTime() override;

@@ -17,11 +17,8 @@
 #include "store/sales.h"
 
 namespace services {
-namespace {
 
-constexpr const char* boughtBundles = "bundles_purchased_mobile";
-
-}  // namespace
+using analytics::InGameBITracking;
 
 void IInAppPurchaseManager::whenProductsAreKnown(base::Callback<void()> callback) {
     if (getProducts()) return callback();
@@ -59,7 +56,12 @@ void IInAppPurchaseManager::verify(const commands::CommandQueue::Call& call, con
     call->onFailure([=, this](const base::Value& entry) {
         const int status = entry["status"].toInt();
         if (status == commands::notNow || status == commands::loginMismatch) return false;  // no verdict
-        context_.log->warning("InAppPurchaseCommand: Purchase Verify Fail " + productId + " " + base::writeJson(entry));
+        const std::string answer = base::writeJson(entry);
+        context_.log->warning("InAppPurchaseCommand: Purchase Verify Fail " + productId + " " + answer);
+        if (isPaid())
+            InGameBITracking(context_.systemContext)
+                .trackError("purchase_failed", "InAppPurchaseCommandGP._purchaseFail",
+                            "Receipt verification failed: " + productId + " error:" + answer);
         pass->reset();
         settled();
         constexpr int seenBefore = 922, doubtful = 923;
@@ -72,30 +74,26 @@ void IInAppPurchaseManager::verify(const commands::CommandQueue::Call& call, con
 
 void IInAppPurchaseManager::productReceived(const std::string& productId) {
     underWay_.stop();
-    if (isPaid()) InAppPurchaseAnalytics::trackPurchase(context_, productId, caller_);
+    if (isPaid()) InAppPurchaseAnalytics::trackPurchase(context_, "", productId, InGameBITracking::IN_APP_PURCHASE_RECEIVED, caller_);
     commands::IPlayerDataPersistence& values = *context_.playerDataPersistence;
     values.setPlayerString("mostRecentMonetizationDate", base::numberToText(context_.serverClock->curServerTimeMS()));
     const auto item = context_.nativeShell->iapModel->getItemByProductID(productId);
     if (!item) {  // the content doesn't sell it any more
         context_.log->warning(".productReceived: no row for " + productId, this);
-        return screens::PopupSystemFeedback::show(context_, screens::PopupSystemFeedback::PBC_BUNDLE_RECEIVED);
+        return screens::PopupSystemFeedback::showInTurn(context_, screens::PopupSystemFeedback::PBC_BUNDLE_RECEIVED);
     }
     if (item->isValidSaleItem()) context_.room<store::Sales>().trackMobileSale();
-    if (context_.metaData->find<content::MobileBundlesVO>(item->getCurrencyUID())) {  // each is sold once
-        const std::string bought = values.getPlayerString(boughtBundles);
-        values.setPlayerString(boughtBundles, (bought.empty() ? "" : bought + ",") + item->getCurrencyUID());
-    }
     InAppPurchaseUtils::showIAPResultPopup(context_, item->getCurrencyUID(), item->rowData->rewardBoost);
 }
 
 void IInAppPurchaseManager::productUnverified() {
     underWay_.stop();
-    screens::PopupSystemFeedback::show(context_, screens::PopupSystemFeedback::PBC_PURCHASE_FAILED, "img_cook_burn_icon");
+    screens::PopupSystemFeedback::showInTurn(context_, screens::PopupSystemFeedback::PBC_PURCHASE_FAILED, "img_cook_burn_icon");
 }
 
 void IInAppPurchaseManager::purchaseDenied() {
     underWay_.stop();
-    screens::PopupSystemFeedback::show(context_, screens::PopupSystemFeedback::PBC_PURCHASE_DENIED);
+    screens::PopupSystemFeedback::showInTurn(context_, screens::PopupSystemFeedback::PBC_PURCHASE_DENIED);
 }
 
 void IInAppPurchaseManager::purchaseFailed() {

@@ -3,6 +3,7 @@
 #include "base/encoding.h"
 #include "base/numbers.h"
 #include "commands/player_command_manager.h"
+#include "frame/mobile_context.h"
 #include "game/corvane_context.h"
 #include "services/in_app_purchase_model.h"
 #include "services/in_app_purchase_utils.h"
@@ -28,9 +29,12 @@ std::string InAppPurchaseManagerDesktop::getPriceFormatted(std::string_view prod
 }
 
 void InAppPurchaseManagerDesktop::purchase(const std::string& productId) {
+    send(context_.systemContext.mobileContext->config["testStoreReceipt"].text(), productId);
+}
+
+void InAppPurchaseManagerDesktop::send(const std::string& receipt, const std::string& productId) {
     const std::string product = "{\"productId\": " + base::writeJson(productId) + "}";
-    verify(commands::PlayerCommandManager::make<commands::PLAYER_VERIFY_RECEIPT>(context_.nativeShell->appStore->name, "validReceipt",
-                                                                                 product),
+    verify(commands::PlayerCommandManager::make<commands::PLAYER_VERIFY_RECEIPT>(context_.nativeShell->appStore->name, receipt, product),
            productId);
 }
 

@@ -14,8 +14,13 @@ public:
     std::string getPrice(std::string_view productId) const override;
     std::string getPriceFormatted(std::string_view productId) const override;
 
+    // For developers: purchases that the server refuses
+    void buyProductInvalidId(const std::string& productId = {}) { send("invalidReceiptId", productId); }
+    void buyProductNoMatchingReceipt(const std::string& productId = {}) { send("noMatchingProduct", productId); }
+
 private:
     void purchase(const std::string& productId) override;
+    void send(const std::string& receipt, const std::string& productId);
 };
 
 }  // namespace services

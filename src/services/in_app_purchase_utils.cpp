@@ -23,6 +23,7 @@
 namespace services {
 namespace {
 
+using analytics::InGameBITracking;
 using screens::PopupSystemFeedback;
 
 struct Outcome {
@@ -69,9 +70,9 @@ void InAppPurchaseUtils::showIAPResultPopup(game::CorvaneContext& context, std::
     context.log->info("showIAPResultPopup");
     context.room<store::Sales>().getMoneySpent();
     const auto* const outcome = std::ranges::find_if(outcomes, [currencyType](const Outcome& one) { return one.fits(currencyType); });
-    if (outcome == std::end(outcomes)) return PopupSystemFeedback::show(context, PopupSystemFeedback::PBC_PURCHASE_FAILED);
+    if (outcome == std::end(outcomes)) return PopupSystemFeedback::showInTurn(context, PopupSystemFeedback::PBC_PURCHASE_FAILED);
     leave(context, outcome->soldBy);
-    PopupSystemFeedback::show(context, outcome->message, outcome->icon);
+    PopupSystemFeedback::showInTurn(context, outcome->message, outcome->icon);
     const auto* const boost = context.metaData->find<content::PowerUpsVO>(rewardBoost);
     if (boost && outcome->bringsBoost && context.energyRegenerationModel->isEnergyRegenerationAvailable() &&
         context.worlds->isNormalWorld())
@@ -79,16 +80,23 @@ void InAppPurchaseUtils::showIAPResultPopup(game::CorvaneContext& context, std::
     context.hudView->update();  // an offer may be gone
 }
 
-void InAppPurchaseAnalytics::trackPurchase(game::CorvaneContext& context, std::string_view productId, std::string_view caller) {
+void InAppPurchaseAnalytics::trackPurchase(game::CorvaneContext& context, std::string_view identifier, std::string_view productId,
+                                           std::string_view type, std::string_view caller, bool attribution) {
     const auto item = context.nativeShell->iapModel->getItemByProductID(productId);
     if (!item) return;
-    const std::int32_t amount = item->isValidSaleItem() ? item->rowData->saleCurrencyAmount : item->rowData->currencyAmount;
+    const bool isReceived = type == InGameBITracking::IN_APP_PURCHASE_RECEIVED;
+    const bool holdsMore = item->isValidSaleItem() && (isReceived || context.room<store::Sales>().mobileSaleValid());
+    const std::int32_t amount = holdsMore ? item->rowData->saleCurrencyAmount : item->rowData->currencyAmount;
     const std::int32_t before = base::toInt32(context.playerDataPersistence->getPlayerScalar(item->getCurrencyUID()));
-    analytics::InGameBITracking(context.systemContext)
-        .trackMobilePayment(
-            {.subtype = std::string(productId), .currency = item->getCurrencyUID(), .amount = amount, .balance = before + amount}, caller);
+    const analytics::Money money{.subtype = std::string(productId),
+                                 .currency = item->getCurrencyUID(),
+                                 .amount = amount,
+                                 .balance = isReceived ? before + amount : before};
+    InGameBITracking tracking(context.systemContext);
+    isReceived ? tracking.trackMobilePayment(money, caller) : tracking.trackMobilePurchase(money, caller);
+    if (!attribution) return;
     const std::string token = context.systemContext.mobileContext->config["adjust"]["iapEvent"].text();
-    context.room<AdjustController>().trackCurrencyEvent(token, "", base::Value(item->rowData->premiumPrice).number());
+    context.room<AdjustController>().trackCurrencyEvent(token, identifier, base::Value(item->rowData->premiumPrice).number());
 }
 
 }  // namespace services

@@ -27,8 +27,11 @@ struct InAppPurchaseUtils {
 };
 
 struct InAppPurchaseAnalytics {
-    // `caller`: the screen that sold it. Comes before the purchase is credited: the balance is counted from what the player had.
-    static void trackPurchase(game::CorvaneContext& context, std::string_view productId, std::string_view caller);
+    // `type`: IN_APP_PURCHASE while the server still looks at it, else IN_APP_PURCHASE_RECEIVED: it has, but hasn't credited it yet, so
+    // that the balance is counted from what the player had. `caller`: the screen that sold it. `attribution`: the campaign that brought
+    // the player hears of it, too.
+    static void trackPurchase(game::CorvaneContext& context, std::string_view identifier, std::string_view productId, std::string_view type,
+                              std::string_view caller, bool attribution = true);
 };
 
 }  // namespace services

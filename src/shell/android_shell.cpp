@@ -83,11 +83,6 @@ void AndroidShell::deactivateAudio() {
     setMusicStateChange(false);
 }
 
-// What was bought and never arrived comes then, without a visit to the shop.
-void AndroidShell::postInitialize() {
-    context_.dispatcher->once("startup_finished", [this] { getInAppPurchaseManager(); });
-}
-
 void AndroidShell::configureTapJoy() { setTapJoyManager(context_.own(std::make_unique<services::TapJoyManagerMobile>(*context_.log))); }
 
 void AndroidShell::createInAppPurchaseManager() {

@@ -13,7 +13,6 @@ public:
     void setMusicStateChange(bool enabled) override {
         enabled ? deviceManager.androidAudioGainFocus() : deviceManager.androidAudioAbandonFocus();
     }
-    void postInitialize() override;
     void exitGame() override;
 
 protected:

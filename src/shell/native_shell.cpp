@@ -10,28 +10,13 @@
 #include "reel/anim_control.h"
 #include "screens/popup_mobile_update.h"
 #include "services/inotifications.h"
-#include "social/isocial_networks.h"
+#include "social/page_networks.h"
 #include "start/startup_sequence.h"
 
 namespace shell {
-namespace {
-
-// On a computer nobody is signed in; the page around the game knows who plays.
-class DesktopNetworks : public social::ISocialNetworks {
-public:
-    explicit DesktopNetworks(frame::SystemContext& context) : context_(context) {}
-    bool facebookConnected() const override { return !context_.mobileVersion; }
-    std::string getViralsKey() const override { return context_.loaderInfo["viralKey"].text(); }
-
-private:
-    frame::SystemContext& context_;
-};
-
-}  // namespace
-
 NativeShell::NativeShell(frame::SystemContext& context, const AppStore* store) : context_(context), audio_(context) {
     audioManager = &audio_;
-    social = context.own(std::make_unique<DesktopNetworks>(context));
+    social = context.own(std::make_unique<social::PageNetworks>(context));
     notifications = context.own(std::make_unique<services::INotifications>());
     appStore = store;
     if (store) context.appVersion = store->suffix + "." + context.platform->device.appVersion;

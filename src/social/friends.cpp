@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <utility>
 
-#include "assets/asset_loader.h"
 #include "assets/simple_assets.h"
 #include "content/meta_data.h"
+#include "content/zest_const.h"
 #include "game/corvane_context.h"
 #include "map/high_scores.h"
 #include "screens/view_master.h"
@@ -14,39 +14,109 @@
 #include "social/klv_services.h"
 
 namespace social {
+namespace {
+
+using base::Value;
+
+constexpr std::size_t mostOfAKind = 149;
+constexpr int mostRetries = 3;
+
+Value findBy(const char* field, std::string_view text, const Value::List& people) {
+    const auto person = std::ranges::find_if(people, [&](const Value& one) { return one[field].text() == text; });
+    return person == people.end() ? Value() : *person;
+}
+
+}  // namespace
 
 void Friends::connect() {
     frame::KeyDispatcher& bus = *context_.dispatcher;
-    bus.addKeyListener("social_friends_changed", base::on<&Friends::load>(this));
-    bus.addKeyListener("meta.data.ready", base::on<&Friends::load>(this));  // somebody else may play now
-    bus.addKeyListener("friends.data", base::on<&Friends::takeFromPage>(this));
-    context_.viewMaster->game.loadFriendProfilePic = [this](const base::Value& person) { loadPicture(person); };
+    for (const char* const key : {"social_friends_changed", "meta.data.ready"})
+        bus.addKeyListener(key, base::on<&Friends::friendsReset>(this));
+    for (const char* const key : {"friends.data", "non.app.friends.data"}) bus.addKeyListener(key, base::on<&Friends::takeFromPage>(this));
+    bus.addKeyListener("map_shown", base::on<&Friends::initUserDataLoad>(this));
+    context_.viewMaster->game.loadFriendProfilePic = [this](const Value& person) { loadFriendProfilePic(person); };
 }
 
-void Friends::load() {
-    if (context_.platform->page->available()) return context_.room<KLVServices>().getAppFriends();
-    base::Value::List friends = context_.nativeShell->social->getFacebookFriendsData();
-    if (!friends.empty() || !friends_.empty()) setFriends(std::move(friends));
-}
-
-void Friends::takeFromPage(const std::string&, const base::Value& people) {
-    base::Value::List friends;
-    for (const auto& [id, person] : people.entries())
-        friends.push_back(base::Value::record({{"id", id}, {"name", person["first_name"].text()}, {"url", person["pic_square"].text()}}));
-    setFriends(std::move(friends));
-}
-
-void Friends::setFriends(base::Value::List friends) {
-    friends_ = std::move(friends);
-    for (base::Value& person : friends_)
-        if (!person.has("imgKey")) person.set("imgKey", "fb.pic." + person["id"].text());
+void Friends::friendsReset() {
+    playing_ = {.retries = playing_.retries};
+    others_ = {.retries = others_.retries};
     context_.highScores->resetFriendHighScores();
-    context_.highScores->loadHighScores();
+    initUserDataLoad();
 }
 
-std::string Friends::nameOf(std::string_view id) const {
-    const auto person = std::ranges::find_if(friends_, [&](const base::Value& one) { return one["id"].text() == id; });
-    return person == friends_.end() ? "" : (*person)["name"].text();
+void Friends::initUserDataLoad() {
+    if (playing_.loaded && others_.loaded) return;
+    if (context_.platform->page->available()) return askPage();
+    const ISocialNetworks& networks = *context_.nativeShell->social;
+    if (networks.isFacebookLoggedIn()) setFriends(networks.getFacebookFriendsData(), networks.getFacebookNonAppFriendsData());
+}
+
+void Friends::setFriends(Value::List playing, Value::List others) {
+    take(others_, std::move(others));
+    take(playing_, std::move(playing));
+}
+
+void Friends::take(Table& table, Value::List people) {
+    if (people.size() > mostOfAKind) people.resize(mostOfAKind);
+    for (Value& person : people)
+        if (!person.has("imgKey")) person.set("imgKey", content::ZestConst::FB_PROFILE_IMG_KEY_PREFIX + person["id"].text());
+    table.people = std::move(people);
+    table.loaded = true;
+    if (&table == &playing_) context_.highScores->resetFriendHighScores();
+    if (!playing_.loaded || !others_.loaded) return;
+    context_.log->info("friendDataLoadingComplete", this);
+    context_.highScores->loadHighScores();
+    context_.dispatcher->dispatchKeyEvent("friends_loaded");
+}
+
+// ---- From the page around the game: the player first, then both lists. It may have nothing to say yet.
+
+void Friends::askPage() {
+    context_.dispatcher->once("user.data", base::on<&Friends::takeOwnData>(this));
+    context_.room<KLVServices>().getUsers({context_.systemContext.playerId});
+}
+
+void Friends::takeOwnData(const std::string&, const Value& people) {
+    if (people.isNone() && ownRetries_ < mostRetries) {
+        context_.log->warning(".watchUserDataLoaded: data is null -> retries = " + std::to_string(ownRetries_++), this);
+        return askPage();
+    }
+    ownName_ = people[context_.systemContext.playerId]["first_name"].text();
+    if (!playing_.loaded) context_.room<KLVServices>().getAppFriends();
+    if (!others_.loaded) context_.room<KLVServices>().getNonAppFriends();
+}
+
+void Friends::takeFromPage(const std::string& key, const Value& people) {
+    const bool play = key == "friends.data";
+    Table& table = play ? playing_ : others_;
+    if (people.isNone()) {
+        context_.log->warning((play ? ".watchFriendsLoaded" : ".watchNonAppFriendsLoaded") + std::string(": data is null -> retries = ") +
+                                  std::to_string(table.retries),
+                              this);
+        if (table.retries++ < mostRetries)
+            play ? context_.room<KLVServices>().getAppFriends() : context_.room<KLVServices>().getNonAppFriends();
+        return;
+    }
+    Value::List friends;
+    for (const auto& [id, person] : people.entries())
+        friends.push_back(Value::record({{"id", id}, {"name", person["first_name"].text()}, {"url", person["pic_square"].text()}}));
+    take(table, std::move(friends));
+}
+
+// ---- One of them
+
+Value Friends::getFriendData(std::string_view id) const {
+    if (id == context_.systemContext.playerId)
+        return Value::record({{"id", id},
+                              {"name", ownName_.empty() ? "Player" : ownName_},
+                              {"imgKey", content::ZestConst::FB_PROFILE_IMG_KEY_PREFIX + std::string(id)}});
+    for (const Value::List* const people : {&playing_.people, &others_.people})
+        if (const Value person = findBy("id", id, *people); !person.isNone()) return person;
+    return Value::record({{"id", id}});
+}
+
+Value Friends::getFriendByImgKey(std::string_view key, bool isAppFriend) const {
+    return findBy("imgKey", key, isAppFriend ? playing_.people : others_.people);
 }
 
 std::string Friends::ownId() const {
@@ -54,18 +124,15 @@ std::string Friends::ownId() const {
     return user ? user->getID(SOMASocialNetwork::FACEBOOK) : "";
 }
 
-// A phone's network hands the picture over. On the web it has an address.
-void Friends::loadPicture(const base::Value& person) {
-    if (!context_.metaData->getConstantsBoolean("c_load_facebook_images")) return;
-    const std::string key = person["imgKey"].text(), address = person["url"].text();
-    const ISocialNetworks::Photo loaded = base::guarded(this, [this, key](const stage::Picture& photo) {
+void Friends::loadFriendProfilePic(const Value& person, bool isAppFriend) {
+    const std::string key = person["imgKey"].text();
+    if (!context_.metaData->getConstantsBoolean("c_load_facebook_images") || context_.assetHash->has(key)) return;
+    const auto loaded = [this, key, isAppFriend](const stage::Picture& photo) {
         if (!photo) return;
         context_.assetHash->putBitmapData(key, photo);
-        context_.dispatcher->dispatchKeyEvent("high_score_img_loaded", key);
-    });
-    if (!context_.platform->page->available()) return context_.nativeShell->social->getFacebookPhoto(person["id"].text(), loaded);
-    context_.assetLoader->load({.type = assets::TYPE_EXT_DOB, .key = key, .url = address, .downgradeError = true},
-                               [loaded](const assets::LoadItem& item) { loaded(item.picture); });
+        context_.dispatcher->dispatchKeyEvent(isAppFriend ? "high_score_img_loaded" : "non_app_friend_img_loaded", key);
+    };
+    context_.nativeShell->social->getFacebookPhoto(person["id"].text(), base::guarded(this, loaded));
 }
 
 }  // namespace social

@@ -82,6 +82,23 @@ void Gifts::settle(const SOMARequests& waiting) {
     }));
 }
 
+// ---- To friends
+
+// Networks have long ids.
+double Gifts::timeOf(const char* what, const std::string& friendId) const {
+    return context_.scalarUtil->getScalar(what + base::hexEncode(base::md5(friendId)));
+}
+
+void Gifts::setToNow(const char* what, const std::string& friendId) {
+    const auto now = static_cast<double>(context_.serverClock->curServerTime());
+    context_.scalarUtil->setScalar(what + base::hexEncode(base::md5(friendId)), now, true);
+}
+
+bool Gifts::canInvite(const std::string& friendId) const {
+    constexpr double pause = 7 * 24 * 60 * 60;
+    return timeOf(lastInvitation, friendId) + pause <= static_cast<double>(context_.serverClock->curServerTime());
+}
+
 // ---- From the game server
 
 // They may come with the login, before anybody knows what they are.

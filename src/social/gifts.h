@@ -11,7 +11,7 @@ class CorvaneContext;
 
 namespace social {
 
-// What friends and the makers of the game give to the player comes in here.
+// What friends and the makers of the game give to the player comes in here, and when he last thought of them.
 class Gifts : public base::Object {
 public:
     explicit Gifts(game::CorvaneContext& context) : context_(context) {}
@@ -29,7 +29,16 @@ public:
     void forget(const SOMARequests& gifts);    // the network hasn't accepted them
     void settle(const SOMARequests& waiting);  // all that still wait in the network: what is gone from there has been accepted
 
+    // When the player last sent that friend one, in seconds of the server's time; 0: never
+    double getLastGiftTimestamp(const std::string& friendId) const { return timeOf(lastGift, friendId); }
+    void setLastGiftTimestamp(const std::string& friendId) { setToNow(lastGift, friendId); }
+    void invited(const std::string& friendId) { setToNow(lastInvitation, friendId); }
+    bool canInvite(const std::string& friendId) const;  // not again at once
+
 private:
+    static constexpr const char *lastGift = "ps_last_gift_ts_", *lastInvitation = "ps_last_invite_ts_";
+    double timeOf(const char* what, const std::string& friendId) const;
+    void setToNow(const char* what, const std::string& friendId);
     base::Value expected() const;
     void keep(const base::Value& expected);
     void receive(const std::string& id);

@@ -7,10 +7,10 @@
 #include "content/rows/social_rows.h"
 #include "map/locations.h"
 #include "screens/popup_system_feedback.h"
-#include "social/achievements_controller.h"
 #include "social/isocial_networks.h"
 #include "social/popup_social_select_friends.h"
 #include "social/social_screens.h"
+#include "social/stranger_gift_manager.h"
 
 namespace social {
 namespace {
@@ -85,11 +85,12 @@ std::shared_ptr<stage::Clip> GiftsTabComponent::makeCell(const content::GiftsVO&
 void GiftsTabComponent::selectItemObj(stage::DisplayObject& cell) {
     const auto* const gift = context_.metaData->find<content::GiftsVO>(cell.name);
     if (!gift) return;
+    if (requesting_ && !context_.nativeShell->social->isFacebookLoggedIn())
+        return context_.room<StrangerGiftManager>().giftRequest(gift->scalar);
     const auto sent = [&context = context_, requesting = requesting_](const SOMAUsers& friends) {
         return [&context, requesting, friends](SOMAStatus status) {
             if (!status.succeeded()) return;
             context.room<SocialScreens>().giftSent(friends);
-            context.nativeShell->achievementsController->generosityFactor(static_cast<int>(friends.size()));
             screens::PopupSystemFeedback::show(context, requesting ? "s_msg_gift_requested" : "s_msg_gift_sent", "img_tq_gift");
         };
     };

@@ -1,26 +1,33 @@
 #include "social/invite_tab_component.h"
 
 #include "screens/popup_system_feedback.h"
+#include "social/gifts.h"
 #include "social/isocial_networks.h"
+#include "social/klv_services.h"
 #include "social/popup_social_select_friends.h"
 
 namespace social {
 
-int connectBonus(const game::CorvaneContext& context) {
+int connectBonus(const game::CorvaneContext& context, int usual) {
     const content::MetaData& metaData = *context.metaData;
     const bool claimed = context.scalarUtil->getScalar("ps_facebook_connect_bonus_claim") >=
                          metaData.getConstantsNumber("c_facebook_connect_bonus_max_claim");
-    return claimed ? 0 : base::toInt32(metaData.getConstantsNumber("c_facebook_connect_bonus_amount"));
+    return claimed ? 0 : base::toInt32(metaData.getConstantsNumber("c_facebook_connect_bonus_amount", usual));
 }
 
 void inviteFriends(game::CorvaneContext& context, base::Callback<void(bool)> ended) {
-    PopupSocialSelectFriends::show(context, SOMARequestType::INVITE, [&context, ended = std::move(ended)](const SOMAUsers& friends) {
+    const auto answered = [&context, ended = std::move(ended)](bool invited) {
+        context.log->info(invited ? "Invites Sent" : "Invites Cancelled");
+        if (invited) screens::PopupSystemFeedback::show(context, screens::PopupSystemFeedback::MSG_INVITE_SENT);
+        if (ended) ended(invited);
+    };
+    if (context.webVersion) return context.room<KLVServices>().startInvite([answered] { answered(true); }, [answered] { answered(false); });
+    PopupSocialSelectFriends::show(context, SOMARequestType::INVITE, [&context, answered](const SOMAUsers& friends) {
         if (friends.empty()) return;
-        context.nativeShell->social->sendRequest(SOMARequestType::INVITE, "", friends, [&context, ended](SOMAStatus status) {
-            const bool invited = status.succeeded();
-            context.log->info(invited ? "Invites Sent" : "Invites Cancelled");
-            if (invited) screens::PopupSystemFeedback::show(context, screens::PopupSystemFeedback::MSG_INVITE_SENT);
-            if (ended) ended(invited);
+        context.nativeShell->social->sendRequest(SOMARequestType::INVITE, "", friends, [&context, friends, answered](SOMAStatus status) {
+            if (status.succeeded())
+                for (const auto& user : friends) context.room<Gifts>().invited(user->getID(SOMASocialNetwork::FACEBOOK));
+            answered(status.succeeded());
         });
     });
 }
@@ -37,7 +44,8 @@ void FacebookConnectTabComponent::initEveryTime() {
     if (!content_) return;
     buttons_ = {{"s_fbconnect_connect", [this] { center_.connectFacebook(); }}};
     connectButtons();
-    const int bonus = connectBonus(context_);
+    constexpr int usual = 1137;
+    const int bonus = connectBonus(context_, usual);
     for (const char* const part : {"img_container", "rewards_counter"})
         if (auto* const object = content_->childByName(part)) object->visible = bonus > 0;
     setTextField("s_fbconnect_connect_with", bonus > 0 ? "s_fbconnect_connect_with" : "s_fbconnect_connect_with_no_bonus", content_.get());

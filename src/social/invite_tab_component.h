@@ -22,9 +22,9 @@ private:
 };
 
 // So many gems come with the first login; 0 once the player has had them.
-int connectBonus(const game::CorvaneContext& context);
+int connectBonus(const game::CorvaneContext& context, int usual = 0);
 
-// Lets the player choose friends who don't play yet, and invites them. `ended`: true when that has worked.
+// Lets the player choose friends who don't play yet, and invites them; on the web the page does. `ended`: true when that has worked.
 void inviteFriends(game::CorvaneContext& context, base::Callback<void(bool invited)> ended = {});
 
 }  // namespace social

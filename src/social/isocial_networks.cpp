@@ -12,15 +12,10 @@ SOMAUsers only(SOMAUsers users, bool playing) {
     return users;
 }
 
-}  // namespace
-
-SOMAUsers ISocialNetworks::getAppUsers() const { return only(getFacebookFriendsAsSOMAUsers(), true); }
-SOMAUsers ISocialNetworks::getNonAppUsers() const { return only(getFacebookFriendsAsSOMAUsers(), false); }
-
 // Who has no first name is called by whatever name there is.
-base::Value::List ISocialNetworks::getFacebookFriendsData() const {
+base::Value::List recordsOf(const SOMAUsers& users) {
     base::Value::List records;
-    for (const auto& user : getAppUsers()) {
+    for (const auto& user : users) {
         const std::string id = user->getID(facebook), first = user->getFirstName(facebook);
         if (!id.empty())
             records.push_back(base::Value::record(
@@ -28,6 +23,14 @@ base::Value::List ISocialNetworks::getFacebookFriendsData() const {
     }
     return records;
 }
+
+}  // namespace
+
+SOMAUsers ISocialNetworks::getAppUsers() const { return only(getFacebookFriendsAsSOMAUsers(), true); }
+SOMAUsers ISocialNetworks::getNonAppUsers() const { return only(getFacebookFriendsAsSOMAUsers(), false); }
+
+base::Value::List ISocialNetworks::getFacebookFriendsData() const { return recordsOf(getAppUsers()); }
+base::Value::List ISocialNetworks::getFacebookNonAppFriendsData() const { return recordsOf(getNonAppUsers()); }
 
 bool ISocialNetworks::canSendGiftsToUser(const SOMAUser& user) const {
     const SOMAUserAccountInfo info = account();

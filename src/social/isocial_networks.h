@@ -39,6 +39,7 @@ public:
     virtual bool isGCEnabled() const { return false; }
     virtual bool isGPGSLoggedIn() const { return false; }
     virtual void submitAchievement(const std::string& /*uid*/) {}
+    virtual void getAchievements(Ended shown = {}) { shown(SOMAStatus::OPERATION_NOT_SUPPORTED); }  // its page, where all of them stand
     virtual std::string getViralsKey() const { return {}; }
 
     // The player and his friends, by name. "social_friends_changed" tells on the bus when they are others.
@@ -47,6 +48,7 @@ public:
     SOMAUsers getAppUsers() const;                     // those who play, too
     SOMAUsers getNonAppUsers() const;                  // and those who don't
     base::Value::List getFacebookFriendsData() const;  // those who play, as records: {"id", "name", "url"}
+    base::Value::List getFacebookNonAppFriendsData() const;
     virtual void getFacebookPhoto(std::string_view /*id*/, Photo shown) { shown({}); }
     // People by their ids, for names on the leaderboard. Whom the network doesn't know is missing.
     virtual void getUsersByIDs(const std::vector<std::string>& /*ids*/, base::Callback<void(const SOMAUsers&)> found) { found({}); }

@@ -16,6 +16,7 @@
 #include "map/locations.h"
 #include "map/map_event_handler.h"
 #include "screens/popup_controller.h"
+#include "screens/view_master.h"
 #include "shell/inative_shell.h"
 #include "social/isocial_networks.h"
 #include "social/popup_leaderboard.h"
@@ -141,8 +142,10 @@ void LeaderboardModel::showLeaderboardPopup() {
 
 LeaderboardModel::Board LeaderboardModel::take(const content::LeaderboardVO& row, const base::Value& entries) const {
     Board board{.row = &row, .playerId = context_.systemContext.playerId};
+    const base::NumberFormatter& numbers = context_.viewMaster->getNumberFormatter();
     for (const base::Value& entry : entries.items())
-        board.players.push_back({entry["_id"].text(), entry["_name"].text(), entry["rank"].toInt(), entry["value"].text()});
+        board.players.push_back(
+            {entry["_id"].text(), entry["_name"].text(), entry["rank"].toInt(), numbers.number(entry["value"].number())});
     const auto end = board.players.begin() + static_cast<std::ptrdiff_t>(std::min(winners, board.players.size()));
     const auto own = std::find_if(board.players.begin(), end, [&](const Player& player) { return player.id == board.playerId; });
     if (own != end) board.ownRank = own->rank;

@@ -66,6 +66,7 @@ void MessageCenterRequestsController::end() {
 
 void MessageCenterRequestsController::remove(const SOMARequest& request) {
     std::erase_if(requests_, [id = request.requestID](const auto& one) { return one->requestID == id; });
+    context_.dispatcher->dispatchKeyEvent("soma_request_count_update");
 }
 
 // ---- One of them

@@ -44,7 +44,7 @@ private:
     void answerNext();
     void take(const SOMARequests& accepted);
     void returnNext();
-    void remove(const SOMARequest& request);
+    void remove(const SOMARequest& request);  // the map hears of it, also when the list has closed
     void end();
     void say(const char* message, const char* icon = "") const;
 

@@ -49,30 +49,27 @@ void MessagesTabComponent::removeConnections() {
 }
 
 // Again after each answer. Whoever reads further down stays there.
-void MessagesTabComponent::showMessages() {
+void MessagesTabComponent::showRows(bool slide) {
     if (!content_) return;
     const double position = list_.container() ? list_.container()->scrollPosOnAxis() : 0;
     std::vector<Row> before;
     std::swap(before, rows_);
     screens::ScrollList::Rows shown;
     const SOMARequests requests = requests_->validRequests();
+    deleting_ = deleting_ && !requests.empty();
     if (!requests.empty()) shown.push_back(makeTop());
     for (const auto& request : requests) {
         const auto known = std::ranges::find(before, request, &Row::request);
         rows_.push_back({known != before.end() ? known->clip : makeRow(request), request});
-        arrange(rows_.back(), false);
+        arrange(rows_.back(), slide);
         shown.push_back(rows_.back().clip);
     }
-    if (requests.empty())
-        deleteMode(false);
-    else if (!deleting_)
-        if (const auto bottom = context_.uiFactory->getNewMovieClip("component_social_messages_bottom")) {
-            context_.viewMaster->convertTextFields(bottom.get());
-            byName("s_msg_more_messages", bottom.get())->visible = false;
-            connectButton(*byName<stage::Clip>("s_msg_delete", bottom.get()), {.passEvent = true});
-            shown.push_back(bottom);
-        }
-    list_.show(context_, byName("social_messages_mask", content_.get()), shown, {.padding = {.left = 30, .top = 5, .bottom = 10}});
+    if (!requests.empty() && !deleting_) shown.push_back(makeBottom());
+    stage::DisplayObject& overlay = *byName("social_messages_delete_overlay", content_.get());
+    const double bottom = deleting_ ? overlay.height() : 10;
+    list_.show(context_, byName("social_messages_mask", content_.get()), shown, {.padding = {.left = 30, .top = 5, .bottom = bottom}});
+    overlay.visible = deleting_;
+    content_->addChild(overlay.shared());
     if (list_.container()) list_.container()->setScrollPosOnAxis(std::min(position, list_.container()->scrollRange()));
     showEmpty(requests.empty());
     center_.showCount(requests.size());
@@ -90,6 +87,14 @@ std::shared_ptr<stage::Clip> MessagesTabComponent::makeTop() const {
     return top;
 }
 
+std::shared_ptr<stage::Clip> MessagesTabComponent::makeBottom() {
+    const auto bottom = context_.uiFactory->getNewMovieClip("component_social_messages_bottom");
+    context_.viewMaster->convertTextFields(bottom.get());
+    byName("s_msg_more_messages", bottom.get())->visible = false;
+    connectButton(*byName<stage::Clip>("s_msg_delete", bottom.get()), {.passEvent = true});
+    return bottom;
+}
+
 std::shared_ptr<stage::Clip> MessagesTabComponent::makeRow(const std::shared_ptr<SOMARequest>& request) {
     const Kind& kind = kindOf(*request);
     const auto row = context_.uiFactory->getNewMovieClip(kind.clip);
@@ -99,6 +104,8 @@ std::shared_ptr<stage::Clip> MessagesTabComponent::makeRow(const std::shared_ptr
     const std::string name = getPreferredName(*request->sender);
     setTextField("s_msg_player_name", name.empty() ? "Unknown Player" : name, words);
     setTextField("s_msg_content", textOf(*request), words);
+    constexpr double lower = 12;
+    if (byName<stage::TextField>("s_msg_content", words)->lineCount() < 2) byName("s_msg_player_name", words)->y += lower;
     setIcon("message_icon", kind.icon ? kind.icon : "img_gift_" + request->requestTypeSpecificID, words);
     showPortrait(context_, *request->sender, fetchImgCont(byName<stage::Container>("fb_portrait", words)));
     for (const char* const button : {accept, drop}) connectButton(*byName<stage::Clip>(button, row.get()), {.passEvent = true});
@@ -108,9 +115,8 @@ std::shared_ptr<stage::Clip> MessagesTabComponent::makeRow(const std::shared_ptr
 std::string MessagesTabComponent::textOf(const SOMARequest& request) const {
     if (request.type == SOMARequestType::STAFFING) return request.message.empty() ? "s_msg_staffing_msg" : request.message;
     const auto* const gift = context_.metaData->find<content::GiftsVO>("gift_" + request.requestTypeSpecificID);
-    return gift ? base::replaceFirst(context_.systemContext.text("s_msg_gift_send_msg"), "{*giftName*}",
-                                     context_.systemContext.text(gift->title))
-                : "";
+    const char* const words = request.type == SOMARequestType::GIFT ? "s_msg_gift_send_msg" : "s_msg_gift_request_msg";
+    return gift ? base::replaceFirst(context_.systemContext.text(words), "{*giftName*}", context_.systemContext.text(gift->title)) : "";
 }
 
 void MessagesTabComponent::selectItemObj(stage::DisplayObject& button) {
@@ -138,24 +144,20 @@ void MessagesTabComponent::showEmpty(bool show) {
 
 // Accept buttons make room for bins, and back.
 void MessagesTabComponent::deleteMode(bool on) {
-    if (!content_ || on == deleting_) return;
+    if (on == deleting_) return;
     deleting_ = on;
-    stage::DisplayObject& overlay = *byName("social_messages_delete_overlay", content_.get());
-    overlay.visible = on;
-    if (on) content_->addChild(overlay.shared());
-    for (const Row& row : rows_) arrange(row, true);
-    if (!on && !rows_.empty()) showMessages();
+    showRows(true);
 }
 
-void MessagesTabComponent::arrange(const Row& row, bool slides) const {
+void MessagesTabComponent::arrange(const Row& row, bool slide) const {
     constexpr double besideButton = 35, besideBin = 200;
-    constexpr std::int64_t slide = 500;
+    constexpr std::int64_t toSlide = 500;
     byName(accept, row.clip.get())->visible = !deleting_;
     byName(drop, row.clip.get())->visible = deleting_;
     stage::DisplayObject& words = *byName("message_row_content", row.clip.get());
     const double x = deleting_ ? besideBin : besideButton;
-    if (slides)
-        reel::Path::make(*context_.animControl->attachAnimList(this, &words), {x, words.y}, {.dur = slide});
+    if (slide)
+        reel::Path::make(*context_.animControl->attachAnimList(this, &words), {x, words.y}, {.dur = toSlide});
     else
         words.x = x;
 }

@@ -22,13 +22,15 @@ private:
         std::shared_ptr<stage::Clip> clip;
         std::shared_ptr<SOMARequest> request;
     };
-    void showMessages();
+    void showMessages() { showRows(false); }
+    void showRows(bool slide);
     std::shared_ptr<stage::Clip> makeTop() const;
+    std::shared_ptr<stage::Clip> makeBottom();
     std::shared_ptr<stage::Clip> makeRow(const std::shared_ptr<SOMARequest>& request);
     std::string textOf(const SOMARequest& request) const;
     void showEmpty(bool show);
     void deleteMode(bool on);
-    void arrange(const Row& row, bool slides) const;
+    void arrange(const Row& row, bool slide) const;
 
     std::shared_ptr<MessageCenterRequestsController> requests_;
     std::vector<Row> rows_;

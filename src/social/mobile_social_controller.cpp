@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "assets/asset_loader.h"
 #include "commands/player_values.h"
 #include "commands/server_clock.h"
 #include "content/meta_data.h"
@@ -100,9 +101,22 @@ void MobileSocialController::showPopupFacebookConnect(Done finished) {
 void MobileSocialController::submitAchievement(const std::string& uid) {
     const bool isLive = context_.parameters["cmsEnvironment"].text() == "prod";
     const auto* const row = context_.metaData->find<content::AchievementVO>(uid + (isLive ? "_prod" : "_qa"));
-    const NetworkSession& service = isGCLoggedIn() ? *networks_->gameCenter : *networks_->googlePlay;
-    if (!row || row->googlePlayKey.empty() || !service.isLoggedIn()) return;
+    const NetworkSession& service = gameService();
+    if (!row) return context_.log->warning("Achievement lookup failed for:" + uid, this);
+    if (row->googlePlayKey.empty() || !service.isLoggedIn()) return;
     networks_->sdk->call(unlockAchievement, service.network, {service.network.value, row->googlePlayKey}, {});
+}
+
+// Somebody who has just signed in may be too early.
+void MobileSocialController::showAchievements(Ended shown, int triesLeft) {
+    const SOMASocialNetwork network = gameService().network;
+    const auto answered = [this, shown = std::move(shown), triesLeft](const SOMAResult& result) {
+        const bool works = result.status.succeeded() && gameService().isLoggedIn();
+        if (!works) context_.log->info("The achievements don't show: " + result.status.toNativeString(), this);
+        if (result.status == SOMAStatus::INVALID_STATE && triesLeft > 0) showAchievements({}, triesLeft - 1);
+        shown(works ? SOMAStatus::SUCCESS : SOMAStatus::GENERIC_ERROR);
+    };
+    networks_->sdk->call(viewAchievements, network, {network.value}, base::guarded(this, answered));
 }
 
 // ---- People
@@ -119,9 +133,14 @@ void MobileSocialController::getFacebookPhoto(std::string_view id, Photo shown) 
     const std::shared_ptr<SOMAUser> user = findUser(id);
     if (!user) return shown({});
     if (const stage::Picture& photo = user->getPhotoThumbnailBitmapData(facebook)) return shown(photo);
-    const auto answered = [user, shown = std::move(shown)](const SOMAResult& result) {
-        if (result.status.succeeded()) user->setPhotoThumbnailBitmapData(facebook, readPhoto(result.payload.textView()));
-        shown(user->getPhotoThumbnailBitmapData(facebook));
+    const auto answered = [this, user, shown = std::move(shown)](const SOMAResult& result) {
+        if (!result.status.succeeded()) return shown({});
+        const auto photo = std::make_shared<stage::Picture>();
+        context_.assetLoader->beside([photo, bytes = result.payload.text()] { *photo = readPhoto(bytes); },
+                                     [photo, user, shown](const std::string&) {
+                                         user->setPhotoThumbnailBitmapData(facebook, *photo);
+                                         shown(*photo);
+                                     });
     };
     networks_->sdk->call(getUserPhotoThumbnail, facebook,
                          {facebook.value, SOMAUserPhotoThumbnailSize(SOMAUserPhotoThumbnailSize::SQUARE).value, user}, answered);

@@ -25,6 +25,7 @@ public:
     bool isGCLoggedIn() const override { return networks_->gameCenter->isLoggedIn(); }
     bool isGPGSLoggedIn() const override { return networks_->googlePlay->isLoggedIn(); }
     void submitAchievement(const std::string& uid) override;
+    void getAchievements(Ended shown) override { showAchievements(std::move(shown), 2); }
     std::string getViralsKey() const override;
 
     std::shared_ptr<SOMAUser> getCurrentUser() const override { return networks_->facebook->user; }
@@ -45,6 +46,8 @@ public:
     void showPopupFacebookConnect(Done finished) override;
 
 private:
+    const NetworkSession& gameService() const { return isGCLoggedIn() ? *networks_->gameCenter : *networks_->googlePlay; }
+    void showAchievements(Ended shown, int triesLeft);
     void friendsChanged();
     void friendsKey();
     void gameCenterKey(const std::string& key, const base::Value& value);

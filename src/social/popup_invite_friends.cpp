@@ -2,7 +2,6 @@
 
 #include "social/invite_tab_component.h"
 #include "social/isocial_networks.h"
-#include "social/klv_services.h"
 
 namespace social {
 
@@ -31,16 +30,7 @@ void PopupInviteFriends::initEveryTime() {
 }
 
 void PopupInviteFriends::invite() {
-    const auto ended = base::guarded(this, [this] { leave(); });
-    if (!context_.webVersion) return inviteFriends(context_, ended);
-    clips::ViewUtils::showChild(clip(), "s_btn_invite", false);  // the page asks once
-    const auto answered = [this](const char* how) {
-        return base::guarded(this, [this, how] {
-            context_.log->info(how);
-            leave();
-        });
-    };
-    context_.room<KLVServices>().startInvite(answered("Invites Sent"), answered("Invites Cancelled"));
+    inviteFriends(context_, base::guarded(this, [this] { leave(); }));
 }
 
 void PopupInviteFriends::leave() {

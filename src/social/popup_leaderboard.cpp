@@ -26,8 +26,8 @@ void PopupLeaderboard::initEveryTime() {
     setTextField("txt_lb_title", board_.row->title);
     setTextField("txt_lb_name", board_.row->name);
     setTextField("txt_lb_description", board_.row->description);
-    setTextField("txt_lb_score", board_.ownScore);
     setTextField("s_rewards", "s_lb_rewards");
+    showOwnScore();
 
     const bool empty = board_.players.empty();
     const auto own = std::ranges::find(board_.players, board_.playerId, &LeaderboardModel::Player::id);
@@ -45,8 +45,19 @@ void PopupLeaderboard::initEveryTime() {
         players.push_back(row);
     }
     for (std::size_t rank = 1; rank <= board_.row->reward.size(); ++rank) prizes.push_back(makePrizes(static_cast<int>(rank)));
-    players_.show(context_, listArea("lb_player", 230), players, {.spacing = 12, .padding = {.left = 64, .bottom = 50}});
-    prizes_.show(context_, listArea("lb_rewards", 420), prizes, {.padding = {.bottom = 50}});
+    const bool hasBar = context_.webVersion;  // a phone's lists are swiped
+    players_.show(context_, listArea("lb_player", 230), players, {.spacing = 12, .padding = {.left = 64, .bottom = 50}, .hasBar = hasBar});
+    prizes_.show(context_, listArea("lb_rewards", 420), prizes, {.padding = {.bottom = 50}, .hasBar = hasBar});
+}
+
+// Its digits stand far apart, like those of a counter.
+void PopupLeaderboard::showOwnScore() const {
+    auto* const field = clips::FindChild::byName<stage::TextField>("txt_lb_score", clip());
+    if (!field) return;
+    stage::TextFormat format = field->defaultFormat();
+    format.letterSpacing = 59;
+    field->setDefaultFormat(format);
+    field->setText(board_.ownScore);
 }
 
 // The drawing has room for one row, where the list begins.

@@ -14,6 +14,7 @@ public:
 private:
     void initEveryTime() override;
     void removeConnections() override;
+    void showOwnScore() const;
     void fillPlayer(stage::Container& place, const LeaderboardModel::Player& player);
     std::shared_ptr<stage::Clip> makePrizes(int rank) const;
     stage::DisplayObject* listArea(const char* row, double height) const;

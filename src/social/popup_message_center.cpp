@@ -56,19 +56,29 @@ void PopupMessageCenter::initEveryTime() {
 void PopupMessageCenter::connectFacebook() {
     showPanel(nullptr);
     const auto again = [this] {
+        spinner_.hide();
         if (isVisible()) showPanel(std::make_shared<FacebookConnectTabComponent>(*this));
     };
-    if (!context_.nativeShell->social->facebookConnect(base::guarded(this, [this] { slideOutThenClose(); }), base::guarded(this, again)))
-        again();
+    const auto connected = [this] {
+        spinner_.hide();
+        slideOutThenClose();
+    };
+    if (!context_.nativeShell->social->facebookConnect(base::guarded(this, connected), base::guarded(this, again))) return again();
+    spinner_.show(context_);
 }
 
 void PopupMessageCenter::showCount(std::size_t messages) const {
-    constexpr std::size_t most = 100;
-    if (auto* const counter = clips::FindChild::byName<stage::Container>("message_counter", clip())) {
-        counter->visible = messages > 0;
-        setTextField("txt_counter", messages < most ? std::to_string(messages) : std::to_string(most) + "+", counter);
-    }
+    showMessageCount(context_, clip(), messages);
     context_.dispatcher->dispatchKeyEvent("soma_request_count_update", static_cast<std::int64_t>(messages));
+}
+
+void showMessageCount(const game::CorvaneContext& context, const stage::Container* button, std::size_t messages) {
+    constexpr std::size_t most = 100;
+    auto* const counter = clips::FindChild::byName<stage::Container>("message_counter", button);
+    if (!counter) return;
+    counter->visible = messages > 0;
+    clips::ViewUtils::setText(context.systemContext, counter, "txt_counter",
+                              messages < most ? std::to_string(messages) : std::to_string(most) + "+");
 }
 
 void MessageCenterTab::place(const char* clipName, double x, double y) {

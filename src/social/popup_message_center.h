@@ -1,4 +1,5 @@
 #pragma once
+#include "assets/spinner_hold.h"
 #include "screens/popup.h"
 #include "screens/tabbed_popup.h"
 
@@ -25,7 +26,11 @@ private:
     void initEveryTime() override;
 
     double tabContentStartY_ = 0;
+    assets::SpinnerHold spinner_;  // while somebody signs in
 };
+
+// On a red plate at a button or a tab; hidden when there are none.
+void showMessageCount(const game::CorvaneContext& context, const stage::Container* button, std::size_t messages);
 
 // What shows below the tabs is a clip of its own.
 class MessageCenterTab : public screens::UITabWindowBase {

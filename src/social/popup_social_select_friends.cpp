@@ -3,8 +3,7 @@
 #include <algorithm>
 
 #include "assets/ui_factory.h"
-#include "reel/anim_control.h"
-#include "reel/tweens.h"
+#include "social/gifts.h"
 #include "social/isocial_networks.h"
 #include "social/portrait.h"
 
@@ -33,7 +32,12 @@ void PopupSocialSelectFriends::show(game::CorvaneContext& context, SOMARequestTy
 
 SOMAUsers PopupSocialSelectFriends::candidates() const {
     const ISocialNetworks& networks = *context_.nativeShell->social;
-    if (type_ == SOMARequestType::INVITE) return networks.getNonAppUsers();
+    if (type_ == SOMARequestType::INVITE) {
+        SOMAUsers users = networks.getNonAppUsers();
+        std::erase_if(users,
+                      [this](const auto& user) { return !context_.room<Gifts>().canInvite(user->getID(SOMASocialNetwork::FACEBOOK)); });
+        return users;
+    }
     return networks.filterFriendsBySentLimits(networks.getFacebookFriendsAsSOMAUsers());
 }
 
@@ -53,14 +57,14 @@ void PopupSocialSelectFriends::initEveryTime() {
         shown.push_back(row);
     }
     if (auto* const nobody = byName("s_msg_friend_selector_empty", clip())) nobody->visible = rows_.empty();
-    if (!context_.nativeShell->social->getFacebookFriendsAsSOMAUsers().empty())
-        setTextField("s_msg_friend_selector_empty",
-                     type_ == SOMARequestType::INVITE ? "s_msg_friend_selector_all_play" : "s_msg_friend_selector_all_have_one");
+    if (const ISocialNetworks& networks = *context_.nativeShell->social; !networks.getFacebookFriendsAsSOMAUsers().empty())
+        setTextField("s_msg_friend_selector_empty", type_ != SOMARequestType::INVITE    ? "s_msg_friend_selector_all_have_one"
+                                                    : networks.getNonAppUsers().empty() ? "s_msg_friend_selector_all_play"
+                                                                                        : "s_msg_friend_selector_all_invited");
     for (const char* const button : {sendButton, allButton}) clips::ViewUtils::showChild(clip(), button, !rows_.empty());
     all_ = false;
     byName(check, byName<stage::Container>(allButton, clip()))->visible = false;
     list_.show(context_, byName("mask_friendselector", clip()), shown, {.bar = {.offsetRight = 10}});
-    reel::Fade::make(*context_.animControl->attachAnimList(this, list_.container()), 0, 1, {.dur = 500});
     setDefaultButton(sendButton);
 }
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "base/encoding.h"
 #include "base/time_source.h"
 #include "clips/find_child.h"
 #include "clips/view_utils.h"
@@ -18,6 +17,8 @@
 #include "map/map_event_handler.h"
 #include "screens/view_master.h"
 #include "shell/inative_shell.h"
+#include "social/friends.h"
+#include "social/gifts.h"
 #include "social/isocial_networks.h"
 #include "social/klv_services.h"
 #include "social/popup_facebook_connect.h"
@@ -64,22 +65,18 @@ void SocialScreens::connectMap() {
     context_.dispatcher->addKeyListener("high_score_img_loaded", base::on<&SocialScreens::friendsCame>(this));
     context_.dispatcher->addKeyListener("soma_request_count_update", base::on<&SocialScreens::messagesCame>(this));
     context_.dispatcher->addKeyListener("map_shown", base::on<&SocialScreens::mapShown>(this));
-    context_.viewMaster->game.lastGiftTime = [this](const std::string& id) { return context_.scalarUtil->getScalar(giftKey(id)); };
+    context_.viewMaster->game.lastGiftTime = [this](const std::string& id) { return context_.room<Gifts>().getLastGiftTimestamp(id); };
     context_.viewMaster->game.sendGift = [this](const std::string& id, const std::string& gift) { return sendGift(id, gift); };
 }
 
 void SocialScreens::messagesCame(const std::string&, const base::Value& count) {
-    if (!count.isNone()) messages_ = count.toInt();
-    const stage::Clip* const button = context_.hudView->findChildHudBottom("hud_btn_soma");
-    auto* const counter = clips::FindChild::byName<stage::Container>("message_counter", button);
-    if (!counter) return;
-    counter->visible = messages_ > 0;
-    clips::ViewUtils::setText(context_.systemContext, counter, "txt_counter", std::to_string(std::min(messages_, 99)));
+    const std::int64_t messages = count.isNone() ? context_.nativeShell->social->getMessageCenterCount() : count.toInt64();
+    showMessageCount(context_, context_.hudView->findChildHudBottom("hud_btn_soma"), static_cast<std::size_t>(messages));
 }
 
 void SocialScreens::friendsCame() {
     if (context_.webVersion) return greetOnPage();
-    sawMessages_ = sawMessages_ || showMessageCenterOncePerDay();
+    greeted_ = greeted_ || showMessageCenterOncePerDay();
 }
 
 // A sale, once a day. Whoever was here all night is shown the new day's present.
@@ -93,13 +90,18 @@ void SocialScreens::greetOnPage() {
         context_.scalarUtil->getString(saleSeen) != today) {
         context_.scalarUtil->setString(saleSeen, today, true);
         context_.mapEvents->addMapShownCallback([&context = context_] { store::PopupCurrencySale::show(context); });
-    } else if (context_.scalarUtil->getString("lastFirstLoginDate") != today) {
+    } else if (!greeted_ && context_.scalarUtil->getString("lastFirstLoginDate") != today) {
+        greeted_ = true;
         context_.mapEvents->showSocialGifting();
     }
 }
 
+// Friends may have written meanwhile.
 void SocialScreens::mapShown() {
     messagesCame({}, {});
+    if (context_.nativeShell->social->isFacebookLoggedIn())
+        context_.nativeShell->social->getCommunityRequests(base::guarded(this, [this] { messagesCame({}, {}); }));
+    if (!context_.room<Friends>().getFriendsDataArray().empty()) friendsCame();
     if (!context_.highScores->passedFriendFBId.empty())
         context_.mapEvents->addMapShownCallback([&context = context_] {
             if (!context.highScores->passedFriendFBId.empty()) PopupPassedFriend::show(context);
@@ -121,12 +123,8 @@ bool SocialScreens::showMessageCenterOncePerDay() {
     return true;
 }
 
-std::string SocialScreens::giftKey(const std::string& id) const { return "ps_last_gift_ts_" + base::hexEncode(base::md5(id)); }
-
 void SocialScreens::giftSent(const SOMAUsers& friends) const {
-    for (const auto& user : friends)
-        context_.scalarUtil->setScalar(giftKey(user->getID(SOMASocialNetwork::FACEBOOK)),
-                                       static_cast<double>(context_.serverClock->curServerTime()), true);
+    for (const auto& user : friends) context_.room<Gifts>().setLastGiftTimestamp(user->getID(SOMASocialNetwork::FACEBOOK));
 }
 
 // On the web the page sends it.

@@ -29,13 +29,10 @@ private:
     void greetOnPage();
     void mapShown();
 
-    // When the player last sent that friend something, in seconds
-    std::string giftKey(const std::string& id) const;
     bool sendGift(const std::string& id, const std::string& gift) const;
 
     game::CorvaneContext& context_;
-    bool sawMessages_ = false;  // in this run
-    int messages_ = 0;
+    bool greeted_ = false;  // in this run, with the mailbox or the calendar
 };
 
 }  // namespace social

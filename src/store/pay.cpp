@@ -40,10 +40,17 @@ bool canPay(game::CorvaneContext& context, const Cost& cost, base::Callback<void
     return false;
 }
 
+// Each rises a second after the one before it.
 void take(game::CorvaneContext& context, const Cost& cost, const stage::DisplayObject* source) {
+    constexpr std::int64_t between = 1000;
+    std::int64_t wait = 0;
     for (const std::string& text : summed(cost)) {
         const content::Scalar one = ScalarUtil::splitScalarString(text);
-        context.scalarDisplay->changeScalar(one.uid, -base::toInt32(one.amount), source, 0);
+        const int change = -base::toInt32(one.amount);
+        if (change == 0) continue;
+        context.scalarDisplay->changeScalar(one.uid, change, source, 0, false);
+        context.scalarDisplay->updateTextField(one.uid, {}, {change, screens::ScalarDisplay::getResourceImageId(one.uid), source, wait});
+        wait += between;
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include "map/hud_view.h"
 #include "services/iin_app_purchase_manager.h"
+#include "services/itap_joy_manager.h"
 #include "store/bank_tab_bundles.h"
 #include "store/bank_tab_currency_base.h"
 #include "store/sales.h"
@@ -13,7 +14,11 @@ PopupBank::PopupBank(game::CorvaneContext& context) : Popup(context, {.id = "pop
         return [&context, currency] { return context.room<Sales>().hasCurrencySale() && context.room<Sales>().isCurrencyOnSale(currency); };
     };
     const auto hasBundle = [&context] { return context.room<Sales>().isMobileBundleAvailable(); };
-    buttons_ = {{"btn_close"}, {"s_payment_screen_earn_cash", {}, [] { return false; }}};
+    const auto showOfferWall = [&context] {
+        if (auto* const wall = context.nativeShell->getTapJoyManager()) wall->showOfferWall();
+    };
+    const auto earn = [this, showOfferWall] { slideOutThenClose(showOfferWall); };
+    buttons_ = {{"btn_close"}, {"s_payment_screen_earn_cash", earn, [] { return false; }}};
     panels_ = {
         {TAB_TYPE_HARD, [this] { return std::make_shared<BankTabHardCurrency>(*this); }, {}, isOnSale("ps_hardCash")},
         {TAB_TYPE_SOFT, [this] { return std::make_shared<BankTabSoftCurrency>(*this); }, {}, isOnSale("ps_softCash")},

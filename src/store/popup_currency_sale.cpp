@@ -47,10 +47,7 @@ void PopupCurrencySale::initEveryTime() {
 
 void PopupCurrencySale::purchase(std::size_t index) {
     WebOffers& web = context_.room<Sales>().web;
-    web.pay(web.currencySale, web.currencySale.pricePoints[index], {}, [this, &web] {
-        web.currencySale.available = false;
-        context_.hudView->update();
-    });
+    web.payOnSale(web.currencySale.pricePoints[index]);
     slideOutThenClose();
 }
 

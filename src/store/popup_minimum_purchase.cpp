@@ -20,14 +20,16 @@ constexpr const char* id = "popupMinimumPurchase";
 
 }  // namespace
 
-PopupMinimumPurchase::PopupMinimumPurchase(game::CorvaneContext& context) : Popup(context, {.id = id, .clip = "popup_minimum_purchase"}) {
+PopupMinimumPurchase::PopupMinimumPurchase(game::CorvaneContext& context)
+    : Popup(context, {.id = id, .clip = "popup_minimum_purchase"}), saleEnds_(context) {
+    const auto leadsToPage = [this] { return !context_.mobileVersion && pack_ && !pointOnPage(); };
     const auto close = [this] { leave(ZestBIEvents::ACTION_MODAL_CLOSED); };
     buttons_ = {
         {"btn_close", close, {}, "PM.close"},
         {"s_minimum_purchase_earn", close, {}, "PM.close"},
-        {"btn_purchase", [this] { purchase(); }, {}, "PM.buy"},
-        {"s_more_options", [this] { openBank(); }, [this] { return pack_.has_value(); }, "PM.more"},
-        {"s_go_to_store", {}, [] { return false; }},
+        {"btn_purchase", [this] { purchase(); }, [leadsToPage] { return !leadsToPage(); }, "PM.buy"},
+        {"s_more_options", [this] { openBank(); }, [this] { return context_.mobileVersion && pack_; }, "PM.more"},
+        {"s_go_to_store", [this] { goToStore(); }, leadsToPage, "PM.buy"},
     };
 }
 
@@ -72,10 +74,15 @@ void PopupMinimumPurchase::fill() {
     if (!isOpen()) return;
     const auto text = [this](const char* key) { return context_.metaData->getStringValue(key, key); };
     const auto* const manager = context_.nativeShell->getInAppPurchaseManager();
+    const Sales& sales = context_.room<Sales>();
     const bool suggests = context_.metaData->getConstantsBoolean("c_minimum_purchase_suggestion_enabled", true);
-    pack_ = suggests && manager && manager->getProducts() ? suggestion() : std::nullopt;
+    const bool knowsPrices = !context_.mobileVersion || (manager && manager->getProducts());
+    pack_ = suggests && knowsPrices ? suggestion() : std::nullopt;
     message_.clear();
-    const bool onSale = pack_ && pack_->isValidSaleItem() && context_.room<Sales>().hasCurrencySale();
+    const bool onSaleHere = context_.mobileVersion && pack_ && pack_->isValidSaleItem() && sales.hasCurrencySale();
+    const bool onSale = onSaleHere || pointOnPage();
+    saleEnds_.stop();
+    if (onSaleHere) saleEnds_.start(Sales::getSaleEndDate(sales.getMobileSaleDate()), {}, base::on<&PopupMinimumPurchase::fill>(this));
     clip()->gotoAndStop(!pack_ ? "bank" : onSale ? "mp_sale" : "mp");
     context_.viewMaster->convertTextFields(clip());
     connectButtons();
@@ -100,6 +107,12 @@ std::optional<services::InAppPurchaseItem> PopupMinimumPurchase::suggestion() co
     return last;
 }
 
+const WebOffers::PricePoint* PopupMinimumPurchase::pointOnPage() const {
+    const Sales& sales = context_.room<Sales>();
+    const bool onSale = !context_.mobileVersion && pack_ && pack_->isValidSaleItem() && sales.hasCurrencySale();
+    return onSale ? sales.web.currencySale.insteadOf(pack_->rowData->currencyAmount) : nullptr;
+}
+
 void PopupMinimumPurchase::showPack() {
     const std::string name = " " + context_.metaData->getStringValue(currency_->name, currency_->name);
     const content::InAppPurchaseVO& row = *pack_->rowData;
@@ -110,7 +123,8 @@ void PopupMinimumPurchase::showPack() {
         setTextField("txt_qty_new", services::InAppPurchaseUtils::formatAmount(context_, row.saleCurrencyAmount) + name);
         setTextField("txt_percent", salePercent(row));
     }
-    setTextField("txt_amount", pack_->priceFormatted());
+    const auto* const point = pointOnPage();
+    setTextField("txt_amount", point ? "$" + point->price : pack_->priceFormatted());
     showEnergyBoost(context_, *clip(), row);
     setIcon("img_container", row.image);
     log(ZestBIEvents::ACTION_MODAL_SHOWN);
@@ -118,8 +132,14 @@ void PopupMinimumPurchase::showPack() {
 
 void PopupMinimumPurchase::purchase() {
     log(ZestBIEvents::ACTION_MODAL_BUY_DIRECT);
-    if (!pack_) return openBank();
-    context_.nativeShell->getInAppPurchaseManager()->buyProduct(pack_->rowData->productId, id);
+    if (const auto* const point = pointOnPage())
+        context_.room<Sales>().web.payOnSale(*point);
+    else if (!context_.mobileVersion)
+        return goToStore();
+    else if (!pack_)
+        return openBank();
+    else
+        context_.nativeShell->getInAppPurchaseManager()->buyProduct(pack_->rowData->productId, id);
     slideOutThenClose(std::exchange(closed_, nullptr));
 }
 
@@ -128,6 +148,11 @@ void PopupMinimumPurchase::openBank() {
     closed_ = nullptr;
     close();
     context_.nativeShell->showInAppProducts(currency_->bankTab, id);
+}
+
+void PopupMinimumPurchase::goToStore() {
+    context_.nativeShell->showInAppProducts(currency_->bankTab, id);
+    leave(ZestBIEvents::ACTION_MODAL_ACCEPTED);
 }
 
 void PopupMinimumPurchase::leave(const char* action) {

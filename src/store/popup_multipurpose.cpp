@@ -3,6 +3,8 @@
 #include "analytics/in_game_bi_tracking.h"
 #include "commands/player_values.h"
 #include "content/rows/popup_rows.h"
+#include "reel/anim_control.h"
+#include "reel/task_anim.h"
 #include "screens/multi_purpose_popup_model.h"
 #include "screens/popup_controller.h"
 
@@ -72,6 +74,13 @@ void PopupMultipurpose::go() {
 
 PopupNewsAd::PopupNewsAd(game::CorvaneContext& context) : Popup(context, {.id = "newsAdPopup", .clip = "popup_news_ad"}) {
     buttons_ = {{"btn_close"}, {"img_container", [] {}}};
+}
+
+std::shared_ptr<reel::TaskAnim> PopupNewsAd::show(game::CorvaneContext& context, bool showPopup) {
+    if (!showPopup) return nullptr;
+    PopupNewsAd& popup = getInstance(context);
+    return reel::TaskAnim::make(*context.animControl->attachAnimList(&popup))
+        ->addTask(base::on<&ClipEventHandler::open>(&popup), "load news ad popup");
 }
 
 }  // namespace store

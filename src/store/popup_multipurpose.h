@@ -1,6 +1,10 @@
 #pragma once
 #include "screens/popup.h"
 
+namespace reel {
+class TaskAnim;
+}
+
 namespace store {
 
 // An announcement that the content has for the players: a picture, a few words, and a way to what it is about.
@@ -26,6 +30,9 @@ private:
 class PopupNewsAd : public screens::Popup<PopupNewsAd> {
 public:
     explicit PopupNewsAd(game::CorvaneContext& context);
+    using Popup<PopupNewsAd>::show;
+    // For whoever has something to do first: the step that opens it. Null unless it is to open.
+    static std::shared_ptr<reel::TaskAnim> show(game::CorvaneContext& context, bool showPopup);
 };
 
 }  // namespace store

@@ -22,10 +22,17 @@ PopupStore::PopupStore(game::CorvaneContext& context)
         {ingredients, [this] { return std::make_shared<StoreTabUpgradeIngredient>(*this); }},
         {"FEATURED", [this] { return std::make_shared<StoreTabFeatured>(*this); }},
         {boosts, [this] { return std::make_shared<StoreTabBoost>(*this); }, {}, isSale},
-        {"CRYSTAL", [this] { return std::make_shared<StoreTabCrystal>(*this); }, [this] { return context_.room<social::SocialScreens>().hasNetworks(); }},
+        {"CRYSTAL", [this] { return std::make_shared<StoreTabCrystal>(*this); },
+         [this] { return context_.room<social::SocialScreens>().hasNetworks(); }},
         {energy, [this] { return std::make_shared<StoreTabEnergy>(*this); }},
         {"CURRENCY", [this] { return std::make_shared<StoreTabCurrency>(*this); }},
     };
+}
+
+void PopupStore::show(game::CorvaneContext& context, std::string_view tab, std::string_view upgradeSet) {
+    PopupStore& store = getInstance(context);
+    store.wantedSet_ = upgradeSet;
+    store.open(tab.empty() ? machines : tab);
 }
 
 void PopupStore::initEveryTime() {

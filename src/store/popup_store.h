@@ -1,5 +1,7 @@
 #pragma once
+#include <string>
 #include <string_view>
+#include <utility>
 
 #include "screens/popup.h"
 #include "screens/tabbed_popup.h"
@@ -13,13 +15,16 @@ public:
     static constexpr const char *machines = "UPGRADE_MACHINE", *ingredients = "UPGRADE_INGREDIENT", *boosts = "BOOST", *energy = "ENERGY";
 
     explicit PopupStore(game::CorvaneContext& context);
-    static void show(game::CorvaneContext& context, std::string_view tab = {}) { getInstance(context).open(tab.empty() ? machines : tab); }
+    // On this tab, and there on this upgrade set. Without, on the first one.
+    static void show(game::CorvaneContext& context, std::string_view tab = {}, std::string_view upgradeSet = {});
+    std::string takeWantedSet() { return std::exchange(wantedSet_, {}); }
 
 private:
     void initEveryTime() override;
     void removeConnections() override;
     void showSale();
 
+    std::string wantedSet_;
     int countdown_ = -1;  // to the end of the sale of boosts
 };
 

@@ -19,7 +19,7 @@ constexpr std::string_view rowPrefix = "PREFIX_UPGRADE_";
 }  // namespace
 
 StoreTabUpgradeBase::StoreTabUpgradeBase(PopupStore& store, const char* type, const char* row)
-    : UITabWindowBase(store), type_(type), rowSymbol_(row) {
+    : UITabWindowBase(store), store_(store), type_(type), rowSymbol_(row) {
     buttons_ = {{"btn_upgrade", [this] { buy(0); }}, {"btn_upgrade_soft", [this] { buy(0); }}, {"btn_upgrade_hard", [this] { buy(1); }}};
 }
 
@@ -36,7 +36,8 @@ void StoreTabUpgradeBase::initEveryTime() {
     constexpr double betweenRows = 1;
     buildUpgradeList();
     newItems_ = std::make_unique<StoreItemsNewStatusViewList>(context_);
-    chosen_ = 0;
+    const auto wanted = std::ranges::find(sets_, store_.takeWantedSet(), &UpgradeSetVO::uid);
+    chosen_ = wanted == sets_.end() ? 0 : static_cast<std::size_t>(wanted - sets_.begin());
     rows_.clear();
     for (std::size_t i = 0; i < sets_.size(); ++i) {
         const auto row = context_.uiFactory->getNewMovieClip(rowSymbol_);
@@ -47,6 +48,7 @@ void StoreTabUpgradeBase::initEveryTime() {
     }
     list_.show(context_, byName("component_list_group", clip()), {rows_.begin(), rows_.end()},
                {.spacing = betweenRows, .bar = {.offsetRight = 5}});
+    if (list_.container() && chosen_ > 0) list_.container()->setScrollPosOnAxis(rows_[chosen_]->y);
     for (const auto& row : rows_) connectButton(*row);
     newItems_->saveStoreItemsNewStatusViewList();
     showInfo();
@@ -134,7 +136,7 @@ void StoreTabUpgradeBase::buy(std::size_t price) {
 }
 
 StoreTabUpgradeMachine::StoreTabUpgradeMachine(PopupStore& store)
-    : StoreTabUpgradeBase(store, "MACHINE", "component_upgrade_item_machine"), store_(store) {}
+    : StoreTabUpgradeBase(store, "MACHINE", "component_upgrade_item_machine") {}
 
 // Whoever has them all sees first what else there is.
 void StoreTabUpgradeMachine::initEveryTime() {

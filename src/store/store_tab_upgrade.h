@@ -34,6 +34,7 @@ protected:
     void removeConnections() override { list_.clear(); }
     virtual bool hasBaseItems(const content::UpgradeSetVO& set) const = 0;  // its first light stands for what the player begins with
     const std::vector<const content::UpgradeSetVO*>& sets() const { return sets_; }
+    PopupStore& store_;
 
 private:
     void buildUpgradeList();
@@ -61,7 +62,6 @@ private:
     void initEveryTime() override;
     bool hasBaseItems(const content::UpgradeSetVO& set) const override;
 
-    PopupStore& store_;
     bool hasJustOpened_ = true;
 };
 

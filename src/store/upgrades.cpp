@@ -98,9 +98,9 @@ void track(game::CorvaneContext& context, const UpgradeSetVO& set, const Upgrade
 
 }  // namespace
 
-std::vector<const UpgradeSetVO*> upgradeSetsOf(const game::CorvaneContext& context, std::string_view type) {
+std::vector<const UpgradeSetVO*> upgradeSetsOf(const game::CorvaneContext& context, std::string_view type, const content::LandVO* land) {
     std::vector<const UpgradeSetVO*> sets = context.metaData->all<UpgradeSetVO>();
-    const content::LandVO* const land = context.locationRow();
+    if (!land) land = context.locationRow();
     std::erase_if(sets, [&](const auto* set) { return set->type != type || !land || !base::has(set->land, land->uid); });
     std::ranges::stable_sort(sets, {},
                              [&](const auto* set) { return std::tuple(set->isComplete(boughtOf(context, *set)), set->sortOrder); });

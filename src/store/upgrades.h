@@ -6,6 +6,7 @@
 #include "store/pay.h"
 
 namespace content {
+struct LandVO;
 struct UpgradeSetVO;
 struct UpgradeVO;
 }  // namespace content
@@ -14,8 +15,9 @@ struct UpgradeVO;
 // that he has.
 namespace store {
 
-// "MACHINE" or "INGREDIENT", of the land that the player is in: first those that still get better.
-std::vector<const content::UpgradeSetVO*> upgradeSetsOf(const game::CorvaneContext& context, std::string_view type);
+// "MACHINE" or "INGREDIENT", of this land or the one that the player is in: first those that still get better.
+std::vector<const content::UpgradeSetVO*> upgradeSetsOf(const game::CorvaneContext& context, std::string_view type,
+                                                        const content::LandVO* land = nullptr);
 bool isUnlocked(const game::CorvaneContext& context, const content::UpgradeSetVO& set);
 const content::UpgradeVO* nextUpgradeOf(const game::CorvaneContext& context, const content::UpgradeSetVO& set);   // null: he has all
 const content::UpgradeVO& shownUpgradeOf(const game::CorvaneContext& context, const content::UpgradeSetVO& set);  // that one, or the last

@@ -11,6 +11,7 @@
 #include "frame/mobile_context.h"
 #include "frame/system_const.h"
 #include "game/corvane_context.h"
+#include "map/hud_view.h"
 #include "map/map_event_handler.h"
 #include "social/klv_services.h"
 #include "store/popup_currency_sale.h"
@@ -91,6 +92,13 @@ void WebOffers::pay(const Offer& offer, const PricePoint& point, const std::stri
         paid();
     };
     context_.room<social::KLVServices>().openPaymentDialog(base::parseInt(point.id), offer.paymentData, answered);
+}
+
+void WebOffers::payOnSale(const PricePoint& point) {
+    pay(currencySale, point, {}, [this] {
+        currencySale.available = false;
+        context_.hudView->update();
+    });
 }
 
 }  // namespace store

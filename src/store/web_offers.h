@@ -41,6 +41,7 @@ public:
     // Opens the dialog. `paid` comes only when it went through: the game server has been asked for the goods by then. While the dialog
     // is open, the server knows which product it is about, if it is none that the price point names.
     void pay(const Offer& offer, const PricePoint& point, const std::string& product, base::Callback<void()> paid) const;
+    void payOnSale(const PricePoint& point);  // of the currency sale, which ends with it
 
 private:
     void read(Offer& offer, const assets::LoadItem& item) const;

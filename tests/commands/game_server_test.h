@@ -62,7 +62,7 @@ struct GameServerTest : testing::Test, frame::ILog {
     }
 
     base::Value sheets;  // what the server knows of the content
-    localserver::Server server{{}, {.sheet = [this](std::string_view sheet) { return sheets[sheet]; }}};
+    localserver::Server server{{}, {.sheet = [this](std::string_view sheet) { return sheets[sheet]; }, .testStoreReceipt = "validReceipt"}};
     std::unique_ptr<platform::Platform> platform = platform::Platform::headless();
     std::unique_ptr<frame::SystemContext> context;
     std::vector<base::Value> batches;  // what the server was asked

@@ -95,6 +95,7 @@ struct ServerTest : testing::Test {
     })");
     Content content{.sheet = [this](std::string_view sheet) { return sheets[sheet]; },
                     .world = [this] { return world; },
+                    .testStoreReceipt = "validReceipt",
                     .picture = [](const std::string& name) { return name + " as a file"; }};
     Server server{{}, content};
 };
@@ -358,18 +359,20 @@ TEST_F(ServerTest, FriendsHelpAtAGateAndGiveInTheirTime) {
     };
     const auto boxed = [&] { return network("requests", Value::record()); };
     EXPECT_EQ(boxed()[0]["sender"], "11");  // a gift has waited for the first login
-    network("reply", Value::record({{"requests", Value::list({boxed()[0]["requestID"]})}, {"accept", true}}));
-    EXPECT_EQ(boxed().size(), 0u);
 
     const auto staff = [&] { return ask(batch(ann, {command("player.getStaffing")}))["data"][0]["result"]["pending"][0]["staff"]; };
     const Value friends = Value::list({"11", "12"});
     network("send", Value::record({{"requestType", 2}, {"recipients", friends}, {"item", "gate"}}));
     const Value gift = Value::record({{"requestType", 1}, {"recipients", friends}, {"item", "ps_supplies"}});
     EXPECT_EQ(network("send", gift.copy())["complete"].size(), 2u);
-    EXPECT_EQ(network("send", gift.copy())["complete"].size(), 0u);  // one a day for each
+    network("reply", Value::record({{"requests", Value::list({boxed()[0]["requestID"]})}, {"accept", true}}));
+    EXPECT_EQ(boxed().size(), 0u);
+    EXPECT_EQ(network("send", gift.copy())["complete"].size(), 2u);  // in answer
+    EXPECT_EQ(network("send", gift.copy())["complete"].size(), 0u);  // two a day for each
     EXPECT_TRUE(staff().isNone());
     now += 20000;
     EXPECT_EQ(base::writeJson(staff()), R"(["11"])");
+    ASSERT_EQ(boxed().size(), 1u) << "friends give once a day";
     EXPECT_EQ(boxed()[0]["requestTypeSpecificID"], "ps_supplies");
     now += 86400000;
     for (int logins = 0; logins < 2; ++logins) network("login", Value::record());

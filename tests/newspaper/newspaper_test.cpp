@@ -2,10 +2,12 @@
 #include "content/meta_data.h"
 #include "content/rows/newspaper_rows.h"
 #include "content/rows/upgrade_rows.h"
+#include "content/timed_resources.h"
 #include "guide/grindable_goals_controller.h"
 #include "map/locations.h"
 #include "newspaper/newspaper_event_handler.h"
 #include "newspaper/popup_news_paper.h"
+#include "store/popup_market_buy.h"
 #include "store/popup_minimum_purchase.h"
 #include "store/popup_purchase_prompt.h"
 #include "store/popup_store.h"
@@ -89,7 +91,8 @@ TEST_F(NewspaperTest, SellsAPowerUpAtThePriceOfTheStore) {
 TEST_F(NewspaperTest, AnUpgradeForCoinsAndGemsTakesBothOrNothingAndOneForEitherIsForTheStore) {
     const auto offer = [this](const char* cost) {
         read(R"("UpgradeSet": [{"uid": "up_only", "type": "MACHINE", "land": ["land001"], "sets": ["up_one"], "title": "Only"}],
-                "Upgrade": [{"uid": "up_one", "title": "One", "cost": )" + std::string(cost) + R"(, "reward": ["1*pu_patience"]}])");
+                "Upgrade": [{"uid": "up_one", "title": "One", "cost": )" +
+             std::string(cost) + R"(, "reward": ["1*pu_patience"]}])");
         for (const auto* const set : world().metaData->all<content::UpgradeSetVO>())
             values().setPlayerScalar(set->uid, set->uid == "up_only" ? 0 : static_cast<double>(set->sets.size()));
         open();
@@ -143,14 +146,43 @@ TEST_F(NewspaperTest, TheBoardSharesItsClipWithThePaper) {
     NewspaperEventHandler::show(world());
     platform->step(1500);
     EXPECT_TRUE(shows(world().metaData->getStringValue("s_bulletinboard_title")));
-    NewspaperEventHandler::getInstance(world()).selectItem("announce1");
-    platform->step(1500);
-    EXPECT_TRUE(store::PopupPurchasePrompt::getInstance(world()).isVisible());
-    store::PopupPurchasePrompt::getInstance(world()).close();
     NewspaperEventHandler::getInstance(world()).close();
     open();
     EXPECT_FALSE(shows(world().metaData->getStringValue("s_bulletinboard_title")));
     EXPECT_FALSE(shows(world().metaData->getStringValue("s_newspaper_tab_bundle"))) << "there is none";
+}
+
+// Machines, power-ups and ingredients, each with a row of its own.
+TEST_F(NewspaperTest, TheBoardSellsAtThePriceThatItNames) {
+    read(R"("PowerUps": [
+        {"uid": "app_box", "equip_type": "typ_supplies_storage", "upgrade_seq": "1", "cost": "40", "currency": "ps_hardCash"},
+        {"uid": "pow_spoon", "qty_per_buy": "3", "cost": "7"},
+        {"uid": "pi_salt", "qty_per_buy": "2", "cost": "9", "currency": "ps_hardCash"}])");
+    auto& board = NewspaperEventHandler::getInstance(world());
+    const auto picture = stage::Container::make("announce1");
+    const auto buy = [&](const char* item) {
+        NewspaperEventHandler::show(world());
+        platform->step(1500);
+        board.selectRowData(*world().metaData->find(item), *picture);
+        platform->step(1500);
+        store::PopupMarketBuy::getInstance(world()).selectItem("btn_buy");
+        platform->step(1500);
+        EXPECT_FALSE(store::PopupMarketBuy::getInstance(world()).isOpen()) << item;
+        store::PopupMinimumPurchase::getInstance(world()).close();
+        board.close();
+    };
+    values().setPlayerScalar("ps_softCash", 7);
+    values().setPlayerScalar("ps_hardCash", 48);
+    const int energy = world().timedResources->max();
+    buy("app_box");
+    EXPECT_EQ(values().getPlayerString("typ_supplies_storage"), "app_box");
+    EXPECT_EQ(world().timedResources->max(), energy + 30);
+    buy("pow_spoon");
+    EXPECT_EQ(has("pow_spoon"), 3);
+    EXPECT_EQ(has("ps_softCash"), 0);
+    buy("pi_salt");
+    EXPECT_EQ(has("pi_salt"), 0) << "one gem is missing";
+    EXPECT_EQ(has("ps_hardCash"), 8);
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "services/iin_app_purchase_manager.h"
 #include "shell/inative_shell.h"
 #include "tests/outside/phone_test.h"
+#include "tests/store/store_test.h"
 
 namespace outside {
 namespace {
@@ -77,6 +78,23 @@ TEST_F(BillingTest, WhatTheGameDidntSurviveIsCreditedAtTheNextStartOnce) {
             EXPECT_EQ(gems(), before + 80);
             EXPECT_EQ(openPurchases(), 0u);
         }
+    }
+}
+
+TEST_F(BillingTest, TellsOfEachPurchaseThatComesLater) {
+    surroundings->world.answer("buy", never());
+    for (const char* const product : {"gems_1", "coins_1"}) {
+        store().buyProduct(product, "test");
+        platform->step(200);
+        ASSERT_TRUE(platform->dialogs->press("Buy"));
+        platform->step(61000);  // he tries something else
+    }
+    startAgain();
+    for (const char* const message : {"s_payment_screen_cash_received", "s_payment_screen_coins_received"}) {
+        const std::string text = world().metaData->getStringValue(message);
+        const auto shows = [&] { return store::StoreTest::holds(*platform->stage, text); };
+        for (int i = 0; i < 100 && !shows(); ++i) platform->step(100);
+        EXPECT_TRUE(shows()) << message;
     }
 }
 

@@ -315,6 +315,16 @@ TEST_F(PopupTest, TheBackKeyClosesOneAfterTheOther) {
     platform->step(600);
     EXPECT_FALSE(a->isOpen());
     EXPECT_FALSE(views.onBackButtonHandler());
+
+    a->open();
+    platform->step(600);
+    a->selectItem("some_tab");
+    EXPECT_TRUE(views.onBackButtonHandler());
+    platform->step(600);
+    EXPECT_TRUE(a->isOpen()) << "too soon after the tap";
+    EXPECT_TRUE(views.onBackButtonHandler());
+    platform->step(600);
+    EXPECT_FALSE(a->isOpen());
 }
 
 TEST_F(PopupTest, WithoutItsArtItIsNotInTheWay) {

@@ -219,9 +219,10 @@ TEST_F(NetworksTest, TwoSendsHearTheirOwnAnswers) {
                              [&heard, who](SOMAStatus how) { heard.push_back(who + (": " + how.toNativeString())); });
     };
     send("first");
-    send("second");  // one gift a day for each friend
-    pass(3000, [&] { return heard.size() == 2; });
-    EXPECT_THAT(heard, testing::ElementsAre("first: SUCCESS", "second: MAX_GIFTS_FOR_RECIPIENTS"));
+    send("second");
+    send("third");  // two gifts a day for each friend
+    pass(3000, [&] { return heard.size() == 3; });
+    EXPECT_THAT(heard, testing::ElementsAre("first: SUCCESS", "second: SUCCESS", "third: MAX_GIFTS_FOR_RECIPIENTS"));
     EXPECT_FALSE(social().canSendGiftsToUser(*friends[0]));
     EXPECT_TRUE(social().canSendGiftsToUser(*friends[1]));
 }
@@ -285,6 +286,20 @@ TEST_F(NetworksTest, AnAcceptedGiftArrivesOnceWheneverTheAnswerComes) {
     logIn();
     EXPECT_EQ(openCenter()->numValidRequests(), 1u) << "the network sends nothing twice";
     EXPECT_EQ(values().getPlayerScalar("ps_supplies"), supplies + 10);
+}
+
+TEST_F(NetworksTest, TheGameServiceShowsWhatWasAchieved) {
+    startOn("android");
+    social().submitAchievement("achv_ten_free_gifts_sent");
+    platform->step(1000);
+    for (const Way& way : {Way{"as usual", {}, {}, true}, Way{"too early", {}, later(11)}, Way{"an error, at once", atOnce(1), {}}}) {
+        std::vector<SOMAStatus> heard;
+        people().answer("viewAchievements", way.atOnce, way.later);
+        social().getAchievements([&](SOMAStatus how) { heard.push_back(how); });
+        platform->step(3000);
+        EXPECT_EQ(heard, std::vector<SOMAStatus>{way.works ? SOMAStatus::SUCCESS : SOMAStatus::GENERIC_ERROR}) << way.name;
+        EXPECT_EQ(press("btn_close"), !way.atOnce) << way.name;
+    }
 }
 
 TEST_F(NetworksTest, StrangersGiftsComeWhenTheyAreDue) {

@@ -102,9 +102,14 @@ TEST_F(BankTest, PacksHoldMoreDuringASaleAndTheBankClosesWhenItEnds) {
     platform->step(5000);
     EXPECT_EQ(has("ps_hardCash"), gems + 300);
 
+    PopupMinimumPurchase::show(world(), {std::to_string(gems + 500) + "*ps_hardCash"});  // 200 are missing
+    platform->step(2000);
+    EXPECT_EQ(text("txt_qty_new", clip("popup_minimum_purchase")), "300 gems");
     open("HARD");
     for (int days = 0; days < 3; ++days) sleep();
     EXPECT_FALSE(bank().isOpen());
+    EXPECT_EQ(text("txt_qty", clip("popup_minimum_purchase")), "250 gems");
+    PopupMinimumPurchase::getInstance(world()).close();
     open("HARD");
     EXPECT_EQ(text("txt_qty", *tile("iap_gems_2")), "250");
     EXPECT_FALSE(byName("component_anim_burst_sale_sm", &clip()));
@@ -242,6 +247,12 @@ TEST_F(WebSaleTest, ThePageSellsWhatThePaymentServiceOffers) {
     ASSERT_EQ(offers().currencySale.pricePoints.size(), 2u);
     world().nativeShell->showInAppProducts("HARD");
     platform->step(2000);
+    PopupMinimumPurchase::show(world(), {"200*ps_hardCash"});
+    platform->step(2000);
+    EXPECT_TRUE(shows("300 gems"));
+    PopupMinimumPurchase::getInstance(world()).selectItem("btn_purchase");
+    platform->step(2000);
+    EXPECT_EQ(page->paying, "7");
     PopupCurrencySale& popup = PopupCurrencySale::getInstance(world());
     ASSERT_TRUE(popup.isVisible());
     EXPECT_TRUE(shows("25%"));

@@ -48,6 +48,14 @@ TEST_F(PurchasesTest, OneThatTheGameDidntSurviveIsCreditedAtTheNextStart) {
     EXPECT_EQ(has("ps_hardCash"), before + 80);
 }
 
+TEST_F(PurchasesTest, ABundleIsSoldOnceAlsoWhenTheGameDidntSurviveIt) {
+    const double wands = has("pu_magic_wand");
+    buy("bundle_snack");
+    startAgain();
+    EXPECT_EQ(has("pu_magic_wand"), wands + 2);
+    EXPECT_EQ(values().getPlayerString("bundles_purchased_mobile"), "bundle_snack");
+}
+
 TEST_F(PurchasesTest, ABundleBringsWhatItPromisedAlsoWhenItIsOverByNow) {
     const double coins = has("ps_softCash"), wands = has("pu_magic_wand");
     read(R"("MobileBundles": [{"uid": "bundle_snack", "reward": ["100*ps_hardCash", "4000*ps_softCash", "2*pu_magic_wand"],

@@ -62,6 +62,12 @@ struct PowerUpsVO : BaseVO {
     std::string title, descr, image, clipAnim;
     bool showInHUD = false;
 
+    // What the bulletin board sells, see `newspaper/board_sale.h`
+    std::string currency = "ps_softCash", descr2;
+    std::int32_t cost = 0, qtyPerBuy = 0;
+    std::string equipType;        // of a machine: the player's value that names the one in its place
+    std::int32_t upgradeSeq = 0;  // likewise: 1 is the first of its kind
+
     void init(const RowData& row) override {
         row.read("type", type);
         row.read("subtype", subType);
@@ -81,6 +87,12 @@ struct PowerUpsVO : BaseVO {
         row.read("image", image);
         row.read("clip_anim", clipAnim);
         row.read("show_in_hud", showInHUD);
+        row.read("currency", currency);
+        row.read("descr2", descr2);
+        row.read("cost", cost);
+        row.read("qty_per_buy", qtyPerBuy);
+        row.read("equip_type", equipType);
+        row.read("upgrade_seq", upgradeSeq);
     }
 };
 

@@ -29,7 +29,7 @@ inline constexpr SOMAOperation openSession{"openSession"}, closeSession{"closeSe
     getCurrentUser{"getCurrentUser"}, getFriends{"getFriends"}, getUsersByIDs{"getUsersByIDs"},
     getUserPhotoThumbnail{"getUserPhotoThumbnail"}, publishActivity{"publishActivity", patienceWithPeople}, getRequests{"getRequests"},
     sendRequest{"sendRequest", patienceWithPeople}, replyRequests{"replyRequests"}, unlockAchievement{"unlockAchievement"},
-    setIDMappingConflictResolution{"setIDMappingConflictResolution"};
+    viewAchievements{"viewAchievements"}, setIDMappingConflictResolution{"setIDMappingConflictResolution"};
 
 // The game's only way to the social SDK. Its native half, the extension "com.orbelle.soma", answers a call twice: at once whether it
 // will do it, and later with the result. Who calls gets one answer, never inside the call, whatever the SDK does.

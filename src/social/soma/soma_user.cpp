@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "base/log.h"
 #include "base/text.h"
 #include "stage/library.h"
 
@@ -65,7 +64,7 @@ void sortByName(SOMAUsers& users) {
     std::ranges::stable_sort(users, {}, [](const auto& user) { return firstWordOfName(*user); });
 }
 
-stage::Picture readPhoto(std::string_view bytes) try {
+stage::Picture readPhoto(std::string_view bytes) {
     const auto photo = stage::readImage(bytes, "a friend's photo");
     const auto paper = std::make_shared<stage::Pixels>(photo->width(), photo->height(), 0xffffffff);
     std::uint32_t* const on = paper->data();
@@ -80,9 +79,6 @@ stage::Picture readPhoto(std::string_view bytes) try {
     square.y = (square.rows - size) / 2;
     square.columns = square.rows = size;
     return square;
-} catch (const std::exception&) {
-    base::reportException("a friend's photo");
-    return {};
 }
 
 }  // namespace social

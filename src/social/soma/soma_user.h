@@ -46,7 +46,7 @@ std::string getPreferredName(const SOMAUser& user);
 // The friends' order: by the first word of these names.
 void sortByName(SOMAUsers& users);
 
-// The middle of a photo as a square, on white where it is transparent, so that it fills any frame without being bent. None when the
+// The middle of a photo as a square, on white where it is transparent, so that it fills any frame without being bent. Throws when the
 // bytes are no picture.
 stage::Picture readPhoto(std::string_view bytes);
 

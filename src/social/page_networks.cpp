@@ -1,0 +1,43 @@
+#include "social/page_networks.h"
+
+#include "assets/asset_loader.h"
+#include "frame/awaited.h"
+#include "game/corvane_context.h"
+#include "social/friends.h"
+#include "social/klv_services.h"
+
+namespace social {
+
+bool PageNetworks::facebookConnected() const { return !context_.mobileVersion; }
+std::string PageNetworks::getViralsKey() const { return context_.loaderInfo["viralKey"].text(); }
+
+void PageNetworks::getFacebookPhoto(std::string_view id, Photo shown) {
+    const auto known = portraits_.find(id);
+    const std::string address =
+        known != portraits_.end() ? known->second : context_.gameContext->room<Friends>().getFriendData(id)["url"].text();
+    if (address.empty()) return shown({});
+    context_.assetLoader->load({.type = assets::TYPE_EXT_DOB, .key = "photo." + std::string(id), .url = address, .downgradeError = true},
+                               [shown = std::move(shown)](const assets::LoadItem& item) { shown(item.picture); });
+}
+
+void PageNetworks::getUsersByIDs(const std::vector<std::string>& ids, base::Callback<void(const SOMAUsers&)> found) {
+    if (!context_.platform->page->available()) return found({});
+    constexpr std::int64_t mostWait = 10000;
+    const auto answered = [this, found = std::move(found)](const base::Value& people) {
+        constexpr SOMASocialNetwork facebook = SOMASocialNetwork::FACEBOOK;
+        SOMAUsers users;
+        for (const auto& [id, person] : people.entries()) {
+            portraits_[id] = person["pic_square"].text();
+            users.push_back(std::make_shared<SOMAUser>());
+            users.back()->setUserField(facebook, SOMAUserField::USER_ID, id);
+            for (const SOMAUserField field : {SOMAUserField::FIRST_NAME, SOMAUserField::LAST_NAME, SOMAUserField::USER_NAME})
+                users.back()->setUserField(facebook, field, person[field.toNativeString()].text());
+        }
+        found(users);
+    };
+    const frame::Awaited<base::Value> answer(*context_.platform->timers, mostWait, answered, base::Value());
+    context_.dispatcher->once("user.data", [answer](const std::string&, const base::Value& people) { answer(people); });
+    context_.gameContext->room<KLVServices>().getUsers(ids);
+}
+
+}  // namespace social
