@@ -312,6 +312,7 @@ constexpr Command commands[] = {
 
     // What plays the world around a phone
     {"network.login", networkLogin, "", From::world},
+    {"network.join", networkJoin, "", From::world},
     {"network.friends", networkFriends, "", From::world},
     {"network.requests", networkRequests, "", From::world},
     {"network.send", networkSend, "", From::world},

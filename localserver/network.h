@@ -5,6 +5,8 @@
 // plays them asks here, with commands like the game's own but without a key, so that a second phone sees the same accounts and requests:
 //
 //   network.login     account                              {user_id, proof, account: what a session's "uaiJsonString" holds}
+//   network.join      account network player               0, or 14: the account belongs to another player of the game, or 15: this
+//                                                          player has another account in that network
 //   network.friends   account                              [{id, first_name, last_name, portrait, plays, level}, …]
 //   network.requests  account                              [{requestID, sender, requestType, requestTypeSpecificID, …}, …]
 //   network.send      account recipients requestType item  {complete: [ids of recipients]}; `item`: a value, or a gate
@@ -22,6 +24,7 @@ bool isSigned(Records& records, const std::string& account, const std::string& s
 std::string signOrder(Records& records, const std::string& order);  // of the store, which signs the text that tells what was bought
 
 base::Value networkLogin(Asked& asked);
+base::Value networkJoin(Asked& asked);
 base::Value networkFriends(Asked& asked);
 base::Value networkRequests(Asked& asked);
 base::Value networkSend(Asked& asked);
