@@ -43,6 +43,11 @@ std::vector<Friend> friendsWhoPlay(const Asked& asked) {
     return friends;
 }
 
+bool playsElsewhere(const Asked& asked, const std::string& account) {
+    const Value friends = asked.content.world()["friends"];
+    return std::ranges::any_of(friends.items(), [&](const Value& one) { return one["plays"].truthy() && one["id"].text() == account; });
+}
+
 std::string portraitOf(const Content& content, const std::string& person) {
     for (const Value& known : content.world()["friends"].items())
         if (known["id"].text() == person) return content.picture(known["portrait"].text());
@@ -110,6 +115,11 @@ void letWorldAnswer(Asked& asked, const std::string& player) {
         const std::string person = event["friend"].text(), item = event["item"].text();
         if (static_cast<Request>(event["type"].toInt()) == Request::staffing)
             help(asked, player, item, person);
+        else if (asked.records.note(player, "welcomed").isNone())  // nobody of a network: a page sends for him, and accepts, too
+            asked.records.post(
+                player, "acceptedGifts",
+                Value::record(
+                    {{"data", Value::record({{"id", item}, {"diff", asked.content.sheet("Gifts")["gift_" + item]["quantity"]}})}}));
         else
             putRequest(asked, person, player, Request::gift, item);
     }
