@@ -6,6 +6,7 @@
 #include "base/numbers.h"
 #include "localserver/commands.h"
 #include "localserver/network.h"
+#include "localserver/world.h"
 
 namespace localserver {
 namespace {
@@ -67,6 +68,7 @@ base::Value authToken(Asked& asked) {
 // For a phone on which somebody has signed in to a social account: at first the network says so, later the account itself does.
 base::Value playerSecret(Asked& asked) {
     const std::string account = asked.text("playerId"), secret = asked.records.secretOf(account);
+    if (playsElsewhere(asked, account)) throw Refusal(mismatchStatus, "This account belongs to another player.");
     if (!isSigned(asked.records, account, asked.text("proof"), asked.now)) checkToken(asked, account, secret);
     return secret;
 }

@@ -312,11 +312,13 @@ constexpr Command commands[] = {
 
     // What plays the world around a phone
     {"network.login", networkLogin, "", From::world},
+    {"network.join", networkJoin, "", From::world},
     {"network.friends", networkFriends, "", From::world},
     {"network.requests", networkRequests, "", From::world},
     {"network.send", networkSend, "", From::world},
     {"network.reply", networkReply, "", From::world},
     {"store.sell", storeSell, "", From::world},
+    {"page.sell", pageSell, "", From::world},
 
     // Everything else
     {"player.tos.respond", answerTerms},

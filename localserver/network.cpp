@@ -104,6 +104,16 @@ Value networkLogin(Asked& asked) {
         {{"user_id", account}, {"proof", signAccount(asked.records, account, asked.now)}, {"account", accountInfo(asked, account)}});
 }
 
+Value networkJoin(Asked& asked) {
+    constexpr int success = 0, accountIsTaken = 14, playerIsTaken = 15;
+    const std::string account = asked.text("account"), player = asked.text("player"), network = asked.text("network");
+    if (playsElsewhere(asked, account)) return accountIsTaken;
+    Value accounts = asked.records.note(player, "accounts");
+    if (accounts.has(network)) return accounts[network] == account ? success : playerIsTaken;
+    asked.records.setNote(player, "accounts", accounts.set(network, account));
+    return success;
+}
+
 Value networkFriends(Asked& asked) {
     const std::vector<Friend> players = friendsWhoPlay(asked);
     Value friends = Value::list();

@@ -43,6 +43,11 @@ std::vector<Friend> friendsWhoPlay(const Asked& asked) {
     return friends;
 }
 
+bool playsElsewhere(const Asked& asked, const std::string& account) {
+    const Value friends = asked.content.world()["friends"];
+    return std::ranges::any_of(friends.items(), [&](const Value& one) { return one["plays"].truthy() && one["id"].text() == account; });
+}
+
 std::string portraitOf(const Content& content, const std::string& person) {
     for (const Value& known : content.world()["friends"].items())
         if (known["id"].text() == person) return content.picture(known["portrait"].text());

@@ -12,6 +12,7 @@ struct Friend {
     bool returnsGifts = false;
 };
 std::vector<Friend> friendsWhoPlay(const Asked& asked);
+bool playsElsewhere(const Asked& asked, const std::string& account);  // a friend who plays has a phone and progress of his own
 
 std::string portraitOf(const Content& content, const std::string& person);  // a PNG file; "" for nobody
 std::string highScoresOf(const Asked& asked, const Friend& person);         // "120|80", level by level

@@ -1,6 +1,5 @@
 #include "outside/networks.h"
 
-#include "outside/people.h"
 #include "platform/game_function.h"
 
 namespace outside {
@@ -13,6 +12,8 @@ constexpr int facebook = 1, gameCenter = 4, community = 8, googlePlay = 16;     
 constexpr std::pair<int, const char*> names[] = {
     {facebook, "SN_FACEBOOK"}, {gameCenter, "SN_GAMECENTER"}, {community, "SN_COMMUNITY"}, {googlePlay, "SN_GOOGLEPLUS"}};
 
+constexpr const char* signedIn = "zestoria://signed-in";  // with this address the browser of an iPhone comes back to the game
+
 Value map(std::initializer_list<Value::Record::Entry> entries) { return Value::record(entries).set("type", "SOMADictionary"); }
 Value list(Value::List items) { return Value::record({{"type", "SOMAArray"}, {"data", std::move(items)}}); }
 
@@ -21,6 +22,12 @@ int networksOf(std::string_view function, const Value::List& arguments) {
     if (function == "openFacebookSession" || function == "closeFacebookSession") return facebook;
     if (function == "openGameCenterSession" || function == "closeGameCenterSession") return gameCenter;
     return arguments.empty() ? 0 : arguments[0].toInt();
+}
+
+std::string nameOf(int network) {
+    for (const auto& [number, name] : names)
+        if (number == network) return name;
+    return {};
 }
 
 // Some calls give a status and what there is to say, the others both for each network.
@@ -72,12 +79,21 @@ Value Networks::call(std::string_view function, const Value::List& arguments) {
         if (const auto take = arguments[1].object<platform::GameFunction>(); take && found) take->call(found.mapped());
         return {};
     }
+    if (function == "handleOpenURL" && arguments[0] == signedIn) return std::exchange(signsIn_, {})(true), Value();
     if (function == "initializeLibrary") server_ = rest[0]["somaServerURL"].text();
-    if (function == "isSNLoggedIn") return world_.now(function, open_.contains(network));
-    if (function == "isSNAuthorized") return world_.now(function, network != facebook || isIn());
-    const Value atOnce = world_.now(function, success);
+    const Value atOnce = world_.now(function, answerAtOnce(function, network));
     if (handlers.contains(function) && atOnce == success) begin(id, std::string(function), rest);
     return atOnce;
+}
+
+Value Networks::answerAtOnce(std::string_view function, int network) const {
+    constexpr int notLoggedIn = 2, loggedIn = 4, notAuthorized = 16, authorized = 32, notImplemented = 9;
+    const bool isOpen = open_.contains(network), hasAgreed = network != facebook || isIn();
+    if (function == "isSNLoggedIn") return isOpen;
+    if (function == "isSNAuthorized") return hasAgreed;
+    if (function == "getSessionState") return (isOpen ? loggedIn : notLoggedIn) | (hasAgreed ? authorized : notAuthorized);
+    if (function == "getPlayerHandle") return world_.people["player"]["googlePlay"]["first_name"];
+    return function == "initializeLibrary" || handlers.contains(function) ? success : notImplemented;
 }
 
 void Networks::begin(const std::string& id, std::string function, Value::List arguments) {
@@ -95,21 +111,41 @@ void Networks::begin(const std::string& id, std::string function, Value::List ar
 // ---- Who is signed in
 
 void Networks::openFacebook(const Asked& asked) {
-    const auto logIn = [this, say = asked.say](const Value& agreed) {
-        if (!agreed.truthy()) return say(cancelled);
+    const auto logIn = [this, asked](const Value& agreed) {
+        if (!agreed.truthy()) return asked.say(cancelled);
         world_.kept().set(sessionKey, "in");
-        open_.insert(facebook);
-        askServer("network.login", Value::record({{"account", account()}}), [say](const Value& login) {
-            say(login.isNumber() ? login : map({{"user_id", login["user_id"]}, {"proof", login["proof"]}}));
+        join(asked, facebook, [this, say = asked.say] {
+            askServer("network.login", Value::record({{"account", account()}}), [say](const Value& login) {
+                say(login.isNumber() ? login : map({{"user_id", login["user_id"]}, {"proof", login["proof"]}}));
+            });
         });
     };
     world_.kept().has(sessionKey) ? logIn(true) : askToLogIn(base::guarded(this, logIn));
 }
 
+// The networks must agree that the account is for this player of the game. Some logins leave the player out: they only ask who it is.
+void Networks::join(const Asked& asked, int network, base::Callback<void()> joined) {
+    const Value& settings = asked.arguments[asked.arguments[0].isNumber() ? 1 : 0];
+    const std::string whose = network == googlePlay || network == gameCenter ? owner(world_)["id"].text() : account();
+    open_.insert(network);
+    if (whose.empty() || !settings.has("SN_COMMUNITY")) return joined();
+    const Value question =
+        Value::record({{"account", whose}, {"network", nameOf(network)}, {"player", settings["SN_COMMUNITY"]["gameAccountID"]}});
+    askServer("network.join", question, [this, network, say = asked.say, joined = std::move(joined)](const Value& status) {
+        if (status == success) return joined();
+        open_.erase(network);
+        say(status);
+    });
+}
+
 void Networks::askToLogIn(const Say& agreed) {
-    const Value& player = world_.people["player"]["facebook"];
+    const Value player = owner(world_);
     const std::string name = player["first_name"].text() + " " + player["last_name"].text();
-    box_ = [agreed](int button) { agreed(button == 1); };
+    box_ = [this, agreed](int button) {
+        if (button == 0 || world_.platform.device.name != "ios") return agreed(button == 1);
+        signsIn_ = agreed;
+        world_.platform.application->invoked.call("openUrl", Value::List{signedIn, "browser"});
+    };
     world_.platform.dialogs->show({.title = world_.say("Zestoria wants to know who your friends are"),
                                    .text = world_.say("You sign in as") + " " + name + ". " + world_.say("Nobody in this network is real."),
                                    .buttons = {world_.say("Not now"), world_.say("Sign in")},
@@ -119,10 +155,11 @@ void Networks::askToLogIn(const Say& agreed) {
 
 void Networks::open(const Asked& asked) {
     const int network = networksOf(asked.function, asked.arguments);
-    open_.insert(network);
-    if (network != community || account().empty()) return asked.say(map({}));
-    askServer("network.login", Value::record({{"account", account()}}), [say = asked.say](const Value& login) {
-        say(login.isNumber() ? login : map({{"uaiJsonString", login["account"]}}));
+    join(asked, network, [this, network, say = asked.say] {
+        if (network != community || account().empty()) return say(map({}));
+        askServer("network.login", Value::record({{"account", account()}}), [say](const Value& login) {
+            say(login.isNumber() ? login : map({{"uaiJsonString", login["account"]}}));
+        });
     });
 }
 
@@ -131,6 +168,14 @@ void Networks::close(const Asked& asked) {
     open_.erase(network);
     if (network == facebook) world_.kept().set(sessionKey, "out");
     asked.say(success);
+}
+
+std::string Networks::changeAccounts(World& world, std::string friendId) {
+    const Value& friends = world.people["friends"];
+    if (friendId.empty() && !world.kept().has("owner")) friendId = friends[0]["id"].text();
+    friendId.empty() ? world.kept().erase("owner") : world.kept().set("owner", friendId);
+    world.kept().erase(sessionKey);
+    return world.say("Accounts on this phone") + ": " + owner(world)["first_name"].text();
 }
 
 // ---- People
@@ -147,9 +192,7 @@ Value Networks::userOf(const Value& person) const {
     return Value::record({{"type", "SOMAUser"}, {"somaID", "soma" + id}, {"gameAccountID", id}, {"SN_FACEBOOK", fields}});
 }
 
-void Networks::currentUser(const Asked& asked) {
-    asked.say(account().empty() ? Value(unknown) : list({userOf(world_.people["player"]["facebook"])}));
-}
+void Networks::currentUser(const Asked& asked) { asked.say(account().empty() ? Value(unknown) : list({userOf(owner(world_))})); }
 
 void Networks::friends(const Asked& asked) {
     if (networksOf(asked.function, asked.arguments) != facebook) return asked.say(list({}));

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "outside/achievements.h"
+#include "outside/people.h"
 
 namespace outside {
 
@@ -19,6 +20,9 @@ public:
     ~Networks() override;
 
     base::Value call(std::string_view function, const base::Value::List& arguments) override;
+
+    // Somebody else signs in to the phone itself: a friend, or after that the player again. Gives what the phone says about it.
+    static std::string changeAccounts(World& world, std::string friendId);
 
 private:
     // What a network has to say: a status, where something went wrong, or else its news.
@@ -47,10 +51,12 @@ private:
 
     void begin(const std::string& id, std::string function, base::Value::List arguments);
     void askToLogIn(const Say& agreed);
+    void join(const Asked& asked, int network, base::Callback<void()> joined);
+    base::Value answerAtOnce(std::string_view function, int network) const;
     void askServer(std::string_view command, base::Value arguments, const Say& say);
     bool isIn() const { return world_.kept().get(sessionKey).text() == "in"; }
     base::Value userOf(const base::Value& person) const;
-    std::string account() const { return isIn() ? world_.people["player"]["facebook"]["id"].text() : ""; }
+    std::string account() const { return isIn() ? owner(world_)["id"].text() : ""; }
 
     static constexpr const char* sessionKey = "facebook";  // "in", or "out" after signing out: then the network doesn't ask again
 
@@ -60,6 +66,7 @@ private:
     std::set<int> open_;                                // sessions
     std::map<std::string, base::Value::List> results_;  // by the number of the call
     base::Callback<void(int)> box_;
+    Say signsIn_;  // in the browser of an iPhone
 };
 
 }  // namespace outside

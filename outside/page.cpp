@@ -1,6 +1,5 @@
 #include "outside/page.h"
 
-#include <algorithm>
 #include <stdexcept>
 
 #include "base/encoding.h"
@@ -164,23 +163,10 @@ Value Page::allies(const Arguments&) {
 
 // ---- What it sells
 
-// An offer is the text that the payment service has sent. The game server knows what belongs to it, and says whether it was bought.
+// An offer is the text that the payment service has sent.
 Value Page::pay(const Arguments& arguments) {
-    const Value id = arguments[0], offer = base::parseJson(arguments[1].text()), callback = arguments[3];
-    const auto& points = offer["price_points"].items();
-    const auto point = std::ranges::find_if(points, [&](const Value& one) { return one["id"].text() == id.text(); });
-    const std::string price = point == points.end() ? "" : "$" + (*point)["price"].text() + ". ";
-    const auto answered = [this, callback](const Value& payment) { answer(callback, payment.isRecord() ? payment : Value::record()); };
-    world_.platform.dialogs->show(
-        {.title = "Zestoria",
-         .text = price + world_.say("Nothing is charged here."),
-         .buttons = {world_.say("Not now"), world_.say("Buy")},
-         .answered =
-             [this, id, offer, answered](int button) {
-                 if (button != 1) return answered(Value());
-                 askServer(world_, server_, "payment.pay", Value::record({{"id", id}, {"offer", offer}}), answered);
-             },
-         .from = world_.say("Test page")});
+    payments_.openDialog(server_, arguments[0].toInt(), base::parseJson(arguments[1].text()),
+                         [this, callback = arguments[3]](const Value& payment) { answer(callback, payment); });
     return {};
 }
 
@@ -194,11 +180,11 @@ Value Page::saleModal(const Arguments& arguments) {
     return {};
 }
 
-Value Page::bank(const Arguments&) {
-    world_.platform.dialogs->show({.title = "Zestoria",
-                                   .text = world_.say("The page would sell coins and gems here. There is nothing to pay with."),
-                                   .buttons = {world_.say("Close")},
-                                   .from = world_.say("Test page")});
+// The game asks its server what has come.
+Value Page::bank(const Arguments& arguments) {
+    payments_.showShelf(server_, arguments.empty() ? "hard" : arguments[0].textView(), [this](const Value& payment) {
+        if (payment.has("payment_id")) callGame("gamedatachange", {});
+    });
     return {};
 }
 

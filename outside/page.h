@@ -2,6 +2,7 @@
 #include <map>
 #include <string>
 
+#include "outside/payments.h"
 #include "outside/world.h"
 
 namespace outside {
@@ -10,7 +11,7 @@ namespace outside {
 // calling the game back, by the name that the game has given it.
 class Page : public platform::HostPage {
 public:
-    explicit Page(World& world) : world_(world) {}
+    explicit Page(World& world) : world_(world), payments_(world) {}
 
     bool available() const override { return true; }
     base::Value call(std::string_view function, const base::Value::List& arguments) override;
@@ -53,6 +54,7 @@ private:
     void send(int type, const base::Value& item, const base::Value& recipients);
 
     World& world_;
+    Payments payments_;
     std::string server_;
 };
 

@@ -4,6 +4,12 @@
 #include "base/log.h"
 
 namespace outside {
+
+base::Value owner(const World& world) {
+    const base::Value other = person(world, world.kept().get("owner").text());
+    return other.isNone() ? world.people["player"]["facebook"] : other;
+}
+
 base::Value person(const World& world, const std::string& id) {
     const base::Value& player = world.people["player"]["facebook"];
     if (id == player["id"].text()) return player;

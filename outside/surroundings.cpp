@@ -31,6 +31,9 @@ Surroundings::Surroundings(platform::Platform& platform) : world(platform) {
     };
     if (phone->isAndroid()) platform.extensions.add("com.zestoria.billing", [this](auto) { return std::make_shared<Billing>(world); });
     platform.extensions.add("com.orbelle.soma", [this](auto) { return std::make_shared<Networks>(world, *achievements); });
+    platform.happenings["other accounts"] = [this](const std::vector<std::string>& id) {
+        notices->show(Networks::changeAccounts(world, id.empty() ? "" : id[0]));
+    };
     platform.extensions.add("com.zestoria.push", [this](auto) { return std::make_shared<Push>(world, *phone, *notices); });
     platform.extensions.add("com.zestoria.attribution", [](auto) { return std::make_shared<Attribution>(); });
     platform.extensions.add("com.zestoria.share", [this](auto) { return std::make_shared<Share>(world); });

@@ -89,38 +89,41 @@ void AuthenticationManager::initSocial() {
 
 void AuthenticationManager::findAccountSecret() {
     change.call();
-    const std::string account = store_.get(accountKey).text();
-    if (account.empty()) return getAuthToken();
-    const auto found = [this, account](const std::string& secret) {
-        secrets_.set(accountSecretKey, secret);
+    account_ = getGameAccountId();
+    if (account_ == deviceId_) return getAuthToken();
+    const auto keep = [this](const std::string& secret) {
+        if (getGameAccountId() == account_) secrets_.set(accountSecretKey, secret);
+    };
+    const auto found = [this, keep](const std::string& secret) {
+        keep(secret);
         if (secret.empty())  // nobody has played as this account yet
-            return registerPlayer(account, [this] {
-                secrets_.set(accountSecretKey, secret_);
+            return registerPlayer(account_, [this, keep] {
+                keep(secret_);
                 getAuthToken();
             });
         secret_ = secret;
         getAuthToken();
     };
     const auto refused = [this, device = secret_] {  // the device's own player goes on alone
-        refusedAccount_ = store_.get(accountKey).text();
-        saveUserFacebookId("");
+        refusedAccount_ = std::exchange(account_, deviceId_);
+        if (getGameAccountId() == refusedAccount_) saveUserFacebookId("");
         secret_ = device;
         getAuthToken();
     };
     // Who has played as this account before, on this device, has its secret. Else the network's word must do.
     if (const std::string known = secrets_.get(accountSecretKey).text(); !known.empty()) secret_ = known;
-    ask(GET_PLAYER_SECRET, account, proofOf(account), found, refused);
+    ask(GET_PLAYER_SECRET, account_, proofOf(account_), found, refused);
 }
 
 void AuthenticationManager::getAuthToken() {
     change.call();
     const auto got = [this](const std::string& token) {
         authToken_ = token;
-        getGameAccountId() == context_.playerId ? finish() : joinAccounts();
+        account_ == context_.playerId ? finish() : joinAccounts();
     };
     // A server that doesn't know the device's player is a new one, or has lost its memory.
     const auto refused = [this, got] { registerPlayer(deviceId_, got); };
-    ask(GET_AUTH_TOKEN, getGameAccountId(), {}, got, getGameAccountId() == deviceId_ ? base::Callback<void()>(refused) : nullptr);
+    ask(GET_AUTH_TOKEN, account_, {}, got, account_ == deviceId_ ? base::Callback<void()>(refused) : nullptr);
 }
 
 void AuthenticationManager::joinAccounts() {
@@ -128,7 +131,7 @@ void AuthenticationManager::joinAccounts() {
     const auto join = [this] {
         const base::Value args = base::Value::record({{"playerId", context_.playerId}, {"somaAuthToken", authToken_}});
         server_.call(args, MOBILE_FACEBOOK_INIT, authToken_, "", [this] {
-            context_.playerId = getGameAccountId();
+            context_.playerId = account_;
             finish();
         });
     };

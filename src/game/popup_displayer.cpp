@@ -6,6 +6,7 @@
 
 #include "analytics/in_game_bi_tracking.h"
 #include "base/text.h"
+#include "base/time_source.h"
 #include "commands/player_values.h"
 #include "commands/server_clock.h"
 #include "content/meta_data.h"
@@ -21,6 +22,7 @@
 #include "shell/inative_shell.h"
 #include "social/isocial_networks.h"
 #include "store/gacha_machine_controller.h"
+#include "store/popup_currency_sale.h"
 #include "store/sales.h"
 
 namespace game {
@@ -106,6 +108,22 @@ void PopupDisplayer::connect() {
     context_.dispatcher->addKeyListener("show_initial_popups", base::on<&PopupDisplayer::showNextPopup>(this));
     context_.dispatcher->addKeyListener("scalar_updated", [this](const std::string&, const base::Value& change) {
         if (change["uid"].textView() == "tut_level_won") levelWon();
+    });
+    context_.dispatcher->addKeyListener("high_score_img_loaded", base::on<&PopupDisplayer::friendsCame>(this));
+}
+
+// On the web, once a day, when the map has its friends.
+void PopupDisplayer::friendsCame() {
+    if (!context_.webVersion || std::exchange(webSaleWaits_, true)) return;
+    context_.viewMaster->game.addMapShownCallback([this] {
+        webSaleWaits_ = false;
+        const std::string today = frame::NumberUtils::dateStamp(base::Date::local(context_.platform->time->sinceEpoch()));
+        if (!hasReached(context_, "c_show_popups_level", 10) || isLearning(context_) || !context_.room<store::Sales>().hasCurrencySale() ||
+            context_.metaData->getConstantsBoolean("c_generic_sale_flag") ||
+            context_.playerDataPersistence->getPlayerString("lastSeenSalePopup") == today)
+            return;
+        context_.playerDataPersistence->setPlayerString("lastSeenSalePopup", today, true);
+        store::PopupCurrencySale::show(context_);
     });
 }
 

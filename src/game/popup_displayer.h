@@ -22,9 +22,10 @@ private:
     void offer(std::string_view kind) const;
     bool saleIsNews() const;
     void showSalePopup();
+    void friendsCame();
 
     CorvaneContext& context_;
-    bool salePopupShown_ = false, newsAdChecked_ = false, mayOffer_ = false;
+    bool salePopupShown_ = false, newsAdChecked_ = false, mayOffer_ = false, webSaleWaits_ = false;
 };
 
 }  // namespace game

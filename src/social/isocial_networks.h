@@ -49,6 +49,7 @@ public:
     SOMAUsers getNonAppUsers() const;                  // and those who don't
     base::Value::List getFacebookFriendsData() const;  // those who play, as records: {"id", "name", "url"}
     base::Value::List getFacebookNonAppFriendsData() const;
+    virtual void getFacebookFriendsFilteredBy(SOMAFriendFilter, base::Callback<void(const SOMAUsers&)> found) { found({}); }
     virtual void getFacebookPhoto(std::string_view /*id*/, Photo shown) { shown({}); }
     // People by their ids, for names on the leaderboard. Whom the network doesn't know is missing.
     virtual void getUsersByIDs(const std::vector<std::string>& /*ids*/, base::Callback<void(const SOMAUsers&)> found) { found({}); }

@@ -80,6 +80,7 @@ void MobileSocialController::friendsKey(const std::string&, const base::Value& a
 
 // The button's popup comes along, and closes when it is done.
 void MobileSocialController::gameCenterKey(const std::string&, const base::Value& value) {
+    if (isGCLoggedIn() && popups.feedback) return popups.feedback("gcLoggedIn", {});
     const auto popup = value["finisher"].object<screens::ClipEventHandler>();
     networks_->openPlatformSession(*networks_->gameCenter, [popup] {
         if (popup) popup->close();
@@ -135,6 +136,10 @@ std::shared_ptr<SOMAUser> MobileSocialController::findUser(std::string_view id) 
     return found == all.end() || id.empty() ? nullptr : *found;
 }
 
+void MobileSocialController::getFacebookFriendsFilteredBy(SOMAFriendFilter filter, base::Callback<void(const SOMAUsers&)> found) {
+    networks_->facebook->findFriends(filter, [found = std::move(found)](SOMAStatus, const SOMAUsers& users) { found(users); });
+}
+
 void MobileSocialController::getFacebookPhoto(std::string_view id, Photo shown) {
     const std::shared_ptr<SOMAUser> user = findUser(id);
     if (!user) return shown({});
@@ -165,14 +170,12 @@ void MobileSocialController::getUsersByIDs(const std::vector<std::string>& ids, 
 }
 
 void MobileSocialController::publishActivity(const base::Value& activity, Ended ended) {
-    constexpr std::pair<const char*, const char*> words[] = {{"name", "ACTIVITY_KEY_NAME"},
-                                                             {"title", "ACTIVITY_KEY_LINK_TITLE"},
-                                                             {"body", "ACTIVITY_KEY_BODY"},
-                                                             {"linkUrl", "ACTIVITY_KEY_LINK_URL"},
-                                                             {"imageUrl", "ACTIVITY_KEY_IMAGE_URL"}};
+    using Key = SOMAActivityKey;
+    constexpr std::pair<const char*, Key> words[] = {
+        {"name", Key::NAME}, {"title", Key::LINK_TITLE}, {"body", Key::BODY}, {"linkUrl", Key::LINK_URL}, {"imageUrl", Key::IMAGE_URL}};
     base::Value story = base::Value::record({{"type", "SOMAActivity"}});
     for (const auto& [ours, theirs] : words)
-        if (const std::string text = activity[ours].text(); !text.empty()) story.set(theirs, text);
+        if (const std::string text = activity[ours].text(); !text.empty()) story.set(theirs.toNativeString(), text);
     networks_->sdk->call(social::publishActivity, facebook, {facebook.value, story},
                          [ended = std::move(ended)](const SOMAResult& result) { ended(result.status); });
 }

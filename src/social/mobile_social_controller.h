@@ -30,11 +30,12 @@ public:
 
     std::shared_ptr<SOMAUser> getCurrentUser() const override { return networks_->facebook->user; }
     SOMAUsers getFacebookFriendsAsSOMAUsers() const override { return networks_->facebook->friends; }
+    void getFacebookFriendsFilteredBy(SOMAFriendFilter filter, base::Callback<void(const SOMAUsers&)> found) override;
     void getFacebookPhoto(std::string_view id, Photo shown) override;
     void getUsersByIDs(const std::vector<std::string>& ids, base::Callback<void(const SOMAUsers&)> found) override;
 
     void sendRequest(SOMARequestType type, std::string_view giftID, const SOMAUsers& to, Ended ended, std::string_view name) override;
-    SOMAUserAccountInfo account() const override { return networks_->userAccountInfo; }
+    SOMAUserAccountInfo account() const override { return networks_->account(); }
     void getCommunityRequests(Ended ended) override { requests_->fetch(std::move(ended)); }
     SOMARequests getCommunityRequestsArray() const override { return requests_->requests; }
     void replyRequests(SOMAReplyType type, const SOMARequests& requests, Replied replied) override {

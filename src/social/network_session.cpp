@@ -34,20 +34,37 @@ void NetworkSession::open(const base::Value& settings, Ended opened) {
 void NetworkSession::close(Ended closed) {
     const auto answer = [this, closed = std::move(closed)](const SOMAResult& result) {
         opened_ = sdk_.isSNLoggedIn(network);
-        if (!opened_) friends.clear(), user = nullptr;
+        if (!opened_) friends.clear(), neighbors.clear(), user = nullptr;
         closed(result);
     };
     sdk_.call(close_, network, arguments(close_), base::guarded(this, answer));
 }
 
+void NetworkSession::findPeople(const SOMAOperation& operation, base::Value::List arguments, Found found) {
+    sdk_.call(operation, network, std::move(arguments), [found = std::move(found)](const SOMAResult& result) {
+        SOMAUsers users = readUsers(result.payload);
+        sortByName(users);
+        found(result.status, users);
+    });
+}
+
+void NetworkSession::findFriends(SOMAFriendFilter filter, Found found) {
+    findPeople(getFriends, {network.value, filter.value, base::Value::record(), 0, mostFriends}, std::move(found));
+}
+
 void NetworkSession::loadFriends(Ended loaded) {
-    const auto answer = [this, loaded = std::move(loaded)](const SOMAResult& result) {
-        friends = readUsers(result.payload);
-        sortByName(friends);
-        loaded(result);
-    };
-    sdk_.call(getFriends, network, {network.value, SOMAFriendFilter::NONE, base::Value::record(), 0, mostFriends},
-              base::guarded(this, answer));
+    findFriends({}, base::guarded(this, [this, loaded = std::move(loaded)](SOMAStatus status, const SOMAUsers& users) {
+                    friends = users;
+                    loaded({status});
+                }));
+}
+
+void NetworkSession::loadNeighbors(Ended loaded) {
+    findPeople(getNeighbors, {network.value, SOMAFriendFilter().value, base::Value::record()},
+               base::guarded(this, [this, loaded = std::move(loaded)](SOMAStatus status, const SOMAUsers& users) {
+                   neighbors = users;
+                   loaded({status});
+               }));
 }
 
 void NetworkSession::loadUser() {

@@ -18,7 +18,7 @@ public:
 
     const SOMASocialNetwork network;
     std::shared_ptr<SOMAUser> user;  // who is signed in there, as soon as the network has told
-    SOMAUsers friends;               // by name
+    SOMAUsers friends, neighbors;    // by name
 
     bool isAuthorized() const { return sdk_.isSNAuthorized(network); }
     bool isLoggedIn() const { return opened_ && sdk_.isSNLoggedIn(network); }  // what answers too late doesn't count
@@ -27,10 +27,14 @@ public:
     void open(const base::Value& settings, Ended opened);
     void close(Ended closed);
     void loadFriends(Ended loaded);
+    void loadNeighbors(Ended loaded);
+    using Found = base::Callback<void(SOMAStatus status, const SOMAUsers& users)>;
+    void findFriends(SOMAFriendFilter filter, Found found);  // some of them, by name
 
 private:
     base::Value::List arguments(const SOMAOperation& operation) const;
     void loadUser();
+    void findPeople(const SOMAOperation& operation, base::Value::List arguments, Found found);
 
     SOMAController& sdk_;
     const SOMAOperation &open_, &close_;

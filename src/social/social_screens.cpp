@@ -56,6 +56,22 @@ void SocialScreens::connectShell() {
 // A computer has none, and the web page has a mailbox of its own.
 bool SocialScreens::hasNetworks() const { return !context_.webVersion && context_.platform->device.name != "desktop"; }
 
+bool SocialScreens::hasFriends() const { return hasNetworks() || context_.platform->page->available(); }
+
+void SocialScreens::sendToFriends(SOMARequestType type, const std::string& value, screens::Page& popup) const {
+    const bool isGift = type == SOMARequestType::GIFT;
+    if (context_.platform->page->available())  // it has a list of its own
+        return popup.slideOutThenClose(
+            [this, isGift, value] { context_.room<KLVServices>().startGifting(isGift ? "send" : "request", value); });
+    if (!context_.nativeShell->social->facebookConnected()) return context_.dispatcher->dispatchKeyEvent("login.facebook");
+    const auto chosen = [this, type, isGift, value](const SOMAUsers& friends) {
+        context_.nativeShell->social->sendRequest(type, value, friends, base::guarded(this, [this, isGift, friends](SOMAStatus status) {
+                                                      if (isGift && status.succeeded()) giftSent(friends);
+                                                  }));
+    };
+    popup.slideOutThenClose([this, type, chosen] { PopupSocialSelectFriends::show(context_, type, chosen); });
+}
+
 void SocialScreens::connectMap() {
     context_.hudView->lead("hud_btn_soma",
                            {.tap = [this] { PopupMessageCenter::show(context_); }, .open = [this] { return hasNetworks(); }});

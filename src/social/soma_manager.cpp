@@ -5,6 +5,7 @@
 #include "analytics/zest_bi_events.h"
 #include "commands/authentication_manager.h"
 #include "commands/player_loader.h"
+#include "commands/server_clock.h"
 #include "frame/mobile_context.h"
 #include "game/corvane_context.h"
 #include "map/map_event_handler.h"
@@ -26,6 +27,11 @@ SOMAManager::SOMAManager(frame::SystemContext& context)
       gameCenter(std::make_shared<NetworkSession>(*sdk, SOMASocialNetwork::GAMECENTER, openGameCenterSession, closeGameCenterSession)),
       context_(context) {}
 
+SOMAUserAccountInfo& SOMAManager::account() {
+    userAccountInfo_.now = context_.serverClock->curServerTime();
+    return userAccountInfo_;
+}
+
 // ---- At the start
 
 void SOMAManager::start(bool noWait, Done ready) {
@@ -40,17 +46,19 @@ void SOMAManager::start(bool noWait, Done ready) {
         return known();
     }
     signedIn_ = true;
-    findAccount([this, known] {
+    findAccount(noWait, [this, known] {
         known();
         signIn({});
     });
 }
 
-// Who has signed in to Facebook before is still known there, also after the game was installed anew. Nobody else is asked anything.
-void SOMAManager::findAccount(Done found) {
+// Who has signed in to Facebook before is still known there, also after the game was installed anew. Nobody else is asked anything. Where
+// the game has an account already, all networks must agree before it goes on with another one.
+void SOMAManager::findAccount(bool isKnown, Done found) {
     if (loggingOut_ || !facebook->isAuthorized()) return found();
-    facebook->open(facebookSettings(Form::who), base::guarded(this, [this, found = std::move(found)](const SOMAResult& result) {
-                       if (result.status.succeeded()) keepAccount(result.payload);
+    facebook->open(facebookSettings(Form::who), base::guarded(this, [this, isKnown, found = std::move(found)](const SOMAResult& result) {
+                       newAccount_ = result.payload["user_id"].text();
+                       if (!isKnown) keepAccount(result.payload);
                        found();
                    }));
 }
@@ -60,10 +68,13 @@ void SOMAManager::signIn(Ended facebookEnded) {
     openCommunity(base::guarded(this, [this, facebookEnded = std::move(facebookEnded)](SOMAStatus status) {
         if (!status.succeeded()) {
             context_.log->warning(status.toNativeString() + " while logging into SN_COMMUNITY.", this);
+            newAccount_.clear();
             signedIn_ = false;  // the next login to the game server tries again
+            if (status.isMappingConflict()) leave(*facebook);
             return facebookEnded(status);
         }
         openFacebook(base::guarded(this, [this, facebookEnded](SOMAStatus result) {
+            newAccount_.clear();
             facebookEnded(result);
             openPlatformSession(*googlePlay, {});
         }));
@@ -73,8 +84,12 @@ void SOMAManager::signIn(Ended facebookEnded) {
 void SOMAManager::openCommunity(Ended ended) {
     const auto open = [this, ended = std::move(ended)] {
         community->open(communitySettings(), base::guarded(this, [this, ended](const SOMAResult& result) {
-                            if (result.status.succeeded()) userAccountInfo = SOMAUserAccountInfo(result.payload["uaiJsonString"].text());
-                            ended(result.status);
+                            if (!result.status.succeeded()) return ended(result.status);
+                            userAccountInfo_ = SOMAUserAccountInfo(result.payload["uaiJsonString"].text());
+                            community->loadFriends([ended](const SOMAResult& friends) {
+                                const bool known = friends.status.succeeded() || friends.status.isNoDataAvailable();
+                                ended(known ? SOMAStatus::SUCCESS : SOMAStatus::GENERIC_ERROR);
+                            });
                         }));
     };
     community->isLoggedIn() ? community->close(base::guarded(this, open)) : open();  // as somebody else, perhaps
@@ -92,6 +107,10 @@ void SOMAManager::openFacebook(Ended ended) {
                            restartForOtherPlayer();
                        }));
                    }));
+}
+
+void SOMAManager::leave(NetworkSession& session) {
+    if (session.isLoggedIn()) session.close({});
 }
 
 void SOMAManager::communityLogin(Ended ended) {
@@ -131,12 +150,11 @@ base::Value SOMAManager::facebookSettings(Form form) const {
 bool SOMAManager::facebookLogin(Done connected, Done cancelled) {
     if ((facebook->isLoggedIn() && playsAsAccount()) || !context_.isPlayerAgeQualified()) return false;
     loggingOut_ = false;
-    if (googlePlay->isLoggedIn()) googlePlay->close({});
+    leave(*googlePlay);
     const auto ended = [this, connected = std::move(connected), cancelled = std::move(cancelled)](SOMAStatus status) {
-        newAccount_.clear();
         if (status.succeeded()) return connected();
         context_.log->warning(status.toNativeString() + " while logging into SN_FACEBOOK.", this);
-        if (facebook->isLoggedIn()) facebook->close({});
+        leave(*facebook);
         cancelled();
     };
     facebook->open(facebookSettings(Form::who), base::guarded(this, [this, ended](const SOMAResult& result) {
@@ -171,7 +189,7 @@ bool SOMAManager::facebookLogout(Ended ended) {
 
 void SOMAManager::closeFacebook(const frame::Awaited<SOMAStatus>& ended) {
     if (ended.answered()) return;  // too late: the player has been told that it didn't work
-    if (googlePlay->isLoggedIn()) googlePlay->close({});
+    leave(*googlePlay);
     facebook->close(base::guarded(this, [this, ended](const SOMAResult& result) {
         if (facebook->isLoggedIn()) return ended(result.status.succeeded() ? SOMAStatus::GENERIC_ERROR : result.status);
         loggingOut_ = true;
@@ -208,6 +226,9 @@ void SOMAManager::restartForOtherPlayer() {
                                                             : game->mapEvents->addMapShownCallback(restart);
 }
 
-void SOMAManager::gameRestarted() { loggingOut_ = false; }
+void SOMAManager::gameRestarted() {
+    loggingOut_ = false;
+    if (context_.isSomaGameRelogin) context_.dispatcher->dispatchKeyEvent("login.facebook");
+}
 
 }  // namespace social

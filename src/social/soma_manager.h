@@ -23,7 +23,7 @@ public:
 
     std::shared_ptr<SOMAController> sdk;
     std::shared_ptr<NetworkSession> facebook, community, googlePlay, gameCenter;
-    SOMAUserAccountInfo userAccountInfo;
+    SOMAUserAccountInfo& account();  // as of now
 
     // Before each login to the game server. No network holds it up for longer than its limit; what they say later counts later.
     void start(bool noWait, Done ready);
@@ -39,10 +39,11 @@ private:
     base::Value facebookSettings(Form form) const;
     base::Value communitySettings() const;
 
-    void findAccount(Done found);
+    void findAccount(bool isKnown, Done found);
     void signIn(Ended facebookEnded);
     void openCommunity(Ended ended);
     void openFacebook(Ended ended);
+    static void leave(NetworkSession& session);
     void closeFacebook(const frame::Awaited<SOMAStatus>& ended);
     void keepAccount(const base::Value& payload);
     bool playsAsAccount() const;  // from the next login on at the latest
@@ -50,6 +51,7 @@ private:
 
     frame::SystemContext& context_;
     assets::SpinnerHold spinner_;
+    SOMAUserAccountInfo userAccountInfo_;
     std::string newAccount_;  // while somebody signs in
     bool signedIn_ = false, loggingOut_ = false;
 };

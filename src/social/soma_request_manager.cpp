@@ -97,8 +97,7 @@ void SOMARequestManager::sendRequest(SOMARequestType type, std::string_view gift
 // The community tells the new counts at the next login. They have to hold at once.
 void SOMARequestManager::countGifts(const SOMARequest& request) {
     if (request.type != SOMARequestType::GIFT) return;
-    for (const auto& user : request.recipients)
-        networks_.userAccountInfo.incrementSentGiftCountForUser(user->getID(SOMASocialNetwork::FACEBOOK));
+    for (const auto& user : request.recipients) networks_.account().incrementSentGiftCountForUser(user->getID(SOMASocialNetwork::FACEBOOK));
 }
 
 // Only while a Facebook session is open: the senders are friends there.
@@ -117,9 +116,7 @@ void SOMARequestManager::fetch(Ended ended) {
 void SOMARequestManager::take(const Value& payload) {
     requests.clear();
     if (!networks_.facebook->isLoggedIn()) return;
-    for (const Value& type : payload["requestTypes"].items())
-        for (const Value& item : payload[SOMARequestType(type.toInt()).toNativeString()].items())
-            if (const auto request = item.object<SOMARequest>()) requests.push_back(request);
+    requests = readRequests(payload);
     const bool isAll = payload.has("requestTypes") && requests.size() < mostRequests;
     if (isAll && context_.gameContext) gifts().settle(requests);
 }
@@ -151,7 +148,7 @@ SOMARequests SOMARequestManager::complete(SOMAReplyType type, const SOMARequests
     });
     for (const auto& request : completed) {
         std::erase_if(requests, [&](const auto& one) { return one->requestID == request->requestID; });
-        if (type == SOMAReplyType::ACCEPT && request->isGift()) networks_.userAccountInfo.giftAccepted();
+        if (type == SOMAReplyType::ACCEPT && request->isGift()) networks_.account().giftAccepted();
     }
     return completed;
 }

@@ -30,6 +30,7 @@ constexpr const char* boughtInSale = "mobile_sale_purchase";  // the window of t
 // The store of a phone may still have purchases that the last run didn't survive. They come back as soon as there is a map to say so.
 void Sales::connect() {
     context_.dispatcher->addKeyListener("meta.data.ready", base::on<&Sales::init>(this));
+    context_.dispatcher->addKeyListener("map_shown", [this] { icon.show(); });
     context_.dispatcher->once("startup_finished", [this] {
         context_.viewMaster->game.addMapShownCallback([this] { context_.nativeShell->getInAppPurchaseManager(); });
     });
@@ -38,6 +39,7 @@ void Sales::connect() {
 void Sales::init() {
     sessionCounter_ = context_.sessionId;
     web.ask();
+    icon.ask();
 }
 
 std::string Sales::window(const char* constant) const {
@@ -68,8 +70,9 @@ bool Sales::hasCurrencySale() const {
 bool Sales::isCurrencyOnSale(std::string_view filterCurrency) const {
     const services::InAppPurchaseModel& catalogue = *context_.nativeShell->iapModel;
     const auto items = catalogue.getFilteredListOfInAppPurchaseItems(catalogue.ofThisStore());
-    return std::any_of(items.begin(), items.end(), [filterCurrency](const InAppPurchaseItem& item) {
-        return item.getCurrencyUID() == filterCurrency && item.isValidSaleItem();
+    return std::any_of(items.begin(), items.end(), [this, filterCurrency](const InAppPurchaseItem& item) {
+        return item.getCurrencyUID() == filterCurrency && item.isValidSaleItem() &&
+               (context_.mobileVersion || web.currencySale.insteadOf(item.rowData->currencyAmount));
     });
 }
 

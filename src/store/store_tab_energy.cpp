@@ -1,8 +1,7 @@
 #include "store/store_tab_energy.h"
 
 #include "assets/ui_factory.h"
-#include "content/timed_resources.h"
-#include "social/popup_message_center.h"
+#include "map/locations.h"
 #include "social/social_screens.h"
 #include "store/popup_watch_and_earn.h"
 #include "store/refill.h"
@@ -17,7 +16,8 @@ bool StoreTabEnergy::selectItem(std::string_view name) {
     else if (name == "btn_watch")
         PopupWatchAndEarn::show(context_, "ia_bazaar_selected");
     else if (name == "btn_ask")
-        social::PopupMessageCenter::show(context_, social::PopupMessageCenter::GIFTS);
+        context_.room<social::SocialScreens>().sendToFriends(social::SOMARequestType::GIFT,
+                                                             context_.mapLocations->getLevelStartSupplyType(), *this);
     else
         return false;
     return true;
@@ -34,8 +34,7 @@ void StoreTabEnergy::initEveryTime() {
     if (PopupWatchAndEarn::isOffered(context_))
         if (auto* const offer = addOffer("component_energy_item_watch", "btn_watch"))
             setTextField("btn_watch", "s_buy_supplies_watch_ad", offer);
-    if (context_.room<social::SocialScreens>().hasNetworks() && context_.timedResources->supplies() < context_.timedResources->max())
-        addOffer("component_energy_item_ask", "btn_ask");
+    if (context_.room<social::SocialScreens>().hasFriends()) addOffer("component_energy_item_ask", "btn_ask");
 
     // What is left stands in the middle.
     for (std::size_t i = 0; i < slots_.size(); ++i) {

@@ -193,9 +193,47 @@ TEST_F(NetworksTest, ALoginTakesProgressAlongAndASecondPhoneGoesOnWithIt) {
     EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 888);
 }
 
+TEST_F(NetworksTest, AccountsOfOthersStayTheirs) {
+    startOn("android");
+    pass(3000, [this] { return social().isGPGSLoggedIn(); });
+    EXPECT_TRUE(social().isGPGSLoggedIn());
+    const std::string device = player();
+    values().setPlayerScalar("ps_softCash", 777, true);
+    platform->happenings.at("other accounts")({});  // a friend's, who plays on her own phone
+    for (int tries = 0; tries < 2; ++tries) {
+        EXPECT_EQ(logIn(), 1);
+        EXPECT_EQ(cancelled, 1);
+        EXPECT_FALSE(social().isFacebookLoggedIn());
+        EXPECT_EQ(player(), device);
+        expectFree("then");
+    }
+    people().kept().set("facebook", "in");  // the game had no time to sign out
+    startAgain();
+    pass(3000, [] { return false; });
+    EXPECT_EQ(player(), device);
+    EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 777);
+    EXPECT_FALSE(social().isFacebookLoggedIn());
+    EXPECT_FALSE(social().isGPGSLoggedIn()) << "hers are no longer this player's achievements";
+    platform->happenings.at("other accounts")({});
+    EXPECT_EQ(logIn(), 1);
+    EXPECT_EQ(connected, 1);
+    EXPECT_EQ(player(), account);
+
+    const base::Value::List& friends = people().people["friends"].items();
+    const auto whoDoesNotPlay = std::ranges::find_if(friends, [](const base::Value& one) { return !one["plays"].truthy(); });
+    for (const base::Value& person : {friends.front(), *whoDoesNotPlay}) {
+        platform->happenings.at("other accounts")({person["id"].text()});
+        people().kept().set("facebook", "in");
+        startAgain();
+        pass(10000, [] { return false; });
+        EXPECT_EQ(player(), person["plays"].truthy() ? account : person["id"].text());
+        expectFree("then");
+    }
+}
+
 TEST_F(NetworksTest, ALoginDuringALevelBeginsAnewOnTheFreeMap) {
     startOn("android");
-    people().answer("getFriends", after(5000, 0));
+    people().answer("getFriends", after(3000, 0));
     social().facebookConnect([this] { ++connected; }, {});
     pass(1000, [this] { return social().isFacebookLoggedIn(); });
     debug::jumpToLevel(world(), "land001_lvl0003");
@@ -361,13 +399,13 @@ TEST_F(NetworksTest, ThePageKnowsThePlayersFriendsAndAnswersForThem) {
 
     const std::string offer = R"({"price_points": [{"id": 7, "price": 4.99, "points": 300}]})";
     std::vector<bool> paid;
-    for (const char* const button : {"Not now", "Buy"}) {  // nobody sells this
+    for (const char* const button : {"Not now", "Buy"}) {
         page.openPaymentDialog(7, offer, [&](const base::Value& payment) { paid.push_back(payment.has("payment_id")); });
         platform->step(100);
         platform->dialogs->press(button);
         platform->step(1000);
     }
-    EXPECT_THAT(paid, testing::ElementsAre(false, false));
+    EXPECT_THAT(paid, testing::ElementsAre(false, true));
     EXPECT_THROW(platform->page->callGame("openPaymentDialogCallback", {}), std::runtime_error) << "a payment has one answer";
 }
 

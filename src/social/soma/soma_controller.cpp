@@ -5,12 +5,18 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "frame/system_context.h"
-#include "platform/game_function.h"
 
 namespace social {
 namespace {
 
 constexpr const char* resultsAreThere = "executeAsyncCallback";
+
+base::Value answerWithoutNetworks(std::string_view function) {
+    if (function == "initializeLibrary" || function == "setRunFrameInterval") return SOMAStatus().value;
+    if (function == "getSessionState") return SOMASessionState::NOT_LOGGED_IN | SOMASessionState::APP_NOT_AUTHORIZED;
+    if (function == "getPlayerHandle") return "DUMMY_PLAYER_HANDLE";
+    return {};
+}
 
 }  // namespace
 
@@ -28,18 +34,25 @@ SOMAController::~SOMAController() {
 }
 
 SOMAStatus SOMAController::initializeLibrary(const base::Value& settings) {
+    if (!context_.platform->device.isPhone()) return answerWithoutNetworks("initializeLibrary").toInt();
     if (!open_) open_ = base::guard(EXTENSION_ID, [this] { extension_->initialize(); });
     if (!open_) return SOMAStatus::OPERATION_NOT_SUPPORTED;
     extension_->status.add(base::on<&SOMAController::heard>(this));
-    if (base::contains(context_.platform->device.manufacturer, "iOS")) {  // whose networks log in by addresses that open the game
+    if (hub::ValtaraExtensionContext::isIOS(*context_.platform)) {  // whose networks log in by addresses that open the game
         context_.platform->application->invoked.add(base::on<&SOMAController::invoked>(this));
         context_.platform->application->activated.add(base::on<&SOMAController::activated>(this));
     }
     return readStatus(ask("initializeLibrary", {toSDK(settings)}), SOMASocialNetwork::ALL);
 }
 
+bool SOMAController::supports(const SOMAOperation& operation) const {
+    return operation.kit == SOMAOperation::Kit::phones ||
+           (operation.kit == SOMAOperation::Kit::ios && hub::ValtaraExtensionContext::isIOS(*context_.platform));
+}
+
 base::Value SOMAController::ask(const char* function, base::Value::List arguments) {
     arguments.insert(arguments.begin(), std::to_string(calls_++));
+    if (!context_.platform->device.isPhone()) return answerWithoutNetworks(function);
     base::Value answer;
     if (open_) base::guard(function, [&] { answer = extension_->call(function, arguments); });
     return answer;
@@ -47,23 +60,29 @@ base::Value SOMAController::ask(const char* function, base::Value::List argument
 
 void SOMAController::call(const SOMAOperation& operation, SOMASocialNetwork network, base::Value::List arguments, Answered answered) {
     platform::Timers& timers = *context_.platform->timers;
-    const std::string id = std::to_string(calls_);
     const frame::Awaited<SOMAResult> answer(timers, operation.patience, std::move(answered), {SOMAStatus::NETWORK_ERROR});
-    waiting_.insert_or_assign(id, Waiting{answer, network});
+    const auto take = std::make_shared<platform::GameFunction>([answer, network](const base::Value::List& results) {
+        base::guard("answer of a network", [&] { answer(readResult(results, network)); });
+    });
+    waiting_.insert_or_assign(std::to_string(calls_), Waiting{answer, take});
+    if (!supports(operation)) return ++calls_, answer.soon(timers, {SOMAStatus::OPERATION_NOT_SUPPORTED});
     for (base::Value& argument : arguments) argument = toSDK(argument);
+    arguments.push_back(take);
     const SOMAStatus atOnce = readStatus(ask(operation.name, std::move(arguments)), network);
     if (!atOnce.goesOn()) answer.soon(timers, {atOnce});
 }
 
-// The results come while the SDK is asked for them.
 void SOMAController::heard(const std::string& code, const std::string& level) {
-    if (code != resultsAreThere) return context_.log->info(code + ": " + level, this);
-    auto waiting = waiting_.extract(level);
-    const auto take = [&](const base::Value::List& results) {
-        if (!waiting.empty())
-            base::guard("answer of a network", [&] { waiting.mapped().answer(readResult(results, waiting.mapped().network)); });
-    };
-    extension_->call("retrieveResult", {level, std::make_shared<platform::GameFunction>(take)});
+    if (code == resultsAreThere) return fetchResults(level);
+    const std::optional<SOMACompleteEvent> event = SOMACompleteEvent::read(code, level);
+    if (!event) return context_.log->info("ERROR unsupported statusEvent type, code = " + code + "!", this);
+    completed.call(*event);
+}
+
+// They come while the SDK is asked for them.
+void SOMAController::fetchResults(const std::string& call) {
+    const auto waiting = waiting_.extract(call);
+    extension_->call("retrieveResult", {call, waiting ? base::Value(waiting.mapped().take) : base::Value()});
 }
 
 void SOMAController::invoked(const std::string& reason, const base::Value::List& arguments) {

@@ -7,7 +7,8 @@
 #include "base/object.h"
 #include "frame/awaited.h"
 #include "hub/native_extension.h"
-#include "social/soma/soma_values.h"
+#include "platform/game_function.h"
+#include "social/soma/soma_complete_event.h"
 
 namespace frame {
 class SystemContext;
@@ -20,19 +21,27 @@ namespace social {
 struct SOMAOperation {
     const char* name;
     std::int64_t patience = 15000;
+    enum class Kit { phones, ios, none } kit = Kit::phones;  // whose can do it; all others don't support it
 };
 
 inline constexpr std::int64_t patienceWithPeople = 120000;
+inline constexpr auto onIOS = SOMAOperation::Kit::ios, nowhere = SOMAOperation::Kit::none;
 inline constexpr SOMAOperation openSession{"openSession"}, closeSession{"closeSession"},
     openFacebookSession{"openFacebookSession", patienceWithPeople}, closeFacebookSession{"closeFacebookSession"},
-    openGameCenterSession{"openGameCenterSession", patienceWithPeople}, closeGameCenterSession{"closeGameCenterSession"},
-    getCurrentUser{"getCurrentUser"}, getFriends{"getFriends"}, getUsersByIDs{"getUsersByIDs"},
-    getUserPhotoThumbnail{"getUserPhotoThumbnail"}, publishActivity{"publishActivity", patienceWithPeople}, getRequests{"getRequests"},
-    sendRequest{"sendRequest", patienceWithPeople}, replyRequests{"replyRequests"}, unlockAchievement{"unlockAchievement"},
-    viewAchievements{"viewAchievements"}, setIDMappingConflictResolution{"setIDMappingConflictResolution"};
+    openGameCenterSession{"openGameCenterSession", patienceWithPeople, onIOS},
+    closeGameCenterSession{"closeGameCenterSession", 15000, onIOS}, openGooglePlusSession{"openGooglePlusSession", 0, nowhere},
+    closeGooglePlusSession{"closeGooglePlusSession", 0, nowhere}, getCurrentUser{"getCurrentUser"}, getFriends{"getFriends"},
+    getFacebookFriends{"getFacebookFriends"}, getGameCenterFriends{"getGameCenterFriends", 15000, onIOS}, getNeighbors{"getNeighbors"},
+    getStrangers{"getStrangers"}, getUsersByIDs{"getUsersByIDs"}, getUserPhotoThumbnail{"getUserPhotoThumbnail"},
+    changePlayerHandle{"changePlayerHandle"}, publishActivity{"publishActivity", patienceWithPeople},
+    publishActivityWithDialog{"publishActivityWithDialog", patienceWithPeople}, getRequests{"getRequests"},
+    getRequestsByType{"getRequestsByType"}, sendRequest{"sendRequest", patienceWithPeople}, replyRequests{"replyRequests"},
+    setLeaderboardScore{"setLeaderboardScore"}, unlockAchievement{"unlockAchievement"}, viewAchievements{"viewAchievements"},
+    setIDMappingConflictResolution{"setIDMappingConflictResolution"};
 
 // The game's only way to the social SDK. Its native half, the extension "com.orbelle.soma", answers a call twice: at once whether it
-// will do it, and later with the result. Who calls gets one answer, never inside the call, whatever the SDK does.
+// will do it, and later with the result. Who calls gets one answer, never inside the call, whatever the SDK does. A computer has no such
+// half: nobody is signed in there, and there is nothing to be had.
 class SOMAController : public base::Object {
 public:
     static constexpr const char* EXTENSION_ID = "com.orbelle.soma";
@@ -44,16 +53,25 @@ public:
     // Opens the SDK. Before that, and where there is none, all calls fail.
     SOMAStatus initializeLibrary(const base::Value& settings);
 
-    // `network`: whose answer counts.
+    // With the arguments that the SDK wants. `network`: whose answer counts.
     void call(const SOMAOperation& operation, SOMASocialNetwork network, base::Value::List arguments, Answered answered);
 
     bool isSNAuthorized(SOMASocialNetwork network) { return ask("isSNAuthorized", {network.value}) == true; }  // the player has agreed
     bool isSNLoggedIn(SOMASocialNetwork network) { return ask("isSNLoggedIn", {network.value}) == true; }
+    SOMASessionState getSessionState(SOMASocialNetwork network) { return ask("getSessionState", {network.value}).toInt(); }
+    std::string getSessionToken(SOMASocialNetwork network) { return ask("getSessionToken", {network.value}).text(); }
+    std::string getPlayerHandle() { return ask("getPlayerHandle", {}).text(); }  // what the community calls the player
+    double getRunFrameInterval() { return ask("getRunFrameInterval", {}).number(); }
+    SOMAStatus setRunFrameInterval(double interval) { return readStatus(ask("setRunFrameInterval", {interval}), SOMASocialNetwork::ALL); }
+
+    base::ListenerList<void(const SOMACompleteEvent& event)> completed{"social networks"};
 
 private:
+    bool supports(const SOMAOperation& operation) const;
     // With the number of the call. The empty value where there is no SDK.
     base::Value ask(const char* function, base::Value::List arguments);
     void heard(const std::string& code, const std::string& level);
+    void fetchResults(const std::string& call);
     void invoked(const std::string& reason, const base::Value::List& arguments);
     void activated();
 
@@ -63,7 +81,7 @@ private:
     std::uint64_t calls_ = 0;
     struct Waiting {
         frame::Awaited<SOMAResult> answer;
-        SOMASocialNetwork network;
+        std::shared_ptr<platform::GameFunction> take;  // the results
     };
     std::map<std::string, Waiting> waiting_;  // by the number of the call
     platform::Timers::Timer becomesActive_;

@@ -41,10 +41,25 @@ struct SOMASocialNetwork : SOMAMask<SOMASocialNetwork> {
     using SOMAMask::SOMAMask;
     enum : std::int32_t { FACEBOOK = 1, ADDRESSBOOK = 2, GAMECENTER = 4, COMMUNITY = 8, GOOGLEPLUS = 16, MAX = 32, ALL = 31 };
     static constexpr std::array names{"SN_FACEBOOK", "SN_ADDRESSBOOK", "SN_GAMECENTER", "SN_COMMUNITY", "SN_GOOGLEPLUS", "SN_MAX"};
+
+    static constexpr std::int32_t mapNativeStringtoValue(std::string_view name) {  // with or without "SN_"; -1 when there is none
+        if (name.starts_with("SN_")) name.remove_prefix(3);
+        for (std::size_t bit = 0; bit < names.size(); ++bit)
+            if (name == std::string_view(names[bit]).substr(3)) return 1 << bit;
+        return name == "ALL" ? ALL : -1;
+    }
 };
 
 struct SOMASessionState : SOMAMask<SOMASessionState> {
     using SOMAMask::SOMAMask;
+    enum : std::int32_t {
+        SESSION_INCAPABLE = 1,
+        NOT_LOGGED_IN = 2,
+        LOGGED_IN_LOCAL_CACHED = 4,
+        LOGGED_IN_SYSTEM_CACHED = 8,
+        APP_NOT_AUTHORIZED = 16,
+        APP_AUTHORIZED = 32
+    };
     static constexpr std::array names{"SESSION_INCAPABLE",
                                       "NOT_LOGGED_IN",
                                       "LOGGED_IN_LOCAL_CACHED",
@@ -56,7 +71,19 @@ struct SOMASessionState : SOMAMask<SOMASessionState> {
 
 struct SOMAFriendFilter : SOMAMask<SOMAFriendFilter> {
     using SOMAMask::SOMAMask;
-    static constexpr std::int32_t NONE = 0;
+    enum : std::int32_t {
+        NONE = 0,  // everybody
+        BY_PLATFORM = 1,
+        BY_HAS_PLAYED_EVER = 2,
+        BY_HAS_PLAYED_RECENTLY = 4,
+        BY_IS_NEIGHBOR = 8,
+        BY_PENDING_INVITED = 16,
+        BY_NAME = 32,
+        BY_PLAYER_HANDLE = 64,
+        FOF_ID = 128,
+        BY_MATCHED_PLAYERS = 256,
+        BY_IS_RECOMMENDED = 512
+    };
     static constexpr std::array names{"BY_PLATFORM",
                                       "BY_HAS_PLAYED_EVER",
                                       "BY_HAS_PLAYED_RECENTLY",
@@ -165,6 +192,54 @@ struct SOMAIDMappingConflictResolution : SOMAEnum<SOMAIDMappingConflictResolutio
     using SOMAEnum::SOMAEnum;
     enum : std::int32_t { CANCEL, OVERWRITE };  // the game never overwrites anybody
     static constexpr std::array names{"CANCEL", "OVERWRITE"};
+};
+
+// What the community network counts of a player. With "_" and somebody's id behind it, the counts PER_USER.
+struct SOMAUserAccountInfoType : SOMAEnum<SOMAUserAccountInfoType> {
+    using SOMAEnum::SOMAEnum;
+    enum : std::int32_t {
+        SEND_GIFT_LIMIT,
+        SENT_GIFT_COUNT_PER_USER,
+        SENT_GIFT_EXPIRATION_PER_USER,
+        ACCEPT_GIFT_LIMIT,
+        ACCEPTED_GIFT_COUNT,
+        ACCEPTED_GIFT_COUNT_EXPIRATION,
+        FULL_DATA
+    };
+    static constexpr std::array names{"sendGiftLimit",
+                                      "sentGiftCountPerUser",
+                                      "sentGiftExpirationPerUser",
+                                      "acceptGiftLimit",
+                                      "acceptedGiftCount",
+                                      "acceptedGiftCountExpiration",
+                                      "fullData",
+                                      "max"};
+};
+
+// The parts of a story in the player's feed.
+struct SOMAActivityKey : SOMAEnum<SOMAActivityKey> {
+    using SOMAEnum::SOMAEnum;
+    enum : std::int32_t {
+        SUBJECT,
+        BODY,
+        LINK_URL,
+        LINK_TITLE,
+        LINK_BODY,
+        IMAGE_URL,
+        AUTHOR,
+        NAME,
+        ACTIONS,
+        PROPERTIES,
+        REF,
+        POST_TYPE,
+        OG_TYPE,
+        OG_OBJECT_TYPE,
+        OG_ACTION_TYPE
+    };
+    static constexpr std::array names{"SUBJECT", "BODY",           "LINK_URL",       "LINK_TITLE", "LINK_BODY", "IMAGE_URL",
+                                      "AUTHOR",  "NAME",           "ACTIONS",        "PROPERTIES", "REF",       "POST_TYPE",
+                                      "OG_TYPE", "OG_OBJECT_TYPE", "OG_ACTION_TYPE", "MAX"};
+    std::string toNativeString() const { return "ACTIVITY_KEY_" + SOMAEnum::toNativeString(); }
 };
 
 }  // namespace social

@@ -60,6 +60,12 @@ std::string getPreferredName(const SOMAUser& user) {
     return handle.empty() ? user.getUserName(SOMASocialNetwork::FACEBOOK) : handle;
 }
 
+SOMASocialNetwork getPreferredNetwork(const SOMAUser& user) {
+    for (const SOMASocialNetwork network : {SOMASocialNetwork::FACEBOOK, SOMASocialNetwork::GOOGLEPLUS})
+        if (!user.getID(network).empty()) return network;
+    return SOMASocialNetwork::COMMUNITY;
+}
+
 void sortByName(SOMAUsers& users) {
     std::ranges::stable_sort(users, {}, [](const auto& user) { return firstWordOfName(*user); });
 }

@@ -43,6 +43,7 @@ using SOMAUsers = std::vector<std::shared_ptr<SOMAUser>>;
 // What people are called: first and last name on Facebook, else their handle in the game's own community, else whatever Facebook shows.
 // "" when nobody knows.
 std::string getPreferredName(const SOMAUser& user);
+SOMASocialNetwork getPreferredNetwork(const SOMAUser& user);  // where somebody is best reached: the first that knows an id
 // The friends' order: by the first word of these names.
 void sortByName(SOMAUsers& users);
 

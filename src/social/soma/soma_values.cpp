@@ -47,6 +47,12 @@ SOMAStatus readStatus(const Value& value, SOMASocialNetwork network) {
     return code.isNumber() ? code.toInt() : SOMAStatus::NO_DATA_AVAILABLE;
 }
 
+SOMAStatus worstStatus(const Value& all) {
+    for (const auto& [network, code] : all.entries())
+        if (code.isNumber() && code.toInt() != SOMAStatus::SUCCESS) return code.toInt();
+    return SOMAStatus::SUCCESS;
+}
+
 SOMAResult readResult(const Value::List& results, SOMASocialNetwork network) {
     if (results.empty()) return {SOMAStatus::NO_DATA_AVAILABLE};
     const Value& first = results.front();

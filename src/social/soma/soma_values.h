@@ -18,5 +18,6 @@ struct SOMAResult {
 // {…}}, or with a status and a value. Of what isn't there nothing is known: NO_DATA_AVAILABLE.
 SOMAResult readResult(const base::Value::List& results, SOMASocialNetwork network);
 SOMAStatus readStatus(const base::Value& value, SOMASocialNetwork network);  // 18, or {"SN_FACEBOOK": 18}
+SOMAStatus worstStatus(const base::Value& all);                              // the first that is no success
 
 }  // namespace social
