@@ -30,6 +30,7 @@ const std::map<std::string, Page::Handler, std::less<>> Page::functions = {
     {"PAGE.startInvite", &Page::invite},
     {"PAGE.startItemTransfer", &Page::transfer},
     {"PAGE.showAllies", &Page::allies},
+    {"PAGE.showGiftList", &Page::giftList},
     {"PAGE.showMonetization", &Page::bank},
     {"PAGE.showSaleModal", &Page::saleModal},
     {"KLV.insertMonetization", &Page::sale},
@@ -61,6 +62,7 @@ Value Page::call(std::string_view function, const Arguments& arguments) {
 
 Value Page::meet(const Arguments& arguments) {
     server_ = arguments[1].text();
+    playerId_ = arguments[2].text();
     return {};
 }
 
@@ -104,7 +106,8 @@ Value Page::allFriends(const Arguments& arguments) { return people(world_.people
 Value Page::users(const Arguments& arguments) {
     Value::List users;
     for (const Value& id : arguments[0].items())
-        if (const Value known = person(world_, id.text()); !known.isNone()) users.push_back(known);
+        if (const Value known = id == Value(playerId_) ? player().copy().set("id", id) : person(world_, id.text()); !known.isNone())
+            users.push_back(known);
     return people(users, arguments[1]);
 }
 
@@ -121,8 +124,14 @@ void Page::send(int type, const Value& item, const Value& recipients) {
         to = Value::list();
         for (const Value& one : friends(true)) to.push(one["id"]);
     }
-    askServer(world_, server_, "network.send",
-              Value::record({{"account", player()["id"]}, {"recipients", to}, {"requestType", type}, {"item", item}}), {});
+    const Value request = Value::record({{"account", playerId_}, {"recipients", to}, {"requestType", type}, {"item", item}});
+    askServer(world_, server_, "network.send", request, [this](const Value& sent) {
+        if (sent["complete"].size() == 0) tell(world_.say("That didn't go out. Your friends may have got enough for today."));
+    });
+}
+
+void Page::tell(const std::string& text) {
+    world_.platform.dialogs->show({.title = "Zestoria", .text = text, .buttons = {world_.say("Close")}, .from = world_.say("Test page")});
 }
 
 Value Page::gifting(const Arguments& arguments) {
@@ -157,7 +166,12 @@ Value Page::invite(const Arguments& arguments) {
 Value Page::allies(const Arguments&) {
     std::string names;
     for (const Value& one : friends(true)) names += (names.empty() ? "" : ", ") + one["first_name"].text();
-    world_.platform.dialogs->show({.title = "Zestoria", .text = names, .buttons = {world_.say("Close")}, .from = world_.say("Test page")});
+    tell(names);
+    return {};
+}
+
+Value Page::giftList(const Arguments&) {
+    tell(world_.say("What your friends send reaches your kitchen by itself."));
     return {};
 }
 

@@ -21,7 +21,7 @@ private:
     using Handler = base::Value (Page::*)(const Arguments& arguments);
     static const std::map<std::string, Handler, std::less<>> functions;
 
-    base::Value meet(const Arguments& arguments);  // the game says which one it is, and where its server is
+    base::Value meet(const Arguments& arguments);  // the game says which one it is, where its server is, and whom that knows as the player
     base::Value startOver(const Arguments&);
     base::Value friendsWhoPlay(const Arguments& arguments) { return people(friends(true), arguments[0]); }
     base::Value otherFriends(const Arguments& arguments) { return people(friends(false), arguments[0]); }
@@ -33,6 +33,7 @@ private:
     base::Value invite(const Arguments& arguments);
     base::Value transfer(const Arguments& arguments);
     base::Value allies(const Arguments& arguments);
+    base::Value giftList(const Arguments& arguments);
     base::Value bank(const Arguments& arguments);
     base::Value sale(const Arguments& arguments);
     base::Value saleModal(const Arguments& arguments);
@@ -51,11 +52,12 @@ private:
     base::Value people(const base::Value::List& people, const base::Value& callback);
     void answer(const base::Value& callback, base::Value value);
     void ask(const std::string& question, const std::string& yes, std::function<void(bool agreed)> answered);
+    void tell(const std::string& text);
     void send(int type, const base::Value& item, const base::Value& recipients);
 
     World& world_;
     Payments payments_;
-    std::string server_;
+    std::string server_, playerId_;
 };
 
 }  // namespace outside

@@ -397,6 +397,15 @@ TEST_F(NetworksTest, ThePageKnowsThePlayersFriendsAndAnswersForThem) {
               "eventType has an invalid type (visit)\nitemName cannot be empty\nrecipientId cannot be empty\n");
     EXPECT_THROW(platform->page->callGame("creditPlayer", {}), std::runtime_error);
 
+    // What friends do in return reaches the game as it plays on.
+    const double supplies = values().getPlayerScalar("ps_supplies");
+    page.startGifting("send", "ps_supplies", {friends.front()["id"].text()});
+    platform->dialogs->press("Send");
+    platform->step(20000);
+    world().dispatcher->dispatchKeyEvent("game.data.change", 1);
+    platform->step(2000);
+    EXPECT_EQ(values().getPlayerScalar("ps_supplies"), supplies + 5);
+
     const std::string offer = R"({"price_points": [{"id": 7, "price": 4.99, "points": 300}]})";
     std::vector<bool> paid;
     for (const char* const button : {"Not now", "Buy"}) {
