@@ -20,7 +20,6 @@
 #include "screens/view_master.h"
 #include "services/iad_manager.h"
 #include "shell/inative_shell.h"
-#include "social/isocial_networks.h"
 #include "store/gacha_machine_controller.h"
 #include "store/popup_currency_sale.h"
 #include "store/sales.h"
@@ -91,7 +90,7 @@ constexpr Offer offers[] = {
     {.kind = "popup_fb_bundle_sale", .popup = "PopupFBBundleSale", .isDue = webBundle, .isDueAfterWin = webBundle},
     {.kind = "popup_leaderboard",
      .popup = "PopupLeaderboard",
-     .isDue = [](const World& world) { return world.webVersion || world.nativeShell->social->isFacebookLoggedIn(); },
+     .isDue = [](const World&) { return true; },  // it waits for the login
      .onMap = false},
     {.kind = "popup_multipurpose",
      .popup = "PopupMultipurpose",

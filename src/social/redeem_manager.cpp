@@ -47,9 +47,24 @@ RedeemManager::Share RedeemManager::shareCode(const content::RedeemVO& offer, st
     for (const auto& [gap, words] : gaps)
         for (std::string* const text : {&share.title, &share.text}) *text = base::replaceFirst(*text, gap, words);
     context_.nativeShell->copyStringToClipBoard(share.text);
+    const bool filled = context_.metaData->getConstantsBoolean("c_incentive_invite_mobile_share_prepopulate");  // else the player pastes
     if (const auto sheet = context_.platform->extensions.open("com.zestoria.share"))
-        base::guard("share sheet", [&] { sheet->call("share", {share.title, share.text, share.imagePath}); });
+        base::guard("share sheet", [&] {
+            sheet->call("share", filled ? base::Value::List{share.title, share.text, share.imagePath} : base::Value::List{"", "", ""});
+        });
     return share;
+}
+
+// Latin letters, also with accents
+std::string RedeemManager::inCapitals(std::string name) {
+    bool accented = false;
+    for (char& c : name) {
+        const auto letter = static_cast<unsigned char>(c);
+        if (accented ? letter >= 0xa0 && letter != 0xb7 && letter != 0xbf : letter >= 'a' && letter <= 'z')
+            c = static_cast<char>(letter - 0x20);
+        accented = letter == 0xc3;
+    }
+    return name;
 }
 
 std::string RedeemManager::getSenderReward(const content::RedeemVO& offer) const { return nameOfFirst(context_, offer.senderRewards); }

@@ -32,6 +32,7 @@ public:
     Share shareCode(const content::RedeemVO& offer, std::string_view code) const;
 
     std::string getSenderReward(const content::RedeemVO& offer) const;  // their names, for texts; "" when there is none
+    static std::string inCapitals(std::string name);
     std::string getReceiverReward(const content::RedeemVO& offer) const;
 
 private:

@@ -8,6 +8,7 @@
 #include "commands/player_loader.h"
 #include "content/meta_data.h"
 #include "content/scalar_util.h"
+#include "frame/number_utils.h"
 #include "game/corvane_context.h"
 #include "guide/tutorial_controller.h"
 #include "map/high_scores.h"
@@ -26,6 +27,8 @@
 #include "social/popup_message_center.h"
 #include "social/popup_passed_friend.h"
 #include "social/popup_social_select_friends.h"
+#include "store/popup_currency_sale.h"
+#include "store/sales.h"
 
 namespace social {
 
@@ -87,7 +90,27 @@ void SocialScreens::messagesCame(const std::string&, const base::Value& count) {
     showMessageCount(context_, context_.hudView->findChildHudBottom("hud_btn_soma"), static_cast<std::size_t>(messages));
 }
 
-void SocialScreens::friendsCame() { sawMessages_ = sawMessages_ || showMessageCenterOncePerDay(); }
+void SocialScreens::friendsCame() {
+    if (context_.webVersion) return greetOnPage();
+    greeted_ = greeted_ || showMessageCenterOncePerDay();
+}
+
+// A sale, once a day. Whoever was here all night is shown the new day's present.
+void SocialScreens::greetOnPage() {
+    const content::MetaData& metaData = *context_.metaData;
+    if (context_.tutorials->isShowing() || context_.mapLocations->highestLevel() < metaData.getConstantsNumber("c_show_popups_level", 10))
+        return;
+    constexpr const char* saleSeen = "lastSeenSalePopup";
+    const std::string today = frame::NumberUtils::dateStamp(base::Date::local(context_.platform->time->sinceEpoch()));
+    if (context_.room<store::Sales>().hasCurrencySale() && !metaData.getConstantsBoolean("c_generic_sale_flag") &&
+        context_.scalarUtil->getString(saleSeen) != today) {
+        context_.scalarUtil->setString(saleSeen, today, true);
+        context_.mapEvents->addMapShownCallback([&context = context_] { store::PopupCurrencySale::show(context); });
+    } else if (!greeted_ && context_.scalarUtil->getString("lastFirstLoginDate") != today) {
+        greeted_ = true;
+        context_.mapEvents->showSocialGifting();
+    }
+}
 
 // Friends may have written meanwhile.
 void SocialScreens::mapShown() {

@@ -35,12 +35,13 @@ private:
     void connectMap();
     void messagesCame(const std::string& key, const base::Value& count);
     void friendsCame();
+    void greetOnPage();
     void mapShown();
 
     bool sendGift(const std::string& id, const std::string& gift) const;
 
     game::CorvaneContext& context_;
-    bool sawMessages_ = false;  // in this run
+    bool greeted_ = false;  // in this run, with the mailbox or the calendar
 };
 
 }  // namespace social
