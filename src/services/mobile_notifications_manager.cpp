@@ -69,7 +69,10 @@ void MobileNotificationsManager::registerPlayer() const {
 
 void MobileNotificationsManager::setUserConsentForNotifications(bool enable) {
     if (!isReady() || enable == consent_) return;
-    if (enable) return grantUserConsent();
+    enable ? grantUserConsent() : denyUserConsent();
+}
+
+void MobileNotificationsManager::denyUserConsent() {
     consent_ = false;
     context_.gameContext->playerDataPersistence->setPlayerString(answerKey, "false", true);
 }
@@ -78,7 +81,8 @@ void MobileNotificationsManager::setUserConsentForNotifications(bool enable) {
 void MobileNotificationsManager::grantUserConsent() {
     commands::IPlayerDataPersistence& values = *context_.gameContext->playerDataPersistence;
     consent_ = true;
-    if (!values.getPlayerString(answerKey).empty()) openPushNotificationSettings();
+    systemAsks_ = values.getPlayerString(answerKey).empty();
+    if (!systemAsks_) openPushNotificationSettings();
     push_->call("subscribe", {base::Value::list({"alert", "badge", "sound"})});
     values.setPlayerString(answerKey, "true", true);
     registerPlayer();
@@ -86,6 +90,7 @@ void MobileNotificationsManager::grantUserConsent() {
 
 void MobileNotificationsManager::onStatus(const std::string& code, const std::string& level) {
     if (code == "status") context_.log->info("Push Notification status: " + level, this);
+    if (code == "status" && level == "denied" && std::exchange(systemAsks_, false)) denyUserConsent();
     if (code == "token" && level.size() >= 2) registerToken(level);
     if (code == "launchedFromNotification" && !level.empty()) game::giveMessageReward(*context_.gameContext, level);
 }

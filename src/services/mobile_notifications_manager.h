@@ -40,6 +40,7 @@ private:
     bool isSwitchedOn() const;
     bool isReady() const;  // opens what it needs
     void grantUserConsent();
+    void denyUserConsent();
     void registerPlayer() const;
     bool hasReachedLevel() const;
     bool mayRemind() const;
@@ -51,6 +52,7 @@ private:
     mutable std::shared_ptr<platform::Extension> push_;
     mutable std::unique_ptr<LocalNotificationsManager> reminders_;  // once the player has agreed
     mutable bool consent_ = false, missing_ = false;
+    bool systemAsks_ = false;  // its box shows: a no counts there, too
 };
 
 }  // namespace services

@@ -183,7 +183,7 @@ TEST_F(NoticesTest, RememberANoAndLeadToTheSettingsAfterIt) {
     notices().setUserConsentForNotifications(true);
     platform->dialogs->press("Don't allow");
     platform->step(100);
-    notices().setUserConsentForNotifications(false);
+    EXPECT_FALSE(notices().getUserConsent());
     platform->step(3000);
     startAgain();
     EXPECT_FALSE(notices().getUserConsent());
