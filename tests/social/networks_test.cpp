@@ -64,6 +64,21 @@ TEST_F(NetworksTest, EveryLoginEndsOnceWhateverIsAnswered) {
     EXPECT_EQ(connected, 1) << "the next try works";
 }
 
+TEST_F(NetworksTest, WhoAsksDuringALoginHearsOfItToo) {
+    startOn("android");
+    pass(3000, [] { return false; });
+    for (const bool agrees : {false, true}) {
+        std::string heard;
+        for (const char* const who : {"button", "popup"})
+            social().facebookConnect([&heard, who] { heard += std::string(who) + " in, "; },
+                                     [&heard, who] { heard += std::string(who) + " not, "; });
+        platform->dialogs->press(agrees ? "Sign in" : "Not now");
+        platform->step(5000);
+        EXPECT_EQ(heard, agrees ? "button in, popup in, " : "button not, popup not, ");
+        EXPECT_TRUE(social().isGPGSLoggedIn()) << "achievements count again";
+    }
+}
+
 TEST_F(NetworksTest, EveryLogoutEndsOnceWhateverIsAnswered) {
     startOn("ios");
     const std::string device = player();
