@@ -88,6 +88,7 @@ void SOMAManager::openCommunity(Ended ended) {
         community->open(communitySettings(), base::guarded(this, [this, ended](const SOMAResult& result) {
                             if (!result.status.succeeded()) return ended(result.status);
                             userAccountInfo_ = SOMAUserAccountInfo(result.payload["uaiJsonString"].text());
+                            context_.log->info("The community calls the player " + sdk->getPlayerHandle(), this);
                             community->loadFriends([ended](const SOMAResult& friends) {
                                 const bool known = friends.status.succeeded() || friends.status.isNoDataAvailable();
                                 ended(known ? SOMAStatus::SUCCESS : SOMAStatus::GENERIC_ERROR);
