@@ -1,7 +1,9 @@
 #include <algorithm>
 #include <limits>
+#include <optional>
 #include <vector>
 
+#include "base/has.h"
 #include "base/numbers.h"
 #include "base/text.h"
 #include "base/time_source.h"
@@ -30,11 +32,14 @@ Board boardAt(const Asked& asked, const std::string& uid, std::int64_t moment) {
         base::TimeWindow::parse(base::presentWindow(row["start_date_time"].text() + "-" + row["end_date_time"].text(), moment));
     return {uid, row, window.value_or(forEver)};
 }
-// The one that is asked about: of the last round in which the player took part, else the present one.
-Board boardAskedFor(const Asked& asked) {
-    const Value last = asked.records.note(asked.player, "last leaderboard");
-    const std::string uid = asked.text("leaderboardId");
-    return boardAt(asked, uid, last["uid"] == uid ? last["start"].toInt64() : asked.now);
+
+// Boards on which the player has scored, until he has heard how they ended: the oldest first.
+constexpr const char* taken = "leaderboards";
+
+std::optional<Board> firstEnded(const Asked& asked) {
+    for (const Value& one : asked.records.note(asked.player, taken).items())
+        if (const Board board = boardAt(asked, one["uid"].text(), one["start"].toInt64()); board.window.end < asked.now) return board;
+    return std::nullopt;
 }
 
 struct Place {
@@ -70,7 +75,10 @@ Value addScore(Asked& asked) {
     if (!board.window.contains(asked.now)) return Value::record();
     Value scores = asked.records.note("", board.note());
     asked.records.setNote("", board.note(), scores.set(asked.player, scores[asked.player].toInt64() + asked.arguments["amount"].toInt64()));
-    asked.records.setNote(asked.player, "last leaderboard", Value::record({{"uid", board.uid}, {"start", board.window.start}}));
+    const Value scored = Value::record({{"uid", board.uid}, {"start", board.window.start}});
+    Value all = asked.records.note(asked.player, taken);
+    if (!all.isList()) all = Value::list();
+    if (!base::has(all.items(), scored)) asked.records.setNote(asked.player, taken, all.push(scored));
     return Value::record();
 }
 
@@ -80,21 +88,23 @@ Value score(Asked& asked) {
 
 Value topPlayers(Asked& asked) { return listOf(asked, placesOf(asked, boardAt(asked, asked.text("leaderboardId"), asked.now))); }
 
-// Of a board that has ended, until the player has heard who won it.
 Value lastBoard(Asked& asked) {
-    const Value last = asked.records.note(asked.player, "last leaderboard");
-    if (last.isNone()) return {};
-    const Board board = boardAt(asked, last["uid"].text(), last["start"].toInt64());
-    return board.window.end < asked.now ? last["uid"] : Value();
+    const auto board = firstEnded(asked);
+    return board ? Value(board->uid) : Value();
 }
 
 // The prize counts with this answer, once; the game shows and adds it in its own time.
 Value winners(Asked& asked) {
-    const Board board = boardAskedFor(asked);
+    const std::string uid = asked.text("leaderboardId");
+    const auto ended = firstEnded(asked);
+    const bool isNews = ended && ended->uid == uid;
+    const Board board = isNews ? *ended : boardAt(asked, uid, asked.now);
     const std::vector<Place> places = placesOf(asked, board);
-    const Value last = asked.records.note(asked.player, "last leaderboard");
-    if (last["uid"] == board.uid && board.window.end < asked.now) {
-        asked.records.setNote(asked.player, "last leaderboard", {});
+    if (isNews) {
+        Value rest = Value::list();
+        for (const Value& one : asked.records.note(asked.player, taken).items())
+            if (one["uid"] != uid || one["start"] != board.window.start) rest.push(one);
+        asked.records.setNote(asked.player, taken, rest);
         const auto own = std::find_if(places.begin(), places.end(), [&](const Place& place) { return place.player == asked.player; });
         const Value prizes = board.row["reward"];
         const auto rank = static_cast<std::size_t>(own - places.begin());

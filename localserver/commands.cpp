@@ -318,6 +318,7 @@ constexpr Command commands[] = {
     {"network.send", networkSend, "", From::world},
     {"network.reply", networkReply, "", From::world},
     {"store.sell", storeSell, "", From::world},
+    {"page.sell", pageSell, "", From::world},
 
     // Everything else
     {"player.tos.respond", answerTerms},

@@ -1,8 +1,8 @@
 #pragma once
 #include "localserver/commands.h"
 
-// The social network of the world that the game is played in, and the store that its phones buy in. What plays them on a phone asks
-// here, with commands like the game's own but without a key, so that a second phone sees the same accounts and requests:
+// The social network of the world that the game is played in, the store that its phones buy in, and the till of the page around it. What
+// plays them asks here, with commands like the game's own but without a key, so that a second phone sees the same accounts and requests:
 //
 //   network.login     account                              {user_id, proof, account: what a session's "uaiJsonString" holds}
 //   network.join      account network player               0, or 14: the account belongs to another player of the game, or 15: this
@@ -12,6 +12,7 @@
 //   network.send      account recipients requestType item  {complete: [ids of recipients]}; `item`: a value, or a gate
 //   network.reply     account requests accept              {complete: [ids of requests]}
 //   store.sell        productId packageName                {orderId, productId, signedData, signature, packageName}
+//   page.sell         player productId onSale              {payment_id}: the player has it, and his game hears of it
 //
 // They let everybody in as anybody, and nothing costs money: a server that is open to others answers them only when it is told to.
 namespace localserver {
@@ -29,6 +30,7 @@ base::Value networkRequests(Asked& asked);
 base::Value networkSend(Asked& asked);
 base::Value networkReply(Asked& asked);
 base::Value storeSell(Asked& asked);
+base::Value pageSell(Asked& asked);
 
 // By commands of the game
 base::Value sendStaffingRequests(Asked& asked);

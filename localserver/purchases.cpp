@@ -34,16 +34,44 @@ std::optional<Sale> readReceipt(Asked& asked) {
     return Sale{order["productId"].text(), order["purchaseTime"].toInt64(), order["orderId"].text()};
 }
 
-// The first reward of a pack is what a sale makes larger. Whoever saw the sale gets it, also when it ended while he paid.
-std::int64_t amountOf(const Asked& asked, const Value& row, std::int64_t usual, std::int64_t time) {
+// Whoever saw the sale gets it, also when it ended while he paid.
+bool isDuringSale(const Asked& asked, std::int64_t time) {
     constexpr std::int64_t toPay = 10 * 60 * 1000;
-    const std::int64_t onSale = row["sale_currency_amount"].toInt64();
     const std::string window = asked.content.sheet("Constants")["c_mobile_sale_start_end_time"]["value"].text();
     const auto during = [&](std::int64_t moment) {
         const auto sale = base::TimeWindow::parse(base::presentWindow(window, moment));
         return sale && sale->contains(moment);
     };
-    return onSale > 0 && (during(time) || during(time - toPay)) ? onSale : usual;
+    return during(time) || during(time - toPay);
+}
+
+// The first reward of a pack is what a sale makes larger.
+void deliver(Asked& asked, const std::string& player, const std::string& product, bool onSale) {
+    const Value rows = asked.content.sheet("InAppPurchase"), bundles = asked.content.sheet("MobileBundles");
+    for (const auto& [uid, row] : rows.entries()) {
+        if (row["product_id"].text() != product) continue;
+        const std::int64_t saleAmount = onSale ? row["sale_currency_amount"].toInt64() : 0;
+        bool first = true;
+        for (const Value& item : row["reward"].items()) {
+            Reward reward(item.text());
+            if (std::exchange(first, false) && saleAmount > 0) reward.amount = saleAmount;
+            if (const Value& bundle = bundles[reward.key]; bundle.isNone()) {
+                asked.credit(player, reward.key, reward.amount);
+            } else {
+                credit(asked, player, bundle["reward"]);
+                const std::string bought = asked.records.note(player, boughtBundles).text();
+                asked.records.setNote(player, boughtBundles, (bought.empty() ? "" : bought + ",") + reward.key);
+            }
+            const std::string name = reward.key == "ps_special_tokens" ? "specialTokens" : reward.key;
+            asked.records.post(player, "transactions", Value::record({{name, reward.amount}}));
+        }
+        Value spent = asked.records.note(player, "purchases");
+        asked.records.setNote(player, "purchases", spent.push(Value::list({asked.seconds(), row["premium_price"].number()})));
+        asked.records.keep(player, "mostRecentMonetizationDate", base::numberToText(asked.now));
+        asked.records.post(player, "purchaseChannel", asked.seconds());
+        return;
+    }
+    throw Refusal(refusedStatus, "There is no product " + product + ".");
 }
 
 }  // namespace
@@ -55,31 +83,16 @@ Value verifyReceipt(Asked& asked) {
         if (owner != asked.player) throw Refusal(refusedStatus, "Somebody else has bought this.");
         return Value::record();  // and has got it
     }
-    const Value rows = asked.content.sheet("InAppPurchase"), bundles = asked.content.sheet("MobileBundles");
-    for (const auto& [uid, row] : rows.entries()) {
-        if (row["product_id"].text() != sale->product) continue;
-        bool first = true;
-        for (const Value& item : row["reward"].items()) {
-            Reward reward(item.text());
-            if (std::exchange(first, false)) reward.amount = amountOf(asked, row, reward.amount, sale->time);
-            if (const Value& bundle = bundles[reward.key]; bundle.isNone()) {
-                asked.credit(asked.player, reward.key, reward.amount);
-            } else {
-                credit(asked, asked.player, bundle["reward"]);
-                const std::string bought = asked.records.note(asked.player, boughtBundles).text();
-                asked.records.setNote(asked.player, boughtBundles, (bought.empty() ? "" : bought + ",") + reward.key);
-            }
-            const std::string name = reward.key == "ps_special_tokens" ? "specialTokens" : reward.key;
-            asked.records.post(asked.player, "transactions", Value::record({{name, reward.amount}}));
-        }
-        Value spent = asked.records.note(asked.player, "purchases");
-        asked.records.setNote(asked.player, "purchases", spent.push(Value::list({asked.seconds(), row["premium_price"].number()})));
-        if (!sale->order.empty()) asked.records.setNote("", "order " + sale->order, asked.player);
-        asked.records.keep(asked.player, "mostRecentMonetizationDate", base::numberToText(asked.now));
-        asked.records.post(asked.player, "purchaseChannel", asked.seconds());
-        return Value::record();
-    }
-    throw Refusal(refusedStatus, "There is no product " + sale->product + ".");
+    deliver(asked, asked.player, sale->product, isDuringSale(asked, sale->time));
+    if (!sale->order.empty()) asked.records.setNote("", "order " + sale->order, asked.player);
+    return Value::record();
+}
+
+Value pageSell(Asked& asked) {
+    const std::string player = asked.text("player");
+    if (asked.records.secretOf(player).empty()) throw Refusal(mismatchStatus, "Nobody here has this name.");
+    deliver(asked, player, asked.text("productId"), asked.arguments["onSale"].truthy());
+    return Value::record({{"payment_id", base::hexEncode(base::secureRandomBytes(8))}});
 }
 
 // Dates are written 2030-01-31; both days count.

@@ -17,7 +17,7 @@ base::Value Share::call(std::string_view function, const base::Value::List& argu
     platform::Dialog sheet{arguments[0].text(), arguments[1].text(), {world_.say("OK")}, {}};
     sheet.from = world_.say("Test share sheet: the text is in your clipboard now");
     if (arguments.size() > 2) sheet.picture = paint::picture(world_.platform, arguments[2].text(), {0, 0, 260, 260});
-    world_.platform.application->setClipboard(arguments[1].text());
+    if (!arguments[1].text().empty()) world_.platform.application->setClipboard(arguments[1].text());
     world_.platform.dialogs->show(std::move(sheet));
     return world_.now(function, true);
 }

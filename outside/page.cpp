@@ -1,6 +1,5 @@
 #include "outside/page.h"
 
-#include <algorithm>
 #include <stdexcept>
 
 #include "base/encoding.h"
@@ -31,6 +30,7 @@ const std::map<std::string, Page::Handler, std::less<>> Page::functions = {
     {"PAGE.startInvite", &Page::invite},
     {"PAGE.startItemTransfer", &Page::transfer},
     {"PAGE.showAllies", &Page::allies},
+    {"PAGE.showGiftList", &Page::giftList},
     {"PAGE.showMonetization", &Page::bank},
     {"PAGE.showSaleModal", &Page::saleModal},
     {"KLV.insertMonetization", &Page::sale},
@@ -62,6 +62,7 @@ Value Page::call(std::string_view function, const Arguments& arguments) {
 
 Value Page::meet(const Arguments& arguments) {
     server_ = arguments[1].text();
+    playerId_ = arguments[2].text();
     return {};
 }
 
@@ -105,7 +106,8 @@ Value Page::allFriends(const Arguments& arguments) { return people(world_.people
 Value Page::users(const Arguments& arguments) {
     Value::List users;
     for (const Value& id : arguments[0].items())
-        if (const Value known = person(world_, id.text()); !known.isNone()) users.push_back(known);
+        if (const Value known = id == Value(playerId_) ? player().copy().set("id", id) : person(world_, id.text()); !known.isNone())
+            users.push_back(known);
     return people(users, arguments[1]);
 }
 
@@ -122,8 +124,14 @@ void Page::send(int type, const Value& item, const Value& recipients) {
         to = Value::list();
         for (const Value& one : friends(true)) to.push(one["id"]);
     }
-    askServer(world_, server_, "network.send",
-              Value::record({{"account", player()["id"]}, {"recipients", to}, {"requestType", type}, {"item", item}}), {});
+    const Value request = Value::record({{"account", playerId_}, {"recipients", to}, {"requestType", type}, {"item", item}});
+    askServer(world_, server_, "network.send", request, [this](const Value& sent) {
+        if (sent["complete"].size() == 0) tell(world_.say("That didn't go out. Your friends may have got enough for today."));
+    });
+}
+
+void Page::tell(const std::string& text) {
+    world_.platform.dialogs->show({.title = "Zestoria", .text = text, .buttons = {world_.say("Close")}, .from = world_.say("Test page")});
 }
 
 Value Page::gifting(const Arguments& arguments) {
@@ -158,29 +166,21 @@ Value Page::invite(const Arguments& arguments) {
 Value Page::allies(const Arguments&) {
     std::string names;
     for (const Value& one : friends(true)) names += (names.empty() ? "" : ", ") + one["first_name"].text();
-    world_.platform.dialogs->show({.title = "Zestoria", .text = names, .buttons = {world_.say("Close")}, .from = world_.say("Test page")});
+    tell(names);
+    return {};
+}
+
+Value Page::giftList(const Arguments&) {
+    tell(world_.say("What your friends send reaches your kitchen by itself."));
     return {};
 }
 
 // ---- What it sells
 
-// An offer is the text that the payment service has sent. The game server knows what belongs to it, and says whether it was bought.
+// An offer is the text that the payment service has sent.
 Value Page::pay(const Arguments& arguments) {
-    const Value id = arguments[0], offer = base::parseJson(arguments[1].text()), callback = arguments[3];
-    const auto& points = offer["price_points"].items();
-    const auto point = std::ranges::find_if(points, [&](const Value& one) { return one["id"].text() == id.text(); });
-    const std::string price = point == points.end() ? "" : "$" + (*point)["price"].text() + ". ";
-    const auto answered = [this, callback](const Value& payment) { answer(callback, payment.isRecord() ? payment : Value::record()); };
-    world_.platform.dialogs->show(
-        {.title = "Zestoria",
-         .text = price + world_.say("Nothing is charged here."),
-         .buttons = {world_.say("Not now"), world_.say("Buy")},
-         .answered =
-             [this, id, offer, answered](int button) {
-                 if (button != 1) return answered(Value());
-                 askServer(world_, server_, "payment.pay", Value::record({{"id", id}, {"offer", offer}}), answered);
-             },
-         .from = world_.say("Test page")});
+    payments_.openDialog(server_, arguments[0].toInt(), base::parseJson(arguments[1].text()),
+                         [this, callback = arguments[3]](const Value& payment) { answer(callback, payment); });
     return {};
 }
 
@@ -194,11 +194,11 @@ Value Page::saleModal(const Arguments& arguments) {
     return {};
 }
 
-Value Page::bank(const Arguments&) {
-    world_.platform.dialogs->show({.title = "Zestoria",
-                                   .text = world_.say("The page would sell coins and gems here. There is nothing to pay with."),
-                                   .buttons = {world_.say("Close")},
-                                   .from = world_.say("Test page")});
+// The game asks its server what has come.
+Value Page::bank(const Arguments& arguments) {
+    payments_.showShelf(server_, arguments.empty() ? "hard" : arguments[0].textView(), [this](const Value& payment) {
+        if (payment.has("payment_id")) callGame("gamedatachange", {});
+    });
     return {};
 }
 

@@ -2,6 +2,7 @@
 #include <map>
 #include <string>
 
+#include "outside/payments.h"
 #include "outside/world.h"
 
 namespace outside {
@@ -10,7 +11,7 @@ namespace outside {
 // calling the game back, by the name that the game has given it.
 class Page : public platform::HostPage {
 public:
-    explicit Page(World& world) : world_(world) {}
+    explicit Page(World& world) : world_(world), payments_(world) {}
 
     bool available() const override { return true; }
     base::Value call(std::string_view function, const base::Value::List& arguments) override;
@@ -20,7 +21,7 @@ private:
     using Handler = base::Value (Page::*)(const Arguments& arguments);
     static const std::map<std::string, Handler, std::less<>> functions;
 
-    base::Value meet(const Arguments& arguments);  // the game says which one it is, and where its server is
+    base::Value meet(const Arguments& arguments);  // the game says which one it is, where its server is, and whom that knows as the player
     base::Value startOver(const Arguments&);
     base::Value friendsWhoPlay(const Arguments& arguments) { return people(friends(true), arguments[0]); }
     base::Value otherFriends(const Arguments& arguments) { return people(friends(false), arguments[0]); }
@@ -32,6 +33,7 @@ private:
     base::Value invite(const Arguments& arguments);
     base::Value transfer(const Arguments& arguments);
     base::Value allies(const Arguments& arguments);
+    base::Value giftList(const Arguments& arguments);
     base::Value bank(const Arguments& arguments);
     base::Value sale(const Arguments& arguments);
     base::Value saleModal(const Arguments& arguments);
@@ -50,10 +52,12 @@ private:
     base::Value people(const base::Value::List& people, const base::Value& callback);
     void answer(const base::Value& callback, base::Value value);
     void ask(const std::string& question, const std::string& yes, std::function<void(bool agreed)> answered);
+    void tell(const std::string& text);
     void send(int type, const base::Value& item, const base::Value& recipients);
 
     World& world_;
-    std::string server_;
+    Payments payments_;
+    std::string server_, playerId_;
 };
 
 }  // namespace outside

@@ -4,12 +4,11 @@
 
 #include "base/has.h"
 #include "base/numbers.h"
-#include "base/text.h"
+#include "base/time_window.h"
 #include "commands/server_clock.h"
 #include "content/meta_data.h"
 #include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
-#include "frame/number_utils.h"
 #include "game/corvane_context.h"
 #include "map/locations.h"
 
@@ -30,8 +29,9 @@ bool isPowerUpBoosterSaleAvailable(const game::CorvaneContext& context) {
 
 bool isPowerUpBoosterSaleAvailable(const MetaData& metaData, int highestLevel, std::int64_t now) {
     if (highestLevel < metaData.getConstantsNumber("c_powerup_sale_min_level")) return false;
-    const auto ends = base::split(metaData.getConstantsString("c_powerup_boost_sale_start_end_time"), "-");
-    return ends.size() == 2 && frame::NumberUtils::checkDateInRangeGMT(now, ends[0], ends[1]);
+    const auto window =
+        base::TimeWindow::parse(base::presentWindow(metaData.getConstantsString("c_powerup_boost_sale_start_end_time"), now));
+    return window && window->contains(now);
 }
 
 const std::string& effectivePrice(const PowerUpsVO& powerUp, bool boosterSale) {

@@ -46,7 +46,6 @@ constexpr PopupWord popupWords[] = {
     {"disableAds", "PopupDisableAds"},
     {"frustration", "PopupPlayerFrustration"},
     {"newsad", "NewsAdPopup"},
-    {"socialgifting", "PopupSocialGifting"},
     {"sale", "PopupCurrencySale"},
     {"newpayer", "PopupNewPayerDeal"},
     {"newsinfo", "NewspaperItemInfoEventHandler"},

@@ -18,8 +18,8 @@
 #include "content/patch_manager.h"
 #include "content/rows/level_rows.h"
 #include "content/rows/platform_rows.h"
-#include "content/rows/tutorial_rows.h"
 #include "content/rows/social_rows.h"
+#include "content/rows/tutorial_rows.h"
 #include "content/scalar_util.h"
 #include "debug/console_word.h"
 #include "frame/hashtable.h"
@@ -35,8 +35,8 @@
 #include "kitchen/rules/level_model.h"
 #include "map/locations.h"
 #include "map/map_event_handler.h"
-#include "map/map_panels.h"
 #include "map/map_level_dots.h"
+#include "map/map_panels.h"
 #include "map/map_view.h"
 #include "reel/anim_control.h"
 #include "reel/anim_parser.h"
@@ -533,7 +533,7 @@ constexpr Word words[] = {
     {"loginrefresh", Word::exact, stays, [](Commands& console, Text) { console.context.playerLoader->commands.loginMismatchRefresh = false; }},
     {"news", Word::exact, closes, [](Commands& console, Text) { console.openPopup("news"); }},
     {"newsad", Word::exact, closes, [](Commands& console, Text) { console.openPopup("newsad"); }},
-    {"socialgifting", Word::exact, closes, [](Commands& console, Text) { console.openPopup("socialgifting"); }},
+    {"socialgifting", Word::exact, closes, [](Commands& console, Text) { console.context.mapEvents->showSocialGifting(); }},
     {"add day", Word::prefix, stays, addDays},
     {"reset days", Word::exact, stays, [](Commands& console, Text) { moveDate(console, 0); }},
     {"reset socialgifting", Word::exact, stays,

@@ -6,6 +6,7 @@
 
 #include "analytics/in_game_bi_tracking.h"
 #include "base/text.h"
+#include "base/time_source.h"
 #include "commands/player_values.h"
 #include "commands/server_clock.h"
 #include "content/meta_data.h"
@@ -19,8 +20,8 @@
 #include "screens/view_master.h"
 #include "services/iad_manager.h"
 #include "shell/inative_shell.h"
-#include "social/isocial_networks.h"
 #include "store/gacha_machine_controller.h"
+#include "store/popup_currency_sale.h"
 #include "store/sales.h"
 
 namespace game {
@@ -89,7 +90,7 @@ constexpr Offer offers[] = {
     {.kind = "popup_fb_bundle_sale", .popup = "PopupFBBundleSale", .isDue = webBundle, .isDueAfterWin = webBundle},
     {.kind = "popup_leaderboard",
      .popup = "PopupLeaderboard",
-     .isDue = [](const World& world) { return world.webVersion || world.nativeShell->social->isFacebookLoggedIn(); },
+     .isDue = [](const World&) { return true; },  // it waits for the login
      .onMap = false},
     {.kind = "popup_multipurpose",
      .popup = "PopupMultipurpose",
@@ -104,8 +105,26 @@ constexpr Offer offers[] = {
 void PopupDisplayer::connect() {
     context_.room<screens::PopupController>().popups["BankSale"] = {"popupBank", [this](const base::Value&) { showSalePopup(); }};
     context_.dispatcher->addKeyListener("show_initial_popups", base::on<&PopupDisplayer::showNextPopup>(this));
+    context_.dispatcher->addKeyListener("popup_closed",
+                                        [this](const std::string&, const base::Value& view) { shown_.insert(view.text()); });
     context_.dispatcher->addKeyListener("scalar_updated", [this](const std::string&, const base::Value& change) {
         if (change["uid"].textView() == "tut_level_won") levelWon();
+    });
+    context_.dispatcher->addKeyListener("high_score_img_loaded", base::on<&PopupDisplayer::friendsCame>(this));
+}
+
+// On the web, once a day, when the map has its friends.
+void PopupDisplayer::friendsCame() {
+    if (!context_.webVersion || std::exchange(webSaleWaits_, true)) return;
+    context_.viewMaster->game.addMapShownCallback([this] {
+        webSaleWaits_ = false;
+        const std::string today = frame::NumberUtils::dateStamp(base::Date::local(context_.platform->time->sinceEpoch()));
+        if (!hasReached(context_, "c_show_popups_level", 10) || isLearning(context_) || !context_.room<store::Sales>().hasCurrencySale() ||
+            context_.metaData->getConstantsBoolean("c_generic_sale_flag") ||
+            context_.playerDataPersistence->getPlayerString("lastSeenSalePopup") == today)
+            return;
+        context_.playerDataPersistence->setPlayerString("lastSeenSalePopup", today, true);
+        store::PopupCurrencySale::show(context_);
     });
 }
 
@@ -117,7 +136,7 @@ void PopupDisplayer::levelWon() {
         const auto popup = popups.find(one.popup);
         if (!one.isDueAfterWin || popup == popups.end()) continue;
         context_.viewMaster->game.addMapShownCallback([this, &one, &popup = popup->second] {
-            const bool seen = context_.playerDataPersistence->getPlayerScalar("tut_popup_shown_" + popup.popupID) > 0;
+            const bool seen = std::ranges::any_of(shown_, [&](const std::string& view) { return view.ends_with(popup.popupID); });
             if (seen || !mayOffer_ || !one.isDueAfterWin(context_)) return;
             mayOffer_ = false;
             if (one.record) analytics::InGameBITracking(context_.systemContext).trackGameAction(one.record, one.action);

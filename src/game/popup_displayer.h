@@ -1,4 +1,6 @@
 #pragma once
+#include <set>
+#include <string>
 #include <string_view>
 
 #include "base/object.h"
@@ -22,9 +24,11 @@ private:
     void offer(std::string_view kind) const;
     bool saleIsNews() const;
     void showSalePopup();
+    void friendsCame();
 
     CorvaneContext& context_;
-    bool salePopupShown_ = false, newsAdChecked_ = false, mayOffer_ = false;
+    std::set<std::string> shown_;  // views that have closed in this run
+    bool salePopupShown_ = false, newsAdChecked_ = false, mayOffer_ = false, webSaleWaits_ = false;
 };
 
 }  // namespace game

@@ -48,8 +48,8 @@
 #include "screens/scalar_display.h"
 #include "screens/shell_link.h"
 #include "screens/view_master.h"
-#include "services/in_app_purchase_model.h"
 #include "services/adjust_controller.h"
+#include "services/in_app_purchase_model.h"
 #include "shell/inative_shell.h"
 #include "social/achievements_controller.h"
 #include "social/friends.h"
@@ -191,7 +191,9 @@ void ZestoriaTagHandlers::connect() {
     make<social::AchievementsController>(context, context.nativeShell->achievementsController, context);
     make<services::InAppPurchaseModel>(context, context.nativeShell->iapModel, context);
     context.playerLoader->game.loadPatches = [this](const base::Value& patches) {
-        context.patchMgr->loadPatchList(context.patchMgr->getFullPatchList(patches));
+        content::PatchManager::Files files = context.patchMgr->getFullPatchList(patches);
+        if (!context.mobileVersion) std::erase(files, "patches/base_mobile.json");  // the server can't tell who asks
+        context.patchMgr->loadPatchList(files);
     };
     context.playerLoader->game.changeSupplies = [this](int change, bool onScreen) {
         onScreen ? context.timedResources->incSupplies(change) : context.timedResources->incDecSupplies(change);

@@ -4,9 +4,11 @@
 
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
+#include "frame/clock.h"
 #include "frame/hashtable.h"
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
+#include "guide/tutorial_controller.h"
 #include "kitchen/kitchen_controller.h"
 #include "map/locations.h"
 #include "map/map_view.h"
@@ -15,6 +17,11 @@
 #include "screens/popup_fake_notifications_allow_prompt.h"
 #include "services/inotifications.h"
 #include "shell/inative_shell.h"
+#include "social/friends.h"
+#include "social/isocial_networks.h"
+#include "social/popup_invite_friends.h"
+#include "social/popup_social_gifting.h"
+#include "social/send_gifts_event_handler.h"
 
 namespace map {
 
@@ -52,6 +59,21 @@ void MapEventHandler::showGate(std::string_view gate) {
         PopupTimedStaffingGate::show(context_, gate);
     else
         PopupTollGate::show(context_);
+}
+
+void MapEventHandler::showSocialGifting() {
+    if (context_.mapLocations->highestLevel() >= context_.metaData->getConstantsNumber("c_bulletin_board_min_level", 12))
+        context_.clock->schedule([&context = context_] { social::PopupSocialGifting::show(context); }, 0);
+}
+
+void MapEventHandler::showGiftPopup() {
+    if (!context_.tutorials->isShowing() && !context_.room<social::Friends>().getFriendsDataArray().empty())
+        context_.clock->schedule([&context = context_] { social::SendGiftsEventHandler::show(context); }, 0);
+}
+
+void MapEventHandler::showInvitePopup() {
+    if (!context_.tutorials->isShowing() && (context_.webVersion || !context_.nativeShell->social->getNonAppUsers().empty()))
+        context_.clock->schedule([&context = context_] { social::PopupInviteFriends::show(context); }, 0);
 }
 
 // A level that opens its kitchen has the map on top for a moment, but no taps count any more.

@@ -22,6 +22,11 @@ public:
     void truckStopped(std::string_view level);  // has arrived, and the level can begin
     void showGate(std::string_view gate);       // its popup, while it is shut and the player stands before it
 
+    // In the next frame: whoever asks may still have a popup to close
+    void showSocialGifting();  // the calendar of presents, once the player has come far enough
+    void showGiftPopup();      // energy for the friends who play
+    void showInvitePopup();    // the others may come, too
+
     // For whatever must wait for the map, see `MapShownQueue`
     void addMapShownCallback(base::Callback<void()> callback) { queue_.add(std::move(callback)); }
     void addNextMapShownCallback(base::Callback<void()> callback) { queue_.addFirst(std::move(callback)); }

@@ -38,6 +38,7 @@ void PopupMapNavigation::initEveryTime() {
         x += card->displayWidth() + gap;
         setTextField("txt_location", land->descr, card.get());
         clips::ViewUtils::replaceImgContainerIcon(card->child<stage::Container>("location_art"), land->icon, *context_.assetHash);
+        clips::ViewUtils::showChild(card.get(), "lock", !context_.mapLocations->findHighestUnlockedLevel(*land));
         if (auto* const truck = dynamic_cast<stage::Clip*>(clips::ViewUtils::showChild(card.get(), "anim_airship_travel", isHere)))
             truck->gotoAndPlay(1);
         lands_->addChild(card);

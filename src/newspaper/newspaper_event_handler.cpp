@@ -7,13 +7,13 @@
 #include "content/rows/newspaper_rows.h"
 #include "content/rows/rule_rows.h"
 #include "map/locations.h"
+#include "map/map_event_handler.h"
 #include "newspaper/board_sale.h"
 #include "reel/anim_control.h"
 #include "reel/path.h"
 #include "reel/task_anim.h"
 #include "reel/tweens.h"
 #include "screens/leave_app.h"
-#include "social/popup_social_gifting.h"
 
 namespace newspaper {
 
@@ -149,7 +149,7 @@ void NewspaperEventHandler::followAnnouncement() {
     if (const auto* const item = itemOf(note)) return selectRowData(*item, *byName(announcement, clip()));
     if (note.action.empty()) return;
     close();
-    if (note.action == "socialGifting") social::PopupSocialGifting::show(context_);
+    if (note.action == "socialGifting") context_.mapEvents->showSocialGifting();
 }
 
 void NewspaperEventHandler::selectRowData(const content::BaseVO& item, stage::DisplayObject& source) {

@@ -27,12 +27,14 @@ std::shared_ptr<stage::Clip> NewspaperPanelBundleItems::makeTile() const {
 // It may have ended or been bought since the paper opened.
 void NewspaperPanelBundleItems::setupProducts() {
     const bool available = context_.room<store::Sales>().isMobileBundleAvailable();
-    screens::ScreenArt::showDob(makeTile().get(), available);
+    screens::ScreenArt::showDob(makeTile().get(), false);
     if (available) {
         context_.log->info("news papaer bundle available");
         BankTabBundles::setupProducts();
     }
-    if (bundle_ && bundle_->rowBundleData->descr2.empty()) screens::ScreenArt::showDob(byName("s_bundle_limited_time", clip()), false);
+    if (!bundle_ || !bundle_->rowBundleData) return;
+    screens::ScreenArt::showDob(makeTile().get(), bundle_->rowBundleData->reward.size() > 1);
+    if (bundle_->rowBundleData->descr2.empty()) screens::ScreenArt::showDob(byName("s_bundle_limited_time", clip()), false);
 }
 
 bool NewspaperPanelBundleItems::selectItem(std::string_view name) {

@@ -10,6 +10,7 @@
 #include "newspaper/newspaper_panel_grindable_goal.h"
 #include "newspaper/newspaper_panel_powerup.h"
 #include "newspaper/newspaper_panel_upgrade.h"
+#include "services/iin_app_purchase_manager.h"
 #include "store/sales.h"
 
 namespace newspaper {
@@ -88,6 +89,8 @@ std::vector<std::string> PopupNewsPaper::getAssetList() {
 
 void PopupNewsPaper::initEveryTime() {
     newButtonEffects();
+    if (auto* const store = context_.nativeShell->getInAppPurchaseManager(); context_.mobileVersion && store && !store->getProducts())
+        store->loadProducts();
     for (const auto& place : places) screens::ScreenArt::showDob(byName(place.button, clip()), false);
     TabbedPopup::initEveryTime();
     // What the content wants to show may not be on offer just now.

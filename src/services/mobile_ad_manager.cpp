@@ -179,7 +179,7 @@ bool MobileAdManager::mayWatch() const {
 void MobileAdManager::onFilmClosed() {
     constexpr std::int64_t moment = 100;
     showing_ = nullptr;
-    if (!std::exchange(earned_, false)) return;
+    if (!std::exchange(earned_, false)) return store::PopupWatchAndEarn::adFinished(context_, false, "s_ad_left_early");
     analytics::ZestBIEvents(context_.systemContext).logIncentiveAd("enufWatched", "100 percent of ad watched");
     triedAgain_ = false;
     reward_ = context_.platform->timers->after(moment, base::on<&MobileAdManager::giveReward>(this));

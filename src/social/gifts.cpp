@@ -23,6 +23,7 @@ constexpr const char* expectedKey = "gifts_expected";
 
 void Gifts::connect() {
     context_.playerLoader->commands.addResultHandler("acceptedGifts", base::on<&Gifts::handleAcceptedGifts>(this));
+    context_.playerLoader->commands.addMessageHandler("acceptedGifts", base::on<&Gifts::handleAcceptedGifts>(this));
     // Anybody who can raise an event could make some up.
     if (context_.systemContext.localDev || context_.dcon)
         context_.dispatcher->addKeyListener("fake.gift", [this](const std::string&, const Value& gifts) { handleAcceptedGifts(gifts); });
@@ -77,7 +78,8 @@ void Gifts::forget(const SOMARequests& gifts) {
 
 void Gifts::settle(const SOMARequests& waiting) {
     context_.playerDataPersistence->whenFiltered(base::guarded(this, [this, waiting] {
-        for (const auto& [id, item] : expected().entries())
+        const Value all = expected();
+        for (const auto& [id, item] : all.entries())
             if (std::ranges::none_of(waiting, [&id = id](const auto& one) { return one->requestID == id; })) receive(id);
     }));
 }

@@ -63,7 +63,8 @@ void KLVServices::offerOnce(const std::vector<std::pair<const char*, Answer>>& e
 }
 
 bool KLVServices::init(std::string_view game) {
-    if (!call("KLV.data.register", {game, context_.systemContext.parameters["serverUrl"]})) return false;
+    const frame::SystemContext& system = context_.systemContext;
+    if (!call("KLV.data.register", {game, system.parameters["serverUrl"], system.playerId})) return false;
     context_.nativeShell->game.showBank = [this](std::string_view tab, std::string_view) {
         const std::string currency = base::lowerCase(tab) == "soft" ? "soft" : "hard";
         const store::Sales& sales = context_.room<store::Sales>();

@@ -141,7 +141,7 @@ void LeaderboardModel::showLeaderboardPopup() {
 }
 
 LeaderboardModel::Board LeaderboardModel::take(const content::LeaderboardVO& row, const base::Value& entries) const {
-    Board board{.row = &row, .playerId = context_.systemContext.playerId};
+    Board board{.row = std::make_shared<content::LeaderboardVO>(row), .playerId = context_.systemContext.playerId};
     const base::NumberFormatter& numbers = context_.viewMaster->getNumberFormatter();
     for (const base::Value& entry : entries.items())
         board.players.push_back(
@@ -169,7 +169,8 @@ void LeaderboardModel::ask(const Board& board, base::Callback<void(const Board&)
 // The board that has ended
 
 void LeaderboardModel::showLeaderboardWinnerLooserPopup() {
-    if (!takesPart()) return;
+    if (!takesPart())  // yet: a phone logs in while the map opens
+        return context_.dispatcher->once("social_friends_changed", base::on<&LeaderboardModel::showLeaderboardWinnerLooserPopup>(this));
     context_.playerLoader->leaderboardCommands.getLastParticipatedLeaderboard(
         base::guarded(this, [this](const base::Value& entry) { lastBoardCame(entry["result"].text()); }), nobodyMinds);
 }

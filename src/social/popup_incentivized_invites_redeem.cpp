@@ -25,7 +25,8 @@ PopupIncentivizedInvitesRedeem::PopupIncentivizedInvitesRedeem(game::CorvaneCont
         {"btn_close"},
         {"btn_faq", [this] { PopupIncentivizedInvitesShare::openHelp(context_); }},
         {"s_incentivized_invites_redeem_btn", [this] { claim(); }},
-        {"s_incentivized_invites_btn_connect", [this] { connectForInvites(*this, base::guarded(this, [this] { initEveryTime(); })); }}};
+        {"s_incentivized_invites_btn_connect", [this] { connectForInvites(*this, base::guarded(this, [this] { initEveryTime(); })); },
+         [this] { return context_.mobileVersion; }}};
 }
 
 void PopupIncentivizedInvitesRedeem::initEveryTime() {
@@ -33,7 +34,8 @@ void PopupIncentivizedInvitesRedeem::initEveryTime() {
                          context_.platform->device.name != "desktop";  // where there is no network to log in to
     if (clip()->gotoAndStop(connect ? "connect" : "redeem")) context_.viewMaster->convertTextFields(clip());
     connectButtons();
-    const std::string reward = context_.room<RedeemManager>().getReceiverReward(PopupIncentivizedInvitesShare::offer(context_));
+    const std::string reward =
+        RedeemManager::inCapitals(context_.room<RedeemManager>().getReceiverReward(PopupIncentivizedInvitesShare::offer(context_)));
     constexpr const char* promise = "s_incentivized_invites_redeem_desc2";
     setTextField(promise, base::replaceFirst(context_.systemContext.text(promise), "{*reward*}", reward));
     for (const char* const name : fields)

@@ -24,7 +24,8 @@ PopupIncentivizedInvitesShare::PopupIncentivizedInvitesShare(game::CorvaneContex
                  [this] {
                      if (mayClaim()) slideOutThenClose([&context = context_] { PopupIncentivizedInvitesRedeem::show(context); });
                  }},
-                {loginButton, [this] { connectForInvites(*this, base::guarded(this, [this] { initEveryTime(); })); }}};
+                {loginButton, [this] { connectForInvites(*this, base::guarded(this, [this] { initEveryTime(); })); },
+                 [this] { return context_.mobileVersion; }}};
 }
 
 const content::RedeemVO& PopupIncentivizedInvitesShare::offer(const game::CorvaneContext& context) {
@@ -49,8 +50,12 @@ void PopupIncentivizedInvitesShare::initEveryTime() {
     if (clip()->gotoAndStop(connect ? "connect" : "invite")) context_.viewMaster->convertTextFields(clip());
     connectButtons();
     const std::string reward = context_.room<RedeemManager>().getSenderReward(offer(context_));
-    for (const char* const text : {"s_incentivized_invites_title", "s_incentivized_invites_desc1", "s_incentivized_invites_desc3"})
-        setTextField(text, base::replaceFirst(context_.systemContext.text(text), "{*reward*}", reward));
+    for (const auto& [text, name] : {std::pair{"s_incentivized_invites_title", reward},
+                                     {"s_incentivized_invites_desc1", RedeemManager::inCapitals(reward)},
+                                     {"s_incentivized_invites_desc3", reward}})
+        if (clips::FindChild::byName(text, clip()))
+            setTextField(text, base::replaceFirst(context_.systemContext.text(text), "{*reward*}", name));
+    setTextField(redeemButton, connect ? "s_incentivized_invites_friend_invite_connect" : redeemButton);
     if (auto* const button = clips::FindChild::byName(redeemButton, clip())) button->visible = connect || mayClaim();
     analytics::ZestBIEvents(context_.systemContext).logPopupInteraction("modal_shown", "incent_invite");
     if (!connect) fetchCode();
@@ -74,13 +79,16 @@ void PopupIncentivizedInvitesShare::share() const {
     context_.room<RedeemManager>().shareCode(offer(context_), code_);
 }
 
-void connectForInvites(screens::ClipEventHandler& popup, base::Callback<void()> connected) {
+void connectForInvites(screens::ClipEventHandler& popup, const base::Callback<void()>& connected) {
     game::CorvaneContext& context = popup.context();
-    const auto failed = [&popup, &context] {
-        PopupFacebookConnectFeedback::show(context, PopupFacebookConnectFeedback::LOGIN_FAILURE,
-                                           base::guarded(&popup, [&popup] { popup.slideOutThenClose(); }));
+    const auto triedAgain = [&popup, &context, connected] {
+        if (context.nativeShell->social->isFacebookLoggedIn()) return connected();
+        popup.slideOutThenClose();
     };
-    context.nativeShell->social->facebookConnect(std::move(connected), base::guarded(&popup, failed));
+    const auto failed = [&popup, &context, triedAgain] {
+        PopupFacebookConnectFeedback::show(context, PopupFacebookConnectFeedback::LOGIN_FAILURE, base::guarded(&popup, triedAgain));
+    };
+    context.nativeShell->social->facebookConnect(connected, base::guarded(&popup, failed));
 }
 
 }  // namespace social

@@ -26,6 +26,6 @@ private:
 };
 
 // Opens the login, and says so when it doesn't work. `connected`: it did.
-void connectForInvites(screens::ClipEventHandler& popup, base::Callback<void()> connected);
+void connectForInvites(screens::ClipEventHandler& popup, const base::Callback<void()>& connected);
 
 }  // namespace social

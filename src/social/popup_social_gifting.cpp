@@ -7,6 +7,7 @@
 #include "analytics/zest_bi_events.h"
 #include "assets/ui_factory.h"
 #include "base/time_source.h"
+#include "base/time_window.h"
 #include "commands/server_clock.h"
 #include "content/rows/social_rows.h"
 #include "frame/hashtable.h"
@@ -36,24 +37,53 @@ void PopupSocialGifting::show(game::CorvaneContext& context) {
     if (!getInstance(context).days().empty()) getInstance(context).open();
 }
 
-std::vector<PopupSocialGifting::Day*> PopupSocialGifting::days() const {
-    std::vector<Day*> days = context_.metaData->all<content::SocialGiftingVO>();
+std::int64_t PopupSocialGifting::now() const {
+    const std::int64_t offset = base::toInt64(context_.gameState->getNumber("dateOffset"));  // the console turns the clock
+    return base::Date::local(context_.serverClock->curServerTimeMS() + offset).sinceEpochAsUtc();
+}
+
+std::vector<PopupSocialGifting::Day> PopupSocialGifting::days() const {
+    std::vector<const content::SocialGiftingVO*> rows = context_.metaData->all<content::SocialGiftingVO>();
     const std::string collection = context_.metaData->getConstantsString("c_current_social_gifting_collection");
-    std::erase_if(days, [&](Day* day) { return day->collectionID != collection; });
-    std::ranges::stable_sort(days, {}, &Day::order);
+    std::erase_if(rows, [&](const auto* row) { return row->collectionID != collection; });
+    std::ranges::stable_sort(rows, {}, &content::SocialGiftingVO::order);
+    if (rows.empty()) return {};
+
+    const auto moment = [](const std::string& date) { return base::getUTCTime(date.substr(0, date.find(" every "))).value_or(0); };
+    const std::string whole = rows.front()->startDate + "-" + rows.back()->endDate, present = base::presentWindow(whole, now());
+    const auto round = base::TimeWindow::parse(present);
+    const std::int64_t later = round ? round->start - moment(rows.front()->startDate) : 0;
+    std::vector<Day> days;
+    for (const auto* row : rows) days.push_back({row, moment(row->startDate) + later, moment(row->endDate) + later, present == whole});
     return days;
 }
 
-// The year doesn't count.
 PopupSocialGifting::When PopupSocialGifting::whenIs(const Day& day) const {
-    const auto stamp = [](const base::Date& date) { return date.month * 100 + date.day; };
-    const double offset = context_.gameState->getNumber("dateOffset");
-    const int today = stamp(base::Date::local(context_.serverClock->curServerTimeMS() + base::toInt64(offset)));
-    const int start = stamp(base::Date::utc(base::getUTCTime(day.startDate).value_or(0)));
-    return start == today ? When::present : start < today ? When::past : When::future;
+    const auto stamp = [&](std::int64_t moment) {
+        const base::Date date = base::Date::utc(moment);
+        return (day.isYearly ? 0 : date.year * 10000) + date.month * 100 + date.day;
+    };
+    const int today = stamp(now()), start = stamp(day.start);
+    if (start == today) return now() <= day.end ? When::present : When::past;
+    return start < today ? When::past : When::future;
 }
 
-bool PopupSocialGifting::owns(const Day& day) const { return context_.scalarUtil->getScalar(day.scalar) >= 1; }
+bool PopupSocialGifting::owns(const Day& day) const { return context_.scalarUtil->getScalar(day.row->scalar) >= 1; }
+
+// What the last round has brought counts no more.
+void PopupSocialGifting::beginAnew() {
+    const std::vector<Day> all = days();
+    const std::string key = all.front().row->collectionID + "_round", round = base::numberToText(all.front().start);
+    if (all.front().isYearly || context_.scalarUtil->getString(key) == round) return;
+    context_.scalarUtil->setString(key, round, true);
+    for (const Day& day : all) context_.scalarUtil->setScalar(&day == &all.back() ? day.row->uid : day.row->scalar, 0, true);
+}
+
+std::vector<std::string> PopupSocialGifting::getAssetList() {
+    std::vector<std::string> pictures;
+    for (const Day& day : days()) pictures.push_back(day.row->image);
+    return pictures;
+}
 
 void PopupSocialGifting::initEveryTime() {
     newButtonEffects();
@@ -68,15 +98,17 @@ void PopupSocialGifting::removeConnections() {
 }
 
 void PopupSocialGifting::showDays() {
+    beginAnew();
     for (const auto& card : std::exchange(cards_, {})) card->removeFromParent();
     shown_.clear();
-    std::vector<Day*> days = this->days();
+    std::vector<Day> days = this->days();
+    round_ = days.front().start;
     days.pop_back();
     const stage::Rect box = clip()->localBounds();
     double x = box.x + box.width / 2 - cardWidth * static_cast<double>(days.size()) / 2 - 4;
-    for (Day* const day : days) {
-        shown_.push_back(whenIs(*day));
-        const auto card = makeCard(*day, shown_.back());
+    for (const Day& day : days) {
+        shown_.push_back(whenIs(day));
+        const auto card = makeCard(day, shown_.back());
         card->x = x;
         card->y = box.y + cardTop;
         clip()->addChild(card);
@@ -91,8 +123,9 @@ std::shared_ptr<stage::Clip> PopupSocialGifting::makeCard(const Day& day, When w
     constexpr const char* clips[] = {"component_gifting_past", "component_gifting_present", "component_gifting_future"};
     constexpr const char* done[] = {"complete", "current_complete", ""};
     const auto card = context_.uiFactory->getNewMovieClip(clips[static_cast<int>(when)]);
-    setTextField("txt_day", std::to_string(day.order), card.get());
-    setIcon("img_container_gifting", day.image, card.get());
+    card->name = clips[static_cast<int>(when)];
+    setTextField("txt_day", std::to_string(day.row->order), card.get());
+    setIcon("img_container_gifting", day.row->image, card.get());
     if (when == When::future) return card;
     const bool owned = owns(day);
     if (owned) card->gotoAndStop(done[static_cast<int>(when)]);
@@ -100,42 +133,48 @@ std::shared_ptr<stage::Clip> PopupSocialGifting::makeCard(const Day& day, When w
         auto* const button = byName<stage::Clip>(name, card.get());
         if (!button) continue;
         button->visible = !owned && (name == buyButton || when == When::present);
-        if (button->visible) connectRowData(*button, day);
+        if (button->visible) connect(*button, *day.row);
+        if (button->visible && name == askButton) button->y -= 33;  // above the other one
     }
-    setTextField("txt_cost", std::to_string(day.cost), card.get());
+    setTextField("txt_cost", std::to_string(day.row->cost), card.get());
     return card;
 }
 
+void PopupSocialGifting::connect(stage::Clip& button, const content::SocialGiftingVO& day) {
+    connectButton(button);
+    connectRowData(button, day);
+}
+
 void PopupSocialGifting::showProgress() {
-    const std::vector<Day*> all = days();
-    const Day& last = *all.back();
-    const bool hasAll = std::all_of(all.begin(), all.end() - 1, [this](Day* day) { return owns(*day); });
-    const bool over = base::getUTCTime(last.startDate).value_or(0) < context_.serverClock->curServerTimeMS();
+    const std::vector<Day> all = days();
+    const content::SocialGiftingVO& last = *all.back().row;
+    const bool hasAll = std::all_of(all.begin(), all.end() - 1, [this](const Day& day) { return owns(day); });
+    const bool over = all.back().start < now();
     const bool collected = context_.scalarUtil->getScalar(last.uid) > 0;
     setFrame("gifting_progress_indicator", collected ? "complete" : hasAll ? "ready" : over ? "missed" : "not_ready");
     auto* const progress = byName<stage::Container>("gifting_progress_indicator", clip());
     context_.viewMaster->convertTextFields(progress);
     setIcon("img_container", last.image, progress);
-    if (hasAll && !collected) connectRowData(*byName(collectButton, progress), last);
+    if (hasAll && !collected) connect(*byName<stage::Clip>(collectButton, progress), last);
 }
 
-std::string PopupSocialGifting::timeUntil(const std::string& moment) const {
-    const std::int64_t seconds =
-        std::max<std::int64_t>(0, (base::getUTCTime(moment).value_or(0) - context_.serverClock->curServerTimeMS()) / 1000);
+std::string PopupSocialGifting::timeUntil(std::int64_t moment) const {
+    const std::int64_t seconds = std::max<std::int64_t>(0, (moment - now()) / 1000);
     const std::int64_t hours = seconds / 3600, minutes = seconds / 60 % 60;
     return hours > 0 ? fmt::format("{:02}:{:02}:{:02}", hours, minutes, seconds % 60) : fmt::format("{:02}:{:02}", minutes, seconds % 60);
 }
 
 // A day that begins or ends gets another card.
 void PopupSocialGifting::countDown() {
-    const std::vector<Day*> all = days();
+    const std::vector<Day> all = days();
+    if (all.front().start != round_) return showDays();
     for (std::size_t i = 0; i < cards_.size(); ++i) {
-        if (whenIs(*all[i]) != shown_[i]) return showDays();
+        if (whenIs(all[i]) != shown_[i]) return showDays();
         if (shown_[i] != When::past)
-            setTextField("txt_time", timeUntil(shown_[i] == When::future ? all[i]->startDate : all[i]->endDate), cards_[i].get());
+            setTextField("txt_time", timeUntil(shown_[i] == When::future ? all[i].start : all[i].end), cards_[i].get());
     }
     if (auto* const progress = byName<stage::Container>("gifting_progress_indicator", clip()); progress && byName(collectButton, progress))
-        setTextField("txt_time", timeUntil(all.back()->endDate), progress);
+        setTextField("txt_time", timeUntil(all.back().end), progress);
 }
 
 void PopupSocialGifting::selectRowData(const content::BaseVO& row, stage::DisplayObject& button) {
@@ -146,7 +185,7 @@ void PopupSocialGifting::selectRowData(const content::BaseVO& row, stage::Displa
     if (answer != KLVServices::STATUS_OK) context_.log->error(".selectItem: gifting error = " + answer, this);
 }
 
-void PopupSocialGifting::buy(const Day& day, stage::DisplayObject& button) {
+void PopupSocialGifting::buy(const content::SocialGiftingVO& day, stage::DisplayObject& button) {
     const store::Pack pack{{1, day.scalar}, {static_cast<double>(day.cost), "ps_hardCash"}};
     const auto buyNow = [this, &day, pack, source = button.shared()] {
         if (!store::buy(context_, pack, source.get())) return;
@@ -157,11 +196,14 @@ void PopupSocialGifting::buy(const Day& day, stage::DisplayObject& button) {
     store::PopupPurchasePrompt::show(context_, {.cost = content::ScalarUtil::buildScalarString(pack.cost.amount, pack.cost.uid),
                                                 .image = day.image,
                                                 .title = day.descr,
+                                                .description = "s_gifting_buy_desc",
+                                                .quantity = "1",
                                                 .purchase = base::guarded(this, buyNow)});
 }
 
 void PopupSocialGifting::collect() {
-    const Day& last = *days().back();
+    const content::SocialGiftingVO& last = *days().back().row;
+    if (context_.scalarUtil->getScalar(last.uid) > 0) return;
     context_.scalarUtil->addScalar(last.scalar, 1, true);
     context_.scalarUtil->setScalar(last.uid, 1, true);
     analytics::ZestBIEvents(context_.systemContext).logCollectFinalSocialGift(last.collectionID + "_" + last.uid);

@@ -22,6 +22,7 @@ void SendGiftsEventHandler::initEveryTime() {
         const std::string id = person["id"].text();
         if (id.empty() || id == context_.systemContext.playerId) continue;
         const auto item = context_.uiFactory->getNewMovieClip("component_social_friendSelector");
+        item->name = "item" + id;
         if (window) item->scaleX = item->scaleY = window->width() / 2 / item->width();
         const std::string name = person["name"].text();
         setTextField("s_msg_player_name", name.empty() ? "s_friend" : name, item.get());
@@ -31,6 +32,8 @@ void SendGiftsEventHandler::initEveryTime() {
         rows.push_back(item);
     }
     list_.show(context_, window, rows, {.columns = 2, .columnSpacing = 2, .bar = {.offsetRight = 5}});
+    clips::ViewUtils::showChild(clip(), "s_send_gift_empty", items_.empty());
+    clips::ViewUtils::showChild(clip(), "s_btn_send", !items_.empty());
     setDefaultButton("s_btn_send");
 }
 

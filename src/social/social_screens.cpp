@@ -8,6 +8,7 @@
 #include "commands/player_loader.h"
 #include "content/meta_data.h"
 #include "content/scalar_util.h"
+#include "frame/number_utils.h"
 #include "game/corvane_context.h"
 #include "guide/tutorial_controller.h"
 #include "map/high_scores.h"
@@ -26,6 +27,8 @@
 #include "social/popup_message_center.h"
 #include "social/popup_passed_friend.h"
 #include "social/popup_social_select_friends.h"
+#include "store/popup_currency_sale.h"
+#include "store/sales.h"
 
 namespace social {
 
@@ -56,6 +59,22 @@ void SocialScreens::connectShell() {
 // A computer has none, and the web page has a mailbox of its own.
 bool SocialScreens::hasNetworks() const { return !context_.webVersion && context_.platform->device.name != "desktop"; }
 
+bool SocialScreens::hasFriends() const { return hasNetworks() || context_.platform->page->available(); }
+
+void SocialScreens::sendToFriends(SOMARequestType type, const std::string& value, screens::Page& popup) const {
+    const bool isGift = type == SOMARequestType::GIFT;
+    if (context_.platform->page->available())  // it has a list of its own
+        return popup.slideOutThenClose(
+            [this, isGift, value] { context_.room<KLVServices>().startGifting(isGift ? "send" : "request", value); });
+    if (!context_.nativeShell->social->facebookConnected()) return context_.dispatcher->dispatchKeyEvent("login.facebook");
+    const auto chosen = [this, type, isGift, value](const SOMAUsers& friends) {
+        context_.nativeShell->social->sendRequest(type, value, friends, base::guarded(this, [this, isGift, friends](SOMAStatus status) {
+                                                      if (isGift && status.succeeded()) giftSent(friends);
+                                                  }));
+    };
+    popup.slideOutThenClose([this, type, chosen] { PopupSocialSelectFriends::show(context_, type, chosen); });
+}
+
 void SocialScreens::connectMap() {
     context_.hudView->lead("hud_btn_soma",
                            {.tap = [this] { PopupMessageCenter::show(context_); }, .open = [this] { return hasNetworks(); }});
@@ -71,14 +90,36 @@ void SocialScreens::messagesCame(const std::string&, const base::Value& count) {
     showMessageCount(context_, context_.hudView->findChildHudBottom("hud_btn_soma"), static_cast<std::size_t>(messages));
 }
 
-void SocialScreens::friendsCame() { sawMessages_ = sawMessages_ || showMessageCenterOncePerDay(); }
+void SocialScreens::friendsCame() {
+    if (context_.webVersion) return greetOnPage();
+    greeted_ = greeted_ || showMessageCenterOncePerDay();
+}
+
+// A sale, once a day. Whoever was here all night is shown the new day's present.
+void SocialScreens::greetOnPage() {
+    const content::MetaData& metaData = *context_.metaData;
+    if (context_.tutorials->isShowing() || context_.mapLocations->highestLevel() < metaData.getConstantsNumber("c_show_popups_level", 10))
+        return;
+    constexpr const char* saleSeen = "lastSeenSalePopup";
+    const std::string today = frame::NumberUtils::dateStamp(base::Date::local(context_.platform->time->sinceEpoch()));
+    if (context_.room<store::Sales>().hasCurrencySale() && !metaData.getConstantsBoolean("c_generic_sale_flag") &&
+        context_.scalarUtil->getString(saleSeen) != today) {
+        context_.scalarUtil->setString(saleSeen, today, true);
+        context_.mapEvents->addMapShownCallback([&context = context_] { store::PopupCurrencySale::show(context); });
+    } else if (!greeted_ && context_.scalarUtil->getString("lastFirstLoginDate") != today) {
+        greeted_ = true;
+        context_.mapEvents->showSocialGifting();
+    }
+}
 
 // Friends may have written meanwhile.
 void SocialScreens::mapShown() {
     messagesCame({}, {});
-    if (context_.nativeShell->social->isFacebookLoggedIn())
-        context_.nativeShell->social->getCommunityRequests(base::guarded(this, [this] { messagesCame({}, {}); }));
-    if (!context_.room<Friends>().getFriendsDataArray().empty()) friendsCame();
+    const auto asked = [this] {
+        messagesCame({}, {});
+        if (!context_.room<Friends>().getFriendsDataArray().empty()) friendsCame();
+    };
+    if (context_.nativeShell->social->isFacebookLoggedIn()) context_.nativeShell->social->getCommunityRequests(base::guarded(this, asked));
     if (!context_.highScores->passedFriendFBId.empty())
         context_.mapEvents->addMapShownCallback([&context = context_] {
             if (!context.highScores->passedFriendFBId.empty()) PopupPassedFriend::show(context);
@@ -93,8 +134,8 @@ bool SocialScreens::showMessageCenterOncePerDay() {
     const double today = base::Date::local(context_.platform->time->sinceEpoch()).day;
     if (context_.scalarUtil->getScalar(shown) == today) return true;
     context_.scalarUtil->setScalar(shown, today, true);
-    const bool empty = context_.nativeShell->social->getMessageCenterCount() == 0;
-    context_.mapEvents->addMapShownCallback([&context = context_, empty] {
+    context_.mapEvents->addMapShownCallback([&context = context_] {
+        const bool empty = context.nativeShell->social->getMessageCenterCount() == 0;
         PopupMessageCenter::show(context, empty ? PopupMessageCenter::GIFTS : PopupMessageCenter::MESSAGES);
     });
     return true;

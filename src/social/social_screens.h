@@ -3,10 +3,14 @@
 
 #include "base/object.h"
 #include "base/value.h"
+#include "social/soma/soma_enums.h"
 #include "social/soma/soma_user.h"
 
 namespace game {
 class CorvaneContext;
+}
+namespace screens {
+class Page;
 }
 
 namespace social {
@@ -18,20 +22,26 @@ public:
     void connect();
 
     bool hasNetworks() const;                       // the player may have friends here
+    bool hasFriends() const;                        // or the page around the game knows them
     bool showMessageCenterOncePerDay();             // true: today it was seen to
     void giftSent(const SOMAUsers& friends) const;  // the map shows whom the player has thought of
+
+    // The player chooses friends, who get some of this value or, with MATERIALS, are asked for it. Whoever has signed in nowhere yet may do
+    // so first; `popup` then stays open, else it makes room.
+    void sendToFriends(SOMARequestType type, const std::string& value, screens::Page& popup) const;
 
 private:
     void connectShell();
     void connectMap();
     void messagesCame(const std::string& key, const base::Value& count);
     void friendsCame();
+    void greetOnPage();
     void mapShown();
 
     bool sendGift(const std::string& id, const std::string& gift) const;
 
     game::CorvaneContext& context_;
-    bool sawMessages_ = false;  // in this run
+    bool greeted_ = false;  // in this run, with the mailbox or the calendar
 };
 
 }  // namespace social

@@ -22,6 +22,7 @@ void BankTabBase::initEveryTime() {
     say({});
     auto* const manager = context_.nativeShell->getInAppPurchaseManager();
     if (!manager) return say("s_bank_no_store");
+    if (!manager->getProducts() && context_.envKey() == "ia") return setupProducts();  // a server for trials, whose store never answers
     if (!manager->getProducts()) spinner_ = context_.assetGroups->showSpinner(assets::Spinner::plain);
     manager->whenProductsAreKnown(base::on<&BankTabBase::productsReceived>(this));
 }

@@ -92,6 +92,7 @@ std::shared_ptr<stage::Clip> BankTabCurrencyBase::makeTile(const Item& item, boo
     setTextField("txt_label", item.priceFormatted(), byName<stage::Container>("btn_purchase", tile.get()));
     showEnergyBoost(context_, *tile, *item.rowData);
     if (holdsMore) {
+        tile->gotoAndStop(currency_);
         setTextField("txt_qty_new", services::InAppPurchaseUtils::formatAmount(context_, item.rowData->saleCurrencyAmount), tile.get());
         setTextField("txt_percent", salePercent(*item.rowData), addSign(*tile, "component_monetizationBurst"));
         if (base::lowerCase(item.rowData->saleBestDeal) == "y") addSign(*tile, "component_monetizationBestDeal");

@@ -1,6 +1,7 @@
 #include "store/gacha_machine_controller.h"
 
 #include "analytics/in_game_bi_tracking.h"
+#include "base/encoding.h"
 #include "base/numbers.h"
 #include "commands/player_loader.h"
 #include "commands/server_clock.h"
@@ -37,6 +38,7 @@ void GachaMachineController::askForTurn() {
     asking_ = false;
     context_.playerLoader->getGachaMachineTurn(
         [this](const base::Value& turn) {
+            context_.log->info("handleGachaMachineTurnData :" + base::writeJson(turn), this);
             popupToBeShown_ = turn["popupToBeShown"].truthy();
             takeIn(turn);
         },
@@ -70,8 +72,14 @@ void GachaMachineController::callGachaTurnPurchase(stage::DisplayObject* button,
     const content::GachaTurnVO& turn = *getGachaNextTurn();
     const auto answered = [this, &turn, played, button = button->shared()](const base::Value& answer) {
         asking_ = false;
+        context_.log->info("handleGachaMachineTurnRewardData :" + base::writeJson(answer), this);
         if (answer.size() == 0) return;
-        if (turn.isPaid()) take(context_, {turn.purchaseAmout()}, button.get());
+        if (turn.isPaid()) {
+            take(context_, {turn.purchaseAmout()}, button.get());
+            analytics::InGameBITracking(context_.systemContext)
+                .trackGachaMachineMoney("turn_0" + std::to_string(turnNumber_), "gacha_cost",
+                                        {.currency = turn.currencyType, .amount = -base::toInt32(turn.value)});
+        }
         const content::Scalar item{answer["rewardsValue"].number(), answer["key"].text()};
         const base::Hold counter = context_.scalarDisplay->keepStill(item.uid);
         context_.scalarUtil->addScalar(item.uid, item.amount);

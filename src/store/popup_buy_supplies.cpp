@@ -3,6 +3,8 @@
 #include "content/timed_resources.h"
 #include "screens/popup_fake_notifications_allow_prompt.h"
 #include "services/inotifications.h"
+#include "social/social_screens.h"
+#include "store/popup_watch_and_earn.h"
 #include "store/refill.h"
 
 namespace store {
@@ -15,6 +17,8 @@ PopupBuySupplies::PopupBuySupplies(game::CorvaneContext& context)
     buttons_ = {
         {"btn_close", [this] { leave(); }, {}, "PBS.close"},
         {"btn_buy", [this] { buy(); }, {}, "PBS.buy"},
+        {"btn_ask", [this] { ask(); }, {}, "PBS.ask"},
+        {"btn_watch", [this] { watch(); }},
     };
 }
 
@@ -26,12 +30,27 @@ void PopupBuySupplies::show(game::CorvaneContext& context, base::Callback<void()
 }
 
 void PopupBuySupplies::initEveryTime() {
-    clip()->gotoAndStop("alone");  // neither friends nor films can help yet
+    const bool hasFriends = context_.room<social::SocialScreens>().hasFriends();
+    clip()->gotoAndStop(!hasFriends ? "alone" : PopupWatchAndEarn::isOffered(context_) ? "watch" : "regular");
+    context_.viewMaster->convertTextFields(clip());
+    setTextField("btn_ask", "s_energy_askfriends");
+    setTextField("btn_watch", "s_buy_supplies_watch_ad");
+    connectButtons();
     setDefaultButton("btn_buy");
     showRefill();
+    context_.dispatcher->addKeyListener("scalar_updated", base::on<&PopupBuySupplies::valueChanged>(this));
     const Pack offer = makeRefill(context_);
     offered_ = base::numberToText(offer.item.amount) + " " + offer.item.uid;
     log(ZestBIEvents::ACTION_MODAL_SHOWN);
+}
+
+void PopupBuySupplies::removeConnections() {
+    context_.dispatcher->removeKeyListener("scalar_updated", base::on<&PopupBuySupplies::valueChanged>(this));
+}
+
+// Time, friends and films bring energy, too: what is missing costs less then.
+void PopupBuySupplies::valueChanged(const std::string&, const base::Value& change) {
+    if (change["uid"].text() == makeRefill(context_).item.uid) showRefill();
 }
 
 void PopupBuySupplies::showRefill() {
@@ -47,8 +66,17 @@ void PopupBuySupplies::showRefill() {
 void PopupBuySupplies::buy() {
     if (!buyRefill(context_, byName("btn_buy", clip()))) return;
     log(ZestBIEvents::ACTION_MODAL_BUY_DIRECT);
-    showRefill();
     if (filled_) slideOutThenClose(std::exchange(filled_, nullptr));
+}
+
+void PopupBuySupplies::ask() {
+    log(ZestBIEvents::ACTION_MODAL_ASK_FRIENDS);
+    context_.room<social::SocialScreens>().sendToFriends(social::SOMARequestType::MATERIALS, makeRefill(context_).item.uid, *this);
+}
+
+void PopupBuySupplies::watch() {
+    log(ZestBIEvents::ACTION_MODAL_WATCH_AD);
+    PopupWatchAndEarn::show(context_, "ia_out_of_energy_selected");
 }
 
 void PopupBuySupplies::leave() {

@@ -3,7 +3,8 @@
 
 namespace store {
 
-// There is too little energy for a level, or for a feast too few tickets. It comes back by itself; gems fill it up at once.
+// There is too little energy for a level, or for a feast too few tickets. It comes back by itself; gems fill it up at once, and friends or
+// a film bring some.
 class PopupBuySupplies : public screens::Popup<PopupBuySupplies> {
 public:
     explicit PopupBuySupplies(game::CorvaneContext& context);
@@ -12,8 +13,12 @@ public:
 
 private:
     void initEveryTime() override;
+    void removeConnections() override;
+    void valueChanged(const std::string& key, const base::Value& change);
     void showRefill();
     void buy();
+    void ask();
+    void watch();
     void leave();
     void log(const char* action) const;
 

@@ -23,11 +23,24 @@ PopupCurrencySale::PopupCurrencySale(game::CorvaneContext& context)
                             [&sale, i] { return i < sale.pricePoints.size(); }, "sale_buy_now" + std::to_string(i + 1)});
 }
 
+// The pack that costs the same without the sale
+std::string PopupCurrencySale::pictureOf(const WebOffers::PricePoint& point) const {
+    const services::InAppPurchaseModel& catalogue = *context_.nativeShell->iapModel;
+    const auto pack = catalogue.getItemByAmount(base::parseInt(point.originalPoints), catalogue.ofThisStore());
+    return pack ? pack->rowData->image : "";
+}
+
+std::vector<std::string> PopupCurrencySale::getAssetList() {
+    std::vector<std::string> pictures;
+    for (const auto& point : context_.room<Sales>().web.currencySale.pricePoints)
+        if (std::string picture = pictureOf(point); !picture.empty()) pictures.push_back(std::move(picture));
+    return pictures;
+}
+
 void PopupCurrencySale::initEveryTime() {
     const Sales& sales = context_.room<Sales>();
     const auto& points = sales.web.currencySale.pricePoints;
     if (points.empty()) return close();
-    const services::InAppPurchaseModel& catalogue = *context_.nativeShell->iapModel;
     for (std::size_t i = 0; i < places; ++i) {
         const std::string number = std::to_string(i + 1);
         auto* const pack = fetchImgCont(nullptr, "component_item_sale" + number);
@@ -37,9 +50,9 @@ void PopupCurrencySale::initEveryTime() {
         setTextField("txt_qty_new", services::InAppPurchaseUtils::formatAmount(context_, now), pack);
         setTextField("txt_qty_old", services::InAppPurchaseUtils::formatAmount(context_, before), pack);
         setTextField("txt_percent", base::numberToText(std::floor(now / before * 100 - 100 + 0.5)) + "%", pack);
-        setTextField("txt_amount", "$" + points[i].price, fetchImgCont(nullptr, "purchase_btn" + number));
-        if (const auto item = catalogue.getItemByAmount(base::toInt32(before), catalogue.ofThisStore()))
-            setIcon("img_container", item->rowData->image, pack);
+        setTextField("txt_amount", services::InAppPurchaseUtils::formatPrice(context_, base::wholeNumber(points[i].price)),
+                     fetchImgCont(nullptr, "purchase_btn" + number));
+        setIcon("img_container", pictureOf(points[i]), pack);
     }
     countdown_.start(Sales::getSaleEndDate(sales.getWebSaleDate()), base::on<&PopupCurrencySale::updateTimer>(this),
                      base::on<&PopupCurrencySale::close>(this));

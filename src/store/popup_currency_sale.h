@@ -1,6 +1,7 @@
 #pragma once
 #include "screens/countdown.h"
 #include "screens/popup.h"
+#include "store/web_offers.h"
 
 namespace store {
 
@@ -10,7 +11,9 @@ public:
     explicit PopupCurrencySale(game::CorvaneContext& context);
 
 private:
+    std::vector<std::string> getAssetList() override;
     void initEveryTime() override;
+    std::string pictureOf(const WebOffers::PricePoint& point) const;
     void removeConnections() override { countdown_.stop(); }
     void updateTimer(const std::string& remaining) const { setTextField("txt_sale_timer", remaining); }
     void purchase(std::size_t index);

@@ -2,6 +2,7 @@
 
 #include "commands/server_clock.h"
 #include "map/hud_view.h"
+#include "services/in_app_purchase_utils.h"
 #include "store/packs.h"
 #include "store/sales.h"
 
@@ -23,8 +24,11 @@ void PopupFBBundleSale::initEveryTime() {
         screens::ScreenArt::showDob(clips::FindChild::byName(part, clip()), shows);
     if (!shows) return;
     connectButtons();  // those of this frame
-    setTextField("btn_purchase", "$" + bundle_->rowData->premiumPrice);
-    setTextField("txt_price_old", "$" + bundle_->rowData->normalPrice);
+    const auto price = [this](const std::string& dollars) {
+        return services::InAppPurchaseUtils::formatPrice(context_, base::wholeNumber(dollars));
+    };
+    setTextField("btn_purchase", price(bundle_->rowData->premiumPrice));
+    setTextField("txt_price_old", price(bundle_->rowData->normalPrice));
     setTextField("s_bundle_limited_time", bundle_->rowBundleData->descr2);
     setTextField("s_sale_timer", "s_bundle_timer");
     constexpr std::int64_t day = 24 * 60 * 60 * 1000;

@@ -40,6 +40,7 @@ void PopupGachaMachineMain::removeConnections() {
     art_->removeEventListener(stage::events::frameShown, base::on<&PopupGachaMachineMain::frameShown>(this));
     prize_ = {};
     silence_.stop();
+    rest_.stop();
 }
 
 bool PopupGachaMachineMain::mayLeave() const { return step_ == Step::offer || (step_ == Step::asked && !silence_.running()); }
@@ -67,19 +68,23 @@ void PopupGachaMachineMain::go(Step step) {
 
 // The back key, too, waits until the prize is there.
 bool PopupGachaMachineMain::selectItem(std::string_view name) {
-    const bool counts = name == "btn_purchase_gacha" ? step_ == Step::offer || step_ == Step::prize : mayLeave();
+    const bool counts = name == "btn_purchase_gacha" ? (step_ == Step::offer && !rest_.running()) || step_ == Step::prize : mayLeave();
     if (counts) return Popup::selectItem(name);
     if (isOpen()) context_.viewMaster->onPopupActivedHandler(*this);
     return false;
 }
 
+// The button that took the prize takes a price from then on. A tap too many doesn't pay it.
 void PopupGachaMachineMain::press() {
-    if (step_ == Step::prize)
+    constexpr std::int64_t aMoment = 800;
+    if (step_ == Step::prize) {
         go(Step::offer);
-    else if (machine_.getGachaNextTurn())
+        rest_ = context_.platform->timers->after(aMoment, [] {});
+    } else if (machine_.getGachaNextTurn()) {
         play();
-    else
+    } else {
         leave("gacha_closed_turn_limit_reached");
+    }
 }
 
 void PopupGachaMachineMain::play() {

@@ -33,7 +33,7 @@ private:
     GachaMachineController::Prize prize_;
     int turnAtOpening_ = 0, turn_ = 0;  // turn_: the one that is played, or was last
     int whirls_ = 0;
-    platform::Timers::Timer silence_;
+    platform::Timers::Timer silence_, rest_;
 };
 
 }  // namespace store

@@ -22,12 +22,13 @@ constexpr const char* id = "popupMinimumPurchase";
 
 PopupMinimumPurchase::PopupMinimumPurchase(game::CorvaneContext& context)
     : Popup(context, {.id = id, .clip = "popup_minimum_purchase"}), saleEnds_(context) {
+    const auto sells = [this] { return !context_.mobileVersion || context_.nativeShell->getInAppPurchaseManager(); };
     const auto leadsToPage = [this] { return !context_.mobileVersion && pack_ && !pointOnPage(); };
     const auto close = [this] { leave(ZestBIEvents::ACTION_MODAL_CLOSED); };
     buttons_ = {
         {"btn_close", close, {}, "PM.close"},
         {"s_minimum_purchase_earn", close, {}, "PM.close"},
-        {"btn_purchase", [this] { purchase(); }, [leadsToPage] { return !leadsToPage(); }, "PM.buy"},
+        {"btn_purchase", [this] { purchase(); }, [=] { return sells() && !leadsToPage(); }, "PM.buy"},
         {"s_more_options", [this] { openBank(); }, [this] { return context_.mobileVersion && pack_; }, "PM.more"},
         {"s_go_to_store", [this] { goToStore(); }, leadsToPage, "PM.buy"},
     };
@@ -86,6 +87,7 @@ void PopupMinimumPurchase::fill() {
     clip()->gotoAndStop(!pack_ ? "bank" : onSale ? "mp_sale" : "mp");
     context_.viewMaster->convertTextFields(clip());
     connectButtons();
+    centerButtons({"s_minimum_purchase_earn", "btn_purchase", "s_go_to_store", "s_more_options"}, 22);
     setTextField("s_minimum_purchase_title", text("s_minimum_purchase_title") + " " + text(currency_->name));
     setDefaultButton("s_minimum_purchase_earn");
     if (pack_) return showPack();

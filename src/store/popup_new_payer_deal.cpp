@@ -4,7 +4,6 @@
 
 #include "analytics/in_game_bi_tracking.h"
 #include "map/hud_view.h"
-#include "screens/scalar_display.h"
 #include "services/iin_app_purchase_manager.h"
 #include "services/in_app_purchase_utils.h"
 #include "store/packs.h"
@@ -55,7 +54,7 @@ void PopupNewPayerDeal::fill() {
     show("btn_purchase", point || (manager && manager->getProducts()));
     show("txt_new_payer_deal", isCheaper);
     show("component_monetization_discount", isCheaper);
-    setTextField("txt_amount", point ? "$" + point->price : deal_->priceFormatted());
+    setTextField("txt_amount", point ? services::InAppPurchaseUtils::formatPrice(context_, price) : deal_->priceFormatted());
     if (!isCheaper) return;
     setTextField("txt_new_payer_deal", "(" + context_.metaData->getStringValue("s_new_payer_deal_old", "s_new_payer_deal_old") + " " +
                                            services::InAppPurchaseUtils::formatPrice(context_, normal) + ")");
@@ -71,21 +70,15 @@ void PopupNewPayerDeal::purchase() {
     screens::ScreenArt::showDob(clips::FindChild::byName("btn_purchase", clip()), false);
 }
 
-// The server brings the money that was bought; the rest is there at once.
+// All that was bought comes from the server: anybody in the page could say that it is paid.
 void PopupNewPayerDeal::purchaseOnPage() {
     WebOffers& web = context_.room<Sales>().web;
-    const auto* const point = web.newPayerDeal.withPrice(deal_->rowData->premiumPrice);
-    const auto paid = [this, &web, points = point ? point->points : "", rewards = deal_->rowBundleData->reward] {
+    const auto paid = [this, &web] {
         web.newPayerDeal.available = false;
-        const bool hard = context_.metaData->getConstantsBoolean("c_web_bunde_is_currency_hardcash", true);
-        for (const std::string& reward : rewards) {
-            const content::Scalar one = content::ScalarUtil::splitScalarString(reward);
-            if (reward != points + (hard ? "*ps_hardCash" : "*ps_softCash"))
-                context_.scalarDisplay->changeScalar(one.uid, base::toInt32(one.amount), nullptr, 0);
-        }
         context_.hudView->update();
     };
-    if (point && context_.platform->page->available()) web.pay(web.newPayerDeal, *point, deal_->rowData->productId, paid);
+    if (const auto* const point = web.newPayerDeal.withPrice(deal_->rowData->premiumPrice))
+        web.pay(web.newPayerDeal, *point, deal_->rowData->productId, paid);
     slideOutThenClose();
 }
 

@@ -30,6 +30,7 @@ constexpr const char* boughtInSale = "mobile_sale_purchase";  // the window of t
 // The store of a phone may still have purchases that the last run didn't survive. They come back as soon as there is a map to say so.
 void Sales::connect() {
     context_.dispatcher->addKeyListener("meta.data.ready", base::on<&Sales::init>(this));
+    context_.dispatcher->addKeyListener("map_shown", [this] { icon.show(); });
     context_.dispatcher->once("startup_finished", [this] {
         context_.viewMaster->game.addMapShownCallback([this] { context_.nativeShell->getInAppPurchaseManager(); });
     });
@@ -38,6 +39,7 @@ void Sales::connect() {
 void Sales::init() {
     sessionCounter_ = context_.sessionId;
     web.ask();
+    icon.ask();
 }
 
 std::string Sales::window(const char* constant) const {
@@ -59,17 +61,22 @@ bool Sales::mobileSaleValid() const {
     return window && checkSaleDevice() && window->contains(context_.serverClock->curServerTimeMS());
 }
 
+// Its popups close when their time is over: nothing may lead there afterwards.
 bool Sales::hasCurrencySale() const {
     constexpr int beginners = 2;
-    return (context_.mobileVersion ? mobileSaleValid() : web.currencySale.available) &&
+    const auto isWebSale = [this] {
+        return web.currencySale.available && getSaleEndDate(getWebSaleDate()) > context_.serverClock->curServerTimeMS();
+    };
+    return (context_.mobileVersion ? mobileSaleValid() : isWebSale()) &&
            (!context_.viewMaster->game.isNormalWorld() || context_.viewMaster->game.highestLevel() > beginners);
 }
 
 bool Sales::isCurrencyOnSale(std::string_view filterCurrency) const {
     const services::InAppPurchaseModel& catalogue = *context_.nativeShell->iapModel;
     const auto items = catalogue.getFilteredListOfInAppPurchaseItems(catalogue.ofThisStore());
-    return std::any_of(items.begin(), items.end(), [filterCurrency](const InAppPurchaseItem& item) {
-        return item.getCurrencyUID() == filterCurrency && item.isValidSaleItem();
+    return std::any_of(items.begin(), items.end(), [this, filterCurrency](const InAppPurchaseItem& item) {
+        return item.getCurrencyUID() == filterCurrency && item.isValidSaleItem() &&
+               (context_.mobileVersion || web.currencySale.insteadOf(item.rowData->currencyAmount));
     });
 }
 
@@ -137,7 +144,7 @@ bool Sales::hasWebNewPayerDeal() const {
 }
 
 bool Sales::hasWebBundleDeal() const {
-    return web.bundleSale.available && !context_.metaData->getConstantsString("c_web_new_payer_deal_iap").empty() &&
+    return web.bundleSale.available && getCurrentMobileBundle() && !context_.metaData->getConstantsString("c_web_new_payer_deal_iap").empty() &&
            context_.viewMaster->game.highestLevel() >= context_.metaData->getConstantsNumber("c_bundle_minimum_level", 3);
 }
 

@@ -6,6 +6,7 @@
 
 #include "base/object.h"
 #include "services/in_app_purchase_model.h"
+#include "store/offer_icon.h"
 #include "store/web_offers.h"
 
 namespace game {
@@ -51,6 +52,7 @@ public:
 
     // On the page of a social network
     WebOffers web{context_};
+    OfferIcon icon{context_};
     bool hasWebNewPayerDeal() const;
     bool hasWebBundleDeal() const;
 

@@ -22,9 +22,10 @@ constexpr const char* shelves[] = {"btn_subtab_boosts", "btn_subtab_powerups", "
 }  // namespace
 
 StoreTabBoost::StoreTabBoost(screens::ClipEventHandler& store) : UITabWindowBase(store) {
-    buttons_ = {{shelves[0], [this] { show(Shelf::boosts); }},
-                {shelves[1], [this] { show(Shelf::powerUps); }},
-                {shelves[2], [this] { show(Shelf::superRewards); }}};
+    for (const Shelf shelf : {Shelf::boosts, Shelf::powerUps, Shelf::superRewards})
+        buttons_.push_back({shelves[static_cast<int>(shelf)], [this, shelf] {
+                                if (shelf != shown_) show(shelf);
+                            }});
 }
 
 std::vector<std::string> StoreTabBoost::getAssetList() {
@@ -58,6 +59,7 @@ void StoreTabBoost::removeConnections() {
 
 void StoreTabBoost::show(Shelf shelf) {
     constexpr int columns = 4;
+    shown_ = shelf;
     for (int i = 0; i < 3; ++i) {
         auto* const button = byName<stage::Container>(shelves[i], clip());
         showChild(button, "up", i == static_cast<int>(shelf));
@@ -97,7 +99,7 @@ void StoreTabBoost::showItem(const Item& item) {
     auto* const button = byName<stage::Container>("purchase_btn", &clip);
     const bool isSold = !row.cantPurchase && row.subType.empty();
     const bool isUsed = row.subType == "special" && owned > 0;
-    setTextField("txt_qty", describeQuantity(context_, row), &clip);
+    setTextField("txt_qty", row.subType == "super_reward" ? "" : describeQuantity(context_, row), &clip);
     showChild(&clip, "purchase_btn", isSold || isUsed);
     setTextField("txt_note", row.subType == "special" && !isUsed ? "s_bazaar_energy_boost_from" : "", &clip);
     showPrice(context_, row, button);

@@ -35,7 +35,8 @@ private:
     void showItem(const Item& item);
     void buy(const content::PowerUpsVO& powerUp);
 
-    std::vector<Item> items_;  // on the shelf that shows
+    Shelf shown_ = Shelf::none;
+    std::vector<Item> items_;  // on it
     screens::ScrollList list_;
 };
 

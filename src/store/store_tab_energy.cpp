@@ -1,8 +1,7 @@
 #include "store/store_tab_energy.h"
 
 #include "assets/ui_factory.h"
-#include "content/timed_resources.h"
-#include "social/popup_message_center.h"
+#include "map/locations.h"
 #include "social/social_screens.h"
 #include "store/popup_watch_and_earn.h"
 #include "store/refill.h"
@@ -13,17 +12,31 @@ using clips::FindChild::byName;
 
 bool StoreTabEnergy::selectItem(std::string_view name) {
     if (name == "purchase_btn")
-        buy();
+        buyRefill(context_);
     else if (name == "btn_watch")
         PopupWatchAndEarn::show(context_, "ia_bazaar_selected");
     else if (name == "btn_ask")
-        social::PopupMessageCenter::show(context_, social::PopupMessageCenter::GIFTS);
+        context_.room<social::SocialScreens>().sendToFriends(social::SOMARequestType::GIFT,
+                                                             context_.mapLocations->getLevelStartSupplyType(), *this);
     else
         return false;
     return true;
 }
 
 void StoreTabEnergy::initEveryTime() {
+    showOffers();
+    context_.dispatcher->addKeyListener("scalar_updated", base::on<&StoreTabEnergy::valueChanged>(this));
+}
+
+void StoreTabEnergy::removeConnections() {
+    context_.dispatcher->removeKeyListener("scalar_updated", base::on<&StoreTabEnergy::valueChanged>(this));
+}
+
+void StoreTabEnergy::valueChanged(const std::string&, const base::Value& change) {
+    if (change["uid"].text() == context_.mapLocations->getLevelStartSupplyType()) showOffers();
+}
+
+void StoreTabEnergy::showOffers() {
     const auto slot = [this](std::size_t number) { return byName("energy_" + std::to_string(number + 1), clip()); };
     if (slots_.empty())
         while (const auto* const place = slot(slots_.size())) slots_.push_back(place->x);
@@ -34,8 +47,7 @@ void StoreTabEnergy::initEveryTime() {
     if (PopupWatchAndEarn::isOffered(context_))
         if (auto* const offer = addOffer("component_energy_item_watch", "btn_watch"))
             setTextField("btn_watch", "s_buy_supplies_watch_ad", offer);
-    if (context_.room<social::SocialScreens>().hasNetworks() && context_.timedResources->supplies() < context_.timedResources->max())
-        addOffer("component_energy_item_ask", "btn_ask");
+    if (context_.room<social::SocialScreens>().hasFriends()) addOffer("component_energy_item_ask", "btn_ask");
 
     // What is left stands in the middle.
     for (std::size_t i = 0; i < slots_.size(); ++i) {
@@ -54,10 +66,6 @@ stage::Container* StoreTabEnergy::addOffer(const char* symbol, const char* butto
     context_.viewMaster->convertTextFields(offer.get());
     connectButton(button, {.container = slot});
     return offer.get();
-}
-
-void StoreTabEnergy::buy() {
-    if (buyRefill(context_)) initEveryTime();
 }
 
 }  // namespace store

@@ -7,6 +7,7 @@
 #include "base/encoding.h"
 #include "base/numbers.h"
 #include "commands/player_values.h"
+#include "commands/server_clock.h"
 #include "content/meta_data.h"
 #include "frame/mobile_context.h"
 #include "frame/system_const.h"
@@ -34,12 +35,17 @@ const WebOffers::PricePoint* WebOffers::Offer::insteadOf(double originalPoints) 
 
 void WebOffers::ask() {
     if (!context_.isFacebookVersion()) return;
-    if (context_.platform->page->available())
+    if (context_.platform->page->available()) {
         context_.platform->page->offer("showCurrencySalePopup", [this](const Value::List&) {
             context_.mapEvents->addMapShownCallback([this] { PopupCurrencySale::show(context_); });
             return Value();
         });
-    const std::string address = context_.systemContext.mobileContext->config["paymentService"].text();
+        context_.platform->page->offer("gamedatachange", [this](const Value::List&) {  // the page has sold something itself
+            fetchGoods();
+            return Value();
+        });
+    }
+    const std::string address = context_.systemContext.mobileContext->systemConfiguration("CURRENCY_SALE_URL");
     if (address.empty()) return;
     const content::MetaData& content = *context_.metaData;
     const auto money = [&content](const char* constant) { return content.getConstantsBoolean(constant, true) ? "hard" : "soft"; };
@@ -47,37 +53,46 @@ void WebOffers::ask() {
         const char* key;
         Offer& offer;
         std::string currency, zone;
+        const char* log;
     } requests[] = {
         {"currencySale.available", currencySale, money("c_web_sale_is_currency_hardcash"),
-         content.getConstantsString("c_web_sale_zone", "bonus")},
+         content.getConstantsString("c_web_sale_zone", "bonus"), ".handleURLLoaded: sale available: "},
         {"npd.available", newPayerDeal, money("c_web_new_payer_deal_is_currency_hardcash"),
-         content.getConstantsString("c_web_new_payer_deal_zone")},
+         content.getConstantsString("c_web_new_payer_deal_zone"), ".handleNPDSaleURLLoaded: new payer deal available: "},
         {"fbBundleSale.available", bundleSale, content.getConstantsString("c_web_bunde_is_currency_type", "special_offer"),
-         content.getConstantsString("c_bundle_web_zone", "bonus")},
+         content.getConstantsString("c_bundle_web_zone", "bonus"), ".handleFBBundleSaleURLLoaded: FB Bundle sale available: "},
     };
     for (const auto& request : requests) {
         request.offer = {};  // what an earlier start was offered
-        std::string url = address + "/monetization/payment/v1?app=quill&network=facebook";
+        std::string url = address + "app=quill&network=facebook";
         for (const auto& [name, value] :
              {std::pair{"userId", context_.systemContext.playerId}, {"currency", request.currency}, {"zone", request.zone}})
             url += std::string("&") + name + "=" + base::uriEncode(value);
         context_.systemContext.assetLoader->loadText(
-            request.key, url, [this, &offer = request.offer](const assets::LoadItem& item) { read(offer, item); }, true, true);
+            request.key, url, [this, &offer = request.offer, log = request.log](const assets::LoadItem& item) { read(offer, item, log); },
+            true, true);
     }
 }
 
-void WebOffers::read(Offer& offer, const assets::LoadItem& item) const {
+void WebOffers::read(Offer& offer, const assets::LoadItem& item, const char* log) const {
     Value answer;
     try {
         answer = base::parseJson(item.data);
     } catch (const base::ParseError& error) {
         return context_.log->info(item.key + ": " + error.what());
     }
-    context_.log->info(item.key + ": " + answer["available"].text());
+    context_.log->info(log + answer["available"].text());
     if (answer["result"].text() != "success" || !answer["available"].truthy()) return;
     offer = {.available = true, .paymentData = item.data};
     for (const Value& point : answer["price_points"].items())
         offer.pricePoints.push_back({point["id"].text(), point["price"].text(), point["points"].text(), point["original_points"].text()});
+}
+
+void WebOffers::fetchGoods() const {
+    constexpr int askThreeTimes = 3;
+    context_.playerDataPersistence->setPlayerString("mostRecentMonetizationDate",
+                                                    base::numberToText(context_.serverClock->curServerTimeMS()));
+    context_.dispatcher->dispatchKeyEvent(frame::SystemConst::EVENT_GAME_DATA_CHANGE, askThreeTimes);
 }
 
 void WebOffers::pay(const Offer& offer, const PricePoint& point, const std::string& product, base::Callback<void()> paid) const {
@@ -87,8 +102,7 @@ void WebOffers::pay(const Offer& offer, const PricePoint& point, const std::stri
     remember(product);
     const auto answered = [this, remember, paid = std::move(paid)](const Value& payment) {
         if (!payment.has("payment_id")) return remember({});
-        constexpr int askThreeTimes = 3;
-        context_.dispatcher->dispatchKeyEvent(frame::SystemConst::EVENT_GAME_DATA_CHANGE, askThreeTimes);
+        fetchGoods();
         paid();
     };
     context_.room<social::KLVServices>().openPaymentDialog(base::parseInt(point.id), offer.paymentData, answered);

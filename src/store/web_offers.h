@@ -44,7 +44,8 @@ public:
     void payOnSale(const PricePoint& point);  // of the currency sale, which ends with it
 
 private:
-    void read(Offer& offer, const assets::LoadItem& item) const;
+    void read(Offer& offer, const assets::LoadItem& item, const char* log) const;
+    void fetchGoods() const;  // something was paid, and the game server has it
 
     game::CorvaneContext& context_;
 };

@@ -340,8 +340,9 @@ TEST_F(ServerTest, PaysThePrizeOfABoardThatHasEndedOnce) {
     const auto answer = [&](const std::string& action) { return ask(batch(bob, {command(action, board)}))["data"][0]["result"]; };
     EXPECT_EQ(answer("leaderboard.get.last.participated").text(), "");
     now += 7 * 86400000;  // the next round has begun
-    for (int i = 0; i < 2; ++i) EXPECT_EQ(answer("leaderboard.get.last.participated").text(), "burns");
     EXPECT_EQ(answer("leaderboard.score"), 0);
+    ask(batch(bob, {command("leaderboard.increment.user.score", board)}));  // before he has heard of the last one
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(answer("leaderboard.get.last.participated").text(), "burns");
     const Value winners = answer("leaderboard.winners");
     EXPECT_EQ(base::writeJson(winners[0]), R"({"_id":"ann","rank":1,"value":600})");
     EXPECT_EQ(base::writeJson(winners[1]), R"({"_id":"bob","rank":2,"value":300})");

@@ -67,7 +67,7 @@ TEST_F(AdsTest, FilmsPayOnceAndOnlyWhoeverStays) {
         return has("s_watch_more") ? "success" : has("s_watch_okay") ? "fail" : "nothing";
     };
     EXPECT_FALSE(film(4000));
-    EXPECT_STREQ(popupSays(), "nothing");
+    EXPECT_STREQ(popupSays(), "fail");
     EXPECT_TRUE(film(9000));
     EXPECT_STREQ(popupSays(), "success");
     EXPECT_EQ(values().getPlayerScalar("ps_incentiveAdWatchCount"), 1);

@@ -47,7 +47,7 @@ struct PopupOffersTest : ScreensTest {
         game.addRoom(controller);
         game::PopupDisplayer displayer(game);
         displayer.connect();
-        for (const char* popup : {"BankSale", "PopupSaleEvents", "PopupRateGame", "PopupNewPayerDeal", "PopupLeaderboard"})
+        for (const char* popup : {"BankSale", "PopupSaleEvents", "PopupRateGame", "PopupNewPayerDeal"})
             controller.popups[popup] = {popup, [this, popup](const base::Value&) { came.push_back(popup); }};
         read(R"("Constants": [{"uid": "c_generic_sale_flag", "value": "true"},
                               {"uid": "c_generic_sale_start_end_date", "value": "2029/12/31-2030/02/01"}], "PopupOrder": [)" +
@@ -68,6 +68,7 @@ TEST_F(PopupOffersTest, ComeOnceAfterAWonLevelWhenTheMapIsBack) {
     controller.popups["PopupGachaMachineMain"] = {"popup_gacha_machine", [this](const base::Value&) {
                                                       came.push_back("prizes");
                                                       views.showPopup("popup_gacha_machine", {});
+                                                      views.closePopup();
                                                   }};
     const auto end = [this](const char* how) {
         values.setPlayerScalar(how, 1);

@@ -441,15 +441,24 @@ TEST_F(NetworksTest, ThePageKnowsThePlayersFriendsAndAnswersForThem) {
               "eventType has an invalid type (visit)\nitemName cannot be empty\nrecipientId cannot be empty\n");
     EXPECT_THROW(platform->page->callGame("creditPlayer", {}), std::runtime_error);
 
+    // What friends do in return reaches the game as it plays on.
+    const double supplies = values().getPlayerScalar("ps_supplies");
+    page.startGifting("send", "ps_supplies", {friends.front()["id"].text()});
+    platform->dialogs->press("Send");
+    platform->step(20000);
+    world().dispatcher->dispatchKeyEvent("game.data.change", 1);
+    platform->step(2000);
+    EXPECT_EQ(values().getPlayerScalar("ps_supplies"), supplies + 5);
+
     const std::string offer = R"({"price_points": [{"id": 7, "price": 4.99, "points": 300}]})";
     std::vector<bool> paid;
-    for (const char* const button : {"Not now", "Buy"}) {  // nobody sells this
+    for (const char* const button : {"Not now", "Buy"}) {
         page.openPaymentDialog(7, offer, [&](const base::Value& payment) { paid.push_back(payment.has("payment_id")); });
         platform->step(100);
         platform->dialogs->press(button);
         platform->step(1000);
     }
-    EXPECT_THAT(paid, testing::ElementsAre(false, false));
+    EXPECT_THAT(paid, testing::ElementsAre(false, true));
     EXPECT_THROW(platform->page->callGame("openPaymentDialogCallback", {}), std::runtime_error) << "a payment has one answer";
 }
 

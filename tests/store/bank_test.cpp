@@ -224,7 +224,8 @@ struct WebSaleTest : StoreTest {
             asked.push_back(request.address);
             return platform::Http::LocalAnswer{{.status = 200, .body = answer}};
         });
-        program->context.mobileContext->config.set("paymentService", "http://payment.invalid");
+        program->context.mobileContext->config.set(
+            "SystemConfiguration", base::Value::record({{"CURRENCY_SALE_URL", "http://payment.invalid/monetization/payment/v1?"}}));
         world().viewMaster->game.highestLevel = [] { return 5; };
         read(R"("Constants": [{"uid": "c_web_sale_start_end_time", "value": "2029/12/31-2030/01/04"}])");
     }

@@ -48,6 +48,12 @@ struct GachaTest : StoreTest {
         press();
         platform->step(10000);
         press();
+        const int number = machine().getCurrentTurnNumber();
+        const auto all = purse();
+        press();
+        platform->step(1000);
+        EXPECT_EQ(machine().getCurrentTurnNumber(), number) << "a tap too many";
+        EXPECT_EQ(purse(), all);
     }
 };
 

@@ -1,0 +1,170 @@
+#include "outside/payments.h"
+
+#include "base/encoding.h"
+#include "base/has.h"
+#include "base/number_formatter.h"
+#include "base/numbers.h"
+#include "base/text.h"
+#include "base/time_window.h"
+#include "localserver/packaged_content.h"
+#include "outside/paint.h"
+#include "outside/people.h"
+
+namespace outside {
+namespace {
+
+using base::Value;
+
+constexpr const char* service = "https://payments.invalid/";  // as the game's configuration names it
+
+// A field of the query
+std::string fieldOf(const std::string& address, const std::string& name) {
+    for (const std::string& field : base::split(address.substr(address.find('?') + 1), "&"))
+        if (field.starts_with(name + "=")) return base::uriDecode(field.substr(name.size() + 1)).value_or("");
+    return {};
+}
+
+struct Reward {
+    explicit Reward(const Value& product) {
+        const auto parts = base::split(product["reward"][0].text(), "*");
+        amount = parts.front();
+        if (parts.size() > 1) uid = parts[1];
+    }
+    std::string amount, uid;
+};
+
+}  // namespace
+
+Payments::Payments(World& world) : world_(world), content_(localserver::packagedContent(*world.platform.files)) {
+    world.platform.http->bind(
+        service, [this](const platform::HttpRequest& request) { return platform::Http::LocalAnswer{answer(request.address)}; });
+}
+
+// ---- What is on offer
+
+platform::HttpAnswer Payments::answer(const std::string& address) {
+    const auto isAbout = [&](std::string_view path) { return address.starts_with(service + std::string(path)); };
+    if (isAbout("offer_icon.png")) return {.status = 200, .body = content_.picture("img_offer_icon")};
+    if (isAbout("adunit")) {
+        const Value icon =
+            Value::record({{"type", "imageAndLink"}, {"image", service + std::string("offer_icon.png")}, {"link", "monetizationPage"}});
+        return {.status = 200, .body = base::writeJson(icon)};
+    }
+    if (!isAbout("monetization/payment/v1?")) return {.status = 404};
+    player_ = fieldOf(address, "userId");
+    return {.status = 200, .body = base::writeJson(offer(fieldOf(address, "currency"), fieldOf(address, "zone")))};
+}
+
+bool Payments::isNow(const Value& window) const {
+    const std::int64_t now = world_.platform.time->sinceEpoch();
+    const auto present = base::TimeWindow::parse(base::presentWindow(window.text(), now));
+    return present && present->contains(now);
+}
+
+// A price point has the number of its product's row.
+Value Payments::offer(std::string_view currency, std::string_view zone) const {
+    const Value rows = content_.sheet("InAppPurchase"), bundles = content_.sheet("MobileBundles");
+    const bool sale = zone == "bonus" && isNow(content_.sheet("Constants")["c_web_sale_start_end_time"]["value"]);
+    Value points = Value::list();
+    for (std::size_t i = 0; i < rows.entries().size(); ++i) {
+        const Value& product = rows.entries().at(i).second;
+        if (!base::has(product["tags"].items(), Value("fb"))) continue;
+        const Reward reward(product);
+        const auto add = [&](const Value& now, const Value& otherwise) {
+            points.push(Value::record({{"id", i}, {"price", product["premium_price"]}, {"points", now}, {"original_points", otherwise}}));
+        };
+        const Value& bundle = bundles[reward.uid];
+        if (currency == "special_offer") {
+            if (isNow(bundle["start_date_time"].text() + "-" + bundle["end_date_time"].text())) add(reward.amount, reward.amount);
+        } else if (zone.empty()) {
+            if (product["new_payer"].text() == "Y") add(product["currencyAmount"], product["currencyAmount"]);
+        } else if (sale && reward.uid == "ps_" + std::string(currency) + "Cash" && product["sale_currency_amount"].toInt() > 0) {
+            add(product["sale_currency_amount"], reward.amount);
+        }
+    }
+    return Value::record({{"result", "success"}, {"available", points.size() > 0}, {"price_points", points}});
+}
+
+// ---- Paying
+
+void Payments::openDialog(const std::string& server, int pricePoint, const Value& offer, const Ended& ended) {
+    const Value rows = content_.sheet("InAppPurchase");
+    for (const Value& point : offer["price_points"].items())
+        if (point["id"] == pricePoint && pricePoint >= 0 && static_cast<std::size_t>(pricePoint) < rows.entries().size())
+            return ask(server, rows.entries().at(static_cast<std::size_t>(pricePoint)).second, point["points"] != point["original_points"],
+                       ended);
+    ended(Value::record());
+}
+
+void Payments::ask(const std::string& server, const Value& product, bool onSale, const Ended& ended) {
+    Value title;
+    for (const Value& sold : world_.people["store"].items())
+        if (sold["productId"] == product["product_id"]) title = sold["title"];
+    const auto failed = [this, ended](const char* why) {
+        world_.platform.dialogs->show(
+            {.title = "Zestoria", .text = world_.say(why), .buttons = {world_.say("Close")}, .from = world_.say("Test page")});
+        ended(Value::record());
+    };
+    const auto answered = [this, server, product, onSale, ended, failed](int button) {
+        if (button == 0) return ended(Value::record());
+        askServer(world_, server, "page.sell",
+                  Value::record({{"player", player_}, {"productId", product["product_id"]}, {"onSale", onSale}}),
+                  [ended, failed](const Value& payment) {
+                      payment.isRecord() ? ended(payment) : failed("This didn't work. You have paid nothing.");
+                  });
+    };
+    const std::string price = base::NumberFormatter(world_.platform.device.localeId).price(product["premium_price"].number(), "USD");
+    world_.platform.dialogs->show({.title = world_.say(title),
+                                   .text = price + "\n\n" + world_.say("Nothing is charged here."),
+                                   .buttons = {world_.say("Not now"), world_.say("Buy")},
+                                   .answered = answered,
+                                   .from = world_.say("Test page")});
+}
+
+// ---- The shelf
+
+void Payments::showShelf(const std::string& server, std::string_view currency, const Ended& ended) {
+    const platform::Platform& platform = world_.platform;
+    const auto stage = stage::Stage::make(platform.stage->stageWidth(), platform.stage->stageHeight());
+    drawShelf(*stage, currency, [this, server, ended](const Value& product) { ask(server, product, false, ended); });
+    stage->addEventListener(stage::events::keyDown, [this](stage::Event& event) {
+        if (event.keyCode != stage::keys::back && event.keyCode != stage::keys::escape) return;
+        event.preventDefault();
+        shelf_ = nullptr;
+    });
+    shelf_ = world_.platform.above.show(stage);
+}
+
+void Payments::drawShelf(stage::Stage& stage, std::string_view currency, const std::function<void(const Value& product)>& chosen) {
+    constexpr double room = 1480, height = 1020, margin = 50, gap = 30, head = 150;
+    constexpr int columns = 3;
+    const double left = (stage.stageWidth() - room) / 2, top = (stage.stageHeight() - height) / 2;
+    stage.drawing.rectangle({0, 0, stage.stageWidth(), stage.stageHeight()}, 0x000000, 0.55);
+    stage.drawing.rectangle({left, top, room, height}, 0xffffff, 1, 24);
+    const auto close = [this] { shelf_ = nullptr; };
+    stage.addChild(paint::words(world_.say(currency == "soft" ? "Coins" : "Gems"), {.size = 56, .bold = true, .align = stage::Align::left},
+                                left + margin, top + 28, 700));
+    stage.addChild(paint::words(world_.say("Test page") + ": " + world_.say("Nothing is charged here."),
+                                {.size = 30, .colour = paint::grey, .align = stage::Align::left}, left + margin, top + 96, 900));
+    stage.addChild(paint::button(world_.say("Close"), {left + room - margin - 260, top + 36, 260, 84}, paint::light, 42,
+                                 {.size = 38, .bold = true}, close));
+
+    const double width = (room - 2 * margin - (columns - 1) * gap) / columns, tall = (height - head - margin - gap) / 2;
+    const base::NumberFormatter formatter(world_.platform.device.localeId);
+    int number = 0;
+    for (const auto& [uid, product] : content_.sheet("InAppPurchase").entries()) {
+        const Reward reward(product);
+        if (reward.uid != "ps_" + std::string(currency) + "Cash" || !base::has(product["tags"].items(), Value("fb"))) continue;
+        const double x = left + margin + number % columns * (width + gap), y = top + head + number / columns * (tall + gap);
+        ++number;
+        const auto tile = paint::button(uid, {x, y, width, tall}, paint::light, 20, [chosen, product = product] { chosen(product); });
+        tile->addChild(paint::picture(world_.platform, product["image"].text(), {(width - 310) / 2, 16, 310, 194}));
+        tile->addChild(paint::words(formatter.number(Value(reward.amount).number()), {.size = 48, .bold = true}, 0, 212, width));
+        tile->drawing.rectangle({40, tall - 104, width - 80, 80}, paint::blue, 1, 40);
+        tile->addChild(paint::words(formatter.price(product["premium_price"].number(), "USD"),
+                                    {.size = 42, .colour = 0xffffff, .bold = true}, 40, tall - 92, width - 80));
+        stage.addChild(tile);
+    }
+}
+
+}  // namespace outside

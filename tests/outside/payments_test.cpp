@@ -1,0 +1,105 @@
+// Purchases in the page around the game: its dialog, the game, and the game server.
+#include "commands/player_values.h"
+#include "localserver/packaged_content.h"
+#include "localserver/server.h"
+#include "screens/popup.h"
+#include "store/popup_new_payer_deal.h"
+#include "store/sales.h"
+#include "tests/outside/phone_test.h"
+
+namespace outside {
+namespace {
+
+struct PaymentsTest : PhoneTest {
+    PaymentsTest() {
+        startOn("web");
+        arrive();
+    }
+    void arrive() {
+        world().viewMaster->game.highestLevel = [] { return 5; };
+        platform->step(5000);
+    }
+    store::Sales& sales() const { return world().room<store::Sales>(); }
+    std::vector<double> purse() const {
+        std::vector<double> amounts;
+        for (const char* const value : {"ps_hardCash", "ps_softCash", "ps_supplies"}) amounts.push_back(values().getPlayerScalar(value));
+        return amounts;
+    }
+    void buyDeal(const char* answer, int wait = 12000) const {
+        store::PopupNewPayerDeal::show(world());
+        platform->step(2000);
+        store::PopupNewPayerDeal::getInstance(world()).selectItem("btn_purchase");
+        platform->step(1000);
+        ASSERT_TRUE(platform->dialogs->press(answer));
+        platform->step(wait);
+    }
+};
+
+TEST_F(PaymentsTest, WhatWasPaidComesOnce) {
+    const std::vector<double> before = purse();
+    buyDeal("Not now");
+    EXPECT_EQ(purse(), before);
+    ASSERT_TRUE(sales().hasNewPlayerDeal());
+    buyDeal("Buy");
+    const std::vector<double> after = {before[0] + 100, before[1] + 5000, before[2] + 30};
+    EXPECT_EQ(purse(), after);
+    for (int starts = 0; starts < 2; ++starts) {
+        EXPECT_FALSE(sales().hasNewPlayerDeal()) << "he has paid once";
+        startAgain();
+        arrive();
+        EXPECT_EQ(purse(), after);
+    }
+}
+
+TEST_F(PaymentsTest, WhoReloadsThePageWhileHePaysHasItAllTheSame) {
+    for (const int wait : {20, 300, 1000, 3500}) {
+        SCOPED_TRACE(wait);
+        values().setPlayerString("mostRecentMonetizationDate", "", true);
+        const std::vector<double> before = purse();
+        buyDeal("Buy", wait);
+        for (int starts = 0; starts < 2; ++starts) {
+            startAgain();
+            arrive();
+            EXPECT_EQ(purse(), (std::vector<double>{before[0] + 100, before[1] + 5000, before[2] + 30}));
+        }
+    }
+}
+
+TEST_F(PaymentsTest, OnlyTheServerGivesWhatWasPaid) {
+    const std::vector<double> before = purse();
+    store::PopupNewPayerDeal::show(world());
+    platform->step(2000);
+    store::PopupNewPayerDeal::getInstance(world()).selectItem("btn_purchase");
+    platform->page->callGame("openPaymentDialogCallback", {base::Value::record({{"payment_id", "made up"}})});
+    platform->step(12000);
+    EXPECT_EQ(purse(), before);
+}
+
+TEST_F(PaymentsTest, AServerThatSellsNothingCostsNothing) {
+    const std::vector<double> before = purse();
+    localserver::Server server(*platform->files->path(platform::Folder::storage, "server.db"),
+                               localserver::packagedContent(*platform->files));
+    server.playsWorld = false;
+    platform->http->bind("http://game.invalid/batch",
+                         [&](const platform::HttpRequest& request) { return server.answer(request, platform->time->sinceEpoch()); });
+    buyDeal("Buy");
+    EXPECT_TRUE(platform->dialogs->press("Close")) << "the player is told";
+    EXPECT_EQ(purse(), before);
+    EXPECT_TRUE(sales().hasNewPlayerDeal());
+    program.reset();
+}
+
+TEST_F(PaymentsTest, ThePageHasAShelfOfItsOwn) {
+    const std::vector<double> before = purse();
+    world().nativeShell->showInAppProducts("SOFT");
+    platform->step(500);
+    ASSERT_TRUE(press("iap_coins_1"));
+    ASSERT_TRUE(platform->dialogs->press("Buy"));
+    platform->step(12000);
+    EXPECT_EQ(purse(), (std::vector<double>{before[0], before[1] + 1500, before[2]}));
+    EXPECT_TRUE(press("Close"));
+    EXPECT_FALSE(press("Close"));
+}
+
+}  // namespace
+}  // namespace outside

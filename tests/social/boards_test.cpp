@@ -1,0 +1,151 @@
+#include "clips/find_child.h"
+#include "content/meta_data.h"
+#include "content/rows/platform_rows.h"
+#include "content/rows/social_rows.h"
+#include "debug/level_jump.h"
+#include "map/locations.h"
+#include "social/leaderboard_model.h"
+#include "social/popup_incentivized_invites_redeem.h"
+#include "social/popup_leaderboard_looser.h"
+#include "social/popup_leaderboard_winner.h"
+#include "social/popup_social_gifting.h"
+#include "social/redeem_manager.h"
+#include "tests/social/networks_test.h"
+
+namespace social {
+namespace {
+
+struct BoardsTest : NetworksTest {
+    static constexpr std::int64_t day = 86400000;
+
+    void reachLevel(int level) const {
+        debug::openLevelsBefore(world(), "land001_lvl0008");
+        world().mapLocations->setHighestLevel(level);
+        platform->step(1000);
+    }
+    void sleep(std::int64_t time) const { dynamic_cast<base::SteppedTime&>(*platform->time).sleep(time); }
+    double wands() const { return values().getPlayerScalar("pu_magic_wand"); }
+    // More than any friend
+    void winBoard() const {
+        LeaderboardModel& boards = world().room<LeaderboardModel>();
+        const content::LeaderboardVO& board = *boards.activeLeaderboard();
+        boards.count(board.type, board.param, {board.subParam}, 9000);
+        boards.levelEnded(true);
+        platform->step(3000);
+    }
+    stage::Clip& part(const char* popup, const char* name) const {
+        return *clips::FindChild::byName<stage::Clip>(name, clips::FindChild::byName<stage::Container>(popup, world().topLayer.get()));
+    }
+};
+
+TEST_F(BoardsTest, ThePrizeOfABoardArrivesOnceAlsoWhenTheGameIsKilledBeforeItsPopup) {
+    startOn("android");
+    logIn();
+    reachLevel(8);
+    winBoard();
+    const double before = wands();
+    sleep(7 * day);
+    program.reset();
+    surroundings.reset();
+    platform = platform::Platform::headlessAgain(std::move(platform));
+    surroundings.emplace(*platform);
+    launch();
+    for (int frame = 0; frame < 3000 && (!program->context.gameContext || !world().playerDataPersistence || wands() == before); ++frame)
+        platform->step(17);
+    EXPECT_EQ(wands(), before + 2);
+    EXPECT_FALSE(PopupLeaderboardWinner::getInstance(world()).isOpen());
+    startAgain();
+    platform->step(10000);
+    EXPECT_EQ(wands(), before + 2);
+
+    // The next one ends while he plays, and he scores on its successor before he hears of it.
+    winBoard();
+    sleep(7 * day);
+    platform->step(3000);
+    winBoard();
+    startAgain();
+    PopupLeaderboardWinner& winner = PopupLeaderboardWinner::getInstance(world());
+    for (int seconds = 0; seconds < 60 && !winner.isOpen(); ++seconds) {
+        if (world().viewMaster->numHarness() > 1) world().viewMaster->closePopup();
+        platform->step(1000);
+    }
+    ASSERT_TRUE(winner.isOpen());
+    winner.selectItem("btn_claim");
+    platform->step(3000);
+    EXPECT_TRUE(PopupLeaderboardLooser::getInstance(world()).isOpen()) << "how all have done";
+    EXPECT_EQ(wands(), before + 4);
+}
+
+TEST_F(BoardsTest, ACodeThatBringsNothingStaysAndSaysWhy) {
+    startOn("android");
+    const auto makeCode = [&] {
+        std::string code;
+        world().room<RedeemManager>().generateCode("rdm_incentive_invite",
+                                                   [&](const base::Value& answer) { code = answer["result"]["_id"].text(); }, {});
+        platform->step(3000);
+        return base::lowerCase(code);
+    };
+    const std::string friends = makeCode();
+    logIn();
+    const std::string own = makeCode();
+    ASSERT_NE(own, friends);
+    PopupIncentivizedInvitesRedeem::show(world());
+    platform->step(2000);
+    constexpr const char* popup = "popup_incentivized_invites_redeem_mobile";
+    const auto typed = [&](std::size_t field) -> stage::TextField& {
+        const std::string number = field == 0 ? "" : std::to_string(field + 1);
+        return *clips::FindChild::byName<stage::TextField>("txt_incentivized_invites_code" + number,
+                                                           clips::FindChild::byName<stage::Container>(popup, world().topLayer.get()));
+    };
+    const double gems = values().getPlayerScalar("ps_hardCash");
+    const struct {
+        std::string code;
+        const char* says;
+    } cases[] = {{own, "s_redeem_code_claim_own"},
+                 {"nobodyhasit", "s_redeem_code_does_not_exist"},
+                 {friends, ""},
+                 {friends, "s_redeem_code_claim_already"}};
+    for (const auto& [code, says] : cases) {
+        SCOPED_TRACE(says);
+        for (std::size_t field = 0; field < 3; ++field) typed(field).setText(code.substr(4 * field, 4));
+        PopupIncentivizedInvitesRedeem::getInstance(world()).selectItem("s_incentivized_invites_redeem_btn");
+        platform->step(3000);
+        const auto& problem = *clips::FindChild::byName<stage::TextField>(
+            "txt_incentivized_invites_redeem_error", clips::FindChild::byName<stage::Container>(popup, world().topLayer.get()));
+        EXPECT_EQ(problem.text(), *says ? world().systemContext.text(says) : "");
+        EXPECT_EQ(typed(0).text() + typed(1).text() + typed(2).text(), *says ? code : "");
+    }
+    EXPECT_EQ(values().getPlayerScalar("ps_hardCash"), gems + 5);
+}
+
+TEST_F(BoardsTest, TheCalendarOfPresentsIsPaidOnceAndBeginsAnew) {
+    startOn("web");
+    reachLevel(12);
+    values().setPlayerScalar("ps_hardCash", 100);
+    const auto open = [&] {
+        world().mapEvents->showSocialGifting();
+        platform->step(2000);
+    };
+    const auto progress = [&] { return part("popup_social_gifting", "gifting_progress_indicator").currentLabel(); };
+    open();
+    EXPECT_EQ(progress(), "not_ready");
+    for (const auto* day : world().metaData->all<content::SocialGiftingVO>())
+        if (day->order < 8) values().setPlayerScalar(day->scalar, 1);
+    screens::ClipEventHandler& calendar = PopupSocialGifting::getInstance(world());
+    calendar.close();
+    open();
+    ASSERT_EQ(progress(), "ready");
+    const double before = values().getPlayerScalar("pu_super_magic_wand");
+    stage::Clip& collect = part("popup_social_gifting", "s_gifting_button_collect_now");
+    const auto& last = world().metaData->get<content::SocialGiftingVO>("biscuit_box");
+    for (int taps = 0; taps < 2; ++taps) calendar.selectRowData(last, collect);
+    EXPECT_EQ(progress(), "complete");
+    EXPECT_EQ(values().getPlayerScalar("pu_super_magic_wand"), before + 1);
+    sleep(14 * day);
+    platform->step(2000);
+    EXPECT_EQ(progress(), "not_ready");
+    EXPECT_EQ(values().getPlayerScalar("pu_super_magic_wand"), before + 1);
+}
+
+}  // namespace
+}  // namespace social
