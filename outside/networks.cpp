@@ -92,7 +92,9 @@ Value Networks::answerAtOnce(std::string_view function, int network) const {
     if (function == "isSNLoggedIn") return isOpen;
     if (function == "isSNAuthorized") return hasAgreed;
     if (function == "getSessionState") return (isOpen ? loggedIn : notLoggedIn) | (hasAgreed ? authorized : notAuthorized);
+    if (function == "getSessionToken") return isOpen ? "test session of " + owner(world_)["id"].text() : "";
     if (function == "getPlayerHandle") return world_.people["player"]["googlePlay"]["first_name"];
+    if (function == "getRunFrameInterval") return 0;
     return function == "initializeLibrary" || handlers.contains(function) ? success : notImplemented;
 }
 

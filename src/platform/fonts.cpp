@@ -21,21 +21,21 @@ struct Closer {
 using OpenFont = std::unique_ptr<TTF_Font, Closer>;
 using Surface = std::unique_ptr<SDL_Surface, Closer>;
 
-// Letters are looked for in the files of a face one after the other: names need "ł", "ß" and "ğ" together.
+// Letters are looked for in the files of a face one after the other: names need "ł", "ß" and "ğ" together, and emoji.
 enum class Face { title, words, boldWords, system, boldSystem };
-using FaceFiles = std::array<const char*, 5>;
-constexpr const char* lastResort = "DejaVuSans-Bold.ttf";
+using FaceFiles = std::array<const char*, 6>;
+constexpr const char *emoji = "noto-emoji-emoji-700-normal.woff", *lastResort = "DejaVuSans-Bold.ttf";
 constexpr std::array<FaceFiles, 5> faceFiles{{
     {"lilita-one-latin-400-normal.woff", "lilita-one-latin-ext-400-normal.woff", "nunito-latin-ext-900-normal.woff",
-     "nunito-cyrillic-900-normal.woff", lastResort},
+     "nunito-cyrillic-900-normal.woff", emoji, lastResort},
     {"fredoka-latin-500-normal.woff", "fredoka-latin-ext-500-normal.woff", "nunito-latin-ext-700-normal.woff",
-     "nunito-cyrillic-700-normal.woff", lastResort},
+     "nunito-cyrillic-700-normal.woff", emoji, lastResort},
     {"fredoka-latin-700-normal.woff", "fredoka-latin-ext-700-normal.woff", "nunito-latin-ext-900-normal.woff",
-     "nunito-cyrillic-900-normal.woff", lastResort},
+     "nunito-cyrillic-900-normal.woff", emoji, lastResort},
     {"inter-latin-400-normal.woff", "inter-latin-ext-400-normal.woff", "nunito-latin-ext-700-normal.woff",
-     "nunito-cyrillic-700-normal.woff", lastResort},
+     "nunito-cyrillic-700-normal.woff", emoji, lastResort},
     {"inter-latin-700-normal.woff", "inter-latin-ext-700-normal.woff", "nunito-latin-ext-900-normal.woff",
-     "nunito-cyrillic-900-normal.woff", lastResort},
+     "nunito-cyrillic-900-normal.woff", emoji, lastResort},
 }};
 
 // Drawings, content and code name fonts that the game doesn't have: "Myriad Pro Bold", "Game Hudson". The first part that a name
@@ -239,11 +239,14 @@ private:
     }
 
     std::vector<Run> runs(std::string_view text, const TextFormat& format) {
+        constexpr char32_t joiner = 0x200d, variant = 0xfe0f;  // they make one emoji of several
         const std::vector<const char*>& files = filesOf(format);
         std::vector<Run> result;
         for (const char32_t letter : base::toCodePoints(text)) {
             if (letter < 32) continue;
-            const char* file = letter == ' ' && !result.empty() ? result.back().file : fileWith(letter, files);
+            const char* const last = result.empty() ? nullptr : result.back().file;
+            const bool staysThere = last && (last == emoji ? letter == joiner || letter == variant : letter == ' ');
+            const char* file = staysThere ? last : fileWith(letter, files);
             const bool newWord = format.outline > 0 && !result.empty() && result.back().text.ends_with(' ');
             if (result.empty() || result.back().file != file || newWord || format.letterSpacing != 0) result.push_back({file, {}});
             result.back().text += base::fromCodePoint(letter);

@@ -1,5 +1,7 @@
 #include "screens/clip_texts.h"
 
+#include <algorithm>
+
 #include "assets/font_manager.h"
 #include "base/numbers.h"
 #include "base/text.h"
@@ -34,6 +36,15 @@ void shrink(TextField& field, double leastSize) {
     const stage::TextFormat drawn = field.defaultFormat();
     clips::ViewUtils::resizeTextInField(field, leastSize);
     field.setDefaultFormat(drawn);
+}
+
+// Names may be of any length. What needed letters less than half as large as they are drawn loses its end: nobody could read it.
+void cutOff(TextField& line) {
+    constexpr std::size_t mostLetters = 200;
+    const double room = 2 * (line.width() - 2 * TextField::margin);
+    const std::string whole = line.text();
+    for (std::size_t length = std::min(base::characterCount(whole), mostLetters); length > 1 && line.textWidth() > room; --length)
+        line.setText(base::trimString(base::characters(whole, 0, length - 1)) + "…");
 }
 
 // A price: the words, the picture of the currency and the amount, side by side on their plate.
@@ -98,7 +109,9 @@ void ClipTexts::convertField(TextField& field, bool shrinkToFit) const {
 void ClipTexts::setText(TextField* field, std::string_view textOrKey, bool shrinkToFit) const {
     if (!field) return;
     field->setText(texts_.text(textOrKey));
-    if (shrinkToFit) shrink(*field, 1);
+    if (!shrinkToFit) return;
+    if (!field->wordWrap()) cutOff(*field);
+    shrink(*field, 1);
 }
 
 TextField* ClipTexts::setTextField(std::string_view name, std::string_view textOrKey, Container* clip, bool shrinkToFit) const {

@@ -49,7 +49,8 @@ void PopupSocialSelectFriends::initEveryTime() {
     for (const auto& user : candidates()) {
         const auto row = context_.uiFactory->getNewMovieClip("component_social_friendSelector");
         row->name = "item" + user->getID(SOMASocialNetwork::FACEBOOK);
-        setTextField("s_msg_player_name", getPreferredName(*user), row.get());
+        const std::string name = getPreferredName(*user);
+        setTextField("s_msg_player_name", name.empty() ? "s_friend" : name, row.get());
         showPortrait(context_, *user, fetchImgCont(row.get()));
         connectButton(*row, {.hover = false, .passEvent = true});
         rows_.push_back({row, user});

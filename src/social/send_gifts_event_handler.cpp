@@ -24,7 +24,8 @@ void SendGiftsEventHandler::initEveryTime() {
         const auto item = context_.uiFactory->getNewMovieClip("component_social_friendSelector");
         item->name = "item" + id;
         if (window) item->scaleX = item->scaleY = window->width() / 2 / item->width();
-        setTextField("s_msg_player_name", person["name"].text(), item.get());
+        const std::string name = person["name"].text();
+        setTextField("s_msg_player_name", name.empty() ? "s_friend" : name, item.get());
         showPortrait(context_, id, fetchImgCont(item.get()));
         connectButton(*item, {.hover = false, .passEvent = true});
         items_.push_back({id, item});

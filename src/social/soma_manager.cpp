@@ -1,5 +1,7 @@
 #include "social/soma_manager.h"
 
+#include <utility>
+
 #include "analytics/bi_track.h"
 #include "analytics/in_game_bi_tracking.h"
 #include "analytics/zest_bi_events.h"
@@ -86,6 +88,7 @@ void SOMAManager::openCommunity(Ended ended) {
         community->open(communitySettings(), base::guarded(this, [this, ended](const SOMAResult& result) {
                             if (!result.status.succeeded()) return ended(result.status);
                             userAccountInfo_ = SOMAUserAccountInfo(result.payload["uaiJsonString"].text());
+                            context_.log->info("The community calls the player " + sdk->getPlayerHandle(), this);
                             community->loadFriends([ended](const SOMAResult& friends) {
                                 const bool known = friends.status.succeeded() || friends.status.isNoDataAvailable();
                                 ended(known ? SOMAStatus::SUCCESS : SOMAStatus::GENERIC_ERROR);
@@ -146,16 +149,22 @@ base::Value SOMAManager::facebookSettings(Form form) const {
 // ---- The player's own wish
 
 // The first answer only tells whose account it is. Then all networks hear of it, and Facebook names the friends. The game goes on with
-// the account only when all of them agree: else both players keep what they have.
+// the account only when all of them agree: else both players keep what they have. Who asks meanwhile waits for the same answer.
 bool SOMAManager::facebookLogin(Done connected, Done cancelled) {
     if ((facebook->isLoggedIn() && playsAsAccount()) || !context_.isPlayerAgeQualified()) return false;
+    logins_.push_back([connected = std::move(connected), cancelled = std::move(cancelled)](SOMAStatus status) {
+        status.succeeded() ? connected() : cancelled();
+    });
+    if (logins_.size() > 1) return true;
     loggingOut_ = false;
     leave(*googlePlay);
-    const auto ended = [this, connected = std::move(connected), cancelled = std::move(cancelled)](SOMAStatus status) {
-        if (status.succeeded()) return connected();
-        context_.log->warning(status.toNativeString() + " while logging into SN_FACEBOOK.", this);
-        leave(*facebook);
-        cancelled();
+    const auto ended = [this](SOMAStatus status) {
+        if (!status.succeeded()) {
+            context_.log->warning(status.toNativeString() + " while logging into SN_FACEBOOK.", this);
+            leave(*facebook);
+            openPlatformSession(*googlePlay, {});  // as before
+        }
+        for (const Ended& waiting : std::exchange(logins_, {})) base::guard("end of a login", [&] { waiting(status); });
     };
     facebook->open(facebookSettings(Form::who), base::guarded(this, [this, ended](const SOMAResult& result) {
                        if (!result.status.succeeded()) return ended(result.status);

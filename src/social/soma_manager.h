@@ -1,6 +1,7 @@
 #pragma once
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "assets/spinner_hold.h"
 #include "social/isocial_networks.h"
@@ -52,7 +53,8 @@ private:
     frame::SystemContext& context_;
     assets::SpinnerHold spinner_;
     SOMAUserAccountInfo userAccountInfo_;
-    std::string newAccount_;  // while somebody signs in
+    std::string newAccount_;     // while somebody signs in
+    std::vector<Ended> logins_;  // who waits for that
     bool signedIn_ = false, loggingOut_ = false;
 };
 

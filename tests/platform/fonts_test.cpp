@@ -48,10 +48,11 @@ TEST_F(FontsTest, StandInForTheFontsThatArtNames) {
 TEST_F(FontsTest, HaveTheLettersOfManyNames) {
     const stage::TextFormat format{.font = "Game Title", .size = 40};
     const auto missing = drawn("\uE000", format);
-    for (const char* letter : {"a", "ł", "ß", "ğ", "ő", "Ж", "λ"}) {
+    for (const char* letter : {"a", "ł", "ß", "ğ", "ő", "Ж", "λ", "🍕"}) {
         EXPECT_NE(drawn(letter, format), missing) << letter;
         EXPECT_THAT(drawn(letter, format), testing::Contains(testing::Ge(0xff000000))) << letter;
     }
+    EXPECT_EQ(fonts->width("👩‍🍳", format), fonts->width("👩", format)) << "one picture made of two";
 }
 
 TEST_F(FontsTest, DrawAnOutlineWithoutHoles) {

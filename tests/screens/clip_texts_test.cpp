@@ -22,6 +22,17 @@ struct ClipTextsTest : ScreensTest {
     std::string textOf(const stage::Container& holder, const char* name) const { return holder.child<stage::TextField>(name)->text(); }
 };
 
+TEST_F(ClipTextsTest, ALongNameLosesItsEndRatherThanItsSize) {
+    const auto name = field("txt_name", "", 104);  // letters are half as wide as high
+    for (const auto& [text, shown, size] : {std::tuple{"Anna", "Anna", 20.0},
+                                            {"Anna Maria Bell", "Anna Maria Bell", 13.0},
+                                            {"Anna Maria Bellini of Rome", "Anna Maria Bellini…", 10.0}}) {
+        views.setText(name.get(), text, true);
+        EXPECT_EQ(name->text(), shown);
+        EXPECT_EQ(name->largestSize(), size) << text;
+    }
+}
+
 TEST_F(ClipTextsTest, PutsTextsWhereTheirKeysStand) {
     const auto button = stage::Container::make("s_title"), inner = stage::Container::make("inner");
     button->addChild(field("txt_label"));

@@ -64,6 +64,21 @@ TEST_F(NetworksTest, EveryLoginEndsOnceWhateverIsAnswered) {
     EXPECT_EQ(connected, 1) << "the next try works";
 }
 
+TEST_F(NetworksTest, WhoAsksDuringALoginHearsOfItToo) {
+    startOn("android");
+    pass(3000, [] { return false; });
+    for (const bool agrees : {false, true}) {
+        std::string heard;
+        for (const char* const who : {"button", "popup"})
+            social().facebookConnect([&heard, who] { heard += std::string(who) + " in, "; },
+                                     [&heard, who] { heard += std::string(who) + " not, "; });
+        platform->dialogs->press(agrees ? "Sign in" : "Not now");
+        platform->step(5000);
+        EXPECT_EQ(heard, agrees ? "button in, popup in, " : "button not, popup not, ");
+        EXPECT_TRUE(social().isGPGSLoggedIn()) << "achievements count again";
+    }
+}
+
 TEST_F(NetworksTest, EveryLogoutEndsOnceWhateverIsAnswered) {
     startOn("ios");
     const std::string device = player();
@@ -154,14 +169,43 @@ TEST_F(NetworksTest, FriendsStandOnTheMapWithTheirPictures) {
     EXPECT_TRUE(world().room<Friends>().getFriendsDataArray().empty());
 }
 
-TEST_F(NetworksTest, ALoginTakesProgressAlongAndASecondPhoneGoesOnWithIt) {
-    const auto server = std::make_shared<localserver::Server>("", localserver::packagedContent(*platform->files));
-    const auto plugIn = [&] {
-        platform->http->bind("http://shared/", [server, &time = *platform->time](const platform::HttpRequest& request) {
-            return server->answer(request, time.sinceEpoch());
+// A game server that several phones share.
+struct SharedServerTest : NetworksTest {
+    void plugIn() {
+        options.server = "http://shared/";
+        platform->http->bind(options.server, [this](const platform::HttpRequest& request) -> platform::Http::LocalAnswer {
+            return away.value_or(server.answer(request, platform->time->sinceEpoch()));
         });
-    };
-    options.server = "http://shared/";
+    }
+    localserver::Server server{"", localserver::packagedContent(*platform->files)};
+    std::optional<platform::Http::LocalAnswer> away;
+};
+
+TEST_F(SharedServerTest, WithoutTheServerNobodyIsLoggedOut) {
+    plugIn();
+    startOn("android");
+    logIn();
+    using Failure = platform::HttpAnswer::Failure;
+    const platform::Http::LocalAnswer ways[] = {{.silent = true},
+                                                {{.failure = Failure::unreachable}},
+                                                {{.failure = Failure::status, .status = 500}},
+                                                {{.status = 200, .body = "?"}}};
+    for (const auto& way : ways) {
+        away = way;
+        EXPECT_EQ(logOut(), 1);
+        EXPECT_FALSE(status->succeeded());
+        away.reset();
+        platform->step(60000);
+        EXPECT_TRUE(social().isFacebookLoggedIn());
+        EXPECT_EQ(player(), account);
+        expectFree("then");
+    }
+    EXPECT_EQ(logOut(), 1);
+    EXPECT_TRUE(status->succeeded());
+    EXPECT_NE(player(), account);
+}
+
+TEST_F(SharedServerTest, ALoginTakesProgressAlongAndASecondPhoneGoesOnWithIt) {
     plugIn();
     startOn("android");
     const std::string device = player();
