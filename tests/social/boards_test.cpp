@@ -118,6 +118,30 @@ TEST_F(BoardsTest, ACodeThatBringsNothingStaysAndSaysWhy) {
     EXPECT_EQ(values().getPlayerScalar("ps_hardCash"), gems + 5);
 }
 
+TEST_F(BoardsTest, NobodyIsLockedOutWhileTheServerIsAway) {
+    startOn("android");
+    logIn();
+    reachLevel(8);
+    platform->http->bind(program->context.parameters["serverUrl"].text(),
+                         [](const platform::HttpRequest&) { return platform::Http::LocalAnswer{.silent = true}; });
+    world().room<LeaderboardModel>().showLeaderboardPopup();
+    PopupIncentivizedInvitesRedeem& codes = PopupIncentivizedInvitesRedeem::getInstance(world());
+    for (int times = 0; times < 2; ++times) {
+        codes.open();
+        platform->step(25000);
+        expectFree("after so long");
+        ASSERT_TRUE(codes.isOpen());
+        auto& popup = *clips::FindChild::byName<stage::Container>("popup_incentivized_invites_redeem_mobile", world().topLayer.get());
+        clips::FindChild::byName<stage::TextField>("txt_incentivized_invites_code", &popup)->setText("abcd");
+        codes.selectItem("s_incentivized_invites_redeem_btn");
+        platform->step(3000);
+        EXPECT_EQ(clips::FindChild::byName<stage::TextField>("txt_incentivized_invites_redeem_error", &popup)->text(),
+                  world().systemContext.text("s_redeem_code_waits"));
+        codes.selectItem("btn_close");
+        platform->step(2000);
+    }
+}
+
 TEST_F(BoardsTest, TheCalendarOfPresentsIsPaidOnceAndBeginsAnew) {
     startOn("web");
     reachLevel(12);
