@@ -38,9 +38,19 @@ void PopupBuySupplies::initEveryTime() {
     connectButtons();
     setDefaultButton("btn_buy");
     showRefill();
+    context_.dispatcher->addKeyListener("scalar_updated", base::on<&PopupBuySupplies::valueChanged>(this));
     const Pack offer = makeRefill(context_);
     offered_ = base::numberToText(offer.item.amount) + " " + offer.item.uid;
     log(ZestBIEvents::ACTION_MODAL_SHOWN);
+}
+
+void PopupBuySupplies::removeConnections() {
+    context_.dispatcher->removeKeyListener("scalar_updated", base::on<&PopupBuySupplies::valueChanged>(this));
+}
+
+// Time, friends and films bring energy, too: what is missing costs less then.
+void PopupBuySupplies::valueChanged(const std::string&, const base::Value& change) {
+    if (change["uid"].text() == makeRefill(context_).item.uid) showRefill();
 }
 
 void PopupBuySupplies::showRefill() {
@@ -56,7 +66,6 @@ void PopupBuySupplies::showRefill() {
 void PopupBuySupplies::buy() {
     if (!buyRefill(context_, byName("btn_buy", clip()))) return;
     log(ZestBIEvents::ACTION_MODAL_BUY_DIRECT);
-    showRefill();
     if (filled_) slideOutThenClose(std::exchange(filled_, nullptr));
 }
 

@@ -13,6 +13,8 @@ public:
 
 private:
     void initEveryTime() override;
+    void removeConnections() override;
+    void valueChanged(const std::string& key, const base::Value& change);
     void showRefill();
     void buy();
     void ask();

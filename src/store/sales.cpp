@@ -61,9 +61,13 @@ bool Sales::mobileSaleValid() const {
     return window && checkSaleDevice() && window->contains(context_.serverClock->curServerTimeMS());
 }
 
+// Its popups close when their time is over: nothing may lead there afterwards.
 bool Sales::hasCurrencySale() const {
     constexpr int beginners = 2;
-    return (context_.mobileVersion ? mobileSaleValid() : web.currencySale.available) &&
+    const auto isWebSale = [this] {
+        return web.currencySale.available && getSaleEndDate(getWebSaleDate()) > context_.serverClock->curServerTimeMS();
+    };
+    return (context_.mobileVersion ? mobileSaleValid() : isWebSale()) &&
            (!context_.viewMaster->game.isNormalWorld() || context_.viewMaster->game.highestLevel() > beginners);
 }
 
@@ -140,7 +144,7 @@ bool Sales::hasWebNewPayerDeal() const {
 }
 
 bool Sales::hasWebBundleDeal() const {
-    return web.bundleSale.available && !context_.metaData->getConstantsString("c_web_new_payer_deal_iap").empty() &&
+    return web.bundleSale.available && getCurrentMobileBundle() && !context_.metaData->getConstantsString("c_web_new_payer_deal_iap").empty() &&
            context_.viewMaster->game.highestLevel() >= context_.metaData->getConstantsNumber("c_bundle_minimum_level", 3);
 }
 

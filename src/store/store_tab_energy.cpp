@@ -12,7 +12,7 @@ using clips::FindChild::byName;
 
 bool StoreTabEnergy::selectItem(std::string_view name) {
     if (name == "purchase_btn")
-        buy();
+        buyRefill(context_);
     else if (name == "btn_watch")
         PopupWatchAndEarn::show(context_, "ia_bazaar_selected");
     else if (name == "btn_ask")
@@ -24,6 +24,19 @@ bool StoreTabEnergy::selectItem(std::string_view name) {
 }
 
 void StoreTabEnergy::initEveryTime() {
+    showOffers();
+    context_.dispatcher->addKeyListener("scalar_updated", base::on<&StoreTabEnergy::valueChanged>(this));
+}
+
+void StoreTabEnergy::removeConnections() {
+    context_.dispatcher->removeKeyListener("scalar_updated", base::on<&StoreTabEnergy::valueChanged>(this));
+}
+
+void StoreTabEnergy::valueChanged(const std::string&, const base::Value& change) {
+    if (change["uid"].text() == context_.mapLocations->getLevelStartSupplyType()) showOffers();
+}
+
+void StoreTabEnergy::showOffers() {
     const auto slot = [this](std::size_t number) { return byName("energy_" + std::to_string(number + 1), clip()); };
     if (slots_.empty())
         while (const auto* const place = slot(slots_.size())) slots_.push_back(place->x);
@@ -53,10 +66,6 @@ stage::Container* StoreTabEnergy::addOffer(const char* symbol, const char* butto
     context_.viewMaster->convertTextFields(offer.get());
     connectButton(button, {.container = slot});
     return offer.get();
-}
-
-void StoreTabEnergy::buy() {
-    if (buyRefill(context_)) initEveryTime();
 }
 
 }  // namespace store

@@ -15,8 +15,10 @@ public:
 
 private:
     void initEveryTime() override;
+    void removeConnections() override;
+    void valueChanged(const std::string& key, const base::Value& change);
+    void showOffers();
     stage::Container* addOffer(const char* symbol, const char* button);
-    void buy();
 
     std::vector<double> slots_;  // where they stand when all are used
     std::size_t used_ = 0;

@@ -25,13 +25,13 @@ struct PaymentsTest : PhoneTest {
         for (const char* const value : {"ps_hardCash", "ps_softCash", "ps_supplies"}) amounts.push_back(values().getPlayerScalar(value));
         return amounts;
     }
-    void buyDeal(const char* answer) const {
+    void buyDeal(const char* answer, int wait = 12000) const {
         store::PopupNewPayerDeal::show(world());
         platform->step(2000);
         store::PopupNewPayerDeal::getInstance(world()).selectItem("btn_purchase");
         platform->step(1000);
         ASSERT_TRUE(platform->dialogs->press(answer));
-        platform->step(12000);
+        platform->step(wait);
     }
 };
 
@@ -48,6 +48,20 @@ TEST_F(PaymentsTest, WhatWasPaidComesOnce) {
         startAgain();
         arrive();
         EXPECT_EQ(purse(), after);
+    }
+}
+
+TEST_F(PaymentsTest, WhoReloadsThePageWhileHePaysHasItAllTheSame) {
+    for (const int wait : {20, 300, 1000, 3500}) {
+        SCOPED_TRACE(wait);
+        values().setPlayerString("mostRecentMonetizationDate", "", true);
+        const std::vector<double> before = purse();
+        buyDeal("Buy", wait);
+        for (int starts = 0; starts < 2; ++starts) {
+            startAgain();
+            arrive();
+            EXPECT_EQ(purse(), (std::vector<double>{before[0] + 100, before[1] + 5000, before[2] + 30}));
+        }
     }
 }
 
