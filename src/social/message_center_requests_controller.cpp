@@ -112,11 +112,6 @@ void MessageCenterRequestsController::onDeleteRequest(const std::shared_ptr<SOMA
 void MessageCenterRequestsController::selectItemMsgAcceptAndSendAll() {
     if (busy_) return;
     begin();
-    StrangerGiftManager& strangers = context_.room<StrangerGiftManager>();
-    for (const auto& request : SOMARequests(strangers.currentRequests())) {
-        strangers.acceptGiftOrRequest(*request);
-        remove(*request);
-    }
     const SOMAUserAccountInfo account = context_.nativeShell->social->account();
     int giftsLeft = std::max(account.acceptGiftLimit() - account.acceptedGiftCount(), 0);
     for (const SOMARequestType type : {SOMARequestType::MATERIALS, SOMARequestType::GIFT, SOMARequestType::STAFFING})
@@ -127,7 +122,9 @@ void MessageCenterRequestsController::selectItemMsgAcceptAndSendAll() {
 // As many as the day still allows.
 SOMARequests MessageCenterRequestsController::choose(SOMARequestType type, int& giftsLeft) const {
     SOMARequests chosen;
-    std::ranges::copy_if(requests_, std::back_inserter(chosen), [&](const auto& request) { return request->type == type; });
+    const StrangerGiftManager& strangers = context_.room<StrangerGiftManager>();
+    std::ranges::copy_if(requests_, std::back_inserter(chosen),
+                         [&](const auto& request) { return request->type == type && !strangers.has(request); });
     if (chosen.empty() || type == SOMARequestType::STAFFING) return chosen;
     const auto wished = static_cast<int>(chosen.size());
     if (type == SOMARequestType::MATERIALS) {
@@ -141,11 +138,22 @@ SOMARequests MessageCenterRequestsController::choose(SOMARequestType type, int& 
     return chosen;
 }
 
+// They need nobody's leave, and come along with a friend's.
+void MessageCenterRequestsController::acceptStrangers(SOMARequestType type) {
+    StrangerGiftManager& strangers = context_.room<StrangerGiftManager>();
+    for (const auto& request : SOMARequests(strangers.currentRequests())) {
+        if (request->type != type) continue;
+        strangers.acceptGiftOrRequest(*request);
+        remove(*request);
+    }
+}
+
 void MessageCenterRequestsController::answerNext() {
     if (toAnswer_.empty()) return end();
     const SOMARequests asked = std::move(toAnswer_.front());
     toAnswer_.erase(toAnswer_.begin());
     spinner_.show(context_);
+    acceptStrangers(asked.front()->type);
     // What has been accepted must arrive, also when the player closes the list meanwhile.
     const auto answered = [this, self = shared_from_this()](SOMAStatus, const SOMARequests& accepted) {
         if (accepted.empty()) {

@@ -41,6 +41,7 @@ private:
     bool mayAccept(const SOMARequest& request) const;
     SOMARequests choose(SOMARequestType type, int& giftsLeft) const;
     void begin();
+    void acceptStrangers(SOMARequestType type);
     void answerNext();
     void take(const SOMARequests& accepted);
     void returnNext();

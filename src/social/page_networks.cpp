@@ -1,6 +1,7 @@
 #include "social/page_networks.h"
 
 #include "assets/asset_loader.h"
+#include "base/text.h"
 #include "frame/awaited.h"
 #include "game/corvane_context.h"
 #include "social/friends.h"
@@ -15,7 +16,7 @@ void PageNetworks::getFacebookPhoto(std::string_view id, Photo shown) {
     const auto known = portraits_.find(id);
     const std::string address =
         known != portraits_.end() ? known->second : context_.gameContext->room<Friends>().getFriendData(id)["url"].text();
-    if (address.empty()) return shown({});
+    if (!base::startsWith(address, "http")) return shown({});  // the page names no file of the game
     context_.assetLoader->load({.type = assets::TYPE_EXT_DOB, .key = "photo." + std::string(id), .url = address, .downgradeError = true},
                                [shown = std::move(shown)](const assets::LoadItem& item) { shown(item.picture); });
 }

@@ -35,17 +35,16 @@ void RedeemManager::redeemCode(std::string_view code, Succeeded succeeded, Faile
     send<commands::PLAYER_REDEEM_CLAIM>(context_, code, std::move(succeeded), std::move(failed));
 }
 
-RedeemManager::Share RedeemManager::shareCode(const content::RedeemVO& offer, std::string_view code) const {
+RedeemManager::Share RedeemManager::shareCode(const content::RedeemVO& offer, std::string_view code, const base::Value& more) const {
     const std::string host = context_.systemContext.parameters["nginxUrl"].text();
-    const std::pair<const char*, std::string> gaps[] = {
-        {"{*code*}", std::string(code)},
-        {"{*link*}", host.empty() ? "" : host + "/redeem/?code=" + base::uriEncode(code)},
-        {"{*sender_reward*}", getSenderReward(offer)},
-        {"{*receiver_reward*}", getReceiverReward(offer)},
-    };
+    base::Value words = more.isRecord() ? more.copy() : base::Value::record();
+    words.set("code", code)
+        .set("link", host.empty() ? "" : host + "/redeem/?code=" + base::uriEncode(code))
+        .set("sender_reward", getSenderReward(offer))
+        .set("receiver_reward", getReceiverReward(offer));
     Share share{offer.title, offer.desc, offer.imagePath};
-    for (const auto& [gap, words] : gaps)
-        for (std::string* const text : {&share.title, &share.text}) *text = base::replaceFirst(*text, gap, words);
+    for (const auto& [gap, word] : words.entries())
+        for (std::string* const text : {&share.title, &share.text}) *text = base::replaceFirst(*text, "{*" + gap + "*}", word.text());
     context_.nativeShell->copyStringToClipBoard(share.text);
     const bool filled = context_.metaData->getConstantsBoolean("c_incentive_invite_mobile_share_prepopulate");  // else the player pastes
     if (const auto sheet = context_.platform->extensions.open("com.zestoria.share"))

@@ -28,8 +28,9 @@ public:
     struct Share {
         std::string title, text, imagePath;
     };
-    // The words that go with a code. They lie in the clipboard then; where a share sheet can open, it does.
-    Share shareCode(const content::RedeemVO& offer, std::string_view code) const;
+    // The words that go with a code. They lie in the clipboard then; where a share sheet can open, it does. `more` fills gaps that only
+    // the caller knows: {"land": "Burger Bay"} for "{*land*}".
+    Share shareCode(const content::RedeemVO& offer, std::string_view code, const base::Value& more = {}) const;
 
     std::string getSenderReward(const content::RedeemVO& offer) const;  // their names, for texts; "" when there is none
     static std::string inCapitals(std::string name);

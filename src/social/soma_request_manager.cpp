@@ -70,8 +70,12 @@ SOMARequest SOMARequestManager::write(SOMARequestType type, std::string_view gif
 // Friends on Facebook hear of it there, all others through the game's own community.
 void SOMARequestManager::sendRequest(SOMARequestType type, std::string_view giftID, const SOMAUsers& recipients, Ended ended,
                                      std::string_view giftDisplayName) {
-    if (recipients.empty()) return ended(SOMAStatus::NO_DATA_AVAILABLE);
-    if (type == SOMARequestType::GENERIC) return ended(SOMAStatus::INVALID_ARGUMENT);  // nobody would know what it is about
+    const auto refuse = [&](const char* why, SOMAStatus status) {
+        context_.log->error(why, this);
+        ended(status);
+    };
+    if (recipients.empty()) return refuse("sendRequest :: trying to send request to no one.", SOMAStatus::NO_DATA_AVAILABLE);
+    if (type == SOMARequestType::GENERIC) return refuse("Unknown request type in sendRequest", SOMAStatus::INVALID_ARGUMENT);
     const SOMAUsers& onFacebook = networks_.facebook->friends;
     const bool isIn = networks_.facebook->isLoggedIn();
     SOMAUsers friends, others;

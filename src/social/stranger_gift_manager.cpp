@@ -27,12 +27,15 @@ void StrangerGiftManager::connect() {
     context_.dispatcher->addKeyListener("gtimer_timeUpdateSecond", base::on<&StrangerGiftManager::awardWhatIsDue>(this));
 }
 
-void StrangerGiftManager::giftRequest(std::string_view gift) {
+void StrangerGiftManager::giftRequest(std::string_view gift, bool displayMaxLimitMessage, bool displayGiftSentMessage) {
     using screens::PopupSystemFeedback;
+    const auto say = [this](bool wished, const char* message) {
+        if (wished) PopupSystemFeedback::show(context_, message, giftIcon);
+    };
     const double limit = context_.metaData->getConstantsNumber("c_stranger_gifting_gift_request_sent_limit");
     if (context_.playerDataPersistence->getPlayerScalar("strangerRequestCount") >= limit)
-        return PopupSystemFeedback::show(context_, PopupSystemFeedback::MSG_GIFT_REQUEST_LIMIT_REACHED, giftIcon);
-    PopupSystemFeedback::show(context_, PopupSystemFeedback::MSG_GIFT_REQUEST_GAME_COMMUNITY, giftIcon);
+        return say(displayMaxLimitMessage, PopupSystemFeedback::MSG_GIFT_REQUEST_LIMIT_REACHED);
+    say(displayGiftSentMessage, PopupSystemFeedback::MSG_GIFT_REQUEST_GAME_COMMUNITY);
     context_.playerLoader->commands.send<commands::STRANGER_GIFT_REQUEST>(gift);
 }
 
@@ -45,6 +48,11 @@ void StrangerGiftManager::acceptGiftOrRequest(const SOMARequest& request) {
 void StrangerGiftManager::declineGiftOrRequest(const SOMARequest& request) {
     context_.playerLoader->commands.send<commands::DECLINE_GIFT_OR_REQUEST>(request.requestID);
     remove(current_, std::string(request.requestID));
+}
+
+void StrangerGiftManager::acceptAndSendAllRequests() {
+    context_.playerLoader->commands.send<commands::STRANGER_GIFT_ACCEPT_ALL>();
+    for (const auto& request : std::exchange(current_, {})) context_.room<Gifts>().credit(request->requestTypeSpecificID);
 }
 
 // The server tells all of them at each login: somebody else may play now.

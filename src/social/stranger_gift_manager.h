@@ -19,11 +19,13 @@ public:
     explicit StrangerGiftManager(game::CorvaneContext& context) : context_(context) {}
     void connect();
 
-    void giftRequest(std::string_view gift);  // asks for one; says so, or that it is enough for today
+    // Asks for one; says so, or that it is enough for today.
+    void giftRequest(std::string_view gift, bool displayMaxLimitMessage = true, bool displayGiftSentMessage = true);
     const SOMARequests& currentRequests() const { return current_; }
     bool has(const std::shared_ptr<SOMARequest>& request) const { return base::has(current_, request); }
     void acceptGiftOrRequest(const SOMARequest& request);  // the player has it at once
     void declineGiftOrRequest(const SOMARequest& request);
+    void acceptAndSendAllRequests();
 
     void setCurrentRequests(const base::Value& requests) override;
     void setPendingRequests(const base::Value& requests) override;

@@ -172,6 +172,7 @@ private:
         debug::KitchenBot bot(game());
         for (const std::int64_t end = now() + upTo(150) * second; now() < end && started_ && platform_->application->inForeground();) {
             pass(17);
+            if (!started_) return;  // the page has loaded the game anew
             bot.frame();
             if (oneIn(600)) tap(anywhere());
         }
