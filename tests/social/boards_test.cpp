@@ -161,7 +161,7 @@ TEST_F(BoardsTest, TheCalendarOfPresentsIsPaidOnceAndBeginsAnew) {
     ASSERT_EQ(progress(), "ready");
     const double before = values().getPlayerScalar("pu_super_magic_wand");
     stage::Clip& collect = part("popup_social_gifting", "s_gifting_button_collect_now");
-    const auto& last = world().metaData->get<content::SocialGiftingVO>("biscuit_box");
+    const auto& last = world().metaData->get<content::SocialGiftingVO>("present_box");
     for (int taps = 0; taps < 2; ++taps) calendar.selectRowData(last, collect);
     EXPECT_EQ(progress(), "complete");
     EXPECT_EQ(values().getPlayerScalar("pu_super_magic_wand"), before + 1);
