@@ -46,9 +46,11 @@ std::string KLVServices::start(const char* function, const Value& options, std::
     return call(function, {options}) ? STATUS_OK : "No page answers\n";
 }
 
+// The page stays when the game begins anew, and may still have an answer for the one before.
 void KLVServices::offer(const std::string& name, Answer answer) {
-    context_.platform->page->offer(name, [answer = std::move(answer)](const Arguments& arguments) {
-        answer(arguments.empty() ? Value() : arguments.front());
+    const Answer whileItRuns = base::guarded(this, [answer = std::move(answer)](const Value& told) { answer(told); });
+    context_.platform->page->offer(name, [whileItRuns](const Arguments& arguments) {
+        whileItRuns(arguments.empty() ? Value() : arguments.front());
         return Value();
     });
 }

@@ -16,6 +16,7 @@
 #include "map/map_event_handler.h"
 #include "social/klv_services.h"
 #include "store/popup_currency_sale.h"
+#include "store/sales.h"
 
 namespace store {
 
@@ -35,16 +36,15 @@ const WebOffers::PricePoint* WebOffers::Offer::insteadOf(double originalPoints) 
 
 void WebOffers::ask() {
     if (!context_.isFacebookVersion()) return;
-    if (context_.platform->page->available()) {
-        context_.platform->page->offer("showCurrencySalePopup", [this](const Value::List&) {
-            context_.mapEvents->addMapShownCallback([this] { PopupCurrencySale::show(context_); });
-            return Value();
-        });
-        context_.platform->page->offer("gamedatachange", [this](const Value::List&) {  // the page has sold something itself
-            fetchGoods();
-            return Value();
-        });
-    }
+    const auto offer = [this](const char* name, auto answer) {  // the page stays when the game begins anew
+        context_.platform->page->offer(name,
+                                       [answer = base::Callback<void()>(base::guarded(&context_.room<Sales>(), answer))](const auto&) {
+                                           answer();
+                                           return Value();
+                                       });
+    };
+    offer("showCurrencySalePopup", [this] { context_.mapEvents->addMapShownCallback([this] { PopupCurrencySale::show(context_); }); });
+    offer("gamedatachange", [this] { fetchGoods(); });  // it has sold something itself
     const std::string address = context_.systemContext.mobileContext->systemConfiguration("CURRENCY_SALE_URL");
     if (address.empty()) return;
     const content::MetaData& content = *context_.metaData;
