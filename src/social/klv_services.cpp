@@ -46,9 +46,9 @@ std::string KLVServices::start(const char* function, const Value& options, std::
     return call(function, {options}) ? STATUS_OK : "No page answers\n";
 }
 
-void KLVServices::offer(const std::string& name, Answer answer) {
-    context_.platform->page->offer(name, [answer = std::move(answer)](const Arguments& arguments) {
-        answer(arguments.empty() ? Value() : arguments.front());
+void KLVServices::offer(const std::string& name, Answer called) {
+    context_.platform->page->offer(name, [game = weak_from_this(), called = std::move(called)](const Arguments& arguments) {
+        if (const auto runs = game.lock()) called(arguments.empty() ? Value() : arguments.front());
         return Value();
     });
 }

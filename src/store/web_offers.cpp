@@ -36,14 +36,10 @@ const WebOffers::PricePoint* WebOffers::Offer::insteadOf(double originalPoints) 
 void WebOffers::ask() {
     if (!context_.isFacebookVersion()) return;
     if (context_.platform->page->available()) {
-        context_.platform->page->offer("showCurrencySalePopup", [this](const Value::List&) {
-            context_.mapEvents->addMapShownCallback([this] { PopupCurrencySale::show(context_); });
-            return Value();
-        });
-        context_.platform->page->offer("gamedatachange", [this](const Value::List&) {  // the page has sold something itself
-            fetchGoods();
-            return Value();
-        });
+        social::KLVServices& page = context_.room<social::KLVServices>();
+        page.offer("showCurrencySalePopup",
+                   [this] { context_.mapEvents->addMapShownCallback([this] { PopupCurrencySale::show(context_); }); });
+        page.offer("gamedatachange", [this] { fetchGoods(); });  // the page has sold something itself
     }
     const std::string address = context_.systemContext.mobileContext->systemConfiguration("CURRENCY_SALE_URL");
     if (address.empty()) return;
