@@ -87,7 +87,8 @@ void withFriends(World& game, std::function<void()> show) {
 
 // With the player at this rank, who may be below the best ten.
 social::LeaderboardModel::Board exampleBoard(const World& game, int ownRank) {
-    social::LeaderboardModel::Board board{.row = game.metaData->all<content::LeaderboardVO>().front(), .playerId = "me"};
+    social::LeaderboardModel::Board board{
+        .row = std::make_shared<content::LeaderboardVO>(*game.metaData->all<content::LeaderboardVO>().front()), .playerId = "me"};
     const auto scoreAt = [](int rank) { return std::to_string(2500 - 150 * rank); };
     for (int rank = 1; const ExampleFriend& one : exampleFriends) {
         if (rank != ownRank) board.players.push_back({one.id, one.name, rank, scoreAt(rank)});

@@ -105,6 +105,8 @@ constexpr Offer offers[] = {
 void PopupDisplayer::connect() {
     context_.room<screens::PopupController>().popups["BankSale"] = {"popupBank", [this](const base::Value&) { showSalePopup(); }};
     context_.dispatcher->addKeyListener("show_initial_popups", base::on<&PopupDisplayer::showNextPopup>(this));
+    context_.dispatcher->addKeyListener("popup_closed",
+                                        [this](const std::string&, const base::Value& view) { shown_.insert(view.text()); });
     context_.dispatcher->addKeyListener("scalar_updated", [this](const std::string&, const base::Value& change) {
         if (change["uid"].textView() == "tut_level_won") levelWon();
     });
@@ -134,7 +136,7 @@ void PopupDisplayer::levelWon() {
         const auto popup = popups.find(one.popup);
         if (!one.isDueAfterWin || popup == popups.end()) continue;
         context_.viewMaster->game.addMapShownCallback([this, &one, &popup = popup->second] {
-            const bool seen = context_.playerDataPersistence->getPlayerScalar("tut_popup_shown_" + popup.popupID) > 0;
+            const bool seen = std::ranges::any_of(shown_, [&](const std::string& view) { return view.ends_with(popup.popupID); });
             if (seen || !mayOffer_ || !one.isDueAfterWin(context_)) return;
             mayOffer_ = false;
             if (one.record) analytics::InGameBITracking(context_.systemContext).trackGameAction(one.record, one.action);

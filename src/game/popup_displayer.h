@@ -1,4 +1,6 @@
 #pragma once
+#include <set>
+#include <string>
 #include <string_view>
 
 #include "base/object.h"
@@ -25,6 +27,7 @@ private:
     void friendsCame();
 
     CorvaneContext& context_;
+    std::set<std::string> shown_;  // views that have closed in this run
     bool salePopupShown_ = false, newsAdChecked_ = false, mayOffer_ = false, webSaleWaits_ = false;
 };
 

@@ -13,6 +13,7 @@
 #include "clips/recyclable.h"
 #include "commands/player_loader.h"
 #include "content/meta_data.h"
+#include "content/rows/art_rows.h"
 #include "content/rows/level_rows.h"
 #include "content/scalar_util.h"
 #include "content/zest_const.h"
@@ -192,11 +193,14 @@ void KitchenController::destroy() {
     context_.dispatcher->dispatchKeyEvent("kitchen_cleared");
 }
 
-// They go when the player moves to another land. The last level of a land has already done that when it was won.
+// They go when the player moves to another land, except what other screens show, too. The last level of a land has already done that
+// when it was won.
 void KitchenController::leavePictures(const Kitchen& kitchen) const {
     const content::LandVO* const land = context_.mapLocations->getLocationByLevel(kitchen.levelRow.uid);
     if (!land) return;
-    context_.assetTracker->trackAssetIDS(land->uid, kitchen.buildAssetList());
+    std::vector<std::string> pictures = kitchen.buildAssetList();
+    std::erase_if(pictures, [this](const std::string& id) { return !context_.metaData->get<content::AssetsVO>(id).load.empty(); });
+    context_.assetTracker->trackAssetIDS(land->uid, pictures);
     if (land != context_.locationRow()) context_.assetTracker->flushAssets(land->uid);
 }
 

@@ -141,7 +141,7 @@ void LeaderboardModel::showLeaderboardPopup() {
 }
 
 LeaderboardModel::Board LeaderboardModel::take(const content::LeaderboardVO& row, const base::Value& entries) const {
-    Board board{.row = &row, .playerId = context_.systemContext.playerId};
+    Board board{.row = std::make_shared<content::LeaderboardVO>(row), .playerId = context_.systemContext.playerId};
     const base::NumberFormatter& numbers = context_.viewMaster->getNumberFormatter();
     for (const base::Value& entry : entries.items())
         board.players.push_back(

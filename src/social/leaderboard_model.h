@@ -1,5 +1,6 @@
 #pragma once
 #include <initializer_list>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -40,7 +41,7 @@ public:
     };
     // A board as it was told, for one popup. `players`: the best first.
     struct Board {
-        const content::LeaderboardVO* row = nullptr;
+        std::shared_ptr<const content::LeaderboardVO> row;  // of its own: the content may be loaded anew before the popup opens
         std::vector<Player> players;
         std::string ownScore = "0";
         int ownRank = 0;  // among the first ten; 0: not there

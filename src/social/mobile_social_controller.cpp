@@ -63,8 +63,14 @@ void MobileSocialController::friendsChanged() {
 
 // ---- Signing in and out
 
-// From the settings: in, or out again.
-void MobileSocialController::friendsKey() {
+// From the settings: in, or out again. Whose button has said already what it is about isn't asked once more.
+void MobileSocialController::friendsKey(const std::string&, const base::Value& agreed) {
+    if (!isFacebookLoggedIn() && agreed.truthy()) {
+        facebookConnect({}, base::guarded(this, [this] {
+                            if (popups.feedback) popups.feedback("loginFailure", {});
+                        }));
+        return;
+    }
     if (!isFacebookLoggedIn()) return showPopupFacebookConnect({});
     const auto now = static_cast<double>(context_.serverClock->curServerTime());
     context_.gameContext->playerDataPersistence->setPlayerScalar("fb_logging_out_ts", now, true);

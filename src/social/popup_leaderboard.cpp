@@ -29,14 +29,15 @@ void PopupLeaderboard::initEveryTime() {
     setTextField("s_rewards", "s_lb_rewards");
     showOwnScore();
 
-    const bool empty = board_.players.empty();
     const auto own = std::ranges::find(board_.players, board_.playerId, &LeaderboardModel::Player::id);
     const auto showPart = [&](const char* name, bool shown) {
         if (stage::DisplayObject* const part = clips::FindChild::byName(name, clip())) part->visible = shown;
     };
-    showPart("txt_lb_empty", empty);
-    for (const char* const part : {"lb_current_player", "txt_dot"}) showPart(part, own != board_.players.end());
-    if (own != board_.players.end()) fillPlayer(*clips::FindChild::byName<stage::Container>("lb_current_player", clip()), *own);
+    const bool takesPart = own != board_.players.end();
+    showPart("txt_lb_empty", board_.players.empty());
+    for (const char* const part : {"lb_current_player", "txt_dot"}) showPart(part, takesPart);
+    setFrame("lb_ground", takesPart ? "short" : "long");
+    if (takesPart) fillPlayer(*clips::FindChild::byName<stage::Container>("lb_current_player", clip()), *own);
 
     screens::ScrollList::Rows players, prizes;
     for (std::size_t i = 0; i < std::min(listed, board_.players.size()); ++i) {
@@ -46,7 +47,8 @@ void PopupLeaderboard::initEveryTime() {
     }
     for (std::size_t rank = 1; rank <= board_.row->reward.size(); ++rank) prizes.push_back(makePrizes(static_cast<int>(rank)));
     const bool hasBar = context_.webVersion;  // a phone's lists are swiped
-    players_.show(context_, listArea("lb_player", 230), players, {.spacing = 12, .padding = {.left = 64, .bottom = 50}, .hasBar = hasBar});
+    players_.show(context_, listArea("lb_player", takesPart ? 230 : 312), players,
+                  {.spacing = 12, .padding = {.left = 64, .bottom = 50}, .hasBar = hasBar});
     prizes_.show(context_, listArea("lb_rewards", 420), prizes, {.padding = {.bottom = 50}, .hasBar = hasBar});
 }
 

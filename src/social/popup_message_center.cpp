@@ -50,6 +50,7 @@ void PopupMessageCenter::initEveryTime() {
     constexpr double gap = 8;
     for (const char* const id : tabIds)
         if (const stage::DisplayObject* const tab = clips::FindChild::byName(id, clip())) tabContentStartY_ = tab->y + tab->height() + gap;
+    showMessageCount(context_, clip(), context_.nativeShell->social->getMessageCenterCount());
     TabbedPopup::initEveryTime();
 }
 

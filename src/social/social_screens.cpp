@@ -115,9 +115,11 @@ void SocialScreens::greetOnPage() {
 // Friends may have written meanwhile.
 void SocialScreens::mapShown() {
     messagesCame({}, {});
-    if (context_.nativeShell->social->isFacebookLoggedIn())
-        context_.nativeShell->social->getCommunityRequests(base::guarded(this, [this] { messagesCame({}, {}); }));
-    if (!context_.room<Friends>().getFriendsDataArray().empty()) friendsCame();
+    const auto asked = [this] {
+        messagesCame({}, {});
+        if (!context_.room<Friends>().getFriendsDataArray().empty()) friendsCame();
+    };
+    if (context_.nativeShell->social->isFacebookLoggedIn()) context_.nativeShell->social->getCommunityRequests(base::guarded(this, asked));
     if (!context_.highScores->passedFriendFBId.empty())
         context_.mapEvents->addMapShownCallback([&context = context_] {
             if (!context.highScores->passedFriendFBId.empty()) PopupPassedFriend::show(context);
@@ -132,8 +134,8 @@ bool SocialScreens::showMessageCenterOncePerDay() {
     const double today = base::Date::local(context_.platform->time->sinceEpoch()).day;
     if (context_.scalarUtil->getScalar(shown) == today) return true;
     context_.scalarUtil->setScalar(shown, today, true);
-    const bool empty = context_.nativeShell->social->getMessageCenterCount() == 0;
-    context_.mapEvents->addMapShownCallback([&context = context_, empty] {
+    context_.mapEvents->addMapShownCallback([&context = context_] {
+        const bool empty = context.nativeShell->social->getMessageCenterCount() == 0;
         PopupMessageCenter::show(context, empty ? PopupMessageCenter::GIFTS : PopupMessageCenter::MESSAGES);
     });
     return true;

@@ -261,6 +261,10 @@ TEST_F(LeavingTest, ThePicturesOfAKitchenGoWhenThePlayerMovesToAnotherLand) {
     };
     playIn("land001_lvl0003");
     EXPECT_TRUE(isThere("img_app_fryer"));
+    world().mapView->panToLocation("land002");
+    platform->step(3000);
+    EXPECT_FALSE(isThere("img_app_fryer"));
+    EXPECT_TRUE(isThere("img_pu_patience")) << "popups of the map show it, too";
     const std::size_t before = problems().size();
     playIn("land002_lvl0010");
     playIn("land001_lvl0003");

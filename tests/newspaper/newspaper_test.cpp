@@ -68,8 +68,8 @@ TEST_F(NewspaperTest, ItComesByItselfOnceAndNeverOverALesson) {
         platform->step(1000);
         return came;
     };
+    values().setPlayerScalar("tut_popup_shown_popup_newspaper", 1);  // in an earlier run
     EXPECT_TRUE(win());
-    values().setPlayerScalar("tut_popup_shown_popup_newspaper", 0);
     EXPECT_FALSE(win());
 }
 

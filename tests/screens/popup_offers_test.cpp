@@ -68,6 +68,7 @@ TEST_F(PopupOffersTest, ComeOnceAfterAWonLevelWhenTheMapIsBack) {
     controller.popups["PopupGachaMachineMain"] = {"popup_gacha_machine", [this](const base::Value&) {
                                                       came.push_back("prizes");
                                                       views.showPopup("popup_gacha_machine", {});
+                                                      views.closePopup();
                                                   }};
     const auto end = [this](const char* how) {
         values.setPlayerScalar(how, 1);

@@ -2,7 +2,9 @@
 #include "content/meta_data.h"
 #include "content/rows/platform_rows.h"
 #include "debug/level_jump.h"
+#include "map/hud_view.h"
 #include "map/locations.h"
+#include "social/gifts.h"
 #include "social/leaderboard_model.h"
 #include "social/popup_message_center.h"
 #include "social/popup_social_select_friends.h"
@@ -20,10 +22,13 @@ struct MailboxTest : NetworksTest {
         platform->step(1000);
     }
     stage::Container& popup(const char* name) const { return *clips::FindChild::byName<stage::Container>(name, world().topLayer.get()); }
-    std::string counter() const {
-        const auto& badge = *clips::FindChild::byName<stage::Container>("message_counter", &popup("popup_social_messageCenter"));
+    static std::string counterOf(const stage::Container* button) {
+        const auto& badge = *clips::FindChild::byName<stage::Container>("message_counter", button);
         return badge.visible ? clips::FindChild::byName<stage::TextField>("txt_counter", &badge)->text() : "";
     }
+    std::string counter() const { return counterOf(&popup("popup_social_messageCenter")); }
+    std::string counterOnMap() const { return counterOf(world().hudView->findChildHudBottom("hud_btn_soma")); }
+    stage::DisplayObject& button(const char* name) const { return *clips::FindChild::byName(name, &popup("popup_social_messageCenter")); }
     // The rows that show, by the names of who has written.
     std::vector<std::string> senders() const {
         std::vector<std::string> names;
@@ -52,10 +57,30 @@ TEST_F(MailboxTest, AGiftCountsOnceHoweverFastSomebodyTaps) {
         *clips::FindChild::byName("s_msg_accept_and_send", &popup("popup_social_messageCenter")));
     PopupMessageCenter::getInstance(world()).close();
     platform->step(5000);
+    EXPECT_EQ(counterOnMap(), std::to_string(before.size() - 2));
     PopupMessageCenter::show(world());
     platform->step(3000);
     EXPECT_EQ(senders().size(), before.size() - 2);
     expectFree("after all that");
+}
+
+TEST_F(MailboxTest, WhatIsThrownAwayIsGoneForAllWhoCount) {
+    PopupMessageCenter& center = PopupMessageCenter::getInstance(world());
+    PopupMessageCenter::show(world());
+    platform->step(3000);
+    center.selectItemObj(button("s_msg_delete"));
+    platform->step(1000);
+    EXPECT_FALSE(button("s_msg_accept_and_send").visible);
+    EXPECT_TRUE(button("s_msg_done").parent()->visible);
+    for (std::size_t left = senders().size(); left > 0; --left) {
+        EXPECT_EQ(counter(), std::to_string(left));
+        EXPECT_EQ(counterOnMap(), std::to_string(left));
+        center.selectItemObj(button("btn_message_delete"));
+        platform->step(2000);
+    }
+    EXPECT_EQ(counter() + counterOnMap(), "");
+    EXPECT_TRUE(button("s_msg_empty_button").stage()) << "and something friendly takes its place";
+    EXPECT_FALSE(button("s_msg_done").parent()->visible);
 }
 
 TEST_F(MailboxTest, WhoTicksNobodySendsToAllWhoAreListed) {
@@ -73,6 +98,11 @@ TEST_F(MailboxTest, WhoTicksNobodySendsToAllWhoAreListed) {
     list.selectItem("s_msg_friend_selector_send_request");
     platform->step(1500);
     EXPECT_EQ(chosen, social().getNonAppUsers());
+    world().room<Gifts>().invited(chosen.front()->getID(SOMASocialNetwork::FACEBOOK));
+    open(SOMARequestType::INVITE);
+    list.selectItem("s_msg_friend_selector_send_request");
+    platform->step(1500);
+    EXPECT_EQ(chosen.size() + 1, social().getNonAppUsers().size()) << "nobody is asked twice";
     chosen.clear();
     open(SOMARequestType::GIFT);
     list.selectItem("btn_close");
