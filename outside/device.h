@@ -21,4 +21,19 @@ private:
     std::vector<base::Callback<void(int)>> shown_;  // boxes
 };
 
+// What a program can ask of the phone's system for itself: "letTurn", whether its picture turns with the phone, and "playAmbient": music of
+// others goes on beside its own, which obeys the switch at the side of the phone.
+class System : public Half {
+public:
+    explicit System(Phone& phone) : phone_(phone) {}
+    base::Value call(std::string_view function, const base::Value::List& arguments) override {
+        if (function == "letTurn") phone_.letTurn(arguments.at(0).truthy());
+        if (function == "playAmbient") phone_.playAmbient();
+        return {};
+    }
+
+private:
+    Phone& phone_;
+};
+
 }  // namespace outside

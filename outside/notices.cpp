@@ -22,6 +22,23 @@ Notices::Notices(World& world, Phone& phone) : world_(world), phone_(phone) {
         keep(reminders);
         lookAtClock();
     };
+    // The makers of the game have sent something. Another word is what it holds.
+    world.platform.happenings["present"] = [this](const std::vector<std::string>& what) {
+        bringPresent(what.empty() ? R"({"ps_hardCash":3})" : what[0]);
+    };
+}
+
+void Notices::bringPresent(const std::string& rewards) {
+    if (!phone_.mayNotify())
+        return world_.platform.dialogs->show({world_.say("No message comes"),
+                                              world_.say("Zestoria may not send notifications yet. It asks for them after some levels."),
+                                              {world_.say("OK")},
+                                              {}});
+    show(world_.say("A present is waiting for you in Zestoria."), [this, rewards] {
+        world_.tell("present", rewards, [this](const base::Value& value) {
+            if (const auto push = listener.lock()) push->status.call("launchedFromNotification", value.text());
+        });
+    });
 }
 
 std::string Notices::schedule(std::string_view text, std::int64_t seconds) {
@@ -52,7 +69,7 @@ void Notices::lookAtClock() {
 }
 
 // It slides in, stays for a while, and leads to the game.
-void Notices::show(std::string_view text) {
+void Notices::show(std::string_view text, base::Callback<void()> tapped) {
     constexpr std::int64_t visible = 6000;
     constexpr double room = 1100, icon = 104;
     platform::Platform& platform = world_.platform;
@@ -60,9 +77,10 @@ void Notices::show(std::string_view text) {
     const auto words = paint::words(text, {.size = 38, .align = stage::Align::left}, icon + 72, 70, room - icon - 110);
     const double height = std::max(icon + 56, 70 + words->fieldHeight() + 26);
     const auto card =
-        paint::button("notice", {(platform.stage->stageWidth() - room) / 2, -height - 20, room, height}, paint::light, 44, [this] {
+        paint::button("notice", {(platform.stage->stageWidth() - room) / 2, -height - 20, room, height}, paint::light, 44, [this, tapped] {
             shown_ = nullptr;
             phone_.returnToGame();
+            tapped();
         });
     card->drawing.clear();
     card->drawing.rectangle({-6, 4, room + 12, height + 8}, 0x000000, 0.18, 50);

@@ -12,10 +12,13 @@ public:
     std::string schedule(std::string_view text, std::int64_t seconds);  // gives its number
     void cancel(std::string_view id);
     base::Value waiting() const { return world_.kept().get("reminders"); }
-    void show(std::string_view text);  // now
+    void show(std::string_view text, base::Callback<void()> tapped = {});  // now
+
+    std::weak_ptr<platform::Extension> listener;  // the latest opening of the push extension, which hears what was tapped
 
 private:
     void lookAtClock();
+    void bringPresent(const std::string& rewards);
     void keep(const base::Value::List& reminders) { world_.kept().set("reminders", reminders); }
 
     World& world_;
@@ -26,7 +29,7 @@ private:
 
 // The native half of the messages: the system's question, the token by which a server reaches this phone, and reminders.
 //
-// Reports: token, status, notificationScheduled, notificationCancelled.
+// Reports: token, status, notificationScheduled, notificationCancelled, launchedFromNotification.
 class Push : public Half {
 public:
     Push(World& world, Phone& phone, Notices& notices) : world_(world), phone_(phone), notices_(notices) {}

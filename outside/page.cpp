@@ -61,8 +61,8 @@ Value Page::call(std::string_view function, const Arguments& arguments) {
 }
 
 Value Page::meet(const Arguments& arguments) {
-    server_ = arguments[1].text();
-    playerId_ = arguments[2].text();
+    payments_.server = server_ = arguments[1].text();
+    payments_.player = playerId_ = arguments[2].text();
     return {};
 }
 
@@ -179,7 +179,7 @@ Value Page::giftList(const Arguments&) {
 
 // An offer is the text that the payment service has sent.
 Value Page::pay(const Arguments& arguments) {
-    payments_.openDialog(server_, arguments[0].toInt(), base::parseJson(arguments[1].text()),
+    payments_.openDialog(arguments[0].toInt(), base::parseJson(arguments[1].text()),
                          [this, callback = arguments[3]](const Value& payment) { answer(callback, payment); });
     return {};
 }
@@ -196,8 +196,8 @@ Value Page::saleModal(const Arguments& arguments) {
 
 // The game asks its server what has come.
 Value Page::bank(const Arguments& arguments) {
-    payments_.showShelf(server_, arguments.empty() ? "hard" : arguments[0].textView(), [this](const Value& payment) {
-        if (payment.has("payment_id")) callGame("gamedatachange", {});
+    payments_.showShelf(arguments.empty() ? "hard" : arguments[0].textView(), [this](const Value& payment) {
+        if (payment.has("payment_id")) base::guard("page", [this] { callGame("gamedatachange", {}); });
     });
     return {};
 }

@@ -42,7 +42,7 @@ Payments::Payments(World& world) : world_(world), content_(localserver::packaged
 
 // ---- What is on offer
 
-platform::HttpAnswer Payments::answer(const std::string& address) {
+platform::HttpAnswer Payments::answer(const std::string& address) const {
     const auto isAbout = [&](std::string_view path) { return address.starts_with(service + std::string(path)); };
     if (isAbout("offer_icon.png")) return {.status = 200, .body = content_.picture("img_offer_icon")};
     if (isAbout("adunit")) {
@@ -51,7 +51,6 @@ platform::HttpAnswer Payments::answer(const std::string& address) {
         return {.status = 200, .body = base::writeJson(icon)};
     }
     if (!isAbout("monetization/payment/v1?")) return {.status = 404};
-    player_ = fieldOf(address, "userId");
     return {.status = 200, .body = base::writeJson(offer(fieldOf(address, "currency"), fieldOf(address, "zone")))};
 }
 
@@ -87,16 +86,15 @@ Value Payments::offer(std::string_view currency, std::string_view zone) const {
 
 // ---- Paying
 
-void Payments::openDialog(const std::string& server, int pricePoint, const Value& offer, const Ended& ended) {
+void Payments::openDialog(int pricePoint, const Value& offer, const Ended& ended) {
     const Value rows = content_.sheet("InAppPurchase");
     for (const Value& point : offer["price_points"].items())
         if (point["id"] == pricePoint && pricePoint >= 0 && static_cast<std::size_t>(pricePoint) < rows.entries().size())
-            return ask(server, rows.entries().at(static_cast<std::size_t>(pricePoint)).second, point["points"] != point["original_points"],
-                       ended);
+            return ask(rows.entries().at(static_cast<std::size_t>(pricePoint)).second, point["points"] != point["original_points"], ended);
     ended(Value::record());
 }
 
-void Payments::ask(const std::string& server, const Value& product, bool onSale, const Ended& ended) {
+void Payments::ask(const Value& product, bool onSale, const Ended& ended) {
     Value title;
     for (const Value& sold : world_.people["store"].items())
         if (sold["productId"] == product["product_id"]) title = sold["title"];
@@ -105,10 +103,10 @@ void Payments::ask(const std::string& server, const Value& product, bool onSale,
             {.title = "Zestoria", .text = world_.say(why), .buttons = {world_.say("Close")}, .from = world_.say("Test page")});
         ended(Value::record());
     };
-    const auto answered = [this, server, product, onSale, ended, failed](int button) {
+    const auto answered = [this, product, onSale, ended, failed](int button) {
         if (button == 0) return ended(Value::record());
         askServer(world_, server, "page.sell",
-                  Value::record({{"player", player_}, {"productId", product["product_id"]}, {"onSale", onSale}}),
+                  Value::record({{"player", player}, {"productId", product["product_id"]}, {"onSale", onSale}}),
                   [ended, failed](const Value& payment) {
                       payment.isRecord() ? ended(payment) : failed("This didn't work. You have paid nothing.");
                   });
@@ -123,10 +121,10 @@ void Payments::ask(const std::string& server, const Value& product, bool onSale,
 
 // ---- The shelf
 
-void Payments::showShelf(const std::string& server, std::string_view currency, const Ended& ended) {
+void Payments::showShelf(std::string_view currency, const Ended& ended) {
     const platform::Platform& platform = world_.platform;
     const auto stage = stage::Stage::make(platform.stage->stageWidth(), platform.stage->stageHeight());
-    drawShelf(*stage, currency, [this, server, ended](const Value& product) { ask(server, product, false, ended); });
+    drawShelf(*stage, currency, [this, ended](const Value& product) { ask(product, false, ended); });
     stage->addEventListener(stage::events::keyDown, [this](stage::Event& event) {
         if (event.keyCode != stage::keys::back && event.keyCode != stage::keys::escape) return;
         event.preventDefault();

@@ -14,22 +14,22 @@ class Payments {
 public:
     explicit Payments(World& world);
 
+    std::string server, player;  // of the game: the address that takes its commands, and who plays
+
     // {"payment_id"}, or the empty record when nothing was paid
     using Ended = std::function<void(const base::Value& payment)>;
-    // `server`: the address that takes the game's commands.
-    void openDialog(const std::string& server, int pricePoint, const base::Value& offer, const Ended& ended);
-    void showShelf(const std::string& server, std::string_view currency, const Ended& ended);
+    void openDialog(int pricePoint, const base::Value& offer, const Ended& ended);
+    void showShelf(std::string_view currency, const Ended& ended);
 
 private:
-    platform::HttpAnswer answer(const std::string& address);
+    platform::HttpAnswer answer(const std::string& address) const;
     base::Value offer(std::string_view currency, std::string_view zone) const;
     bool isNow(const base::Value& window) const;
-    void ask(const std::string& server, const base::Value& product, bool onSale, const Ended& ended);
+    void ask(const base::Value& product, bool onSale, const Ended& ended);
     void drawShelf(stage::Stage& stage, std::string_view currency, const std::function<void(const base::Value& product)>& chosen);
 
     World& world_;
     const localserver::Content content_;
-    std::string player_;  // who plays in this page: the game asks for his offers as it starts
     base::Hold shelf_;
 };
 

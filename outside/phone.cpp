@@ -5,6 +5,7 @@
 
 #include "outside/paint.h"
 #include "platform/dialog.h"
+#include "platform/mixer.h"
 #include "stage/painter.h"
 
 namespace outside {
@@ -14,8 +15,12 @@ Phone::Phone(World& world) : world_(world) {
         {"call", [this] { call(); }},       {"hang up", [this] { hangUp(); }},  {"home", [this] { home(); }},
         {"tasks", [this] { tasks(); }},     {"lock", [this] { lock(); }},       {"return", [this] { returnToGame(); }},
         {"headset", [this] { headset(); }}, {"battery", [this] { battery(); }}, {"other music", [this] { otherMusic(); }},
-        {"menu", [this] { showMenu(); }},
+        {"turn", [this] { turn(); }},       {"menu", [this] { showMenu(); }},
     };
+    if (isAndroid())
+        world.platform.happenings["special key"] = [this](const auto&) { report("Action.SpecialKeyPress"); };
+    else
+        world.platform.happenings["silent"] = [this](const auto&) { silent(); };
     // Somebody has tapped an address that leads to the game.
     world.platform.happenings["link"] = [this](const std::vector<std::string>& address) {
         returnToGame();
@@ -63,6 +68,45 @@ void Phone::battery() {
     lowBattery_ = true;
     report(isAndroid() ? "Action.LowBatteryReceived" : "BatteryStatusLow", "15");
     world_.platform.dialogs->show({world_.say("Battery is low"), world_.say("15% of the battery is left."), {world_.say("OK")}, {}});
+}
+
+void Phone::silent() {
+    silent_ = !silent_;
+    obeySwitch();
+}
+
+void Phone::obeySwitch() const {
+    if (auto* const mixer = dynamic_cast<platform::Mixer*>(world_.platform.sound.get())) mixer->silence(silent_ && ambient_);
+}
+
+// The player holds the phone the other way round. For him the game stands on its head, until its picture has followed.
+void Phone::turn() {
+    constexpr std::int64_t whole = 450;
+    if (!turns_) return;
+    platform::Platform& platform = world_.platform;
+    const double width = platform.stage->stageWidth(), height = platform.stage->stageHeight();
+    const auto stage = stage::Stage::make(width, height);
+    stage->drawing.rectangle({0, 0, width, height}, 0x000000);
+    const auto screen = stage::Container::make("screen");
+    const auto game = pictureOfGame();
+    game->x = -width / 2;
+    game->y = -height / 2;
+    screen->addChild(game);
+    screen->x = width / 2;
+    screen->y = height / 2;
+    screen->rotation = 180;
+    stage->addChild(screen);
+    stage->addEventListener(stage::events::enterFrame, [screen = screen.get()] { screen->rotation *= 0.8; });
+    turning_ = platform.above.show(stage, platform::Above::Place::device);
+    upright_ = platform.deviceTimers->after(whole, [this] { turning_ = nullptr; });
+}
+
+std::shared_ptr<stage::Bitmap> Phone::pictureOfGame() const {
+    const stage::Stage& game = *world_.platform.stage;
+    const auto pixels =
+        std::make_shared<stage::Pixels>(static_cast<int>(game.stageWidth() / 2), static_cast<int>(game.stageHeight() / 2), 0xff000000);
+    stage::drawInto(*pixels, game, stage::Matrix::scaling(0.5, 0.5));
+    return stage::Bitmap::make(stage::Picture::whole(pixels, 0.5));
 }
 
 void Phone::drawBar(stage::Stage& stage, stage::Argb colour) const {
@@ -128,12 +172,10 @@ void Phone::drawTasks(stage::Stage& stage) {
     const double width = stage.stageWidth(), height = stage.stageHeight(), part = 0.6;
     stage.drawing.rectangle({0, 0, width, height}, 0x23232a);
     drawBar(stage, 0xffffff);
-    const auto pixels = std::make_shared<stage::Pixels>(static_cast<int>(width / 2), static_cast<int>(height / 2), 0xff000000);
-    stage::drawInto(*pixels, *world_.platform.stage, stage::Matrix::scaling(0.5, 0.5));
     const stage::Rect area{width * (1 - part) / 2, height * (1 - part) / 2 + 20, width * part, height * part};
     stage.addChild(paint::words("Zestoria", {.size = 40, .colour = 0xffffff, .bold = true}, area.x, area.y - 80, area.width));
     const auto card = paint::button("card", area, 0, 40, [this] { uncover(tasks_); });
-    const auto picture = stage::Bitmap::make(stage::Picture::whole(pixels, 0.5));
+    const auto picture = pictureOfGame();
     picture->scaleX = picture->scaleY = part;
     card->addChild(picture);
     stage.addChild(card);

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "outside/world.h"
+#include "stage/bitmap.h"
 
 namespace outside {
 
@@ -27,6 +28,11 @@ public:
     void showMenu();
     void returnToGame() { home_ = tasks_ = lock_ = settings_ = {}; }
     void openSettings() { cover(settings_, &Phone::drawSettings); }
+    void letTurn(bool turns) { turns_ = turns; }  // the game's picture, with the phone
+    void playAmbient() {
+        ambient_ = true;
+        obeySwitch();
+    }
     bool mayNotify() const { return world_.kept().get("notifications").text() == "granted"; }
 
 private:
@@ -47,18 +53,23 @@ private:
     void headset();
     void battery();
     void otherMusic() { otherMusic_ = !otherMusic_; }
+    void turn();
+    void silent();
+    void obeySwitch() const;
 
     void drawCall(stage::Stage& stage);
     void drawHome(stage::Stage& stage);
     void drawTasks(stage::Stage& stage);
     void drawLock(stage::Stage& stage);
     void drawSettings(stage::Stage& stage);
+    std::shared_ptr<stage::Bitmap> pictureOfGame() const;         // as it is to be seen now
     void drawBar(stage::Stage& stage, stage::Argb colour) const;  // the clock and the battery, at the upper edge
 
     World& world_;
-    bool headset_ = true, otherMusic_ = false, lowBattery_ = false;
+    bool headset_ = true, otherMusic_ = false, lowBattery_ = false, turns_ = !isAndroid(), silent_ = false, ambient_ = false;
     Cover call_, home_, tasks_, lock_, settings_;
-    base::Hold menu_;
+    base::Hold menu_, turning_;
+    platform::Timers::Timer upright_;
     int calls_ = 0;
 };
 

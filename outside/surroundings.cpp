@@ -21,6 +21,7 @@ Surroundings::Surroundings(platform::Platform& platform) : world(platform) {
         phone->listener = device;
         return device;
     });
+    platform.extensions.add("com.zestoria.system", [this](auto) { return std::make_shared<System>(*phone); });
     platform.extensions.add("com.zestoria.ads", [this](auto) {
         const auto ads = std::make_shared<Ads>(world);
         ads_ = ads;
@@ -34,7 +35,11 @@ Surroundings::Surroundings(platform::Platform& platform) : world(platform) {
     platform.happenings["other accounts"] = [this](const std::vector<std::string>& id) {
         notices->show(Networks::changeAccounts(world, id.empty() ? "" : id[0]));
     };
-    platform.extensions.add("com.zestoria.push", [this](auto) { return std::make_shared<Push>(world, *phone, *notices); });
+    platform.extensions.add("com.zestoria.push", [this](auto) {
+        const auto push = std::make_shared<Push>(world, *phone, *notices);
+        notices->listener = push;
+        return push;
+    });
     platform.extensions.add("com.zestoria.attribution", [](auto) { return std::make_shared<Attribution>(); });
     platform.extensions.add("com.zestoria.share", [this](auto) { return std::make_shared<Share>(world); });
 }

@@ -97,7 +97,8 @@ social::LeaderboardModel::Board exampleBoard(const World& game, int ownRank) {
     const bool isWinner = ownRank <= static_cast<int>(std::size(exampleFriends));
     board.ownScore = scoreAt(ownRank);
     board.ownRank = isWinner ? ownRank : 0;
-    board.players.insert(isWinner ? board.players.begin() + ownRank - 1 : board.players.end(), {"me", "You", ownRank, board.ownScore});
+    board.players.insert(isWinner ? board.players.begin() + ownRank - 1 : board.players.end(),
+                         {"me", game.systemContext.text("s_you"), ownRank, board.ownScore});
     return board;
 }
 

@@ -21,7 +21,8 @@ struct MobileContext {
     commands::AuthenticationManager* authenticationManager = nullptr;
     // Fills in what this device has lost of its own player's name and secret, where the server inside the program still knows it.
     std::function<void(std::string& player, std::string& secret)> recallPlayer = [](auto&, auto&) {};
-    bool isNewUser = false;  // nobody had played on this device before this start
+    bool isNewUser = false;                    // nobody had played on this device before this start
+    std::string mobileModel, mobileOSVersion;  // for the support; phones tell them while they start
 
     // In seconds since 1970, as the last handshake told it. Whoever asks before the first one has come too early.
     const std::string& serverTime() const {

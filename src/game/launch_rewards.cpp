@@ -10,7 +10,9 @@
 #include "commands/player_values.h"
 #include "content/meta_data.h"
 #include "content/rows/reward_rows.h"
+#include "content/scalar_util.h"
 #include "game/corvane_context.h"
+#include "map/map_event_handler.h"
 #include "screens/popup_vobi_splash_page.h"
 
 namespace game {
@@ -95,6 +97,20 @@ void giveLaunchRewards(CorvaneContext& context, base::Callback<void()> goOn) {
     }
     if (reward.quantity == 0) return goOn();
     screens::PopupVobiSplashPage::show(context, reward.picture, reward.quantity, goOn);
+}
+
+void giveMessageReward(CorvaneContext& context, std::string_view rewards) {
+    for (const auto& [key, value] : base::parseJson(rewards).entries()) {
+        const auto* const row = rewardFor(context, key);
+        const int amount = row ? std::min(value.toInt(), row->quantity) : 0;
+        if (amount <= 0) {
+            context.log->warning(".giveMessageReward: no reward: " + key + " " + value.text(), &context);
+            continue;
+        }
+        context.scalarUtil->addScalar(key, amount, true);
+        return context.mapEvents->addMapShownCallback(
+            [&context, row, amount] { screens::PopupVobiSplashPage::show(context, row->image, amount, {}); });
+    }
 }
 
 }  // namespace game

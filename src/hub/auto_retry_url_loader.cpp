@@ -2,6 +2,8 @@
 
 #include <stdexcept>
 
+#include "base/masked.h"
+
 namespace hub {
 namespace {
 
@@ -13,6 +15,11 @@ const char* methodOf(const platform::HttpRequest& request) {
 std::string plain(const platform::HttpRequest& request) {
     return request.address.substr(0, request.address.find('?'));
 }  // keys travel there
+std::string dataOf(const platform::HttpRequest& request) {
+    base::Value::Record fields;
+    for (const auto& [name, value] : request.form) fields[name] = value;
+    return base::masked(fields);
+}
 
 }  // namespace
 
@@ -34,24 +41,47 @@ void AutoRetryURLLoader::begin() {
     if (canceled) return;
     ++attempt;
     request_ = options_.urlRequestFactory();
-    loader_ = platform_.http->send(request_, base::on<&AutoRetryURLLoader::answered>(this));
+    if (request_.address.empty()) {
+        constexpr const char* missing = "Unable to load. The urlRequestFactory returned no request.";
+        log_.error(logSource, missing);
+        throw std::logic_error(missing);
+    }
+    bytesLoaded = bytesTotal = 0;
+    loader_ =
+        platform_.http->send(request_, base::on<&AutoRetryURLLoader::answered>(this), base::on<&AutoRetryURLLoader::progressed>(this));
     log_.info(logSource, "Started attempt %s of %s request to %s", attempt, methodOf(request_), plain(request_));
+    log_.verbose(logSource, "Request Data: %s", dataOf(request_));
+}
+
+void AutoRetryURLLoader::progressed(const platform::HttpProgress& progress) {
+    bytesLoaded = progress.loaded;
+    bytesTotal = progress.total;
+    events.call(PROGRESS);
 }
 
 void AutoRetryURLLoader::answered(const platform::HttpAnswer& answer) {
-    if (answer) {
-        completed = true;
-        data = answer.body;
-        log_.info(logSource, "Load complete for %s request to %s. Status: %s. Bytes Loaded: %s", methodOf(request_), plain(request_),
-                  answer.status, data.size());
-        return events.call(COMPLETE);
+    if (answer.status != 0) {
+        responseStatus = answer.status;
+        log_.verbose(logSource, "Response Status for %s request to %s: %s. URL: %s", methodOf(request_), plain(request_), responseStatus,
+                     plain(request_));
+        events.call(HTTP_STATUS);
+        if (canceled) return;
     }
-    error = "IO Error";
+    if (!answer) return failed(answer.failure == platform::HttpAnswer::Failure::badAddress);
+    completed = true;
+    data = answer.body;
+    log_.info(logSource, "Load complete for %s request to %s. Status: %s. Bytes Loaded: %s", methodOf(request_), plain(request_),
+              responseStatus, data.size());
+    events.call(COMPLETE);
+}
+
+void AutoRetryURLLoader::failed(bool refused) {
+    error = refused ? "Security Error" : "IO Error";
     if (attempt >= options_.maxAttempts) {
         completed = true;
         log_.error(logSource, "Failed to load %s request to %s. After %s attempts. Last error: %s", methodOf(request_), plain(request_),
                    attempt, error);
-        events.call(IO_ERROR);
+        events.call(refused ? SECURITY_ERROR : IO_ERROR);
         return events.call(COMPLETE);
     }
     events.call(SCHEDULING_RETRY);

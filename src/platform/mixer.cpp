@@ -201,7 +201,7 @@ void Mixer::mix(float* out, std::size_t frames) {
     std::fill_n(out, 2 * frames, 0.0f);
     {
         const std::lock_guard held(lock_);
-        const Gain master = Gain::of(volume_, pan_);
+        const Gain master = silent_ ? Gain{} : Gain::of(volume_, pan_);
         for (const auto& voice : playing_) voice->mix(out, frames, master, paused_);
     }
     std::transform(out, out + 2 * frames, out, soften);

@@ -22,6 +22,7 @@ public:
                                        double pan) override;
     void setVolume(double volume) override { volume_ = static_cast<float>(volume); }
     void setPan(double pan) override { pan_ = static_cast<float>(pan); }
+    void silence(bool silent) { silent_ = silent; }  // by a switch of the device: all plays on, unheard
     void stopAll() override;
     void pause(bool paused) override { paused_ = paused; }
     void run() override;
@@ -35,7 +36,7 @@ private:
 
     const bool audible_;
     std::atomic<float> volume_ = 1, pan_ = 0;
-    std::atomic<bool> paused_ = false;
+    std::atomic<bool> paused_ = false, silent_ = false;
     // Held for moments only: the sound device's thread waits for it. That thread neither adds to the list nor takes from it.
     std::mutex lock_;
     std::vector<std::shared_ptr<Voice>> playing_;

@@ -44,6 +44,7 @@ void PopupMobileCredits::closeWithSettings() {
 std::string PopupMobileCredits::supportMail() const {
     const frame::SystemContext& system = context_.systemContext;
     const platform::DeviceProfile& device = system.platform->device;
+    const frame::MobileContext& mobile = *system.mobileContext;
     const auto date = [](std::int64_t seconds) {
         const std::time_t time = seconds;
         char text[64];
@@ -55,7 +56,8 @@ std::string PopupMobileCredits::supportMail() const {
         "\n\n{}\nServer Timestamp: {}\nClient Timestamp: {}\nUser ID: {}\nDevice ID: {}\nLanguage: {}\nClient Version: {}\n"
         "Device Model: {}\nDevice OS: {}\n{}\nEnter your message here:\n",
         rule, date(system.serverClock->curServerTime()), date(system.platform->time->sinceEpoch() / 1000), system.playerId, system.deviceId,
-        system.language, system.appVersion, device.manufacturer, device.operatingSystem, rule);
+        system.language, system.appVersion, mobile.mobileModel.empty() ? device.manufacturer : mobile.mobileModel,
+        mobile.mobileOSVersion.empty() ? device.operatingSystem : mobile.mobileOSVersion, rule);
     const auto constant = [&](const char* uid, const char* usual) {
         return context_.metaData->getConstantsString(uid, system.mobileContext->systemConfiguration(usual));
     };

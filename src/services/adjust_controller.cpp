@@ -2,6 +2,7 @@
 
 #include <stdexcept>
 
+#include "base/log.h"
 #include "base/numbers.h"
 #include "commands/authentication_manager.h"
 #include "frame/mobile_context.h"
@@ -21,7 +22,11 @@ void AdjustController::init() {
     const frame::MobileContext& mobile = *context_.systemContext.mobileContext;
     sdk_->call("start",
                {setting("appToken"), mobile.config["adjust"]["prodMode"].truthy() ? "production" : "sandbox", setting("logLevel")});
-    track(base::Value::record({{"token", setting(mobile.isNewUser ? "postInit" : "gameInit")}}));
+    try {
+        track(base::Value::record({{"token", setting(mobile.isNewUser ? "postInit" : "gameInit")}}));
+    } catch (...) {
+        context_.log->error("Caught exception processing Adjust event in init: " + base::exceptionText(), this);
+    }
 }
 
 void AdjustController::trackLevelEvent(int sequence) {
@@ -37,11 +42,11 @@ void AdjustController::trackCurrencyEvent(std::string_view token, std::string_vi
 }
 
 void AdjustController::trackDevice(std::string_view deviceToken) {
-    if (sdk_) sdk_->call("setDeviceToken", {deviceToken});
+    if (isAdjustEnabled()) sdk_->call("setDeviceToken", {deviceToken});
 }
 
 void AdjustController::track(base::Value event) const {
-    if (!sdk_) return;
+    if (!isAdjustEnabled()) return;
     const shell::INativeShell& shell = *context_.nativeShell;
     event.set("playerId", context_.systemContext.mobileContext->authenticationManager->deviceId());
     event.set("network", shell.appStore->network);

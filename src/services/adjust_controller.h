@@ -20,7 +20,8 @@ public:
 
     explicit AdjustController(game::CorvaneContext& context) : context_(context) {}
 
-    void init();                         // throws std::runtime_error when this device has no such service
+    void init();  // throws std::runtime_error when this device has no such service
+    bool isAdjustEnabled() const { return sdk_ != nullptr; }
     void trackLevelEvent(int sequence);  // a level was won; only the first ones have a token
     void trackCurrencyEvent(std::string_view token, std::string_view transactionId, double amount, std::string_view currency = "USD");
     void trackDevice(std::string_view deviceToken);

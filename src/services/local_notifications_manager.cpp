@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/log.h"
 #include "base/numbers.h"
 #include "base/text.h"
 #include "content/meta_data.h"
@@ -31,14 +32,16 @@ void LocalNotificationsManager::keep(const std::vector<std::string>& ids) const 
 
 void LocalNotificationsManager::startLocalNotifications() {
     if (!context_.metaDataReady) return;
-    push_->status.add(base::on<&LocalNotificationsManager::onStatus>(this));
-    const std::vector<Reminder> others = queue_;
-    clearLocalNotifications();
-    queue_ = others;
-    queueEnergyReminders();
-    sent_ = true;
-    if (test_) push_->call("schedule", {"teak_test", "TEAK TEST", 120});
-    schedule();
+    base::guard("startLocalNotifications errror", [this] {
+        push_->status.add(base::on<&LocalNotificationsManager::onStatus>(this));
+        const std::vector<Reminder> others = queue_;
+        clearLocalNotifications();
+        queue_ = others;
+        queueEnergyReminders();
+        sent_ = true;
+        if (test_) push_->call("schedule", {"teak_test", "TEAK TEST", 120});
+        schedule();
+    });
 }
 
 // With the pace of this moment, also when a boost will end before.
@@ -57,19 +60,21 @@ void LocalNotificationsManager::schedule() {
         static_cast<std::size_t>(std::max(0, base::toInt32(context_.metaData->getConstantsNumber("c_max_notifications", 14))));
     const auto end = queue_.begin() + static_cast<std::ptrdiff_t>(std::min(most, queue_.size()));
     for (auto reminder = queue_.begin(); reminder != end; ++reminder) {
-        context_.log->info("scheduleLocalNotification:: notification in: " + std::to_string(reminder->delay) + " " + reminder->body + " " +
-                               reminder->creativeId,
-                           this);
+        context_.log->warning("scheduleLocalNotification:: notification in: " + std::to_string(reminder->delay) + " " + reminder->body +
+                                  " " + reminder->creativeId,
+                              this);
         if (!reminder->body.empty()) push_->call("schedule", {reminder->creativeId, reminder->body, reminder->delay});
     }
     queue_.erase(queue_.begin(), end);
 }
 
 void LocalNotificationsManager::clearLocalNotifications() {
-    for (const std::string& id : kept()) push_->call("cancel", {id});
-    if (!kept().empty()) keep({});
-    queue_.clear();
-    sent_ = false;
+    base::guard("clearLocalNotifications errror", [this] {
+        for (const std::string& id : kept()) push_->call("cancel", {id});
+        if (!kept().empty()) keep({});
+        queue_.clear();
+        sent_ = false;
+    });
 }
 
 void LocalNotificationsManager::clearLocalNotification(std::string_view id) {

@@ -25,6 +25,7 @@ namespace services {
 namespace {
 
 constexpr std::int64_t second = 1000, day = 86400 * second;
+constexpr const char *network = "HeyZap", *offerWall = "TapJoy";  // partners; the second one never shows anything
 
 platform::Store& countStore(const game::CorvaneContext& context) { return context.platform->stores->open("preload_count_so"); }
 
@@ -41,7 +42,10 @@ const MobileAdManager::Placement MobileAdManager::postLevel{"postLevelInterstiti
                                                             "Level End Show Count: "};
 const MobileAdManager::Placement MobileAdManager::resume{"resumeInterstitial", "c_mobile_resume_game_freq", 4, "Resume Count: "};
 
-MobileAdManager::MobileAdManager(game::CorvaneContext& context) : context_(context), ads_(open(context)) {
+MobileAdManager::MobileAdManager(game::CorvaneContext& context)
+    : context_(context), ads_(open(context)), pages_(context, network), films_(context, network) {
+    pages_.loaded.add([this] { context_.log->info("._onInterstitialAdChooserLoaded", this); });
+    films_.loaded.add([this] { context_.log->info("._onIncentivizedAdChooserLoaded", this); });
     ads_->call("start", {context.systemContext.mobileContext->config["ironSourceApiKey_android"],
                          base::Value::list({"rewardedvideo", "interstitial"})});
 }
@@ -115,11 +119,20 @@ void MobileAdManager::evaluate() {
             kitchenRetry_ = context_.platform->timers->after(second, base::on<&MobileAdManager::evaluate>(this));
             return;
         }
-        if (loaded_ && !showing_) ads_->call("showInterstitial", {});
+        if (isNetworksTurn(pages_) && loaded_ && !showing_) ads_->call("showInterstitial", {});
     }
     if (&placement == &gameLoad) countStore(context_).set("count", countOf(placement) + 1);
     if (&placement == &postLevel) ++postLevelCount_;
     if (&placement == &resume) ++resumeCount_;
+}
+
+bool MobileAdManager::isNetworksTurn(AdsApiManager& partners) const {
+    for (std::string partner = partners.getNextChoice(); !partner.empty(); partner = partners.getNextChoice()) {
+        if (partner == network || partner == offerWall) return partner == network;
+        context_.log->warning("._getAdPartner() could not get adPartner " + partner + " trying another.", this);
+        partners.removeChoiceFromList(partner);
+    }
+    return partners.defaultAPI == network;
 }
 
 int MobileAdManager::countOf(const Placement& placement) const {
@@ -151,7 +164,7 @@ bool MobileAdManager::hasShownPreRoll() {
 void MobileAdManager::showIncentiveAd(std::string_view prizeTable) {
     prizeTable_ = prizeTable;
     analytics::ZestBIEvents events(context_.systemContext);
-    if (mayWatch() && !showing_ && ads_->call("isRewardedVideoAvailable", {}).truthy()) {
+    if (isNetworksTurn(films_) && mayWatch() && !showing_ && ads_->call("isRewardedVideoAvailable", {}).truthy()) {
         events.logIncentiveAd("AdPromised", "Iron source says ad available to play.  We want to play it");
         store::PopupWatchAndEarn::close(context_);
         ads_->call("showRewardedVideo", {});

@@ -7,6 +7,7 @@
 #include "base/hold.h"
 #include "platform/extensions.h"
 #include "platform/timers.h"
+#include "services/ads_api_manager.h"
 #include "services/iad_manager.h"
 
 namespace game {
@@ -41,6 +42,7 @@ private:
     void showInterstitialAd(const Placement& placement);
     void evaluate();
     bool canShow(const Placement& placement);
+    bool isNetworksTurn(AdsApiManager& partners) const;
     int countOf(const Placement& placement) const;
     void loadInterstitial();
 
@@ -59,7 +61,8 @@ private:
     void fail(const char* constant, const char* usual) const;
 
     game::CorvaneContext& context_;
-    const std::shared_ptr<platform::Extension> ads_;
+    const std::shared_ptr<platform::Extension> ads_;  // the one partner that has something to show
+    AdsApiManager pages_, films_;
     const Placement* placement_ = nullptr;
     Asked interstitalAdTime_ = Asked::nothing;
     int postLevelCount_ = 0, resumeCount_ = 0;

@@ -10,6 +10,7 @@
 #include "content/meta_data.h"
 #include "frame/mobile_context.h"
 #include "game/corvane_context.h"
+#include "game/launch_rewards.h"
 #include "map/locations.h"
 #include "services/local_notifications_manager.h"
 #include "shell/inative_shell.h"
@@ -42,15 +43,19 @@ void MobileNotificationsManager::init() {
     const base::Value& section = context_.mobileContext->config["pushNotifications"][context_.nativeShell->appStore->suffix];
     context_.log->info(std::string("Push Notification status : appBoolean =") + word(section["enabled"].truthy()) +
                        " C_TEAK_INIT=" + word(context_.metaData->getConstantsBoolean("c_teak_init")));
-    if (!isSwitchedOn()) context_.log->info("Push Notification disabled");
+    if (!isSwitchedOn()) return context_.log->info("Push Notification disabled");
+    context_.dispatcher->once("startup_finished", [this] { isReady(); });  // messages may come from then on
 }
 
 bool MobileNotificationsManager::isReady() const {
-    if (push_) return true;
+    if (push_ || missing_) return !missing_;
     const game::CorvaneContext* const game = context_.gameContext;
     if (!game || !game->metaDataReady || !isSwitchedOn() || !game->isNotificationsEnabled()) return false;
+    context_.log->info("initPushNotifications");
     push_ = context_.platform->extensions.open(EXTENSION_ID);
-    if (!push_) return false;
+    missing_ = !push_;
+    if (missing_) return context_.log->error("Notification is not instantiated "), false;
+    context_.log->info("getNotificationManager is not null");
     push_->status.add(base::on<&MobileNotificationsManager::onStatus>(const_cast<MobileNotificationsManager*>(this)));
     consent_ = game->playerDataPersistence->getPlayerString(answerKey) == "true";
     if (consent_) registerPlayer();
@@ -64,7 +69,10 @@ void MobileNotificationsManager::registerPlayer() const {
 
 void MobileNotificationsManager::setUserConsentForNotifications(bool enable) {
     if (!isReady() || enable == consent_) return;
-    if (enable) return grantUserConsent();
+    enable ? grantUserConsent() : denyUserConsent();
+}
+
+void MobileNotificationsManager::denyUserConsent() {
     consent_ = false;
     context_.gameContext->playerDataPersistence->setPlayerString(answerKey, "false", true);
 }
@@ -73,16 +81,22 @@ void MobileNotificationsManager::setUserConsentForNotifications(bool enable) {
 void MobileNotificationsManager::grantUserConsent() {
     commands::IPlayerDataPersistence& values = *context_.gameContext->playerDataPersistence;
     consent_ = true;
-    if (!values.getPlayerString(answerKey).empty()) openPushNotificationSettings();
+    systemAsks_ = values.getPlayerString(answerKey).empty();
+    if (!systemAsks_) openPushNotificationSettings();
     push_->call("subscribe", {base::Value::list({"alert", "badge", "sound"})});
     values.setPlayerString(answerKey, "true", true);
     registerPlayer();
 }
 
-// The token comes in brackets and with blanks in it.
 void MobileNotificationsManager::onStatus(const std::string& code, const std::string& level) {
     if (code == "status") context_.log->info("Push Notification status: " + level, this);
-    if (code != "token" || level.size() < 2) return;
+    if (code == "status" && level == "denied" && std::exchange(systemAsks_, false)) denyUserConsent();
+    if (code == "token" && level.size() >= 2) registerToken(level);
+    if (code == "launchedFromNotification" && !level.empty()) game::giveMessageReward(*context_.gameContext, level);
+}
+
+// It comes in brackets and with blanks in it.
+void MobileNotificationsManager::registerToken(const std::string& level) const {
     std::string token = level.substr(1, level.size() - 2);
     std::erase_if(token, [](unsigned char c) { return std::isspace(c); });
     const game::CorvaneContext& game = *context_.gameContext;

@@ -22,7 +22,7 @@ public:
 
     MobileNotificationsManager(frame::SystemContext& context, std::function<void()> openSettings);
     ~MobileNotificationsManager() override;
-    void init();  // a first look, for the log
+    void init();  // a first look for the log, and another one when the game has started
 
     bool isPushNotificationEnabled() const override { return getUserConsent(); }
     void openPushNotificationSettings() override { openSettings_(); }
@@ -40,16 +40,19 @@ private:
     bool isSwitchedOn() const;
     bool isReady() const;  // opens what it needs
     void grantUserConsent();
+    void denyUserConsent();
     void registerPlayer() const;
     bool hasReachedLevel() const;
     bool mayRemind() const;
     void onStatus(const std::string& code, const std::string& level);
+    void registerToken(const std::string& level) const;
 
     frame::SystemContext& context_;
     const std::function<void()> openSettings_;
     mutable std::shared_ptr<platform::Extension> push_;
     mutable std::unique_ptr<LocalNotificationsManager> reminders_;  // once the player has agreed
-    mutable bool consent_ = false;
+    mutable bool consent_ = false, missing_ = false;
+    bool systemAsks_ = false;  // its box shows: a no counts there, too
 };
 
 }  // namespace services

@@ -15,11 +15,11 @@ std::deque<MobileShell::Step> AndroidShell::startSteps() {
         {"device", base::on<&AndroidShell::initReceivers>(this)},
         {"attribution", base::on<&AndroidShell::initAdjust>(this)},
         {"analytics", base::on<&AndroidShell::initAnalytics>(this)},
-        {"rotation", {}},  // this screen never turns
+        {"rotation", base::on<&AndroidShell::initAmazonRotation>(this)},
         {"advertisements", base::on<&AndroidShell::initAds>(this)},
         {"notifications", base::on<&AndroidShell::initNotifications>(this)},
         {"offer wall", base::on<&AndroidShell::initTapJoy>(this)},
-        {"game circle", {}},  // nor has any store one
+        {"game circle", {}},  // no store has one
         {"first advertisement", base::on<&AndroidShell::postInitAds>(this)},
     };
 }
@@ -37,6 +37,8 @@ void AndroidShell::initAnalytics() { deviceInfo_ = deviceManager.getDeviceInfo(b
 void AndroidShell::onGetGoogleAdsId() {
     const DeviceInfo& info = deviceInfo_;
     if (!info) return;
+    context_.mobileContext->mobileModel = info["model"];
+    context_.mobileContext->mobileOSVersion = info["systemVersion"];
     analytics::InGameBITracking(context_).trackDeviceInfo({.timestamp = base::parseInt(context_.mobileContext->serverTime()),
                                                            .machine = info["platform"],
                                                            .model = info["model"],
@@ -46,6 +48,11 @@ void AndroidShell::onGetGoogleAdsId() {
                                                            .mToken = info["mac"],
                                                            .imei = info["IMEI"],
                                                            .deviceId = info["deviceID"]});
+}
+
+// The game is played lying, and whichever way the phone lies.
+void AndroidShell::initAmazonRotation() {
+    if (const auto system = context_.platform->extensions.open("com.zestoria.system")) system->call("letTurn", {true});
 }
 
 // The first report only says how things stand.
@@ -83,7 +90,9 @@ void AndroidShell::deactivateAudio() {
     setMusicStateChange(false);
 }
 
-void AndroidShell::configureTapJoy() { setTapJoyManager(context_.own(std::make_unique<services::TapJoyManagerMobile>(*context_.log))); }
+void AndroidShell::configureTapJoy() {
+    setTapJoyManager(context_.own(std::make_unique<services::TapJoyManagerMobile>(*context_.gameContext)));
+}
 
 void AndroidShell::createInAppPurchaseManager() {
     if (context_.gameContext) iapManager = context_.own(std::make_unique<services::InAppPurchaseManagerGooglePlay>(*context_.gameContext));

@@ -26,6 +26,7 @@ protected:
 private:
     void initReceivers();
     void initAnalytics();
+    void initAmazonRotation();
     void onHeadset(const DeviceEvent& event);
     void onBattery(const DeviceEvent& event);
     void interrupt();

@@ -64,6 +64,9 @@ constexpr Operation operations[] = {
     {"detectKeyPress", "detectSpecialKeyPress", nullptr, Answer::nothing, false, "detectSpecialKeyPress"},
     {"isAmazonDevices", "isAmazonDevices", nullptr, Answer::flag},
     {"batteryStateRegisterReceiver", "batteryStateRegisterReceiver", nullptr},
+    {"fullGameMute", nullptr, nullptr},
+    {"fullGameUnMute", nullptr, nullptr, Answer::nothing, false, "fullGameMute"},
+    {"setAppIsDisconnected", nullptr, nullptr, Answer::nothing, false, "setIsDisconnected"},
 };
 
 const Operation& operationOf(std::string_view name) {

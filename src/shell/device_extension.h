@@ -38,7 +38,15 @@ inline constexpr const char *EXT_LOGGING = "EXT_LOGGING", *MEDIA_STATUS_RECEIVED
                             *AUDIO_STATUS_INTERRUPT_END = "AudioInterruptionEnd",
                             *AUDIO_STATUS_DEVICE_ADDED = "AudioRouteChange_NewDeviceAvailable",
                             *AUDIO_STATUS_DEVICE_REMOVED = "AudioRouteChange_OldDeviceUnavailable";
-}
+// Nobody listens to these yet.
+inline constexpr const char *CUSTOM_EVENT = "CustomEvent", *BATTERY_STATUS_CHARGING = "BatteryStatusCharging",
+                            *AUDIO_STATUS_ROUTE_UNKNOWN = "AudioRouteChange_Unknown",
+                            *AUDIO_STATUS_CATEGORY_CHANGE = "AudioRouteChange_CategoryChange",
+                            *AUDIO_STATUS_OVERRIDE = "AudioRouteChange_Override", *AUDIO_STATUS_WAKE = "AudioRouteChange_WakeFromSleep",
+                            *AUDIO_STATUS_NO_ROUTE = "AudioRouteChange_NoSuitableRouteForCategory",
+                            *GUIDED_ACCESS_STATUS_CHANGED_ENABLED = "GuidedAccessChangedEnabled",
+                            *GUIDED_ACCESS_STATUS_CHANGED_DISABLED = "GuidedAccessChangedDisabled";
+}  // namespace NativeEvent
 
 // A box of the device. Its buttons stand in the order close, others.
 struct NativePopup {

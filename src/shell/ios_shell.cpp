@@ -40,7 +40,9 @@ std::deque<MobileShell::Step> IOSShell::startSteps() {
     };
 }
 
+// Music of others goes on, and the switch at the side of the phone counts.
 void IOSShell::initIOSAudio() {
+    if (const auto system = context_.platform->extensions.open("com.zestoria.system")) system->call("playAmbient", {});
     context_.clock->schedule([this] { postInitAudio(); }, 1000);
     tellTiming("audio");
 }
@@ -62,6 +64,8 @@ void IOSShell::listenForOthers() {
 void IOSShell::initAnalytics() {
     const DeviceInfo info = deviceManager.getDeviceInfo();
     context_.log->info("deviceInfo :" + base::masked(info.record()));
+    context_.mobileContext->mobileModel = getDeviceName(info["platform"]);
+    context_.mobileContext->mobileOSVersion = info["systemVersion"];
     analytics::InGameBITracking(context_).trackDeviceInfo({.timestamp = base::parseInt(context_.mobileContext->serverTime()),
                                                            .machine = info["platform"],
                                                            .model = info["model"],

@@ -110,7 +110,7 @@ void MobileShell::initNotifications() {
 void MobileShell::initTapJoy() {
     if (!context_.mobileContext->config["tapjoy"][appStore->suffix]["enabled"].truthy()) {
         context_.log->warning("TapJoy is disabled");
-        setTapJoyManager(context_.own(std::make_unique<services::TapJoyManagerDesktop>(*context_.log)));
+        setTapJoyManager(context_.own(std::make_unique<services::TapJoyManagerDesktop>(*context_.gameContext)));
     } else if (context_.isPlayerAgeQualified()) {
         configureTapJoy();
         tellTiming("tap_joy");

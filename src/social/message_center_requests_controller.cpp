@@ -21,12 +21,14 @@ constexpr const char* giftIcon = "img_br_gift";
 void MessageCenterRequestsController::initialize(Done ready, Done changed) {
     ready_ = std::move(ready);
     changed_ = std::move(changed);
-    spinner_.show(context_);
+    constexpr std::int64_t usual = 700;  // for so short a time, the spinner would only flash
+    late_ = context_.platform->timers->after(usual, [this] { spinner_.show(context_); });
     load();
 }
 
 void MessageCenterRequestsController::load() {
     context_.nativeShell->social->getCommunityRequests(base::guarded(this, [this](SOMAStatus status) {
+        late_.stop();
         file(status);
         if (!busy_) spinner_.hide();
         ready_();

@@ -56,6 +56,7 @@ private:
     SOMARequests toReturn_;               // gifts that are answered with one
     bool busy_ = false;
     assets::SpinnerHold spinner_;
+    platform::Timers::Timer late_;  // the network takes its time
 };
 
 }  // namespace social

@@ -47,7 +47,15 @@ void PopupFacebookConnectFeedback::show(game::CorvaneContext& context, std::stri
 
 void PopupFacebookConnectFeedback::initEveryTime() {
     newButtonEffects();
+    if (context_.platform->device.isPhone())
+        context_.platform->application->deactivated.add(
+            base::on<&PopupFacebookConnectFeedback::leave>(this));  // he has turned to something else
     become(state_);
+}
+
+void PopupFacebookConnectFeedback::removeConnections() {
+    waits_ = false;
+    context_.platform->application->deactivated.remove(base::on<&PopupFacebookConnectFeedback::leave>(this));
 }
 
 void PopupFacebookConnectFeedback::become(std::string_view name) {

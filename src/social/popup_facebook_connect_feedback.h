@@ -15,7 +15,7 @@ public:
 
 private:
     void initEveryTime() override;
-    void removeConnections() override { waits_ = false; }
+    void removeConnections() override;
     void become(std::string_view state);
     void act();
     void leave();

@@ -14,7 +14,7 @@
 #include "reel/anim_control.h"
 #include "reel/task_anim.h"
 #include "social/klv_services.h"
-#include "store/popup_purchase_prompt.h"
+#include "store/popup_market_buy.h"
 #include "store/purchase.h"
 
 namespace social {
@@ -180,25 +180,25 @@ void PopupSocialGifting::countDown() {
 void PopupSocialGifting::selectRowData(const content::BaseVO& row, stage::DisplayObject& button) {
     const auto& day = static_cast<const content::SocialGiftingVO&>(row);
     if (button.name == collectButton) return collect();
-    if (button.name == buyButton) return buy(day, button);
+    if (button.name == buyButton) return buy(day);
     const std::string answer = context_.room<KLVServices>().startGifting("request", day.scalar);
     if (answer != KLVServices::STATUS_OK) context_.log->error(".selectItem: gifting error = " + answer, this);
 }
 
-void PopupSocialGifting::buy(const content::SocialGiftingVO& day, stage::DisplayObject& button) {
+void PopupSocialGifting::buy(const content::SocialGiftingVO& day) {
     const store::Pack pack{{1, day.scalar}, {static_cast<double>(day.cost), "ps_hardCash"}};
-    const auto buyNow = [this, &day, pack, source = button.shared()] {
-        if (!store::buy(context_, pack, source.get())) return;
+    const auto buyNow = [this, &day, pack](const stage::DisplayObject& button) {
+        context_.audio->play("snd_item_purchased");
+        if (!store::buy(context_, pack, &button)) return;
         analytics::ZestBIEvents(context_.systemContext)
             .logBuySocialGift(day.collectionID + "_" + day.uid, day.cost, base::toInt32(context_.scalarUtil->getScalar("ps_hardCash")));
         if (isOpen()) showDays();
     };
-    store::PopupPurchasePrompt::show(context_, {.cost = content::ScalarUtil::buildScalarString(pack.cost.amount, pack.cost.uid),
-                                                .image = day.image,
-                                                .title = day.descr,
-                                                .description = "s_gifting_buy_desc",
-                                                .quantity = "1",
-                                                .purchase = base::guarded(this, buyNow)});
+    store::PopupMarketBuy::show(context_, {.name = day.descr,
+                                           .description = "s_gifting_buy_desc",
+                                           .image = day.image,
+                                           .cost = pack.cost,
+                                           .buy = base::guarded(this, buyNow)});
 }
 
 void PopupSocialGifting::collect() {

@@ -41,7 +41,7 @@ private:
     void showProgress();
     void countDown();
     std::string timeUntil(std::int64_t moment) const;
-    void buy(const content::SocialGiftingVO& day, stage::DisplayObject& button);
+    void buy(const content::SocialGiftingVO& day);
     void collect();
 
     std::vector<std::shared_ptr<stage::Clip>> cards_;

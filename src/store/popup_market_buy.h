@@ -3,7 +3,7 @@
 
 namespace store {
 
-// One thing that hangs on the bulletin board or lies in the gift calendar. The popup itself takes no money.
+// One thing from the bulletin board or the calendar of presents, and its price. The popup itself takes no money.
 class PopupMarketBuy : public screens::Popup<PopupMarketBuy> {
 public:
     struct Offer {

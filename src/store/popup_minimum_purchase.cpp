@@ -126,7 +126,8 @@ void PopupMinimumPurchase::showPack() {
         setTextField("txt_percent", salePercent(row));
     }
     const auto* const point = pointOnPage();
-    setTextField("txt_amount", point ? "$" + point->price : pack_->priceFormatted());
+    setTextField("txt_amount",
+                 point ? services::InAppPurchaseUtils::formatPrice(context_, base::wholeNumber(point->price)) : pack_->priceFormatted());
     showEnergyBoost(context_, *clip(), row);
     setIcon("img_container", row.image);
     log(ZestBIEvents::ACTION_MODAL_SHOWN);

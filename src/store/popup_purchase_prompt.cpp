@@ -50,6 +50,8 @@ void PopupPurchasePrompt::initEveryTime() {
         setTextField("amount_txt", base::numberToText(cost.amount), price);
     }
     if (isUsed) setTextField("amount_txt", "s_bazaar_energy_boost_btn", price);
+    clips::ViewUtils::alignObjects(clips::ViewUtils::Row::centre, clips::FindChild::byName("up", button),
+                                   {isUsed ? nullptr : fetchImgCont(price), clips::FindChild::byName("amount_txt", price)}, 10);
 }
 
 }  // namespace store

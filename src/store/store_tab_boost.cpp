@@ -108,6 +108,7 @@ void StoreTabBoost::showItem(const Item& item) {
     showChild(button, "btn_primary_monetization_sale_strike", false);
     setTextField("txt_amount_old", "", button);
     setTextField("txt_amount", "s_bazaar_energy_boost_btn", button);
+    clips::ViewUtils::alignObjects(clips::ViewUtils::Row::centre, byName("up", button), {byName("txt_amount", button)}, 0);
 }
 
 void StoreTabBoost::selectRowData(const content::BaseVO& row, stage::DisplayObject&) {

@@ -16,6 +16,7 @@
 #include "map/map_event_handler.h"
 #include "social/klv_services.h"
 #include "store/popup_currency_sale.h"
+#include "store/sales.h"
 
 namespace store {
 
@@ -35,12 +36,9 @@ const WebOffers::PricePoint* WebOffers::Offer::insteadOf(double originalPoints) 
 
 void WebOffers::ask() {
     if (!context_.isFacebookVersion()) return;
-    if (context_.platform->page->available()) {
-        social::KLVServices& page = context_.room<social::KLVServices>();
-        page.offer("showCurrencySalePopup",
-                   [this] { context_.mapEvents->addMapShownCallback([this] { PopupCurrencySale::show(context_); }); });
-        page.offer("gamedatachange", [this] { fetchGoods(); });  // the page has sold something itself
-    }
+    social::KLVServices& page = context_.room<social::KLVServices>();
+    page.offer("showCurrencySalePopup", [this] { context_.mapEvents->addMapShownCallback([this] { PopupCurrencySale::show(context_); }); });
+    page.offer("gamedatachange", [this] { fetchGoods(); });  // it has sold something itself
     const std::string address = context_.systemContext.mobileContext->systemConfiguration("CURRENCY_SALE_URL");
     if (address.empty()) return;
     const content::MetaData& content = *context_.metaData;

@@ -126,7 +126,7 @@ TEST(AutoRetryURLLoaderTest, TriesAgainForAWhile) {
             return platform::Http::LocalAnswer{{.status = ++asked == successfulAttempt ? 200 : 500, .body = "text"}};
         });
         const auto loader = std::make_shared<AutoRetryURLLoader>(
-            *platform, log, AutoRetryURLLoaderOptions{.urlRequestFactory = [] { return platform::HttpRequest{"http://a.test/"}; }});
+            *platform, AutoRetryURLLoaderOptions{.urlRequestFactory = [] { return platform::HttpRequest{"http://a.test/"}; }}, log);
         std::vector<std::string> heard;
         loader->events.add([&](const std::string& event) { heard.push_back(event); });
         loader->load();

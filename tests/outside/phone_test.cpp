@@ -6,8 +6,10 @@
 #include "reel/anim_control.h"
 #include "screens/popup_mobile_credits.h"
 #include "screens/sound_switches.h"
+#include "services/inotifications.h"
 #include "shell/android_shell.h"
 #include "shell/ios_shell.h"
+#include "social/isocial_networks.h"
 
 namespace outside {
 namespace {
@@ -125,6 +127,31 @@ TEST_F(PhoneTest, StartsItsServicesOneByOneAndWithoutThoseThatFail) {
     EXPECT_EQ(platform->dialogs->current(), nullptr);
     program->context.nativeShell->exitGame();
     EXPECT_TRUE(platform->application->quitAsked());
+}
+
+// People send it to the support. Keys, tokens and the numbers of the device stay at home; the lines around them are there.
+TEST_P(InterruptionTest, LeavesNoSecretInTheLog) {
+    startOn(GetParam());
+    debug::openLevelsBefore(world(), "land001_lvl0006");
+    world().nativeShell->notifications->setUserConsentForNotifications(true);
+    platform->dialogs->press("Allow");
+    platform->step(1000);
+    world().nativeShell->social->facebookConnect({}, {});
+    platform->step(1000);
+    platform->dialogs->press("Sign in");
+    platform->step(10000);
+
+    std::vector<std::string> secrets = {program->context.authKey, "7e57", "02:00:00:00:00:00", "test-device"};
+    for (const auto& [key, value] : platform->stores->open("zestoria.userIdSecretPair.secrets", true).all().entries())
+        if (base::contains(key, "ecret")) secrets.push_back(value.text());
+    EXPECT_GE(secrets.size(), 6u) << "the device's own and the account's";
+    platform->step(4100);
+    const std::string log = platform->files->read(platform::Folder::storage, "QZ.log").value();
+    for (const std::string& secret : secrets) {
+        EXPECT_GE(secret.size(), 4u);
+        EXPECT_FALSE(base::contains(log, secret)) << log.substr(log.find(secret) - 200, 300);
+    }
+    for (const char* const line : {"notifications.registerDeviceToken", "REGISTER TOKEN SUCCESS!"}) EXPECT_TRUE(base::contains(log, line));
 }
 
 // The words of the game's boxes, and who hears of each button.

@@ -1,6 +1,9 @@
 #include "content/timed_resources.h"
 #include "debug/level_jump.h"
+#include "frame/mobile_context.h"
 #include "kitchen/kitchen_controller.h"
+#include "screens/popup_vobi_splash_page.h"
+#include "services/ads_api_manager.h"
 #include "services/iad_manager.h"
 #include "services/inotifications.h"
 #include "shell/inative_shell.h"
@@ -42,6 +45,28 @@ TEST_F(AdsTest, ComeAtEachFourthLevelEndOnceTheKitchenHasClosed) {
     platform->step(100);
     EXPECT_FALSE(shows());
     EXPECT_TRUE(isLoud());
+}
+
+// Nobody loads one yet.
+TEST_F(AdsTest, PartnersTakeTurnsInTheOrderOfTheirService) {
+    std::string answer = R"({"response":{"sdk_order":["a","b","c"]}})";
+    platform->http->bind("http://order.test/",
+                         [&](const auto&) { return platform::Http::LocalAnswer{{.status = answer.empty() ? 500 : 200, .body = answer}}; });
+    program->context.mobileContext->config.set("adOrderUrl", "http://order.test");
+    const auto load = [&] {
+        auto partners = std::make_shared<services::AdsApiManager>(world(), "usual");
+        EXPECT_EQ(partners->getNextChoice(), "usual");
+        partners->loadData("token", "pages");
+        platform->step(100);
+        return partners;
+    };
+    const auto first = load();
+    for (const char* const next : {"a", "b", "c", "a"}) EXPECT_EQ(first->getNextChoice(), next);
+    answer.clear();
+    const auto second = load();
+    EXPECT_EQ(second->getNextChoice(), "b") << "the last order counts, and goes on where it was";
+    second->removeChoiceFromList("b");
+    for (const char* const next : {"a", "c", "a"}) EXPECT_EQ(second->getNextChoice(), next);
 }
 
 TEST_F(AdsTest, StayAwayFromWhoeverHasPaid) {
@@ -130,11 +155,35 @@ TEST_F(NoticesTest, RemindOfEnergyWhileThePlayerIsAway) {
     EXPECT_THAT(minutesToReminders(), testing::IsEmpty());
 }
 
+// Whoever has written the message chooses only among the rewards of the content, and gives no more than stands there.
+TEST_F(NoticesTest, BringPresents) {
+    notices().setUserConsentForNotifications(true);
+    platform->dialogs->press("Allow");
+    platform->step(100);
+    const auto gemsFor = [this](const char* message) {
+        const double before = values().getPlayerScalar("ps_hardCash");
+        platform->happenings.at("present")({message});
+        platform->step(1000);
+        EXPECT_TRUE(press("notice"));
+        platform->step(1000);
+        const double gems = values().getPlayerScalar("ps_hardCash") - before;
+        auto& splash = screens::PopupVobiSplashPage::getInstance(world());
+        EXPECT_EQ(splash.isOpen(), gems > 0);
+        splash.close();
+        return gems;
+    };
+    EXPECT_EQ(gemsFor(R"({"ps_hardCash":2})"), 2);
+    EXPECT_EQ(gemsFor(R"({"ps_softCash":100000,"ps_hardCash":100000})"), 3);
+    EXPECT_EQ(gemsFor(R"({"ps_hardCash":-5})"), 0);
+    EXPECT_EQ(gemsFor("no JSON"), 0);
+    EXPECT_LT(values().getPlayerScalar("ps_softCash"), 100000);
+}
+
 TEST_F(NoticesTest, RememberANoAndLeadToTheSettingsAfterIt) {
     notices().setUserConsentForNotifications(true);
     platform->dialogs->press("Don't allow");
     platform->step(100);
-    notices().setUserConsentForNotifications(false);
+    EXPECT_FALSE(notices().getUserConsent());
     platform->step(3000);
     startAgain();
     EXPECT_FALSE(notices().getUserConsent());

@@ -85,6 +85,11 @@ TEST_F(MixerTest, TurnsVolumeAndPanWithoutAClick) {
     EXPECT_EQ(channel->position(), position);
     mixer.pause(false);
     EXPECT_GT(hear(1000).first, 0);
+    mixer.silence(true);
+    EXPECT_EQ(hear(1000).first, 0);
+    EXPECT_GT(channel->position(), position + 30) << "it plays on";
+    mixer.silence(false);
+    EXPECT_GT(hear(1000).first, 0);
     mixer.stopAll();
     EXPECT_FALSE(channel->playing());
     EXPECT_EQ(hear(1000).first, 0);
