@@ -30,6 +30,12 @@ std::int64_t daysOfTheWorld(const Asked& asked) {
     return (asked.now - asked.records.note("", name).toInt64()) / 86400000;
 }
 
+// What no row tells of comes once: the presents of the calendar.
+Value amountOfGift(const Asked& asked, const std::string& item) {
+    const Value row = asked.content.sheet("Gifts")["gift_" + item];
+    return row.isNone() ? Value(1) : row["quantity"];
+}
+
 }  // namespace
 
 std::vector<Friend> friendsWhoPlay(const Asked& asked) {
@@ -116,10 +122,8 @@ void letWorldAnswer(Asked& asked, const std::string& player) {
         if (static_cast<Request>(event["type"].toInt()) == Request::staffing)
             help(asked, player, item, person);
         else if (asked.records.note(player, "welcomed").isNone())  // nobody of a network: a page sends for him, and accepts, too
-            asked.records.post(
-                player, "acceptedGifts",
-                Value::record(
-                    {{"data", Value::record({{"id", item}, {"diff", asked.content.sheet("Gifts")["gift_" + item]["quantity"]}})}}));
+            asked.records.post(player, "acceptedGifts",
+                               Value::record({{"data", Value::record({{"id", item}, {"diff", amountOfGift(asked, item)}})}}));
         else
             putRequest(asked, person, player, Request::gift, item);
     }

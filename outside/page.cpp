@@ -126,7 +126,11 @@ void Page::send(int type, const Value& item, const Value& recipients) {
     }
     const Value request = Value::record({{"account", playerId_}, {"recipients", to}, {"requestType", type}, {"item", item}});
     askServer(world_, server_, "network.send", request, [this](const Value& sent) {
-        if (sent["complete"].size() == 0) tell(world_.say("That didn't go out. Your friends may have got enough for today."));
+        if (sent["complete"].size() == 0) return tell(world_.say("That didn't go out. Your friends may have got enough for today."));
+        constexpr std::int64_t untilFriendsAnswer = 15000;
+        world_.tell(
+            "gamedatachange", {}, [this](const Value&) { base::guard("page", [&] { callGame("gamedatachange", {}); }); },
+            untilFriendsAnswer);
     });
 }
 

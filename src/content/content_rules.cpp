@@ -261,7 +261,7 @@ const Rule rules[] = {
 
     {"Gifts", "scalar", Entry::names, {"PlayerScalar", "PowerUps"}},
     {"StrangerGifting", "character_portrait", Entry::names, {"Assets"}},
-    {"SocialGifting", "scalar", Entry::names, {"PlayerScalar", "PowerUps", "SocialGifting"}},
+    {"SocialGifting", "scalar", Entry::names, {"PlayerScalar", "PowerUps"}},
     {"SocialGifting", "image", Entry::names, {"Assets"}},
     {"Redeem", "image_path", Entry::names, {"Assets"}},
     {"Redeem", "sender_rewards", Entry::amount, {"PlayerScalar", "PowerUps"}},

@@ -172,7 +172,6 @@ void HUDView::createHUD() {
     }
     if (stage::Clip* const group = add(*bottom_, "hud_map_bottomRight")) {
         group->x = context_.gamePlayableWidth - group->width() - margin;
-        clips::ViewUtils::showChild(group, "sale_tab", content::isPowerUpBoosterSaleAvailable(context_));
         for (const Button& button : corner)
             if (auto* const clip = group->child<stage::Clip>(button.name)) wire(*clip);
     }
@@ -237,6 +236,7 @@ void HUDView::updateTop() {
 }
 
 void HUDView::updateBottom() {
+    clips::ViewUtils::showChild(findChildHudBottom("hud_map_bottomRight"), "sale_tab", content::isPowerUpBoosterSaleAvailable(context_));
     for (const Button& button : corner)
         if (stage::Clip* const clip = findChildHudBottom(button.name)) clip->visible = isIn(button.world) && shows(button.name);
     std::vector<std::shared_ptr<stage::Clip>> now;

@@ -2,10 +2,14 @@
 
 #include <utility>
 
+#include "analytics/zest_bi_events.h"
+#include "base/time_source.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
+#include "content/scalar_util.h"
 #include "frame/clock.h"
 #include "frame/hashtable.h"
+#include "frame/number_utils.h"
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
 #include "guide/tutorial_controller.h"
@@ -14,6 +18,7 @@
 #include "map/map_view.h"
 #include "map/popup_timed_staffing_gate.h"
 #include "map/popup_toll_gate.h"
+#include "newspaper/newspaper_event_handler.h"
 #include "screens/popup_fake_notifications_allow_prompt.h"
 #include "services/inotifications.h"
 #include "shell/inative_shell.h"
@@ -61,9 +66,22 @@ void MapEventHandler::showGate(std::string_view gate) {
         PopupTollGate::show(context_);
 }
 
+bool MapEventHandler::knowsBoard() const {
+    return context_.mapLocations->highestLevel() >= context_.metaData->getConstantsNumber("c_bulletin_board_min_level", 12);
+}
+
+void MapEventHandler::showBulletinBoard() {
+    constexpr const char* lastRead = "last_play";
+    const std::string today = frame::NumberUtils::dateStamp(base::Date::local(context_.platform->time->sinceEpoch()));
+    const bool onceADay = context_.metaData->getConstantsBoolean("c_show_bulletin_board_only_once_a_day");
+    if (!knowsBoard() || (onceADay && context_.scalarUtil->getString(lastRead) == today)) return;
+    context_.scalarUtil->setString(lastRead, today, true);
+    analytics::ZestBIEvents(context_.systemContext).logNewspaperOpen();
+    context_.clock->schedule([&context = context_] { newspaper::NewspaperEventHandler::show(context); }, 0);
+}
+
 void MapEventHandler::showSocialGifting() {
-    if (context_.mapLocations->highestLevel() >= context_.metaData->getConstantsNumber("c_bulletin_board_min_level", 12))
-        context_.clock->schedule([&context = context_] { social::PopupSocialGifting::show(context); }, 0);
+    if (knowsBoard()) context_.clock->schedule([&context = context_] { social::PopupSocialGifting::show(context); }, 0);
 }
 
 void MapEventHandler::showGiftPopup() {

@@ -23,7 +23,9 @@ public:
     void showGate(std::string_view gate);       // its popup, while it is shut and the player stands before it
 
     // In the next frame: whoever asks may still have a popup to close
-    void showSocialGifting();  // the calendar of presents, once the player has come far enough
+    void showBulletinBoard();  // with notes about this and that
+    void showSocialGifting();  // the calendar of presents
+    bool knowsBoard() const;   // both are for who has come far enough
     void showGiftPopup();      // energy for the friends who play
     void showInvitePopup();    // the others may come, too
 

@@ -2,6 +2,7 @@
 
 #include "game/corvane_context.h"
 #include "map/hud_view.h"
+#include "map/map_event_handler.h"
 #include "map/map_panels.h"
 #include "map/worlds.h"
 #include "screens/sound_switches.h"
@@ -16,6 +17,9 @@ void leadWebControls(game::CorvaneContext& context) {
     };
     leadArrow("btn_arrow_left", -1);
     leadArrow("btn_arrow_right", 1);
+
+    hud.lead("ui_btn_newsletter", {.tap = [&context] { context.mapEvents->showBulletinBoard(); },
+                                   .open = [&context] { return context.mapEvents->knowsBoard(); }});
 
     const auto leadSwitch = [&](const char* whenOn, const char* whenOff, const base::Callback<void()>& flip,
                                 const std::function<bool()>& isOn) {

@@ -10,12 +10,14 @@
 #include "content/meta_data.h"
 #include "content/rows/platform_rows.h"
 #include "content/scalar_util.h"
+#include "frame/awaited.h"
 #include "frame/timer_util.h"
 #include "game/corvane_context.h"
 #include "map/hud_view.h"
 #include "map/locations.h"
 #include "map/map_event_handler.h"
 #include "screens/popup_controller.h"
+#include "screens/popup_system_feedback.h"
 #include "screens/view_master.h"
 #include "shell/inative_shell.h"
 #include "social/isocial_networks.h"
@@ -112,32 +114,29 @@ void LeaderboardModel::showLeaderboardPopup() {
     analytics.trackGameActionMoneyEvents("leaderboard", "hud_icon_click", "hud_icon_click");
     asking_ = true;
     spinner_.show(context_);
-    const auto show = base::guarded(this, [this](const Board& board) {
+    const auto show = [this](const Board& board) {
         asking_ = false;
         spinner_.hide();
-        PopupLeaderboard::show(context_, board);
-    });
-    const auto failed = base::guarded(this, [this, row, show](const base::Value& answer) {
-        context_.log->info("Failure : " + base::writeJson(answer), this);
-        show.function(take(*row, {}));
+        if (board.row) return PopupLeaderboard::show(context_, board);
+        screens::PopupSystemFeedback::show(context_, "s_lb_problem");
+    };
+    const frame::Awaited<Board> answer(*context_.platform->timers, assets::SpinnerHold::usualLimit, base::guarded(this, show), Board());
+    const auto failed = base::guarded(this, [this, answer](const base::Value& reply) {
+        context_.log->info("Failure : " + base::writeJson(reply), this);
+        answer({});
         return false;
     });
-    commands::LeaderboardCommands& commands = context_.playerLoader->leaderboardCommands;
-    commands.getTopRankedPlayer(row->uid,
-                                base::guarded(this,
-                                              [this, row, show, failed, &commands](const base::Value& entry) {
-                                                  const Board board = take(*row, entry["result"]);
-                                                  if (board.players.empty()) return show.function(board);
-                                                  commands.getLeaderboardScore(row->uid,
-                                                                               base::guarded(this,
-                                                                                             [this, board, show](const base::Value& own) {
-                                                                                                 Board known = board;
-                                                                                                 known.ownScore = own["result"].text();
-                                                                                                 ask(known, show);
-                                                                                             }),
-                                                                               failed);
-                                              }),
-                                failed);
+    const auto ownScoreCame = [this, answer](Board board, const base::Value& own) {
+        board.ownScore = own["result"].text();
+        ask(board, answer);
+    };
+    const auto playersCame = [this, row, answer, failed, ownScoreCame](const base::Value& entry) {
+        const Board board = take(*row, entry["result"]);
+        if (board.players.empty()) return answer(board);
+        context_.playerLoader->leaderboardCommands.getLeaderboardScore(
+            row->uid, base::guarded(this, [ownScoreCame, board](const base::Value& own) { ownScoreCame(board, own); }), failed);
+    };
+    context_.playerLoader->leaderboardCommands.getTopRankedPlayer(row->uid, base::guarded(this, playersCame), failed);
 }
 
 LeaderboardModel::Board LeaderboardModel::take(const content::LeaderboardVO& row, const base::Value& entries) const {

@@ -14,7 +14,7 @@ namespace {
 
 using clips::FindChild::byName;
 constexpr const char* fields[] = {"txt_incentivized_invites_code", "txt_incentivized_invites_code2", "txt_incentivized_invites_code3"};
-constexpr const char* error = "txt_incentivized_invites_redeem_error";
+constexpr const char *error = "txt_incentivized_invites_redeem_error", *waits = "s_redeem_code_waits";
 constexpr std::size_t lettersInField = 4;
 
 }  // namespace
@@ -65,6 +65,7 @@ void PopupIncentivizedInvitesRedeem::goOnTyping() const {
 }
 
 void PopupIncentivizedInvitesRedeem::say(std::string_view problem) const {
+    if (!isOpen()) return;
     if (auto* const field = byName(error, clip())) field->visible = !problem.empty();
     setTextField(error, problem);
 }
@@ -73,18 +74,22 @@ void PopupIncentivizedInvitesRedeem::claim() {
     std::string code;
     for (const char* const name : fields)
         if (const auto* const field = byName<stage::TextField>(name, clip())) code += field->text();
-    say("");
+    say(asking_ ? waits : "");
     if (code.empty() || asking_) return;
     asking_ = true;
+    slowAnswer_ = context_.platform->timers->after(2000, [this] { say(waits); });
     const auto claimed = [this](const base::Value& answer) {
         asking_ = false;
+        slowAnswer_.stop();
+        say("");
         if (isOpen())
             for (const char* const name : fields) byName<stage::TextField>(name, clip())->setText("");
         PopupIncentivizedInvitesSuccess::show(context_, {RedeemResult::from(answer["result"])});
     };
     const auto refused = [this](const base::Value& answer) {
         asking_ = false;
-        if (isOpen()) say(commands::ServerErrors::getErrorStringFromCode(*context_.metaData, answer["status"].toInt()));
+        slowAnswer_.stop();
+        say(commands::ServerErrors::getErrorStringFromCode(*context_.metaData, answer["status"].toInt()));
         return true;
     };
     context_.room<RedeemManager>().redeemCode(code, base::guarded(this, claimed), base::guarded(this, refused));

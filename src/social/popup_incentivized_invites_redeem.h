@@ -16,6 +16,7 @@ private:
     void say(std::string_view problem) const;
 
     bool asking_ = false;
+    platform::Timers::Timer slowAnswer_;
     std::shared_ptr<reel::AnimList> typing_;
 };
 

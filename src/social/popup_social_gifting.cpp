@@ -69,6 +69,9 @@ PopupSocialGifting::When PopupSocialGifting::whenIs(const Day& day) const {
 }
 
 bool PopupSocialGifting::owns(const Day& day) const { return context_.scalarUtil->getScalar(day.row->scalar) >= 1; }
+std::ptrdiff_t PopupSocialGifting::countOwned(const std::vector<Day>& all) const {
+    return std::count_if(all.begin(), all.end() - 1, [this](const Day& day) { return owns(day); });
+}
 
 // What the last round has brought counts no more.
 void PopupSocialGifting::beginAnew() {
@@ -103,6 +106,7 @@ void PopupSocialGifting::showDays() {
     shown_.clear();
     std::vector<Day> days = this->days();
     round_ = days.front().start;
+    owned_ = countOwned(days);
     days.pop_back();
     const stage::Rect box = clip()->localBounds();
     double x = box.x + box.width / 2 - cardWidth * static_cast<double>(days.size()) / 2 - 4;
@@ -148,7 +152,7 @@ void PopupSocialGifting::connect(stage::Clip& button, const content::SocialGifti
 void PopupSocialGifting::showProgress() {
     const std::vector<Day> all = days();
     const content::SocialGiftingVO& last = *all.back().row;
-    const bool hasAll = std::all_of(all.begin(), all.end() - 1, [this](const Day& day) { return owns(day); });
+    const bool hasAll = countOwned(all) + 1 == std::ssize(all);
     const bool over = all.back().start < now();
     const bool collected = context_.scalarUtil->getScalar(last.uid) > 0;
     setFrame("gifting_progress_indicator", collected ? "complete" : hasAll ? "ready" : over ? "missed" : "not_ready");
@@ -164,10 +168,10 @@ std::string PopupSocialGifting::timeUntil(std::int64_t moment) const {
     return hours > 0 ? fmt::format("{:02}:{:02}:{:02}", hours, minutes, seconds % 60) : fmt::format("{:02}:{:02}", minutes, seconds % 60);
 }
 
-// A day that begins or ends gets another card.
+// A day that begins or ends gets another card, and one whose present has come.
 void PopupSocialGifting::countDown() {
     const std::vector<Day> all = days();
-    if (all.front().start != round_) return showDays();
+    if (all.front().start != round_ || countOwned(all) != owned_) return showDays();
     for (std::size_t i = 0; i < cards_.size(); ++i) {
         if (whenIs(all[i]) != shown_[i]) return showDays();
         if (shown_[i] != When::past)

@@ -35,6 +35,7 @@ private:
     void beginAnew();
     When whenIs(const Day& day) const;
     bool owns(const Day& day) const;
+    std::ptrdiff_t countOwned(const std::vector<Day>& all) const;
     void showDays();
     std::shared_ptr<stage::Clip> makeCard(const Day& day, When when);
     void connect(stage::Clip& button, const content::SocialGiftingVO& day);
@@ -46,7 +47,8 @@ private:
 
     std::vector<std::shared_ptr<stage::Clip>> cards_;
     std::vector<When> shown_;
-    std::int64_t round_ = 0;  // when the calendar began that shows
+    std::int64_t round_ = 0;    // when the calendar began that shows,
+    std::ptrdiff_t owned_ = 0;  // and how many presents were there
     std::shared_ptr<reel::AnimList> clock_;
 };
 

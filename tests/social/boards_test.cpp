@@ -118,6 +118,30 @@ TEST_F(BoardsTest, ACodeThatBringsNothingStaysAndSaysWhy) {
     EXPECT_EQ(values().getPlayerScalar("ps_hardCash"), gems + 5);
 }
 
+TEST_F(BoardsTest, NobodyIsLockedOutWhileTheServerIsAway) {
+    startOn("android");
+    logIn();
+    reachLevel(8);
+    platform->http->bind(program->context.parameters["serverUrl"].text(),
+                         [](const platform::HttpRequest&) { return platform::Http::LocalAnswer{.silent = true}; });
+    world().room<LeaderboardModel>().showLeaderboardPopup();
+    PopupIncentivizedInvitesRedeem& codes = PopupIncentivizedInvitesRedeem::getInstance(world());
+    for (int times = 0; times < 2; ++times) {
+        codes.open();
+        platform->step(25000);
+        expectFree("after so long");
+        ASSERT_TRUE(codes.isOpen());
+        auto& popup = *clips::FindChild::byName<stage::Container>("popup_incentivized_invites_redeem_mobile", world().topLayer.get());
+        clips::FindChild::byName<stage::TextField>("txt_incentivized_invites_code", &popup)->setText("abcd");
+        codes.selectItem("s_incentivized_invites_redeem_btn");
+        platform->step(3000);
+        EXPECT_EQ(clips::FindChild::byName<stage::TextField>("txt_incentivized_invites_redeem_error", &popup)->text(),
+                  world().systemContext.text("s_redeem_code_waits"));
+        codes.selectItem("btn_close");
+        platform->step(2000);
+    }
+}
+
 TEST_F(BoardsTest, TheCalendarOfPresentsIsPaidOnceAndBeginsAnew) {
     startOn("web");
     reachLevel(12);
@@ -137,7 +161,7 @@ TEST_F(BoardsTest, TheCalendarOfPresentsIsPaidOnceAndBeginsAnew) {
     ASSERT_EQ(progress(), "ready");
     const double before = values().getPlayerScalar("pu_super_magic_wand");
     stage::Clip& collect = part("popup_social_gifting", "s_gifting_button_collect_now");
-    const auto& last = world().metaData->get<content::SocialGiftingVO>("biscuit_box");
+    const auto& last = world().metaData->get<content::SocialGiftingVO>("present_box");
     for (int taps = 0; taps < 2; ++taps) calendar.selectRowData(last, collect);
     EXPECT_EQ(progress(), "complete");
     EXPECT_EQ(values().getPlayerScalar("pu_super_magic_wand"), before + 1);
