@@ -36,6 +36,7 @@ struct Network : social::ISocialNetworks {
     }
     static std::shared_ptr<social::SOMAUser> makeUser(std::size_t number) {
         const auto user = std::make_shared<social::SOMAUser>();
+        user->gameAccountID = std::to_string(number);
         user->setUserField(facebook, social::SOMAUserField::USER_ID, "1000" + std::to_string(number));
         user->setUserField(facebook, social::SOMAUserField::FIRST_NAME, "Friend");
         user->setUserField(facebook, social::SOMAUserField::LAST_NAME, std::to_string(number));

@@ -79,7 +79,7 @@ void Phone::obeySwitch() const {
     if (auto* const mixer = dynamic_cast<platform::Mixer*>(world_.platform.sound.get())) mixer->silence(silent_ && ambient_);
 }
 
-// The player holds the phone the other way round. For him the game stands on its head, until its picture has followed.
+// The player holds the phone the other way round. For him the picture stands on its head, until it has followed.
 void Phone::turn() {
     constexpr std::int64_t whole = 450;
     if (!turns_) return;
@@ -88,10 +88,10 @@ void Phone::turn() {
     const auto stage = stage::Stage::make(width, height);
     stage->drawing.rectangle({0, 0, width, height}, 0x000000);
     const auto screen = stage::Container::make("screen");
-    const auto game = pictureOfGame();
-    game->x = -width / 2;
-    game->y = -height / 2;
-    screen->addChild(game);
+    const auto picture = photograph(true);
+    picture->x = -width / 2;
+    picture->y = -height / 2;
+    screen->addChild(picture);
     screen->x = width / 2;
     screen->y = height / 2;
     screen->rotation = 180;
@@ -101,11 +101,14 @@ void Phone::turn() {
     upright_ = platform.deviceTimers->after(whole, [this] { turning_ = nullptr; });
 }
 
-std::shared_ptr<stage::Bitmap> Phone::pictureOfGame() const {
+std::shared_ptr<stage::Bitmap> Phone::photograph(bool all) const {
     const stage::Stage& game = *world_.platform.stage;
+    const stage::Matrix half = stage::Matrix::scaling(0.5, 0.5);
     const auto pixels =
         std::make_shared<stage::Pixels>(static_cast<int>(game.stageWidth() / 2), static_cast<int>(game.stageHeight() / 2), 0xff000000);
-    stage::drawInto(*pixels, game, stage::Matrix::scaling(0.5, 0.5));
+    stage::drawInto(*pixels, game, half);
+    if (all)
+        for (const auto& above : world_.platform.above.stages()) stage::drawInto(*pixels, *above, half);
     return stage::Bitmap::make(stage::Picture::whole(pixels, 0.5));
 }
 
@@ -175,7 +178,7 @@ void Phone::drawTasks(stage::Stage& stage) {
     const stage::Rect area{width * (1 - part) / 2, height * (1 - part) / 2 + 20, width * part, height * part};
     stage.addChild(paint::words("Zestoria", {.size = 40, .colour = 0xffffff, .bold = true}, area.x, area.y - 80, area.width));
     const auto card = paint::button("card", area, 0, 40, [this] { uncover(tasks_); });
-    const auto picture = pictureOfGame();
+    const auto picture = photograph(false);
     picture->scaleX = picture->scaleY = part;
     card->addChild(picture);
     stage.addChild(card);

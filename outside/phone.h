@@ -62,7 +62,7 @@ private:
     void drawTasks(stage::Stage& stage);
     void drawLock(stage::Stage& stage);
     void drawSettings(stage::Stage& stage);
-    std::shared_ptr<stage::Bitmap> pictureOfGame() const;         // as it is to be seen now
+    std::shared_ptr<stage::Bitmap> photograph(bool all) const;    // the game as it is to be seen now, or all that lies above it, too
     void drawBar(stage::Stage& stage, stage::Argb colour) const;  // the clock and the battery, at the upper edge
 
     World& world_;

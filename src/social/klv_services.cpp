@@ -46,11 +46,9 @@ std::string KLVServices::start(const char* function, const Value& options, std::
     return call(function, {options}) ? STATUS_OK : "No page answers\n";
 }
 
-// The page stays when the game begins anew, and may still have an answer for the one before.
-void KLVServices::offer(const std::string& name, Answer answer) {
-    const Answer whileItRuns = base::guarded(this, [answer = std::move(answer)](const Value& told) { answer(told); });
-    context_.platform->page->offer(name, [whileItRuns](const Arguments& arguments) {
-        whileItRuns(arguments.empty() ? Value() : arguments.front());
+void KLVServices::offer(const std::string& name, Answer called) {
+    context_.platform->page->offer(name, [game = weak_from_this(), called = std::move(called)](const Arguments& arguments) {
+        if (const auto runs = game.lock()) called(arguments.empty() ? Value() : arguments.front());
         return Value();
     });
 }

@@ -68,6 +68,8 @@ public:
     void tutorialCompleteTracking() { call("KLV.adNetwork.tutorialCompleteTracking", {}); }
 
     void bind(std::string_view event, Answer happened);  // each time that it happens in the page
+    // What the page may call, as long as this game runs: it outlives a game that it loads anew.
+    void offer(const std::string& name, Answer called);
 
 private:
     using Arguments = base::Value::List;
@@ -77,7 +79,6 @@ private:
     bool call(const char* function, const Arguments& arguments) { return ask(function, arguments).has_value(); }
     std::string start(const char* function, const base::Value& options, std::string errors);
 
-    void offer(const std::string& name, Answer answer);
     void offerOnce(const std::vector<std::pair<const char*, Answer>>& ends);
     void getPeople(const char* function, const char* callback, const char* event, Arguments arguments);
     void leadToOffer();

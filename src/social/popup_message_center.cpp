@@ -7,6 +7,8 @@
 #include "social/invite_tab_component.h"
 #include "social/isocial_networks.h"
 #include "social/messages_tab_component.h"
+#include "social/portrait.h"
+#include "social/stranger_gift_manager.h"
 
 namespace social {
 namespace {
@@ -33,6 +35,8 @@ std::vector<PopupMessageCenter::Tab> PopupMessageCenter::makeTabs() {
 std::vector<std::string> PopupMessageCenter::getAssetList() {
     std::vector<std::string> pictures = TabbedPopup::getAssetList();
     for (const auto* gift : context_.metaData->all<content::GiftsVO>()) pictures.push_back("img_gift_" + gift->scalar);
+    for (const auto& gift : context_.room<StrangerGiftManager>().currentRequests())
+        pictures.push_back(strangersPortrait(context_, *gift->sender));
     pictures.insert(pictures.end(), {"img_truck_icon", "img_tq_gift", "img_placeholder_thumb"});
     return pictures;
 }

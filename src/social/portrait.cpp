@@ -42,21 +42,19 @@ void showPortrait(game::CorvaneContext& context, std::string_view id, stage::Con
     });
 }
 
-// The face of a stranger lies with him, or in the content under his name.
 void showPortrait(game::CorvaneContext& context, const SOMAUser& user, stage::Container* frame) {
-    constexpr SOMASocialNetwork facebook = SOMASocialNetwork::FACEBOOK;
-    const std::string id = user.getID(facebook);
-    if (frame && id.empty()) {
-        const auto* const character = context.metaData->find<content::StrangerGiftingVO>(user.getUserName(facebook));
-        const stage::Picture& photo = user.getPhotoThumbnailBitmapData(facebook);
-        const std::string key = photo       ? "stranger." + getPreferredName(user)
-                                : character ? character->characterPortrait
-                                            : "img_placeholder_thumb";
-        if (photo) context.assetHash->putBitmapData(key, photo);
-        clips::ViewUtils::replaceImgContainerIcon(frame, key, *context.assetHash);
-        return;
-    }
-    showPortrait(context, id, frame);
+    if (user.somaID.empty() && user.gameAccountID.empty())
+        clips::ViewUtils::replaceImgContainerIcon(frame, strangersPortrait(context, user), *context.assetHash);
+    else
+        showPortrait(context, user.getID(SOMASocialNetwork::FACEBOOK), frame);
+}
+
+std::string strangersPortrait(const game::CorvaneContext& context, const SOMAUser& stranger) {
+    const std::string name = stranger.getUserName(SOMASocialNetwork::FACEBOOK);
+    const auto* character = context.metaData->find<content::StrangerGiftingVO>(name);
+    const auto all = context.metaData->all<content::StrangerGiftingVO>();
+    if (!character && !all.empty()) character = all[std::hash<std::string>()(name) % all.size()];  // always the same one
+    return character && !character->characterPortrait.empty() ? character->characterPortrait : "img_placeholder_thumb";
 }
 
 }  // namespace social

@@ -20,7 +20,9 @@ class SOMAUser;
 
 // Somebody's face in the frame that the art has for it. A helper's stands there until the network has sent it, and stays where it has none.
 void showPortrait(game::CorvaneContext& context, std::string_view id, stage::Container* frame);
-void showPortrait(game::CorvaneContext& context, const SOMAUser& user, stage::Container* frame);  // strangers show what they came with
+void showPortrait(game::CorvaneContext& context, const SOMAUser& user, stage::Container* frame);
+// The picture of somebody who is no friend: the face of whom the player knows from the game. It has to be loaded before it shows.
+std::string strangersPortrait(const game::CorvaneContext& context, const SOMAUser& stranger);
 
 // Asks the networks for faces a few at a time: a list of 300 friends opens at once, and fills from the top.
 class PortraitQueue : public base::Object {

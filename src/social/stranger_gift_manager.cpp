@@ -2,11 +2,9 @@
 
 #include <algorithm>
 
-#include "assets/simple_assets.h"
 #include "commands/player_loader.h"
 #include "commands/player_values.h"
 #include "content/meta_data.h"
-#include "content/rows/social_rows.h"
 #include "game/corvane_context.h"
 #include "map/map_view.h"
 #include "screens/popup_system_feedback.h"
@@ -81,9 +79,6 @@ void StrangerGiftManager::add(SOMARequests& requests, const base::Value& record)
     request->sender = std::make_shared<SOMAUser>();
     for (const SOMAUserField field : {SOMAUserField::FIRST_NAME, SOMAUserField::USER_NAME, SOMAUserField::USER_ID})
         request->sender->setUserField(facebook, field, person[field.toNativeString()].text());
-    if (const auto faces = context_.metaData->all<content::StrangerGiftingVO>(); !faces.empty())
-        request->sender->setPhotoThumbnailBitmapData(
-            facebook, context_.assetHash->getBitmapData(context_.platform->random->randomElement(faces)->characterPortrait));
     requests.push_back(request);
 }
 

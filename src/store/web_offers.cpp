@@ -36,15 +36,9 @@ const WebOffers::PricePoint* WebOffers::Offer::insteadOf(double originalPoints) 
 
 void WebOffers::ask() {
     if (!context_.isFacebookVersion()) return;
-    const auto offer = [this](const char* name, auto answer) {  // the page stays when the game begins anew
-        context_.platform->page->offer(name,
-                                       [answer = base::Callback<void()>(base::guarded(&context_.room<Sales>(), answer))](const auto&) {
-                                           answer();
-                                           return Value();
-                                       });
-    };
-    offer("showCurrencySalePopup", [this] { context_.mapEvents->addMapShownCallback([this] { PopupCurrencySale::show(context_); }); });
-    offer("gamedatachange", [this] { fetchGoods(); });  // it has sold something itself
+    social::KLVServices& page = context_.room<social::KLVServices>();
+    page.offer("showCurrencySalePopup", [this] { context_.mapEvents->addMapShownCallback([this] { PopupCurrencySale::show(context_); }); });
+    page.offer("gamedatachange", [this] { fetchGoods(); });  // it has sold something itself
     const std::string address = context_.systemContext.mobileContext->systemConfiguration("CURRENCY_SALE_URL");
     if (address.empty()) return;
     const content::MetaData& content = *context_.metaData;

@@ -460,6 +460,12 @@ TEST_F(NetworksTest, ThePageKnowsThePlayersFriendsAndAnswersForThem) {
     }
     EXPECT_THAT(paid, testing::ElementsAre(false, true));
     EXPECT_THROW(platform->page->callGame("openPaymentDialogCallback", {}), std::runtime_error) << "a payment has one answer";
+
+    page.startInvite([&] { heard.emplace_back("too late"); }, [&] { heard.emplace_back("too late"); });
+    program.reset();
+    platform->dialogs->press("Invite");
+    platform->step(1000);
+    EXPECT_EQ(heard.size(), 2u) << "the game that has asked is gone";
 }
 
 }  // namespace

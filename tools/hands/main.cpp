@@ -169,11 +169,11 @@ private:
     // Levels are won, too, and open what comes after them.
     void letBotPlay() {
         say("somebody who can cook plays");
-        debug::KitchenBot bot(game());
+        auto bot = std::make_unique<debug::KitchenBot>(game());
         for (const std::int64_t end = now() + upTo(150) * second; now() < end && started_ && platform_->application->inForeground();) {
             pass(17);
-            if (!started_) return;  // the page has loaded the game anew
-            bot.frame();
+            if (!started_) return void(bot.release());  // the page has loaded the game anew, and nothing is left that it could let go of
+            bot->frame();
             if (oneIn(600)) tap(anywhere());
         }
     }
