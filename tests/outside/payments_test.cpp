@@ -1,8 +1,11 @@
 // Purchases in the page around the game: its dialog, the game, and the game server.
+#include "base/encoding.h"
 #include "commands/player_values.h"
+#include "content/meta_data.h"
 #include "localserver/packaged_content.h"
 #include "localserver/server.h"
 #include "screens/popup.h"
+#include "store/popup_currency_sale.h"
 #include "store/popup_new_payer_deal.h"
 #include "store/sales.h"
 #include "tests/outside/phone_test.h"
@@ -99,6 +102,49 @@ TEST_F(PaymentsTest, ThePageHasAShelfOfItsOwn) {
     EXPECT_EQ(purse(), (std::vector<double>{before[0], before[1] + 1500, before[2]}));
     EXPECT_TRUE(press("Close"));
     EXPECT_FALSE(press("Close"));
+}
+
+TEST_F(PaymentsTest, ASaleGreetsOnceADay) {
+    const auto greets = [&] {
+        sales().web.currencySale = {.available = true, .pricePoints = {{"0", "4.99", "300", "250"}}};
+        for (int friends = 0; friends < 2; ++friends) world().dispatcher->dispatchKeyEvent("high_score_img_loaded", "fb.pic.7");
+        platform->step(3000);
+        auto& popup = store::PopupCurrencySale::getInstance(world());
+        const bool shows = popup.isVisible();
+        popup.close();
+        platform->step(1000);
+        return shows;
+    };
+    const std::string sale = R"({"content": {"objects": {"Constants": [
+        {"uid": "c_web_sale_start_end_time", "value": "2029/12/31-2030/01/09"}]}}})";
+    world().metaData->read({{"test", base::parseJson(sale)}});
+    EXPECT_FALSE(greets()) << "beginners have other things to do";
+    world().viewMaster->game.highestLevel = [] { return 10; };
+    EXPECT_TRUE(greets());
+    EXPECT_FALSE(greets());
+    static_cast<base::SteppedTime&>(*platform->time).sleep(24 * 3600 * 1000);
+    EXPECT_TRUE(greets());
+}
+
+TEST_F(PaymentsTest, OnlyASafePictureComesOverTheMap) {
+    const std::string picture = *platform->files->read(platform::Folder::package, "deploy_ipad1/images/img_offer_icon.png");
+    const std::pair<const char*, bool> answers[] = {
+        {"no json", false},
+        {R"({"type": "noInventory"})", false},
+        {R"({"type": "art", "url": "https://payments.invalid/program"})", false},
+        {R"({"type": "imageAndLink", "image": "http://payments.invalid/icon", "link": "monetizationPage"})", false},
+        {R"({"type": "imageAndLink", "image": "https://payments.invalid/icon", "link": "monetizationPage"})", true},
+    };
+    for (const auto& [answer, shows] : answers) {
+        const auto tell = [&](const platform::HttpRequest& request) {
+            const bool asks = request.address.find("adunit") != std::string::npos;
+            return platform::Http::LocalAnswer{{.status = 200, .body = asks ? answer : picture}};
+        };
+        for (const char* const road : {"http://payments.invalid/", "https://payments.invalid/"}) platform->http->bind(road, tell);
+        sales().icon.ask();
+        platform->step(2000);
+        EXPECT_EQ(debug::findVisible(*platform->stage, "offer_icon") != nullptr, shows) << answer;
+    }
 }
 
 }  // namespace
