@@ -73,9 +73,14 @@ base::Value playerSecret(Asked& asked) {
     return secret;
 }
 
+constexpr const char* claims = "ps_facebook_connect_bonus_claim";
+
+void setClaims(Asked& asked, const std::string& player, std::int64_t count) {
+    asked.records.credit(player, claims, count - asked.records.value(player, claims).toInt64());
+}
+
 // The content promises something for connecting, so many times.
 void payConnectBonus(Asked& asked) {
-    constexpr const char* claims = "ps_facebook_connect_bonus_claim";
     const base::Value constants = asked.content.sheet("Constants");
     const auto constant = [&](const std::string& name) { return constants["c_facebook_connect_bonus_" + name]["value"]; };
     if (asked.records.value(asked.player, claims).toInt64() >= constant("max_claim").toInt64()) return;
@@ -88,9 +93,12 @@ base::Value joinAccounts(Asked& asked) {
     const std::string device = asked.text("playerId");
     if (asked.player.empty()) throw Refusal(mismatchStatus, "Nobody has this key.");
     const bool sameOwner = asked.records.secretOf(device) == asked.records.secretOf(asked.player);
-    if (device != asked.player && sameOwner && asked.records.note(asked.player, "session").isNone())
+    if (device != asked.player && sameOwner && asked.records.note(asked.player, "session").isNone()) {
         asked.records.copyValues(device, asked.player);
+        setClaims(asked, asked.player, 0);  // whoever played here before may have had it
+    }
     if (!asked.records.note(asked.player, "connected").truthy()) payConnectBonus(asked);
+    setClaims(asked, device, asked.records.value(asked.player, claims).toInt64());  // nobody is promised it twice
     asked.records.setNote(asked.player, "connected", true);
     return base::Value::record();
 }

@@ -265,6 +265,7 @@ TEST_F(SharedServerTest, ALoginTakesProgressAlongAndASecondPhoneGoesOnWithIt) {
     logOut();
     EXPECT_EQ(player(), device);
     EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 777) << "one's own progress";
+    EXPECT_EQ(values().getPlayerScalar("ps_facebook_connect_bonus_claim"), 1) << "it isn't promised again";
     logIn();
     EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 888);
     EXPECT_EQ(values().getPlayerScalar("ps_hardCash"), gems + 10) << "once";
