@@ -121,9 +121,10 @@ void letWorldAnswer(Asked& asked, const std::string& player) {
         const std::string person = event["friend"].text(), item = event["item"].text();
         if (static_cast<Request>(event["type"].toInt()) == Request::staffing)
             help(asked, player, item, person);
-        else if (asked.records.note(player, "welcomed").isNone())  // nobody of a network: a page sends for him, and accepts, too
+        else if (const Value gift = asked.content.sheet("Gifts")["gift_" + item]; asked.records.note(player, "welcomed").isNone())
+            // Nobody of a network: a page sends for him, and accepts, too.
             asked.records.post(player, "acceptedGifts",
-                               Value::record({{"data", Value::record({{"id", item}, {"diff", amountOfGift(asked, item)}})}}));
+                               Value::record({{"data", Value::record({{"id", gift["scalar"]}, {"diff", gift["quantity"]}})}}));
         else
             putRequest(asked, person, player, Request::gift, item);
     }
