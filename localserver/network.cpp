@@ -114,14 +114,20 @@ Value networkJoin(Asked& asked) {
     return success;
 }
 
+// Whoever has an account knows everybody else in this world. They play as the world tells, or on this server.
 Value networkFriends(Asked& asked) {
     const std::vector<Friend> players = friendsWhoPlay(asked);
+    const Value world = asked.content.world();
+    Value::List people = world["friends"].items();
+    people.push_back(world["player"]["facebook"]);
     Value friends = Value::list();
-    for (const Value& person : asked.content.world()["friends"].items()) {
-        Value shown = Value::record();
-        for (const char* field : {"id", "first_name", "last_name", "portrait", "plays"}) shown.set(field, person[field]);
+    for (const Value& person : people) {
+        const std::string id = person["id"].text();
+        if (id == asked.text("account")) continue;
+        Value shown = Value::record({{"plays", person["plays"].truthy() || !asked.records.secretOf(id).empty()}});
+        for (const char* field : {"id", "first_name", "last_name", "portrait"}) shown.set(field, person[field]);
         for (const Friend& player : players)
-            if (player.id == person["id"].text()) shown.set("level", player.level);
+            if (player.id == id) shown.set("level", player.level);
         friends.push(shown);
     }
     return friends;

@@ -162,7 +162,8 @@ void MobileSocialController::getUsersByIDs(const std::vector<std::string>& ids, 
         SOMAUsers users;
         for (const base::Value& item : result.payload[facebook.toNativeString()].items())
             if (const auto user = item.object<SOMAUser>()) users.push_back(user);
-        known_.insert(known_.end(), users.begin(), users.end());
+        for (const auto& user : users)
+            if (!findUser(user->getID(facebook))) known_.push_back(user);
         found(users);
     };
     networks_->sdk->call(social::getUsersByIDs, facebook, {facebook.value, base::Value::List(ids.begin(), ids.end())},

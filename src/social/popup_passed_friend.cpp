@@ -33,6 +33,9 @@ void PopupPassedFriend::initEveryTime() {
     friend_ = context_.highScores->passedFriendFBId;
     setTextField("location_name", landName());
     setFrame("btn_checkmark", shares_ ? "check" : "no_check");
+    clips::ViewUtils::alignObjects(
+        clips::ViewUtils::Row::centre, clips::FindChild::byName("s_viral_friend_pass_close", clip()),
+        {clips::FindChild::byName("btn_checkmark", clip()), clips::FindChild::byName("s_viral_friend_pass_share", clip())}, 12);
     showPortrait(context_, friend_, clips::FindChild::byName<stage::Container>("friend_portrait", clip()));
     showPortrait(context_, context_.room<Friends>().ownId(), clips::FindChild::byName<stage::Container>("player_portrait", clip()));
     setDefaultButton("s_viral_friend_pass_close");

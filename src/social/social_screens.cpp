@@ -15,6 +15,7 @@
 #include "map/hud_view.h"
 #include "map/locations.h"
 #include "map/map_event_handler.h"
+#include "screens/popup_system_feedback.h"
 #include "screens/view_master.h"
 #include "shell/inative_shell.h"
 #include "social/friends.h"
@@ -68,9 +69,14 @@ void SocialScreens::sendToFriends(SOMARequestType type, const std::string& value
             [this, isGift, value] { context_.room<KLVServices>().startGifting(isGift ? "send" : "request", value); });
     if (!context_.nativeShell->social->facebookConnected()) return context_.dispatcher->dispatchKeyEvent("login.facebook");
     const auto chosen = [this, type, isGift, value](const SOMAUsers& friends) {
-        context_.nativeShell->social->sendRequest(type, value, friends, base::guarded(this, [this, isGift, friends](SOMAStatus status) {
-                                                      if (isGift && status.succeeded()) giftSent(friends);
-                                                  }));
+        const auto sent = [this, isGift, friends](SOMAStatus status) {
+            using screens::PopupSystemFeedback;
+            if (!status.succeeded()) return;
+            if (isGift) giftSent(friends);
+            PopupSystemFeedback::show(context_, isGift ? PopupSystemFeedback::MSG_GIFT_SENT : PopupSystemFeedback::MSG_GIFT_REQUESTED,
+                                      "img_tq_gift");
+        };
+        context_.nativeShell->social->sendRequest(type, value, friends, base::guarded(this, sent));
     };
     popup.slideOutThenClose([this, type, chosen] { PopupSocialSelectFriends::show(context_, type, chosen); });
 }

@@ -177,8 +177,21 @@ struct SharedServerTest : NetworksTest {
             return away.value_or(server.answer(request, platform->time->sinceEpoch()));
         });
     }
-    localserver::Server server{"", localserver::packagedContent(*platform->files)};
+    void otherPhone(const char* device) {
+        program.reset();
+        surroundings.reset();
+        const std::int64_t later = platform->time->sinceEpoch();
+        platform = platform::Platform::headless(++phones_);
+        dynamic_cast<base::SteppedTime&>(*platform->time).sleep(later - platform->time->sinceEpoch() + 1000);
+        plugIn();
+        startOn(device);
+    }
+    std::unique_ptr<platform::Files> files = platform::Files::forThisRun(platform::packageFolder());
+    localserver::Server server{"", localserver::packagedContent(*files)};
     std::optional<platform::Http::LocalAnswer> away;
+
+private:
+    int phones_ = 1;
 };
 
 TEST_F(SharedServerTest, WithoutTheServerNobodyIsLoggedOut) {
@@ -205,6 +218,38 @@ TEST_F(SharedServerTest, WithoutTheServerNobodyIsLoggedOut) {
     EXPECT_NE(player(), account);
 }
 
+TEST_F(SharedServerTest, TwoPlayersGiveEachOther) {
+    plugIn();
+    startOn("android");
+    logIn();
+    const auto friendCalled = [&](const std::string& id) {
+        const SOMAUsers friends = social().getFacebookFriendsAsSOMAUsers();
+        const auto found = std::ranges::find(friends, id, [](const auto& user) { return user->getID(SOMASocialNetwork::FACEBOOK); });
+        return found == friends.end() ? nullptr : *found;
+    };
+    const std::string other = "10003777455673077";
+    ASSERT_TRUE(friendCalled(other));
+    EXPECT_FALSE(friendCalled(other)->isPlaying());
+
+    otherPhone("ios");
+    platform->happenings.at("other accounts")({other});
+    logIn();
+    EXPECT_EQ(player(), other);
+    EXPECT_FALSE(friendCalled(other)) << "nobody is his own friend";
+    ASSERT_TRUE(friendCalled(account));
+    EXPECT_TRUE(friendCalled(account)->isPlaying());
+    social().sendRequest(SOMARequestType::GIFT, "ps_supplies", {friendCalled(account)}, [this](SOMAStatus how) { status = how; });
+    platform->step(2000);
+    EXPECT_EQ(status, SOMAStatus::SUCCESS);
+
+    otherPhone("android");
+    logIn();
+    EXPECT_TRUE(friendCalled(other)->isPlaying());
+    const SOMARequests waiting = social().getCommunityRequestsArray();
+    EXPECT_TRUE(
+        std::ranges::any_of(waiting, [&](const auto& request) { return request->sender->getID(SOMASocialNetwork::FACEBOOK) == other; }));
+}
+
 TEST_F(SharedServerTest, ALoginTakesProgressAlongAndASecondPhoneGoesOnWithIt) {
     plugIn();
     startOn("android");
@@ -224,13 +269,7 @@ TEST_F(SharedServerTest, ALoginTakesProgressAlongAndASecondPhoneGoesOnWithIt) {
     EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 888);
     EXPECT_EQ(values().getPlayerScalar("ps_hardCash"), gems + 10) << "once";
 
-    program.reset();
-    surroundings.reset();
-    const std::int64_t later = platform->time->sinceEpoch();
-    platform = platform::Platform::headless(7);  // another phone
-    dynamic_cast<base::SteppedTime&>(*platform->time).sleep(later - platform->time->sinceEpoch() + 1000);
-    plugIn();
-    startOn("ios");
+    otherPhone("ios");
     EXPECT_NE(player(), device);
     EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 0);
     logIn();

@@ -16,28 +16,37 @@ class SystemContext;
 
 namespace social {
 
-// Something that the SDK does. `patience`: how long the game waits for it, in milliseconds. Where a network may show a box of its own,
-// people need time to read it.
+// How long the game waits for an answer, in milliseconds. Where a network may show a box of its own, people need time to read it.
+inline constexpr std::int64_t usualPatience = 15000, patienceWithPeople = 120000;
+
+// Something that the SDK does.
 struct SOMAOperation {
     const char* name;
-    std::int64_t patience = 15000;
+    std::int64_t patience = usualPatience;
     enum class Kit { phones, ios, none } kit = Kit::phones;  // whose can do it; all others don't support it
 };
 
-inline constexpr std::int64_t patienceWithPeople = 120000;
 inline constexpr auto onIOS = SOMAOperation::Kit::ios, nowhere = SOMAOperation::Kit::none;
+
+// Sessions
 inline constexpr SOMAOperation openSession{"openSession"}, closeSession{"closeSession"},
     openFacebookSession{"openFacebookSession", patienceWithPeople}, closeFacebookSession{"closeFacebookSession"},
     openGameCenterSession{"openGameCenterSession", patienceWithPeople, onIOS},
-    closeGameCenterSession{"closeGameCenterSession", 15000, onIOS}, openGooglePlusSession{"openGooglePlusSession", 0, nowhere},
-    closeGooglePlusSession{"closeGooglePlusSession", 0, nowhere}, getCurrentUser{"getCurrentUser"}, getFriends{"getFriends"},
-    getFacebookFriends{"getFacebookFriends"}, getGameCenterFriends{"getGameCenterFriends", 15000, onIOS}, getNeighbors{"getNeighbors"},
-    getStrangers{"getStrangers"}, getUsersByIDs{"getUsersByIDs"}, getUserPhotoThumbnail{"getUserPhotoThumbnail"},
-    changePlayerHandle{"changePlayerHandle"}, publishActivity{"publishActivity", patienceWithPeople},
-    publishActivityWithDialog{"publishActivityWithDialog", patienceWithPeople}, getRequests{"getRequests"},
-    getRequestsByType{"getRequestsByType"}, sendRequest{"sendRequest", patienceWithPeople}, replyRequests{"replyRequests"},
-    setLeaderboardScore{"setLeaderboardScore"}, unlockAchievement{"unlockAchievement"}, viewAchievements{"viewAchievements"},
+    closeGameCenterSession{"closeGameCenterSession", usualPatience, onIOS},
+    openGooglePlusSession{"openGooglePlusSession", usualPatience, nowhere},
+    closeGooglePlusSession{"closeGooglePlusSession", usualPatience, nowhere},
     setIDMappingConflictResolution{"setIDMappingConflictResolution"};
+
+// People
+inline constexpr SOMAOperation getCurrentUser{"getCurrentUser"}, getFriends{"getFriends"}, getFacebookFriends{"getFacebookFriends"},
+    getGameCenterFriends{"getGameCenterFriends", usualPatience, onIOS}, getNeighbors{"getNeighbors"}, getStrangers{"getStrangers"},
+    getUsersByIDs{"getUsersByIDs"}, getUserPhotoThumbnail{"getUserPhotoThumbnail"}, changePlayerHandle{"changePlayerHandle"};
+
+// What they send each other, and show
+inline constexpr SOMAOperation getRequests{"getRequests"}, getRequestsByType{"getRequestsByType"}, replyRequests{"replyRequests"},
+    sendRequest{"sendRequest", patienceWithPeople}, publishActivity{"publishActivity", patienceWithPeople},
+    publishActivityWithDialog{"publishActivityWithDialog", patienceWithPeople}, setLeaderboardScore{"setLeaderboardScore"},
+    unlockAchievement{"unlockAchievement"}, viewAchievements{"viewAchievements"};
 
 // The game's only way to the social SDK. Its native half, the extension "com.orbelle.soma", answers a call twice: at once whether it
 // will do it, and later with the result. Who calls gets one answer, never inside the call, whatever the SDK does. A computer has no such
@@ -64,6 +73,7 @@ public:
     double getRunFrameInterval() { return ask("getRunFrameInterval", {}).number(); }
     SOMAStatus setRunFrameInterval(double interval) { return readStatus(ask("setRunFrameInterval", {interval}), SOMASocialNetwork::ALL); }
 
+    // Whatever is done, also what nobody waits for.
     base::ListenerList<void(const SOMACompleteEvent& event)> completed{"social networks"};
 
 private:
