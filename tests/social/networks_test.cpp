@@ -504,6 +504,13 @@ TEST_F(NetworksTest, ThePageKnowsThePlayersFriendsAndAnswersForThem) {
     world().dispatcher->dispatchKeyEvent("game.data.change", 1);
     platform->step(2000);
     EXPECT_EQ(values().getPlayerScalar("ps_supplies"), supplies + 5);
+    const double gems = values().getPlayerScalar("ps_hardCash");
+    page.startGifting("request", "ps_hardCash");
+    platform->dialogs->press("Ask");
+    platform->step(60000);
+    world().dispatcher->dispatchKeyEvent("game.data.change", 1);
+    platform->step(2000);
+    EXPECT_EQ(values().getPlayerScalar("ps_hardCash"), gems) << "friends have only what the content gives them";
 
     const std::string offer = R"({"price_points": [{"id": 7, "price": 4.99, "points": 300}]})";
     std::vector<bool> paid;
