@@ -30,10 +30,13 @@ std::int64_t daysOfTheWorld(const Asked& asked) {
     return (asked.now - asked.records.note("", name).toInt64()) / 86400000;
 }
 
-// What no row tells of comes once: the presents of the calendar.
-Value amountOfGift(const Asked& asked, const std::string& item) {
-    const Value row = asked.content.sheet("Gifts")["gift_" + item];
-    return row.isNone() ? Value(1) : row["quantity"];
+// What a friend can give: the gifts of the content, and the presents of its calendar. There is nothing else.
+Value giftOf(const Asked& asked, const std::string& item) {
+    const Value gift = asked.content.sheet("Gifts")["gift_" + item];
+    if (!gift.isNone()) return Value::record({{"id", gift["scalar"]}, {"diff", gift["quantity"]}});
+    for (const auto& [uid, present] : asked.content.sheet("SocialGifting").entries())
+        if (present["scalar"].text() == item) return Value::record({{"id", item}, {"diff", 1}});
+    return {};
 }
 
 }  // namespace
@@ -122,8 +125,7 @@ void letWorldAnswer(Asked& asked, const std::string& player) {
         if (static_cast<Request>(event["type"].toInt()) == Request::staffing)
             help(asked, player, item, person);
         else if (asked.records.note(player, "welcomed").isNone())  // nobody of a network: a page sends for him, and accepts, too
-            asked.records.post(player, "acceptedGifts",
-                               Value::record({{"data", Value::record({{"id", item}, {"diff", amountOfGift(asked, item)}})}}));
+            asked.records.post(player, "acceptedGifts", Value::record({{"data", giftOf(asked, item)}}));
         else
             putRequest(asked, person, player, Request::gift, item);
     }

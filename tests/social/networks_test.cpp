@@ -4,6 +4,7 @@
 #include "assets/simple_assets.h"
 #include "clips/find_child.h"
 #include "debug/level_jump.h"
+#include "guide/tutorial_controller.h"
 #include "kitchen/kitchen_controller.h"
 #include "localserver/packaged_content.h"
 #include "localserver/server.h"
@@ -315,6 +316,20 @@ TEST_F(NetworksTest, AccountsOfOthersStayTheirs) {
     }
 }
 
+TEST_F(NetworksTest, WhoIsRecognisedLateFinishesTheLesson) {
+    learns = true;
+    turnOn("android");
+    people().kept().set("facebook", "in");  // the game was installed anew
+    people().answer("openFacebookSession", after(12000, 0));
+    start();
+    platform->step(30000);
+    EXPECT_TRUE(world().tutorials->isShowing());
+    EXPECT_EQ(count("game_refresh_complete"), 0);
+    bus().dispatchKeyEvent("skip_tutorials");
+    EXPECT_TRUE(wait("game_refresh_complete"));
+    EXPECT_EQ(player(), account);
+}
+
 TEST_F(NetworksTest, ALoginDuringALevelBeginsAnewOnTheFreeMap) {
     startOn("android");
     people().answer("getFriends", after(3000, 0));
@@ -489,6 +504,13 @@ TEST_F(NetworksTest, ThePageKnowsThePlayersFriendsAndAnswersForThem) {
     world().dispatcher->dispatchKeyEvent("game.data.change", 1);
     platform->step(2000);
     EXPECT_EQ(values().getPlayerScalar("ps_supplies"), supplies + 5);
+    const double gems = values().getPlayerScalar("ps_hardCash");
+    page.startGifting("request", "ps_hardCash");
+    platform->dialogs->press("Ask");
+    platform->step(60000);
+    world().dispatcher->dispatchKeyEvent("game.data.change", 1);
+    platform->step(2000);
+    EXPECT_EQ(values().getPlayerScalar("ps_hardCash"), gems) << "friends have only what the content gives them";
 
     const std::string offer = R"({"price_points": [{"id": 7, "price": 4.99, "points": 300}]})";
     std::vector<bool> paid;
