@@ -31,6 +31,7 @@ namespace social {
 namespace {
 
 constexpr std::size_t winners = 10;
+constexpr const char* unseenResult = "leaderboard_result";  // how a board has ended, until its popup has shown
 const auto nobodyMinds = [](const base::Value&) { return false; };
 
 // A board comes back again and again.
@@ -170,28 +171,37 @@ void LeaderboardModel::ask(const Board& board, base::Callback<void(const Board&)
 void LeaderboardModel::showLeaderboardWinnerLooserPopup() {
     if (!takesPart())  // yet: a phone logs in while the map opens
         return context_.dispatcher->once("social_friends_changed", base::on<&LeaderboardModel::showLeaderboardWinnerLooserPopup>(this));
+    if (const std::string before = context_.scalarUtil->getString(unseenResult); !before.empty())
+        return showResult(base::parseJson(before));
     context_.playerLoader->leaderboardCommands.getLastParticipatedLeaderboard(
         base::guarded(this, [this](const base::Value& entry) { lastBoardCame(entry["result"].text()); }), nobodyMinds);
 }
 
-// The prize counts with the answer: the game may end before its popup.
+// The prize counts with the answer: the game may end before its popup, which comes at the next start then.
 void LeaderboardModel::lastBoardCame(const std::string& uid) {
     const auto* const row = context_.metaData->find<content::LeaderboardVO>(uid);
     if (!row) return;
-    const auto show = base::guarded(this, [this](const Board& board) {
+    const auto winnersCame = [this, row](const base::Value& entry) {
+        const Board board = take(*row, entry["result"]);
+        if (board.players.empty()) return;
+        const base::Value result = base::Value::record({{"board", row->uid}, {"entries", entry["result"]}});
+        pay(board);
+        context_.scalarUtil->setString(unseenResult, base::writeJson(result), true);
+        showResult(result);
+    };
+    context_.playerLoader->leaderboardCommands.getLeaderboardWinnerList(uid, base::guarded(this, winnersCame), nobodyMinds);
+}
+
+void LeaderboardModel::showResult(const base::Value& result) {
+    const auto* const row = context_.metaData->find<content::LeaderboardVO>(result["board"].text());
+    if (!row) return context_.scalarUtil->setString(unseenResult, "", true);
+    const auto show = [this](const Board& board) {
         context_.mapEvents->addMapShownCallback([&context = context_, board] {
+            context.scalarUtil->setString(unseenResult, "", true);
             board.ownRank > 0 ? PopupLeaderboardWinner::show(context, board) : PopupLeaderboardLooser::show(context, board);
         });
-    });
-    context_.playerLoader->leaderboardCommands.getLeaderboardWinnerList(uid,
-                                                                        base::guarded(this,
-                                                                                      [this, row, show](const base::Value& entry) {
-                                                                                          const Board board = take(*row, entry["result"]);
-                                                                                          if (board.players.empty()) return;
-                                                                                          pay(board);
-                                                                                          ask(board, show);
-                                                                                      }),
-                                                                        nobodyMinds);
+    };
+    ask(take(*row, result["entries"]), base::guarded(this, show));
 }
 
 void LeaderboardModel::pay(const Board& board) const {

@@ -60,6 +60,7 @@ private:
     void ask(const Board& board, base::Callback<void(const Board& named)> ready);
     void topPlayersCame(Board board, const base::Value& entries);
     void lastBoardCame(const std::string& uid);
+    void showResult(const base::Value& result);
     Board take(const content::LeaderboardVO& row, const base::Value& entries) const;
 
     game::CorvaneContext& context_;

@@ -33,6 +33,17 @@ struct BoardsTest : NetworksTest {
         boards.levelEnded(true);
         platform->step(3000);
     }
+    void claimPrize() const {
+        PopupLeaderboardWinner& winner = PopupLeaderboardWinner::getInstance(world());
+        for (int seconds = 0; seconds < 60 && !winner.isOpen(); ++seconds) {
+            if (world().viewMaster->numHarness() > 1) world().viewMaster->closePopup();
+            platform->step(1000);
+        }
+        ASSERT_TRUE(winner.isOpen());
+        winner.selectItem("btn_claim");
+        platform->step(3000);
+        EXPECT_TRUE(PopupLeaderboardLooser::getInstance(world()).isOpen()) << "how all have done";
+    }
     stage::Clip& part(const char* popup, const char* name) const {
         return *clips::FindChild::byName<stage::Clip>(name, clips::FindChild::byName<stage::Container>(popup, world().topLayer.get()));
     }
@@ -55,8 +66,11 @@ TEST_F(BoardsTest, ThePrizeOfABoardArrivesOnceAlsoWhenTheGameIsKilledBeforeItsPo
     EXPECT_EQ(wands(), before + 2);
     EXPECT_FALSE(PopupLeaderboardWinner::getInstance(world()).isOpen());
     startAgain();
-    platform->step(10000);
+    claimPrize();
     EXPECT_EQ(wands(), before + 2);
+    startAgain();
+    platform->step(10000);
+    EXPECT_TRUE(values().getPlayerString("leaderboard_result").empty()) << "it comes no more";
 
     // The next one ends while he plays, and he scores on its successor before he hears of it.
     winBoard();
@@ -64,15 +78,7 @@ TEST_F(BoardsTest, ThePrizeOfABoardArrivesOnceAlsoWhenTheGameIsKilledBeforeItsPo
     platform->step(3000);
     winBoard();
     startAgain();
-    PopupLeaderboardWinner& winner = PopupLeaderboardWinner::getInstance(world());
-    for (int seconds = 0; seconds < 60 && !winner.isOpen(); ++seconds) {
-        if (world().viewMaster->numHarness() > 1) world().viewMaster->closePopup();
-        platform->step(1000);
-    }
-    ASSERT_TRUE(winner.isOpen());
-    winner.selectItem("btn_claim");
-    platform->step(3000);
-    EXPECT_TRUE(PopupLeaderboardLooser::getInstance(world()).isOpen()) << "how all have done";
+    claimPrize();
     EXPECT_EQ(wands(), before + 4);
 }
 
