@@ -126,8 +126,8 @@ void SocialScreens::mapShown() {
         if (!context_.room<Friends>().getFriendsDataArray().empty()) friendsCame();
     };
     if (context_.nativeShell->social->isFacebookLoggedIn()) context_.nativeShell->social->getCommunityRequests(base::guarded(this, asked));
-    if (!context_.highScores->passedFriendFBId.empty())
-        context_.mapEvents->addMapShownCallback([&context = context_] {
+    if (!context_.highScores->passedFriendFBId.empty())  // before the truck drives on
+        context_.mapEvents->addNextMapShownCallback([&context = context_] {
             if (!context.highScores->passedFriendFBId.empty()) PopupPassedFriend::show(context);
         });
 }

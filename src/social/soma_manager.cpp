@@ -10,6 +10,8 @@
 #include "commands/server_clock.h"
 #include "frame/mobile_context.h"
 #include "game/corvane_context.h"
+#include "guide/stories.h"
+#include "guide/tutorial_controller.h"
 #include "map/map_event_handler.h"
 #include "screens/mobile_landing_page.h"
 
@@ -218,21 +220,27 @@ void SOMAManager::keepAccount(const base::Value& payload) {
 
 bool SOMAManager::playsAsAccount() const { return context_.mobileContext->authenticationManager->getGameAccountId() != context_.deviceId; }
 
-// Never out of a level, a lesson or a popup. The landing page waits for it.
+// Never out of a level, a lesson, a story or a popup. The landing page waits for it.
 void SOMAManager::restartForOtherPlayer() {
-    const auto restart = base::guarded(this, [this] {
-        const std::string player = context_.mobileContext->authenticationManager->getGameAccountId();
-        if (player == context_.playerId) return;
-        if (player != context_.deviceId) {
-            analytics::InGameBITracking(context_).trackNetworkMappingInfo(player);
-            context_.tracker->flush();
-        }
-        context_.refreshApp();
-    });
     game::CorvaneContext* const game = context_.gameContext;
     if (!game) return context_.dispatcher->once("startup_finished", base::on<&SOMAManager::restartForOtherPlayer>(this));
-    screens::MobileLandingPage::getInstance(*game).isOpen() ? base::Callback<void()>(restart)()
-                                                            : game->mapEvents->addMapShownCallback(restart);
+    if (screens::MobileLandingPage::getInstance(*game).isOpen()) return restart();
+    game->mapEvents->addMapShownCallback(base::on<&SOMAManager::restart>(this));
+}
+
+void SOMAManager::restart() {
+    const std::string player = context_.mobileContext->authenticationManager->getGameAccountId();
+    if (player == context_.playerId) return;
+    if (const game::CorvaneContext& game = *context_.gameContext; game.tutorials->isShowing() || game.stories->isShowing()) {
+        constexpr std::int64_t untilNextLook = 1000;
+        afterLesson_ = context_.platform->timers->after(untilNextLook, base::on<&SOMAManager::restartForOtherPlayer>(this));
+        return;
+    }
+    if (player != context_.deviceId) {
+        analytics::InGameBITracking(context_).trackNetworkMappingInfo(player);
+        context_.tracker->flush();
+    }
+    context_.refreshApp();
 }
 
 void SOMAManager::gameRestarted() {

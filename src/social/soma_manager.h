@@ -49,12 +49,14 @@ private:
     void keepAccount(const base::Value& payload);
     bool playsAsAccount() const;  // from the next login on at the latest
     void restartForOtherPlayer();
+    void restart();
 
     frame::SystemContext& context_;
     assets::SpinnerHold spinner_;
     SOMAUserAccountInfo userAccountInfo_;
     std::string newAccount_;     // while somebody signs in
     std::vector<Ended> logins_;  // who waits for that
+    platform::Timers::Timer afterLesson_;
     bool signedIn_ = false, loggingOut_ = false;
 };
 

@@ -19,7 +19,7 @@
 namespace store {
 
 void GachaMachineController::connect() {
-    context_.dispatcher->addKeyListener("meta.data.ready", base::on<&GachaMachineController::askForTurn>(this));
+    context_.dispatcher->addKeyListener("meta.data.ready", [this] { askForTurn(); });
     context_.dispatcher->addKeyListener(frame::GTimerManager::timeUpdateMinute, base::on<&GachaMachineController::askAgainTomorrow>(this));
     context_.playerLoader->game.gachaRewardRefused = [this] { refused(); };
     context_.nativeShell->backKey[shell::BackKey::gachaRetry] = [this] {
@@ -34,20 +34,22 @@ void GachaMachineController::connect() {
 }
 
 // Each session asks anew: what the last one was still waiting for, the server has counted or not.
-void GachaMachineController::askForTurn() {
+void GachaMachineController::askForTurn(base::Callback<void()> told) {
     asking_ = false;
     context_.playerLoader->getGachaMachineTurn(
-        [this](const base::Value& turn) {
+        [this, told = std::move(told)](const base::Value& turn) {
             context_.log->info("handleGachaMachineTurnData :" + base::writeJson(turn), this);
             popupToBeShown_ = turn["popupToBeShown"].truthy();
             takeIn(turn);
+            told();
         },
         "gachaTurn");
 }
 
+bool GachaMachineController::isNewDay() const { return resetsAt_ > 0 && context_.serverClock->curServerTimeMS() >= resetsAt_; }
+
 void GachaMachineController::askAgainTomorrow() {
-    if (resetsAt_ > 0 && context_.serverClock->curServerTimeMS() >= resetsAt_ && !PopupGachaMachineMain::getInstance(context_).isOpen())
-        askForTurn();
+    if (isNewDay() && !PopupGachaMachineMain::getInstance(context_).isOpen()) askForTurn();
 }
 
 void GachaMachineController::takeIn(const base::Value& turn) {

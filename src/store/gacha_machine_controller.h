@@ -42,11 +42,13 @@ public:
 
     bool isAsking() const { return asking_; }  // a turn has begun, and the server hasn't answered yet
 
+    bool isNewDay() const;                              // the turns that are known were yesterday's
+    void askForTurn(base::Callback<void()> told = {});  // which one is next
+
     void setShownErrorPopup(bool shown) { errorPopupShown_ = shown; }
     bool getShownErrorPopup() const { return errorPopupShown_; }  // it tells of lost steps itself
 
 private:
-    void askForTurn();
     void askAgainTomorrow();
     void takeIn(const base::Value& turn);
     void refused();

@@ -77,7 +77,11 @@ bool PopupGachaMachineMain::selectItem(std::string_view name) {
 // The button that took the prize takes a price from then on. A tap too many doesn't pay it.
 void PopupGachaMachineMain::press() {
     constexpr std::int64_t aMoment = 800;
-    if (step_ == Step::prize) {
+    if (step_ == Step::offer && machine_.isNewDay()) {  // it has become midnight: the button offers the new day's first turn
+        machine_.askForTurn([this] {
+            if (isOpen() && step_ == Step::offer) go(Step::offer);
+        });
+    } else if (step_ == Step::prize) {
         go(Step::offer);
         rest_ = context_.platform->timers->after(aMoment, [] {});
     } else if (machine_.getGachaNextTurn()) {

@@ -4,6 +4,7 @@
 #include "assets/simple_assets.h"
 #include "clips/find_child.h"
 #include "debug/level_jump.h"
+#include "guide/tutorial_controller.h"
 #include "kitchen/kitchen_controller.h"
 #include "localserver/packaged_content.h"
 #include "localserver/server.h"
@@ -313,6 +314,20 @@ TEST_F(NetworksTest, AccountsOfOthersStayTheirs) {
         EXPECT_EQ(player(), person["plays"].truthy() ? account : person["id"].text());
         expectFree("then");
     }
+}
+
+TEST_F(NetworksTest, WhoIsRecognisedLateFinishesTheLesson) {
+    learns = true;
+    turnOn("android");
+    people().kept().set("facebook", "in");  // the game was installed anew
+    people().answer("openFacebookSession", after(12000, 0));
+    start();
+    platform->step(30000);
+    EXPECT_TRUE(world().tutorials->isShowing());
+    EXPECT_EQ(count("game_refresh_complete"), 0);
+    bus().dispatchKeyEvent("skip_tutorials");
+    EXPECT_TRUE(wait("game_refresh_complete"));
+    EXPECT_EQ(player(), account);
 }
 
 TEST_F(NetworksTest, ALoginDuringALevelBeginsAnewOnTheFreeMap) {

@@ -129,6 +129,20 @@ TEST_F(GachaTest, WhenTheServerKeepsSilentThePlayerMayGoAndThePrizeComesToHim) {
     EXPECT_NE(purse(), all);
 }
 
+TEST_F(GachaTest, AtMidnightTheButtonOffersTheNewDaysFirstTurn) {
+    open();
+    playFreeTurn();
+    ASSERT_TRUE(machine().getGachaNextTurn()->isPaid());
+    const auto all = purse();
+    static_cast<base::SteppedTime&>(*platform->time).sleep(24 * 3600 * 1000);
+    press();
+    platform->step(2000);
+    EXPECT_TRUE(popup().isVisible());
+    EXPECT_EQ(machine().getCurrentTurnNumber(), 0);
+    EXPECT_FALSE(machine().getGachaNextTurn()->isPaid());
+    EXPECT_EQ(purse().at("ps_softCash"), all.at("ps_softCash"));
+}
+
 TEST_F(GachaTest, KilledWhileItRollsThePrizeIsThereAtTheNextStart) {
     open();
     playFreeTurn();
