@@ -70,7 +70,7 @@ PopupSocialGifting::When PopupSocialGifting::whenIs(const Day& day) const {
 
 bool PopupSocialGifting::owns(const Day& day) const { return context_.scalarUtil->getScalar(day.row->scalar) >= 1; }
 std::ptrdiff_t PopupSocialGifting::countOwned(const std::vector<Day>& all) const {
-    return std::count_if(all.begin(), all.end() - 1, [this](const Day& day) { return owns(day); });
+    return std::count_if(all.begin(), all.end() - 1, [this](const Day& day) { return owns(day) && whenIs(day) != When::future; });
 }
 
 // What the last round has brought counts no more.

@@ -159,8 +159,9 @@ TEST_F(BoardsTest, TheCalendarOfPresentsIsPaidOnceAndBeginsAnew) {
     const auto progress = [&] { return part("popup_social_gifting", "gifting_progress_indicator").currentLabel(); };
     open();
     EXPECT_EQ(progress(), "not_ready");
-    for (const auto* day : world().metaData->all<content::SocialGiftingVO>())
-        if (day->order < 8) values().setPlayerScalar(day->scalar, 1);
+    sleep(6 * day);
+    for (const auto* present : world().metaData->all<content::SocialGiftingVO>())
+        if (present->order < 8) values().setPlayerScalar(present->scalar, 1);
     screens::ClipEventHandler& calendar = PopupSocialGifting::getInstance(world());
     calendar.close();
     open();
@@ -171,7 +172,7 @@ TEST_F(BoardsTest, TheCalendarOfPresentsIsPaidOnceAndBeginsAnew) {
     for (int taps = 0; taps < 2; ++taps) calendar.selectRowData(last, collect);
     EXPECT_EQ(progress(), "complete");
     EXPECT_EQ(values().getPlayerScalar("pu_super_magic_wand"), before + 1);
-    sleep(14 * day);
+    sleep(7 * day);
     platform->step(2000);
     EXPECT_EQ(progress(), "not_ready");
     EXPECT_EQ(values().getPlayerScalar("pu_super_magic_wand"), before + 1);
