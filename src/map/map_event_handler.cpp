@@ -29,6 +29,11 @@
 #include "social/send_gifts_event_handler.h"
 
 namespace map {
+namespace {
+
+constexpr const char* friendsOffered = "soma_fbconnect_popup_shown";
+
+}  // namespace
 
 MapEventHandler::MapEventHandler(game::CorvaneContext& context)
     : context_(context), queue_(*context.platform->timers, [this] { return rests(); }) {
@@ -49,9 +54,21 @@ void MapEventHandler::iconClicked(std::string_view level) {
 void MapEventHandler::truckStopped(std::string_view level) {
     if (context_.resetting) return;
     context_.mapLocations->setLevel(level);
+    if (mayOfferFriends(level)) {
+        context_.scalarUtil->setScalar(friendsOffered, 1, true);
+        return context_.nativeShell->social->showPopupFacebookConnect(base::on<&MapEventHandler::startLevel>(this));
+    }
     if (context_.nativeShell->notifications->canShowFakeNotificationPromptFromMap())  // once in a player's life
         return screens::PopupFakeNotificationsAllowPrompt::show(context_, base::on<&MapEventHandler::startLevel>(this));
     startLevel();
+}
+
+// Once in a player's life, and never over a lesson, which would take all taps.
+bool MapEventHandler::mayOfferFriends(std::string_view level) const {
+    return level == context_.metaData->getConstantsString("c_fb_connect_level", "land001_lvl0003") &&
+           context_.dispatcher->hasKeyListener("login.facebook") && context_.scalarUtil->getScalar(friendsOffered) != 1 &&
+           !context_.nativeShell->social->facebookConnected() && context_.systemContext.isPlayerAgeQualified() &&
+           !context_.tutorials->isShowing();
 }
 
 void MapEventHandler::startLevel() {

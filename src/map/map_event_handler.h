@@ -35,6 +35,7 @@ public:
     [[nodiscard]] base::Hold holdMapShownCallbacks() { return queue_.hold(); }
 
 private:
+    bool mayOfferFriends(std::string_view level) const;
     void startLevel();
     bool rests() const;
 

@@ -65,6 +65,29 @@ TEST_F(NetworksTest, EveryLoginEndsOnceWhateverIsAnswered) {
     EXPECT_EQ(connected, 1) << "the next try works";
 }
 
+TEST_F(NetworksTest, TheMapOffersFriendsOnceAndThenTheLevel) {
+    startOn("android");
+    const auto arrive = [this](const char* level) {
+        world().mapEvents->truckStopped(level);
+        platform->step(2000);
+        return world().viewMaster->isPopupShowing("fbConnect");
+    };
+    const auto levelOpens = [this] { return world().viewMaster->isPopupShowing("popupLevelStart"); };
+    values().setPlayerScalar("fake_push_notification_prompt_shown", 1);
+    EXPECT_FALSE(arrive("land001_lvl0002"));
+    EXPECT_TRUE(levelOpens());
+    world().viewMaster->clearStackUntil("mapView");
+    EXPECT_TRUE(arrive("land001_lvl0003"));
+    EXPECT_FALSE(levelOpens());
+    const stage::Rect no = debug::findVisible(*platform->stage, "s_fbconnect_no_thanks")->bounds(*platform->stage);
+    tap({no.x + no.width / 2, no.y + no.height / 2});
+    platform->step(2000);
+    EXPECT_TRUE(levelOpens());
+    world().viewMaster->clearStackUntil("mapView");
+    EXPECT_FALSE(arrive("land001_lvl0003")) << "once is enough";
+    EXPECT_TRUE(levelOpens());
+}
+
 TEST_F(NetworksTest, WhoAsksDuringALoginHearsOfItToo) {
     startOn("android");
     pass(3000, [] { return false; });
