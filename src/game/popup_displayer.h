@@ -25,10 +25,12 @@ private:
     bool saleIsNews() const;
     void showSalePopup();
     void friendsCame();
+    void showWebSale();
 
     CorvaneContext& context_;
     std::set<std::string> shown_;  // views that have closed in this run
-    bool salePopupShown_ = false, newsAdChecked_ = false, mayOffer_ = false, webSaleWaits_ = false;
+    bool salePopupShown_ = false, newsAdChecked_ = false;
+    bool offered_ = false, webSaleWaits_ = false;  // something since the last win; for the next one
 };
 
 }  // namespace game

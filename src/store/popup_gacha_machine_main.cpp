@@ -55,7 +55,8 @@ void PopupGachaMachineMain::go(Step step) {
     const std::pair<const char*, bool> faces[] = {{"cost_data_gacha", offers && turn && turn->isPaid()},
                                                   {"txt_play_gacha", offers && turn && !turn->isPaid()},
                                                   {"txt_turn_over_gacha", offers && !turn},
-                                                  {"txt_ok_gacha", !offers}};
+                                                  {"txt_ok_gacha", !offers},
+                                                  {"s_gacha_dearer", step == Step::offer && turn && turn->isPaid()}};
     for (const auto& [name, shows] : faces) clips::ViewUtils::showChild(clip(), name, shows);
     if (turn && turn->isPaid()) {
         setTextField("txt_amount_gacha", context_.viewMaster->getNumberFormatter().number(turn->value));
@@ -129,6 +130,7 @@ void PopupGachaMachineMain::frameShown() {
 
 void PopupGachaMachineMain::showPrize() {
     setTextField("txt_label_gift", context_.viewMaster->getNumberFormatter().number(prize_.item.amount));
+    setTextField("txt_name_gift", context_.scalarUtil->getTitleForScalar(prize_.item.uid));
     clips::ViewUtils::replaceImgContainerIcon(fetchImgCont(nullptr, "img_container_gacha_gift"),
                                               context_.scalarUtil->getImageForScalar(prize_.item.uid), *context_.assetHash);
 }
