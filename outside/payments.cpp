@@ -99,10 +99,8 @@ void Payments::ask(const Value& product, bool onSale, const Ended& ended) {
     for (const Value& sold : world_.people["store"].items())
         if (sold["productId"] == product["product_id"]) title = sold["title"];
     const auto tell = [this](const Value& title, const char* text) {
-        world_.platform.dialogs->show({.title = world_.say(title),
-                                       .text = world_.say(text),
-                                       .buttons = {world_.say("Close")},
-                                       .from = world_.say("Test page")});
+        world_.platform.dialogs->show(
+            {.title = world_.say(title), .text = world_.say(text), .buttons = {world_.say("Close")}, .from = world_.say("Test page")});
     };
     const auto paid = [this, title, tell, ended](const Value& payment) {
         shelf_ = nullptr;  // it would hide what has come

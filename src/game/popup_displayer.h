@@ -26,11 +26,12 @@ private:
     void showSalePopup();
     void friendsCame();
     void showWebSale();
+    std::string today() const;
 
     CorvaneContext& context_;
     std::set<std::string> shown_;  // views that have closed in this run
-    bool salePopupShown_ = false, newsAdChecked_ = false;
-    bool offered_ = false, webSaleWaits_ = false;  // something since the last win; for the next one
+    std::string offered_;          // on which day something was, since the last win
+    bool salePopupShown_ = false, newsAdChecked_ = false, webSaleWaits_ = false;
 };
 
 }  // namespace game

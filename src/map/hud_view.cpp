@@ -53,7 +53,7 @@ constexpr Button signs[] = {
 };
 constexpr Button corner[] = {
     {"hud_btn_soma", normal}, {"ui_btn_newsletter", openLand}, {"btn_goals", openLand},
-    {"btn_market", openLand}, {"btn_landnav_off", normal},   {"ui_btn_home", special},
+    {"btn_market", openLand}, {"btn_landnav_off", normal},     {"ui_btn_home", special},
 };
 constexpr Button row[] = {
     {"btn_incentiveAd", normal},    {"btn_new_payer", normal},

@@ -9,8 +9,8 @@
 #include "screens/popup_refresh_game.h"
 #include "screens/popup_system_feedback.h"
 #include "shell/inative_shell.h"
-#include "store/popup_bank.h"
 #include "social/social_screens.h"
+#include "store/popup_bank.h"
 
 namespace screens {
 namespace {

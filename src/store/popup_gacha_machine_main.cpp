@@ -55,8 +55,7 @@ void PopupGachaMachineMain::go(Step step) {
     const std::pair<const char*, bool> faces[] = {{"cost_data_gacha", offers && turn && turn->isPaid()},
                                                   {"txt_play_gacha", offers && turn && !turn->isPaid()},
                                                   {"txt_turn_over_gacha", offers && !turn},
-                                                  {"txt_ok_gacha", !offers},
-                                                  {"s_gacha_dearer", step == Step::offer && turn && turn->isPaid()}};
+                                                  {"txt_ok_gacha", !offers}};
     for (const auto& [name, shows] : faces) clips::ViewUtils::showChild(clip(), name, shows);
     if (turn && turn->isPaid()) {
         setTextField("txt_amount_gacha", context_.viewMaster->getNumberFormatter().number(turn->value));
