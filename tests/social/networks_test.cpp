@@ -122,6 +122,18 @@ TEST_F(NetworksTest, EveryLogoutEndsOnceWhateverIsAnswered) {
     }
 }
 
+TEST_F(NetworksTest, AnInterruptedLogoutIsDoneOrNot) {
+    startOn("android");
+    for (int moment = 0; moment < 900; moment += 100) {
+        if (!social().isFacebookLoggedIn()) logIn();
+        social().logoutOfFBNetwork({});
+        platform->step(moment);
+        startAgain();
+        platform->step(3000);
+        EXPECT_EQ(social().isFacebookLoggedIn(), player() == account) << moment;
+    }
+}
+
 TEST_F(NetworksTest, EverySendFetchAndReplyEndsOnceWhateverIsAnswered) {
     startOn("android");
     logIn();
