@@ -124,7 +124,7 @@ TEST_F(NetworksTest, EveryLogoutEndsOnceWhateverIsAnswered) {
 
 TEST_F(NetworksTest, AnInterruptedLogoutIsDoneOrNot) {
     startOn("android");
-    for (int moment = 0; moment < 900; moment += 100) {
+    for (const int moment : {300, 500, 800}) {  // before Facebook's session has closed, after that, and after its answer
         if (!social().isFacebookLoggedIn()) logIn();
         social().logoutOfFBNetwork({});
         platform->step(moment);
