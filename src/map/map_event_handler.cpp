@@ -113,7 +113,8 @@ void MapEventHandler::showInvitePopup() {
 
 // A level that opens its kitchen has the map on top for a moment, but no taps count any more. Nor do they under a dialog of the page.
 bool MapEventHandler::rests() const {
-    const bool isCovered = context_.platform->above.keyListener(context_.platform->stage) != context_.platform->stage;
+    const bool isCovered =
+        context_.webVersion && context_.platform->above.keyListener(context_.platform->stage) != context_.platform->stage;
     return context_.viewMaster->isViewShowing("mapView", true) && !context_.mapView->isBeingBuilt() && canClickMap() && !isCovered;
 }
 
