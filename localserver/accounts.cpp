@@ -89,16 +89,20 @@ void payConnectBonus(Asked& asked) {
 }
 
 // The device's player goes on as the social account. A fresh account takes over what was played on the device.
+// All of this counts once, though the game asks again at each start, and when an answer was lost.
 base::Value joinAccounts(Asked& asked) {
-    const std::string device = asked.text("playerId");
+    const std::string device = asked.text("playerId"), secret = asked.records.secretOf(device);
     if (asked.player.empty()) throw Refusal(mismatchStatus, "Nobody has this key.");
-    const bool sameOwner = asked.records.secretOf(device) == asked.records.secretOf(asked.player);
-    if (device != asked.player && sameOwner && asked.records.note(asked.player, "session").isNone()) {
-        asked.records.copyValues(device, asked.player);
+    const bool knowsDevice = !secret.empty();  // it may have lost its memory
+    if (knowsDevice) checkToken(asked, device, secret);
+    const base::Value connected = asked.records.note(asked.player, "connected");
+    if (knowsDevice && device != asked.player && connected.isNone() && asked.records.note(asked.player, "session").isNone()) {
+        asked.records.copyProgress(device, asked.player);
+        takeScoresAlong(asked.records, device, asked.player);
         setClaims(asked, asked.player, 0);  // whoever played here before may have had it
     }
-    if (!asked.records.note(asked.player, "connected").truthy()) payConnectBonus(asked);
-    setClaims(asked, device, asked.records.value(asked.player, claims).toInt64());  // nobody is promised it twice
+    if (!connected.truthy()) payConnectBonus(asked);
+    if (knowsDevice) setClaims(asked, device, asked.records.value(asked.player, claims).toInt64());  // nobody is promised it twice
     asked.records.setNote(asked.player, "connected", true);
     return base::Value::record();
 }

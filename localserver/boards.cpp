@@ -17,11 +17,13 @@ namespace {
 
 using base::Value;
 
+std::string noteOf(const std::string& uid, std::int64_t start) { return "leaderboard " + uid + " " + base::numberToText(start); }
+
 struct Board {
     std::string uid;
     Value row;
     base::TimeWindow window;
-    std::string note() const { return "leaderboard " + uid + " " + base::numberToText(window.start); }
+    std::string note() const { return noteOf(uid, window.start); }
 };
 
 constexpr base::TimeWindow forEver{0, std::numeric_limits<std::int64_t>::max()};
@@ -80,6 +82,16 @@ Value addScore(Asked& asked) {
     if (!all.isList()) all = Value::list();
     if (!base::has(all.items(), scored)) asked.records.setNote(asked.player, taken, all.push(scored));
     return Value::record();
+}
+
+void takeScoresAlong(Records& records, const std::string& from, const std::string& to) {
+    for (const Value& one : records.note(from, taken).items()) {
+        const std::string name = noteOf(one["uid"].text(), one["start"].toInt64());
+        Value scores = records.note("", name);
+        scores.set(to, scores[from]).mutableEntries().erase(from);
+        records.setNote("", name, scores);
+    }
+    records.setNote(from, taken, {});
 }
 
 Value score(Asked& asked) {

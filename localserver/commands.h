@@ -101,5 +101,6 @@ base::Value score(Asked& asked);
 base::Value topPlayers(Asked& asked);
 base::Value lastBoard(Asked& asked);
 base::Value winners(Asked& asked);
+void takeScoresAlong(Records& records, const std::string& from, const std::string& to);  // when one goes on as the other
 
 }  // namespace localserver

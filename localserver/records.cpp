@@ -82,16 +82,21 @@ void Records::credit(const std::string& player, const std::string& key, std::int
     database.run("INSERT INTO kept VALUES (?, ?, ?, 0, '') ON CONFLICT DO UPDATE SET value = excluded.value", {player, key, sum});
 }
 
-void Records::copyValues(const std::string& from, const std::string& to) {
-    database.run("INSERT OR REPLACE INTO kept SELECT ?, key, value, changed, device FROM kept WHERE player = ? ORDER BY rowid", {to, from});
-}
-
 base::Value Records::note(const std::string& player, const std::string& name) {
     return parsed(first(database.run("SELECT value FROM note WHERE player = ? AND name = ?", {player, name})));
 }
 
 void Records::setNote(const std::string& player, const std::string& name, const base::Value& value) {
     database.run("INSERT OR REPLACE INTO note VALUES (?, ?, ?)", {player, name, base::writeJson(value)});
+}
+
+void Records::copyProgress(const std::string& from, const std::string& to) {
+    for (const char* const copy : {
+             "INSERT OR REPLACE INTO kept SELECT ?, key, value, changed, device FROM kept WHERE player = ? ORDER BY rowid",
+             "INSERT OR IGNORE INTO note SELECT ?, name, value FROM note WHERE player = ? AND name <> 'accounts'",  // in social networks
+             "INSERT INTO message SELECT ?, type, message, withLogin FROM message WHERE player = ? ORDER BY rowid",
+         })
+        database.run(copy, {to, from});
 }
 
 void Records::post(const std::string& player, const std::string& type, const base::Value& message) {

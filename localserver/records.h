@@ -41,11 +41,13 @@ public:
     bool keep(const std::string& player, const std::string& key, const base::Value& value, const Change& change = {});
     std::int64_t lastChange(const std::string& player);
     void credit(const std::string& player, const std::string& key, std::int64_t amount);
-    void copyValues(const std::string& from, const std::string& to);
 
     // Whatever else the server remembers. Notes of nobody ("") are the server's own.
     base::Value note(const std::string& player, const std::string& name);
     void setNote(const std::string& player, const std::string& name, const base::Value& value);
+
+    // To a player who is new: values, notes and messages that wait. What is noted of the new player already stays.
+    void copyProgress(const std::string& from, const std::string& to);
 
     // Messages that a player gets with the next answer: type to list, as answers carry them. Those that go out with a login, which
     // has no token, come with each one until the value "messages_heard" names a session that has counted them.

@@ -24,6 +24,8 @@ std::string newPlayerId(const platform::Platform& platform) {
     return id;
 }
 
+std::string newSecret(const platform::Platform& platform) { return base::hexEncode(base::sha1(platform.secureRandomBytes(16))); }
+
 }  // namespace
 
 AuthenticationManager::AuthenticationManager(frame::SystemContext& context)
@@ -71,7 +73,7 @@ void AuthenticationManager::reset() {
 void AuthenticationManager::generateUser() {
     change.call();
     context_.playerId = context_.deviceId = deviceId_ = newPlayerId(*context_.platform);
-    secret_ = base::hexEncode(base::sha1(context_.platform->secureRandomBytes(16)));
+    secret_ = newSecret(*context_.platform);
     registerPlayer(deviceId_, [this] {
         keepDevicePlayer();
         initSocial();
@@ -91,23 +93,19 @@ void AuthenticationManager::findAccountSecret() {
     change.call();
     account_ = getGameAccountId();
     if (account_ == deviceId_) return getAuthToken();
-    const auto keep = [this](const std::string& secret) {
-        if (getGameAccountId() == account_) secrets_.set(accountSecretKey, secret);
+    const auto found = [this](const std::string& secret) {
+        const bool isNew = secret.empty();  // nobody has played as this account yet
+        secret_ = isNew ? newSecret(*context_.platform) : secret;
+        if (getGameAccountId() == account_) secrets_.set(accountSecretKey, secret_);
+        isNew ? registerPlayer(account_, [this] { getAuthToken(); }) : getAuthToken();
     };
-    const auto found = [this, keep](const std::string& secret) {
-        keep(secret);
-        if (secret.empty())  // nobody has played as this account yet
-            return registerPlayer(account_, [this, keep] {
-                keep(secret_);
-                getAuthToken();
-            });
-        secret_ = secret;
-        getAuthToken();
-    };
-    const auto refused = [this, device = secret_] {  // the device's own player goes on alone
-        refusedAccount_ = std::exchange(account_, deviceId_);
-        if (getGameAccountId() == refusedAccount_) saveUserFacebookId("");
+    const auto refused = [this, device = secret_, proof = secrets_.get(accountProofKey).text()] {
         secret_ = device;
+        const bool isNews = getGameAccountId() != account_ || secrets_.get(accountProofKey).text() != proof;
+        if (isNews) return findAccountSecret();  // a network has answered meanwhile
+        refusedProof_ = proof;
+        refusedAccount_ = std::exchange(account_, deviceId_);  // the device's own player goes on alone
+        saveUserFacebookId("");
         getAuthToken();
     };
     // Who has played as this account before, on this device, has its secret. Else the network's word must do.
@@ -129,8 +127,9 @@ void AuthenticationManager::getAuthToken() {
 void AuthenticationManager::joinAccounts() {
     change.call();
     const auto join = [this] {
-        const base::Value args = base::Value::record({{"playerId", context_.playerId}, {"somaAuthToken", authToken_}});
-        server_.call(args, MOBILE_FACEBOOK_INIT, authToken_, "", [this] {
+        const base::Value args = base::Value::record({{"playerId", deviceId_}, {"somaAuthToken", authToken_}});
+        const std::string proof = CryptographyUtil::generateRequestToken(deviceId_, secrets_.get(secretKey).text(), serverTime_);
+        server_.call(args, MOBILE_FACEBOOK_INIT, authToken_, proof, [this] {
             context_.playerId = account_;
             finish();
         });
@@ -190,7 +189,7 @@ std::string AuthenticationManager::getGameAccountId() const {
 }
 
 void AuthenticationManager::saveUserFacebookId(std::string_view id, std::string_view proof) {
-    if (!id.empty() && id == refusedAccount_) return;
+    if (!id.empty() && id == refusedAccount_ && (proof.empty() || proof == refusedProof_)) return;
     if (store_.get(accountKey).text() != id) secrets_.set(accountSecretKey, "");
     store_.set(accountKey, id);
     secrets_.set(accountProofKey, proof);

@@ -66,7 +66,7 @@ private:
     std::string secret_;   // signs what is asked: the device's own, or the social account's once it is known
     std::int64_t serverTime_ = 0;
     int run_ = 0;
-    std::string refusedAccount_;  // in this run: the networks may name it again, but it isn't this player's
+    std::string refusedAccount_, refusedProof_;  // in this run: the networks may name it again, but only a new proof counts
 };
 
 }  // namespace commands

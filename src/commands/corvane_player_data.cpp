@@ -1,5 +1,7 @@
 #include "commands/corvane_player_data.h"
 
+#include <utility>
+
 #include "base/text.h"
 #include "frame/key_dispatcher.h"
 #include "frame/system_context.h"
@@ -19,11 +21,13 @@ CorvanePlayerData::~CorvanePlayerData() {
 void CorvanePlayerData::sendStrings() {
     if (session_.resetting || pending_.size() == 0) return;
     std::vector<std::string> pairs;
-    for (const auto& [key, value] : pending_.entries()) pairs.push_back(key + "='" + value.text() + "'");
+    const base::Value pending = std::exchange(pending_, base::Value::record());
+    for (const auto& [key, entry] : pending.entries())
+        if (entry[1] == player()) pairs.push_back(key + "='" + entry[0].text() + "'");
+    if (pairs.empty()) return;
     const std::string line = ".sendStrings: " + std::to_string(pairs.size()) + " values";
     if (context_.gameContext) context_.gameContext->addClue(line);
     context_.log->info(line, "CorvanePlayerData");
-    pending_ = base::Value::record();
     commands_.send<PLAYER_SET_STRINGS>(base::join(pairs, " "));
 }
 

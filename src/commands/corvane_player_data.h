@@ -13,14 +13,16 @@ public:
     CorvanePlayerData(frame::SystemContext& context, const Session& session, PlayerCommandManager& commands);
     ~CorvanePlayerData();
 
-    void setPlayerString(std::string_view key, std::string_view value) { pending_.set(key, value); }
+    void setPlayerString(std::string_view key, std::string_view value) { pending_.set(key, base::Value::list({value, player()})); }
     void sendStrings();
 
 private:
+    const base::Value& player() const { return session_.loginResponse["result"]["playerId"]; }
+
     frame::SystemContext& context_;
     const Session& session_;
     PlayerCommandManager& commands_;
-    base::Value pending_ = base::Value::record();
+    base::Value pending_ = base::Value::record();  // each with its player: after a restart it may be another one
 };
 
 }  // namespace commands

@@ -90,7 +90,9 @@ void PreloadServerCommunicationManager::answered(const platform::HttpAnswer& ans
         context_.log->error(
             "Failed making server call with status " + reply["data"][0]["status"].textOr("null") + (problem.empty() ? "" : ": " + problem),
             name);
-        if (!reply.isRecord() || !failureCallback_) return void(retry_->failed(answer.status));
+        const base::Value& status = reply["data"][0]["status"];
+        const bool isRefused = !status.isNone() && status.toInt() != notNow;
+        if (!isRefused || !failureCallback_) return void(retry_->failed(answer.status));
     }
     retry_->answered();
     const Callback next = wentWell ? callback_ : failureCallback_;  // which may make the next call

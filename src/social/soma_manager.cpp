@@ -104,6 +104,7 @@ void SOMAManager::openFacebook(Ended ended) {
     if (loggingOut_ || !facebook->isAuthorized()) return ended(SOMAStatus::NOT_AUTHORIZED);
     facebook->open(facebookSettings(Form::full), base::guarded(this, [this, ended = std::move(ended)](const SOMAResult& result) {
                        if (!result.status.succeeded()) return ended(result.status);
+                       if (loggingOut_ || !facebook->isLoggedIn()) return ended(SOMAStatus::NOT_AUTHORIZED);  // the player has left again
                        keepAccount(result.payload);
                        facebook->loadFriends(base::guarded(this, [this, ended] {
                            context_.dispatcher->dispatchKeyEvent(friendsChanged);
@@ -186,10 +187,11 @@ bool SOMAManager::facebookLogout(Ended ended) {
         ended(status);
         if (status.succeeded()) restartForOtherPlayer();
     };
-    const frame::Awaited<SOMAStatus> answer(*context_.platform->timers, mostWaitForServer, base::guarded(this, tell),
+    const auto letGo = [this, tell](SOMAStatus status) { status.succeeded() ? closeFacebook(tell) : tell(status); };
+    const frame::Awaited<SOMAStatus> answer(*context_.platform->timers, mostWaitForServer, base::guarded(this, letGo),
                                             SOMAStatus::NETWORK_ERROR);
     const auto call = commands::PlayerCommandManager::make<commands::PLAYER_FACEBOOK_DESYNC>();
-    call->onSuccess(base::guarded(this, [this, answer] { closeFacebook(answer); }));
+    call->onSuccess(base::guarded(this, [answer] { answer(SOMAStatus::SUCCESS); }));
     call->onFailure(base::guarded(this, [answer] {
         answer(SOMAStatus::GENERIC_ERROR);
         return false;
@@ -198,15 +200,18 @@ bool SOMAManager::facebookLogout(Ended ended) {
     return true;
 }
 
-void SOMAManager::closeFacebook(const frame::Awaited<SOMAStatus>& ended) {
-    if (ended.answered()) return;  // too late: the player has been told that it didn't work
+void SOMAManager::closeFacebook(Ended ended) {
     leave(*googlePlay);
+    loggingOut_ = true;
     commands::AuthenticationManager& players = *context_.mobileContext->authenticationManager;
     const base::Value account = players.leaveAccount();  // now: the program may end before Facebook has answered
-    facebook->close(base::guarded(this, [this, ended, account, &players](const SOMAResult& result) {
-        if (facebook->isLoggedIn())
-            return players.returnTo(account), ended(result.status.succeeded() ? SOMAStatus::GENERIC_ERROR : result.status);
-        loggingOut_ = true;
+    facebook->close(base::guarded(this, [this, ended = std::move(ended), account, &players](const SOMAResult& result) {
+        if (facebook->isLoggedIn()) {
+            loggingOut_ = false;
+            players.returnTo(account);
+            openPlatformSession(*googlePlay, {});  // as before
+            return ended(result.status.succeeded() ? SOMAStatus::GENERIC_ERROR : result.status);
+        }
         signedIn_ = false;  // all networks hear who plays now
         context_.dispatcher->dispatchKeyEvent(friendsChanged);
         ended(SOMAStatus::SUCCESS);

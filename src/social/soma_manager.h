@@ -45,7 +45,7 @@ private:
     void openCommunity(Ended ended);
     void openFacebook(Ended ended);
     static void leave(NetworkSession& session);
-    void closeFacebook(const frame::Awaited<SOMAStatus>& ended);
+    void closeFacebook(Ended ended);
     void keepAccount(const base::Value& payload);
     bool playsAsAccount() const;  // from the next login on at the latest
     void restartForOtherPlayer();

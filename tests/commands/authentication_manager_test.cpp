@@ -1,6 +1,7 @@
 #include "commands/authentication_manager.h"
 
 #include "commands/journal.h"
+#include "commands/server_reply.h"
 #include "frame/mobile_context.h"
 #include "localserver/network.h"
 #include "tests/commands/game_server_test.h"
@@ -78,6 +79,7 @@ TEST_F(AuthenticationManagerTest, PlaysAsTheSocialAccountThatSomebodySignedInTo)
     EXPECT_EQ(context->playerId, "7007");
     EXPECT_EQ(context->deviceId, device);
     EXPECT_EQ(server.records.playerOf(context->authKey), "7007");
+    EXPECT_NE(server.records.secretOf("7007"), server.records.secretOf(device)) << "others may sign in here, too";
     EXPECT_EQ(server.records.value("7007", "ps_coin").toInt(), 70);  // earned before, and not sent yet
     EXPECT_THAT(asked(), ElementsAre("auth.preauth.getPlayerSecret", "auth.preauth.registerPlayerAndGetAuthToken", "auth.getAuthToken",
                                      "auth.getAuthToken", "player.mobile.facebookInit"));
@@ -86,12 +88,19 @@ TEST_F(AuthenticationManagerTest, PlaysAsTheSocialAccountThatSomebodySignedInTo)
     EXPECT_EQ(again(), 5);  // now its own secret counts: what the network had signed has run out
     EXPECT_THAT(asked(), ElementsAre("auth.preauth.getPlayerSecret", "auth.getAuthToken", "player.mobile.facebookInit"));
 
+    server.trouble = {.status = notNow, .action = "auth.preauth.getPlayerSecret"};
+    EXPECT_EQ(again(3000), 5);
+    EXPECT_EQ(context->playerId, "7007");
+
     server.trouble = {.status = 42, .action = "auth.preauth.getPlayerSecret"};
     EXPECT_EQ(again(), 4);
     EXPECT_EQ(context->playerId, device);
     manager->saveUserFacebookId("7007");  // the refused one counts no more in this run
     EXPECT_EQ(again(), 4);
     EXPECT_EQ(context->playerId, device);
+    manager->saveUserFacebookId("7007", localserver::signAccount(server.records, "7007", platform->time->sinceEpoch()));
+    EXPECT_EQ(again(), 5);
+    EXPECT_EQ(context->playerId, "7007") << "somebody has signed in again";
     manager->saveUserFacebookId("8008", "whoever says so");
     EXPECT_EQ(again(), 4);
     EXPECT_EQ(context->playerId, device);

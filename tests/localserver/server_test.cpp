@@ -441,14 +441,37 @@ TEST_F(ServerTest, GivesAnAccountOnlyToItsOwner) {
     EXPECT_EQ(secretOf("another phone", proof)["result"], "secret");  // where the same person has signed in
     for (const std::string& guess : {std::string(), signAccount(server.records, "78", now), proof + "0", std::string("1.x")})
         EXPECT_EQ(secretOf("another phone", guess)["status"], mismatchStatus) << guess;
-    for (int starts = 0; starts < 2; ++starts) preload("player.mobile.facebookInit", Value::record({{"playerId", "device"}}), social);
+    for (const char* const guess : {"", "secret of stranger"}) {
+        const Value theft = Value::record({{"playerId", "device"}, {"requestToken", token("device", guess)}});
+        EXPECT_EQ(preload("player.mobile.facebookInit", theft, join("stranger"))["status"], mismatchStatus);
+    }
+    const Value joining = Value::record({{"playerId", "device"}, {"requestToken", token("device", "secret")}});
+    for (int starts = 0; starts < 2; ++starts) preload("player.mobile.facebookInit", joining, social);
     EXPECT_EQ(login("77", social)["scalars"]["ps_hardCash"], 10);  // for connecting, once
     EXPECT_EQ(login("77", social)["scalars"]["ps_coin"], 500);
-    const std::string stranger = join("stranger");
-    preload("player.mobile.facebookInit", Value::record({{"playerId", "device"}}), stranger);
-    EXPECT_EQ(login("stranger", stranger)["scalars"]["ps_coin"], Value());
     now += 2 * 86400000;
     EXPECT_EQ(secretOf("another phone", proof)["status"], mismatchStatus);  // it has run out
+}
+
+TEST_F(ServerTest, AFirstLoginTakesEverythingAlongOnce) {
+    const std::string device = join("device");
+    login("device", device);
+    const Value board = Value::record({{"leaderboardId", "burns"}, {"amount", 300}});
+    ask(batch(device,
+              {command("player.activateBoost", Value::record({{"powerupUID", "espresso"}})),
+               command("player.mobile.giftRequest", Value::record({{"giftUid", "ps_supplies"}})),
+               command("leaderboard.increment.user.score", board)},
+              Value::record({{"ps_hardCash", Value::list({5, now})}})));
+    const std::string account = enterAccount("77", "a secret of its own")["result"].text();
+    const Value joining = Value::record({{"playerId", "device"}, {"requestToken", token("device", "secret of device")}});
+    for (int answers = 0; answers < 2; ++answers)  // the first one was lost
+        EXPECT_EQ(preload("player.mobile.facebookInit", joining, account)["status"], 0);
+    const Value first = login("77", account);
+    EXPECT_EQ(first["scalars"]["ps_hardCash"], 5 + 10);
+    EXPECT_EQ(first["scalars"]["ps_facebook_connect_bonus_claim"], 1);
+    EXPECT_EQ(first["scalars"]["pu_energy_regen_remainingTime"], 3600000);
+    EXPECT_EQ(first["strangerGiftingMessages"]["pendingRequests"].size(), 1u);
+    EXPECT_EQ(ask(batch(account, {command("leaderboard.score", board)}))["data"][0]["result"], 300);
 }
 
 TEST_F(ServerTest, WonLevelsBringWhatIsMissingInACollection) {

@@ -134,6 +134,33 @@ TEST_F(NetworksTest, AnInterruptedLogoutIsDoneOrNot) {
     }
 }
 
+TEST_F(NetworksTest, AnInterruptedLoginCountsAtTheNextStartHoweverLate) {
+    startOn("android");
+    people().answer("getFriends", never());
+    social().facebookConnect({}, {});
+    pass(3000, [] { return false; });
+    dynamic_cast<base::SteppedTime&>(*platform->time).sleep(std::int64_t{2} * 24 * 3600 * 1000);  // what the network has signed runs out
+    startAgain();
+    pass(20000, [this] { return player() == account; });
+    EXPECT_EQ(player(), account);
+}
+
+TEST_F(NetworksTest, WhoLeavesDuringALoginHasLeft) {
+    startOn("android");
+    const std::string device = player();
+    social().facebookConnect([this] { ++connected; }, [this] { ++cancelled; });
+    pass(3000, [this] {
+        if (social().isFacebookLoggedIn()) people().answer("openFacebookSession", after(8000, 0));  // which names the friends, too
+        return social().isFacebookLoggedIn();
+    });
+    EXPECT_EQ(logOut(), 1);
+    pass(20000, [this] { return connected + cancelled > 0; });
+    EXPECT_EQ(cancelled, 1);
+    EXPECT_FALSE(social().isFacebookLoggedIn());
+    startAgain();
+    EXPECT_EQ(player(), device);
+}
+
 TEST_F(NetworksTest, EverySendFetchAndReplyEndsOnceWhateverIsAnswered) {
     startOn("android");
     logIn();
@@ -249,6 +276,23 @@ TEST_F(SharedServerTest, WithoutTheServerNobodyIsLoggedOut) {
         EXPECT_EQ(player(), account);
         expectFree("then");
     }
+    EXPECT_EQ(logOut(), 1);
+    EXPECT_TRUE(status->succeeded());
+    EXPECT_NE(player(), account);
+}
+
+TEST_F(SharedServerTest, ALogoutIsDoneOrNot) {
+    plugIn();
+    startOn("android");
+    logIn();
+    people().answer("closeFacebookSession", atOnce(1), {});
+    EXPECT_EQ(logOut(), 1);
+    EXPECT_FALSE(status->succeeded());
+    EXPECT_EQ(player(), account);
+    EXPECT_TRUE(social().isGPGSLoggedIn()) << "achievements count again";
+
+    people().answer("closeFacebookSession", {}, never());
+    server.trouble = {.delay = 10000};  // together they take longer than each may
     EXPECT_EQ(logOut(), 1);
     EXPECT_TRUE(status->succeeded());
     EXPECT_NE(player(), account);
