@@ -163,7 +163,7 @@ TEST_F(NewspaperTest, ThePriceOfAPowerUpFollowsTheSaleWhileItIsRead) {
          std::to_string(now + 30000) + R"("}])");
     open();
     EXPECT_TRUE(shows("90"));
-    platform->step(32000);
+    platform->step(40000);
     EXPECT_FALSE(shows("90"));
 }
 

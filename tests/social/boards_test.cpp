@@ -1,4 +1,5 @@
 #include "clips/find_child.h"
+#include "commands/player_loader.h"
 #include "content/meta_data.h"
 #include "content/rows/platform_rows.h"
 #include "content/rows/rule_rows.h"
@@ -42,8 +43,10 @@ struct BoardsTest : NetworksTest {
             const content::LeaderboardVO* const board = world().room<LeaderboardModel>().activeLeaderboard();
             return board && board->uid == uid;
         };
-        for (int days = 0; days < 60 && !isOn(); ++days) sleep(day);
-        platform->step(3000);
+        for (int days = 0; days < 60 && !isOn(); ++days) {
+            sleep(day);
+            platform->step(1000);
+        }
         ASSERT_TRUE(isOn()) << uid;
     }
     std::string ownScore() const {
@@ -94,8 +97,7 @@ TEST_F(BoardsTest, ABoostThatIsUsedCountsForTheCupThatAsksForIt) {
     reachLevel(8);
     waitForBoard("lb_boosts");
     values().setPlayerScalar("pu_patience", 1);
-    world().kitchenController->activeBoosts = {world().metaData->find<content::PowerUpsVO>("pu_patience"),
-                                               world().metaData->find<content::PowerUpsVO>("pu_quick_stove")};  // he has none
+    world().kitchenController->activeBoosts = {world().metaData->find<content::PowerUpsVO>("pu_patience")};
     debug::jumpToLevel(world(), "land001_lvl0008");
     ASSERT_TRUE(waitForKitchen());
     platform->step(1000);
