@@ -5,7 +5,6 @@
 
 #include "base/has.h"
 #include "base/numbers.h"
-#include "base/text.h"
 #include "base/time_source.h"
 #include "base/time_window.h"
 #include "localserver/commands.h"
