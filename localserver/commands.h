@@ -101,6 +101,7 @@ base::Value score(Asked& asked);
 base::Value topPlayers(Asked& asked);
 base::Value lastBoard(Asked& asked);
 base::Value winners(Asked& asked);
+base::Value takePrize(Asked& asked);
 void takeScoresAlong(Records& records, const std::string& from, const std::string& to);  // when one goes on as the other
 
 }  // namespace localserver
