@@ -32,6 +32,8 @@ public:
     // The social account that somebody signed in to, and what its network has signed to prove it; "" after signing out. It counts from
     // the next login on.
     void saveUserFacebookId(std::string_view id, std::string_view proof = {});
+    base::Value leaveAccount();  // the same as signing out, and gives what it takes to come back
+    void returnTo(const base::Value& account);
     std::string getGameAccountId() const;  // who plays: the social account, or the device's own player
     void setPlayerAge(int age);
     void setIsPreviousLoggedInGPGS(bool loggedIn);
@@ -61,7 +63,7 @@ private:
     PreloadServerCommunicationManager server_;
     std::string deviceId_, authToken_;
     std::string account_;  // who plays from this login on: the device's player, or the social account that was known when it began
-    std::string secret_;  // signs what is asked: the device's own, or the social account's once it is known
+    std::string secret_;   // signs what is asked: the device's own, or the social account's once it is known
     std::int64_t serverTime_ = 0;
     int run_ = 0;
     std::string refusedAccount_;  // in this run: the networks may name it again, but it isn't this player's
