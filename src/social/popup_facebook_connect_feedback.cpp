@@ -60,7 +60,10 @@ void PopupFacebookConnectFeedback::removeConnections() {
 void PopupFacebookConnectFeedback::become(std::string_view name) {
     state_ = name;
     waits_ = false;
-    if (!isOpen()) return state_ == LOGIN_SUCCESS || state_ == LOGOUT_SUCCESS ? finished_() : open();
+    if (!isOpen()) {  // it has closed with the app, and whoever has asked still waits
+        if (finished_) state_ == LOGIN_SUCCESS || state_ == LOGOUT_SUCCESS ? finished_() : open();
+        return;
+    }
     const State& state = *std::ranges::find(states, name, &State::name);
     setTextField("txt_title", state.title);
     setTextField("txt_label", state.text, clip());

@@ -129,10 +129,9 @@ void SocialScreens::offerToComeBack() {
         context_.scalarUtil->getString("syncedMobileDevices").empty() || context_.scalarUtil->getString(asked) == "true")
         return;
     context_.scalarUtil->setString(asked, "true", true);
-    PopupFacebookConnect::show(context_, base::guarded(this, [this] {
-                                   if (context_.nativeShell->social->isFacebookLoggedIn())
-                                       context_.scalarUtil->setString(asked, "false", true);
-                               }));
+    context_.nativeShell->social->showPopupFacebookConnect(base::guarded(this, [this] {
+        if (context_.nativeShell->social->isFacebookLoggedIn()) context_.scalarUtil->setString(asked, "false", true);
+    }));
 }
 
 // Only the day of the month is remembered.

@@ -16,7 +16,6 @@
 #include "social/isocial_networks.h"
 #include "social/klv_services.h"
 #include "social/message_center_requests_controller.h"
-#include "social/popup_facebook_connect.h"
 #include "social/popup_incentivized_invites_redeem.h"
 #include "social/stranger_gift_manager.h"
 
@@ -281,11 +280,10 @@ TEST_F(SharedServerTest, WhoTypesACodeHearsThatAnotherPhoneHasLoggedIn) {
     EXPECT_EQ(count("refresh.needed"), 1);
 }
 
-// The game asks once whether to come back.
 TEST_F(NetworksTest, WhoHasLoggedOutIsAskedOnceToComeBack) {
     startOn("android");
     logIn();
-    screens::ClipEventHandler& offer = PopupFacebookConnect::getInstance(world());
+    screens::ClipEventHandler& offer = PopupFacebookConnectFeedback::getInstance(world());
     int offers = 0;
     for (int logouts = 0; logouts < 2; ++logouts) {
         social().logoutOfFBNetwork({});
@@ -438,7 +436,7 @@ TEST_F(NetworksTest, TwoSendsHearTheirOwnAnswers) {
     send("third");  // two gifts a day for each friend
     pass(3000, [&] { return heard.size() == 3; });
     EXPECT_THAT(heard, testing::ElementsAre("first: SUCCESS", "second: SUCCESS", "third: MAX_GIFTS_FOR_RECIPIENTS"));
-    people().answer("sendRequest", later(SOMAStatus::PARTIAL_SUCCESS));
+    people().answer("sendRequest", later(17));
     send("partly");
     platform->step(1000);
     EXPECT_EQ(social().account().getSentGiftCount(friends[0]->getID(SOMASocialNetwork::FACEBOOK)), 3);
