@@ -196,6 +196,19 @@ void AuthenticationManager::saveUserFacebookId(std::string_view id, std::string_
     secrets_.set(accountProofKey, proof);
 }
 
+base::Value AuthenticationManager::leaveAccount() {
+    const base::Value account = base::Value::record({{accountKey, store_.get(accountKey)},
+                                                     {accountSecretKey, secrets_.get(accountSecretKey)},
+                                                     {accountProofKey, secrets_.get(accountProofKey)}});
+    saveUserFacebookId("");
+    return account;
+}
+
+void AuthenticationManager::returnTo(const base::Value& account) {
+    saveUserFacebookId(account[accountKey].text(), account[accountProofKey].text());
+    secrets_.set(accountSecretKey, account[accountSecretKey]);
+}
+
 void AuthenticationManager::setPlayerAge(int age) { store_.set(PLAYER_AGE_KEY, age); }
 
 void AuthenticationManager::setIsPreviousLoggedInGPGS(bool loggedIn) {

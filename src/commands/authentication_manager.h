@@ -32,6 +32,8 @@ public:
     // The social account that somebody signed in to, and what its network has signed to prove it; "" after signing out. It counts from
     // the next login on.
     void saveUserFacebookId(std::string_view id, std::string_view proof = {});
+    base::Value leaveAccount();  // the same as signing out, and gives what it takes to come back
+    void returnTo(const base::Value& account);
     std::string getGameAccountId() const;  // who plays: the social account, or the device's own player
     void setPlayerAge(int age);
     void setIsPreviousLoggedInGPGS(bool loggedIn);

@@ -201,11 +201,13 @@ bool SOMAManager::facebookLogout(Ended ended) {
 void SOMAManager::closeFacebook(const frame::Awaited<SOMAStatus>& ended) {
     if (ended.answered()) return;  // too late: the player has been told that it didn't work
     leave(*googlePlay);
-    facebook->close(base::guarded(this, [this, ended](const SOMAResult& result) {
-        if (facebook->isLoggedIn()) return ended(result.status.succeeded() ? SOMAStatus::GENERIC_ERROR : result.status);
+    commands::AuthenticationManager& players = *context_.mobileContext->authenticationManager;
+    const base::Value account = players.leaveAccount();  // now: the program may end before Facebook has answered
+    facebook->close(base::guarded(this, [this, ended, account, &players](const SOMAResult& result) {
+        if (facebook->isLoggedIn())
+            return players.returnTo(account), ended(result.status.succeeded() ? SOMAStatus::GENERIC_ERROR : result.status);
         loggingOut_ = true;
         signedIn_ = false;  // all networks hear who plays now
-        context_.mobileContext->authenticationManager->saveUserFacebookId("");
         context_.dispatcher->dispatchKeyEvent(friendsChanged);
         ended(SOMAStatus::SUCCESS);
     }));

@@ -122,6 +122,18 @@ TEST_F(NetworksTest, EveryLogoutEndsOnceWhateverIsAnswered) {
     }
 }
 
+TEST_F(NetworksTest, AnInterruptedLogoutIsDoneOrNot) {
+    startOn("android");
+    for (const int moment : {300, 500, 800}) {  // before Facebook's session has closed, after that, and after its answer
+        if (!social().isFacebookLoggedIn()) logIn();
+        social().logoutOfFBNetwork({});
+        platform->step(moment);
+        startAgain();
+        platform->step(3000);
+        EXPECT_EQ(social().isFacebookLoggedIn(), player() == account) << moment;
+    }
+}
+
 TEST_F(NetworksTest, EverySendFetchAndReplyEndsOnceWhateverIsAnswered) {
     startOn("android");
     logIn();
