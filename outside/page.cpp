@@ -3,6 +3,7 @@
 #include <stdexcept>
 
 #include "base/encoding.h"
+#include "base/text.h"
 #include "outside/people.h"
 
 namespace outside {
@@ -11,6 +12,7 @@ namespace {
 using base::Value;
 
 constexpr int gift = 1, staffing = 2, materials = 3;  // requests, as the networks count them
+constexpr const char* game = "Zestoria";
 
 }  // namespace
 
@@ -73,9 +75,9 @@ void Page::answer(const Value& callback, Value value) {
         name, value, [this, name](const Value& told) { base::guard("page", [&] { callGame(name, {told}); }); }, usualTime);
 }
 
-void Page::ask(const std::string& question, const std::string& yes, std::function<void(bool)> answered) {
-    world_.platform.dialogs->show({.title = "Zestoria",
-                                   .text = world_.say(question),
+void Page::ask(const std::string& title, const std::string& question, const std::string& yes, std::function<void(bool)> answered) {
+    world_.platform.dialogs->show({.title = title,
+                                   .text = question,
                                    .buttons = {world_.say("Not now"), world_.say(yes)},
                                    .answered = [answered = std::move(answered)](int button) { answered(button == 1); },
                                    .from = world_.say("Test page")});
@@ -125,8 +127,9 @@ void Page::send(int type, const Value& item, const Value& recipients) {
         for (const Value& one : friends(true)) to.push(one["id"]);
     }
     const Value request = Value::record({{"account", playerId_}, {"recipients", to}, {"requestType", type}, {"item", item}});
-    askServer(world_, server_, "network.send", request, [this](const Value& sent) {
+    askServer(world_, server_, "network.send", request, [this, type](const Value& sent) {
         if (sent["complete"].size() == 0) return tell(world_.say("That didn't go out. Your friends may have got enough for today."));
+        if (type == gift) base::guard("page", [&] { callGame("giftsSent", {sent["complete"]}); });
         constexpr std::int64_t untilFriendsAnswer = 15000;
         world_.tell(
             "gamedatachange", {}, [this](const Value&) { base::guard("page", [&] { callGame("gamedatachange", {}); }); },
@@ -135,34 +138,49 @@ void Page::send(int type, const Value& item, const Value& recipients) {
 }
 
 void Page::tell(const std::string& text) {
-    world_.platform.dialogs->show({.title = "Zestoria", .text = text, .buttons = {world_.say("Close")}, .from = world_.say("Test page")});
+    world_.platform.dialogs->show({.title = game, .text = text, .buttons = {world_.say("Close")}, .from = world_.say("Test page")});
+}
+
+std::string Page::nameOf(const Value& gift) const {
+    const Value& name = world_.people["gifts"][gift.text()];
+    return name.isNone() ? game : world_.say(name);
+}
+
+std::string Page::askWhetherToSend(const Value& recipients) const {
+    constexpr std::size_t mostNames = 4;
+    std::string names;
+    for (const Value& id : recipients.items()) names += (names.empty() ? "" : ", ") + person(world_, id.text())["first_name"].text();
+    if (names.empty() || recipients.size() > mostNames) return world_.say("Send it to your friends?");
+    return base::replaceFirst(world_.say("Send it to {friends}?"), "{friends}", names);
 }
 
 Value Page::gifting(const Arguments& arguments) {
     const Value options = arguments[0];
     const bool asks = options["giftingType"].text() == "request";
-    ask(asks ? "Ask your friends for this gift?" : "Send this gift?", asks ? "Ask" : "Send", [this, options, asks](bool agreed) {
+    const std::string question = asks ? world_.say("Ask your friends for it?") : askWhetherToSend(options["recipientIds"]);
+    ask(nameOf(options["giftId"]), question, asks ? "Ask" : "Send", [this, options, asks](bool agreed) {
         if (agreed) send(asks ? materials : gift, options["giftId"], options["recipientIds"]);
     });
     return {};
 }
 
 Value Page::staffing(const Arguments& arguments) {
-    ask("Ask your friends for help at the gate?", "Ask", [this, gate = arguments[0]["staffingUId"]](bool agreed) {
+    ask(game, world_.say("Ask your friends for help at the gate?"), "Ask", [this, gate = arguments[0]["staffingUId"]](bool agreed) {
         if (agreed) send(outside::staffing, gate, {});
     });
     return {};
 }
 
 Value Page::transfer(const Arguments& arguments) {
-    ask("Send this gift?", "Send", [this, item = arguments[0]](bool agreed) {
-        if (agreed) send(gift, item["itemId"], Value::list({item["recipientId"]}));
+    const Value item = arguments[0], recipients = Value::list({item["recipientId"]});
+    ask(item["itemName"].text(), askWhetherToSend(recipients), "Send", [this, item, recipients](bool agreed) {
+        if (agreed) send(gift, item["itemId"], recipients);
     });
     return {};
 }
 
 Value Page::invite(const Arguments& arguments) {
-    ask("Invite your friends?", "Invite",
+    ask(game, world_.say("Invite your friends?"), "Invite",
         [this, options = arguments[0]](bool agreed) { answer(options[agreed ? "callback" : "cancelCallback"], Value::list()); });
     return {};
 }

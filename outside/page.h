@@ -51,7 +51,9 @@ private:
     base::Value::List friends(bool playing) const;
     base::Value people(const base::Value::List& people, const base::Value& callback);
     void answer(const base::Value& callback, base::Value value);
-    void ask(const std::string& question, const std::string& yes, std::function<void(bool agreed)> answered);
+    void ask(const std::string& title, const std::string& question, const std::string& yes, std::function<void(bool agreed)> answered);
+    std::string nameOf(const base::Value& gift) const;
+    std::string askWhetherToSend(const base::Value& recipients) const;
     void tell(const std::string& text);
     void send(int type, const base::Value& item, const base::Value& recipients);
 

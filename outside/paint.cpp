@@ -8,8 +8,9 @@
 namespace outside::paint {
 
 std::shared_ptr<stage::TextField> words(std::string_view text, const Words& how, double x, double y, double width) {
-    auto field = stage::TextField::make(
-        text, {.font = how.bold ? "System Bold" : "System", .size = how.size, .colour = how.colour, .align = how.align});
+    const char* const font = how.font ? how.font : how.bold ? "System Bold" : "System";
+    auto field =
+        stage::TextField::make(text, {.font = font, .size = how.size, .colour = how.colour, .align = how.align, .outline = how.outline});
     field->setWordWrap(true);
     field->setField({x, y, width, 2000});
     field->setField({x, y, width, field->textHeight() + 2 * stage::TextField::margin});

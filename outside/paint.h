@@ -19,6 +19,8 @@ struct Words {
     stage::Argb colour = dark;
     bool bold = false;
     stage::Align align = stage::Align::centre;
+    const char* font = nullptr;  // another one than the system's
+    double outline = 0;
 };
 // In a box of this width, as high as its lines need; `y` is where it begins.
 std::shared_ptr<stage::TextField> words(std::string_view text, const Words& how, double x, double y, double width);

@@ -98,18 +98,24 @@ void Payments::ask(const Value& product, bool onSale, const Ended& ended) {
     Value title;
     for (const Value& sold : world_.people["store"].items())
         if (sold["productId"] == product["product_id"]) title = sold["title"];
-    const auto failed = [this, ended](const char* why) {
+    const auto tell = [this](const Value& title, const char* text) {
         world_.platform.dialogs->show(
-            {.title = "Zestoria", .text = world_.say(why), .buttons = {world_.say("Close")}, .from = world_.say("Test page")});
+            {.title = world_.say(title), .text = world_.say(text), .buttons = {world_.say("Close")}, .from = world_.say("Test page")});
+    };
+    const auto paid = [this, title, tell, ended](const Value& payment) {
+        shelf_ = nullptr;  // it would hide what has come
+        tell(title, "Thank you! It is yours now.");
+        ended(payment);
+    };
+    const auto failed = [tell, ended] {
+        tell("Zestoria", "This didn't work. You have paid nothing.");
         ended(Value::record());
     };
-    const auto answered = [this, product, onSale, ended, failed](int button) {
+    const auto answered = [this, product, onSale, ended, paid, failed](int button) {
         if (button == 0) return ended(Value::record());
         askServer(world_, server, "page.sell",
                   Value::record({{"player", player}, {"productId", product["product_id"]}, {"onSale", onSale}}),
-                  [ended, failed](const Value& payment) {
-                      payment.isRecord() ? ended(payment) : failed("This didn't work. You have paid nothing.");
-                  });
+                  [paid, failed](const Value& payment) { payment.isRecord() ? paid(payment) : failed(); });
     };
     const std::string price = base::NumberFormatter(world_.platform.device.localeId).price(product["premium_price"].number(), "USD");
     world_.platform.dialogs->show({.title = world_.say(title),
@@ -134,18 +140,28 @@ void Payments::showShelf(std::string_view currency, const Ended& ended) {
 }
 
 void Payments::drawShelf(stage::Stage& stage, std::string_view currency, const std::function<void(const Value& product)>& chosen) {
-    constexpr double room = 1480, height = 1020, margin = 50, gap = 30, head = 150;
+    constexpr double room = 1480, height = 1020, margin = 50, gap = 30, head = 150, outline = 7;
     constexpr int columns = 3;
+    constexpr stage::Argb ink = 0x4a1f0d, paper = 0xfff7e6, card = 0xffe9c4, leaf = 0x7fd52b, shade = 0x2c8a12;  // as its dialogs
+    const paint::Words title{.size = 76, .colour = 0xffffff, .align = stage::Align::left, .font = "Game Title", .outline = 0.085},
+        amount{.size = 52, .colour = ink, .font = "Game Words"},
+        price{.size = 52, .colour = 0xffffff, .font = "Game Title", .outline = 0.085};
     const double left = (stage.stageWidth() - room) / 2, top = (stage.stageHeight() - height) / 2;
+    const auto plate = [](stage::Drawing& drawing, const stage::Rect& area, stage::Argb face, stage::Argb side, double corner) {
+        drawing.rectangle({area.x - outline, area.y - outline, area.width + 2 * outline, area.height + 2 * outline}, ink, 1,
+                          corner + outline);
+        drawing.rectangle(area, side, 1, corner);
+        drawing.rectangle({area.x, area.y, area.width, area.height - 12}, face, 1, corner);
+    };
     stage.drawing.rectangle({0, 0, stage.stageWidth(), stage.stageHeight()}, 0x000000, 0.55);
-    stage.drawing.rectangle({left, top, room, height}, 0xffffff, 1, 24);
-    const auto close = [this] { shelf_ = nullptr; };
-    stage.addChild(paint::words(world_.say(currency == "soft" ? "Coins" : "Gems"), {.size = 56, .bold = true, .align = stage::Align::left},
-                                left + margin, top + 28, 700));
+    plate(stage.drawing, {left, top, room, height}, paper, 0xe5b06e, 60);
+    stage.addChild(paint::words(world_.say(currency == "soft" ? "Coins" : "Gems"), title, left + margin, top + 18, 700));
     stage.addChild(paint::words(world_.say("Test page") + ": " + world_.say("Nothing is charged here."),
-                                {.size = 30, .colour = paint::grey, .align = stage::Align::left}, left + margin, top + 96, 900));
-    stage.addChild(paint::button(world_.say("Close"), {left + room - margin - 260, top + 36, 260, 84}, paint::light, 42,
-                                 {.size = 38, .bold = true}, close));
+                                {.size = 30, .colour = paint::grey, .align = stage::Align::left}, left + margin, top + 104, 900));
+    const auto close = paint::button(world_.say("Close"), {left + room - margin - 260, top + 32, 260, 92}, 0x3fb9fa, 46, price,
+                                     [this] { shelf_ = nullptr; });
+    plate(close->drawing, {0, 0, 260, 92}, 0x3fb9fa, 0x0f68b4, 46);
+    stage.addChild(close);
 
     const double width = (room - 2 * margin - (columns - 1) * gap) / columns, tall = (height - head - margin - gap) / 2;
     const base::NumberFormatter formatter(world_.platform.device.localeId);
@@ -155,12 +171,11 @@ void Payments::drawShelf(stage::Stage& stage, std::string_view currency, const s
         if (reward.uid != "ps_" + std::string(currency) + "Cash" || !base::has(product["tags"].items(), Value("fb"))) continue;
         const double x = left + margin + number % columns * (width + gap), y = top + head + number / columns * (tall + gap);
         ++number;
-        const auto tile = paint::button(uid, {x, y, width, tall}, paint::light, 20, [chosen, product = product] { chosen(product); });
+        const auto tile = paint::button(uid, {x, y, width, tall}, card, 40, [chosen, product = product] { chosen(product); });
         tile->addChild(paint::picture(world_.platform, product["image"].text(), {(width - 310) / 2, 16, 310, 194}));
-        tile->addChild(paint::words(formatter.number(Value(reward.amount).number()), {.size = 48, .bold = true}, 0, 212, width));
-        tile->drawing.rectangle({40, tall - 104, width - 80, 80}, paint::blue, 1, 40);
-        tile->addChild(paint::words(formatter.price(product["premium_price"].number(), "USD"),
-                                    {.size = 42, .colour = 0xffffff, .bold = true}, 40, tall - 92, width - 80));
+        tile->addChild(paint::words(formatter.number(Value(reward.amount).number()), amount, 0, 210, width));
+        plate(tile->drawing, {50, tall - 112, width - 100, 88}, leaf, shade, 44);
+        tile->addChild(paint::words(formatter.price(product["premium_price"].number(), "USD"), price, 50, tall - 110, width - 100));
         stage.addChild(tile);
     }
 }

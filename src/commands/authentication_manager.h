@@ -63,7 +63,7 @@ private:
     PreloadServerCommunicationManager server_;
     std::string deviceId_, authToken_;
     std::string account_;  // who plays from this login on: the device's player, or the social account that was known when it began
-    std::string secret_;  // signs what is asked: the device's own, or the social account's once it is known
+    std::string secret_;   // signs what is asked: the device's own, or the social account's once it is known
     std::int64_t serverTime_ = 0;
     int run_ = 0;
     std::string refusedAccount_;  // in this run: the networks may name it again, but it isn't this player's

@@ -13,6 +13,7 @@
 #include "content/rows/kitchen_rows.h"
 #include "content/rows/reward_rows.h"
 #include "content/rows/rule_rows.h"
+#include "content/rows/upgrade_rows.h"
 
 namespace content {
 namespace {
@@ -131,6 +132,10 @@ std::string ScalarUtil::getImageForScalar(std::string_view uid) const {
 std::string ScalarUtil::getTitleForScalar(std::string_view uid) const {
     if (const auto* row = metaData_.find<PlayerScalarVO>(uid)) return row->title;
     if (const auto* row = metaData_.find<PowerUpsVO>(uid)) return row->title;
+    for (const auto* const set : metaData_.all<UpgradeSetVO>()) {  // a machine is called like those that it can become
+        const auto* const better = set->sets.empty() ? nullptr : metaData_.find<UpgradeVO>(set->sets.front());
+        if (better && !better->baseItem.empty() && isScalarOfUID(better->baseItem.front(), uid)) return set->title;
+    }
     return "";
 }
 

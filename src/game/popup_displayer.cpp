@@ -113,36 +113,43 @@ void PopupDisplayer::connect() {
     context_.dispatcher->addKeyListener("high_score_img_loaded", base::on<&PopupDisplayer::friendsCame>(this));
 }
 
-// On the web, once a day, when the map has its friends.
+// The web has its sale once a day, when the map has its friends.
 void PopupDisplayer::friendsCame() {
-    if (!context_.webVersion || std::exchange(webSaleWaits_, true)) return;
-    context_.viewMaster->game.addMapShownCallback([this] {
-        webSaleWaits_ = false;
-        const std::string today = frame::NumberUtils::dateStamp(base::Date::local(context_.platform->time->sinceEpoch()));
-        if (!hasReached(context_, "c_show_popups_level", 10) || isLearning(context_) || !context_.room<store::Sales>().hasCurrencySale() ||
-            context_.metaData->getConstantsBoolean("c_generic_sale_flag") ||
-            context_.playerDataPersistence->getPlayerString("lastSeenSalePopup") == today)
-            return;
-        context_.playerDataPersistence->setPlayerString("lastSeenSalePopup", today, true);
-        store::PopupCurrencySale::show(context_);
-    });
+    if (context_.webVersion) context_.viewMaster->game.addMapShownCallback(base::on<&PopupDisplayer::showWebSale>(this));
+}
+
+std::string PopupDisplayer::today() const {
+    return frame::NumberUtils::dateStamp(base::Date::local(context_.platform->time->sinceEpoch()));
+}
+
+void PopupDisplayer::showWebSale() {
+    constexpr const char* seen = "lastSeenSalePopup";
+    if (!hasReached(context_, "c_show_popups_level", 10) || isLearning(context_) || !context_.room<store::Sales>().hasCurrencySale() ||
+        context_.metaData->getConstantsBoolean("c_generic_sale_flag") || context_.playerDataPersistence->getPlayerString(seen) == today())
+        return;
+    webSaleWaits_ = offered_ == today();
+    if (webSaleWaits_) return;
+    offered_ = today();
+    context_.playerDataPersistence->setPlayerString(seen, offered_, true);
+    store::PopupCurrencySale::show(context_);
 }
 
 // One of them after each win. The others wait for the next.
 void PopupDisplayer::levelWon() {
-    mayOffer_ = true;
+    offered_.clear();
     const auto& popups = context_.room<screens::PopupController>().popups;
     for (const Offer& one : offers) {
         const auto popup = popups.find(one.popup);
         if (!one.isDueAfterWin || popup == popups.end()) continue;
         context_.viewMaster->game.addMapShownCallback([this, &one, &popup = popup->second] {
             const bool seen = std::ranges::any_of(shown_, [&](const std::string& view) { return view.ends_with(popup.popupID); });
-            if (seen || !mayOffer_ || !one.isDueAfterWin(context_)) return;
-            mayOffer_ = false;
+            if (seen || offered_ == today() || !one.isDueAfterWin(context_)) return;
+            offered_ = today();
             if (one.record) analytics::InGameBITracking(context_.systemContext).trackGameAction(one.record, one.action);
             popup.showPopup({});
         });
     }
+    if (webSaleWaits_) friendsCame();
 }
 
 void PopupDisplayer::showNextPopup() {

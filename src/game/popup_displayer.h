@@ -25,10 +25,13 @@ private:
     bool saleIsNews() const;
     void showSalePopup();
     void friendsCame();
+    void showWebSale();
+    std::string today() const;
 
     CorvaneContext& context_;
     std::set<std::string> shown_;  // views that have closed in this run
-    bool salePopupShown_ = false, newsAdChecked_ = false, mayOffer_ = false, webSaleWaits_ = false;
+    std::string offered_;          // on which day something was, since the last win
+    bool salePopupShown_ = false, newsAdChecked_ = false, webSaleWaits_ = false;
 };
 
 }  // namespace game

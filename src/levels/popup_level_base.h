@@ -32,7 +32,7 @@ protected:
     // Pictures with words, side by side in the middle of their row. The slots are numbered from 1; those left over hide.
     struct Slot {
         std::string image, text;
-        const char* frame = "";       // "success" or "fail"
+        const char* frame = "";       // "success" or "fail", or what else the art knows
         const char* which = nullptr;  // a title below it, where the art has room for one
     };
     void setupSlots(const char* row, const char* slot, const char* textField, const std::vector<Slot>& shown);

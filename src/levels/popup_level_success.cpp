@@ -1,5 +1,6 @@
 #include "levels/popup_level_success.h"
 
+#include "content/rows/kitchen_rows.h"
 #include "kitchen/customers/loot_drops.h"
 #include "reel/anim_control.h"
 #include "reel/movie_clip_anim.h"
@@ -32,7 +33,10 @@ void PopupLevelSuccess::initEveryTime() {
     std::vector<Slot> others;
     for (const std::string& each : besides) {
         const content::Scalar thing = content::ScalarUtil::splitScalarString(each);
-        others.push_back({context_.scalarUtil->getImageForScalar(thing.uid), "+" + formatted(thing.amount)});
+        const bool isMachine = context_.metaData->find<content::MachineVO>(thing.uid);
+        others.push_back({context_.scalarUtil->getImageForScalar(thing.uid),
+                          isMachine ? context_.scalarUtil->getTitleForScalar(thing.uid) : "+" + formatted(thing.amount),
+                          isMachine ? "machine" : "value"});
     }
     setupSlots("component_besides", "lvl_besides", "txt_amount", others);
     setDefaultButton("s_levelsuccess_next");

@@ -65,6 +65,7 @@ std::shared_ptr<DotFriends> DotFriends::make(game::CorvaneContext& context, stag
         stack->addEventListener(event, [](stage::Event& heard) { heard.stopPropagation(); });
     stack->addEventListener(stage::events::click, base::on<&DotFriends::tapped>(friends));
     context.dispatcher->addKeyListener(opened, base::on<&DotFriends::otherOpened>(friends));
+    context.dispatcher->addKeyListener("gifts_sent", base::on<&DotFriends::giftsSent>(friends));
     if (people.size() == 1) friends->spread(true);
     return friends;
 }
@@ -95,6 +96,10 @@ void DotFriends::spread(bool open) {
 // One at a time.
 void DotFriends::otherOpened(const std::string&, const base::Value& dot) {
     if (open_ && portraits_.size() > 1 && dot.text() != stack_->parent()->name) spread(false);
+}
+
+void DotFriends::giftsSent() {
+    for (const Portrait& portrait : portraits_) portrait.gift->update();
 }
 
 }  // namespace map

@@ -35,6 +35,7 @@ private:
     void tapped(stage::Event& event);
     void spread(bool open);
     void otherOpened(const std::string& key, const base::Value& dot);
+    void giftsSent();
 
     game::CorvaneContext& context_;
     std::shared_ptr<stage::Container> stack_;

@@ -52,8 +52,8 @@ constexpr Button signs[] = {
     {"hud_btn_spl_timer", special, "hud_spl_timer"},
 };
 constexpr Button corner[] = {
-    {"hud_btn_soma", normal}, {"ui_btn_newsletter", normal}, {"btn_goals", openLand},
-    {"btn_market", openLand}, {"btn_landnav_off", normal},   {"ui_btn_home", special},
+    {"hud_btn_soma", normal}, {"ui_btn_newsletter", openLand}, {"btn_goals", openLand},
+    {"btn_market", openLand}, {"btn_landnav_off", normal},     {"ui_btn_home", special},
 };
 constexpr Button row[] = {
     {"btn_incentiveAd", normal},    {"btn_new_payer", normal},
@@ -169,6 +169,7 @@ void HUDView::createHUD() {
         addAtEdge("btn_arrow_right", 1, 0.5);
         for (const char* const name : webButtons)
             if (stage::Clip* const button = findChildHudTop(name)) wire(*button);
+        context_.stage->addEventListener(stage::events::mouseDown, base::on<&HUDView::pressed>(this));
     }
     if (stage::Clip* const group = add(*bottom_, "hud_map_bottomRight")) {
         group->x = context_.gamePlayableWidth - group->width() - margin;
@@ -208,6 +209,11 @@ bool HUDView::shows(std::string_view name) const {
     return way != ways_.end() && (!way->second.open || way->second.open());
 }
 
+bool HUDView::isReady(std::string_view name) const {
+    const auto way = ways_.find(name);
+    return way == ways_.end() || !way->second.ready || way->second.ready();
+}
+
 bool HUDView::isIn(World world) const {
     const content::LandVO* const land = context_.locationRow();
     if (world == openLand && !(land && context_.mapLocations->findHighestUnlockedLevel(*land))) return false;
@@ -237,8 +243,13 @@ void HUDView::updateTop() {
 
 void HUDView::updateBottom() {
     clips::ViewUtils::showChild(findChildHudBottom("hud_map_bottomRight"), "sale_tab", content::isPowerUpBoosterSaleAvailable(context_));
-    for (const Button& button : corner)
-        if (stage::Clip* const clip = findChildHudBottom(button.name)) clip->visible = isIn(button.world) && shows(button.name);
+    for (const Button& button : corner) {
+        stage::Clip* const clip = findChildHudBottom(button.name);
+        if (!clip) continue;
+        clip->visible = isIn(button.world) && shows(button.name);
+        clip->buttonMode = isReady(button.name);
+        clip->gotoAndStop(clip->buttonMode ? "up" : "disabled");
+    }
     std::vector<std::shared_ptr<stage::Clip>> now;
     for (const Button& button : row) {
         if (!isIn(button.world) || !shows(button.name)) continue;
@@ -312,11 +323,22 @@ void HUDView::wire(stage::Clip& button) {
     button.addEventListener(stage::events::rollOut, [&button] { clips::showState(&button, clips::ButtonState::left); });
 }
 
+bool HUDView::foldMenu() {
+    stage::Clip* const menu = findChildHudTop("hud_settings_panel");
+    return menu && std::exchange(menu->visible, false);
+}
+
+// Whoever does something else has done with the menu.
+void HUDView::pressed(const stage::Event& event) {
+    const stage::Clip* const settings = findChildHudTop("hud_web_settings");
+    if (settings && event.target && !settings->contains(*event.target)) foldMenu();
+}
+
 void HUDView::tapped(const std::string& name, stage::Clip& button) {
     const bool mapRests = context_.mapEvents->canClickMap() && !context_.mapPanels->isPanning();
     if (context_.resetting || (loans_.empty() && !mapRests)) return;
     const auto way = ways_.find(name);
-    if (way == ways_.end() || !way->second.tap) return;
+    if (way == ways_.end() || !way->second.tap || !isReady(name)) return;
     context_.audio->play("snd_click_generic");
     screens::ButtonEffects::makeButtonRollover(context_, button, true, true);
     way->second.tap();

@@ -29,6 +29,7 @@ public:
         base::Callback<void()> tap{};
         std::function<bool()> open{};         // whether it shows, asked each second. Unset: always
         std::function<std::string()> text{};  // a countdown or the like that stands on it, asked each second
+        std::function<bool()> ready{};        // false: it shows, but grey, and takes no taps yet. Unset: always
     };
 
     enum class World { everywhere, normal, openLand, special };  // where something shows; openLand: a normal one with an open level
@@ -39,6 +40,7 @@ public:
     void lead(std::string_view button, Way way);
     void connectHUD();  // the map shows
     void update();      // what shows, and where: at once, when something has changed
+    bool foldMenu();    // of the settings on the web; whether it was open
 
     // Null when it doesn't show yet
     stage::Clip* findChildHudTop(std::string_view name) const;
@@ -67,6 +69,8 @@ private:
     void wire(stage::Clip& button);
     void tapped(const std::string& name, stage::Clip& button);
     bool shows(std::string_view name) const;
+    bool isReady(std::string_view name) const;
+    void pressed(const stage::Event& event);
     bool isIn(World world) const;
     void updateTop();
     void updateCounters();

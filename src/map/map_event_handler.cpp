@@ -111,9 +111,11 @@ void MapEventHandler::showInvitePopup() {
         context_.clock->schedule([&context = context_] { social::PopupInviteFriends::show(context); }, 0);
 }
 
-// A level that opens its kitchen has the map on top for a moment, but no taps count any more.
+// A level that opens its kitchen has the map on top for a moment, but no taps count any more. Nor do they under a dialog of the page.
 bool MapEventHandler::rests() const {
-    return context_.viewMaster->isViewShowing("mapView", true) && !context_.mapView->isBeingBuilt() && canClickMap();
+    const bool isCovered =
+        context_.webVersion && context_.platform->above.keyListener(context_.platform->stage) != context_.platform->stage;
+    return context_.viewMaster->isViewShowing("mapView", true) && !context_.mapView->isBeingBuilt() && canClickMap() && !isCovered;
 }
 
 }  // namespace map

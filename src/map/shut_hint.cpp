@@ -43,8 +43,9 @@ void explainWhyShut(game::CorvaneContext& context, const stage::Clip& stop) {
     hint->name = name;
     hint->mouseEnabled = hint->mouseChildren = false;
     context.viewMaster->setTextField("txt_label", whatComesFirst(context), hint.get());
-    constexpr double panel = 1024, rises = 12;
-    hint->x = std::clamp(stop.x, hint->width() / 2, panel - hint->width() / 2);
+    constexpr double panel = 1024, rises = 12, arrow = 74;
+    const double room = hint->width() / 2 + (context.mobileVersion ? 0 : arrow);  // the web's arrows stand at both edges
+    hint->x = std::clamp(stop.x, room, panel - room);
     hint->y = stop.y + stop.localBounds().y;
     layer.addChild(hint);
     constexpr std::int64_t toCome = 150, toRead = 1800;

@@ -19,7 +19,8 @@ void leadWebControls(game::CorvaneContext& context) {
     leadArrow("btn_arrow_right", 1);
 
     hud.lead("ui_btn_newsletter", {.tap = [&context] { context.mapEvents->showBulletinBoard(); },
-                                   .open = [&context] { return context.webVersion && context.mapEvents->knowsBoard(); }});
+                                   .open = [&context] { return context.webVersion; },
+                                   .ready = [&context] { return context.mapEvents->knowsBoard(); }});
 
     const auto leadSwitch = [&](const char* whenOn, const char* whenOff, const base::Callback<void()>& flip,
                                 const std::function<bool()>& isOn) {

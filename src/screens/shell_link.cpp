@@ -1,6 +1,7 @@
 #include "screens/shell_link.h"
 
 #include "frame/sound_control.h"
+#include "map/hud_view.h"
 #include "map/map_event_handler.h"
 #include "screens/popup_mobile_exit_game_confirm.h"
 #include "screens/popup_mobile_settings.h"
@@ -8,8 +9,8 @@
 #include "screens/popup_refresh_game.h"
 #include "screens/popup_system_feedback.h"
 #include "shell/inative_shell.h"
-#include "store/popup_bank.h"
 #include "social/social_screens.h"
+#include "store/popup_bank.h"
 
 namespace screens {
 namespace {
@@ -18,9 +19,9 @@ bool askToLeave(game::CorvaneContext& context) {
     const ViewMaster& views = *context.viewMaster;
     const bool mapRests = views.isViewShowing("mapView", true) && views.scrimStack().empty() && views.game.canClickMap() &&
                           context.spinnerLayer->childCount() == 0 && !context.nativeShell->game.isTutorialShowing();
-    const bool asks = mapRests && !context.webVersion;  // a page is left with its browser
-    if (asks) PopupMobileExitGameConfirm::show(context);
-    return asks;
+    if (context.webVersion) return mapRests && context.hudView->foldMenu();  // a page is left with its browser
+    if (mapRests) PopupMobileExitGameConfirm::show(context);
+    return mapRests;
 }
 
 void returnedToMap(game::CorvaneContext& context) {

@@ -34,6 +34,7 @@ void UIGiftIconBase::processUserSelection() {
     if (!friendData_.truthy()) {
         togglePortraitGiftIcons(icon_ && icon_->visible);
     } else if (context_.viewMaster->game.sendGift(id, "ps_supplies")) {
+        if (context_.webVersion) return;  // the page asks first, and "gifts_sent" tells when it has gone out
         togglePortraitGiftIcons(true);
         removeListeners();
     } else {

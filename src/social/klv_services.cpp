@@ -8,6 +8,7 @@
 #include "map/hud_view.h"
 #include "platform/platform.h"
 #include "shell/inative_shell.h"
+#include "social/gifts.h"
 #include "store/popup_currency_sale.h"
 #include "store/sales.h"
 
@@ -65,6 +66,10 @@ void KLVServices::offerOnce(const std::vector<std::pair<const char*, Answer>>& e
 bool KLVServices::init(std::string_view game) {
     const frame::SystemContext& system = context_.systemContext;
     if (!call("KLV.data.register", {game, system.parameters["serverUrl"], system.playerId})) return false;
+    offer("giftsSent", base::guarded(this, [this](const Value& friends) {
+              for (const Value& id : friends.items()) context_.room<Gifts>().setLastGiftTimestamp(id.text());
+              context_.dispatcher->dispatchKeyEvent("gifts_sent");
+          }));
     context_.nativeShell->game.showBank = [this](std::string_view tab, std::string_view) {
         const std::string currency = base::lowerCase(tab) == "soft" ? "soft" : "hard";
         const store::Sales& sales = context_.room<store::Sales>();

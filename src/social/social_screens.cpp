@@ -28,8 +28,6 @@
 #include "social/popup_message_center.h"
 #include "social/popup_passed_friend.h"
 #include "social/popup_social_select_friends.h"
-#include "store/popup_currency_sale.h"
-#include "store/sales.h"
 
 namespace social {
 
@@ -65,8 +63,7 @@ bool SocialScreens::hasFriends() const { return hasNetworks() || context_.platfo
 void SocialScreens::sendToFriends(SOMARequestType type, const std::string& value, screens::Page& popup) const {
     const bool isGift = type == SOMARequestType::GIFT;
     if (context_.platform->page->available())  // it has a list of its own
-        return popup.slideOutThenClose(
-            [this, isGift, value] { context_.room<KLVServices>().startGifting(isGift ? "send" : "request", value); });
+        return popup.slideOutThenClose([this, value] { context_.room<KLVServices>().startGifting("request", value); });
     if (!context_.nativeShell->social->facebookConnected()) return context_.dispatcher->dispatchKeyEvent("login.facebook");
     const auto chosen = [this, type, isGift, value](const SOMAUsers& friends) {
         const auto sent = [this, isGift, friends](SOMAStatus status) {
@@ -101,21 +98,12 @@ void SocialScreens::friendsCame() {
     greeted_ = greeted_ || showMessageCenterOncePerDay();
 }
 
-// A sale, once a day. Whoever was here all night is shown the new day's present.
+// Whoever was here all night is shown the new day's present.
 void SocialScreens::greetOnPage() {
-    const content::MetaData& metaData = *context_.metaData;
-    if (context_.tutorials->isShowing() || context_.mapLocations->highestLevel() < metaData.getConstantsNumber("c_show_popups_level", 10))
-        return;
-    constexpr const char* saleSeen = "lastSeenSalePopup";
     const std::string today = frame::NumberUtils::dateStamp(base::Date::local(context_.platform->time->sinceEpoch()));
-    if (context_.room<store::Sales>().hasCurrencySale() && !metaData.getConstantsBoolean("c_generic_sale_flag") &&
-        context_.scalarUtil->getString(saleSeen) != today) {
-        context_.scalarUtil->setString(saleSeen, today, true);
-        context_.mapEvents->addMapShownCallback([&context = context_] { store::PopupCurrencySale::show(context); });
-    } else if (!greeted_ && context_.scalarUtil->getString("lastFirstLoginDate") != today) {
-        greeted_ = true;
-        context_.mapEvents->showSocialGifting();
-    }
+    if (greeted_ || context_.tutorials->isShowing() || context_.scalarUtil->getString("lastFirstLoginDate") == today) return;
+    greeted_ = true;
+    context_.mapEvents->addMapShownCallback([&context = context_] { context.mapEvents->showSocialGifting(); });
 }
 
 // Friends may have written meanwhile.

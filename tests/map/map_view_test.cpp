@@ -242,6 +242,14 @@ TEST_F(MapViewTest, InsideAPageArrowsAndAFoldingMenuLeadOn) {
     EXPECT_TRUE(program->context.musicMuted);
     tapButton("button_music_off");
     EXPECT_FALSE(program->context.musicMuted);
+    const auto* const menu = clips::FindChild::byName("hud_settings_panel", platform->stage.get());
+    EXPECT_TRUE(menu->visible);
+    platform->stage->keyPressed(stage::keys::back, 0);
+    EXPECT_FALSE(menu->visible);
+    tapButton("btn_web_settings");
+    EXPECT_TRUE(menu->visible);
+    tap({500, 120});
+    EXPECT_FALSE(menu->visible) << "somebody does something else";
 }
 
 TEST_F(MapViewTest, APanelWithoutItsPictureCanBePlayed) {

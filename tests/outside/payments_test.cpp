@@ -100,8 +100,8 @@ TEST_F(PaymentsTest, ThePageHasAShelfOfItsOwn) {
     ASSERT_TRUE(platform->dialogs->press("Buy"));
     platform->step(12000);
     EXPECT_EQ(purse(), (std::vector<double>{before[0], before[1] + 1500, before[2]}));
-    EXPECT_TRUE(press("Close"));
-    EXPECT_FALSE(press("Close"));
+    EXPECT_TRUE(platform->dialogs->press("Close")) << "thanks";
+    EXPECT_FALSE(press("Close")) << "the shelf has gone, and shows what has come";
 }
 
 TEST_F(PaymentsTest, ASaleGreetsOnceADay) {
