@@ -91,7 +91,7 @@ private:
             // the progress of somebody else whose accounts are on the phone, and a bundle is no money to the analytics.
             const bool isExpected = base::contains(line, "refresh needed") || base::contains(line, "user is stuck on tutorial") ||
                                     base::contains(line, "server call with status 917") ||
-                                    base::contains(line, "wasn't a scalar: c_mobile_bundle");
+                                    (base::contains(line, "wasn't a scalar") && base::contains(line, "bundle"));
             if (base::contains(line, "!!!") && !isExpected) return complain(std::string(line));
             say("%.*s", static_cast<int>(line.size()), line.data());
         };
