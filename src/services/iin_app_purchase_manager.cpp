@@ -7,7 +7,7 @@
 #include "commands/player_loader.h"
 #include "commands/player_values.h"
 #include "commands/server_clock.h"
-#include "commands/server_reply.h"
+#include "commands/server_errors.h"
 #include "content/meta_data.h"
 #include "game/corvane_context.h"
 #include "screens/popup_system_feedback.h"
@@ -55,7 +55,7 @@ void IInAppPurchaseManager::verify(const commands::CommandQueue::Call& call, con
     call->onSuccessDataHandler([this, productId] { productReceived(productId); });  // before the server's credits count
     call->onFailure([=, this](const base::Value& entry) {
         const int status = entry["status"].toInt();
-        if (status == commands::notNow || status == commands::loginMismatch) return false;  // no verdict
+        if (!commands::ServerErrors::isVerdict(status)) return false;
         const std::string answer = base::writeJson(entry);
         context_.log->warning("InAppPurchaseCommand: Purchase Verify Fail " + productId + " " + answer);
         if (isPaid())

@@ -327,8 +327,10 @@ TEST_F(ServerTest, BringsGiftsFromStrangersWhenTheyAreDue) {
 
     EXPECT_FALSE(askForGift().isNone());
     EXPECT_TRUE(askForGift().isNone());  // two a day
+    EXPECT_EQ(login("ann", key)["strangerRequestCount"], 2);
     now += 86400000;
-    EXPECT_EQ(login("ann", key)["scalars"]["strangerRequestCount"], 0);
+    ask(batch(key, {}, Value::record({{"strangerRequestCount", Value::list({2, now})}})));  // the game repeats what it was told
+    EXPECT_EQ(login("ann", key)["strangerRequestCount"], 0);
     EXPECT_FALSE(askForGift().isNone());
 }
 
@@ -475,6 +477,23 @@ TEST_F(ServerTest, AFirstLoginTakesEverythingAlongOnce) {
     EXPECT_EQ(first["scalars"]["pu_energy_regen_remainingTime"], 3600000);
     EXPECT_EQ(first["strangerGiftingMessages"]["pendingRequests"].size(), 1u);
     EXPECT_EQ(ask(batch(account, {command("leaderboard.score", board)}))["data"][0]["result"], 300);
+}
+
+TEST_F(ServerTest, ACodeFromBeforeTheFirstLoginPaysTheAccount) {
+    const std::string device = enter("device", "secret")["result"].text(), bob = join("bob");
+    const auto makeCode = [&](const std::string& key) {
+        return ask(batch(key, {command("player.redeem.create", Value::record({{"redeemUid", "offer"}}))}))["data"][0]["result"]["_id"]
+            .text();
+    };
+    const std::string code = makeCode(device), account = enterAccount("77", "secret")["result"].text();
+    preload("player.mobile.facebookInit", Value::record({{"playerId", "device"}, {"requestToken", token("device", "secret")}}), account);
+    login("77", account);
+    const std::int64_t before = server.records.value("77", "ps_hardCash").toInt64();
+    ask(batch(bob, {command("player.redeem.claim", Value::record({{"redeemCode", code}}))}));
+    EXPECT_EQ(server.records.value("77", "ps_hardCash").toInt64(), before + 20);
+    EXPECT_EQ(server.records.value("device", "ps_hardCash").toInt64(), 0);
+    EXPECT_EQ(makeCode(account), code);
+    EXPECT_NE(makeCode(device), code);
 }
 
 TEST_F(ServerTest, WonLevelsBringWhatIsMissingInACollection) {
