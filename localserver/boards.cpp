@@ -5,7 +5,6 @@
 
 #include "base/has.h"
 #include "base/numbers.h"
-#include "base/text.h"
 #include "base/time_source.h"
 #include "base/time_window.h"
 #include "localserver/commands.h"
@@ -52,8 +51,9 @@ std::vector<Place> placesOf(const Asked& asked, const Board& board) {
     for (const auto& [player, score] : asked.records.note("", board.note()).entries()) places.push_back({player, score.toInt64()});
     const auto length = static_cast<double>(std::max<std::int64_t>(1, board.window.end - board.window.start));
     const double over = std::clamp(static_cast<double>(asked.now - board.window.start) / length, 0.0, 1.0);
+    const double pace = board.row["type"] == "use" ? 0.12 : 1;  // boosts don't come by as often as guests
     for (const Friend& person : friendsWhoPlay(asked))
-        if (const std::int64_t score = boardScoreOf(person, board.note(), over); score > 0) places.push_back({person.id, score});
+        if (const std::int64_t score = boardScoreOf(person, board.note(), over * pace); score > 0) places.push_back({person.id, score});
     std::stable_sort(places.begin(), places.end(), [](const Place& one, const Place& other) { return one.score > other.score; });
     return places;
 }
@@ -93,25 +93,20 @@ Value lastBoard(Asked& asked) {
     return board ? Value(board->uid) : Value();
 }
 
-// The prize counts with this answer, once; the game shows and adds it in its own time.
 Value winners(Asked& asked) {
     const std::string uid = asked.text("leaderboardId");
     const auto ended = firstEnded(asked);
-    const bool isNews = ended && ended->uid == uid;
-    const Board board = isNews ? *ended : boardAt(asked, uid, asked.now);
-    const std::vector<Place> places = placesOf(asked, board);
-    if (isNews) {
-        Value rest = Value::list();
-        for (const Value& one : asked.records.note(asked.player, taken).items())
-            if (one["uid"] != uid || one["start"] != board.window.start) rest.push(one);
-        asked.records.setNote(asked.player, taken, rest);
-        const auto own = std::find_if(places.begin(), places.end(), [&](const Place& place) { return place.player == asked.player; });
-        const Value prizes = board.row["reward"];
-        const auto rank = static_cast<std::size_t>(own - places.begin());
-        if (own != places.end() && rank < prizes.size())
-            for (const std::string& item : base::split(prizes[rank].text(), "|")) credit(asked, asked.player, Value::list({item}));
-    }
-    return listOf(asked, places);
+    return listOf(asked, placesOf(asked, ended && ended->uid == uid ? *ended : boardAt(asked, uid, asked.now)));
+}
+
+// The game has added it to the player's values, and shows it in its own time.
+Value takePrize(Asked& asked) {
+    const auto ended = firstEnded(asked);
+    Value rest = Value::list();
+    for (const Value& one : asked.records.note(asked.player, taken).items())
+        if (!ended || one["uid"] != ended->uid || one["start"] != ended->window.start) rest.push(one);
+    asked.records.setNote(asked.player, taken, rest);
+    return Value::record();
 }
 
 }  // namespace localserver

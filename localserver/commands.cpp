@@ -308,7 +308,7 @@ constexpr Command commands[] = {
     {"leaderboard.score", score},
     {"leaderboard.winners", winners},
     {"leaderboard.get.last.participated", lastBoard},
-    {"leaderboard.rewards", done},  // they come with the winners
+    {"leaderboard.rewards", takePrize},
 
     // What plays the world around a phone
     {"network.login", networkLogin, "", From::world},

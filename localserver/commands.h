@@ -101,5 +101,6 @@ base::Value score(Asked& asked);
 base::Value topPlayers(Asked& asked);
 base::Value lastBoard(Asked& asked);
 base::Value winners(Asked& asked);
+base::Value takePrize(Asked& asked);
 
 }  // namespace localserver

@@ -284,6 +284,8 @@ const Rule rules[] = {
     {"Constants", "c_avatar_levelgoals_image", Entry::names, {"Assets"}},
     {"Constants", "c_facebook_connect_bonus_reward", Entry::names, {"PlayerScalar"}},
     {"Constants", "c_newspaper_powerup", Entry::names, {"PowerUps"}},
+    {"Constants", "c_lb_booster_includes", Entry::names, {"PowerUps"}},
+    {"Constants", "c_lb_powerup_includes", Entry::names, {"PowerUps"}},
     {"Constants", "c_lb_fb_connect", Entry::names, {"Strings"}},
     {"Constants", "c_lb_fb_connect_desc", Entry::names, {"Strings"}},
 };

@@ -92,13 +92,14 @@ std::shared_ptr<GrindableGoalBase> GrindableGoalsController::makeGoal(const cont
     return nullptr;
 }
 
+bool GrindableGoalsController::hasReward(const content::LandVO* land) const {
+    return land && std::ranges::any_of(land->grindableGoals,
+                                       [this](const std::string& goal) { return stateOf(goal) == GrindableGoalBase::COMPLETE; });
+}
+
 const content::LandVO* GrindableGoalsController::getLandToShow() const {
-    const auto hasReward = [this](const content::LandVO* land) {
-        return land && std::ranges::any_of(land->grindableGoals,
-                                           [this](const std::string& goal) { return stateOf(goal) == GrindableGoalBase::COMPLETE; });
-    };
     const std::vector<const content::LandVO*> lands = context_.mapLocations->getLocations();
-    const auto other = std::ranges::find_if(lands, hasReward);
+    const auto other = std::ranges::find_if(lands, [this](const auto* land) { return hasReward(land); });
     return other == lands.end() || hasReward(context_.locationRow()) ? context_.locationRow() : *other;
 }
 
@@ -137,10 +138,13 @@ void GrindableGoalsController::queueRewards() {
     context_.mapEvents->addMapShownCallback(base::on<&GrindableGoalsController::showRewards>(this));
 }
 
-// Presents count at feasts, too, but the special land has no list of goals: the reward waits until the player is home.
+// Presents count at feasts, too, but the special land has no list of goals: the reward waits until the player is home. Meanwhile it may
+// have been collected in the paper.
 void GrindableGoalsController::showRewards() {
-    if (context_.worlds->isNormalWorld()) return showGrindableGoalsPopup();
-    context_.dispatcher->once("map_shown", base::on<&GrindableGoalsController::queueRewards>(this));
+    if (!context_.worlds->isNormalWorld())
+        context_.dispatcher->once("map_shown", base::on<&GrindableGoalsController::queueRewards>(this));
+    else if (hasReward(getLandToShow()))
+        showGrindableGoalsPopup();
 }
 
 void GrindableGoalsController::collectGrindableGoal(GrindableGoalBase& goal) {

@@ -56,6 +56,7 @@ private:
     void queueRewards();
     void showRewards();
     int stateOf(const std::string& goal) const;
+    bool hasReward(const content::LandVO* land) const;  // that waits to be collected
     std::shared_ptr<GrindableGoalBase> makeGoal(const content::GrindableGoalVO& row) const;
 
     game::CorvaneContext& context_;

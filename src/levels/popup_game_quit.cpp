@@ -28,11 +28,14 @@ void PopupGameQuit::quit() {
     if (!controller.playing()) return;
     const kitchen::Kitchen& left = *controller.kitchen();
     const analytics::LevelResult result = kitchen::resultOf(left);
-    if (context_.worlds->isSpecialWorld())
+    social::LeaderboardModel& boards = context_.room<social::LeaderboardModel>();
+    if (context_.worlds->isSpecialWorld()) {
         controller.feasts->logQuit(left.levelRow, result.score);
-    else
+        boards.feastLost();
+    } else {
         analytics::ZestBIEvents(context_.systemContext).logQuitLevel(left.levelRow.uid, result);
-    context_.room<social::LeaderboardModel>().levelQuit();
+        boards.levelEnded(false);
+    }
     kitchen::tellPage(left, "level_complete_quit");
     PopupPause::getInstance(context_).letGo();
     controller.quitToMap();

@@ -8,6 +8,7 @@
 #include "content/power_ups.h"
 #include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
+#include "frame/gtimer_manager.h"
 #include "kitchen/rules/power_up_shop.h"
 #include "store/packs.h"
 
@@ -30,7 +31,12 @@ bool NewspaperPanelPowerup::isSold() const {
     return powerUp_ && !powerUp_->cantPurchase && context_.scalarUtil->hasScalars(powerUp_->unlockRequirement);
 }
 
+void NewspaperPanelPowerup::removeConnections() {
+    context_.dispatcher->removeKeyListener(frame::GTimerManager::timeUpdateSecond, base::on<&NewspaperPanelPowerup::showPrice>(this));
+}
+
 void NewspaperPanelPowerup::initEveryTime() {
+    context_.dispatcher->addKeyListener(frame::GTimerManager::timeUpdateSecond, base::on<&NewspaperPanelPowerup::showPrice>(this));
     auto* const box = byName<stage::Container>("powerup", clip());
     screens::ScreenArt::showDob(box, powerUp_);
     if (!powerUp_ || !box) return;
@@ -38,7 +44,12 @@ void NewspaperPanelPowerup::initEveryTime() {
     setTextField("desc_txt", powerUp_->title, box);
     setTextField("txt_qty", store::describeQuantity(context_, *powerUp_), box);
     setTextField("txt_powerup_lable", describe(), box);
-    store::showPrice(context_, *powerUp_, byName<stage::Container>("purchase_btn", box));
+    showPrice();
+}
+
+// A sale may begin or end while it is read.
+void NewspaperPanelPowerup::showPrice() const {
+    if (powerUp_) store::showPrice(context_, *powerUp_, byName<stage::Container>("purchase_btn", clip()));
 }
 
 // What it is, or from which level on it is sold.

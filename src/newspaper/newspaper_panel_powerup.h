@@ -15,8 +15,10 @@ public:
 
 private:
     void initEveryTime() override;
+    void removeConnections() override;
     bool isSold() const;
     std::string describe() const;
+    void showPrice() const;
     void offer();
 
     const content::PowerUpsVO* powerUp_;

@@ -90,7 +90,7 @@ void NewspaperPanelUpgrade::buy() {
     if (!isSoldHere()) return;
     const auto& upgrade = *store::nextUpgradeOf(context_, *set_);
     const store::Cost cost = store::pricesOf(upgrade)[0];
-    if (!store::buyUpgrade(context_, *set_, cost, byName("s_upgrade", clip()))) return;
+    if (!store::buyUpgrade(context_, *set_, cost, byName("s_upgrade", clip()), false)) return;
     for (const std::string& text : cost) {
         const content::Scalar price = content::ScalarUtil::splitScalarString(text);
         analytics::InGameBITracking(context_.systemContext)

@@ -18,7 +18,7 @@ namespace {
 using base::Value;
 
 // The page is told by which name it can call back.
-Value callbackNamed(const char* name) { return Value::record({{"callback", name}}); }
+Value callbackNamed(std::string_view name) { return Value::record({{"callback", name}}); }
 Value::List valuesOf(const std::vector<std::string>& texts) { return {texts.begin(), texts.end()}; }
 
 std::string unlessOneOf(std::initializer_list<std::string_view> known, const char* what, std::string_view type) {
@@ -55,7 +55,7 @@ void KLVServices::offer(const std::string& name, Answer called) {
 }
 
 // What can end only once, in one of several ways.
-void KLVServices::offerOnce(const std::vector<std::pair<const char*, Answer>>& ends) {
+void KLVServices::offerOnce(const std::vector<std::pair<std::string, Answer>>& ends) {
     for (const auto& [name, answer] : ends)
         offer(name, [page = context_.platform->page.get(), ends, answer](const Value& told) {
             for (const auto& end : ends) page->offer(end.first, {});
@@ -84,6 +84,10 @@ bool KLVServices::init(std::string_view game) {
 
 void KLVServices::getPeople(const char* function, const char* callback, const char* event, Arguments arguments) {
     offer(callback, base::guarded(this, [this, event](const Value& people) { context_.dispatcher->dispatchKeyEvent(event, people); }));
+    callForPeople(function, callback, std::move(arguments));
+}
+
+void KLVServices::callForPeople(const char* function, const std::string& callback, Arguments arguments) {
     arguments.push_back(callbackNamed(callback));
     arguments.push_back(Value::record({{"fields", "first_name,pic_square"}}));
     call(function, arguments);
@@ -93,6 +97,11 @@ void KLVServices::getAppFriends() { getPeople("KLV.data.getAppFriends", "handleF
 void KLVServices::getNonAppFriends() { getPeople("KLV.data.getNonAppFriends", "handleNonAppFriends", "non.app.friends.data", {}); }
 void KLVServices::getUsers(const std::vector<std::string>& ids) {
     getPeople("KLV.data.getUsers", "handleUserData", "user.data", {valuesOf(ids)});
+}
+void KLVServices::getUsers(const std::vector<std::string>& ids, Answer people) {
+    const std::string callback = "handleUsers" + std::to_string(++questions_);
+    offerOnce({{callback, std::move(people)}});
+    callForPeople("KLV.data.getUsers", callback, {valuesOf(ids)});
 }
 
 void KLVServices::getFriends(Answer friends) {
@@ -196,7 +205,7 @@ void KLVServices::sendScore(std::int32_t score) { call("Orbelle.sendSocialAction
 void KLVServices::bind(std::string_view event, Answer happened) {
     const std::string name = "on." + std::string(event);
     offer(name, std::move(happened));
-    call("PAGE.bind", {event, callbackNamed(name.c_str())});
+    call("PAGE.bind", {event, callbackNamed(name)});
 }
 
 }  // namespace social

@@ -29,11 +29,12 @@ public:
     bool init(std::string_view game);  // whether a page answers. It has the bank then, and maybe an offer for who has never paid
 
     // People, as records by their ids: {"first_name", "pic_square"}. They come with an event.
-    void getAppFriends();                                // who play, too: "friends.data"
-    void getNonAppFriends();                             // who don't: "non.app.friends.data"
-    void getUsers(const std::vector<std::string>& ids);  // also strangers: "user.data"
-    void getFriends(Answer friends);                     // all of them, with nothing but their names
-    void getViewerData(Answer viewer = {});              // {"profile_pic"} of who plays here
+    void getAppFriends();                                               // who play, too: "friends.data"
+    void getNonAppFriends();                                            // who don't: "non.app.friends.data"
+    void getUsers(const std::vector<std::string>& ids);                 // also strangers: "user.data",
+    void getUsers(const std::vector<std::string>& ids, Answer people);  // or for nobody else to hear
+    void getFriends(Answer friends);                                    // all of them, with nothing but their names
+    void getViewerData(Answer viewer = {});                             // {"profile_pic"} of who plays here
 
     std::string getSocialNetwork() { return read("KLV.getSocialNetwork"); }
     std::string getSession() { return read("KLV.getSession"); }
@@ -79,12 +80,14 @@ private:
     bool call(const char* function, const Arguments& arguments) { return ask(function, arguments).has_value(); }
     std::string start(const char* function, const base::Value& options, std::string errors);
 
-    void offerOnce(const std::vector<std::pair<const char*, Answer>>& ends);
+    void offerOnce(const std::vector<std::pair<std::string, Answer>>& ends);
     void getPeople(const char* function, const char* callback, const char* event, Arguments arguments);
+    void callForPeople(const char* function, const std::string& callback, Arguments arguments);
     void leadToOffer();
 
     game::CorvaneContext& context_;
     bool hasOffer_ = false;
+    int questions_ = 0;  // each has a callback of its own
 };
 
 }  // namespace social

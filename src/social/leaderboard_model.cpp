@@ -84,22 +84,16 @@ void LeaderboardModel::count(std::string_view type, std::string_view param, std:
         score_ += points;
 }
 
-void LeaderboardModel::send() {
-    context_.playerLoader->leaderboardCommands.addPlayerScoreCommand(activeLeaderboard()->uid, std::exchange(score_, 0));
+void LeaderboardModel::levelEnded(bool won) {
+    const content::LeaderboardVO* const board = activeLeaderboard();
+    if (!board || !takesPart()) return;
+    const int score = std::exchange(score_, 0);
+    if (won || !board->islevelSuccessRequired) context_.playerLoader->leaderboardCommands.addPlayerScoreCommand(board->uid, score);
 }
 
-void LeaderboardModel::levelEnded(bool goalsComplete) {
+void LeaderboardModel::feastLost() {
     const content::LeaderboardVO* const board = activeLeaderboard();
-    if (!board || score_ <= 0 || !takesPart()) return;
-    if (board->islevelSuccessRequired && !goalsComplete)
-        score_ = 0;
-    else
-        send();
-}
-
-void LeaderboardModel::levelQuit() {
-    const content::LeaderboardVO* const board = activeLeaderboard();
-    if (board && takesPart() && !board->islevelSuccessRequired) send();
+    if (board && board->islevelSuccessRequired) score_ = 0;
 }
 
 // The board that is on
@@ -177,7 +171,8 @@ void LeaderboardModel::showLeaderboardWinnerLooserPopup() {
         base::guarded(this, [this](const base::Value& entry) { lastBoardCame(entry["result"].text()); }), nobodyMinds);
 }
 
-// The prize counts with the answer: the game may end before its popup, which comes at the next start then.
+// Once the answer is there, the prize is the player's, and the server doesn't tell of this board again: all in one turn. The game may
+// end before that, and asks anew at the next start; or before the popup, which comes then.
 void LeaderboardModel::lastBoardCame(const std::string& uid) {
     const auto* const row = context_.metaData->find<content::LeaderboardVO>(uid);
     if (!row) return;
@@ -186,6 +181,7 @@ void LeaderboardModel::lastBoardCame(const std::string& uid) {
         if (board.players.empty()) return;
         const base::Value result = base::Value::record({{"board", row->uid}, {"entries", entry["result"]}});
         pay(board);
+        context_.playerLoader->leaderboardCommands.distributeReward({}, nobodyMinds);
         context_.scalarUtil->setString(unseenResult, base::writeJson(result), true);
         showResult(result);
     };

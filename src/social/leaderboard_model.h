@@ -28,11 +28,12 @@ public:
 
     const content::LeaderboardVO* activeLeaderboard() const;  // null when none is on, or the player isn't far enough
 
-    // What the player does in a kitchen counts for the board that asks for it. It is sent when the level has ended.
+    // What the player does in a kitchen counts for the board that asks for it. It is sent when the level has ended, or dropped where
+    // only levels count that were won. What a feast brings stays until it is won, or else until the next level ends.
     void count(std::string_view type, std::string_view param, std::initializer_list<std::string_view> subParams = {}, int points = 1);
     int score() const { return score_; }
-    void levelEnded(bool goalsComplete);
-    void levelQuit();
+    void levelEnded(bool won);  // or was quit
+    void feastLost();           // likewise
 
     struct Player {
         std::string id, name;
@@ -55,10 +56,8 @@ public:
 private:
     bool takesPart() const;
     std::string timeLeft() const;
-    void send();
     void pay(const Board& board) const;
     void ask(const Board& board, base::Callback<void(const Board& named)> ready);
-    void topPlayersCame(Board board, const base::Value& entries);
     void lastBoardCame(const std::string& uid);
     void showResult(const base::Value& result);
     Board take(const content::LeaderboardVO& row, const base::Value& entries) const;

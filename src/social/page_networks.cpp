@@ -1,6 +1,7 @@
 #include "social/page_networks.h"
 
 #include "assets/asset_loader.h"
+#include "base/encoding.h"
 #include "base/text.h"
 #include "frame/awaited.h"
 #include "game/corvane_context.h"
@@ -14,8 +15,9 @@ std::string PageNetworks::getViralsKey() const { return context_.loaderInfo["vir
 
 void PageNetworks::getFacebookPhoto(std::string_view id, Photo shown) {
     const auto known = portraits_.find(id);
-    const std::string address =
-        known != portraits_.end() ? known->second : context_.gameContext->room<Friends>().getFriendData(id)["url"].text();
+    std::string address = known != portraits_.end() ? known->second : context_.gameContext->room<Friends>().getFriendData(id)["url"].text();
+    if (address.empty())  // where the network shows everybody
+        address = context_.loaderInfo["facebookGraphUrl"].text() + "/" + base::uriEncode(id) + "/picture?height=160&width=160";
     if (!base::startsWith(address, "http")) return shown({});  // the page names no file of the game
     context_.assetLoader->load({.type = assets::TYPE_EXT_DOB, .key = "photo." + std::string(id), .url = address, .downgradeError = true},
                                [shown = std::move(shown)](const assets::LoadItem& item) { shown(item.picture); });
@@ -37,8 +39,7 @@ void PageNetworks::getUsersByIDs(const std::vector<std::string>& ids, base::Call
         found(users);
     };
     const frame::Awaited<base::Value> answer(*context_.platform->timers, mostWait, answered, base::Value());
-    context_.dispatcher->once("user.data", [answer](const std::string&, const base::Value& people) { answer(people); });
-    context_.gameContext->room<KLVServices>().getUsers(ids);
+    context_.gameContext->room<KLVServices>().getUsers(ids, [answer](const base::Value& people) { answer(people); });
 }
 
 }  // namespace social

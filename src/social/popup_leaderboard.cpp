@@ -27,6 +27,7 @@ void PopupLeaderboard::initEveryTime() {
     setTextField("txt_lb_name", board_.row->name);
     setTextField("txt_lb_description", board_.row->description);
     setTextField("s_rewards", "s_lb_rewards");
+    setTextField("txt_dot", "s_lb_own_place");
     showOwnScore();
 
     const auto own = std::ranges::find(board_.players, board_.playerId, &LeaderboardModel::Player::id);

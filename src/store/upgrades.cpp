@@ -141,7 +141,8 @@ std::vector<clips::UpgradeStat> statsOf(const game::CorvaneContext& context, con
 }
 
 // A machine takes the place of the one before it. It is there in the next level.
-bool buyUpgrade(game::CorvaneContext& context, const UpgradeSetVO& set, const Cost& cost, const stage::DisplayObject* source) {
+bool buyUpgrade(game::CorvaneContext& context, const UpgradeSetVO& set, const Cost& cost, const stage::DisplayObject* source,
+                bool doBiTracking) {
     const UpgradeVO* const upgrade = nextUpgradeOf(context, set);
     content::ScalarUtil& scalars = *context.scalarUtil;
     if (!upgrade || !isUnlocked(context, set)) return false;
@@ -151,7 +152,7 @@ bool buyUpgrade(game::CorvaneContext& context, const UpgradeSetVO& set, const Co
     }
     return pay(context, cost, source, [&] {
         context.audio->play("snd_item_purchased");
-        track(context, set, *upgrade, cost);
+        if (doBiTracking) track(context, set, *upgrade, cost);
         context.playerLoader->commands.send<commands::PLAYER_PURCHASE_UPGRADE>(set.uid, base::join(cost, ","));
         scalars.spendScalars(upgrade->baseItem);
         scalars.addScalar(set.uid, 1);

@@ -28,6 +28,8 @@ std::vector<clips::UpgradeStat> statsOf(const game::CorvaneContext& context, con
                                         const content::UpgradeVO& upgrade);
 
 // The next one of the set, at one of its prices. False when nothing was bought; a popup tells what is missing.
-bool buyUpgrade(game::CorvaneContext& context, const content::UpgradeSetVO& set, const Cost& cost, const stage::DisplayObject* source);
+// Without `doBiTracking` the caller records what was spent.
+bool buyUpgrade(game::CorvaneContext& context, const content::UpgradeSetVO& set, const Cost& cost, const stage::DisplayObject* source,
+                bool doBiTracking = true);
 
 }  // namespace store

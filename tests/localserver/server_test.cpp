@@ -330,7 +330,7 @@ TEST_F(ServerTest, BringsGiftsFromStrangersWhenTheyAreDue) {
     EXPECT_FALSE(askForGift().isNone());
 }
 
-TEST_F(ServerTest, PaysThePrizeOfABoardThatHasEndedOnce) {
+TEST_F(ServerTest, TellsHowABoardHasEndedUntilThePrizeIsTaken) {
     const std::string ann = join("ann"), bob = join("bob");
     const Value board = Value::record({{"leaderboardId", "burns"}, {"amount", 300}});
     ask(batch(bob, {command("leaderboard.increment.user.score", board)}));
@@ -340,14 +340,17 @@ TEST_F(ServerTest, PaysThePrizeOfABoardThatHasEndedOnce) {
     now += 7 * 86400000;  // the next round has begun
     EXPECT_EQ(answer("leaderboard.score"), 0);
     ask(batch(bob, {command("leaderboard.increment.user.score", board)}));  // before he has heard of the last one
-    for (int i = 0; i < 2; ++i) EXPECT_EQ(answer("leaderboard.get.last.participated").text(), "burns");
-    const Value winners = answer("leaderboard.winners");
-    EXPECT_EQ(base::writeJson(winners[0]), R"({"_id":"ann","rank":1,"value":600})");
-    EXPECT_EQ(base::writeJson(winners[1]), R"({"_id":"bob","rank":2,"value":300})");
-    EXPECT_EQ(winners[2]["_id"], "11") << "friends play, too";
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(answer("leaderboard.get.last.participated").text(), "burns");
+        const Value winners = answer("leaderboard.winners");
+        EXPECT_EQ(base::writeJson(winners[0]), R"({"_id":"ann","rank":1,"value":600})");
+        EXPECT_EQ(base::writeJson(winners[1]), R"({"_id":"bob","rank":2,"value":300})");
+        EXPECT_EQ(winners[2]["_id"], "11") << "friends play, too";
+    }
+    answer("leaderboard.rewards");
     EXPECT_EQ(answer("leaderboard.get.last.participated").text(), "");
-    answer("leaderboard.winners");
-    EXPECT_EQ(login("bob", bob)["scalars"]["ps_hardCash"], 3);
+    now += 7 * 86400000;
+    EXPECT_EQ(answer("leaderboard.get.last.participated").text(), "burns") << "the next one";
 }
 
 TEST_F(ServerTest, FriendsHelpAtAGateAndGiveInTheirTime) {

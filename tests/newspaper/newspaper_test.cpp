@@ -4,6 +4,7 @@
 #include "content/rows/upgrade_rows.h"
 #include "content/timed_resources.h"
 #include "guide/grindable_goals_controller.h"
+#include "guide/grindable_goals_view.h"
 #include "map/locations.h"
 #include "newspaper/newspaper_event_handler.h"
 #include "newspaper/popup_news_paper.h"
@@ -140,6 +141,30 @@ TEST_F(NewspaperTest, GoalsAreCollectedOneByOneAndLeavingLosesNone) {
     tap(goals, 12000);
     EXPECT_GT(earned, 0);
     EXPECT_EQ(has("ps_softCash") + has("ps_hardCash") - coins - gems, earned) << "once";
+}
+
+TEST_F(NewspaperTest, AGoalThatWasCollectedHereOpensNoPopupOfItsOwn) {
+    for (const char* const goal : {"goal_burgers", "goal_happy"}) values().setPlayerScalar(goal, guide::GrindableGoalBase::COLLECTED);
+    world().grindableGoals->refreshActiveGoals();
+    values().setPlayerScalar("ps_softCash", 1000);
+    open();
+    values().setPlayerScalar("ps_softCash", 400);
+    ASSERT_EQ(world().grindableGoals->getCompletedGoals().size(), 1u);
+    tap(goals, 12000);
+    ASSERT_TRUE(world().grindableGoals->getCompletedGoals().empty());
+    paper().close();
+    platform->step(3000);
+    EXPECT_FALSE(guide::GrindableGoalsView::getInstance(world()).isOpen());
+}
+
+TEST_F(NewspaperTest, ThePriceOfAPowerUpFollowsTheSaleWhileItIsRead) {
+    const std::int64_t now = world().serverClock->curServerTimeMS();
+    read(R"("Constants": [{"uid": "c_powerup_boost_sale_start_end_time", "value": ")" + std::to_string(now - 1000) + "-" +
+         std::to_string(now + 30000) + R"("}])");
+    open();
+    EXPECT_TRUE(shows("90"));
+    platform->step(40000);
+    EXPECT_FALSE(shows("90"));
 }
 
 TEST_F(NewspaperTest, TheBoardSharesItsClipWithThePaper) {

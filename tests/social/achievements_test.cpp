@@ -1,6 +1,6 @@
 #include "content/meta_data.h"
-#include "content/rows/upgrade_rows.h"
 #include "content/rows/level_rows.h"
+#include "content/rows/upgrade_rows.h"
 #include "map/locations.h"
 #include "shell/inative_shell.h"
 #include "social/achievements_controller.h"

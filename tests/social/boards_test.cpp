@@ -1,8 +1,13 @@
 #include "clips/find_child.h"
+#include "commands/player_loader.h"
 #include "content/meta_data.h"
 #include "content/rows/platform_rows.h"
+#include "content/rows/rule_rows.h"
 #include "content/rows/social_rows.h"
 #include "debug/level_jump.h"
+#include "kitchen/kitchen_controller.h"
+#include "localserver/packaged_content.h"
+#include "localserver/server.h"
 #include "map/locations.h"
 #include "social/leaderboard_model.h"
 #include "social/popup_incentivized_invites_redeem.h"
@@ -33,6 +38,26 @@ struct BoardsTest : NetworksTest {
         boards.levelEnded(true);
         platform->step(3000);
     }
+    void waitForBoard(const char* uid) const {
+        const auto isOn = [&] {
+            const content::LeaderboardVO* const board = world().room<LeaderboardModel>().activeLeaderboard();
+            return board && board->uid == uid;
+        };
+        for (int days = 0; days < 60 && !isOn(); ++days) {
+            sleep(day);
+            platform->step(1000);
+        }
+        ASSERT_TRUE(isOn()) << uid;
+    }
+    std::string ownScore() const {
+        const LeaderboardModel& boards = world().room<LeaderboardModel>();
+        std::string score;
+        world().playerLoader->leaderboardCommands.getLeaderboardScore(
+            boards.activeLeaderboard()->uid, [&](const base::Value& entry) { score = entry["result"].text(); },
+            [](const base::Value&) { return false; });
+        platform->step(3000);
+        return score;
+    }
     void claimPrize() const {
         PopupLeaderboardWinner& winner = PopupLeaderboardWinner::getInstance(world());
         for (int seconds = 0; seconds < 60 && !winner.isOpen(); ++seconds) {
@@ -49,13 +74,57 @@ struct BoardsTest : NetworksTest {
     }
 };
 
-TEST_F(BoardsTest, ThePrizeOfABoardArrivesOnceAlsoWhenTheGameIsKilledBeforeItsPopup) {
+TEST_F(BoardsTest, WhatALostLevelHasBroughtIsGoneWhereOnlyWonOnesCount) {
+    startOn("android");
+    logIn();
+    reachLevel(8);
+    LeaderboardModel& boards = world().room<LeaderboardModel>();
+    for (const auto& [uid, hearts, kept] : {std::tuple{"lb_guests", "normal_land", 5}, {"lb_patience", "2_heart", 0}}) {
+        waitForBoard(uid);
+        boards.count("serve", "customer", {hearts}, 2);
+        boards.feastLost();
+        EXPECT_EQ(boards.score(), kept > 0 ? 2 : 0) << uid;
+        boards.count("serve", "customer", {hearts}, 3);
+        boards.levelEnded(false);
+        boards.levelEnded(true);
+        EXPECT_EQ(ownScore(), std::to_string(kept)) << uid;
+    }
+}
+
+TEST_F(BoardsTest, ABoostThatIsUsedCountsForTheCupThatAsksForIt) {
+    startOn("android");
+    logIn();
+    reachLevel(8);
+    waitForBoard("lb_boosts");
+    values().setPlayerScalar("pu_patience", 1);
+    world().kitchenController->activeBoosts = {world().metaData->find<content::PowerUpsVO>("pu_patience")};
+    debug::jumpToLevel(world(), "land001_lvl0008");
+    ASSERT_TRUE(waitForKitchen());
+    platform->step(1000);
+    EXPECT_EQ(world().room<LeaderboardModel>().score(), 1);
+}
+
+TEST_F(BoardsTest, ThePrizeOfABoardArrivesOnceHoweverOftenTheGameIsKilledBeforeItsPopup) {
     startOn("android");
     logIn();
     reachLevel(8);
     winBoard();
     const double before = wands();
     sleep(7 * day);
+    // The server has heard the question, but the game hears no answer any more.
+    localserver::Server server(*platform->files->path(platform::Folder::storage, "server.db"),
+                               localserver::packagedContent(*platform->files));
+    bool asked = false;
+    platform->http->bind(program->context.parameters["serverUrl"].text(), [&](const platform::HttpRequest& request) {
+        auto answer = server.answer(request, platform->time->sinceEpoch());
+        asked = asked || base::contains(request.field("batch"), "leaderboard.winners");
+        answer.silent = asked;
+        return answer;
+    });
+    world().room<LeaderboardModel>().showLeaderboardWinnerLooserPopup();
+    platform->step(5000);
+    ASSERT_TRUE(asked);
+    EXPECT_EQ(wands(), before);
     program.reset();
     surroundings.reset();
     platform = platform::Platform::headlessAgain(std::move(platform));

@@ -511,7 +511,24 @@ TEST_F(NetworksTest, ThePageKnowsThePlayersFriendsAndAnswersForThem) {
     platform->step(1000);
     EXPECT_TRUE(world().assetHash->has(friends.front()["imgKey"].text()));
 
+    // Whoever asks for people gets those, also when others ask at the same time. Who has no picture there has one with the network.
     KLVServices& page = world().room<KLVServices>();
+    page.getUsers({player()});
+    std::vector<std::string> named;
+    social().getUsersByIDs({friends[0]["id"].text(), friends[1]["id"].text()}, [&](const SOMAUsers& users) {
+        for (const auto& user : users) named.push_back(getPreferredName(*user));
+    });
+    std::string address;
+    program->context.loaderInfo.set("facebookGraphUrl", "http://faces.example");
+    platform->http->bind("http://faces.example/", [&](const platform::HttpRequest& request) {
+        address = request.address;
+        return platform::Http::LocalAnswer{.answer = {.status = 404}};
+    });
+    social().getFacebookPhoto("1234", [](const stage::Picture&) {});
+    platform->step(2000);
+    EXPECT_THAT(named, testing::UnorderedElementsAre(friends[0]["name"].text(), friends[1]["name"].text()));
+    EXPECT_EQ(address, "http://faces.example/1234/picture?height=160&width=160");
+
     std::vector<std::string> heard;
     for (const char* const button : {"Invite", "Not now"}) {
         page.startInvite([&] { heard.emplace_back("invited"); }, [&] { heard.emplace_back("cancelled"); });

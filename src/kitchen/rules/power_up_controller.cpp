@@ -4,6 +4,7 @@
 
 #include "analytics/zest_bi_events.h"
 #include "base/has.h"
+#include "base/text.h"
 #include "commands/player_loader.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
@@ -15,6 +16,7 @@
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/rules/power_up_shows.h"
 #include "reel/task_anim.h"
+#include "social/leaderboard_model.h"
 #include "stage/clip.h"
 
 namespace kitchen {
@@ -99,6 +101,10 @@ void PowerUpController::end(const content::PowerUpsVO& powerUp) {
 void PowerUpController::countUse(const content::PowerUpsVO& powerUp, std::vector<std::string>& used) {
     used.push_back(powerUp.uid);
     analytics::ZestBIEvents(context.systemContext).logUsePowerUp(kitchen.levelRow.uid, powerUp.type, powerUp.uid);
+    const auto [kind, counted] =
+        powerUp.type == "boost" ? std::pair{"booster", "c_lb_booster_includes"} : std::pair{"powerup", "c_lb_powerup_includes"};
+    if (base::has(base::split(context.metaData->getConstantsString(counted), ","), powerUp.uid))
+        context.room<social::LeaderboardModel>().count("use", kind);
 }
 
 // Some start as soon as the player has them.

@@ -66,10 +66,12 @@ public:
         const bool record = context_.kitchenController->feasts->endRound(row_, calculateSpecialLandScore());
         constexpr int passed = 1;
         tellServer(passed, record, "ps_special_highs", record);
-        if (record) context_.room<social::LeaderboardModel>().levelEnded(true);
         level_.isNewLevel = level_.previousStars() == 0 && level_.starsEarned() > 0;
         storeStars();
         level_.levelWon = record || row_.roundSeq < levels::SpecialLandModel::rounds;
+        social::LeaderboardModel& boards = context_.room<social::LeaderboardModel>();
+        if (record) boards.levelEnded(true);
+        if (!level_.levelWon) boards.feastLost();
         if (record || !level_.levelWon) tellPageHowItWent();
         showResult();
     }
