@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "base/encoding.h"
+#include "base/has.h"
 #include "base/numbers.h"
+#include "base/text.h"
 #include "localserver/commands.h"
 #include "localserver/network.h"
 #include "localserver/world.h"
@@ -88,6 +90,14 @@ void payConnectBonus(Asked& asked) {
     asked.records.credit(asked.player, constant("reward").text(), constant("amount").toInt64());
 }
 
+// Both players know which devices play as this account: whoever logs out again is asked whether to come back.
+void rememberDevice(Asked& asked, const std::string& device) {
+    constexpr const char* synced = "syncedMobileDevices";
+    std::vector<std::string> devices = base::split(asked.records.value(asked.player, synced).text(), ",");
+    if (!base::has(devices, device)) devices.push_back(device);
+    for (const std::string& player : {asked.player, device}) asked.records.keep(player, synced, base::join(devices, ","));
+}
+
 // The device's player goes on as the social account. A fresh account takes over what was played on the device.
 base::Value joinAccounts(Asked& asked) {
     const std::string device = asked.text("playerId");
@@ -95,11 +105,13 @@ base::Value joinAccounts(Asked& asked) {
     const bool sameOwner = asked.records.secretOf(device) == asked.records.secretOf(asked.player);
     if (device != asked.player && sameOwner && asked.records.note(asked.player, "session").isNone()) {
         asked.records.copyValues(device, asked.player);
+        takeCodesAlong(asked.records, device, asked.player);
         setClaims(asked, asked.player, 0);  // whoever played here before may have had it
     }
     if (!asked.records.note(asked.player, "connected").truthy()) payConnectBonus(asked);
     setClaims(asked, device, asked.records.value(asked.player, claims).toInt64());  // nobody is promised it twice
     asked.records.setNote(asked.player, "connected", true);
+    rememberDevice(asked, device);
     return base::Value::record();
 }
 
@@ -125,7 +137,6 @@ base::Value login(Asked& asked) {
     });
     asked.records.setNote(asked.player, "session", session);
     asked.records.setNote(asked.player, "device", asked.text("deviceId"));
-    if (lastDay != today) asked.records.keep(asked.player, "strangerRequestCount", 0);  // so many gifts may be asked for each day
     base::Value scalars = asked.records.values(asked.player);
     // One that has ended while nobody played is less than nothing: the energy of that time counts, too.
     if (const base::Value boost = asked.records.note(asked.player, "boost"); boost.has("ends"))
@@ -138,6 +149,7 @@ base::Value login(Asked& asked) {
         {"scalars", scalars},
         {"lastPurchase", purchases.size() > 0 ? purchases[purchases.size() - 1][0] : 0},
         {"strangerGiftingMessages", asked.records.note(asked.player, "strangerGiftingMessages")},
+        {"strangerRequestCount", strangerRequestsToday(asked)},
         {"liveness", session},
         {"playerId", asked.player},
         {"locale", "en_US"},

@@ -106,11 +106,14 @@ Value drawStranger(Asked& asked) {
     return Value::record({{"first_name", upper(name.substr(0, 1)) + name.substr(1)}, {"name", name}});
 }
 
+// The server counts them by itself: the game tells its values also when they are of yesterday.
+constexpr const char* askedStrangers = "asked strangers";
+
 Value askStrangers(Asked& asked) {
     constexpr int gift = 1, wait = 600;
     const std::int64_t most = asked.content.sheet("Constants")["c_stranger_gifting_gift_request_sent_limit"]["value"].toInt64();
-    if (asked.records.value(asked.player, "strangerRequestCount").toInt64() >= most)
-        throw Refusal(warningStatus, "The player has asked often enough today.");
+    const std::int64_t before = strangerRequestsToday(asked);
+    if (before >= most) throw Refusal(warningStatus, "The player has asked often enough today.");
     const std::string id = base::hexEncode(base::secureRandomBytes(8));
     const Value person = drawStranger(asked).set("user_id", id);
     const Value request = Value::record({{"requestID", id},
@@ -122,10 +125,10 @@ Value askStrangers(Asked& asked) {
     if (gifts.isNone()) gifts = Value::record({{"currentRequests", Value::record()}, {"pendingRequests", Value::record()}});
     gifts.mutableEntries()["pendingRequests"].set(id, request);
     asked.records.setNote(asked.player, strangerGifts, gifts);
-    asked.records.credit(asked.player, "strangerRequestCount", 1);
+    asked.records.setNote(asked.player, askedStrangers, Value::record({{"day", asked.now / day}, {"count", before + 1}}));
     asked.records.post(asked.player, "strangerGiftingMessagesDelta",
                        Value::record({{"pendingRequests", Value::record({{"add", request}})}}));
-    return Value::record({{"strangerRequestCount", asked.records.value(asked.player, "strangerRequestCount")}});
+    return Value::record({{"strangerRequestCount", before + 1}});
 }
 
 // The game's clock may run a little ahead.
@@ -331,6 +334,22 @@ constexpr Command commands[] = {
 };
 
 }  // namespace
+
+std::int64_t strangerRequestsToday(const Asked& asked) {
+    const Value known = asked.records.note(asked.player, askedStrangers);
+    return known["day"] == asked.now / day ? known["count"].toInt64() : 0;
+}
+
+void takeCodesAlong(Records& records, const std::string& from, const std::string& to) {
+    const Value codes = records.note(from, "codes");
+    for (const auto& [offer, code] : codes.entries()) {
+        const std::string name = "code " + code.text();
+        records.setNote("", name, records.note("", name).copy().set("owner", to));
+    }
+    records.setNote(to, "codes", codes);
+    records.setNote(from, "codes", {});
+    records.setNote(to, "claims", records.note(from, "claims"));
+}
 
 Reward::Reward(std::string_view item) {
     const std::vector<std::string> parts = base::split(item, "*");

@@ -86,6 +86,10 @@ base::Value joinAccounts(Asked& asked);
 base::Value login(Asked& asked);
 base::Value leaveNetwork(Asked& asked);
 
+// Gifts of strangers and invite codes, for the logins
+std::int64_t strangerRequestsToday(const Asked& asked);
+void takeCodesAlong(Records& records, const std::string& from, const std::string& to);  // what friends do with them counts for `to`
+
 // Money, prizes and boosts
 base::Value verifyReceipt(Asked& asked);
 base::Value moneySpent(Asked& asked);

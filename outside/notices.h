@@ -3,6 +3,8 @@
 
 namespace outside {
 
+class Push;
+
 // What a phone shows at its upper edge, whatever lies below: reminders that a program has asked for, once they are due. They are kept, so
 // that they come also when that program has ended. The player is asked before the first one.
 class Notices {
@@ -14,7 +16,7 @@ public:
     base::Value waiting() const { return world_.kept().get("reminders"); }
     void show(std::string_view text, base::Callback<void()> tapped = {});  // now
 
-    std::weak_ptr<platform::Extension> listener;  // the latest opening of the push extension, which hears what was tapped
+    std::weak_ptr<Push> listener;  // the latest opening of the push extension, which hears what was tapped
 
 private:
     void lookAtClock();
@@ -35,6 +37,7 @@ public:
     Push(World& world, Phone& phone, Notices& notices) : world_(world), phone_(phone), notices_(notices) {}
     ~Push() override;
     base::Value call(std::string_view function, const base::Value::List& arguments) override;
+    void reportToken() { report("token", "<7e57 7e57 7e57 7e57>"); }
 
 private:
     void subscribe();

@@ -156,6 +156,8 @@ std::string Page::askWhetherToSend(const Value& recipients) const {
 
 Value Page::gifting(const Arguments& arguments) {
     const Value options = arguments[0];
+    if (options["recipientIds"].isList() && options["recipientIds"].size() == 0)
+        return tell(world_.say("You have chosen nobody.")), Value();
     const bool asks = options["giftingType"].text() == "request";
     const std::string question = asks ? world_.say("Ask your friends for it?") : askWhetherToSend(options["recipientIds"]);
     ask(nameOf(options["giftId"]), question, asks ? "Ask" : "Send", [this, options, asks](bool agreed) {

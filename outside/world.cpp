@@ -44,12 +44,12 @@ base::Value World::now(std::string_view call, base::Value usual) const {
     return other && other->atOnce ? other->atOnce->value : std::move(usual);
 }
 
-void World::tell(std::string_view call, const base::Value& usual, const Tell& tell, std::int64_t usuallyAfter) {
+void World::tell(platform::Timers& timers, std::string_view call, const base::Value& usual, const Tell& tell, std::int64_t usuallyAfter) {
     std::erase_if(underWay_, [](const auto& timer) { return !timer.running(); });
     const Chosen* const other = chosen(call);
     const Later answer = other && other->later ? *other->later : Later{usual};
     if (answer.times == 0) return;
-    underWay_.push_back(platform.timers->every(
+    underWay_.push_back(timers.every(
         answer.after.value_or(usuallyAfter), [tell, value = answer.value] { tell(value); }, answer.times));
 }
 

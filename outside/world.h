@@ -52,7 +52,11 @@ public:
     // For those who play the other side: what was chosen, or else the usual.
     base::Value now(std::string_view call, base::Value usual = {}) const;
     using Tell = base::Callback<void(const base::Value& answer)>;
-    void tell(std::string_view call, const base::Value& usual, const Tell& tell, std::int64_t usuallyAfter = 0);
+    void tell(std::string_view call, const base::Value& usual, const Tell& tell, std::int64_t usuallyAfter = 0) {
+        this->tell(*platform.timers, call, usual, tell, usuallyAfter);
+    }
+    // With `platform.deviceTimers` also while the game rests in the background.
+    void tell(platform::Timers& timers, std::string_view call, const base::Value& usual, const Tell& tell, std::int64_t usuallyAfter = 0);
 
     std::string server = "http://game.invalid/";  // the game server, which also plays what many phones share
 

@@ -5,20 +5,23 @@
 #include "content/rows/reward_rows.h"
 #include "frame/system_context.h"
 #include "game/corvane_context.h"
+#include "shell/mobile_shell.h"
 
 namespace analytics {
 
 std::optional<NameValuesContainer> BiDeviceParams::getDeviceBiParams(frame::SystemContext& context) {
-    const platform::DeviceProfile& device = context.platform->device;
     platform::HostPage& page = *context.platform->page;
-    NameValuesContainer pairs{{"os", device.operatingSystem}};
-    if (device.name == "ios" || device.name == "android") {
-        pairs.addPair("brand", device.name == "ios" ? "apple" : device.operatingSystem);
-        pairs.addPair("product", device.name);
-    } else if (context.mobileVersion) {
-        context.log->error("Mobile Shell not available for mobile build; SOMETHING IS WRONG.");
-        context.log->error("Something went wrong initializing device params--re-initialize required");
-        return {};
+    NameValuesContainer pairs{{"os", context.platform->device.operatingSystem}};
+    if (context.mobileVersion) {
+        const auto* const phone = dynamic_cast<const shell::MobileShell*>(context.nativeShell);
+        if (!phone || !phone->deviceInfo) {
+            context.log->error(phone ? "Device info not yet available."
+                                     : "Mobile Shell not available for mobile build; SOMETHING IS WRONG.");
+            context.log->error("Something went wrong initializing device params--re-initialize required");
+            return {};
+        }
+        pairs.addPair("brand", context.isAndroid ? phone->deviceInfo["systemName"] : "apple");
+        pairs.addPair("product", phone->deviceInfo["model"]);
     } else if (page.available()) {
         pairs.addPair("browser", page.call("getBrowserName", {}));
         pairs.addPair("http_referer", page.call("getPageAddress", {}));

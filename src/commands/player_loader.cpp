@@ -7,7 +7,7 @@
 #include "base/encoding.h"
 #include "base/numbers.h"
 #include "base/text.h"
-#include "commands/server_reply.h"
+#include "commands/server_errors.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
 #include "content/rows/store_rows.h"
@@ -98,9 +98,7 @@ PlayerCommandManager::Call PlayerLoader::getGachaMachineRewardRequest(int turnNu
     const auto call = commands.make<PALYER_GACHA_REWARDS>(turnNumber, turnKey, value);
     call->onFailure([this](const base::Value& entry) {
         context_.log->info("Failure Gacha reward :" + base::writeJson(entry));
-        const int status = entry["status"].toInt();
-        if (status == notNow || status == loginMismatch) return false;  // it may still go well, or somebody else tells the player
-        game.gachaRewardRefused();
+        if (ServerErrors::isVerdict(entry["status"].toInt())) game.gachaRewardRefused();
         return false;
     });
     return call;

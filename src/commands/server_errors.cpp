@@ -1,9 +1,12 @@
 #include "commands/server_errors.h"
 
 #include "base/text.h"
+#include "commands/server_reply.h"
 #include "content/meta_data.h"
 
 namespace commands {
+
+bool ServerErrors::isVerdict(int status) { return status != notNow && status != loginMismatch; }
 
 std::string ServerErrors::getErrorNameFromCode(int code) {
     constexpr int first = 6000;

@@ -7,8 +7,11 @@ class MetaData;
 
 namespace commands {
 
-// Why an invite code wasn't taken.
 struct ServerErrors {
+    // Whether a command has been refused. Else it comes again, now or before the next login, and somebody else tells the player.
+    static bool isVerdict(int status);
+
+    // Why an invite code wasn't taken.
     static std::string getErrorNameFromCode(int code);
     static std::string getErrorStringFromCode(const content::MetaData& metaData, int code);  // for the player
 };

@@ -91,6 +91,7 @@ void ContentReady::applySwitches() {
     if (auto* const audio = context_.nativeShell->audioManager) {
         audio->setStoredMusicMutedState(system.musicMuted);
         audio->setStoredSoundMutedState(system.soundsMuted);
+        audio->choicesChanged();
     }
 }
 

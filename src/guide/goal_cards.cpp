@@ -47,15 +47,14 @@ void GoalCards::next(std::int64_t wait, void (GoalCards::*step)()) {
 
 void GoalCards::setupActiveGoals() {
     GrindableGoalsController& goals = *context_.grindableGoals;
-    const content::LandVO* const land = goals.getLandToShow();
-    if (!land) return;
-    if (std::exchange(land_, land) != land) clearCards();
-    goals.refreshActiveGoals(*land);
+    if (!land_) land_ = goals.getLandToShow();
+    if (!land_) return;
+    goals.refreshActiveGoals(*land_);
     const bool available = !goals.getActiveGoals().empty();
     page_->gotoAndStop(available ? "available" : "completed");
     list_ = page_->child<stage::Container>(available ? "component_goal_list" : "component_goal_list_complete");
     if (!list_) return;
-    if (!available) context_.nativeShell->achievementsController->landAllGoalsComplete(*land);
+    if (!available) context_.nativeShell->achievementsController->landAllGoalsComplete(*land_);
     context_.viewMaster->convertTextFields(page_.get());
     showLand();
     places_.clear();
@@ -81,8 +80,7 @@ void GoalCards::fillInActiveGoals() {
         addCard(*goal);
         if (!isFirstLook_) return next(betweenCards, &GoalCards::fillInActiveGoals);
     }
-    if (!context_.grindableGoals->getCompletedGoals().empty())
-        next(isFirstLook_ ? untilFirstReward : 0, &GoalCards::collectCompletedGoals);
+    if (!context_.grindableGoals->getCompletedGoals().empty()) next(isFirstLook_ ? untilFirstReward : 0, &GoalCards::collectCompletedGoals);
     isFirstLook_ = false;
 }
 

@@ -16,8 +16,8 @@ class AnimList;
 namespace guide {
 
 // The goals of a land, as cards, in whatever shows them. To look at them is to collect: the rewards of complete goals fly out one after
-// the other, their cards make room, and the next goals of the land slide in. Rewards of an earlier land come first; at the end stand the
-// goals of this one.
+// the other, their cards make room, and the next goals of the land slide in. A land where rewards wait comes before the player's own; each
+// look stays with one land.
 class GoalCards : public base::Object {
 public:
     explicit GoalCards(game::CorvaneContext& context) : context_(context) {}

@@ -24,6 +24,7 @@
 #include "guide/stories.h"
 #include "guide/tutorial_controller.h"
 #include "kitchen/avatar_controller.h"
+#include "kitchen/hud/kitchen_hud.h"
 #include "kitchen/kitchen_state_machine.h"
 #include "kitchen/kitchen_view.h"
 #include "kitchen/machines/machine_controller.h"
@@ -64,7 +65,9 @@ void KitchenController::connect() {
 }
 
 bool KitchenController::handleBackKey() {
-    if (!kitchen_ || gamePaused() || context_.tutorials->isShowing() || !context_.viewMaster->popupInstances().empty()) return false;
+    if (!kitchen_ || context_.tutorials->isShowing() || !context_.viewMaster->popupInstances().empty()) return false;
+    if (kitchen_->hud->closePowerupMenu()) return true;
+    if (gamePaused()) return false;
     if (std::exchange(context_.isBoostInstantDishActive, false))
         context_.dispatcher->dispatchKeyEvent("boost.instant.dish.unselected");
     else
@@ -122,7 +125,8 @@ void KitchenController::loadPictures() {
         {"hud_kitchen", "component_order_bubble_complete", "component_meter_machine", "powerup_btn", "popup_lvl_goal"});
     // Whoever leaves meanwhile isn't brought back: the answer belongs to this level.
     const auto opened = base::guarded(kitchen_.get(), [this] { open(); });
-    const auto standard = [this, opened] {
+    const auto standard = [this, opened](const std::vector<std::string>& loaded) {
+        broughtPictures_.insert(broughtPictures_.end(), loaded.begin(), loaded.end());
         context_.assetGroups->loadGroup(assets::AssetGroups::TYPE_KITCHEN, opened, assets::Spinner::scrim);
     };
     context_.assetGroups->loadAssets(kitchen_->buildAssetList(), base::guarded(kitchen_.get(), standard), assets::Spinner::scrim);
@@ -187,18 +191,18 @@ void KitchenController::destroy() {
     if (!kitchen_) return;
     hideStill();
     const auto ending = std::exchange(kitchen_, nullptr);
-    leavePictures(*ending);
+    leavePictures(ending->levelRow);
     ending->destroy();
     mapQueue_ = nullptr;
     context_.dispatcher->dispatchKeyEvent("kitchen_cleared");
 }
 
-// They go when the player moves to another land, except what other screens show, too. The last level of a land has already done that
-// when it was won.
-void KitchenController::leavePictures(const Kitchen& kitchen) const {
-    const content::LandVO* const land = context_.mapLocations->getLocationByLevel(kitchen.levelRow.uid);
+// They go when the player moves to another land: those that a level has brought, and no others. What was there before it belongs to
+// whoever loaded it, and what a group names to all screens. The last level of a land has already moved on when it was won.
+void KitchenController::leavePictures(const content::LevelsVO& level) {
+    std::vector<std::string> pictures = std::exchange(broughtPictures_, {});
+    const content::LandVO* const land = context_.mapLocations->getLocationByLevel(level.uid);
     if (!land) return;
-    std::vector<std::string> pictures = kitchen.buildAssetList();
     std::erase_if(pictures, [this](const std::string& id) { return !context_.metaData->get<content::AssetsVO>(id).load.empty(); });
     context_.assetTracker->trackAssetIDS(land->uid, pictures);
     if (land != context_.locationRow()) context_.assetTracker->flushAssets(land->uid);

@@ -10,6 +10,7 @@
 #include "kitchen/kitchen.h"
 
 namespace content {
+struct LevelsVO;
 struct PowerUpsVO;
 struct PrizesVO;
 }  // namespace content
@@ -76,7 +77,7 @@ private:
     bool build(const std::function<void()>& step);
     void loadPictures();
     void open();
-    void leavePictures(const Kitchen& kitchen) const;
+    void leavePictures(const content::LevelsVO& level);
     void hideStill();
     void paused(bool now);
     void mapShown();
@@ -84,7 +85,8 @@ private:
 
     game::CorvaneContext& context_;
     std::shared_ptr<Kitchen> kitchen_;
-    std::shared_ptr<stage::Container> still_;  // of the last room, until the next one is there
+    std::vector<std::string> broughtPictures_;  // by the level that is open
+    std::shared_ptr<stage::Container> still_;   // of the last room, until the next one is there
     base::Holds pauses_, dims_, hides_;
     base::Hold animations_;
     base::Hold mapQueue_;  // nothing opens over the map while a level is on its way

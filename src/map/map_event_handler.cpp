@@ -115,7 +115,8 @@ void MapEventHandler::showInvitePopup() {
 bool MapEventHandler::rests() const {
     const bool isCovered =
         context_.webVersion && context_.platform->above.keyListener(context_.platform->stage) != context_.platform->stage;
-    return context_.viewMaster->isViewShowing("mapView", true) && !context_.mapView->isBeingBuilt() && canClickMap() && !isCovered;
+    return !context_.resetting && context_.viewMaster->isViewShowing("mapView", true) && !context_.mapView->isBeingBuilt() &&
+           canClickMap() && !isCovered;
 }
 
 }  // namespace map

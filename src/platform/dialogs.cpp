@@ -210,7 +210,9 @@ void DialogView::show() {
     box->y = std::round((height - end) / 2);
     stage->addChild(box);
     stage->addEventListener(stage::events::keyDown, base::on<&DialogView::keyPressed>(this));
-    shown_ = platform_.above.show(stage, Above::Place::dialog);
+    // While the game rests only the phone itself can ask, and it does so above its own screens.
+    const bool isOfThePhone = platform_.device.isPhone() && !platform_.application->inForeground();
+    shown_ = platform_.above.show(stage, isOfThePhone ? Above::Place::device : Above::Place::dialog);
 }
 
 // A key that has done its work here does nothing else.

@@ -140,8 +140,8 @@ void ClipEventHandler::closed() {
     context_.viewMaster->onPopupDeactivedHandler(*this);
     context_.viewMaster->mouseOverBtn.clear();
     control_.reset(nullptr, nullptr);
-    callWaiting();
-    removeConnections();
+    base::guard(description_.id, [this] { removeConnections(); });
+    callWaiting();  // also whoever has come only now
     disconnectTabs();
     disconnectAllButtons();
     disconnectAllRowData();

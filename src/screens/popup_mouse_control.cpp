@@ -19,9 +19,9 @@ using Self = PopupMouseControl;
 namespace {
 
 // The rows of a list reach beyond its window, where nobody sees them.
-bool isCutAway(const DisplayObject& object, stage::Point global) {
+bool isHidden(const DisplayObject& object, stage::Point global) {
     for (const stage::Container* above = object.parent(); above; above = above->parent())
-        if (above->scrollRect && !above->scrollRect->contains(above->toLocal(global))) return true;
+        if (!above->visible || (above->scrollRect && !above->scrollRect->contains(above->toLocal(global)))) return true;
     return false;
 }
 
@@ -152,7 +152,7 @@ void Self::tappedBeside(stage::Event& event) {
         if (!part.taps || !part.object->visible || !part.object->stage()) continue;
         const stage::Point edge = clips::ViewUtils::getClosestPoint(*part.object, *skin_, tap.x, tap.y);
         const double distance = (edge.x - tap.x) * (edge.x - tap.x) + (edge.y - tap.y) * (edge.y - tap.y);
-        if (distance > least || (nearest && distance == least) || isCutAway(*part.object, skin_->toGlobal(edge))) continue;
+        if (distance > least || (nearest && distance == least) || isHidden(*part.object, skin_->toGlobal(edge))) continue;
         nearest = &part;
         least = distance;
     }

@@ -8,7 +8,7 @@
 #include "commands/player_loader.h"
 #include "commands/player_values.h"
 #include "commands/server_clock.h"
-#include "commands/server_reply.h"
+#include "commands/server_errors.h"
 #include "content/meta_data.h"
 #include "game/corvane_context.h"
 #include "screens/popup_system_feedback.h"
@@ -60,7 +60,7 @@ void IInAppPurchaseManager::verify(const commands::CommandQueue::Call& call, con
     call->onSuccessDataHandler([this, productId](const base::Value& entry) { judged(productId, entry); });  // before its credits count
     call->onFailure([=, this](const base::Value& entry) {
         const int status = entry["status"].toInt();
-        if (status == commands::notNow || status == commands::loginMismatch) return false;  // no verdict
+        if (!commands::ServerErrors::isVerdict(status)) return false;
         pass->reset();
         settled();
         judged(productId, entry);

@@ -33,13 +33,12 @@ void LocalNotificationsManager::keep(const std::vector<std::string>& ids) const 
 void LocalNotificationsManager::startLocalNotifications() {
     if (!context_.metaDataReady) return;
     base::guard("startLocalNotifications errror", [this] {
-        push_->status.add(base::on<&LocalNotificationsManager::onStatus>(this));
         const std::vector<Reminder> others = queue_;
         clearLocalNotifications();
         queue_ = others;
         queueEnergyReminders();
         sent_ = true;
-        if (test_) push_->call("schedule", {"teak_test", "TEAK TEST", 120});
+        if (test_) schedule("teak_test", "TEAK TEST", 120);
         schedule();
     });
 }
@@ -63,9 +62,15 @@ void LocalNotificationsManager::schedule() {
         context_.log->warning("scheduleLocalNotification:: notification in: " + std::to_string(reminder->delay) + " " + reminder->body +
                                   " " + reminder->creativeId,
                               this);
-        if (!reminder->body.empty()) push_->call("schedule", {reminder->creativeId, reminder->body, reminder->delay});
+        if (!reminder->body.empty()) schedule(reminder->creativeId, reminder->body, reminder->delay);
     }
     queue_.erase(queue_.begin(), end);
+}
+
+void LocalNotificationsManager::schedule(std::string_view creativeId, std::string_view body, std::int64_t delay) {
+    ++awaitedIds_;
+    mayNotEnd_ = context_.platform->application->holdQuit();
+    push_->call("schedule", {creativeId, body, delay});
 }
 
 void LocalNotificationsManager::clearLocalNotifications() {
@@ -74,6 +79,8 @@ void LocalNotificationsManager::clearLocalNotifications() {
         if (!kept().empty()) keep({});
         queue_.clear();
         sent_ = false;
+        awaitedIds_ = 0;
+        mayNotEnd_ = nullptr;
     });
 }
 
@@ -96,13 +103,15 @@ void LocalNotificationsManager::enableTest() {
     test_ = true;
 }
 
-// A number may come when the player is back already: nobody needs that reminder any more.
-void LocalNotificationsManager::onStatus(const std::string& code, const std::string& level) {
-    if (code != "notificationScheduled" || level.empty()) return;
-    context_.log->info("onNotificationScheduled::" + level, this);
-    if (!sent_) return void(push_->call("cancel", {level}));
+// It may come when the player is back already: nobody needs that reminder any more.
+void LocalNotificationsManager::notificationScheduled(const std::string& id) {
+    awaitedIds_ = std::max(0, awaitedIds_ - 1);  // some may be answers to an earlier leave
+    if (awaitedIds_ == 0) mayNotEnd_ = nullptr;
+    if (id.empty()) return;
+    context_.log->info("onNotificationScheduled::" + id, this);
+    if (!sent_) return void(push_->call("cancel", {id}));
     std::vector<std::string> ids = kept();
-    ids.push_back(level);
+    ids.push_back(id);
     keep(ids);
 }
 

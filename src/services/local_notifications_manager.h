@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "base/object.h"
+#include "platform/application.h"
 #include "platform/extensions.h"
 
 namespace game {
@@ -26,6 +27,7 @@ public:
     void clearLocalNotification(std::string_view id);
     void createLocalNotification(std::string_view creativeId, std::int64_t delayInSeconds, std::string_view messageId);
     void enableTest();
+    void notificationScheduled(const std::string& id);  // by the phone, in answer to a reminder
 
 private:
     struct Reminder {
@@ -34,7 +36,7 @@ private:
     };
     void queueEnergyReminders();
     void schedule();
-    void onStatus(const std::string& code, const std::string& level);
+    void schedule(std::string_view creativeId, std::string_view body, std::int64_t delay);
     std::vector<std::string> kept() const;
     void keep(const std::vector<std::string>& ids) const;
 
@@ -42,6 +44,8 @@ private:
     const std::shared_ptr<platform::Extension> push_;
     std::vector<Reminder> queue_;
     bool sent_ = false, test_ = false;
+    int awaitedIds_ = 0;
+    platform::QuitHold mayNotEnd_;  // before they are kept: the next run could never take those reminders back
 };
 
 }  // namespace services

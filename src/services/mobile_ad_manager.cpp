@@ -10,7 +10,7 @@
 #include "commands/player_values.h"
 #include "commands/server_clock.h"
 #include "commands/server_communication_manager.h"
-#include "commands/server_reply.h"
+#include "commands/server_errors.h"
 #include "content/meta_data.h"
 #include "content/scalar_util.h"
 #include "frame/mobile_context.h"
@@ -217,8 +217,7 @@ void MobileAdManager::onReward(const base::Value& reward) {
 // What the queue sends again by itself isn't asked for a second time: it would pay twice.
 bool MobileAdManager::onRewardFailed(const base::Value& entry) {
     constexpr std::int64_t pause = 5 * second;
-    const int status = entry["status"].toInt();
-    if (status == commands::notNow || status == commands::loginMismatch) return false;
+    if (!commands::ServerErrors::isVerdict(entry["status"].toInt())) return false;
     context_.log->error(".onRewardFailed: " + base::masked(entry), this);
     if (!std::exchange(triedAgain_, true)) {
         reward_ = context_.platform->timers->after(pause, base::on<&MobileAdManager::giveReward>(this));

@@ -27,8 +27,9 @@ std::string today(const frame::SystemContext& context) {
 
 }  // namespace
 
-MobileNotificationsManager::MobileNotificationsManager(frame::SystemContext& context, std::function<void()> openSettings)
-    : context_(context), openSettings_(std::move(openSettings)) {}
+MobileNotificationsManager::MobileNotificationsManager(frame::SystemContext& context, std::function<void()> openSettings,
+                                                       std::function<void()> opened)
+    : context_(context), openSettings_(std::move(openSettings)), opened_(std::move(opened)) {}
 
 MobileNotificationsManager::~MobileNotificationsManager() = default;
 
@@ -59,6 +60,7 @@ bool MobileNotificationsManager::isReady() const {
     push_->status.add(base::on<&MobileNotificationsManager::onStatus>(const_cast<MobileNotificationsManager*>(this)));
     consent_ = game->playerDataPersistence->getPlayerString(answerKey) == "true";
     if (consent_) registerPlayer();
+    opened_();
     return true;
 }
 
@@ -82,15 +84,16 @@ void MobileNotificationsManager::grantUserConsent() {
     commands::IPlayerDataPersistence& values = *context_.gameContext->playerDataPersistence;
     consent_ = true;
     systemAsks_ = values.getPlayerString(answerKey).empty();
-    if (!systemAsks_) openPushNotificationSettings();
     push_->call("subscribe", {base::Value::list({"alert", "badge", "sound"})});
     values.setPlayerString(answerKey, "true", true);
     registerPlayer();
+    if (!systemAsks_) openPushNotificationSettings();  // at the end: the game is left there
 }
 
 void MobileNotificationsManager::onStatus(const std::string& code, const std::string& level) {
     if (code == "status") context_.log->info("Push Notification status: " + level, this);
     if (code == "status" && level == "denied" && std::exchange(systemAsks_, false)) denyUserConsent();
+    if (code == "notificationScheduled" && reminders_) reminders_->notificationScheduled(level);
     if (code == "token" && level.size() >= 2) registerToken(level);
     if (code == "launchedFromNotification" && !level.empty()) game::giveMessageReward(*context_.gameContext, level);
 }

@@ -20,7 +20,7 @@ class MobileNotificationsManager : public INotifications {
 public:
     static constexpr const char* EXTENSION_ID = "com.zestoria.push";
 
-    MobileNotificationsManager(frame::SystemContext& context, std::function<void()> openSettings);
+    MobileNotificationsManager(frame::SystemContext& context, std::function<void()> openSettings, std::function<void()> opened);
     ~MobileNotificationsManager() override;
     void init();  // a first look for the log, and another one when the game has started
 
@@ -48,7 +48,7 @@ private:
     void registerToken(const std::string& level) const;
 
     frame::SystemContext& context_;
-    const std::function<void()> openSettings_;
+    const std::function<void()> openSettings_, opened_;
     mutable std::shared_ptr<platform::Extension> push_;
     mutable std::unique_ptr<LocalNotificationsManager> reminders_;  // once the player has agreed
     mutable bool consent_ = false, missing_ = false;

@@ -11,7 +11,7 @@ enum class BackKey {
     gachaRetry,    // likewise
     forcedUpdate,  // keeps the press: there is no way around this one
     story,         // ends it
-    kitchen,       // takes back the instant dish, else pauses the level; not while a tutorial or a popup shows
+    kitchen,       // closes the power-ups or takes back the instant dish, else pauses the level; not while a tutorial or a popup shows
     popup,         // closes the one on top, unless a tutorial shows there what to tap
     map,           // asks whether to leave the game
 };

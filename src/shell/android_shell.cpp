@@ -32,10 +32,10 @@ void AndroidShell::initReceivers() {
 }
 
 // The advertising id only tells that the device has answered.
-void AndroidShell::initAnalytics() { deviceInfo_ = deviceManager.getDeviceInfo(base::on<&AndroidShell::onGetGoogleAdsId>(this)); }
+void AndroidShell::initAnalytics() { deviceInfo = deviceManager.getDeviceInfo(base::on<&AndroidShell::onGetGoogleAdsId>(this)); }
 
 void AndroidShell::onGetGoogleAdsId() {
-    const DeviceInfo& info = deviceInfo_;
+    const DeviceInfo& info = deviceInfo;
     if (!info) return;
     context_.mobileContext->mobileModel = info["model"];
     context_.mobileContext->mobileOSVersion = info["systemVersion"];

@@ -34,7 +34,6 @@ private:
 
     bool isAppActive_ = true, isHeadsetReady_ = false;
     platform::Timers::Timer comesBack_;
-    DeviceInfo deviceInfo_;
 };
 
 }  // namespace shell

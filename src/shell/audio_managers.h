@@ -23,6 +23,7 @@ public:
     virtual void muteAll() {}                                       // a call comes in, another program plays
     virtual void restoreAudioSettings() {}                          // it is over
     [[nodiscard]] virtual base::Hold silence() { return nullptr; }  // for as long as somebody keeps this: an advertisement
+    virtual void choicesChanged() {}                                // those of the context, by another player or a new session
 };
 
 // On a computer nothing takes the audio: the player's choices are what the context says.
@@ -54,6 +55,9 @@ public:
     void muteAll() override { taken_ = silence(); }
     void restoreAudioSettings() override;
     base::Hold silence() override { return quiet_.hold(); }
+    void choicesChanged() override {
+        if (quiet_.held()) hush();
+    }
 
 private:
     void hush();

@@ -62,7 +62,7 @@ void IOSShell::listenForOthers() {
 }
 
 void IOSShell::initAnalytics() {
-    const DeviceInfo info = deviceManager.getDeviceInfo();
+    const DeviceInfo& info = deviceInfo = deviceManager.getDeviceInfo();
     context_.log->info("deviceInfo :" + base::masked(info.record()));
     context_.mobileContext->mobileModel = getDeviceName(info["platform"]);
     context_.mobileContext->mobileOSVersion = info["systemVersion"];

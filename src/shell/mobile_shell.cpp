@@ -37,8 +37,8 @@ void present(DeviceManager& device, platform::Dialogs& dialogs, platform::Dialog
 MobileShell::MobileShell(frame::SystemContext& context, const AppStore& store)
     : DesktopShell(context, store), deviceManager(context), audio_(context) {
     audioManager = &audio_;
-    notifications = notifications_ =
-        context.own(std::make_unique<services::MobileNotificationsManager>(context, [this] { deviceManager.openDeviceSettings(); }));
+    notifications = notifications_ = context.own(std::make_unique<services::MobileNotificationsManager>(
+        context, [this] { deviceManager.openDeviceSettings(); }, [this] { tellTiming("push_notifications"); }));
     social = context.own(std::make_unique<social::MobileSocialController>(context));
     context.mobileContext->nativeDialogManager->present = [this](platform::Dialog box) {
         present(deviceManager, *context_.platform->dialogs, std::move(box));
@@ -102,10 +102,7 @@ void MobileShell::postInitAds() {
     if (adManager()) adManager()->postInit();
 }
 
-void MobileShell::initNotifications() {
-    notifications_->init();
-    tellTiming("push_notifications");
-}
+void MobileShell::initNotifications() { notifications_->init(); }
 
 void MobileShell::initTapJoy() {
     if (!context_.mobileContext->config["tapjoy"][appStore->suffix]["enabled"].truthy()) {

@@ -26,6 +26,7 @@ public:
     bool isAccountRestricted() const override { return deviceManager.isAppRestricted(); }
 
     DeviceManager deviceManager;
+    DeviceInfo deviceInfo;  // none until the start has asked for it
 
 protected:
     // The services, in their order. One that throws is logged, and the others follow.

@@ -89,7 +89,7 @@ void GiftsTabComponent::selectItemObj(stage::DisplayObject& cell) {
         return context_.room<StrangerGiftManager>().giftRequest(gift->scalar);
     const auto sent = [&context = context_, requesting = requesting_](const SOMAUsers& friends) {
         return [&context, requesting, friends](SOMAStatus status) {
-            if (!status.succeeded()) return;
+            if (!status.reachedSomebody()) return;
             context.room<SocialScreens>().giftSent(friends);
             screens::PopupSystemFeedback::show(context, requesting ? "s_msg_gift_requested" : "s_msg_gift_sent", "img_tq_gift");
         };

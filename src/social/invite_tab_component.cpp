@@ -5,6 +5,7 @@
 #include "social/isocial_networks.h"
 #include "social/klv_services.h"
 #include "social/popup_social_select_friends.h"
+#include "social/stranger_gift_manager.h"
 
 namespace social {
 
@@ -25,9 +26,9 @@ void inviteFriends(game::CorvaneContext& context, base::Callback<void(bool)> end
     PopupSocialSelectFriends::show(context, SOMARequestType::INVITE, [&context, answered](const SOMAUsers& friends) {
         if (friends.empty()) return;
         context.nativeShell->social->sendRequest(SOMARequestType::INVITE, "", friends, [&context, friends, answered](SOMAStatus status) {
-            if (status.succeeded())
+            if (status.reachedSomebody())
                 for (const auto& user : friends) context.room<Gifts>().invited(user->getID(SOMASocialNetwork::FACEBOOK));
-            answered(status.succeeded());
+            answered(status.reachedSomebody());
         });
     });
 }
@@ -42,7 +43,11 @@ void InviteTabComponent::initEveryTime() {
 void FacebookConnectTabComponent::initEveryTime() {
     place("component_social_connect_facebook", 0, 50);
     if (!content_) return;
-    buttons_ = {{"s_fbconnect_connect", [this] { center_.connectFacebook(); }}};
+    content_->gotoAndStop(isForGifts_ ? "gifts" : "invite");
+    context_.viewMaster->convertTextFields(content_.get());
+    buttons_ = {{"s_fbconnect_connect", [this] { center_.connectFacebook(); }},
+                {"s_msg_ask_strangers", [this] { context_.room<StrangerGiftManager>().giftRequest("ps_supplies"); },
+                 [this] { return isForGifts_; }}};
     connectButtons();
     constexpr int usual = 1137;
     const int bonus = connectBonus(context_, usual);

@@ -15,10 +15,12 @@ private:
 // Offers to log in, and says what that brings. Stands where tabs are that need friends.
 class FacebookConnectTabComponent : public MessageCenterTab {
 public:
-    using MessageCenterTab::MessageCenterTab;
+    FacebookConnectTabComponent(PopupMessageCenter& popup, bool isForGifts) : MessageCenterTab(popup), isForGifts_(isForGifts) {}
 
 private:
     void initEveryTime() override;
+
+    const bool isForGifts_;  // strangers give, too
 };
 
 // So many gems come with the first login; 0 once the player has had them.

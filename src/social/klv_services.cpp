@@ -116,12 +116,12 @@ void KLVServices::getViewerData(Answer viewer) {
 
 // ---- Dialogs
 
-std::string KLVServices::startGifting(std::string_view type, std::string_view gift, const std::vector<std::string>& recipients,
-                                      std::string_view choice) {
+std::string KLVServices::startGifting(std::string_view type, std::string_view gift,
+                                      const std::optional<std::vector<std::string>>& recipients, std::string_view choice) {
     Value options = Value::record();
     for (const auto& [name, text] : {std::pair{"giftingType", type}, {"giftId", gift}, {"friendSelectType", choice}})
         if (!text.empty()) options.set(name, text);
-    if (!recipients.empty()) options.set("recipientIds", valuesOf(recipients));
+    if (recipients) options.set("recipientIds", valuesOf(*recipients));
     return start("PAGE.startGifting", options,
                  unlessOneOf({"send", "request"}, "giftingType", type) + unlessOneOf({"req1", "req2"}, "friendSelectType", choice));
 }

@@ -42,8 +42,9 @@ public:
     std::string getUserId() { return read("KLV.data.getUserId"); }
 
     // Its dialogs. What they can't do without comes first; they give "ok", or what is wrong with what they were given.
-    // `type`: "send" or "request"; with "" the player chooses there. `choice`: "req1" or "req2", how friends are chosen.
-    std::string startGifting(std::string_view type, std::string_view gift, const std::vector<std::string>& recipients = {},
+    // `type`: "send" or "request"; with "" the player chooses there. So he does without `recipients`; an empty list is nobody. `choice`:
+    // "req1" or "req2", how friends are chosen.
+    std::string startGifting(std::string_view type, std::string_view gift, const std::optional<std::vector<std::string>>& recipients = {},
                              std::string_view choice = {});
     std::string transferItem(const base::Value& item);      // {"itemName", "recipientId", "itemId"}
     std::string startStaffing(const base::Value& request);  // {"templateId", "staffingUId"}

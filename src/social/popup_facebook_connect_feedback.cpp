@@ -48,20 +48,22 @@ void PopupFacebookConnectFeedback::show(game::CorvaneContext& context, std::stri
 void PopupFacebookConnectFeedback::initEveryTime() {
     newButtonEffects();
     if (context_.platform->device.isPhone())
-        context_.platform->application->deactivated.add(
-            base::on<&PopupFacebookConnectFeedback::leave>(this));  // he has turned to something else
+        context_.platform->application->deactivated.add(base::on<&PopupFacebookConnectFeedback::leaveWithApp>(this));
     become(state_);
 }
 
 void PopupFacebookConnectFeedback::removeConnections() {
     waits_ = false;
-    context_.platform->application->deactivated.remove(base::on<&PopupFacebookConnectFeedback::leave>(this));
+    context_.platform->application->deactivated.remove(base::on<&PopupFacebookConnectFeedback::leaveWithApp>(this));
 }
 
 void PopupFacebookConnectFeedback::become(std::string_view name) {
     state_ = name;
     waits_ = false;
-    if (!isOpen()) return;
+    if (!isOpen()) {  // it has closed with the app, and whoever has asked still waits
+        if (finished_) state_ == LOGIN_SUCCESS || state_ == LOGOUT_SUCCESS ? finished_() : open();
+        return;
+    }
     const State& state = *std::ranges::find(states, name, &State::name);
     setTextField("txt_title", state.title);
     setTextField("txt_label", state.text, clip());
@@ -84,6 +86,12 @@ void PopupFacebookConnectFeedback::act() {
 
 void PopupFacebookConnectFeedback::leave() {
     slideOutThenClose(base::guarded(this, [this] { finished_(); }));
+}
+
+// The player has turned to something else: what should follow doesn't, unless a network still answers.
+void PopupFacebookConnectFeedback::leaveWithApp() {
+    if (!waits_) finished_.clear();
+    close();
 }
 
 }  // namespace social

@@ -19,6 +19,7 @@ private:
     void become(std::string_view state);
     void act();
     void leave();
+    void leaveWithApp();
 
     std::string state_;
     bool waits_ = false;  // for a network: its answer changes what stands here

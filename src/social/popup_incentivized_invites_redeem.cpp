@@ -1,6 +1,7 @@
 #include "social/popup_incentivized_invites_redeem.h"
 
 #include "commands/server_errors.h"
+#include "commands/server_reply.h"
 #include "content/rows/social_rows.h"
 #include "reel/anim_control.h"
 #include "reel/task_anim.h"
@@ -21,12 +22,10 @@ constexpr std::size_t lettersInField = 4;
 
 PopupIncentivizedInvitesRedeem::PopupIncentivizedInvitesRedeem(game::CorvaneContext& context)
     : Popup(context, {.id = context.webVersion ? "popup_incentivized_invites_redeem_web" : "popup_incentivized_invites_redeem_mobile"}) {
-    buttons_ = {
-        {"btn_close"},
-        {"btn_faq", [this] { PopupIncentivizedInvitesShare::openHelp(context_); }},
-        {"s_incentivized_invites_redeem_btn", [this] { claim(); }},
-        {"s_incentivized_invites_btn_connect", [this] { connectForInvites(*this, base::guarded(this, [this] { initEveryTime(); })); },
-         [this] { return context_.mobileVersion; }}};
+    buttons_ = {{"btn_close"},
+                {"btn_faq", [this] { PopupIncentivizedInvitesShare::openHelp(context_); }},
+                {"s_incentivized_invites_redeem_btn", [this] { claim(); }},
+                {"s_incentivized_invites_btn_connect", [this] { connectForInvites(*this); }, [this] { return context_.mobileVersion; }}};
 }
 
 void PopupIncentivizedInvitesRedeem::initEveryTime() {
@@ -87,9 +86,11 @@ void PopupIncentivizedInvitesRedeem::claim() {
         PopupIncentivizedInvitesSuccess::show(context_, {RedeemResult::from(answer["result"])});
     };
     const auto refused = [this](const base::Value& answer) {
-        asking_ = false;
+        const int status = answer["status"].toInt();
+        asking_ = status == commands::notNow;
+        if (!commands::ServerErrors::isVerdict(status)) return false;
         slowAnswer_.stop();
-        say(commands::ServerErrors::getErrorStringFromCode(*context_.metaData, answer["status"].toInt()));
+        say(commands::ServerErrors::getErrorStringFromCode(*context_.metaData, status));
         return true;
     };
     context_.room<RedeemManager>().redeemCode(code, base::guarded(this, claimed), base::guarded(this, refused));

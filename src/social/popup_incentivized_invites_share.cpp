@@ -2,7 +2,9 @@
 
 #include "analytics/zest_bi_events.h"
 #include "base/has.h"
+#include "commands/server_errors.h"
 #include "content/rows/social_rows.h"
+#include "map/map_event_handler.h"
 #include "social/isocial_networks.h"
 #include "social/popup_facebook_connect_feedback.h"
 #include "social/popup_incentivized_invites_redeem.h"
@@ -24,8 +26,7 @@ PopupIncentivizedInvitesShare::PopupIncentivizedInvitesShare(game::CorvaneContex
                  [this] {
                      if (mayClaim()) slideOutThenClose([&context = context_] { PopupIncentivizedInvitesRedeem::show(context); });
                  }},
-                {loginButton, [this] { connectForInvites(*this, base::guarded(this, [this] { initEveryTime(); })); },
-                 [this] { return context_.mobileVersion; }}};
+                {loginButton, [this] { connectForInvites(*this); }, [this] { return context_.mobileVersion; }}};
 }
 
 const content::RedeemVO& PopupIncentivizedInvitesShare::offer(const game::CorvaneContext& context) {
@@ -64,13 +65,14 @@ void PopupIncentivizedInvitesShare::initEveryTime() {
 void PopupIncentivizedInvitesShare::fetchCode() {
     code_.clear();
     setTextField("txt_incentivized_invites_code", "");
-    context_.room<RedeemManager>().generateCode(offer(context_).uid,
-                                                base::guarded(this,
-                                                              [this](const base::Value& answer) {
-                                                                  code_ = answer["result"]["_id"].text();
-                                                                  if (isOpen()) setTextField("txt_incentivized_invites_code", code_);
-                                                              }),
-                                                [](const base::Value&) { return true; });
+    context_.room<RedeemManager>().generateCode(
+        offer(context_).uid,
+        base::guarded(this,
+                      [this](const base::Value& answer) {
+                          code_ = answer["result"]["_id"].text();
+                          if (isOpen()) setTextField("txt_incentivized_invites_code", code_);
+                      }),
+        [](const base::Value& answer) { return commands::ServerErrors::isVerdict(answer["status"].toInt()); });
 }
 
 void PopupIncentivizedInvitesShare::share() const {
@@ -79,8 +81,12 @@ void PopupIncentivizedInvitesShare::share() const {
     context_.room<RedeemManager>().shareCode(offer(context_), code_);
 }
 
-void connectForInvites(screens::ClipEventHandler& popup, const base::Callback<void()>& connected) {
+void connectForInvites(screens::ClipEventHandler& popup) {
     game::CorvaneContext& context = popup.context();
+    const auto connected = [&popup, &context] {
+        popup.slideOutThenClose(base::guarded(
+            &popup, [&popup, &context] { context.mapEvents->addMapShownCallback(base::on<&screens::ClipEventHandler::open>(&popup)); }));
+    };
     const auto triedAgain = [&popup, &context, connected] {
         if (context.nativeShell->social->isFacebookLoggedIn()) return connected();
         popup.slideOutThenClose();
@@ -88,7 +94,7 @@ void connectForInvites(screens::ClipEventHandler& popup, const base::Callback<vo
     const auto failed = [&popup, &context, triedAgain] {
         PopupFacebookConnectFeedback::show(context, PopupFacebookConnectFeedback::LOGIN_FAILURE, base::guarded(&popup, triedAgain));
     };
-    context.nativeShell->social->facebookConnect(connected, base::guarded(&popup, failed));
+    context.nativeShell->social->facebookConnect(base::guarded(&popup, connected), base::guarded(&popup, failed));
 }
 
 }  // namespace social

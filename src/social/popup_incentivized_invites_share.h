@@ -25,7 +25,8 @@ private:
     std::string code_;  // empty until the server has made one
 };
 
-// Opens the login, and says so when it doesn't work. `connected`: it did.
-void connectForInvites(screens::ClipEventHandler& popup, const base::Callback<void()>& connected);
+// Opens the login, and says so when it doesn't work. When it did, the popup makes room until the game has begun anew as the account, and
+// comes back then: codes belong to whoever plays.
+void connectForInvites(screens::ClipEventHandler& popup);
 
 }  // namespace social

@@ -1,6 +1,7 @@
 #include "social/popup_incentivized_invites_success.h"
 
 #include "analytics/in_game_bi_tracking.h"
+#include "map/map_event_handler.h"
 #include "social/friends.h"
 #include "social/portrait.h"
 
@@ -16,14 +17,26 @@ PopupIncentivizedInvitesSuccess::PopupIncentivizedInvitesSuccess(game::CorvaneCo
     buttons_ = {{"btn_close"}, {"s_incentivized_invites_success_btn"}};
 }
 
-// What comes while one shows waits behind it. Each counts at once: the game may end before its turn.
 void PopupIncentivizedInvitesSuccess::show(game::CorvaneContext& context, const std::vector<RedeemResult>& results) {
-    PopupIncentivizedInvitesSuccess& popup = getInstance(context);
+    getInstance(context).take(results);
+    getInstance(context).openForNext();
+}
+
+void PopupIncentivizedInvitesSuccess::showOnMap(game::CorvaneContext& context, const std::vector<RedeemResult>& results) {
+    getInstance(context).take(results);
+    context.mapEvents->addMapShownCallback(base::on<&PopupIncentivizedInvitesSuccess::openForNext>(&getInstance(context)));
+}
+
+// What comes while one shows waits behind it. Each counts at once: the game may end before its turn.
+void PopupIncentivizedInvitesSuccess::take(const std::vector<RedeemResult>& results) {
     for (const RedeemResult& result : results) {
-        popup.credit(result, result.receiverId == context.systemContext.playerId);
-        popup.results_.push_back(result);
+        credit(result, result.receiverId == context_.systemContext.playerId);
+        results_.push_back(result);
     }
-    if (!popup.results_.empty()) popup.open();
+}
+
+void PopupIncentivizedInvitesSuccess::openForNext() {
+    if (!results_.empty()) open();
 }
 
 void PopupIncentivizedInvitesSuccess::credit(const RedeemResult& result, bool isClaimer) const {
@@ -59,7 +72,7 @@ void PopupIncentivizedInvitesSuccess::initEveryTime() {
 
 void PopupIncentivizedInvitesSuccess::removeConnections() {
     results_.pop_front();
-    if (!results_.empty()) afterClose([this] { open(); });
+    afterClose(base::on<&PopupIncentivizedInvitesSuccess::openForNext>(this));
 }
 
 }  // namespace social

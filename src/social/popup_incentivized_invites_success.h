@@ -19,11 +19,14 @@ class PopupIncentivizedInvitesSuccess : public screens::Popup<PopupIncentivizedI
 public:
     explicit PopupIncentivizedInvitesSuccess(game::CorvaneContext& context);
     static void show(game::CorvaneContext& context, const std::vector<RedeemResult>& results);
+    static void showOnMap(game::CorvaneContext& context, const std::vector<RedeemResult>& results);  // once it is free
 
 private:
     void initEveryTime() override;
     void removeConnections() override;
+    void take(const std::vector<RedeemResult>& results);
     void credit(const RedeemResult& result, bool isClaimer) const;
+    void openForNext();
 
     std::deque<RedeemResult> results_;
 };

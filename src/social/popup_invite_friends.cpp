@@ -29,7 +29,14 @@ void PopupInviteFriends::initEveryTime() {
     setDefaultButton("s_btn_invite");
 }
 
+// The page's dialog answers for both buttons. Should it say nothing, the cross comes back.
 void PopupInviteFriends::invite() {
+    if (context_.platform->page->available()) {
+        constexpr std::int64_t untilCross = 1500;
+        disconnectButton("s_btn_invite");
+        clips::ViewUtils::showChild(clip(), "btn_close", false);
+        cross_ = context_.platform->timers->after(untilCross, [this] { clips::ViewUtils::showChild(clip(), "btn_close", !isNewUser_); });
+    }
     inviteFriends(context_, base::guarded(this, [this] { leave(); }));
 }
 

@@ -16,6 +16,7 @@ private:
     void leave();
 
     bool isNewUser_ = false;
+    platform::Timers::Timer cross_;
     base::Once<> finished_;
 };
 

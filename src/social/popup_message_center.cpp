@@ -44,7 +44,7 @@ std::vector<std::string> PopupMessageCenter::getAssetList() {
 // Made anew each time that somebody goes there: who has logged in meanwhile sees the tab itself.
 PopupMessageCenter::Panel PopupMessageCenter::panelOf(const Tab& tab) {
     if (tab.type == MESSAGES) return std::make_shared<MessagesTabComponent>(*this);
-    if (!context_.nativeShell->social->isFacebookLoggedIn()) return std::make_shared<FacebookConnectTabComponent>(*this);
+    if (!context_.nativeShell->social->isFacebookLoggedIn()) return std::make_shared<FacebookConnectTabComponent>(*this, tab.type == GIFTS);
     if (tab.type == GIFTS) return std::make_shared<GiftsTabComponent>(*this);
     return std::make_shared<InviteTabComponent>(*this);
 }
@@ -59,15 +59,15 @@ void PopupMessageCenter::initEveryTime() {
 }
 
 void PopupMessageCenter::connectFacebook() {
-    showPanel(nullptr);
-    const auto again = [this] {
+    const auto again = [this, before = panel()] {
         spinner_.hide();
-        if (isVisible()) showPanel(std::make_shared<FacebookConnectTabComponent>(*this));
+        if (isVisible()) showPanel(before);
     };
     const auto connected = [this] {
         spinner_.hide();
         slideOutThenClose();
     };
+    showPanel(nullptr);
     if (!context_.nativeShell->social->facebookConnect(base::guarded(this, connected), base::guarded(this, again))) return again();
     spinner_.show(context_);
 }

@@ -5,6 +5,7 @@
 #include "content/rows/level_rows.h"
 #include "map/high_scores.h"
 #include "social/friends.h"
+#include "social/klv_services.h"
 #include "social/portrait.h"
 
 namespace social {
@@ -38,6 +39,7 @@ void PopupPassedFriend::initEveryTime() {
         {clips::FindChild::byName("btn_checkmark", clip()), clips::FindChild::byName("s_viral_friend_pass_share", clip())}, 12);
     showPortrait(context_, friend_, clips::FindChild::byName<stage::Container>("friend_portrait", clip()));
     showPortrait(context_, context_.room<Friends>().ownId(), clips::FindChild::byName<stage::Container>("player_portrait", clip()));
+    context_.room<KLVServices>().getViewerData([] {});  // it wants to hear of it; what it says isn't needed
     setDefaultButton("s_viral_friend_pass_close");
 }
 

@@ -131,12 +131,12 @@ std::shared_ptr<stage::Clip> PopupSocialGifting::makeCard(const Day& day, When w
     setTextField("txt_day", std::to_string(day.row->order), card.get());
     setIcon("img_container_gifting", day.row->image, card.get());
     if (when == When::future) return card;
-    const bool owned = owns(day);
+    const bool owned = owns(day), mayAsk = when == When::present && context_.platform->page->available();  // it is the page that asks
     if (owned) card->gotoAndStop(done[static_cast<int>(when)]);
     for (const char* const name : {askButton, buyButton}) {
         auto* const button = byName<stage::Clip>(name, card.get());
         if (!button) continue;
-        button->visible = !owned && (name == buyButton || when == When::present);
+        button->visible = !owned && (name == buyButton || mayAsk);
         if (button->visible) connect(*button, *day.row);
         if (button->visible && name == askButton) button->y -= 33;  // above the other one
     }

@@ -37,8 +37,7 @@ void SocialScreens::connect() {
     context_.playerLoader->game.showRedeemResults = [this](const base::Value::List& answers) {
         std::vector<RedeemResult> results;
         for (const base::Value& answer : answers) results.push_back(RedeemResult::from(answer));
-        context_.mapEvents->addMapShownCallback(
-            [&context = context_, results] { PopupIncentivizedInvitesSuccess::show(context, results); });
+        PopupIncentivizedInvitesSuccess::showOnMap(context_, results);
     };
 }
 
@@ -68,7 +67,7 @@ void SocialScreens::sendToFriends(SOMARequestType type, const std::string& value
     const auto chosen = [this, type, isGift, value](const SOMAUsers& friends) {
         const auto sent = [this, isGift, friends](SOMAStatus status) {
             using screens::PopupSystemFeedback;
-            if (!status.succeeded()) return;
+            if (!status.reachedSomebody()) return;
             if (isGift) giftSent(friends);
             PopupSystemFeedback::show(context_, isGift ? PopupSystemFeedback::MSG_GIFT_SENT : PopupSystemFeedback::MSG_GIFT_REQUESTED,
                                       "img_tq_gift");
@@ -109,6 +108,7 @@ void SocialScreens::greetOnPage() {
 // Friends may have written meanwhile.
 void SocialScreens::mapShown() {
     messagesCame({}, {});
+    context_.mapEvents->addMapShownCallback(base::on<&SocialScreens::offerToComeBack>(this));
     const auto asked = [this] {
         messagesCame({}, {});
         if (!context_.room<Friends>().getFriendsDataArray().empty()) friendsCame();
@@ -118,6 +118,20 @@ void SocialScreens::mapShown() {
         context_.mapEvents->addNextMapShownCallback([&context = context_] {
             if (!context.highScores->passedFriendFBId.empty()) PopupPassedFriend::show(context);
         });
+}
+
+// Who has played with an account here and has logged out is asked once whether to go on with it.
+void SocialScreens::offerToComeBack() {
+    constexpr const char* asked = "hasShownFacebookSyncOnDesync";
+    const frame::SystemContext& system = context_.systemContext;
+    const bool isOut = system.playerId == system.deviceId && !context_.nativeShell->social->isFacebookLoggedIn();
+    if (!hasNetworks() || !isOut || !context_.worlds->isNormalWorld() || context_.tutorials->isShowing() ||
+        context_.scalarUtil->getString("syncedMobileDevices").empty() || context_.scalarUtil->getString(asked) == "true")
+        return;
+    context_.scalarUtil->setString(asked, "true", true);
+    context_.nativeShell->social->showPopupFacebookConnect(base::guarded(this, [this] {
+        if (context_.nativeShell->social->isFacebookLoggedIn()) context_.scalarUtil->setString(asked, "false", true);
+    }));
 }
 
 // Only the day of the month is remembered.
@@ -141,13 +155,13 @@ void SocialScreens::giftSent(const SOMAUsers& friends) const {
 
 // On the web the page sends it.
 bool SocialScreens::sendGift(const std::string& id, const std::string& gift) const {
-    if (context_.webVersion) return context_.room<KLVServices>().startGifting("send", gift, {id}) == KLVServices::STATUS_OK;
+    if (context_.webVersion) return context_.room<KLVServices>().startGifting("send", gift, std::vector{id}) == KLVServices::STATUS_OK;
     ISocialNetworks& networks = *context_.nativeShell->social;
     SOMAUsers friends = networks.getFacebookFriendsAsSOMAUsers();
     std::erase_if(friends, [&](const auto& user) { return user->getID(SOMASocialNetwork::FACEBOOK) != id; });
     if (friends.empty()) return false;
     const auto sent = [this, friends](SOMAStatus status) {
-        if (status.succeeded()) giftSent(friends);
+        if (status.reachedSomebody()) giftSent(friends);
     };
     networks.sendRequest(SOMARequestType::GIFT, gift, friends, base::guarded(this, sent));
     return true;

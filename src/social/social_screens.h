@@ -37,6 +37,7 @@ private:
     void friendsCame();
     void greetOnPage();
     void mapShown();
+    void offerToComeBack();
 
     bool sendGift(const std::string& id, const std::string& gift) const;
 

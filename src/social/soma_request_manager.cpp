@@ -40,7 +40,7 @@ struct Sending {
 
     void heard(SOMAStatus status) {
         all = all && status.succeeded();
-        some = some || status.succeeded() || status == SOMAStatus::PARTIAL_SUCCESS;
+        some = some || status.reachedSomebody();
         if (!status.succeeded()) failure = status;
         if (--networks == 0) ended(all ? SOMAStatus(SOMAStatus::SUCCESS) : some ? SOMAStatus(SOMAStatus::PARTIAL_SUCCESS) : failure);
     }
@@ -90,7 +90,7 @@ void SOMARequestManager::sendRequest(SOMARequestType type, std::string_view gift
         request->recipients = std::move(to);
         networks_.sdk->call(social::sendRequest, session.network, {requestNetworks.value, request},
                             base::guarded(this, [this, sending, request](const SOMAResult& result) {
-                                if (result.status.succeeded()) countGifts(*request);
+                                if (result.status.reachedSomebody()) countGifts(*request);
                                 sending->heard(result.status);
                             }));
     };

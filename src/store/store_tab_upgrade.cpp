@@ -123,7 +123,7 @@ void StoreTabUpgradeBase::showPrices(const content::UpgradeVO& upgrade, stage::C
 void StoreTabUpgradeBase::buy(std::size_t price) {
     constexpr std::int64_t pause = 1000;
     const std::int64_t now = context_.platform->time->sinceStart();
-    if (boughtAt_ >= 0 && now - boughtAt_ < pause) return;
+    if (sets_.empty() || (boughtAt_ >= 0 && now - boughtAt_ < pause)) return;
     const UpgradeSetVO& set = *sets_[chosen_];
     const auto* const next = nextUpgradeOf(context_, set);
     if (!next || price >= pricesOf(*next).size()) return;

@@ -154,6 +154,23 @@ TEST_F(LandGoalsTest, WhoClosesTheListAfterARewardWorksOnTheNextGoal) {
     EXPECT_THAT(active(), ElementsAre("goal_happy", "goal_clean", "goal_spend"));
 }
 
+TEST_F(LandGoalsTest, TheListStaysWithTheLandThatItHasOpenedOn) {
+    start();
+    world().mapLocations->setHighestLevel(12);
+    world().mapView->panToLocation("land002");
+    platform->step(3000);
+    values().setPlayerScalar("goal_burgers", GrindableGoalBase::COMPLETE);
+    GrindableGoalsView::show(world());
+    platform->step(15000);
+    ASSERT_EQ(stateOf("goal_burgers"), GrindableGoalBase::COLLECTED);
+    EXPECT_EQ(goals().getActiveGoals().at(0)->goalVO.uid, "goal_happy");
+    GrindableGoalsView::getInstance(world()).selectItem("btn_close");
+    platform->step(1000);
+    GrindableGoalsView::show(world());
+    platform->step(1000);
+    EXPECT_NE(goals().getActiveGoals().at(0)->goalVO.uid, "goal_happy") << "nothing waits there any more";
+}
+
 TEST_F(LandGoalsTest, ARewardFromAFeastWaitsUntilThePlayerIsHome) {
     start();
     world().mapLocations->setHighestLevel(6);

@@ -1,3 +1,4 @@
+#include "assets/asset_groups.h"
 #include "assets/simple_assets.h"
 #include "clips/find_child.h"
 #include "content/meta_data.h"
@@ -14,6 +15,7 @@
 #include "kitchen/rules/power_up_controller.h"
 #include "levels/popup_pause.h"
 #include "map/map_view.h"
+#include "shell/inative_shell.h"
 #include "tests/kitchen/open_level.h"
 
 namespace kitchen {
@@ -113,6 +115,10 @@ TEST_F(TapsTest, ATapBesideTheBoardOfPowerUpsClosesItAndOneOnItDoesNot) {
     const stage::Rect cross = menu.childByName("btn_close")->bounds(stage());
     tap({cross.x + cross.width / 2, cross.y + cross.height / 2});
     EXPECT_FALSE(kitchen().hud->powerupMenuOpened());
+    tap(middleOf("btn_powerup"));
+    world().nativeShell->backKey.handleBackButton();
+    EXPECT_FALSE(kitchen().hud->powerupMenuOpened());
+    EXPECT_FALSE(world().kitchenController->gamePaused()) << "the back key closes the board and does nothing else";
 }
 
 TEST_F(TapsTest, AStrokeCollectsEachDropOnceAndSoDoesTheMouse) {
@@ -252,6 +258,8 @@ TEST_F(LeavingTest, TheWorktopIsntClearedBeforeTheMapShows) {
 
 TEST_F(LeavingTest, ThePicturesOfAKitchenGoWhenThePlayerMovesToAnotherLand) {
     start();
+    world().assetGroups->loadAssets({"img_food_fries"});  // somebody else shows it
+    platform->step(1000);
     const auto isThere = [&](const char* picture) { return static_cast<bool>(world().assetHash->getBitmapData(picture)); };
     const auto playIn = [&](const char* level) {
         enter(level);
@@ -265,6 +273,7 @@ TEST_F(LeavingTest, ThePicturesOfAKitchenGoWhenThePlayerMovesToAnotherLand) {
     platform->step(3000);
     EXPECT_FALSE(isThere("img_app_fryer"));
     EXPECT_TRUE(isThere("img_pu_patience")) << "popups of the map show it, too";
+    EXPECT_TRUE(isThere("img_food_fries")) << "it was there before the kitchen";
     const std::size_t before = problems().size();
     playIn("land002_lvl0010");
     playIn("land001_lvl0003");

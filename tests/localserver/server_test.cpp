@@ -325,8 +325,10 @@ TEST_F(ServerTest, BringsGiftsFromStrangersWhenTheyAreDue) {
 
     EXPECT_FALSE(askForGift().isNone());
     EXPECT_TRUE(askForGift().isNone());  // two a day
+    EXPECT_EQ(login("ann", key)["strangerRequestCount"], 2);
     now += 86400000;
-    EXPECT_EQ(login("ann", key)["scalars"]["strangerRequestCount"], 0);
+    ask(batch(key, {}, Value::record({{"strangerRequestCount", Value::list({2, now})}})));  // the game repeats what it was told
+    EXPECT_EQ(login("ann", key)["strangerRequestCount"], 0);
     EXPECT_FALSE(askForGift().isNone());
 }
 
@@ -450,6 +452,23 @@ TEST_F(ServerTest, GivesAnAccountOnlyToItsOwner) {
     EXPECT_EQ(login("stranger", stranger)["scalars"]["ps_coin"], Value());
     now += 2 * 86400000;
     EXPECT_EQ(secretOf("another phone", proof)["status"], mismatchStatus);  // it has run out
+}
+
+TEST_F(ServerTest, ACodeFromBeforeTheFirstLoginPaysTheAccount) {
+    const std::string device = enter("device", "secret")["result"].text(), bob = join("bob");
+    const auto makeCode = [&](const std::string& key) {
+        return ask(batch(key, {command("player.redeem.create", Value::record({{"redeemUid", "offer"}}))}))["data"][0]["result"]["_id"]
+            .text();
+    };
+    const std::string code = makeCode(device), account = enterAccount("77", "secret")["result"].text();
+    preload("player.mobile.facebookInit", Value::record({{"playerId", "device"}}), account);
+    login("77", account);
+    const std::int64_t before = server.records.value("77", "ps_hardCash").toInt64();
+    ask(batch(bob, {command("player.redeem.claim", Value::record({{"redeemCode", code}}))}));
+    EXPECT_EQ(server.records.value("77", "ps_hardCash").toInt64(), before + 20);
+    EXPECT_EQ(server.records.value("device", "ps_hardCash").toInt64(), 0);
+    EXPECT_EQ(makeCode(account), code);
+    EXPECT_NE(makeCode(device), code);
 }
 
 TEST_F(ServerTest, WonLevelsBringWhatIsMissingInACollection) {

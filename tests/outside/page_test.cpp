@@ -2,6 +2,7 @@
 #include "map/map_event_handler.h"
 #include "map/map_level_dots.h"
 #include "social/gifts.h"
+#include "social/klv_services.h"
 #include "tests/outside/phone_test.h"
 
 namespace outside {
@@ -32,6 +33,8 @@ TEST_F(PageTest, AGiftCountsOnceItHasGoneOut) {
     EXPECT_GT(world().room<social::Gifts>().getLastGiftTimestamp(aiko), 0);
     tapPortrait();
     EXPECT_FALSE(platform->dialogs->press("Send")) << "once a day";
+    world().room<social::KLVServices>().startGifting("", "ps_supplies", std::vector<std::string>());
+    EXPECT_FALSE(platform->dialogs->press("Send")) << "nobody isn't everybody";
 }
 
 TEST_F(PageTest, WhatWaitsForTheMapWaitsForThePageToo) {

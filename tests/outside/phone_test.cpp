@@ -112,6 +112,11 @@ TEST_F(PhoneTest, KeepsQuietWhileOtherMusicPlays) {
     happens("home");
     happens("return");
     EXPECT_TRUE(isMuted());
+    program->context.refreshApp();
+    ASSERT_TRUE(wait("meta.data.ready"));
+    EXPECT_TRUE(isMuted());
+    ASSERT_TRUE(wait("game_refresh_complete"));
+    EXPECT_TRUE(isMuted());
     happens("other music");
     platform->step(2100);
     EXPECT_FALSE(isMuted());

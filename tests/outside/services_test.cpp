@@ -155,6 +155,32 @@ TEST_F(NoticesTest, RemindOfEnergyWhileThePlayerIsAway) {
     EXPECT_THAT(minutesToReminders(), testing::IsEmpty());
 }
 
+// Neither one who has changed his mind often nor one whose program was ended meanwhile hears of the same thing twice.
+TEST_F(NoticesTest, RemindOnceHoweverThePlayerLeaves) {
+    const auto leaveAndCount = [this] { return leaveWith(4), minutesToReminders().size(); };
+    notices().setUserConsentForNotifications(true);
+    platform->dialogs->press("Allow");
+    platform->step(100);
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(leaveAndCount(), 2u);
+        comeBack();
+        notices().setUserConsentForNotifications(false);
+        notices().setUserConsentForNotifications(true);
+        EXPECT_TRUE(press("Back to Zestoria"));
+        comeBack();
+        EXPECT_THAT(minutesToReminders(), testing::IsEmpty());
+    }
+    EXPECT_EQ(leaveAndCount(), 2u);
+    startAgain();
+    EXPECT_EQ(leaveAndCount(), 2u);
+    comeBack();
+    program->context.nativeShell->exitGame();
+    for (int frame = 0; frame < 60 && !platform->application->ended(); ++frame) platform->step(17);
+    EXPECT_TRUE(platform->application->ended());
+    startAgain();
+    EXPECT_EQ(leaveAndCount(), 2u);
+}
+
 // Whoever has written the message chooses only among the rewards of the content, and gives no more than stands there.
 TEST_F(NoticesTest, BringPresents) {
     notices().setUserConsentForNotifications(true);
@@ -194,6 +220,8 @@ TEST_F(NoticesTest, RememberANoAndLeadToTheSettingsAfterIt) {
     EXPECT_TRUE(surroundings->phone->mayNotify());
     EXPECT_TRUE(press("Back to Zestoria"));
     EXPECT_TRUE(notices().getUserConsent());
+    platform->step(5000);
+    EXPECT_THAT(platform->files->read(platform::Folder::storage, "QZ.log").value(), testing::HasSubstr("REGISTER TOKEN SUCCESS!"));
 }
 
 }  // namespace

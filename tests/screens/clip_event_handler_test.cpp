@@ -245,6 +245,16 @@ TEST_F(PopupTest, ANearMissSelectsTheNearestButton) {
         EXPECT_EQ(taps, one.hits) << one.dx << ", " << one.dy;
         platform->step(300);
     }
+    const auto shop = system.uiFactory->getMovieClip("shop");
+    const auto group = stage::Container::make("group");
+    shop->addChild(group);
+    group->addChild(clips::FindChild::byName("left", shop.get())->shared());
+    group->visible = false;
+    taps.clear();
+    tapButton("shop", "left", 50, -10);
+    EXPECT_EQ(taps, "") << "nobody sees it";
+    platform->step(300);
+    group->visible = true;
     // Whoever came by with the mouse doesn't miss more often than others.
     platform->stage->pointerMoved(system.uiFactory->getMovieClip("shop")->toGlobal({150, 120}));
     platform->stage->pointerMoved({0, 0});

@@ -11,6 +11,8 @@
 #include "map/locations.h"
 #include "social/leaderboard_model.h"
 #include "social/popup_incentivized_invites_redeem.h"
+#include "social/popup_incentivized_invites_share.h"
+#include "social/popup_incentivized_invites_success.h"
 #include "social/popup_leaderboard_looser.h"
 #include "social/popup_leaderboard_winner.h"
 #include "social/popup_social_gifting.h"
@@ -160,9 +162,11 @@ TEST_F(BoardsTest, ACodeThatBringsNothingStaysAndSaysWhy) {
         platform->step(3000);
         return base::lowerCase(code);
     };
-    const std::string friends = makeCode();
     logIn();
     const std::string own = makeCode();
+    logOut();
+    const std::string friends = makeCode();
+    logIn();
     ASSERT_NE(own, friends);
     PopupIncentivizedInvitesRedeem::show(world());
     platform->step(2000);
@@ -191,6 +195,44 @@ TEST_F(BoardsTest, ACodeThatBringsNothingStaysAndSaysWhy) {
         EXPECT_EQ(typed(0).text() + typed(1).text() + typed(2).text(), *says ? code : "");
     }
     EXPECT_EQ(values().getPlayerScalar("ps_hardCash"), gems + 5);
+}
+
+TEST_F(BoardsTest, RewardsOfCodesCountAtOnceAndShowOneAfterTheOther) {
+    startOn("android");
+    const double gems = values().getPlayerScalar("ps_hardCash");
+    const std::int64_t now = world().lastLoginTimeSec + 60;
+    const auto claimed = [&](const char* who) {
+        return base::Value::record({{"senderId", player()}, {"receiverId", who}, {"scalar", "5*ps_hardCash"}, {"timestamp", now}});
+    };
+    screens::ClipEventHandler& inTheWay = PopupIncentivizedInvitesShare::getInstance(world());
+    inTheWay.open();
+    platform->step(1000);
+    world().playerLoader->game.showRedeemResults({claimed("ann"), claimed("bob")});
+    EXPECT_EQ(values().getPlayerScalar("ps_hardCash"), gems + 10) << "the game may be killed now";
+    PopupIncentivizedInvitesSuccess& popup = PopupIncentivizedInvitesSuccess::getInstance(world());
+    platform->step(1000);
+    EXPECT_FALSE(popup.isOpen());
+    inTheWay.close();
+    for (int results = 0; results < 2; ++results) {
+        platform->step(2000);
+        ASSERT_TRUE(popup.isOpen()) << results;
+        popup.selectItem("btn_close");
+    }
+    platform->step(2000);
+    EXPECT_FALSE(popup.isOpen());
+    EXPECT_EQ(values().getPlayerScalar("ps_hardCash"), gems + 10);
+}
+
+TEST_F(BoardsTest, WhoConnectsForACodeTypesItAsTheAccount) {
+    startOn("android");
+    PopupIncentivizedInvitesRedeem& codes = PopupIncentivizedInvitesRedeem::getInstance(world());
+    codes.open();
+    platform->step(1000);
+    codes.selectItem("s_incentivized_invites_btn_connect");
+    pass(20000, [&] { return player() == account && codes.isOpen(); });
+    EXPECT_EQ(player(), account);
+    ASSERT_TRUE(codes.isOpen());
+    EXPECT_TRUE(debug::findVisible(*platform->stage, "s_incentivized_invites_redeem_btn"));
 }
 
 TEST_F(BoardsTest, NobodyIsLockedOutWhileTheServerIsAway) {

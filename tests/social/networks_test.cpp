@@ -16,6 +16,7 @@
 #include "social/isocial_networks.h"
 #include "social/klv_services.h"
 #include "social/message_center_requests_controller.h"
+#include "social/popup_incentivized_invites_redeem.h"
 #include "social/stranger_gift_manager.h"
 
 namespace social {
@@ -86,6 +87,17 @@ TEST_F(NetworksTest, TheMapOffersFriendsOnceAndThenTheLevel) {
     world().viewMaster->clearStackUntil("mapView");
     EXPECT_FALSE(arrive("land001_lvl0003")) << "once is enough";
     EXPECT_TRUE(levelOpens());
+
+    // Who has had the present is only asked, and may turn to something else meanwhile.
+    world().viewMaster->clearStackUntil("mapView");
+    values().setPlayerScalar("soma_fbconnect_popup_shown", 0);
+    values().setPlayerScalar("ps_facebook_connect_bonus_claim", 1);
+    EXPECT_TRUE(arrive("land001_lvl0003"));
+    happens("home");
+    happens("return");
+    platform->step(2000);
+    EXPECT_FALSE(world().viewMaster->isPopupShowing("fbConnect"));
+    EXPECT_FALSE(levelOpens());
 }
 
 TEST_F(NetworksTest, WhoAsksDuringALoginHearsOfItToo) {
@@ -254,6 +266,35 @@ TEST_F(SharedServerTest, WithoutTheServerNobodyIsLoggedOut) {
     EXPECT_NE(player(), account);
 }
 
+TEST_F(SharedServerTest, WhoTypesACodeHearsThatAnotherPhoneHasLoggedIn) {
+    plugIn();
+    startOn("android");
+    logIn();
+    PopupIncentivizedInvitesRedeem& codes = PopupIncentivizedInvitesRedeem::getInstance(world());
+    codes.open();
+    platform->step(1000);
+    clips::FindChild::byName<stage::TextField>("txt_incentivized_invites_code", world().topLayer.get())->setText("abcd");
+    server.trouble = {.status = localserver::mismatchStatus, .action = "player.redeem.claim", .requests = 5};
+    codes.selectItem("s_incentivized_invites_redeem_btn");
+    platform->step(3000);
+    EXPECT_EQ(count("refresh.needed"), 1);
+}
+
+TEST_F(NetworksTest, WhoHasLoggedOutIsAskedOnceToComeBack) {
+    startOn("android");
+    logIn();
+    screens::ClipEventHandler& offer = PopupFacebookConnectFeedback::getInstance(world());
+    int offers = 0;
+    for (int logouts = 0; logouts < 2; ++logouts) {
+        social().logoutOfFBNetwork({});
+        pass(30000, [&] { return offer.isOpen(); });
+        offers += offer.isOpen();
+        offer.close();
+        logIn();
+    }
+    EXPECT_EQ(offers, 1);
+}
+
 TEST_F(SharedServerTest, TwoPlayersGiveEachOther) {
     plugIn();
     startOn("android");
@@ -395,6 +436,10 @@ TEST_F(NetworksTest, TwoSendsHearTheirOwnAnswers) {
     send("third");  // two gifts a day for each friend
     pass(3000, [&] { return heard.size() == 3; });
     EXPECT_THAT(heard, testing::ElementsAre("first: SUCCESS", "second: SUCCESS", "third: MAX_GIFTS_FOR_RECIPIENTS"));
+    people().answer("sendRequest", later(17));
+    send("partly");
+    platform->step(1000);
+    EXPECT_EQ(social().account().getSentGiftCount(friends[0]->getID(SOMASocialNetwork::FACEBOOK)), 3);
     EXPECT_FALSE(social().canSendGiftsToUser(*friends[0]));
     EXPECT_TRUE(social().canSendGiftsToUser(*friends[1]));
 }
@@ -501,6 +546,10 @@ TEST_F(NetworksTest, StrangersGiftsComeWhenTheyAreDue) {
     EXPECT_EQ(values().getPlayerScalar("ps_supplies"), supplies + 5);
     startAgain();
     EXPECT_EQ(world().room<StrangerGiftManager>().currentRequests().size(), 1u);
+    EXPECT_EQ(values().getPlayerScalar("strangerRequestCount"), 3);
+    dynamic_cast<base::SteppedTime&>(*platform->time).sleep(86400000);
+    startAgain();
+    EXPECT_EQ(values().getPlayerScalar("strangerRequestCount"), 0) << "a new day";
 }
 
 TEST_F(NetworksTest, ThePageKnowsThePlayersFriendsAndAnswersForThem) {
@@ -550,7 +599,7 @@ TEST_F(NetworksTest, ThePageKnowsThePlayersFriendsAndAnswersForThem) {
 
     // What friends do in return reaches the game as it plays on.
     const double supplies = values().getPlayerScalar("ps_supplies");
-    page.startGifting("send", "ps_supplies", {friends.front()["id"].text()});
+    page.startGifting("send", "ps_supplies", std::vector{friends.front()["id"].text()});
     platform->dialogs->press("Send");
     platform->step(20000);
     world().dispatcher->dispatchKeyEvent("game.data.change", 1);

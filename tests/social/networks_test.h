@@ -7,6 +7,7 @@
 #include "map/map_event_handler.h"
 #include "shell/inative_shell.h"
 #include "social/isocial_networks.h"
+#include "social/popup_facebook_connect_feedback.h"
 #include "tests/outside/phone_test.h"
 
 namespace social {
@@ -40,6 +41,7 @@ struct NetworksTest : PhoneTest {
         social().logoutOfFBNetwork([&](SOMAStatus how) { ++answers, status = how; });
         pass(60000, [&] { return answers > 0; });
         pass(10000, [this] { return social().isFacebookLoggedIn() || player() != account; });
+        PopupFacebookConnectFeedback::getInstance(world()).close();  // the game has asked whether to come back
         return answers;
     }
     void expectFree(const char* when) const {

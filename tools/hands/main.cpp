@@ -87,10 +87,11 @@ private:
         started_ = false;
         const auto hear = [this](std::string_view key) { started_ = started_ || key == "startup_finished"; };
         const auto listen = [this](std::string_view line) {
-            // The session begins anew now and then, a lesson gives up when somebody was quicker than it, and the game server gives
-            // nobody the progress of somebody else whose accounts are on the phone.
+            // The session begins anew now and then, a lesson gives up when somebody was quicker than it, the game server gives nobody
+            // the progress of somebody else whose accounts are on the phone, and a bundle is no money to the analytics.
             const bool isExpected = base::contains(line, "refresh needed") || base::contains(line, "user is stuck on tutorial") ||
-                                    base::contains(line, "server call with status 917");
+                                    base::contains(line, "server call with status 917") ||
+                                    (base::contains(line, "wasn't a scalar") && base::contains(line, "bundle"));
             if (base::contains(line, "!!!") && !isExpected) return complain(std::string(line));
             say("%.*s", static_cast<int>(line.size()), line.data());
         };

@@ -146,4 +146,10 @@ void KitchenHudController::playCoinHit() {
 
 bool KitchenHudController::powerupMenuOpened() const { return menu_ && menu_->opened(); }
 
+bool KitchenHudController::closePowerupMenu() {
+    const bool opened = powerupMenuOpened();
+    if (opened) menu_->open(false);
+    return opened;
+}
+
 }  // namespace kitchen

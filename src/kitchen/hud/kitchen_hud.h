@@ -40,6 +40,7 @@ public:
     void updateExtraGameTimeAnim(bool play);
     void playCoinHit();  // a coin has arrived
     bool powerupMenuOpened() const;
+    bool closePowerupMenu();  // false: it wasn't open
 
 private:
     const char* frameOfLevel() const;

@@ -24,7 +24,7 @@ class Kitchen;
 
 using PowerUps = std::vector<const content::PowerUpsVO*>;
 
-// The button with the wand, and the menu behind it: what the player holds is fired, what he lacks is sold. The level stands still while
+// The button with the toolbox, and the menu behind it: what the player holds is fired, what he lacks is sold. The level stands still while
 // the menu is open.
 class PowerUpMenu : public base::Object {
 public:

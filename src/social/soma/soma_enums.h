@@ -169,6 +169,7 @@ struct SOMAStatus : SOMAEnum<SOMAStatus> {
                                       "MAX"};
 
     constexpr bool succeeded() const { return value == SUCCESS; }
+    constexpr bool reachedSomebody() const { return value == SUCCESS || value == PARTIAL_SUCCESS; }  // the others have had enough
     constexpr bool isNoDataAvailable() const { return value == NO_DATA_AVAILABLE || value == NOT_FOUND; }
     constexpr bool isMappingConflict() const { return value == ID_MAPPING_CONFLICT_CASE_1 || value == ID_MAPPING_CONFLICT_CASE_2; }
     // As the first answer to a call: the real one is still to come.
