@@ -5,7 +5,6 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "base/time_source.h"
-#include "base/time_window.h"
 #include "localserver/commands.h"
 #include "localserver/network.h"
 
@@ -14,10 +13,8 @@ namespace {
 
 using base::Value;
 
-// Who sold it, and when: a purchase may reach the server days later.
 struct Sale {
     std::string product;
-    std::int64_t time = 0;
     std::string order{};  // "" for the test store, whose purchases are told apart by their commands
 };
 
@@ -25,24 +22,13 @@ struct Sale {
 std::optional<Sale> readReceipt(Asked& asked) {
     const std::string vendor = asked.text("vendorKey"), receipt = asked.text("receipt");
     if (vendor == "mockStore" && !receipt.empty() && receipt == asked.content.testStoreReceipt)
-        return Sale{base::parseJson(asked.text("extraParams"))["productId"].text(), asked.now};
+        return Sale{base::parseJson(asked.text("extraParams"))["productId"].text()};
     if (vendor != "googleV3") return {};
     const Value parts = base::parseJson(receipt);
     const std::string data = parts["signedData"].text();
     if (data.empty() || parts["signature"].text() != signOrder(asked.records, data)) return {};
     const Value order = base::parseJson(data);
-    return Sale{order["productId"].text(), order["purchaseTime"].toInt64(), order["orderId"].text()};
-}
-
-// Whoever saw the sale gets it, also when it ended while he paid.
-bool isDuringSale(const Asked& asked, std::int64_t time) {
-    constexpr std::int64_t toPay = 10 * 60 * 1000;
-    const std::string window = asked.content.sheet("Constants")["c_mobile_sale_start_end_time"]["value"].text();
-    const auto during = [&](std::int64_t moment) {
-        const auto sale = base::TimeWindow::parse(base::presentWindow(window, moment));
-        return sale && sale->contains(moment);
-    };
-    return during(time) || during(time - toPay);
+    return Sale{order["productId"].text(), order["orderId"].text()};
 }
 
 // The first reward of a pack is what a sale makes larger.
@@ -83,7 +69,8 @@ Value verifyReceipt(Asked& asked) {
         if (owner != asked.player) throw Refusal(refusedStatus, "Somebody else has bought this.");
         return Value::record();  // and has got it
     }
-    deliver(asked, asked.player, sale->product, isDuringSale(asked, sale->time));
+    const bool promised = asked.records.value(asked.player, "on_sale_" + sale->product).truthy();  // on the button that he tapped
+    deliver(asked, asked.player, sale->product, promised);
     if (!sale->order.empty()) asked.records.setNote("", "order " + sale->order, asked.player);
     return Value::record();
 }

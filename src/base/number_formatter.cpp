@@ -23,9 +23,9 @@ NumberFormatter::NumberFormatter(std::string_view locale)
 
 NumberFormatter::~NumberFormatter() = default;
 
-std::string NumberFormatter::number(double value) const {
+std::string NumberFormatter::number(double value, int decimals) const {
     UErrorCode status = U_ZERO_ERROR;
-    return toText(work_->formatter.precision(icu::number::Precision::integer()).formatDouble(value, status));
+    return toText(work_->formatter.precision(icu::number::Precision::maxFraction(decimals)).formatDouble(value, status));
 }
 
 std::string NumberFormatter::price(double value, std::string_view currencyCode) const {

@@ -11,7 +11,7 @@ public:
     explicit NumberFormatter(std::string_view locale);
     ~NumberFormatter();
 
-    std::string number(double value) const;                                // 12.345, without decimals
+    std::string number(double value, int decimals = 0) const;              // 12.345 or 0,5: no more decimals than it needs
     std::string price(double value, std::string_view currencyCode) const;  // 4,99 €
 
 private:

@@ -3,19 +3,21 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/number_formatter.h"
 #include "base/numbers.h"
 #include "clips/find_child.h"
 #include "clips/view_utils.h"
+#include "frame/system_context.h"
 #include "stage/clip.h"
 
 namespace clips::UpgradeUtil {
 namespace {
 
 // A quicker machine needs less time: its sign is the other way round. Chances are shown in percent.
-std::string amountText(const UpgradeStat& stat) {
+std::string amountText(const UpgradeStat& stat, const base::NumberFormatter& formatter) {
     const bool rises = stat.newStatVal > 0, isTime = stat.uid == "bonus_speed", isChance = stat.uid == "bonus_probability";
     const double hundredths = base::roundHalfUp(std::abs(stat.newStatVal - stat.oldStatVal) * 100);
-    return (rises == isTime ? "-" : "+") + base::numberToText(isChance ? hundredths : hundredths / 100) + " " + stat.suffix;
+    return (rises == isTime ? "-" : "+") + formatter.number(isChance ? hundredths : hundredths / 100, 2) + " " + stat.suffix;
 }
 
 // What the player has, and what he gains.
@@ -34,6 +36,7 @@ void showPips(const UpgradeStat& stat, stage::Container* row) {
 
 void setupUpgradeStats(const frame::SystemContext& context, const std::vector<UpgradeStat>& stats, stage::Container* panel,
                        frame::IBitmaps& pictures, bool isMax) {
+    const base::NumberFormatter formatter(context.language);
     std::size_t next = 0;
     for (std::int64_t number = 1;; ++number) {
         const std::string name = "component_upgrade_element" + base::numberToText(number);
@@ -44,7 +47,7 @@ void setupUpgradeStats(const frame::SystemContext& context, const std::vector<Up
         if (!row->visible) continue;
         const UpgradeStat& stat = stats[next++];
         ViewUtils::setText(context, row, "txt_upgrade_element", stat.title);
-        ViewUtils::setText(context, row, "txt_upgrade_amount", amountText(stat));
+        ViewUtils::setText(context, row, "txt_upgrade_amount", amountText(stat, formatter));
         ViewUtils::replaceImgContainerIcon(FindChild::byNameAsDisplayObjectContainer("img_container", row), stat.icon, pictures,
                                            {.square = true});
         showPips(stat, row);

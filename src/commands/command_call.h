@@ -39,9 +39,9 @@ public:
 
     const ServerApiCall apiCall;
     base::Value args = base::Value::record();
-    base::Value userData;                               // whatever the sender wants to find again
-    int requestId = -1;                                 // and the token: from the moment when the queue accepts the command
-    std::string token;                                  // the server answers it only once
+    base::Value userData;  // whatever the sender wants to find again, also when the game is killed (`Journal::takeLateAnswers`)
+    int requestId = -1;    // and the token: from the moment when the queue accepts the command
+    std::string token;     // the server answers it only once
     std::int64_t commandTime = 0, serverTimestamp = 0;  // seconds of server time
 
 private:

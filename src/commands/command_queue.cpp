@@ -80,7 +80,10 @@ bool CommandQueue::accept(const Call& call) {
     ++nextRequestId_;
     call->commandTime = curServerTime();
     if (!context_.deviceId.empty()) call->param("isMobile", true).param("deviceId", context_.deviceId);
-    if (journal_) journal_->given(call->token, call->asObject());
+    if (!journal_) return true;
+    base::Value kept = call->asObject();
+    if (!call->userData.isNone()) kept.set("userData", call->userData);
+    journal_->given(call->token, kept);
     return true;
 }
 

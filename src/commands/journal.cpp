@@ -29,8 +29,25 @@ base::Value Journal::values() const {
 base::Value Journal::commands() const {
     base::Value commands = base::Value::list();
     for (const auto& [token, entry] : store_.all().entries())
-        if (entry.isRecord()) commands.push(entry);
+        if (waits(entry)) commands.push(entry);
     return commands;
+}
+
+void Journal::answeredLate(const base::Value& command, const base::Value& answer) {
+    const std::string token = command["token"].text();
+    command.has("userData") ? store_.set(token, command.copy().set("answer", answer)) : store_.erase(token);
+}
+
+base::Value Journal::takeLateAnswers() {
+    base::Value late = base::Value::list();
+    std::vector<std::string> tokens;
+    for (const auto& [token, entry] : store_.all().entries())
+        if (entry.has("answer")) {
+            late.push(entry);
+            tokens.push_back(token);
+        }
+    store_.erase(tokens);
+    return late;
 }
 
 void Journal::arrived(const base::Value& values) {

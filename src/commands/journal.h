@@ -30,15 +30,22 @@ public:
     // commands in their order.
     base::Value values() const;
     base::Value commands() const;
-    bool holds(const std::string& token) const { return store_.has(token); }
-    bool empty() const { return store_.all().size() == 0; }
+    bool holds(const std::string& token) const { return waits(store_.get(token)); }
+    bool empty() const { return values().size() + commands().size() == 0; }
 
     void arrived(const base::Value& values);  // those that have changed since stay
     void answered(const std::string& token) { store_.erase(token); }
 
+    // The same before the login: the game that gave the command is gone. Where it left "userData", whoever left it finds both in the next
+    // session: [{…, "userData", "answer"}, …]. They come once.
+    void answeredLate(const base::Value& command, const base::Value& answer);
+    base::Value takeLateAnswers();
+
     const std::string playerId;
 
 private:
+    static bool waits(const base::Value& entry) { return entry.isRecord() && !entry.has("answer"); }
+
     platform::Store& store_;  // values are lists in it, commands records
     std::int64_t lastTime_;
 };

@@ -52,7 +52,7 @@ void PreloadServerCommunicationManager::sendJournal(const std::shared_ptr<Journa
         if (knowsPlayer(reply)) journal->arrived(values);
         for (std::size_t i = 0; i < commands.size(); ++i)
             if (const int status = reply["data"][i]["status"].toInt(); status != notNow && status != loginMismatch)
-                journal->answered(commands[i]["token"].text());
+                journal->answeredLate(commands[i], reply["data"][i]);
         callback();
     };
     journalled_ = commands.size();

@@ -39,4 +39,8 @@ const std::string& effectivePrice(const PowerUpsVO& powerUp, bool boosterSale) {
     return discount ? powerUp.discountCost : powerUp.purchaseCost;
 }
 
+const std::string& priceNow(const game::CorvaneContext& context, const PowerUpsVO& powerUp) {
+    return effectivePrice(powerUp, isPowerUpBoosterSaleAvailable(context));
+}
+
 }  // namespace content

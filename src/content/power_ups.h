@@ -22,5 +22,7 @@ std::string getRewardQuantity(const PowerUpsVO& powerUp, const ScalarUtil& scala
 bool isPowerUpBoosterSaleAvailable(const game::CorvaneContext& context);
 bool isPowerUpBoosterSaleAvailable(const MetaData& metaData, int highestLevel, std::int64_t now);
 const std::string& effectivePrice(const PowerUpsVO& powerUp, bool boosterSale);  // "3*ps_hardCash"; "" when it isn't sold
+// At this moment. Who shows it sells for it, also when the sale ends meanwhile.
+const std::string& priceNow(const game::CorvaneContext& context, const PowerUpsVO& powerUp);
 
 }  // namespace content

@@ -28,23 +28,22 @@ void PopupLastChance::show(game::CorvaneContext& context, base::Callback<void(bo
 
 const content::PowerUpsVO& PopupLastChance::guests() const { return context_.metaData->get<content::PowerUpsVO>("pu_extra_customers"); }
 
-std::string PopupLastChance::price() const { return content::effectivePrice(guests(), content::isPowerUpBoosterSaleAvailable(context_)); }
-
 void PopupLastChance::initEveryTime() {
+    price_ = content::priceNow(context_, guests());
     setIcon("img_container", guests().image);
-    store::showPrice(context_, fetchImgCont(nullptr, "s_buy_now"), ScalarUtil::splitScalarString(price()));
+    store::showPrice(context_, fetchImgCont(nullptr, "s_buy_now"), ScalarUtil::splitScalarString(price_));
     std::vector<Slot> results = goals();
     results.front().which = "";  // there is no room for it
     setupSlots("component_goal_results_last_chance", "goal_result", "txt_score", results);
     setDefaultButton("s_buy_now");
     context_.audio->play("snd_last_chance");
     if (context_.metaData->getConstantsBoolean("c_last_chance_show_hud")) context_.hudView->displayInventoryOverPopup(*clip(), false, true);
-    affordable_ = context_.scalarUtil->hasScalar(price());
+    affordable_ = context_.scalarUtil->hasScalar(price_);
     logSeen(ZestBIEvents::ACTION_MODAL_SHOWN, "Last Chance Modal is Shown");
 }
 
 void PopupLastChance::buyGuests() {
-    if (!kitchen::purchasePowerUp(context_, guests(), false)) return;
+    if (!kitchen::purchasePowerUp(context_, guests(), price_, false)) return;
     logPurchase();
     answer(true);
 }
@@ -62,7 +61,7 @@ void PopupLastChance::logSeen(const char* action, const char* message) const {
 void PopupLastChance::logPurchase() const {
     const kitchen::Kitchen& kitchen = *context_.kitchenController->kitchen();
     const int coins = kitchen.lootDrops->getAmount("ps_softCash");
-    const content::Scalar cost = ScalarUtil::splitScalarString(price());
+    const content::Scalar cost = ScalarUtil::splitScalarString(price_);
     ZestBIEvents(context_.systemContext)
         .logBuyLastChance(level().uid, cost.uid, base::toInt32(cost.amount), base::toInt32(context_.scalarUtil->getScalar(cost.uid)),
                           kitchen.level->starsEarned(),

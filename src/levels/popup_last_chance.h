@@ -22,11 +22,11 @@ private:
     void logPurchase() const;
 
     const content::PowerUpsVO& guests() const;
-    std::string price() const;  // "3*ps_hardCash"
 
     base::Hold pause_;
     base::Once<bool> answered_;
-    bool affordable_ = false;  // when it opened
+    std::string price_;  // "3*ps_hardCash"; this and the next one are from when it opened
+    bool affordable_ = false;
 };
 
 }  // namespace levels

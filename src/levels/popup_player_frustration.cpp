@@ -71,21 +71,18 @@ std::vector<std::string> PopupPlayerFrustration::getAssetList() {
     return pictures;
 }
 
-store::Cost PopupPlayerFrustration::price() const {
-    if (upgrades_) return store::pricesOf(store::shownUpgradeOf(context_, *upgrades_)).front();
-    return {content::effectivePrice(*powerUp_, content::isPowerUpBoosterSaleAvailable(context_))};
-}
-
 void PopupPlayerFrustration::initEveryTime() {
+    price_ = upgrades_ ? store::pricesOf(store::shownUpgradeOf(context_, *upgrades_)).front()
+                       : store::Cost{content::priceNow(context_, *powerUp_)};
     upgrades_ ? showUpgrade() : showPowerUp();
     context_.viewMaster->convertTextFields(clip());
     connectButtons();
-    store::showCost(context_, price(), clip(), byName("align_container", clip()));
+    store::showCost(context_, price_, clip(), byName("align_container", clip()));
     setDefaultButton(upgrades_ ? "s_upgrade" : "s_buy");
     money_ = context_.kitchenController->pause(kitchen::KitchenController::Shows::noDisplay);
     context_.hudView->displayInventoryOverPopup(*clip(), false, true);
     offered_ = powerUp_ ? "Powerup:" + powerUp_->uid : "Upgrade:" + store::shownUpgradeOf(context_, *upgrades_).uid;
-    affordable_ = context_.scalarUtil->hasScalars(price());
+    affordable_ = context_.scalarUtil->hasScalars(price_);
     log(ZestBIEvents::ACTION_MODAL_SHOWN);
 }
 
@@ -108,8 +105,8 @@ void PopupPlayerFrustration::showUpgrade() {
 }
 
 void PopupPlayerFrustration::buy() {
-    const bool bought = upgrades_ ? store::buyUpgrade(context_, *upgrades_, price(), byName("s_upgrade", clip()))
-                                  : kitchen::purchasePowerUp(context_, *powerUp_);
+    const bool bought = upgrades_ ? store::buyUpgrade(context_, *upgrades_, price_, byName("s_upgrade", clip()))
+                                  : kitchen::purchasePowerUp(context_, *powerUp_, price_.front());
     if (!bought) return;
     if (powerUp_ && powerUp_->type == "boost") context_.kitchenController->addPurchasedBoost(*powerUp_);
     log(ZestBIEvents::ACTION_MODAL_ACCEPTED);
@@ -117,7 +114,7 @@ void PopupPlayerFrustration::buy() {
 }
 
 void PopupPlayerFrustration::explain() {
-    store::PopupPurchasePrompt::show(context_, {.cost = price().front(),
+    store::PopupPurchasePrompt::show(context_, {.cost = price_.front(),
                                                 .image = powerUp_->image,
                                                 .title = powerUp_->title,
                                                 .description = powerUp_->descr,

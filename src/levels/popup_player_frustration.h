@@ -31,13 +31,13 @@ private:
     void goOn();
     void goToStore();
     void log(const char* action) const;
-    store::Cost price() const;
 
     const content::PowerUpsVO* powerUp_ = nullptr;  // one of these two
     const content::UpgradeSetVO* upgrades_ = nullptr;
     base::Callback<void()> goOn_;
     base::Hold money_;     // shows in place of the kitchen's display
-    std::string offered_;  // when it opened, for the analytics
+    store::Cost price_;    // this and the next ones are from when it opened
+    std::string offered_;  // for the analytics
     bool affordable_ = false;
 };
 

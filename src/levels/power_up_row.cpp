@@ -37,7 +37,7 @@ void PowerUpRow::show(const stage::Container* popupClip) {
 
 void PowerUpRow::showButton(stage::Clip& button, const content::PowerUpsVO& powerUp) const {
     const double owned = context_.scalarUtil->getScalar(powerUp.uid);
-    const std::string& price = content::effectivePrice(powerUp, content::isPowerUpBoosterSaleAvailable(context_));
+    const std::string& price = content::priceNow(context_, powerUp);
     // The art calls coins hard and gems soft.
     const char* const forSale = content::ScalarUtil::isScalarSoftCurrency(price) ? "buy_hardCurrency" : "buy_softCurrency";
     button.gotoAndStop(owned <= 0 ? forSale : rules_.isChosen(powerUp) ? "selected" : "owned");

@@ -68,9 +68,8 @@ std::string NewspaperPanelPowerup::describe() const {
 // The sale may have begun or ended since the paper opened.
 void NewspaperPanelPowerup::offer() {
     initEveryTime();
-    kitchen::sellPowerUp(context_, *powerUp_, [&context = context_, powerUp = powerUp_] {
-        const content::Scalar cost =
-            content::ScalarUtil::splitScalarString(content::effectivePrice(*powerUp, content::isPowerUpBoosterSaleAvailable(context)));
+    const content::Scalar cost = content::ScalarUtil::splitScalarString(content::priceNow(context_, *powerUp_));
+    kitchen::sellPowerUp(context_, *powerUp_, [&context = context_, powerUp = powerUp_, cost] {
         analytics::InGameBITracking(context.systemContext)
             .trackNewsPaperEvents("boost", "purchase_powerup", "money",
                                   {.subtype = powerUp->uid, .currency = cost.uid, .amount = base::toInt32(cost.amount)});

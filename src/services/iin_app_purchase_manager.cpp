@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "analytics/in_game_bi_tracking.h"
+#include "base/has.h"
 #include "base/numbers.h"
 #include "commands/player_loader.h"
 #include "commands/player_values.h"
@@ -23,7 +24,7 @@ using analytics::InGameBITracking;
 void IInAppPurchaseManager::whenProductsAreKnown(base::Callback<void()> callback) {
     if (getProducts()) return callback();
     constexpr std::int64_t limit = 10000;
-    waiting_.push_back(std::move(callback));
+    if (!base::has(waiting_, callback)) waiting_.push_back(std::move(callback));
     noProducts_ = context_.platform->timers->after(limit, [this] {
         context_.log->warning(".whenProductsAreKnown: the store doesn't say what it sells", this);
         answerWaiting();
@@ -38,11 +39,15 @@ void IInAppPurchaseManager::answerWaiting() {
     for (const auto& callback : std::exchange(waiting_, {})) base::guard("the store's products", callback);
 }
 
-void IInAppPurchaseManager::buyProduct(std::string_view productId, std::string_view caller) {
+void IInAppPurchaseManager::buyProduct(std::string_view productId, std::string_view caller, bool showsSale) {
     if (underWay_.running()) return;
     constexpr std::int64_t limit = 60000;  // whoever taps again after a minute means it
     underWay_ = context_.platform->timers->after(limit, [] {});
     caller_ = caller;
+    // The server credits what the player has seen, also when the sale has ended before it hears of the purchase.
+    commands::IPlayerDataPersistence& values = *context_.playerDataPersistence;
+    const std::string promised = "on_sale_" + std::string(productId);
+    if (values.getPlayerScalar(promised) != showsSale) values.setPlayerScalar(promised, showsSale, true);
     purchase(std::string(productId));
 }
 
@@ -52,24 +57,31 @@ void IInAppPurchaseManager::verify(const commands::CommandQueue::Call& call, con
         pass->reset();
         settled();
     });
-    call->onSuccessDataHandler([this, productId] { productReceived(productId); });  // before the server's credits count
+    call->onSuccessDataHandler([this, productId](const base::Value& entry) { judged(productId, entry); });  // before its credits count
     call->onFailure([=, this](const base::Value& entry) {
         const int status = entry["status"].toInt();
         if (!commands::ServerErrors::isVerdict(status)) return false;
-        const std::string answer = base::writeJson(entry);
-        context_.log->warning("InAppPurchaseCommand: Purchase Verify Fail " + productId + " " + answer);
-        if (isPaid())
-            InGameBITracking(context_.systemContext)
-                .trackError("purchase_failed", "InAppPurchaseCommandGP._purchaseFail",
-                            "Receipt verification failed: " + productId + " error:" + answer);
         pass->reset();
         settled();
-        constexpr int seenBefore = 922, doubtful = 923;
-        status == seenBefore || status == doubtful ? productReceived(productId) : productUnverified();
+        judged(productId, entry);
         return true;
     });
     context_.playerLoader->commands.sendPlayerCommand(call);
     *pass = context_.canDisableDelayedBatching(true);
+}
+
+void IInAppPurchaseManager::judged(const std::string& productId, const base::Value& answer) {
+    constexpr int seenBefore = 922, doubtful = 923;
+    const int status = answer["status"].toInt();
+    if (status != 0) {
+        const std::string text = base::writeJson(answer);
+        context_.log->warning("InAppPurchaseCommand: Purchase Verify Fail " + productId + " " + text);
+        if (isPaid())
+            InGameBITracking(context_.systemContext)
+                .trackError("purchase_failed", "InAppPurchaseCommandGP._purchaseFail",
+                            "Receipt verification failed: " + productId + " error:" + text);
+    }
+    status == 0 || status == seenBefore || status == doubtful ? productReceived(productId) : productUnverified();
 }
 
 void IInAppPurchaseManager::productReceived(const std::string& productId) {

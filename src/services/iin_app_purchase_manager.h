@@ -32,8 +32,9 @@ public:
     virtual std::string getPrice(std::string_view productId) const = 0;  // "0.00": the store doesn't sell it
     virtual std::string getPriceFormatted(std::string_view productId) const = 0;
 
-    // `caller`: the screen, for the analytics. One purchase at a time: until it is settled, further ones are ignored.
-    void buyProduct(std::string_view productId, std::string_view caller);
+    // `caller`: the screen, for the analytics. `showsSale`: it has promised the amount of a sale. One purchase at a time: until it is
+    // settled, further ones are ignored.
+    void buyProduct(std::string_view productId, std::string_view caller, bool showsSale = false);
 
 protected:
     virtual void purchase(const std::string& productId) = 0;
@@ -41,8 +42,9 @@ protected:
 
     // Has the server check a receipt. `settled`: it has, and the store may forget the purchase. It doesn't come when there was no verdict.
     void verify(const commands::CommandQueue::Call& call, const std::string& productId, base::Callback<void()> settled = {});
-    void purchaseFailed();  // the store has sold nothing
-    void purchaseDenied();  // and never will, on this device
+    void judged(const std::string& productId, const base::Value& answer);  // by the server
+    void purchaseFailed();                                                 // the store has sold nothing
+    void purchaseDenied();                                                 // and never will, on this device
 
     game::CorvaneContext& context_;
 

@@ -3,8 +3,10 @@
 #include "base/encoding.h"
 #include "base/numbers.h"
 #include "commands/player_command_manager.h"
+#include "commands/server_communication_manager.h"
 #include "frame/mobile_context.h"
 #include "game/corvane_context.h"
+#include "screens/view_master.h"
 #include "services/in_app_purchase_model.h"
 #include "services/in_app_purchase_utils.h"
 #include "shell/inative_shell.h"
@@ -13,6 +15,18 @@ namespace services {
 
 InAppPurchaseManagerDesktop::InAppPurchaseManagerDesktop(game::CorvaneContext& context) : IInAppPurchaseManager(context) {
     context.log->info("This store takes no money. The player can buy whatever he wants.", this);
+    context.dispatcher->addKeyListener("meta.data.ready", base::on<&InAppPurchaseManagerDesktop::newSession>(this));
+    newSession();
+}
+
+// What became of purchases that the last session didn't live to hear of.
+void InAppPurchaseManagerDesktop::newSession() {
+    context_.viewMaster->game.addMapShownCallback(base::on<&InAppPurchaseManagerDesktop::hearLateAnswers>(this));
+}
+
+void InAppPurchaseManagerDesktop::hearLateAnswers() {
+    if (commands::Journal* const journal = context_.serverCommunicationManager->commandQueue.journal())
+        for (const base::Value& late : journal->takeLateAnswers().items()) judged(late["userData"].text(), late["answer"]);
 }
 
 const std::vector<std::string>* InAppPurchaseManagerDesktop::getProducts() const {
@@ -34,8 +48,10 @@ void InAppPurchaseManagerDesktop::purchase(const std::string& productId) {
 
 void InAppPurchaseManagerDesktop::send(const std::string& receipt, const std::string& productId) {
     const std::string product = "{\"productId\": " + base::writeJson(productId) + "}";
-    verify(commands::PlayerCommandManager::make<commands::PLAYER_VERIFY_RECEIPT>(context_.nativeShell->appStore->name, receipt, product),
-           productId);
+    const auto call =
+        commands::PlayerCommandManager::make<commands::PLAYER_VERIFY_RECEIPT>(context_.nativeShell->appStore->name, receipt, product);
+    call->userData = productId;
+    verify(call, productId);
 }
 
 }  // namespace services

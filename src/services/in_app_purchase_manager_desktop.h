@@ -21,6 +21,8 @@ public:
 private:
     void purchase(const std::string& productId) override;
     void send(const std::string& receipt, const std::string& productId);
+    void newSession();
+    void hearLateAnswers();
 };
 
 }  // namespace services

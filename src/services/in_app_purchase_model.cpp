@@ -29,6 +29,8 @@ bool admits(std::string_view entry, double spent) {
 
 }  // namespace
 
+bool InAppPurchaseItem::isSold() const { return price() != InAppPurchaseUtils::noPrice; }
+
 std::string InAppPurchaseItem::price() const {
     const IInAppPurchaseManager* const store = context_->nativeShell->getInAppPurchaseManager();
     return store ? store->getPrice(rowData->productId) : InAppPurchaseUtils::noPrice;

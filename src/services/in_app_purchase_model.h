@@ -21,6 +21,7 @@ public:
     InAppPurchaseItem(game::CorvaneContext& context, const content::InAppPurchaseVO& row) : rowData(&row), context_(&context) {}
 
     const content::InAppPurchaseVO* rowData;
+    bool isSold() const;                          // the store has named its price
     std::string price() const;                    // "4.99"
     std::string priceFormatted() const;           // as the player's country writes it, "4,99 $"
     std::string currencyAmountFormatted() const;  // "12.500"

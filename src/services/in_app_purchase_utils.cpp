@@ -66,6 +66,11 @@ std::string InAppPurchaseUtils::findProductPrice(const base::Value& products, st
     return price.empty() ? noPrice : price;
 }
 
+const content::PowerUpsVO* InAppPurchaseUtils::boostThatStarts(const game::CorvaneContext& context, std::string_view rewardBoost) {
+    const bool starts = context.energyRegenerationModel->isEnergyRegenerationAvailable() && context.worlds->isNormalWorld();
+    return starts ? context.metaData->find<content::PowerUpsVO>(rewardBoost) : nullptr;
+}
+
 void InAppPurchaseUtils::showIAPResultPopup(game::CorvaneContext& context, std::string_view currencyType, std::string_view rewardBoost) {
     context.log->info("showIAPResultPopup");
     context.room<store::Sales>().getMoneySpent();
@@ -73,10 +78,7 @@ void InAppPurchaseUtils::showIAPResultPopup(game::CorvaneContext& context, std::
     if (outcome == std::end(outcomes)) return PopupSystemFeedback::showInTurn(context, PopupSystemFeedback::PBC_PURCHASE_FAILED);
     leave(context, outcome->soldBy);
     PopupSystemFeedback::showInTurn(context, outcome->message, outcome->icon);
-    const auto* const boost = context.metaData->find<content::PowerUpsVO>(rewardBoost);
-    if (boost && outcome->bringsBoost && context.energyRegenerationModel->isEnergyRegenerationAvailable() &&
-        context.worlds->isNormalWorld())
-        context.energyRegenerationModel->activateBoost(boost);
+    if (outcome->bringsBoost) context.energyRegenerationModel->activateBoost(boostThatStarts(context, rewardBoost));
     context.hudView->update();  // an offer may be gone
 }
 

@@ -5,6 +5,9 @@
 
 #include "base/value.h"
 
+namespace content {
+struct PowerUpsVO;
+}
 namespace game {
 class CorvaneContext;
 }
@@ -20,6 +23,9 @@ struct InAppPurchaseUtils {
 
     // The store's word for the price of a product: the first record whose field `key` names it. `noPrice` when it has none.
     static std::string findProductPrice(const base::Value& products, std::string_view productId, std::string_view key);
+
+    // The boost that comes with a pack. Null without one, and where energy isn't needed.
+    static const content::PowerUpsVO* boostThatStarts(const game::CorvaneContext& context, std::string_view rewardBoost);
 
     // Tells the player what he has bought, and closes where he bought it. `currencyType`: of the product. Anything that can't be
     // bought, such as "failed", says that it didn't work.

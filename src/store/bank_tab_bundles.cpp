@@ -27,6 +27,7 @@ std::shared_ptr<stage::Clip> BankTabBundles::makeTile() const { return context_.
 
 void BankTabBundles::setupProducts() {
     bundle_ = context_.room<Sales>().getCurrentMobileBundle();
+    if (bundle_ && !bundle_->isSold()) bundle_.reset();
     tile_ = bundle_ && bundle_->rowBundleData ? makeTile() : nullptr;
     if (!tile_ || !showBundle(context_, *tile_, *bundle_->rowBundleData)) return say("s_bank_no_products");
     setTextField("txt_price_old", services::InAppPurchaseUtils::formatPrice(context_, base::wholeNumber(bundle_->rowData->normalPrice)),

@@ -55,11 +55,11 @@ std::vector<std::string> BankTabCurrencyBase::getAssetList() {
 void BankTabCurrencyBase::setupProducts() {
     const Sales& sales = context_.room<Sales>();
     const std::vector<Item> items = products();
-    const bool onSale = context_.mobileVersion && sales.hasCurrencySale() && std::ranges::any_of(items, &Item::isValidSaleItem);
+    onSale_ = context_.mobileVersion && sales.hasCurrencySale() && std::ranges::any_of(items, &Item::isValidSaleItem);
     double most = 0;
     screens::ScrollList::Rows tiles;
     for (const Item& item : items) {
-        tiles.push_back(makeTile(item, onSale));
+        tiles.push_back(makeTile(item));
         if (item.isValidSaleItem()) most = std::max(most, moreInSale(*item.rowData));
     }
     constexpr double gap = 20;  // from border to border: the shadows reach beyond them
@@ -76,15 +76,15 @@ void BankTabCurrencyBase::setupProducts() {
             connectRowData(*button, *items[i].rowData);
         }
     say(items.empty() ? "s_bank_no_products" : "");
-    if (!onSale) return;
+    if (!onSale_) return;
     showSaleDisplay("s_sale", "s_sale_timer", Sales::getSaleEndDate(sales.getMobileSaleDate()));
     setTextField("s_mobile_sale_popup_description",
                  context_.viewMaster->formatString(context_.metaData->getStringValue("s_mobile_sale_popup_description", "value"), "percent",
                                                    std::to_string(base::toInt32(most))));
 }
 
-std::shared_ptr<stage::Clip> BankTabCurrencyBase::makeTile(const Item& item, bool onSale) const {
-    const bool holdsMore = onSale && item.isValidSaleItem();
+std::shared_ptr<stage::Clip> BankTabCurrencyBase::makeTile(const Item& item) const {
+    const bool holdsMore = onSale_ && item.isValidSaleItem();
     const auto tile = context_.uiFactory->getNewMovieClip(holdsMore ? "component_bank_item_sale" : tile_);
     tile->name = item.rowData->uid;
     setIcon("img_container", item.rowData->image, tile.get());
@@ -96,7 +96,7 @@ std::shared_ptr<stage::Clip> BankTabCurrencyBase::makeTile(const Item& item, boo
         setTextField("txt_qty_new", services::InAppPurchaseUtils::formatAmount(context_, item.rowData->saleCurrencyAmount), tile.get());
         setTextField("txt_percent", salePercent(*item.rowData), addSign(*tile, "component_monetizationBurst"));
         if (base::lowerCase(item.rowData->saleBestDeal) == "y") addSign(*tile, "component_monetizationBestDeal");
-    } else if (!onSale) {
+    } else if (!onSale_) {
         addSigns(*tile, item);
     }
     return tile;
@@ -116,7 +116,9 @@ stage::Clip* BankTabCurrencyBase::addSign(stage::Clip& tile, const char* symbol)
 }
 
 void BankTabCurrencyBase::selectRowData(const content::BaseVO& row, stage::DisplayObject& object) {
-    if (object.name == "btn_purchase") handlePurchaseClicked(dynamic_cast<const content::InAppPurchaseVO&>(row));
+    if (object.name != "btn_purchase") return;
+    const auto& pack = dynamic_cast<const content::InAppPurchaseVO&>(row);
+    handlePurchaseClicked(pack, onSale_ && pack.saleCurrencyAmount > 0);
 }
 
 void BankTabCurrencyBase::removeConnections() {

@@ -28,10 +28,11 @@ private:
     void setupProducts() override;
     void removeConnections() override;
     std::vector<Item> products() const;
-    std::shared_ptr<stage::Clip> makeTile(const Item& item, bool onSale) const;
+    std::shared_ptr<stage::Clip> makeTile(const Item& item) const;
 
     const std::string currency_, tile_;
     screens::ScrollList list_;
+    bool onSale_ = false;  // some packs show that they hold more
 };
 
 class BankTabSoftCurrency : public BankTabCurrencyBase {

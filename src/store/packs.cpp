@@ -28,10 +28,9 @@ double moreInSale(const content::InAppPurchaseVO& pack) {
 std::string salePercent(const content::InAppPurchaseVO& pack) { return base::numberToText(std::floor(moreInSale(pack) + 0.5)) + "%"; }
 
 void showEnergyBoost(const game::CorvaneContext& context, const stage::Container& tile, const content::InAppPurchaseVO& pack) {
-    const auto* const boost = context.metaData->find<content::PowerUpsVO>(pack.rewardBoost);
-    const bool shown = boost && context.energyRegenerationModel->isEnergyRegenerationAvailable();
-    for (const char* part : {"bg_boost", "img_container_boost", "txt_qty_boost"}) ScreenArt::showDob(byName(part, &tile), shown);
-    if (!shown) return;
+    const auto* const boost = services::InAppPurchaseUtils::boostThatStarts(context, pack.rewardBoost);
+    for (const char* part : {"bg_boost", "img_container_boost", "txt_qty_boost"}) ScreenArt::showDob(byName(part, &tile), boost);
+    if (!boost) return;
     replaceImgContainerIcon(byName<stage::Container>("img_container_boost", &tile), boost->image, *context.assetHash);
     context.viewMaster->setText(byName<stage::TextField>("txt_qty_boost", &tile), describeQuantity(context, *boost), true);
 }
@@ -61,11 +60,11 @@ bool showBundle(const game::CorvaneContext& context, stage::Clip& tile, const co
 std::string describeQuantity(const game::CorvaneContext& context, const content::PowerUpsVO& powerUp) {
     constexpr double hour = 3600;
     if (powerUp.subType != "special") return "x" + content::getRewardQuantity(powerUp, *context.scalarUtil);
-    return base::numberToText(powerUp.duration / hour) + " " + context.metaData->getStringValue("s_bazaar_energy_boost_desc");
+    return context.viewMaster->getNumberFormatter().number(powerUp.duration / hour, 2) + " " + context.metaData->getStringValue("s_bazaar_energy_boost_desc");
 }
 
 void showPrice(const game::CorvaneContext& context, const content::PowerUpsVO& powerUp, stage::Container* button) {
-    const std::string& price = content::effectivePrice(powerUp, content::isPowerUpBoosterSaleAvailable(context));
+    const std::string& price = content::priceNow(context, powerUp);
     const bool isReduced = price != powerUp.purchaseCost;
     const auto amountOf = [&](const std::string& cost) {
         return context.viewMaster->getNumberFormatter().number(content::ScalarUtil::splitScalarString(cost).amount);

@@ -74,11 +74,9 @@ void PopupMinimumPurchase::initEveryTime() {
 void PopupMinimumPurchase::fill() {
     if (!isOpen()) return;
     const auto text = [this](const char* key) { return context_.metaData->getStringValue(key, key); };
-    const auto* const manager = context_.nativeShell->getInAppPurchaseManager();
     const Sales& sales = context_.room<Sales>();
-    const bool suggests = context_.metaData->getConstantsBoolean("c_minimum_purchase_suggestion_enabled", true);
-    const bool knowsPrices = !context_.mobileVersion || (manager && manager->getProducts());
-    pack_ = suggests && knowsPrices ? suggestion() : std::nullopt;
+    pack_ = context_.metaData->getConstantsBoolean("c_minimum_purchase_suggestion_enabled", true) ? suggestion() : std::nullopt;
+    if (pack_ && context_.mobileVersion && !pack_->isSold()) pack_.reset();
     message_.clear();
     const bool onSaleHere = context_.mobileVersion && pack_ && pack_->isValidSaleItem() && sales.hasCurrencySale();
     const bool onSale = onSaleHere || pointOnPage();
@@ -143,7 +141,7 @@ void PopupMinimumPurchase::purchase() {
     else if (!pack_)
         return openBank();
     else
-        context_.nativeShell->getInAppPurchaseManager()->buyProduct(pack_->rowData->productId, id);
+        context_.nativeShell->getInAppPurchaseManager()->buyProduct(pack_->rowData->productId, id, clip()->currentLabel() == "mp_sale");
     slideOutThenClose(std::exchange(closed_, nullptr));
 }
 

@@ -45,13 +45,12 @@ void PopupNewPayerDeal::initEveryTime() {
 // What it costs, and what it would cost otherwise. There is nothing to buy until the store has told its price.
 void PopupNewPayerDeal::fill() {
     if (!isOpen()) return;
-    const auto* const manager = context_.nativeShell->getInAppPurchaseManager();
     const auto* const point = context_.room<Sales>().web.newPayerDeal.insteadOf(deal_->rowData->oldCurrencyAmount);
     const double normal = base::wholeNumber(deal_->rowData->normalPrice);
     const double price = base::wholeNumber(point ? point->price : deal_->rowData->premiumPrice);
     const bool isCheaper = normal > price;
     const auto show = [this](const char* part, bool shown) { screens::ScreenArt::showDob(clips::FindChild::byName(part, clip()), shown); };
-    show("btn_purchase", point || (manager && manager->getProducts()));
+    show("btn_purchase", point || deal_->isSold());
     show("txt_new_payer_deal", isCheaper);
     show("component_monetization_discount", isCheaper);
     setTextField("txt_amount", point ? services::InAppPurchaseUtils::formatPrice(context_, price) : deal_->priceFormatted());

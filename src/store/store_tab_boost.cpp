@@ -113,7 +113,8 @@ void StoreTabBoost::showItem(const Item& item) {
 
 void StoreTabBoost::selectRowData(const content::BaseVO& row, stage::DisplayObject&) {
     const auto& powerUp = static_cast<const PowerUpsVO&>(row);
-    PopupPurchasePrompt::show(context_, {.cost = content::effectivePrice(powerUp, content::isPowerUpBoosterSaleAvailable(context_)),
+    const std::string& price = content::priceNow(context_, powerUp);
+    PopupPurchasePrompt::show(context_, {.cost = price,
                                          .image = powerUp.image,
                                          .title = powerUp.title,
                                          .description = powerUp.descr,
@@ -121,13 +122,13 @@ void StoreTabBoost::selectRowData(const content::BaseVO& row, stage::DisplayObje
                                          .subType = powerUp.subType,
                                          .owned = context_.scalarUtil->getScalar(powerUp.uid),
                                          .cantPurchase = powerUp.cantPurchase,
-                                         .purchase = base::guarded(this, [this, &powerUp] { buy(powerUp); })});
+                                         .purchase = base::guarded(this, [this, &powerUp, price] { buy(powerUp, price); })});
 }
 
-void StoreTabBoost::buy(const PowerUpsVO& powerUp) {
+void StoreTabBoost::buy(const PowerUpsVO& powerUp, const std::string& price) {
     if (powerUp.subType == "special")
         context_.energyRegenerationModel->activateBoost(&powerUp);
-    else if (!kitchen::purchasePowerUp(context_, powerUp))
+    else if (!kitchen::purchasePowerUp(context_, powerUp, price))
         return;
     const auto item = std::ranges::find(items_, &powerUp, &Item::row);
     if (item != items_.end()) showItem(*item);

@@ -33,7 +33,7 @@ private:
     Shelf shelfOf(const content::PowerUpsVO& powerUp) const;
     void show(Shelf shelf);
     void showItem(const Item& item);
-    void buy(const content::PowerUpsVO& powerUp);
+    void buy(const content::PowerUpsVO& powerUp, const std::string& price);
 
     Shelf shown_ = Shelf::none;
     std::vector<Item> items_;  // on it

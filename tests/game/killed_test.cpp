@@ -121,7 +121,7 @@ TEST_F(KilledTest, EachDeedCountsWholeOrNotAtAll) {
     play("hire a cook", {{"ps_hardCash", "50"}, {"staff_staffGate_1_members", ""}},
          [&] { world().staffing->hire(row<content::StaffGatesVO>("staffGate_1"), 1); });
     play("buy a power-up", {{"ps_hardCash", "50"}, {"pu_magic_wand", "0"}},
-         [&] { kitchen::purchasePowerUp(world(), row<content::PowerUpsVO>("pu_magic_wand")); });
+         [&] { kitchen::purchasePowerUp(world(), row<content::PowerUpsVO>("pu_magic_wand"), "3*ps_hardCash"); });
     play("collect a goal", {{"ps_softCash", "7"}, {"goal_burgers", std::to_string(guide::GrindableGoalBase::COMPLETE)}}, [&] {
         world().grindableGoals->refreshActiveGoals(row<content::LandVO>("land001"));
         for (const auto& goal : world().grindableGoals->getCompletedGoals()) world().grindableGoals->collectGrindableGoal(*goal);

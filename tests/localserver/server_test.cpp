@@ -79,7 +79,7 @@ struct ServerTest : testing::Test {
         "Collections": {"drawer": {"items": ["spoon", "bell", "duck"], "levels": ["level_2", "level_3"], "drop_rate": "1"}},
         "Constants": {"c_facebook_connect_bonus_max_claim": {"value": "1"}, "c_facebook_connect_bonus_amount": {"value": "10"},
                       "c_facebook_connect_bonus_reward": {"value": "ps_hardCash"},
-                      "c_mobile_sale_start_end_time": {"value": "2030/01/03-2030/01/05"}, "c_incentiveAdsWatchMax": {"value": "1"},
+                      "c_incentiveAdsWatchMax": {"value": "1"},
                       "c_stranger_gifting_gift_request_sent_limit": {"value": "2"}},
         "Leaderboard": {"burns": {"start_date_time": "2029/12/31", "end_date_time": "2030/01/02 every 7 days",
                                   "reward": ["5*ps_hardCash|2*pu_glove", "3*ps_hardCash"]}},
@@ -275,13 +275,11 @@ TEST_F(ServerTest, AnOrderOfThePhonesStoreCountsOnceWithTheAmountThatWasShown) {
     };
     const auto gems = [&] { return server.records.value("ann", "ps_hardCash").toInt64(); };
     const Value order = sell();
-    now += 2 * 86400000;  // by now there is a sale
     for (int i = 0; i < 2; ++i) EXPECT_EQ(bring(ann, order), 0);
     EXPECT_EQ(gems(), 16);
     EXPECT_EQ(bring(bob, order), refusedStatus);
-    const Value onSale = sell();
-    now += 5 * 86400000;
-    EXPECT_EQ(bring(ann, onSale), 0);
+    ask(batch(ann, {}, Value::record({{"on_sale_gems", Value::list({1, now})}})));
+    EXPECT_EQ(bring(ann, sell()), 0);
     EXPECT_EQ(gems(), 16 + 24);
     Value forged = sell().copy();
     forged.set("signedData", base::replaceAll(forged["signedData"].text(), "GPA", "GPB"));

@@ -6,6 +6,7 @@
 #include "platform/http.h"
 #include "screens/multi_purpose_popup_model.h"
 #include "services/iin_app_purchase_manager.h"
+#include "services/in_app_purchase_utils.h"
 #include "shell/inative_shell.h"
 #include "store/popup_bank.h"
 #include "store/popup_currency_sale.h"
@@ -25,7 +26,7 @@ struct SlowStore : services::IInAppPurchaseManager {
     const std::vector<std::string>* getProducts() const override { return known ? &ids : nullptr; }
     void loadProducts() override {}
     bool isPaid() const override { return true; }
-    std::string getPrice(std::string_view) const override { return "1"; }
+    std::string getPrice(std::string_view) const override { return known ? "1" : services::InAppPurchaseUtils::noPrice; }
     std::string getPriceFormatted(std::string_view) const override { return "one dollar"; }
     void purchase(const std::string&) override {}
     void answer() {
@@ -136,14 +137,36 @@ TEST_F(BankTest, AStoreThatDoesntAnswerCanBeLeft) {
     world().nativeShell->iapManager = nullptr;
 }
 
+const char* const snack =
+    R"("MobileBundles": [{"uid": "bundle_snack", "descr": "s_bundle_snack", "reward": ["100*ps_hardCash", "4000*ps_softCash", "2*pu_magic_wand"],
+          "reward_strings": ["s_bundle_gems", "s_bundle_coins", "s_bundle_wands"], "images": ["img_hamper_gems"],
+          "start_date_time": "2029/12/31", "end_date_time": "2030/01/04"}])";
+
+TEST_F(BankTest, ABundleIsSoldAsSoonAsTheStoreHasNamedItsPrice) {
+    SlowStore store(world());
+    world().nativeShell->iapManager = &store;
+    read(snack);
+    open("BUNDLE");
+    platform->step(11000);
+    EXPECT_FALSE(byName("btn_purchase", &clip()));
+    for (const char* const tab : {"btn_tab2", "btn_tab3", "btn_tab2", "btn_tab3"}) {
+        tap(tab, clip());
+        platform->step(1000);
+    }
+    store.answer();
+    ASSERT_TRUE(byName("btn_purchase", &clip()));
+    tap("btn_tab2", clip());
+    platform->step(1000);
+    EXPECT_FALSE(byName("component_bank_item_bundle2", &clip())) << "it was there twice";
+    bank().close();
+    world().nativeShell->iapManager = nullptr;
+}
+
 TEST_F(BankTest, ABundleIsAPanelOfItsOwnAsLongAsThereIsOne) {
     open("BUNDLE");
     EXPECT_FALSE(byName("btn_tab3", &clip())->visible);
     bank().close();
-    read(
-        R"("MobileBundles": [{"uid": "bundle_snack", "descr": "s_bundle_snack", "reward": ["100*ps_hardCash", "4000*ps_softCash", "2*pu_magic_wand"],
-              "reward_strings": ["s_bundle_gems", "s_bundle_coins", "s_bundle_wands"], "images": ["img_hamper_gems"],
-              "start_date_time": "2029/12/31", "end_date_time": "2030/01/04"}])");
+    read(snack);
     const double gems = has("ps_hardCash"), coins = has("ps_softCash");
     open("BUNDLE");
     EXPECT_TRUE(byName("btn_tab3", &clip())->visible);

@@ -1,5 +1,6 @@
 // What is on offer, and what becomes of money, in the whole game.
-#include "services/iin_app_purchase_manager.h"
+#include "content/energy_regeneration_model.h"
+#include "services/in_app_purchase_manager_desktop.h"
 #include "shell/inative_shell.h"
 #include "store/sales.h"
 #include "tests/store/store_test.h"
@@ -46,6 +47,36 @@ TEST_F(PurchasesTest, OneThatTheGameDidntSurviveIsCreditedAtTheNextStart) {
     EXPECT_EQ(has("ps_hardCash"), before + 80);
     startAgain();
     EXPECT_EQ(has("ps_hardCash"), before + 80);
+}
+
+TEST_F(PurchasesTest, WhatBecameOfItIsToldAtTheNextStartOnce) {
+    const auto boostEnds = [this] { return world().energyRegenerationModel->energyRegenBoostTimer; };
+    const auto tells = [this](const char* message) {
+        const std::string text = world().metaData->getStringValue(message);
+        for (int i = 0; i < 50 && !shows(text); ++i) platform->step(100);
+        return shows(text);
+    };
+    buy("gems_3");
+    startAgain();
+    EXPECT_TRUE(tells("s_payment_screen_cash_received"));
+    const std::int64_t end = boostEnds();
+    EXPECT_GT(end, 0);
+    dynamic_cast<services::InAppPurchaseManagerDesktop&>(*world().nativeShell->getInAppPurchaseManager()).buyProductInvalidId("gems_3");
+    startAgain();
+    EXPECT_TRUE(tells("s_payment_screen_purchase_failed"));
+    EXPECT_NEAR(static_cast<double>(boostEnds()), static_cast<double>(end), 2000);
+    startAgain();
+    EXPECT_FALSE(tells("s_payment_screen_purchase_failed"));
+}
+
+TEST_F(PurchasesTest, APackHoldsWhatItsButtonHasPromised) {
+    const double before = has("ps_hardCash");
+    buy("gems_2");
+    platform->step(3000);
+    EXPECT_EQ(has("ps_hardCash"), before + 250);
+    world().nativeShell->getInAppPurchaseManager()->buyProduct("gems_2", "test", true);
+    startAgain();
+    EXPECT_EQ(has("ps_hardCash"), before + 250 + 300) << "the sale is over by now";
 }
 
 TEST_F(PurchasesTest, ABundleIsSoldOnceAlsoWhenTheGameDidntSurviveIt) {

@@ -1,10 +1,10 @@
 // Better machines and ingredients, boosts and energy, as players buy them on the map.
-#include "store/popup_store.h"
-
 #include <fmt/format.h>
 
+#include "assets/ui_factory.h"
 #include "commands/server_clock.h"
 #include "content/rows/kitchen_rows.h"
+#include "content/rows/rule_rows.h"
 #include "content/rows/upgrade_rows.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
@@ -14,6 +14,7 @@
 #include "shell/inative_shell.h"
 #include "store/popup_minimum_purchase.h"
 #include "store/popup_purchase_prompt.h"
+#include "store/popup_store.h"
 #include "store/popup_watch_and_earn.h"
 #include "store/store_items_new_status_view_list.h"
 #include "store/upgrades.h"
@@ -132,8 +133,10 @@ TEST_F(StoreTest, EnergyFillsUpOnItsTabAndWhoeverHasAllMachinesSeesTheBoosts) {
 TEST_F(StoreTest, ASaleOfBoostsEndsWhileTheStoreIsOpen) {
     const base::Date end = base::Date::utc(world().serverClock->curServerTimeMS() + 5000);
     world().metaData->read({{"sale.json", base::parseJson(R"({"content": {"objects": {"Constants": [
-        {"uid": "c_powerup_boost_sale_start_end_time", "value": "2030/01/01 00:00:00-)" + fmt::format(
-        "{:04}/{:02}/{:02} {:02}:{:02}:{:02}", end.year, end.month, end.day, end.hour, end.minute, end.second) + R"("}],
+        {"uid": "c_powerup_boost_sale_start_end_time", "value": "2030/01/01 00:00:00-)" +
+                                                          fmt::format("{:04}/{:02}/{:02} {:02}:{:02}:{:02}", end.year, end.month, end.day,
+                                                                      end.hour, end.minute, end.second) +
+                                                          R"("}],
         "PowerUps": [{"uid": "pu_magic_wand", "purchase_cost": "3*ps_hardCash", "discount_cost": "1*ps_hardCash"}]}}})")}});
     open(PopupStore::boosts);
     tap("btn_subtab_powerups", 100);
@@ -143,7 +146,13 @@ TEST_F(StoreTest, ASaleOfBoostsEndsWhileTheStoreIsOpen) {
         return field ? field->text() : "";
     };
     EXPECT_EQ(price(), "1");
+    values().setPlayerScalar("ps_hardCash", 10);
+    auto* const wand = clips::FindChild::byName("pu_magic_wand", platform->stage.get());
+    store().selectRowData(world().metaData->get<content::PowerUpsVO>("pu_magic_wand"), *wand);
     platform->step(20000);
+    PopupPurchasePrompt::getInstance(world()).selectItem("purchase_btn");
+    platform->step(1500);
+    EXPECT_EQ(has("ps_hardCash"), 9) << "the price that he has seen";
     tap("btn_subtab_powerups", 100);
     EXPECT_EQ(price(), "3");
 }
@@ -175,8 +184,11 @@ TEST_F(StoreTest, AFilmIsAskedForOnceAndTellsHowItWent) {
     PopupWatchAndEarn::adFinished(world(), false, "s_no_ad_available");
     platform->step(1500);
     popup.selectItem("s_watch_okay");
-    platform->step(1500);
-    EXPECT_FALSE(popup.isOpen());
+    platform->step(200);
+    PopupWatchAndEarn::adFinished(world(), false);  // it is still leaving
+    platform->step(3000);
+    ASSERT_TRUE(popup.isVisible());
+    EXPECT_EQ(world().uiFactory->getMovieClip("popup_watchandearn")->currentLabel(), "fail");
 }
 
 }  // namespace

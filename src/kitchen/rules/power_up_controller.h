@@ -7,6 +7,7 @@
 #include "base/callback.h"
 #include "base/hold.h"
 #include "base/value.h"
+#include "content/power_ups.h"
 #include "kitchen/kitchen_part.h"
 #include "kitchen/rules/power_up_shop.h"
 
@@ -35,7 +36,9 @@ public:
 
     // Fires one that the player has: true when it was fired. One that runs already costs nothing. See also `usePowerup`.
     bool activatePowerup(const content::PowerUpsVO& powerUp);
-    bool purchasePowerUp(const content::PowerUpsVO& powerUp) { return kitchen::purchasePowerUp(context, powerUp); }
+    bool purchasePowerUp(const content::PowerUpsVO& powerUp) {
+        return kitchen::purchasePowerUp(context, powerUp, content::priceNow(context, powerUp));
+    }
     void takeBackAfterLevel(const content::PowerUpsVO& powerUp) { temporary_.push_back(&powerUp); }
     bool isPowerUpActive(std::string_view uid) const;  // it runs; a frozen heart never counts
 

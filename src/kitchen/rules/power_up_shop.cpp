@@ -33,8 +33,7 @@ void track(game::CorvaneContext& context, const content::PowerUpsVO& powerUp, co
                        level ? level->levelSeq : 0, context.currLevel, context.worlds->isSpecialWorld() ? "special_land" : "");
 }
 
-bool payFor(game::CorvaneContext& context, const content::PowerUpsVO& powerUp, bool doBiTracking) {
-    const std::string& price = content::effectivePrice(powerUp, content::isPowerUpBoosterSaleAvailable(context));
+bool payFor(game::CorvaneContext& context, const content::PowerUpsVO& powerUp, const std::string& price, bool doBiTracking) {
     return store::pay(context, {price}, nullptr, [&] {
         if (doBiTracking) track(context, powerUp, content::ScalarUtil::splitScalarString(price));
         context.audio->play("snd_item_purchased");
@@ -45,10 +44,10 @@ bool payFor(game::CorvaneContext& context, const content::PowerUpsVO& powerUp, b
 }  // namespace
 
 // What starts by itself does so as soon as the player has it, see `PowerUpController`.
-bool purchasePowerUp(game::CorvaneContext& context, const content::PowerUpsVO& powerUp, bool doBiTracking) {
+bool purchasePowerUp(game::CorvaneContext& context, const content::PowerUpsVO& powerUp, const std::string& price, bool doBiTracking) {
     const KitchenController& controller = *context.kitchenController;
     if (!powerUp.isTemporary) {
-        if (!payFor(context, powerUp, doBiTracking)) return false;
+        if (!payFor(context, powerUp, price, doBiTracking)) return false;
     } else {
         if (!controller.playing()) return false;
         controller.kitchen()->powerUps->takeBackAfterLevel(powerUp);
@@ -59,13 +58,14 @@ bool purchasePowerUp(game::CorvaneContext& context, const content::PowerUpsVO& p
 }
 
 void sellPowerUp(game::CorvaneContext& context, const content::PowerUpsVO& powerUp, base::Callback<void()> bought) {
-    store::PopupPurchasePrompt::show(context, {.cost = content::effectivePrice(powerUp, content::isPowerUpBoosterSaleAvailable(context)),
+    const std::string& price = content::priceNow(context, powerUp);
+    store::PopupPurchasePrompt::show(context, {.cost = price,
                                                .image = powerUp.image,
                                                .title = powerUp.title,
                                                .description = powerUp.descr,
                                                .quantity = content::getRewardQuantity(powerUp, *context.scalarUtil),
-                                               .purchase = [&context, &powerUp, bought = std::move(bought)] {
-                                                   if (purchasePowerUp(context, powerUp)) bought();
+                                               .purchase = [&context, &powerUp, price, bought = std::move(bought)] {
+                                                   if (purchasePowerUp(context, powerUp, price)) bought();
                                                }});
 }
 

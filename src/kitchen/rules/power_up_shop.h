@@ -1,4 +1,5 @@
 #pragma once
+#include <string>
 #include <vector>
 
 #include "base/callback.h"
@@ -15,9 +16,9 @@ class CorvaneContext;
 // stands in the `KitchenController`.
 namespace kitchen {
 
-// Buys what one purchase of it brings. One that is temporary is free, and there only in an open level. False when nothing was bought: a
-// popup tells the player what he lacks.
-bool purchasePowerUp(game::CorvaneContext& context, const content::PowerUpsVO& powerUp, bool doBiTracking = true);
+// Buys what one purchase of it brings, for the price that the player has seen. One that is temporary is free, and there only in an open
+// level. False when nothing was bought: a popup tells the player what he lacks.
+bool purchasePowerUp(game::CorvaneContext& context, const content::PowerUpsVO& powerUp, const std::string& price, bool doBiTracking = true);
 
 // Offers it to the player. `bought` comes when he has taken it.
 void sellPowerUp(game::CorvaneContext& context, const content::PowerUpsVO& powerUp, base::Callback<void()> bought);
