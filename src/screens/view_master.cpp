@@ -29,6 +29,8 @@ ViewMaster::~ViewMaster() {
         views_.back().harness->destroy();
     }
     context_.systemContext.viewHarness = nullptr;
+    popups_.clear();                // they close as they end
+    context_.viewMaster = nullptr;  // a spinner that still turns is let go later
 }
 
 void ViewMaster::switchView(std::string_view id, const base::Callback<void()>& build, base::Callback<void()> closed) {
