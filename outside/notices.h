@@ -37,7 +37,6 @@ public:
     Push(World& world, Phone& phone, Notices& notices) : world_(world), phone_(phone), notices_(notices) {}
     ~Push() override;
     base::Value call(std::string_view function, const base::Value::List& arguments) override;
-    void reportToken() { report("token", "<7e57 7e57 7e57 7e57>"); }
 
 private:
     void subscribe();

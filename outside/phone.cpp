@@ -212,7 +212,6 @@ void Phone::drawSettings(stage::Stage& stage) {
     const auto choice =
         paint::button("notifications", {left + room - 176, 456, 140, 80}, on ? paint::green : 0xc9c9d1, 40, [this, &stage, on] {
             world_.kept().set("notifications", on ? "denied" : "granted");
-            if (!on) notificationsAllowed();
             drawSettings(stage);
         });
     choice->drawing.ellipse({on ? 66.0 : 6.0, 6, 68, 68}, 0xffffff);

@@ -34,7 +34,6 @@ public:
         obeySwitch();
     }
     bool mayNotify() const { return world_.kept().get("notifications").text() == "granted"; }
-    std::function<void()> notificationsAllowed = [] {};  // on the settings page
 
 private:
     // What covers the game and keeps it in the background.

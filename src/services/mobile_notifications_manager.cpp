@@ -79,20 +79,29 @@ void MobileNotificationsManager::denyUserConsent() {
     context_.gameContext->playerDataPersistence->setPlayerString(answerKey, "false", true);
 }
 
-// The system asks only once. Whoever has said no before finds the switch on its settings page.
+// The system asks only once. Whoever has answered before finds the switch on its settings page, and how he leaves it counts.
 void MobileNotificationsManager::grantUserConsent() {
     commands::IPlayerDataPersistence& values = *context_.gameContext->playerDataPersistence;
+    const bool answeredBefore = !values.getPlayerString(answerKey).empty();
     consent_ = true;
-    systemAsks_ = values.getPlayerString(answerKey).empty();
-    push_->call("subscribe", {base::Value::list({"alert", "badge", "sound"})});
     values.setPlayerString(answerKey, "true", true);
     registerPlayer();
-    if (!systemAsks_) openPushNotificationSettings();  // at the end: the game is left there
+    if (!answeredBefore) return subscribe();
+    context_.platform->application->activated.add(base::on<&MobileNotificationsManager::subscribe>(this));
+    openPushNotificationSettings();
+}
+
+void MobileNotificationsManager::subscribe() {
+    context_.platform->application->activated.remove(base::on<&MobileNotificationsManager::subscribe>(this));
+    push_->call("subscribe", {base::Value::list({"alert", "badge", "sound"})});
 }
 
 void MobileNotificationsManager::onStatus(const std::string& code, const std::string& level) {
     if (code == "status") context_.log->info("Push Notification status: " + level, this);
-    if (code == "status" && level == "denied" && std::exchange(systemAsks_, false)) denyUserConsent();
+    if (code == "status" && level == "denied") {
+        localNotificationsStop();
+        denyUserConsent();
+    }
     if (code == "notificationScheduled" && reminders_) reminders_->notificationScheduled(level);
     if (code == "token" && level.size() >= 2) registerToken(level);
     if (code == "launchedFromNotification" && !level.empty()) game::giveMessageReward(*context_.gameContext, level);

@@ -41,6 +41,7 @@ private:
     bool isReady() const;  // opens what it needs
     void grantUserConsent();
     void denyUserConsent();
+    void subscribe();  // the phone answers with its token, or with a no, which counts here, too
     void registerPlayer() const;
     bool hasReachedLevel() const;
     bool mayRemind() const;
@@ -52,7 +53,6 @@ private:
     mutable std::shared_ptr<platform::Extension> push_;
     mutable std::unique_ptr<LocalNotificationsManager> reminders_;  // once the player has agreed
     mutable bool consent_ = false, missing_ = false;
-    bool systemAsks_ = false;  // its box shows: a no counts there, too
 };
 
 }  // namespace services

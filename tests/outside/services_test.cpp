@@ -216,6 +216,11 @@ TEST_F(NoticesTest, RememberANoAndLeadToTheSettingsAfterIt) {
     notices().setUserConsentForNotifications(true);
     platform->step(100);
     EXPECT_EQ(platform->dialogs->current(), nullptr) << "the system asks only once";
+    EXPECT_TRUE(press("Back to Zestoria"));
+    platform->step(100);
+    EXPECT_FALSE(notices().getUserConsent()) << "the phone's own switch is off still";
+    notices().setUserConsentForNotifications(true);
+    platform->step(100);
     EXPECT_TRUE(press("notifications"));
     EXPECT_TRUE(surroundings->phone->mayNotify());
     EXPECT_TRUE(press("Back to Zestoria"));
