@@ -213,12 +213,14 @@ TEST_F(NoticesTest, RememberANoAndLeadToTheSettingsAfterIt) {
     platform->step(3000);
     startAgain();
     EXPECT_FALSE(notices().getUserConsent());
+    values().setPlayerScalar("ps_supplies", 4);
     notices().setUserConsentForNotifications(true);
     platform->step(100);
     EXPECT_EQ(platform->dialogs->current(), nullptr) << "the system asks only once";
     EXPECT_TRUE(press("Back to Zestoria"));
     platform->step(100);
     EXPECT_FALSE(notices().getUserConsent()) << "the phone's own switch is off still";
+    EXPECT_THAT(minutesToReminders(), testing::IsEmpty());
     notices().setUserConsentForNotifications(true);
     platform->step(100);
     EXPECT_TRUE(press("notifications"));
