@@ -48,6 +48,15 @@ inline constexpr const char *CUSTOM_EVENT = "CustomEvent", *BATTERY_STATUS_CHARG
                             *GUIDED_ACCESS_STATUS_CHANGED_DISABLED = "GuidedAccessChangedDisabled";
 }  // namespace NativeEvent
 
+// Media outside the device, such as a card. No device here has any.
+class IMediaStorage : public base::Object {
+public:
+    base::ListenerList<void(const DeviceEvent&)> events{"media"};
+    virtual bool checkMediaAvailability() = 0;
+    virtual std::string getExternalFilesDir() = 0;
+    virtual void mockMediaAvailability() = 0;
+};
+
 // A box of the device. Its buttons stand in the order close, others.
 struct NativePopup {
     using Answer = base::Callback<void(const DeviceEvent&)>;
@@ -90,6 +99,10 @@ public:
                                 *BATTERY_CHARGING = "Action.BatteryChargingReceived", *LOW_BATTERY = "Action.LowBatteryReceived",
                                 *ALERT_DIALOG = "AlertDialog.status", *KEY_PRESS_EVENT = "Action.SpecialKeyPress",
                                 *GOOGLE_AD_ID = "Action.GoogleAdsId";
+    // Reported, too, but nobody listens.
+    static constexpr const char *EXTERNAL_SOUND_PLAYING = "EXTERNAL_SOUND_PLAYING_TRUE",
+                                *EXTERNAL_SOUND_NOT_PLAYING = "EXTERNAL_SOUND_PLAYING_FALSE", *NATIVE_DIALOG_CLOSE = "NATIVE_DIALOG_CLOSE",
+                                *DEVICE_IS_SILENCED = "DEVICE_IS_SILENCED", *DEVICE_IS_NOT_SILENCED = "DEVICE_IS_NOT_SILENCED";
 
     base::Value ask(std::string_view operation, const base::Value::List& arguments, Report report) override;
     void showNativePopup(NativePopup popup) override;

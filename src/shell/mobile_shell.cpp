@@ -162,7 +162,11 @@ void MobileShell::exitGame() {
 }
 
 void MobileShell::initInAppPurchaseManager() {
-    if (context_.mobileContext->config["debug_testMonetization"].truthy()) return openTestStore();
+    if (context_.mobileContext->config["debug_testMonetization"].truthy()) {
+        context_.log->warning(
+            "init - forceTestMonetization is set. The player can buy whatever she wants for free. WARNING WARNING WARNING!!");
+        return openTestStore();
+    }
     createInAppPurchaseManager();
     tellTiming("inapp_purchase");
 }

@@ -14,6 +14,7 @@
 #include "start/startup_sequence.h"
 
 namespace shell {
+
 NativeShell::NativeShell(frame::SystemContext& context, const AppStore* store) : context_(context), audio_(context) {
     audioManager = &audio_;
     social = context.own(std::make_unique<social::PageNetworks>(context));
