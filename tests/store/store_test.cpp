@@ -91,7 +91,7 @@ TEST_F(StoreTest, AnIngredientPaysWhatTheStoreHasPromised) {
         EXPECT_EQ(stats[0].newStatVal - stats[0].oldStatVal, gain);
         EXPECT_TRUE(buyUpgrade(world(), cheese, pricesOf(*next).front(), nullptr));
     }
-    EXPECT_EQ(has("ps_softCash"), 1000 - 60 - 110 - 180);
+    EXPECT_EQ(has("ps_softCash"), 1000 - 60 - 110 - 540);
     EXPECT_EQ(nextUpgradeOf(world(), cheese), nullptr);
     EXPECT_FALSE(buyUpgrade(world(), cheese, {}, nullptr));
 }
