@@ -5,6 +5,7 @@
 
 #include "base/callback.h"
 #include "base/log.h"
+#include "base/take_out.h"
 
 namespace base {
 
@@ -102,7 +103,7 @@ private:
         int depth = 0;
 
         void sweep() {
-            if (depth == 0) std::erase_if(entries, [](const auto& entry) { return !entry->present; });
+            if (depth == 0) const auto gone = takeOut(entries, [](const auto& entry) { return !entry->present; });
         }
     };
     struct Pass {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/log.h"
+#include "base/take_out.h"
 #include "frame/enter_frame_dispatcher.h"
 #include "frame/key_dispatcher.h"
 
@@ -37,7 +38,7 @@ void GTimerManager::systemResume() {
 
 void GTimerManager::systemDestroyAllTimers() {
     for (const auto& timer : timers_) timer->cancelled = true;
-    timers_.clear();
+    const auto gone = std::exchange(timers_, {});
 }
 
 int GTimerManager::add(std::int64_t delay, Function callback, bool repeat, bool paused) {
@@ -55,7 +56,7 @@ void GTimerManager::timerDestroy(int id) {
     for (const auto* list : {&timers_, &due_})
         for (const auto& timer : *list)
             if (timer->id == id) timer->cancelled = true;
-    std::erase_if(timers_, [](const auto& timer) { return timer->cancelled; });
+    const auto gone = base::takeOut(timers_, [](const auto& timer) { return timer->cancelled; });
 }
 
 void GTimerManager::timerPause(int id) {
@@ -95,7 +96,7 @@ void GTimerManager::frame() {
     collectDue(elapsed);
     for (const auto& timer : due_)
         if (!timer->cancelled) base::guard("game timer", [&] { timer->callback(); });
-    due_.clear();
+    const auto gone = std::exchange(due_, {});
 }
 
 void GTimerManager::raise(Tick& tick, std::int64_t elapsed) {
@@ -105,7 +106,7 @@ void GTimerManager::raise(Tick& tick, std::int64_t elapsed) {
 
 // The newest timers come first. A repeating timer that is late by more than one delay catches up in the next frames.
 void GTimerManager::collectDue(std::int64_t elapsed) {
-    std::erase_if(timers_, [](const auto& timer) { return !timer->callback.alive(); });  // whoever owned them has ended
+    const auto ownerless = base::takeOut(timers_, [](const auto& timer) { return !timer->callback.alive(); });
     for (std::size_t i = timers_.size(); i-- > 0;) {
         const std::shared_ptr<Timer>& timer = timers_[i];
         if (timer->paused) continue;

@@ -1,8 +1,10 @@
 #include "frame/key_dispatcher.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "base/log.h"
+#include "base/take_out.h"
 
 namespace frame {
 
@@ -68,7 +70,9 @@ std::size_t KeyDispatcher::listenerCount() const {
 void KeyDispatcher::sweep() {
     if (depth_ > 0 || !removed_) return;
     removed_ = false;
-    for (auto& [key, list] : lists_) std::erase_if(list, [](const auto& entry) { return !entry->present; });
+    std::vector<std::shared_ptr<Entry>> gone;
+    for (auto& [key, list] : lists_)
+        std::ranges::move(base::takeOut(list, [](const auto& entry) { return !entry->present; }), std::back_inserter(gone));
     std::erase_if(lists_, [](const auto& entry) { return entry.second.empty(); });
 }
 

@@ -6,6 +6,7 @@
 
 #include "base/log.h"
 #include "base/numbers.h"
+#include "base/take_out.h"
 #include "frame/enter_frame_dispatcher.h"
 #include "frame/interfaces.h"
 #include "reel/anim_background.h"
@@ -90,7 +91,7 @@ void AnimControl::countFrame() {
 }
 
 void AnimControl::sweep() {
-    if (!running_) std::erase_if(alists_, [](const auto& alist) { return alist->ended(); });
+    if (!running_) const auto ended = base::takeOut(alists_, [](const auto& alist) { return alist->ended(); });
 }
 
 std::shared_ptr<AnimList> AnimControl::findAnimList(const stage::DisplayObject& dob) const {

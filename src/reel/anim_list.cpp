@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "base/log.h"
+#include "base/take_out.h"
 #include "reel/anim_control.h"
 
 namespace reel {
@@ -97,8 +98,9 @@ void AnimList::clearAnims(bool clearLists) {
 }
 
 void AnimList::tryDestroy() {
-    if (depth_ > 0) return;  // after the running frame
-    if (alive_ < list_.size()) std::erase_if(list_, [this](const auto& anim) { return anim->alist != this; });
+    if (depth_ > 0) return;                    // after the running frame
+    std::vector<std::shared_ptr<Anim>> ended;  // let go of last: the end of a step may end others of this list
+    if (alive_ < list_.size()) ended = base::takeOut(list_, [this](const auto& anim) { return anim->alist != this; });
     if (alive_ == 0 && !keepAlive) destroy(this);
 }
 

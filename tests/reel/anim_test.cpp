@@ -22,6 +22,7 @@ struct Scribe : AnimBase {
     std::string& told;
     char mark;
     int failures = 0;
+    std::shared_ptr<void> keeps;  // until it is gone
 };
 
 struct AnimTest : ReelTest {
@@ -37,6 +38,23 @@ TEST_F(AnimTest, StepsBehindABlockingOneStartInTheFrameInWhichItEnds) {
     run(200);
     EXPECT_EQ(told, "A0 end-A B500 end-B C600 end-C ");
     EXPECT_TRUE(alist->ended()) << "with its last step";
+}
+
+// A guest who leaves holds steps of the list that let him leave.
+TEST_F(AnimTest, AStepThatGoesMayEndOthersOfItsList) {
+    struct Guest {
+        ~Guest() { shine->destroy(); }
+        std::shared_ptr<Scribe> shine;
+    };
+    alist->keepAlive = true;
+    Scribe::make(*alist, told, 'A', {.dur = 500});
+    for (const char mark : {'B', 'C', 'D'}) {
+        const auto leaving = Scribe::make(*alist, told, mark, {.dur = 10});
+        leaving->keeps = std::make_shared<Guest>(Scribe::make(*alist, told, 'x', {.dur = 900}));
+    }
+    run(100);
+    EXPECT_EQ(told, "A0 B0 x0 C0 x0 D0 x0 end-B end-C end-D end-x end-x end-x ");
+    EXPECT_EQ(alist->countAnims(), 1u);
 }
 
 TEST_F(AnimTest, TimeStandsStillDuringAPause) {
