@@ -1,0 +1,19 @@
+#pragma once
+#include <string_view>
+#include <vector>
+
+namespace stage {
+
+// Letters that follow each other in one direction.
+struct Stretch {
+    std::size_t from, end;  // in bytes
+    bool fromRight;
+};
+
+// The stretches of a line as they stand on it, from left to right: names may be Hebrew or Arabic, with Latin letters and numbers in them.
+std::vector<Stretch> readingOrder(std::string_view line);
+
+// Whether a text has such letters and no others: it begins at the right.
+bool readsFromRight(std::string_view text);
+
+}  // namespace stage
