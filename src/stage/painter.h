@@ -23,7 +23,9 @@ class Painter {
 public:
     virtual ~Painter() = default;
 
-    // The object's own place and visibility don't count, the rest of its look does.
+    // The object's own place and visibility don't count, the rest of its look does. Of a stage that doesn't fill the target only what
+    // lies inside it is drawn, but a plain colour that covers all of it goes on to the edges of the target: what is dark is dark
+    // everywhere.
     void paintTree(const DisplayObject& root, const Matrix& toTarget, BlendMode blendMode = BlendMode::normal);
 
     // For `paint` of display objects, in their own coordinates.
@@ -70,11 +72,14 @@ private:
     void group(const DisplayObject& object, const DisplayObject* mask);
     void content(const DisplayObject& object);
     bool cutByPlainMask(const DisplayObject& mask);
+    bool goesBeyond(const Rect& box) const;
+    void drawBeyond(Vertex colour);
     Rect seenOf(const Picture& picture);
     void drawPlaced(const Pixels* pixels, bool smoothing);
     void stretched(const Picture& picture, const Rect& area, const StretchGrid& grid, bool smoothing);
 
     State state_;
+    Rect edges_;  // of the stage, or of the target
     Matrix topToTarget_, start_;
     Mesh scratch_, placed_, cut_;
     DerivedPixels derived_;

@@ -5,7 +5,8 @@
 
 #include <algorithm>
 #include <memory>
-#include <string>
+
+#include "base/text.h"
 
 namespace stage {
 namespace {
@@ -39,6 +40,13 @@ struct Directions {
 bool readsFromRight(std::string_view text) {
     const Directions directions(text);
     return directions.fromRight && !directions.fromLeft;
+}
+
+std::string mirrored(std::string_view signs) {
+    std::string result;
+    forEachLetter(signs,
+                  [&](std::size_t, UChar32 sign) { result.insert(0, base::fromCodePoint(static_cast<char32_t>(u_charMirror(sign)))); });
+    return result;
 }
 
 std::vector<Stretch> readingOrder(std::string_view line) {

@@ -117,7 +117,8 @@ private:
             const std::size_t first = line.pieces.size();
             std::size_t at = from + stretch.from;
             forEachRun(at, from + stretch.end, [&](std::string_view text, const TextFormat& format) {
-                line.pieces.push_back({std::string(text), format, at, stretch.fromRight});
+                const bool signs = stretch.fromRight && !readsFromRight(text);
+                line.pieces.push_back({signs ? mirrored(text) : std::string(text), format, at, stretch.fromRight});
                 at += text.size();
             });
             if (stretch.fromRight) std::reverse(line.pieces.begin() + static_cast<std::ptrdiff_t>(first), line.pieces.end());
