@@ -15,7 +15,7 @@ stage::Picture Surround::read(const char* name) const {
 }
 
 std::shared_ptr<stage::Container> Surround::around(stage::Point size, stage::Point room) {
-    constexpr double least = 2;  // less is a matter of rounding
+    constexpr double least = 8;  // less shows nothing but the dark edge
     if (std::max(room.x, room.y) < least) return nullptr;
     if (shown_ && size == size_ && room == room_) return shown_;
     size_ = size;

@@ -244,8 +244,12 @@ bool Painter::goesBeyond(const Rect& box) const {
     return state_.clip == edges_ && edges_ != targetArea() && box.common(inner) == inner;
 }
 
-// What a stage is covered with in one colour goes on around it.
-void Painter::drawBeyond(Vertex colour) {
+// What covers a stage in one colour goes on around it. Only the stage's own ground hides what lies there: a scene that begins with a
+// black one stands between dark sides, as popups do.
+void Painter::drawBeyond(Vertex colour, bool isGround) {
+    constexpr float darkest = 0.6f;
+    if (const float part = darkest / colour.alpha; part < 1 && !isGround)
+        for (float* const channel : {&colour.red, &colour.green, &colour.blue, &colour.alpha}) *channel *= part;
     const Rect target = targetArea();
     cut_.clear();
     for (const Rect& side : {Rect{target.x, target.y, edges_.x - target.x, target.height},
@@ -368,7 +372,8 @@ void Painter::drawPlaced(const Pixels* pixels, bool smoothing) {
         fromU = std::min(fromU, vertex.u), toU = std::max(toU, vertex.u);
         fromV = std::min(fromV, vertex.v), toV = std::max(toV, vertex.v);
     }
-    const Rect& clip = state_.clip;
+    const bool isGround = state_.parent == &start_ && state_.clip == edges_;  // what the stage itself is painted with
+    const Rect clip = isGround ? targetArea() : state_.clip;
     if (left >= clip.right() || top >= clip.bottom() || right <= clip.x || bottom <= clip.y) return;
     if (pixels) pixels->drawn();
 
@@ -390,7 +395,7 @@ void Painter::drawPlaced(const Pixels* pixels, bool smoothing) {
     if (!inside) cutToRect(placed_, clip, cut_);
     drawTriangles(pixels, inside ? placed_ : cut_, state_.blendMode, smoothing);
     if (!pixels && goesBeyond({left, top, double(right) - left, double(bottom) - top}))
-        drawBeyond(*std::ranges::max_element(placed_.vertices, {}, &Vertex::alpha));  // soft edges are clearer
+        drawBeyond(*std::ranges::max_element(placed_.vertices, {}, &Vertex::alpha), isGround);  // soft edges are clearer
 }
 
 void drawInto(Pixels& target, const DisplayObject& object, const Matrix& matrix, BlendMode blendMode) {

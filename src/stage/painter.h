@@ -23,9 +23,8 @@ class Painter {
 public:
     virtual ~Painter() = default;
 
-    // The object's own place and visibility don't count, the rest of its look does. Of a stage that doesn't fill the target only what
-    // lies inside it is drawn, but a plain colour that covers all of it goes on to the edges of the target: what is dark is dark
-    // everywhere.
+    // The object's own place and visibility don't count, the rest of its look does. A stage may leave room around it on the target: only
+    // its own ground reaches there, and plain colours that cover all of it, so that what is dark is dark everywhere.
     void paintTree(const DisplayObject& root, const Matrix& toTarget, BlendMode blendMode = BlendMode::normal);
 
     // For `paint` of display objects, in their own coordinates.
@@ -73,7 +72,7 @@ private:
     void content(const DisplayObject& object);
     bool cutByPlainMask(const DisplayObject& mask);
     bool goesBeyond(const Rect& box) const;
-    void drawBeyond(Vertex colour);
+    void drawBeyond(Vertex colour, bool isGround);
     Rect seenOf(const Picture& picture);
     void drawPlaced(const Pixels* pixels, bool smoothing);
     void stretched(const Picture& picture, const Rect& area, const StretchGrid& grid, bool smoothing);

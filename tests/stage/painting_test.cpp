@@ -285,6 +285,12 @@ TEST(StageThatLeavesRoom, IsCoveredWithOneColour) {
     EXPECT_EQ(seen([](Stage&) {}), (std::vector{white, red, white, white}));
     EXPECT_EQ(seen([&](Stage& stage) { stage.addChild(box(all, black, 0.5)); }), (std::vector{grey, darkRed, grey, grey}));
     EXPECT_EQ(seen([&](Stage& stage) { stage.addChild(box({0, 0, 20, 30}, black, 0.5)); }), (std::vector{white, darkRed, grey, white}));
+    EXPECT_EQ(seen([&](Stage& stage) {
+                  stage.drawing.rectangle(all, 0);
+                  stage.drawing.ellipse({15, 20, 30, 30}, 0x0000ff);
+              }),
+              (std::vector{black, red, black, blue}));
+    EXPECT_EQ(seen([&](Stage& stage) { stage.addChild(box(all, black)); }), (std::vector{0xff666666, black, black, 0xff666666}));
     const auto lesson = [&](Stage& stage, double opacity) {
         const auto layer = Container::make();
         layer->drawing.rectangle(all, 0, 0.5 / opacity);
@@ -294,7 +300,7 @@ TEST(StageThatLeavesRoom, IsCoveredWithOneColour) {
         stage.addChild(layer);
     };
     EXPECT_EQ(seen([&](Stage& stage) { lesson(stage, 1); }), (std::vector{grey, darkRed, white, grey}));
-    EXPECT_EQ(seen([&](Stage& stage) { lesson(stage, 0.5); }), (std::vector{grey, darkRed, white, grey})) << "while it fades in";
+    EXPECT_EQ(seen([&](Stage& stage) { lesson(stage, 0.9); }), (std::vector{grey, darkRed, white, grey})) << "while it fades in";
 }
 
 }  // namespace
