@@ -21,6 +21,12 @@ namespace services {
 
 using analytics::InGameBITracking;
 
+namespace {
+
+const std::string onSale = "on_sale_";  // values of the player, by product and by order
+
+}  // namespace
+
 void IInAppPurchaseManager::whenProductsAreKnown(base::Callback<void()> callback) {
     if (getProducts()) return callback();
     constexpr std::int64_t limit = 10000;
@@ -46,9 +52,14 @@ void IInAppPurchaseManager::buyProduct(std::string_view productId, std::string_v
     caller_ = caller;
     // The server credits what the player has seen, also when the sale has ended before it hears of the purchase.
     commands::IPlayerDataPersistence& values = *context_.playerDataPersistence;
-    const std::string promised = "on_sale_" + std::string(productId);
+    const std::string promised = onSale + std::string(productId);
     if (values.getPlayerScalar(promised) != showsSale) values.setPlayerScalar(promised, showsSale, true);
     purchase(std::string(productId));
+}
+
+void IInAppPurchaseManager::keepPromise(const std::string& order, const std::string& productId) {
+    commands::IPlayerDataPersistence& values = *context_.playerDataPersistence;
+    if (values.getPlayerString(onSale + order).empty()) values.setPlayerScalar(onSale + order, values.getPlayerScalar(onSale + productId));
 }
 
 void IInAppPurchaseManager::verify(const commands::CommandQueue::Call& call, const std::string& productId, base::Callback<void()> settled) {

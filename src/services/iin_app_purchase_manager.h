@@ -40,6 +40,8 @@ protected:
     virtual void purchase(const std::string& productId) = 0;
     void productsReceived();
 
+    // The store tells of an order. It keeps the promise under which it was bought, whatever later taps on the same product see.
+    void keepPromise(const std::string& order, const std::string& productId);
     // Has the server check a receipt. `settled`: it has, and the store may forget the purchase. It doesn't come when there was no verdict.
     void verify(const commands::CommandQueue::Call& call, const std::string& productId, base::Callback<void()> settled = {});
     void judged(const std::string& productId, const base::Value& answer);  // by the server

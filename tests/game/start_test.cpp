@@ -121,6 +121,18 @@ TEST_F(GameTest, ProgressThatCantBeReadIsNotReplaced) {
     EXPECT_TRUE(wait("startup_finished"));
 }
 
+TEST_F(GameTest, AnEmptiedFileIsToldAndNotTakenForANewPlayer) {
+    start();
+    EXPECT_EQ(platform->dialogs->current(), nullptr);
+    program.reset();
+    platform = platform::Platform::headlessAgain(std::move(platform));
+    fs::resize_file(*platform->files->path(platform::Folder::storage, "server.db"), 0);
+    launch();
+    platform->step(1000);
+    ASSERT_TRUE(platform->dialogs->current());
+    EXPECT_EQ(platform->dialogs->current()->title, "Your Progress Was Damaged");
+}
+
 TEST_F(GameTest, APhoneAsksForTheVersionThatItsStoreDemands) {
     platform->device = *platform::DeviceProfile::named("ios");
     platform->device.appVersion = "0.9.12";

@@ -81,6 +81,18 @@ TEST_F(TutorialTest, WhoTapsOnlyWhatItShowsServesABurgerAndWinsByDoingItAgain) {
     EXPECT_EQ(values().getPlayerScalar("tut_level_won_land001_lvl0001"), 1);
 }
 
+TEST_F(TutorialTest, ANewSessionInPlaceTeachesNothingByItself) {
+    start();
+    ASSERT_TRUE(showing());
+    const std::string lesson = "tut_seq_map";
+    ASSERT_EQ(values().getPlayerScalar(lesson), TutorialModel::TUT_SEQ_STATE_IN_PROGRESS);
+    program->context.refreshApp();
+    ASSERT_TRUE(wait("game_refresh_complete"));
+    platform->step(1000);
+    EXPECT_TRUE(showing());
+    EXPECT_EQ(values().getPlayerScalar(lesson), TutorialModel::TUT_SEQ_STATE_IN_PROGRESS);
+}
+
 // With sequences of its own.
 struct TutorialStepsTest : TutorialTest {
     void SetUp() override {

@@ -81,6 +81,21 @@ TEST_F(BillingTest, WhatTheGameDidntSurviveIsCreditedAtTheNextStartOnce) {
     }
 }
 
+TEST_F(BillingTest, AnOrderKeepsThePromiseOfItsSale) {
+    const double before = gems();
+    trouble({.status = localserver::mismatchStatus, .action = "player.moneyReceipt.verify", .requests = 100});
+    for (const bool sale : {true, false}) {  // it is over, and he changes his mind
+        store().buyProduct("gems_2", "test", sale);
+        platform->step(200);
+        ASSERT_TRUE(platform->dialogs->press(sale ? "Buy" : "Not now"));
+        platform->step(61000);
+    }
+    startAgain();
+    platform->step(8000);
+    EXPECT_EQ(gems(), before + 300);
+    EXPECT_EQ(openPurchases(), 0u);
+}
+
 TEST_F(BillingTest, TellsOfEachPurchaseThatComesLater) {
     surroundings->world.answer("buy", never());
     for (const char* const product : {"gems_1", "coins_1"}) {
