@@ -51,7 +51,9 @@ KitchenController::KitchenController(game::CorvaneContext& context)
       context_(context),
       pauses_([this](bool held) { paused(held); }),
       dims_([this](bool held) {
-          if (kitchen_) kitchen_->view->showAlphaLayer(held);
+          if (!kitchen_ || !kitchen_->view->fxLayer) return;
+          kitchen_->view->showAlphaLayer(held);
+          kitchen_->view->fxLayer->visible = !held;  // coins on their way would lie on what has opened
       }),
       hides_([this](bool held) {
           if (kitchen_ && kitchen_->view->hudLayer) kitchen_->view->hudLayer->visible = !held;

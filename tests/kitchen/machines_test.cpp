@@ -49,10 +49,10 @@ struct MachinesTest : OpenLevelTest {
     }
 };
 
-TEST_F(MachinesTest, OnlyPlacesWithoutAMachineAreDressed) {
+TEST_F(MachinesTest, OnlyPlacesWithoutAMachineAreDressedAndEachOnce) {
     enter("land001_lvl0002");
     const stage::Container& worktop = *kitchen().view->layerKitchenFront;
-    EXPECT_TRUE(worktop.childByName("img_no_fryer"));
+    EXPECT_EQ(std::ranges::count(worktop.children(), "img_no_fryer", [](const auto& child) { return child->name; }), 1);
     EXPECT_FALSE(worktop.childByName("img_no_soda"));
 }
 

@@ -64,13 +64,17 @@ bool MachineController::isNeeded(const std::string& type) const {
     return !addsSomething || !kitchen.products->getProductComponentsByLevel(type).empty();
 }
 
-// Where there is room for a machine that isn't set up.
+// Where there is room for a machine that isn't set up. All grades of one stand in the same place, each with a row of its own.
 std::vector<const content::MachineVO*> MachineController::dressedPlaces() const {
-    const std::vector<std::string>& types = context.locationRow()->equipTypes;
-    std::vector<const content::MachineVO*> places = context.metaData->all<content::MachineVO>();
-    std::erase_if(places, [&](const auto* row) {
-        return row->dressing.empty() || !base::has(types, row->type) || (isNeeded(row->type) && !ownedMachines(row->type).empty());
-    });
+    std::vector<const content::MachineVO*> places;
+    const auto isTaken = [&](const content::MachineVO& row) {
+        return std::any_of(places.begin(), places.end(),
+                           [&](const auto* other) { return other->type == row.type && other->location == row.location; });
+    };
+    for (const auto* const row : context.metaData->all<content::MachineVO>())
+        if (!row->dressing.empty() && base::has(context.locationRow()->equipTypes, row->type) && !isTaken(*row) &&
+            !(isNeeded(row->type) && !ownedMachines(row->type).empty()))
+            places.push_back(row);
     return places;
 }
 
@@ -403,7 +407,7 @@ std::vector<MachineController::Receiver> MachineController::receiversOf(const Mo
 }
 
 MachineController::Receiver MachineController::receiver(const AbstractMachine& machine) const {
-    return {machine.modifierList, getMachineViewByVO(machine.machineVO)->displayObj()};
+    return {machine.modifierList, getMachineViewByVO(machine.machineVO)->badgePlace()};
 }
 
 MachineController::Receiver MachineController::receiver(const MachineButton& button) const {

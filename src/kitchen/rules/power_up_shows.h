@@ -19,7 +19,8 @@ class AnimList;
 }
 namespace stage {
 class Clip;
-}
+class Container;
+}  // namespace stage
 
 namespace kitchen {
 
@@ -45,7 +46,8 @@ private:
     bool turn();
     std::int64_t startClip(const Clip& clip);
     std::int64_t startCards(const std::vector<Clip>& cards);
-    void dropCard(const Clip& card, int slot, int count);
+    void dropCard(const Clip& card, int slot, int count, stage::Container& layer);
+    double slotWidth(int slots) const;
     int placeOf(const stage::Clip& card, int slot, int slots) const;
 
     Kitchen& kitchen_;
