@@ -108,14 +108,19 @@ void AvatarController::performAvatarAction(ActionData action) {
     if (!walkTo(action_->loc, base::on<&AvatarController::arrived>(this))) act();
 }
 
-// False when he is there already.
-bool AvatarController::walkTo(stage::Point target, base::Callback<void()> arrived) {
+std::int64_t AvatarController::timeTo(stage::Point target) const {
     constexpr int nearEnough = 15;
     const int distance = base::toInt32(clips::GeomUtils::DistanceTwoPoints(view_->avatarPos(), target));
-    if (distance < nearEnough) return false;
+    if (distance < nearEnough) return 0;
     const double speed = context.metaData->getConstantsNumber("c_avatar_walk_speed", 2) * kitchen.powerUps->bonus("avatar_speed");
     const double forced = context.metaData->getConstantsNumber("c_force_avatar_dur", 0);
-    const std::int64_t dur = base::toInt64(forced != 0 ? forced : distance * speed);
+    return std::max<std::int64_t>(1, base::toInt64(forced != 0 ? forced : distance * speed));
+}
+
+// False when he is there already.
+bool AvatarController::walkTo(stage::Point target, base::Callback<void()> arrived) {
+    const std::int64_t dur = timeTo(target);
+    if (dur == 0) return false;
     reel::Path::make(*walk_, target, {.dur = dur});
     // He arrives even if the way there fails.
     reel::TaskAnim::make(*walk_, {.wait = dur})->addTask(std::move(arrived));

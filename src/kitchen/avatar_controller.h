@@ -58,6 +58,7 @@ public:
     bool isAvatarBusy() const { return action_ || finishing_; }
     const ActionData* action() const { return action_ ? &*action_ : nullptr; }  // that he is on his way to
     void performAvatarAction(ActionData action);
+    std::int64_t timeTo(stage::Point target) const;  // milliseconds; 0: he is there
 
     bool areAvatarHandsFull() const { return products_.size() >= carryLimit_; }
     // The live list, the main hand first. Giving and taking changes it.
