@@ -29,7 +29,9 @@ public:
     void addGoToAction(TouchData touchData, stage::Point loc, stage::Point checkGlobalPos);
     void tryNextAction();  // as soon as he is free
     void clearAllActions();
-    void dropAllActions();  // the same, and the player sees which
+    void dropAllActions();                           // the same, and the player sees which
+    void setAllAside(const ActionData* inProgress);  // and this one, too
+    void takeUpAgain();                              // what was set aside, but for what he has been told anew meanwhile
     const std::deque<ActionData>& getQueue() const { return actions_; }
     int actionQueueLimit() const { return limit_; }  // so many of them have a check mark
 
@@ -40,7 +42,7 @@ private:
     AvatarController& avatar_;
     KitchenView& view_;
     const int limit_;
-    std::deque<ActionData> actions_;
+    std::deque<ActionData> actions_, aside_;
 };
 
 // The chef: walks to what the player taps, acts there, and carries at most two dishes. When nobody needs him he goes back to his place.
@@ -77,7 +79,8 @@ private:
     void waitForWork();
     void goHome();
     void countIdleSecond();
-    void stop();
+    void stopForLesson();
+    bool waitForEndOfLesson();
     void hurry(std::string_view modifier, const content::PowerUpsVO& powerUp);
     void slowDown(std::string_view modifier, const content::PowerUpsVO& powerUp);
 
@@ -86,6 +89,7 @@ private:
     ActionQueue queue_;
     std::vector<std::shared_ptr<Product>> products_;
     std::optional<ActionData> action_;
+    bool acting_ = false;  // whoever was tapped does what there is to do
     bool finishing_ = false;
     std::shared_ptr<reel::AnimList> walk_, idle_;  // his way, and what he does when he has nothing to do
     int idleSeconds_ = 0;
