@@ -70,6 +70,8 @@ bool PowerUpController::isPowerUpActive(std::string_view uid) const {
     return std::any_of(running_.begin(), running_.end(), [&](const auto* each) { return each->uid == uid; });
 }
 
+bool PowerUpController::presentShows() const { return shows_->letsTapsThrough(); }
+
 // Power-ups
 
 bool PowerUpController::activatePowerup(const content::PowerUpsVO& powerUp) {
