@@ -146,6 +146,13 @@ TEST_F(TapsTest, ATapBesideTheBoardOfPowerUpsClosesItAndOneOnItDoesNot) {
     world().nativeShell->backKey.handleBackButton();
     EXPECT_FALSE(kitchen().hud->powerupMenuOpened());
     EXPECT_FALSE(world().kitchenController->gamePaused()) << "the back key closes the board and does nothing else";
+
+    world().scalarUtil->setScalar("pu_magic_wand", 1);
+    kitchen().powerUps->usePowerup(world().metaData->get<content::PowerUpsVO>("pu_magic_wand"));
+    ASSERT_TRUE(world().kitchenController->gamePaused());
+    world().nativeShell->backKey.handleBackButton();
+    EXPECT_FALSE(kitchen().powerUps->powerupClicked) << "it takes back the question who is meant, too";
+    EXPECT_FALSE(world().kitchenController->gamePaused());
 }
 
 TEST_F(TapsTest, AStrokeCollectsEachDropOnceAndSoDoesTheMouse) {
