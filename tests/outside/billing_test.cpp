@@ -6,6 +6,7 @@
 #include "localserver/server.h"
 #include "services/iin_app_purchase_manager.h"
 #include "shell/inative_shell.h"
+#include "store/popup_new_payer_deal.h"
 #include "tests/outside/phone_test.h"
 #include "tests/store/store_test.h"
 
@@ -45,6 +46,21 @@ TEST_F(BillingTest, SellsAllThatTheContentOffersThere) {
             EXPECT_EQ(store().getPriceFormatted(row->productId), "$" + row->premiumPrice) << row->productId;
         }
     EXPECT_EQ(store().getPrice("cars"), "0.00");
+}
+
+TEST_F(BillingTest, ADealStandsAfterANo) {
+    auto& deal = store::PopupNewPayerDeal::getInstance(world());
+    store::PopupNewPayerDeal::show(world(), {}, true);
+    platform->step(3000);
+    const auto button = [this] { return debug::findVisible(*platform->stage, "popup_new_payer_deal/btn_purchase") != nullptr; };
+    for (int noes = 0; noes < 2; ++noes) {
+        ASSERT_TRUE(button());
+        deal.selectItem("btn_purchase");
+        platform->step(200);
+        EXPECT_FALSE(button()) << "one purchase at a time";
+        ASSERT_TRUE(platform->dialogs->press("Not now"));
+        platform->step(5000);
+    }
 }
 
 TEST_F(BillingTest, APurchaseIsFinishedWhenTheServerHasJudgedIt) {
