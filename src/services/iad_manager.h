@@ -11,8 +11,7 @@ public:
     // A film for a reward of this prize table. `PopupWatchAndEarn` hears how it went.
     virtual void showIncentiveAd(std::string_view prizeTable) = 0;
 
-    virtual void postInit() {}  // everything else has started: the first one may come
-    virtual void levelBegin() {}
+    virtual void postInit() {}                        // everything else has started: the first one may come
     virtual void levelEnd() {}                        // a level of the journey is over, and the map is on its way
     virtual bool hasShownPreRoll() { return false; }  // the one of the start has closed. True only once
 
