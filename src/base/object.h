@@ -1,6 +1,7 @@
 #pragma once
 #include <memory>
 #include <string>
+#include <typeindex>
 
 namespace base {
 
@@ -28,5 +29,6 @@ private:
 
 // The short name of an object's class, without its namespace: "PopupSettings". For log lines and error texts.
 std::string className(const Object& object);
+std::string className(std::type_index type);
 
 }  // namespace base

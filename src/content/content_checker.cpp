@@ -10,6 +10,7 @@
 #include "base/has.h"
 #include "base/numbers.h"
 #include "base/text.h"
+#include "base/time_window.h"
 #include "content/content_rules.h"
 #include "content/meta_data.h"
 #include "content/row_types.h"
@@ -17,8 +18,10 @@
 #include "content/rows/customer_rows.h"
 #include "content/rows/kitchen_rows.h"
 #include "content/rows/level_rows.h"
+#include "content/rows/store_rows.h"
 #include "content/rows/text_rows.h"
 #include "content/rows/tutorial_rows.h"
+#include "content/rows/upgrade_rows.h"
 #include "content/scalar_util.h"
 #include "frame/ilog.h"
 #include "stage/library.h"
@@ -105,6 +108,7 @@ class Checker {
 public:
     Checker(const std::vector<Patch>& patches, const std::vector<std::string>& clips) {
         names_["clips"].insert(clips.begin(), clips.end());
+        for (const Patch& patch : patches) names_["the content's files"].insert(std::filesystem::path(patch.file).stem().string());
         for (const RowType& type : rowTypes()) names_[std::string(type.sheet)];
         std::vector<Patch> game;
         for (const Patch& patch : patches) {
@@ -118,6 +122,7 @@ public:
             for (const Need& need : contentNeeds()) checkNeed(row, need);
         }
         for (const Patch& patch : translations_) checkTranslation(patch);
+        for (const Patch& patch : game) checkIsListed(patch);
         checkPictures();
         checkLevels();
         checkJourney();
@@ -134,7 +139,8 @@ private:
 
     void report(const std::string& file, const std::string& sheet, const std::string& uid, std::string_view column,
                 const std::string& what) {
-        faults.push_back(file + ": " + sheet + " " + uid + (column.empty() ? "" : ", " + std::string(column)) + ": " + what);
+        std::string fault = file + ": " + sheet + " " + uid + (column.empty() ? "" : ", " + std::string(column)) + ": " + what;
+        if (!base::has(faults, fault)) faults.push_back(std::move(fault));
     }
     // For faults that show only when everything is read: names the file that spoke last of this row.
     void report(const std::string& sheet, const std::string& uid, std::string_view column, const std::string& what) {
@@ -169,7 +175,11 @@ private:
             columns.merge(std::set(columns_[rows_.back().sheet + " " + model]));
         for (const auto& [header, cell] : cells.entries())
             if (cell == base::Value("EMPTY")) columns.erase(header);
-        for (const auto& [column, cell] : rows_.back().data.values.entries()) columns.insert(column);
+        for (const auto& [column, cell] : rows_.back().data.values.entries())
+            if (cell.isList() && cell.size() == 0)
+                columns.erase(column);
+            else
+                columns.insert(column);
     }
 
     // Later files may add to a row. In one file it stands once, and each name belongs to one sheet.
@@ -220,10 +230,14 @@ private:
         if (!cell) return;
         const auto wrong = [&](const std::string& what) { report(row.file, row.sheet, row.data.uid, rule.column, what); };
         for (std::string entry : entriesOf(*cell)) {
+            if (rule.entry >= Entry::numbers) {
+                if (const std::string flaw = flawOf(entry, row.data, rule); !flaw.empty()) wrong("\"" + entry + "\" " + flaw);
+                continue;
+            }
             if (rule.entry == Entry::requirement)
                 for (const char* comparison : {"<=", ">=", "!=", "=", "<", ">"}) entry = base::replaceFirst(entry, comparison, "*");
             const std::vector<std::string> words = rule.entry == Entry::word ? std::vector{entry} : uidsIn(entry);
-            if (words.empty() || (rule.entry != Entry::word && base::contains(entry, " ")) || !haveAmounts(entry, rule.entry)) {
+            if (words.empty() || (rule.entry != Entry::word && !isTidy(entry, isConstant)) || !haveAmounts(entry, rule.entry)) {
                 wrong("\"" + entry + "\" can't be read" + (rule.entry == Entry::amount ? ": write \"5*name\"" : ""));
                 continue;
             }
@@ -236,13 +250,47 @@ private:
         }
     }
 
+    // One name, or some with their signs between them. Only Constants have lists with commas: all others write an entry for each name.
+    static bool isTidy(std::string_view entry, bool isConstant) {
+        const std::string_view signs = isConstant ? "|+:," : "|+:";
+        const std::size_t comma = entry.find(',');
+        return !base::contains(entry, " ") && !entry.empty() && signs.find(entry.back()) == std::string_view::npos &&
+               (isConstant || comma == std::string_view::npos || entry.find('(') < comma);
+    }
+
+    // "" when an entry with numbers or times can be read as its rule says.
+    static std::string flawOf(const std::string& entry, const RowData& row, const Rule& rule) {
+        if (rule.entry == Entry::time) {
+            const std::string text = rule.choices.empty() ? entry : entry + "-" + row.getString(rule.choices.front());
+            const auto window = base::TimeWindow::parse(base::presentWindow(text, 0));
+            if (!window) return "is no time" + std::string(rule.choices.empty() ? "" : " with this end") + ": write \"2030/01/31 12:00\"";
+            return window->start < window->end ? "" : "is over before it begins";
+        }
+        std::vector<double> numbers;
+        for (const std::string& part : base::split(entry, rule.entry == Entry::range ? rule.choices.front() : "|"))
+            numbers.push_back(part.empty() ? std::nan("") : base::wholeNumber(part));
+        if (std::ranges::any_of(numbers, [](double number) { return std::isnan(number); })) return "is no number";
+        if (rule.entry == Entry::range)
+            return numbers.size() <= 2 && numbers.front() >= 0 && std::ranges::is_sorted(numbers)
+                       ? ""
+                       : "must be two numbers, the lower one first";
+        const double least = base::wholeNumber(rule.choices.front());
+        const double most = rule.choices.size() > 1 ? base::wholeNumber(rule.choices.back()) : INFINITY;
+        if (std::ranges::all_of(numbers, [&](double number) { return least <= number && number <= most; })) return "";
+        return "must be at least " + std::string(rule.choices.front()) +
+               (rule.choices.size() > 1 ? " and at most " + std::string(rule.choices.back()) : "");
+    }
+
     // All files together make the row.
     void checkNeed(const Row& row, const Need& need) {
         if (need.sheet != row.sheet || files_[row.sheet][row.data.uid] != row.file) return;
         const std::set<std::string>& columns = columns_[row.sheet + " " + row.data.uid];
-        for (const std::string_view column : need.columns)
-            if (std::ranges::none_of(base::split(column, "|"), [&](const std::string& each) { return columns.contains(each); }))
-                report(row.file, row.sheet, row.data.uid, column, "is missing");
+        for (const std::string_view needed : need.columns) {
+            const std::vector<std::string> sides = base::split(needed, ">");
+            if (sides.size() > 1 && !columns.contains(sides.front())) continue;
+            if (std::ranges::none_of(base::split(sides.back(), "|"), [&](const std::string& each) { return columns.contains(each); }))
+                report(row.file, row.sheet, row.data.uid, sides.back(), "is missing");
+        }
     }
 
     // Whether each name of an entry has the amount that it needs. Weights stand before a bar, "3|5*ps_supplies".
@@ -332,6 +380,8 @@ private:
             if (!cooked.contains(product->uid)) report("Product", product->uid, "", "can't be reached: it can be cooked in no level");
             if (product->defaultWait > 0 && !ordered.contains(product->uid))
                 report("Product", product->uid, "", "can't be reached: no level orders it");
+            if (ordered.contains(product->uid) && (product->defaultWait <= 0 || product->reward.empty()))
+                report("Product", product->uid, product->reward.empty() ? "reward" : "default_wait", "is missing: levels order it");
         }
     }
 
@@ -382,10 +432,24 @@ private:
             if (!before.empty()) report("Levels", level->uid, "level_seq", "is that of " + before);
             before = level->uid;
         }
+        const LandVO* last = nullptr;
+        for (const LandVO* land : metaData_.all<LandVO>())
+            if (land->world.empty() && land->goal.empty())
+                if (const LandVO* other = std::exchange(last, land))
+                    report("Land", other->uid, "goal", "is missing: the journey would end here, and not in " + land->uid);
         for (const auto& [world, levels] : journeys)
             for (auto level = std::next(levels.begin()); level != levels.end(); ++level)
                 if (level->first != std::prev(level)->first + 1)
                     report("Levels", level->second, "level_seq", "leaves a gap: nobody could come here");
+    }
+
+    // The game asks for some files by itself: texts, those of phones and those of tests with some of the players.
+    void checkIsListed(const Patch& patch) {
+        const std::string name = std::filesystem::path(patch.file).stem().string();
+        const auto& listed = names_["Patches.list"];
+        const bool asked = name.starts_with("strings_") || name.starts_with("patch_") || name == "base_mobile";
+        if (!listed.empty() && !asked && !listed.contains(name))
+            faults.push_back(patch.file + ": the game doesn't read this file until \"list\" in the sheet Patches names it");
     }
 
     // Those that belong together, place by place.
@@ -402,6 +466,11 @@ private:
             if (!land->panelAnims.empty() && land->panelAnims.size() != land->panels.size())
                 report("Land", land->uid, "panel_anims", "must be as many as there are panels");
         for (const IngredientVO* ingredient : metaData_.all<IngredientVO>()) checkPromise(*ingredient);
+        for (const UpgradeSetVO* set : metaData_.all<UpgradeSetVO>()) checkSteps(*set);
+        for (const MobileBundlesVO* bundle : metaData_.all<MobileBundlesVO>())
+            if (bundle->reward.size() != bundle->rewardStrings.size() || bundle->reward.size() != bundle->images.size())
+                report("MobileBundles", bundle->uid, "reward", "each needs one of \"reward_strings\" and one of \"images\"");
+        for (const AnimsVO* anim : metaData_.all<AnimsVO>()) checkFrames(*anim);
         constexpr std::size_t finds = 5;
         for (const CollectionsVO* collection : metaData_.all<CollectionsVO>())
             if (std::set(collection->items.begin(), collection->items.end()).size() != finds || collection->items.size() != finds)
@@ -428,6 +497,29 @@ private:
                 report("Ingredient", ingredient.uid, "bonus_stat",
                        "step " + std::to_string(step + 1) + " isn't what \"reward_group\" pays");
         }
+    }
+
+    // Each step takes what the one before it gave, or nobody could buy it.
+    void checkSteps(const UpgradeSetVO& set) {
+        const UpgradeVO* before = nullptr;
+        for (const std::string& uid : set.sets) {
+            const auto* upgrade = metaData_.find<UpgradeVO>(uid);
+            if (!upgrade || upgrade->baseItem.empty()) return;
+            if (before && upgrade->baseItem != before->nextItem)
+                report("Upgrade", uid, "base_item", "isn't the \"next_item\" of " + before->uid + ", which is bought before it");
+            const double owned = set.type == "INGREDIENT" ? 0 : 1;
+            if (!before && ScalarUtil::splitScalarString(upgrade->baseItem.front()).amount != owned)
+                report("Upgrade", uid, "base_item", "must be " + base::numberToText(owned) + " of what the player has at first");
+            before = upgrade;
+        }
+    }
+
+    void checkFrames(const AnimsVO& anim) {
+        const auto* sheet = metaData_.find<SheetsVO>(anim.sheet);
+        for (const std::string& frames : anim.anims)
+            for (const std::string& frame : base::split(frames, "|"))
+                if (sheet && base::wholeNumber(frame) >= sheet->cols * sheet->rows)
+                    report("Anims", anim.uid, "anims", "there is no frame " + frame + " in " + anim.sheet);
     }
 
     Quiet quiet_;

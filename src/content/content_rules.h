@@ -13,12 +13,16 @@ enum class Entry {
     change,       // "-5*bonus_coin": may be less than nothing
     effect,       // "2*patience", or "patience" alone
     requirement,  // an amount with any comparison: "3*highest_level", "5<ps_supplies"
+    numbers,      // "0.35", "0|1|2|1": the choices are the least and the most that each may be
+    range,        // "7|9", "10-20", "10": the lower one first; the choice is the sign between them
+    time,         // "2026/01/05 12:00-2026/01/08 12:00 every 28 days"; a choice is the column that has the end of it
 };
 
 // The words that may stand in a column. A choice is
 //   "Levels"          the uids of a sheet
 //   "Machine.type"    what stands in a column of a sheet
 //   "clips"           the clips of the art libraries
+//   "the content's files"
 //   "time=+"          whatever begins so; "machine=+Machine.type": and goes on with one of these
 //   "boost"           else the word itself
 struct Rule {
@@ -27,7 +31,7 @@ struct Rule {
     std::vector<std::string_view> choices;
 };
 
-// What a row can't do without. One column can stand in for another: "click_object|next_btn".
+// What a row can't do without. One column can stand in for another, "click_object|next_btn", or need another one, "cost>currency".
 struct Need {
     std::string_view sheet;
     std::vector<std::string_view> columns;

@@ -2,12 +2,15 @@
 
 #include <stdexcept>
 
+#include "hub/central_hub.h"
+
 namespace debug {
 
 HeadlessGame::HeadlessGame(std::uint64_t seed)
     : platform(platform::Platform::headless(seed)),
       main_(std::make_unique<start::MobileMain>(*platform,
                                                 start::StartOptions{.complain = [this](std::string_view line) { complaint_ = line; }})) {
+    hub::CentralHub::instance(hub::deviceBuild).log()->logLevel = hub::FormattedLogger::LOGLEVEL_WARN;  // nobody reads along
     waitFor("startup_finished");
 }
 

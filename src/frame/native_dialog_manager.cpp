@@ -10,12 +10,8 @@ namespace {
 const std::pair<std::string_view, platform::Dialog> withoutFile[] = {
     {"no_connection", {"No Connection", "Please make sure you have internet connection and try again.", {"Retry"}, {}}},
     {"missing_files", {"Something Is Missing", "A part of the game can't be read. Please install it again.", {"Retry"}, {}}},
-    {"cant_open",
-     {"Your Game Can't Be Opened",
-      "Something keeps the game from reading and writing what you have reached. It is still there.",
-      {"Retry"},
-      {}}},
-    {"cant_save", {"The Disk Is Full", "What you reach can't be kept. Make some room and try again.", {"Retry"}, {}}},
+    {"cant_open", {"Your Game Can't Be Opened", "The game can't read or write your progress right now. It is still there.", {"Retry"}, {}}},
+    {"cant_save", {"The Disk Is Full", "Your progress can't be saved. Make some room and try again.", {"Retry"}, {}}},
 };
 
 }  // namespace

@@ -77,6 +77,12 @@ void CorvaneContext::handleGameDesync(int, std::string_view) {
     if (!desktopVersion) dispatcher->dispatchKeyEvent(frame::SystemConst::EVENT_REFRESH_NEEDED);
 }
 
+base::Object& CorvaneContext::findRoom(std::type_index type) const {
+    const auto found = rooms_.find(type);
+    if (found == rooms_.end()) throw std::logic_error(base::className(type) + " needs a line in the table of zestoria_tag_handlers.cpp");
+    return *found->second;
+}
+
 std::string CorvaneContext::envKey() const {
     const std::string environment = systemContext.parameters["cmsEnvironment"].text();
     return environment == "prod" && base::contains(platform->device.appId, "inactive") ? "inactive" : environment;

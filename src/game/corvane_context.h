@@ -79,7 +79,7 @@ public:
     // them all. To add one changes nothing for the files that don't use it.
     template <class T>
     T& room() const {
-        return static_cast<T&>(*rooms_.at(typeid(T)));
+        return static_cast<T&>(findRoom(typeid(T)));
     }
     template <class T>
     void addRoom(T& room) {
@@ -183,6 +183,8 @@ public:
     void showErrorLog(std::string_view message, const base::Object* source = nullptr);  // with these clues; the test bot stops there
 
 private:
+    base::Object& findRoom(std::type_index type) const;
+
     std::map<std::type_index, base::Object*> rooms_;
     const content::LandVO* locationRow_ = nullptr;
     int totalAssetsSize_ = 1062670, summedAssetsSize_ = 0;

@@ -11,6 +11,7 @@
 #include "newspaper/newspaper_item_info_event_handler.h"
 #include "newspaper/popup_news_paper.h"
 #include "screens/mobile_landing_page.h"
+#include "screens/popup_controller.h"
 #include "screens/popup_fake_notifications_allow_prompt.h"
 #include "screens/popup_mobile_credits.h"
 #include "screens/popup_mobile_exit_game_confirm.h"

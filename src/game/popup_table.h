@@ -3,9 +3,13 @@
 #include <map>
 #include <string>
 
-#include "screens/popup_controller.h"
+namespace screens {
+struct IPopup;
+}
 
 namespace game {
+
+class CorvaneContext;
 
 // All popups that can be asked for by the names of their classes: by the content, the server, the offers that greet the player, and by
 // the command line (`debug/popup_preview.h`). Each needs nothing else to know than that it is wanted.

@@ -1,21 +1,8 @@
 #include "hub/central_hub.h"
 
-#include <cxxabi.h>
-
-#include <cstdlib>
 #include <stdexcept>
 
 namespace hub {
-namespace {
-
-std::string nameOf(std::type_index type) {
-    int status = 0;
-    const std::unique_ptr<char, decltype(&std::free)> full(abi::__cxa_demangle(type.name(), nullptr, nullptr, &status), &std::free);
-    const std::string name = full ? full.get() : type.name();
-    return name.substr(name.rfind(':') + 1);
-}
-
-}  // namespace
 
 CentralHub::CentralHub(const Build& build, CentralHub* parent) : build_(build), parent_(parent) {
     if (parent && parent->getInstance<ILogWriter>()) return;
@@ -46,7 +33,9 @@ void CentralHub::injectInto(Injected& target) const {
     target.inject(wanted);
     for (const Fields::Field& field : wanted.fields) {
         void* const instance = find(field.type);
-        if (!instance) throw std::logic_error("No rule for injecting " + nameOf(field.type) + " into " + nameOf(typeid(target)) + "!");
+        if (!instance)
+            throw std::logic_error("No rule for injecting " + base::className(field.type) + " into " + base::className(typeid(target)) +
+                                   "!");
         field.set(instance);
     }
     if (!wanted.fields.empty()) target.postInject();
@@ -56,7 +45,7 @@ void CentralHub::injectIntoAndAssertLogWriter(Injected& target) const {
     if (!getInstance<ILogWriter>())
         throw std::logic_error(
             sprintf("ILogWriter is not available to be injected into %s. Make sure one is registered with the CentralHub.",
-                    {nameOf(typeid(target))}));
+                    {base::className(typeid(target))}));
     injectInto(target);
 }
 

@@ -40,6 +40,7 @@ void TabbedPopup::goToWanted() {
 }
 
 const TabbedPopup::Tab* TabbedPopup::find(std::string_view tabType) const {
+    if (tabType.empty()) return tabs_.empty() ? nullptr : &tabs_.front();
     const auto tab = std::ranges::find(tabs_, base::lowerCase(tabType), [](const Tab& one) { return base::lowerCase(one.type); });
     return tab == tabs_.end() ? nullptr : &*tab;
 }

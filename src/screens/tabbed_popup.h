@@ -19,8 +19,8 @@ public:
     TabbedPopup(game::CorvaneContext& context, PopupDescription description, std::string tabGroup = {})
         : ClipEventHandler(context, std::move(description)), tabGroup_(std::move(tabGroup)) {}
 
-    // On the tab of this type, written in any case. When it is open already, it goes there.
-    void open(std::string_view tabType);
+    // On the tab of this type, written in any case, or on the first one. When it is open already, it goes there.
+    void open(std::string_view tabType = {});
     void goToTab(std::string_view tabType);  // in the next frame, as by a tap: a panel may ask for it while it is being built
     void updateSaleBadges();                 // asks anew what is on sale
 

@@ -12,7 +12,6 @@ public:
     virtual void showIncentiveAd(std::string_view prizeTable) = 0;
 
     virtual void postInit() {}  // everything else has started: the first one may come
-    virtual void levelBegin() {}
     virtual void levelEnd() {}  // a level of the journey is over, and the map is on its way
 
     // Strips along an edge of the screen. No phone shows one.

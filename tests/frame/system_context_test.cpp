@@ -2,8 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
+
+#include "base/encoding.h"
 #include "frame/mobile_context.h"
 #include "frame/native_dialog_manager.h"
+#include "platform/files.h"
 #include "tests/frame/fixtures.h"
 
 namespace frame {
@@ -46,6 +50,21 @@ TEST_F(SystemContextTest, DialogsHaveTextsOfTheContent) {
         platform->step(20);
     }
     EXPECT_EQ(heard, "yes no ");
+}
+
+// Those that must be able to say that this very file is missing.
+TEST_F(SystemContextTest, DialogsSayTheSameWithoutTheirFile) {
+    NativeDialogManager& dialogs = *context.mobileContext->nativeDialogManager;
+    const char* const names[] = {"no_connection", "missing_files", "cant_open", "cant_save"};
+    std::vector<platform::Dialog> without;
+    for (const char* name : names) without.push_back(dialogs.dialog(name));
+    std::ifstream file(platform::packageFolder() / "native_dialog.json");
+    dialogs.setup(base::parseJson(std::string(std::istreambuf_iterator<char>(file), {})), "en_US");
+    for (std::size_t i = 0; i < without.size(); ++i) {
+        const platform::Dialog dialog = dialogs.dialog(names[i]);
+        EXPECT_EQ(without[i].title + without[i].text, dialog.title + dialog.text);
+        EXPECT_EQ(without[i].buttons, dialog.buttons);
+    }
 }
 
 TEST_F(SystemContextTest, ScriptsStayInTheirFolder) {

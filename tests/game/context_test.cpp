@@ -31,6 +31,16 @@ TEST_F(ContextTest, ALandTakesItsPicturesAlong) {
     EXPECT_EQ(entered, (std::vector<std::string>{"bay", "sands"}));
 }
 
+TEST_F(ContextTest, NamesTheRoomThatNobodyHasEntered) {
+    struct Bakery : base::Object {};
+    try {
+        context.room<Bakery>();
+        FAIL();
+    } catch (const std::logic_error& error) {
+        EXPECT_EQ(std::string(error.what()), "Bakery needs a line in the table of zestoria_tag_handlers.cpp");
+    }
+}
+
 TEST_F(ContextTest, TellsWhatHappenedLast) {
     context.debugClass = "CorvaneLogin";
     EXPECT_EQ(context.getClueString(), "CorvaneLogin: ");

@@ -57,6 +57,12 @@ struct TabbedPopupTest : ScreensTest {
     bool shows(const char* name) { return clips::FindChild::byName(name, system.uiFactory->getMovieClip("shop").get())->visible; }
 };
 
+TEST_F(TabbedPopupTest, OpensOnTheFirstTabUnlessAskedForAnother) {
+    make()->open();
+    platform->step(1000);
+    EXPECT_EQ(heard, "+gems ");
+}
+
 TEST_F(TabbedPopupTest, TapsGoToThePanelThatShowsAndATabLeftOutLeavesNoGap) {
     const auto shop = make();
     for (int time = 1; time <= 2; ++time) {

@@ -6,6 +6,9 @@
 
 #include <cmath>
 
+#include "tools/side_by_side.h"
+#include "tools/sound_maker/wave.h"
+
 namespace sound_maker {
 namespace {
 
@@ -44,6 +47,17 @@ TEST(ScoreTest, TellsWhereItCannotBeRead) {
             EXPECT_THAT(error.what(), testing::HasSubstr(complaint));
         }
     }
+}
+
+// All that play at the same moment hear how loud their parts are and where they stand: here, silent ones but for the left.
+TEST(ScoreTest, SoundsTheSameWhoeverElseIsPlaying) {
+    const Score score = readScore("tempo 240\npart lute 24 0 -64 c3\npart flute 73 -80 64 c5\nsection A\nlute c3\nflute c5");
+    std::vector<double> right(8);
+    sideBySide(right.size(), [&](std::size_t i) {
+        const Wave wave = play(score, "/usr/share/sounds/sf2/TimGM6mb.sf2", false);
+        for (std::size_t sample = 1; sample < wave.samples.size(); sample += 2) right[i] += std::abs(wave.samples[sample]);
+    });
+    EXPECT_THAT(right, testing::Each(right.front()));
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <mutex>
 #include <stdexcept>
 
 #include "platform/sound_file.h"
@@ -71,6 +72,13 @@ double loudness(const Wave& wave) {
     return 10 * std::log10(std::max(loudest, 1e-12));
 }
 
+// The first one also sets up what all share, controllers among it: a second one made meanwhile would never hear them.
+fluid_synth_t* makeSynth(fluid_settings_t* settings) {
+    static std::mutex oneAtATime;
+    const std::lock_guard held(oneAtATime);
+    return new_fluid_synth(settings);
+}
+
 }  // namespace
 
 Wave play(const Score& score, const std::filesystem::path& soundFont, bool loop) {
@@ -81,7 +89,7 @@ Wave play(const Score& score, const std::filesystem::path& soundFont, bool loop)
     fluid_settings_setnum(settings.get(), "synth.reverb.room-size", 0.45);
     fluid_settings_setnum(settings.get(), "synth.reverb.damp", 0.4);
     fluid_settings_setnum(settings.get(), "synth.reverb.level", 0.45);
-    const Held<fluid_synth_t, delete_fluid_synth> synth(new_fluid_synth(settings.get()));
+    const Held<fluid_synth_t, delete_fluid_synth> synth(makeSynth(settings.get()));
     if (fluid_synth_sfload(synth.get(), soundFont.c_str(), 1) == FLUID_FAILED)
         throw std::runtime_error("no soundfont: " + soundFont.string());
     fluid_synth_set_interp_method(synth.get(), -1, FLUID_INTERP_HIGHEST);
