@@ -16,6 +16,7 @@
 #include "map/hud_view.h"
 #include "map/locations.h"
 #include "map/map_event_handler.h"
+#include "map/worlds.h"
 #include "screens/popup_controller.h"
 #include "screens/popup_system_feedback.h"
 #include "screens/view_master.h"
@@ -50,9 +51,11 @@ std::vector<std::string> LeaderboardModel::Board::prizes(int rank) const {
 }
 
 void LeaderboardModel::connect() {
-    context_.hudView->lead("btn_leaderboard", {.tap = base::on<&LeaderboardModel::showLeaderboardPopup>(this),
-                                               .open = [this] { return activeLeaderboard() != nullptr; },
-                                               .text = [this] { return timeLeft(); }});
+    // In the special land only those who take part see it: there is nobody to invite there.
+    const auto isOpen = [this] { return activeLeaderboard() && (context_.worlds->isNormalWorld() || takesPart()); };
+    context_.hudView->lead(
+        "btn_leaderboard",
+        {.tap = base::on<&LeaderboardModel::showLeaderboardPopup>(this), .open = isOpen, .text = [this] { return timeLeft(); }});
     auto& popups = context_.room<screens::PopupController>().popups;
     popups["PopupLeaderboard"] = {"popup_leaderboard", [this](const base::Value&) { showLeaderboardWinnerLooserPopup(); }};
 }
