@@ -26,6 +26,7 @@
 #include "social/popup_leaderboard_fb.h"
 #include "social/popup_leaderboard_looser.h"
 #include "social/popup_leaderboard_winner.h"
+#include "social/social_screens.h"
 #include "social/soma/soma_user.h"
 
 namespace social {
@@ -51,8 +52,11 @@ std::vector<std::string> LeaderboardModel::Board::prizes(int rank) const {
 }
 
 void LeaderboardModel::connect() {
-    // In the special land only those who take part see it: there is nobody to invite there.
-    const auto isOpen = [this] { return activeLeaderboard() && (context_.worlds->isNormalWorld() || takesPart()); };
+    // Who takes part sees it everywhere. At home it invites the others, too, but for a computer, which knows nobody.
+    const auto isOpen = [this] {
+        const bool mayJoin = context_.worlds->isNormalWorld() && context_.room<SocialScreens>().hasNetworks();
+        return (takesPart() || mayJoin) && activeLeaderboard();
+    };
     context_.hudView->lead(
         "btn_leaderboard",
         {.tap = base::on<&LeaderboardModel::showLeaderboardPopup>(this), .open = isOpen, .text = [this] { return timeLeft(); }});
