@@ -108,48 +108,39 @@ void PopupDisplayer::connect() {
     context_.dispatcher->addKeyListener("popup_closed",
                                         [this](const std::string&, const base::Value& view) { shown_.insert(view.text()); });
     context_.dispatcher->addKeyListener("scalar_updated", [this](const std::string&, const base::Value& change) {
-        if (change["uid"].textView() == "tut_level_won") levelWon();
+        if (change["uid"].textView() == "tut_level_won")
+            context_.viewMaster->game.greetOnMap(base::on<&PopupDisplayer::offerAfterWin>(this));
     });
     context_.dispatcher->addKeyListener("high_score_img_loaded", base::on<&PopupDisplayer::friendsCame>(this));
 }
 
 // The web has its sale once a day, when the map has its friends.
 void PopupDisplayer::friendsCame() {
-    if (context_.webVersion) context_.viewMaster->game.addMapShownCallback(base::on<&PopupDisplayer::showWebSale>(this));
+    if (context_.webVersion) context_.viewMaster->game.greetOnMap(base::on<&PopupDisplayer::showWebSale>(this));
 }
 
-std::string PopupDisplayer::today() const {
-    return frame::NumberUtils::dateStamp(base::Date::local(context_.platform->time->sinceEpoch()));
-}
-
-void PopupDisplayer::showWebSale() {
+bool PopupDisplayer::showWebSale() {
     constexpr const char* seen = "lastSeenSalePopup";
+    const std::string today = frame::NumberUtils::dateStamp(base::Date::local(context_.platform->time->sinceEpoch()));
     if (!hasReached(context_, "c_show_popups_level", 10) || isLearning(context_) || !context_.room<store::Sales>().hasCurrencySale() ||
-        context_.metaData->getConstantsBoolean("c_generic_sale_flag") || context_.playerDataPersistence->getPlayerString(seen) == today())
-        return;
-    webSaleWaits_ = offered_ == today();
-    if (webSaleWaits_) return;
-    offered_ = today();
-    context_.playerDataPersistence->setPlayerString(seen, offered_, true);
+        context_.metaData->getConstantsBoolean("c_generic_sale_flag") || context_.playerDataPersistence->getPlayerString(seen) == today)
+        return false;
+    context_.playerDataPersistence->setPlayerString(seen, today, true);
     store::PopupCurrencySale::show(context_);
+    return true;
 }
 
-// One of them after each win. The others wait for the next.
-void PopupDisplayer::levelWon() {
-    offered_.clear();
+bool PopupDisplayer::offerAfterWin() {
     const auto& popups = context_.room<screens::PopupController>().popups;
     for (const Offer& one : offers) {
         const auto popup = popups.find(one.popup);
-        if (!one.isDueAfterWin || popup == popups.end()) continue;
-        context_.viewMaster->game.addMapShownCallback([this, &one, &popup = popup->second] {
-            const bool seen = std::ranges::any_of(shown_, [&](const std::string& view) { return view.ends_with(popup.popupID); });
-            if (seen || offered_ == today() || !one.isDueAfterWin(context_)) return;
-            offered_ = today();
-            if (one.record) analytics::InGameBITracking(context_.systemContext).trackGameAction(one.record, one.action);
-            popup.showPopup({});
-        });
+        if (!one.isDueAfterWin || popup == popups.end() || !one.isDueAfterWin(context_)) continue;
+        if (std::ranges::any_of(shown_, [&](const std::string& view) { return view.ends_with(popup->second.popupID); })) continue;
+        if (one.record) analytics::InGameBITracking(context_.systemContext).trackGameAction(one.record, one.action);
+        popup->second.showPopup({});
+        return true;
     }
-    if (webSaleWaits_) friendsCame();
+    return false;
 }
 
 void PopupDisplayer::showNextPopup() {

@@ -18,20 +18,18 @@ public:
 
     void showNextPopup();     // all of them, once, with "show_initial_popups"
     void checkNewsAdPopup();  // an advertisement for the sale; also once
-    void levelWon();          // what else may come when the map shows again: one thing, that hasn't shown in this run
 
 private:
     void offer(std::string_view kind) const;
     bool saleIsNews() const;
     void showSalePopup();
     void friendsCame();
-    void showWebSale();
-    std::string today() const;
+    bool showWebSale();
+    bool offerAfterWin();  // one thing that hasn't shown in this run
 
     CorvaneContext& context_;
     std::set<std::string> shown_;  // views that have closed in this run
-    std::string offered_;          // on which day something was, since the last win
-    bool salePopupShown_ = false, newsAdChecked_ = false, webSaleWaits_ = false;
+    bool salePopupShown_ = false, newsAdChecked_ = false;
 };
 
 }  // namespace game

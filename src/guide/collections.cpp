@@ -1,6 +1,7 @@
 #include "guide/collections.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "base/numbers.h"
 #include "base/text.h"
@@ -22,9 +23,13 @@ void Collections::connect() {
     commands::PlayerCommandManager& server = context_.playerLoader->commands;
     server.addMessageHandler("finds", base::on<&Collections::handleFinds>(this));
     server.addResultHandler("messages", [this](const base::Value& sinceLastTime) { handleFinds(sinceLastTime["finds"]); });  // a login's
-    context_.hudView->lead("ui_btn_collections",
-                           {.tap = [this] { PopupCollections::show(context_); },
-                            .open = [this] { return context_.metaData->getConstantsBoolean("c_collections_enable"); }});
+    context_.hudView->lead("ui_btn_collections", {.tap =
+                                                      [this] {
+                                                          news_.clear();
+                                                          PopupCollections::show(context_);
+                                                      },
+                                                  .open = [this] { return context_.metaData->getConstantsBoolean("c_collections_enable"); },
+                                                  .waiting = [this] { return static_cast<int>(news_.size()); }});
 }
 
 bool Collections::Holdings::isComplete() const {
@@ -71,13 +76,21 @@ void Collections::handleFinds(const base::Value& messages) {
         for (const base::Value& message : messages.items()) {
             const base::Value& find = message["message"];
             updateUserCollection(find["collection"].text(), static_cast<std::size_t>(find["item"].toInt()), 1);
-            context_.mapEvents->addMapShownCallback([this, find] {
-                const auto& items = context_.metaData->get<content::CollectionsVO>(find["collection"].text()).items;
-                const auto item = static_cast<std::size_t>(find["item"].toInt());
-                if (item < items.size()) PopupCollectionsTips::showFound(context_, items[item]);
-            });
+            news_.push_back(find);
         }
+        context_.mapEvents->greet(base::on<&Collections::showNews>(this));
     });
+}
+
+// The last one stands for all: the others lie in the collections.
+bool Collections::showNews() {
+    if (news_.empty()) return false;  // the player has looked there himself
+    const base::Value find = std::exchange(news_, {}).back();
+    const auto& items = context_.metaData->get<content::CollectionsVO>(find["collection"].text()).items;
+    const auto item = static_cast<std::size_t>(find["item"].toInt());
+    if (item >= items.size()) return false;
+    PopupCollectionsTips::showFound(context_, items[item]);
+    return true;
 }
 
 }  // namespace guide

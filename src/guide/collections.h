@@ -2,6 +2,7 @@
 #include <array>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/object.h"
 #include "base/value.h"
@@ -36,8 +37,10 @@ public:
 private:
     void store(const std::string& collection, const Holdings& holdings);
     void handleFinds(const base::Value& messages);
+    bool showNews();
 
     game::CorvaneContext& context_;
+    std::vector<base::Value> news_;  // finds that the player hasn't seen
 };
 
 }  // namespace guide

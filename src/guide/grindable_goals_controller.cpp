@@ -31,7 +31,8 @@ void GrindableGoalsController::connect() {
     bus.addKeyListener("meta.data.ready", base::on<&GrindableGoalsController::landChanged>(this));
     bus.addKeyListener("map.location.changed", base::on<&GrindableGoalsController::landChanged>(this));
     bus.addKeyListener("scalar_updated", base::on<&GrindableGoalsController::valueChanged>(this));
-    context_.hudView->lead("btn_goals", {.tap = base::on<&GrindableGoalsController::showGrindableGoalsPopup>(this)});
+    context_.hudView->lead("btn_goals", {.tap = base::on<&GrindableGoalsController::showGrindableGoalsPopup>(this),
+                                         .waiting = [this] { return rewardsToCollect(); }});
 }
 
 void GrindableGoalsController::showGrindableGoalsPopup() { GrindableGoalsView::show(context_); }
@@ -92,15 +93,15 @@ std::shared_ptr<GrindableGoalBase> GrindableGoalsController::makeGoal(const cont
     return nullptr;
 }
 
-bool GrindableGoalsController::hasReward(const content::LandVO* land) const {
-    return land && std::ranges::any_of(land->grindableGoals,
-                                       [this](const std::string& goal) { return stateOf(goal) == GrindableGoalBase::COMPLETE; });
+int GrindableGoalsController::rewardsOf(const content::LandVO* land) const {
+    const auto isReached = [this](const std::string& goal) { return stateOf(goal) == GrindableGoalBase::COMPLETE; };
+    return land ? static_cast<int>(std::ranges::count_if(land->grindableGoals, isReached)) : 0;
 }
 
 const content::LandVO* GrindableGoalsController::getLandToShow() const {
     const std::vector<const content::LandVO*> lands = context_.mapLocations->getLocations();
-    const auto other = std::ranges::find_if(lands, [this](const auto* land) { return hasReward(land); });
-    return other == lands.end() || hasReward(context_.locationRow()) ? context_.locationRow() : *other;
+    const auto other = std::ranges::find_if(lands, [this](const auto* land) { return rewardsOf(land) > 0; });
+    return other == lands.end() || rewardsOf(context_.locationRow()) > 0 ? context_.locationRow() : *other;
 }
 
 // ---- What happens
@@ -134,17 +135,16 @@ void GrindableGoalsController::complete(GrindableGoalBase& goal) {
     queueRewards();
 }
 
-void GrindableGoalsController::queueRewards() {
-    context_.mapEvents->addMapShownCallback(base::on<&GrindableGoalsController::showRewards>(this));
-}
+void GrindableGoalsController::queueRewards() { context_.mapEvents->greet(base::on<&GrindableGoalsController::showRewards>(this)); }
 
 // Presents count at feasts, too, but the special land has no list of goals: the reward waits until the player is home. Meanwhile it may
 // have been collected in the paper.
-void GrindableGoalsController::showRewards() {
-    if (!context_.worlds->isNormalWorld())
-        context_.dispatcher->once("map_shown", base::on<&GrindableGoalsController::queueRewards>(this));
-    else if (hasReward(getLandToShow()))
-        showGrindableGoalsPopup();
+bool GrindableGoalsController::showRewards() {
+    const bool isHome = context_.worlds->isNormalWorld();
+    if (!isHome) context_.dispatcher->once("map_shown", base::on<&GrindableGoalsController::queueRewards>(this));
+    if (!isHome || rewardsToCollect() == 0) return false;
+    showGrindableGoalsPopup();
+    return true;
 }
 
 void GrindableGoalsController::collectGrindableGoal(GrindableGoalBase& goal) {

@@ -54,9 +54,10 @@ private:
     void track(std::string_view type, const GoalEvent& event);
     void complete(GrindableGoalBase& goal);
     void queueRewards();
-    void showRewards();
+    bool showRewards();
     int stateOf(const std::string& goal) const;
-    bool hasReward(const content::LandVO* land) const;  // that waits to be collected
+    int rewardsOf(const content::LandVO* land) const;  // that wait to be collected
+    int rewardsToCollect() const { return rewardsOf(getLandToShow()); }
     std::shared_ptr<GrindableGoalBase> makeGoal(const content::GrindableGoalVO& row) const;
 
     game::CorvaneContext& context_;

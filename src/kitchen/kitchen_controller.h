@@ -62,6 +62,7 @@ public:
     void addToFortuneCookie(const content::PrizesVO& prize, int slot) { fortuneCookies.push_back({&prize, slot}); }
 
     int attemptCount = 0;           // at this level, one after the other
+    int levelsFailed = 0;           // in this run, each time that the player went back to the map from there
     std::int64_t endTimeExtra = 0;  // milliseconds that were left; the next round of a special land begins with them
     const std::shared_ptr<levels::SpecialLandModel> feasts;  // of the special land, and the one that the player is at
 

@@ -1,5 +1,7 @@
 #include "levels/level_popups.h"
 
+#include "base/numbers.h"
+#include "content/meta_data.h"
 #include "content/rows/level_rows.h"
 #include "game/corvane_context.h"
 #include "kitchen/kitchen.h"
@@ -16,7 +18,10 @@
 #include "levels/popup_pause.h"
 #include "levels/popup_special_land_round_complete.h"
 #include "levels/special_land_model.h"
+#include "map/locations.h"
+#include "map/map_event_handler.h"
 #include "map/worlds.h"
+#include "store/popup_store.h"
 
 namespace levels {
 
@@ -42,6 +47,24 @@ void showResult(game::CorvaneContext& context) {
     else
         kitchen.levelRow.roundSeq < SpecialLandModel::rounds ? PopupSpecialLandRoundComplete::show(context)
                                                              : PopupLevelEndSpecailLand::show(context);
+}
+
+void greetWithStore(game::CorvaneContext& context) {
+    const auto every = [&](const char* constant, double usual) {
+        return base::toInt32(context.metaData->getConstantsNumber(constant, usual));
+    };
+    kitchen::KitchenController& kitchens = *context.kitchenController;
+    const kitchen::LevelController& result = *kitchens.kitchen()->level;
+    const content::LevelsVO& level = kitchens.kitchen()->levelRow;
+    const int wins = every("c_levels_to_show_bazaar_success", 2), defeats = every("c_levels_to_show_bazaar_fail", 1);
+    const bool hasWon = wins > 0 && result.levelWon && result.isNewLevel && base::toInt32(level.levelSeq) % wins == 0;
+    const bool hasLost = !hasWon && defeats > 0 && !result.levelWon && ++kitchens.levelsFailed % defeats == 0;
+    const bool isStopped = dynamic_cast<const content::StarGatesVO*>(context.mapLocations->getBlockingGateForLevel(level.uid));
+    if ((!hasWon && !hasLost) || isStopped) return;
+    context.mapEvents->greetNow([&context] {
+        store::PopupStore::show(context);
+        return true;
+    });
 }
 
 void showComingSoon(game::CorvaneContext& context) { PopupComingSoon::show(context); }

@@ -22,7 +22,8 @@ PopupLastChance::PopupLastChance(game::CorvaneContext& context) : Popup(context,
 void PopupLastChance::show(game::CorvaneContext& context, base::Callback<void(bool taken)> answered) {
     PopupLastChance& popup = getInstance(context);
     popup.answered_ = std::move(answered);
-    popup.pause_ = context.kitchenController->pause();
+    popup.pause_ = context.kitchenController->pause(popup.showsMoney() ? kitchen::KitchenController::Shows::noDisplay
+                                                                       : kitchen::KitchenController::Shows::everything);
     popup.open();
 }
 
@@ -37,10 +38,13 @@ void PopupLastChance::initEveryTime() {
     setupSlots("component_goal_results_last_chance", "goal_result", "txt_score", results);
     setDefaultButton("s_buy_now");
     context_.audio->play("snd_last_chance");
-    if (context_.metaData->getConstantsBoolean("c_last_chance_show_hud")) context_.hudView->displayInventoryOverPopup(*clip(), false, true);
+    if (showsMoney()) context_.hudView->displayInventoryOverPopup(*clip(), false, true);
     affordable_ = context_.scalarUtil->hasScalar(price_);
     logSeen(ZestBIEvents::ACTION_MODAL_SHOWN, "Last Chance Modal is Shown");
 }
+
+// In place of the kitchen's own display.
+bool PopupLastChance::showsMoney() const { return context_.metaData->getConstantsBoolean("c_last_chance_show_hud"); }
 
 void PopupLastChance::buyGuests() {
     if (!kitchen::purchasePowerUp(context_, guests(), price_, false)) return;

@@ -16,6 +16,7 @@ public:
 private:
     void initEveryTime() override;
     void removeConnections() override { pause_ = nullptr; }
+    bool showsMoney() const;
     void buyGuests();
     void answer(bool taken);
     void logSeen(const char* action, const char* message) const;

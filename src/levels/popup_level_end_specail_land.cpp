@@ -11,15 +11,22 @@ PopupLevelEndSpecailLand::PopupLevelEndSpecailLand(game::CorvaneContext& context
 
 void PopupLevelEndSpecailLand::initEveryTime() {
     const SpecialLandModel& feast = *context_.kitchenController->feasts;
-    setTextField("s_spl_land_title", "s_special_land_level_end_title");
-    setupRounds("component_spl_land_level_rounds", SpecialLandModel::rounds + 1);
+    const bool won = context_.kitchenController->kitchen()->level->levelWon;
+    setTextField("s_spl_land_title", won ? "s_special_land_level_end_title" : "s_special_land_lost_title");
+    setupRounds("component_spl_land_level_rounds", won ? SpecialLandModel::rounds + 1 : 0);
     for (int round = 1; round <= SpecialLandModel::rounds; ++round)
         setTextField("txt_score_" + std::to_string(round), std::to_string(feast.roundScore(round)));
     setTextField("s_lvl_score_txt", "s_special_land_Total_score");
-    setTextField("txt_points", feast.explainScore());
+    setTextField("txt_points", won ? feast.explainScore() : explainDefeat());
     setTextField("s_lvl_score", std::to_string(feast.getRoundScore()) + "/" + std::to_string(feast.getTotalScore()));
     setTextField("s_buy_now", "s_special_land_level_end_button");
     setDefaultButton("s_buy_now");
+}
+
+std::string PopupLevelEndSpecailLand::explainDefeat() const {
+    const SpecialLandModel& feast = *context_.kitchenController->feasts;
+    const int missing = std::max(1, feast.getTotalScore() - feast.getRoundScore());  // the same again is no win
+    return base::replaceFirst(text("s_special_land_lost_desc"), "{*points*}", formatted(missing));
 }
 
 // The map stands at the next feast.

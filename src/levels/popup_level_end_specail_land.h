@@ -3,13 +3,14 @@
 
 namespace levels {
 
-// After the last round of a feast: the points of each, and all together. Its button leads back to the map.
+// After the last round of a feast: the points of each, and all together, or how many were missing. Its button leads back to the map.
 class PopupLevelEndSpecailLand : public screens::Popup<PopupLevelEndSpecailLand, PopupLevelBase> {
 public:
     explicit PopupLevelEndSpecailLand(game::CorvaneContext& context);
 
 private:
     void initEveryTime() override;
+    std::string explainDefeat() const;
     void leave();
 };
 

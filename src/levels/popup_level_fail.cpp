@@ -68,7 +68,7 @@ void PopupLevelFail::goToMap() {
 }
 
 void PopupLevelFail::goToStore() {
-    context_.mapEvents->addMapShownCallback([&context = context_] { store::PopupStore::show(context); });
+    context_.mapEvents->addInsteadOfGreeting([&context = context_] { store::PopupStore::show(context); });
     goToMap();
 }
 

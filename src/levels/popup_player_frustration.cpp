@@ -83,7 +83,7 @@ void PopupPlayerFrustration::initEveryTime() {
     context_.hudView->displayInventoryOverPopup(*clip(), false, true);
     offered_ = powerUp_ ? "Powerup:" + powerUp_->uid : "Upgrade:" + store::shownUpgradeOf(context_, *upgrades_).uid;
     affordable_ = context_.scalarUtil->hasScalars(price_);
-    log(ZestBIEvents::ACTION_MODAL_SHOWN);
+    log(ZestBIEvents::ACTION_MODAL_SHOWN, affordable_);
 }
 
 void PopupPlayerFrustration::showPowerUp() {
@@ -107,9 +107,10 @@ void PopupPlayerFrustration::showUpgrade() {
 void PopupPlayerFrustration::buy() {
     const bool bought = upgrades_ ? store::buyUpgrade(context_, *upgrades_, price_, byName("s_upgrade", clip()))
                                   : kitchen::purchasePowerUp(context_, *powerUp_, price_.front());
+    if (upgrades_ && !bought) log(ZestBIEvents::ACTION_MODAL_ACCEPTED, false);
     if (!bought) return;
     if (powerUp_ && powerUp_->type == "boost") context_.kitchenController->addPurchasedBoost(*powerUp_);
-    log(ZestBIEvents::ACTION_MODAL_ACCEPTED);
+    log(ZestBIEvents::ACTION_MODAL_ACCEPTED, upgrades_ || affordable_);
     leave();
 }
 
@@ -123,7 +124,7 @@ void PopupPlayerFrustration::explain() {
 }
 
 void PopupPlayerFrustration::leave() {
-    log(ZestBIEvents::ACTION_MODAL_CLOSED);
+    log(ZestBIEvents::ACTION_MODAL_CLOSED, affordable_);
     slideOutThenClose([this] { goOn(); });
 }
 
@@ -137,13 +138,13 @@ void PopupPlayerFrustration::goToStore() {
     using store::PopupStore;
     const char* const tab = powerUp_ ? PopupStore::boosts : upgrades_->type == "MACHINE" ? PopupStore::machines : PopupStore::ingredients;
     slideOutThenClose([this, tab] {
-        context_.mapEvents->addMapShownCallback([&context = context_, tab] { PopupStore::show(context, tab); });
+        context_.mapEvents->addInsteadOfGreeting([&context = context_, tab] { PopupStore::show(context, tab); });
         context_.kitchenController->quitToMap();
     });
 }
 
-void PopupPlayerFrustration::log(const char* action) const {
-    ZestBIEvents(context_.systemContext).logPopupInteraction(action, description_.id, offered_, affordable_ ? "true" : "false");
+void PopupPlayerFrustration::log(const char* action, bool affordable) const {
+    ZestBIEvents(context_.systemContext).logPopupInteraction(action, description_.id, offered_, affordable ? "true" : "false");
 }
 
 }  // namespace levels

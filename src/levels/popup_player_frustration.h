@@ -30,7 +30,7 @@ private:
     void leave();
     void goOn();
     void goToStore();
-    void log(const char* action) const;
+    void log(const char* action, bool affordable) const;
 
     const content::PowerUpsVO* powerUp_ = nullptr;  // one of these two
     const content::UpgradeSetVO* upgrades_ = nullptr;

@@ -116,7 +116,8 @@ void HUDView::connect() {
                                     analytics::InGameBITracking(context_.systemContext).trackNewsPaperEvents("hud", "click_icon");
                                     newspaper::PopupNewsPaper::show(context_);
                                 },
-                            .open = [this] { return context_.room<newspaper::NewspaperModel>().canPopupBeShown(); }});
+                            .open = [this] { return context_.room<newspaper::NewspaperModel>().canPopupBeShown(); },
+                            .waiting = [this] { return context_.room<newspaper::NewspaperModel>().hasShownInSession ? 0 : 1; }});
 }
 
 void HUDView::leadToBank() {
@@ -249,6 +250,7 @@ void HUDView::updateBottom() {
         clip->visible = isIn(button.world) && shows(button.name);
         clip->buttonMode = isReady(button.name);
         clip->gotoAndStop(clip->buttonMode ? "up" : "disabled");
+        showWaiting(button.name, *clip);
     }
     std::vector<std::shared_ptr<stage::Clip>> now;
     for (const Button& button : row) {
@@ -257,6 +259,7 @@ void HUDView::updateBottom() {
         if (!clip && (clip = add(*bottom_, button.name))) wire(*clip);
         if (!clip) continue;
         showText(button.name, button.text, *clip);
+        showWaiting(button.name, *clip);
         now.push_back(std::static_pointer_cast<stage::Clip>(clip->shared()));
     }
     if (now != row_) {
@@ -295,6 +298,15 @@ void HUDView::showText(std::string_view name, const char* fieldName, stage::Cont
     if (!field || !way->second.text) return;
     const std::string text = way->second.text();
     if (text != field->text()) context_.viewMaster->setText(field, text, true);
+}
+
+void HUDView::showWaiting(std::string_view name, stage::Container& button) const {
+    auto* const badge = byName<stage::Container>("waiting", &button);
+    const auto way = ways_.find(name);
+    if (!badge) return;
+    const int count = way != ways_.end() && way->second.waiting ? way->second.waiting() : 0;
+    badge->visible = count > 0;
+    if (badge->visible) context_.viewMaster->setTextField("txt_waiting", std::to_string(count), badge, true);
 }
 
 void HUDView::showLand(const std::string&, const base::Value& uid) const {

@@ -30,6 +30,7 @@ public:
         std::function<bool()> open{};         // whether it shows, asked each second. Unset: always
         std::function<std::string()> text{};  // a countdown or the like that stands on it, asked each second
         std::function<bool()> ready{};        // false: it shows, but grey, and takes no taps yet. Unset: always
+        std::function<int()> waiting{};       // how much waits behind it for the player: a red number on the button
     };
 
     enum class World { everywhere, normal, openLand, special };  // where something shows; openLand: a normal one with an open level
@@ -76,6 +77,7 @@ private:
     void updateCounters();
     void updateBottom();
     void layOutRow();
+    void showWaiting(std::string_view name, stage::Container& button) const;
     void showText(std::string_view name, const char* field, stage::Container& button) const;
     void showLand(const std::string& key, const base::Value& land) const;
     void moveInventory();

@@ -277,7 +277,7 @@ void Locations::reach(const GateVO& gate) {
     else if (gateWasShown_)
         return;
     gateWasShown_ = true;
-    context_.mapEvents->addMapShownCallback([this, &gate] {
+    context_.mapEvents->addInsteadOfGreeting([this, &gate] {
         if (statusOf(gate.uid) == STATUS_JUST_UNLOCKED) context_.mapView->moveTruckToTollGate(gate);
     });
 }

@@ -32,6 +32,9 @@ public:
     // For whatever must wait for the map, see `MapShownQueue`
     void addMapShownCallback(base::Callback<void()> callback) { queue_.add(std::move(callback)); }
     void addNextMapShownCallback(base::Callback<void()> callback) { queue_.addFirst(std::move(callback)); }
+    void addInsteadOfGreeting(base::Callback<void()> callback) { queue_.addInsteadOfGreeting(std::move(callback)); }
+    void greet(MapShownQueue::Greeting greeting) { queue_.greet(std::move(greeting)); }
+    void greetNow(MapShownQueue::Greeting greeting) { queue_.greetNow(std::move(greeting)); }
     [[nodiscard]] base::Hold holdMapShownCallbacks() { return queue_.hold(); }
 
 private:

@@ -142,8 +142,10 @@ void Staffing::checkGates() {
         locations.openGate(*gate);
         if (isStaffingGateFull(*gate))
             analytics::ZestBIEvents(context_.systemContext).logStaffingComplete(context_.locationRow()->uid);
-        else
+        else {
             context_.playerLoader->endTimeGate(gate->uid, false);
+            analytics::ZestBIEvents(context_.systemContext).logTimeGateWaitComplete(context_.locationRow()->uid);
+        }
         context_.dispatcher->dispatchKeyEvent(GATE_COMPLETE, gate->uid);
     }
 }

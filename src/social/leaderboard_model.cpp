@@ -16,6 +16,7 @@
 #include "map/hud_view.h"
 #include "map/locations.h"
 #include "map/map_event_handler.h"
+#include "map/worlds.h"
 #include "screens/popup_controller.h"
 #include "screens/popup_system_feedback.h"
 #include "screens/view_master.h"
@@ -51,10 +52,14 @@ std::vector<std::string> LeaderboardModel::Board::prizes(int rank) const {
 }
 
 void LeaderboardModel::connect() {
-    const auto mayTakePart = [this] { return takesPart() || context_.room<SocialScreens>().hasNetworks(); };  // a computer knows nobody
-    context_.hudView->lead("btn_leaderboard", {.tap = base::on<&LeaderboardModel::showLeaderboardPopup>(this),
-                                               .open = [this, mayTakePart] { return mayTakePart() && activeLeaderboard(); },
-                                               .text = [this] { return timeLeft(); }});
+    // Who takes part sees it everywhere. At home it invites the others, too, but for a computer, which knows nobody.
+    const auto isOpen = [this] {
+        const bool mayJoin = context_.worlds->isNormalWorld() && context_.room<SocialScreens>().hasNetworks();
+        return (takesPart() || mayJoin) && activeLeaderboard();
+    };
+    context_.hudView->lead(
+        "btn_leaderboard",
+        {.tap = base::on<&LeaderboardModel::showLeaderboardPopup>(this), .open = isOpen, .text = [this] { return timeLeft(); }});
     auto& popups = context_.room<screens::PopupController>().popups;
     popups["PopupLeaderboard"] = {"popup_leaderboard", [this](const base::Value&) { showLeaderboardWinnerLooserPopup(); }};
 }

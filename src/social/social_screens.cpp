@@ -115,8 +115,10 @@ void SocialScreens::mapShown() {
     };
     if (context_.nativeShell->social->isFacebookLoggedIn()) context_.nativeShell->social->getCommunityRequests(base::guarded(this, asked));
     if (!context_.highScores->passedFriendFBId.empty())  // before the truck drives on
-        context_.mapEvents->addNextMapShownCallback([&context = context_] {
-            if (!context.highScores->passedFriendFBId.empty()) PopupPassedFriend::show(context);
+        context_.mapEvents->greetNow([&context = context_] {
+            const bool isNews = !context.highScores->passedFriendFBId.empty();
+            if (isNews) PopupPassedFriend::show(context);
+            return isNews;
         });
 }
 
@@ -142,9 +144,10 @@ bool SocialScreens::showMessageCenterOncePerDay() {
     const double today = base::Date::local(context_.platform->time->sinceEpoch()).day;
     if (context_.scalarUtil->getScalar(shown) == today) return true;
     context_.scalarUtil->setScalar(shown, today, true);
-    context_.mapEvents->addMapShownCallback([&context = context_] {
+    context_.mapEvents->greet([&context = context_] {
         const bool empty = context.nativeShell->social->getMessageCenterCount() == 0;
         PopupMessageCenter::show(context, empty ? PopupMessageCenter::GIFTS : PopupMessageCenter::MESSAGES);
+        return true;
     });
     return true;
 }

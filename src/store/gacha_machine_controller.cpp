@@ -19,7 +19,7 @@
 namespace store {
 
 void GachaMachineController::connect() {
-    context_.dispatcher->addKeyListener("meta.data.ready", [this] { askForTurn(); });
+    context_.dispatcher->addKeyListener("scalars.ready", [this] { askForTurn(); });  // the answer is there before the map
     context_.dispatcher->addKeyListener(frame::GTimerManager::timeUpdateMinute, base::on<&GachaMachineController::askAgainTomorrow>(this));
     context_.playerLoader->game.gachaRewardRefused = [this] { refused(); };
     context_.nativeShell->backKey[shell::BackKey::gachaRetry] = [this] {
@@ -30,7 +30,9 @@ void GachaMachineController::connect() {
         analytics::InGameBITracking(context_.systemContext).trackGameAction("gacha_on_hud", "modal_shown");
         PopupGachaMachineMain::show(context_);
     };
-    context_.hudView->lead("btn_gacha_machine", {.tap = open, .open = [this] { return ableToShowGachaHUDButton(); }});
+    context_.hudView->lead(
+        "btn_gacha_machine",
+        {.tap = open, .open = [this] { return ableToShowGachaHUDButton(); }, .waiting = [this] { return hasFreeTurn() ? 1 : 0; }});
 }
 
 // Each session asks anew: what the last one was still waiting for, the server has counted or not.
@@ -68,6 +70,11 @@ bool GachaMachineController::ableToShowGachaHUDButton() const {
 
 const content::GachaTurnVO* GachaMachineController::getGachaNextTurn() const {
     return context_.metaData->find<content::GachaTurnVO>(turn_);
+}
+
+bool GachaMachineController::hasFreeTurn() const {
+    const content::GachaTurnVO* const turn = getGachaNextTurn();
+    return turn && !turn->isPaid();
 }
 
 void GachaMachineController::callGachaTurnPurchase(stage::DisplayObject* button, base::Callback<void(const Prize& prize)> played) {

@@ -36,6 +36,8 @@ public:
     int getCurrentTurnNumber() const { return turnNumber_; }
     const content::GachaTurnVO* getGachaNextTurn() const;  // null: none is left for today
 
+    bool hasFreeTurn() const;
+
     // Plays the next turn. Its price is taken, and the prize counts, once the server has answered. A turn that it refuses costs nothing,
     // and a popup says so.
     void callGachaTurnPurchase(stage::DisplayObject* button, base::Callback<void(const Prize& prize)> played);

@@ -30,13 +30,12 @@ TEST_F(CollectionsTest, AFullRowPaysInAdditionToWhatThePlayerHasAndTakesOneOfEac
 TEST_F(CollectionsTest, WhatTheServerHasDrawnIsKeptAndShown) {
     world().playerLoader->commands.handleResponseSuccess(base::parseJson(R"({"messages": {"finds": [
         {"message": {"collection": "col_drawer", "item": 1}}, {"message": {"collection": "col_beach", "item": 4}}]}})"));
-    for (const char* const expected : {"0|0|1|0|0|0", "0|0|0|0|0|1"}) {
-        auto& popup = PopupCollectionsTips::getInstance(world());
-        platform->step(500);
-        EXPECT_TRUE(popup.isVisible()) << expected;
-        popup.selectItem("btn_close");
-        platform->step(1500);
-    }
+    auto& popup = PopupCollectionsTips::getInstance(world());
+    platform->step(500);
+    EXPECT_TRUE(popup.isVisible());
+    popup.selectItem("btn_close");
+    platform->step(1500);
+    EXPECT_FALSE(popup.isOpen()) << "the newest one stands for all";
     startAgain();
     EXPECT_EQ(held("col_drawer"), "0|0|1|0|0|0");
     EXPECT_EQ(held("col_beach"), "0|0|0|0|0|1");

@@ -103,6 +103,20 @@ TEST_F(FeastTest, ThreeRoundsFollowEachOtherAndCostOneTicket) {
     EXPECT_TRUE(popup<PopupLevelStartSpecailLand>().isVisible());  // the truck has gone on to the next one
 }
 
+TEST_F(FeastTest, ALostFeastSaysSoAndWhatWasMissing) {
+    values().setPlayerScalar("ps_special_tokens", 1);
+    begin("lanterns_lvl1000");
+    take();
+    cookAll(250, 250, 400);
+    const auto* const title = clips::FindChild::byName<stage::Container>("s_spl_land_title", platform->stage.get());
+    ASSERT_TRUE(title);
+    EXPECT_EQ(clips::FindChild::byName<stage::TextField>("txt_label", title)->text(), "Still hungry!");
+    EXPECT_EQ(shown("txt_points"), "You were 100 points short. Another ticket, another try!");
+    const auto* const round = clips::FindChild::byName<stage::Clip>("round_1", platform->stage.get());
+    ASSERT_TRUE(round);
+    EXPECT_EQ(round->currentLabel(), "idel") << "no tick";
+}
+
 TEST_F(FeastTest, WhoSavesMoreThanARoundLastsKeepsAllOfIt) {
     values().setPlayerScalar("ps_special_tokens", 1);
     begin("lanterns_lvl1000");

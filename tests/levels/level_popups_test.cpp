@@ -26,6 +26,7 @@
 #include "store/popup_buy_supplies.h"
 #include "store/popup_minimum_purchase.h"
 #include "store/popup_purchase_prompt.h"
+#include "store/popup_store.h"
 #include "store/upgrades.h"
 #include "tests/game/game_test.h"
 
@@ -328,6 +329,29 @@ TEST_F(LevelPopupsTest, WhoeverCantPayToPassGetsToTheMapAllTheSame) {
         EXPECT_EQ(has("ps_hardCash"), 3);
         popup<PopupLevelStart>().close();
     }
+}
+
+// Whoever just plays on would never hear of upgrades.
+TEST_F(LevelPopupsTest, TheStoreComesAfterSomeLevelsAndOnceAlsoWhenSomebodyAsksForIt) {
+    const auto storesAfter = [this](const char* level, bool won, const char* button) {
+        debug::jumpToLevel(world(), level);
+        EXPECT_TRUE(wait(PopupLevelGoals::EVT_POPUP_DONE));
+        controller().kitchen()->level->setLevelEnded();
+        controller().kitchen()->level->levelWon = won;
+        end(won ? 5000 : 0);
+        won ? tap<PopupLevelSuccess>(button, 4000) : tap<PopupLevelFail>(button, 4000);
+        int stores = 0;
+        for (; popup<store::PopupStore>().isOpen(); ++stores) tap<store::PopupStore>("btn_close", 2000);
+        return stores;
+    };
+    for (const auto& [button, stores] :
+         {std::pair{"btn_close", 0}, {"btn_close", 0}, {"btn_close", 1}, {"s_market", 1}, {"btn_close", 0}, {"s_market", 1}}) {
+        EXPECT_EQ(storesAfter(uid, false, button), stores) << button;
+        EXPECT_TRUE(popup<PopupLevelStart>().isVisible()) << "there the player can take another run-up";
+    }
+    EXPECT_EQ(storesAfter("land001_lvl0006", true, "s_levelsuccess_next"), 1);
+    EXPECT_EQ(storesAfter("land001_lvl0006", true, "s_levelsuccess_next"), 0) << "it was won before";
+    EXPECT_EQ(storesAfter("land001_lvl0007", true, "s_levelsuccess_next"), 0);
 }
 
 }  // namespace

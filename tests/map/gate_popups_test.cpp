@@ -122,8 +122,11 @@ TEST_F(GatePopupsTest, AGateAwaitsThePlayerOnceInEachRun) {
         world().viewMaster->closePopup({}, false);
         return shown;
     };
-    values().setPlayerString("mostRecentMonetizationDate", "1", true);  // no deal for new payers greets him,
-    values().setPlayerString("news_paper_auto_display", "20300101:1", true);  // and no newspaper
+    values().setPlayerString("mostRecentMonetizationDate", "1", true);        // no deal for new payers greets him,
+    values().setPlayerString("news_paper_auto_display", "20300101:1", true);  // and no newspaper;
+    world().playerLoader->getGachaMachineReward(
+        0, "turn_1", 0, [] {}, "gachaRewards");  // the prize machine has had its free turn
+    platform->step(1000);
     for (const char* before : {"land001_lvl0005", "land002_lvl0013"}) {
         winUpTo(locations().findLevelById(before)->levelSeq);
         reachGateAfter(before);

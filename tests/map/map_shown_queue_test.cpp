@@ -66,5 +66,36 @@ TEST_F(MapShownQueueTest, AHoldKeepsAllOthersBack) {
     EXPECT_EQ(heard, "first second ");
 }
 
+TEST_F(MapShownQueueTest, OneGreetsBetweenTwoLevelsAndTheOthersWait) {
+    const auto says = [this](const char* words) {
+        return [this, words] {
+            heard += words;
+            return true;
+        };
+    };
+    const auto visit = [this] {
+        heard.clear();
+        mapRests = true;
+        for (int i = 0; i < 10; ++i) pass();
+        mapRests = false;
+        queue.levelBegins();
+        return heard;
+    };
+    queue.add([this] { heard += "gate "; });
+    queue.greet([] { return false; });
+    queue.greet(says("rewards "));
+    queue.greet(says("news "));
+    queue.greet(says("finds "));
+    EXPECT_EQ(visit(), "rewards gate ") << "who has nothing to say takes nobody's place";
+    queue.greetNow(says("store "));
+    EXPECT_EQ(visit(), "store ");
+    queue.greetNow(says("store "));
+    queue.addInsteadOfGreeting([this] { heard += "what was asked for "; });
+    EXPECT_EQ(visit(), "what was asked for ");
+    EXPECT_EQ(visit(), "news ") << "the store was for that moment only";
+    EXPECT_EQ(visit(), "finds ");
+    EXPECT_EQ(visit(), "");
+}
+
 }  // namespace
 }  // namespace map

@@ -58,7 +58,6 @@ struct PopupOffersTest : ScreensTest {
 };
 
 TEST_F(PopupOffersTest, ComeOnceAfterAWonLevelWhenTheMapIsBack) {
-    letMapWait();
     read(R"("Constants": [{"uid": "c_gacha_flag", "value": "true"}])");
     views.game.highestLevel = [] { return 5; };
     screens::PopupController controller(game);
@@ -70,9 +69,11 @@ TEST_F(PopupOffersTest, ComeOnceAfterAWonLevelWhenTheMapIsBack) {
                                                       views.showPopup("popup_gacha_machine", {});
                                                       views.closePopup();
                                                   }};
-    const auto end = [this](const char* how) {
+    std::vector<base::Callback<bool()>> greetings;
+    views.game.greetOnMap = [&](base::Callback<bool()> greeting) { greetings.push_back(std::move(greeting)); };
+    const auto end = [&](const char* how) {
         values.setPlayerScalar(how, 1);
-        for (const auto& show : std::exchange(waiting, {})) show();
+        for (const auto& greet : std::exchange(greetings, {})) greet();
         return came.size();
     };
     EXPECT_EQ(end("tut_level_fail"), 0u);

@@ -143,6 +143,16 @@ TEST_F(GachaTest, AtMidnightTheButtonOffersTheNewDaysFirstTurn) {
     EXPECT_EQ(purse().at("ps_softCash"), all.at("ps_softCash"));
 }
 
+TEST_F(GachaTest, TheFreeTurnOfTheDayGreetsThePlayer) {
+    world().mapLocations->setHighestLevel(5);
+    platform->step(2000);
+    startAgain();
+    EXPECT_TRUE(popup().isVisible());
+    playFreeTurn();
+    startAgain();
+    EXPECT_FALSE(popup().isOpen()) << "it has been played";
+}
+
 TEST_F(GachaTest, KilledWhileItRollsThePrizeIsThereAtTheNextStart) {
     open();
     playFreeTurn();
