@@ -6,10 +6,12 @@
 
 #include "assets/cacheable_url_stream.h"
 #include "assets/display_object_factory.h"
+#include "base/has.h"
 #include "base/log.h"
 #include "base/text.h"
 #include "frame/system_context.h"
 #include "platform/window.h"
+#include "stage/bitmap.h"
 #include "stage/painter.h"
 #include "stage/text_field.h"
 
@@ -52,13 +54,14 @@ void read(const platform::Platform& platform, LoadItem& item, const std::string&
     }
 }
 
-// Walks over texts as if it drew them, and keeps the pictures of their letters.
-class LettersToDraw : public stage::Painter {
+// Gathers pictures that would have to be unpacked now. It walks over texts as if it drew them: their letters are pictures, too.
+class ToUnpack : public stage::Painter {
 public:
-    std::vector<std::shared_ptr<const base::Object>> found;
+    std::vector<std::shared_ptr<const stage::Pixels>> found;
 
     void gather(const stage::DisplayObject& object, const stage::Matrix& toTarget) {
         if (dynamic_cast<const stage::TextField*>(&object)) return paintTree(object, toTarget);
+        if (const auto* const bitmap = dynamic_cast<const stage::Bitmap*>(&object)) return add(bitmap->picture.pixels.get());
         const auto* const container = dynamic_cast<const stage::Container*>(&object);
         for (const auto& child : container ? container->children() : std::vector<std::shared_ptr<stage::DisplayObject>>())
             if (child->visible) gather(*child, toTarget * child->matrix());
@@ -66,9 +69,12 @@ public:
 
 private:
     stage::Rect targetArea() const override { return {-1e6, -1e6, 2e6, 2e6}; }
-    void drawTriangles(const stage::Pixels* letters, const stage::Mesh&, stage::BlendMode, bool) override {
-        if (letters && letters->packed()) found.push_back(letters->shared_from_this());
+    void add(const stage::Pixels* pixels) {
+        if (!pixels || !pixels->packed()) return;
+        auto one = std::static_pointer_cast<const stage::Pixels>(pixels->shared_from_this());
+        if (!base::has(found, one)) found.push_back(std::move(one));
     }
+    void drawTriangles(const stage::Pixels* letters, const stage::Mesh&, stage::BlendMode, bool) override { add(letters); }
     void beginGroup(const stage::Rect&) override {}
     void maskGroup() override {}
     void blurGroup(double, double) override {}
@@ -99,12 +105,13 @@ void AssetLoader::unpack(const std::vector<std::string>& symbols) {
             if (library->has(symbol)) workers_.add([library, symbol] { library->unpack(symbol); });
 }
 
-void AssetLoader::drawLetters(const stage::Container& clip) {
+void AssetLoader::prepare(const stage::Container& clip, const base::Hold& ready) {
     if (!context_.platform->window || workers_.exact()) return;
     const double density = context_.platform->window->pixelsPerUnit();
-    LettersToDraw letters;
-    letters.gather(clip, stage::Matrix::scaling(density, density) * clip.globalMatrix());
-    for (const auto& each : letters.found) workers_.add([each] { static_cast<const stage::Pixels&>(*each).unpack(); });
+    ToUnpack pictures;
+    pictures.gather(clip, stage::Matrix::scaling(density, density) * clip.globalMatrix());
+    for (const auto& each : pictures.found) workers_.add([each] { each->unpack(); }, [ready](const std::string&) {});
+    wake();
 }
 
 void AssetLoader::beside(std::function<void()> work, platform::Workers::Then then) {

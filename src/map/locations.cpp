@@ -241,6 +241,11 @@ void Locations::lookForUnlocks() {
     context_.dispatcher->dispatchKeyEvent("truck_stopped");
 }
 
+void Locations::openUnseen() {
+    for (const LevelsVO* level : context_.metaData->all<LevelsVO>())
+        if (getLevelSeq(level) >= 0) checkUnlockLevel(level->uid);
+}
+
 void Locations::checkUnlockLevel(std::string_view uid) {
     if (statusOf(uid) != STATUS_JUST_UNLOCKED) return;
     context_.playerDataPersistence->setPlayerScalar(uid, STATUS_UNLOCKED);

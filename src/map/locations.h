@@ -80,6 +80,7 @@ public:
     // The map shows the first level that it hasn't shown yet. With none, "truck_stopped" comes at once. Called whenever the map shows,
     // it also opens what a win should have opened: the game may have ended in between, or the content has grown.
     void lookForUnlocks();
+    void openUnseen();                              // what it would show: the player looks at another land instead
     void checkUnlockLevel(std::string_view level);  // the player has seen that it is open
 
     // Star gates open for star tokens. At most one is reached and not paid yet; null when there is none.

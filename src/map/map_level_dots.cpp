@@ -7,6 +7,7 @@
 #include "assets/ui_factory.h"
 #include "base/numbers.h"
 #include "clips/recyclable.h"
+#include "clips/view_utils.h"
 #include "commands/player_values.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
@@ -149,6 +150,8 @@ void MapLevelDots::updateGate(const content::GateVO& gate) {
     auto* const toll = clip->child<stage::Container>("txt_delta");
     if (!toll || !reached || open) return;
     context_.viewMaster->setTextField("txt_label", base::numberToText(std::max(0.0, missing)), toll);
+    clips::ViewUtils::showChild(toll, "txt_label", missing > 0);
+    clips::ViewUtils::showChild(toll, "enough", missing <= 0);
     if (missing <= 0 && !paid) askForToll(*toll);
 }
 

@@ -5,9 +5,11 @@
 #include <utility>
 
 #include "assets/asset_groups.h"
+#include "assets/asset_loader.h"
 #include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
 #include "base/has.h"
+#include "base/hold.h"
 #include "clips/recyclable.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
@@ -84,9 +86,9 @@ void MapPanels::panTo(int index, Arrived arrived) {
     target_ = index;
     forgetOthers();
     const std::string& picture = panels_[index].picture;
-    if (picture.empty() || context_.assetHash->has(picture)) return slide();
+    if (picture.empty() || context_.assetHash->has(picture)) return prepare();
     const auto loaded = [this, journey = journey_] {
-        if (journey == journey_) slide();
+        if (journey == journey_) prepare();
     };
     context_.assetGroups->loadAssets({picture}, loaded, assets::Spinner::plain);
 }
@@ -98,10 +100,20 @@ void MapPanels::forgetOthers() const {
         if (!base::has(shown, panel.picture)) context_.assetHash->flushBitmapData(panel.picture);
 }
 
-void MapPanels::slide() {
+// What is loaded may have given its memory back, and comes again beside the game. The first panel was loaded with the map.
+void MapPanels::prepare() {
+    const auto ground = makeGround(panels_[target_]);
+    if (!shown_.page) return slide(ground);
+    const base::Callback<void()> ready = base::guarded(this, [this, ground, journey = journey_] {
+        if (journey == journey_) slide(ground);
+    });
+    context_.systemContext.assetLoader->prepare(*ground, base::whenAllLetGo(ready));
+}
+
+void MapPanels::slide(const std::shared_ptr<stage::Container>& ground) {
     const auto grounds = grounds_.lock(), pages = pages_.lock();
     if (!grounds || !pages) return;
-    next_ = {makeGround(panels_[target_]), stage::Container::make("mapPage")};
+    next_ = {ground, stage::Container::make("mapPage")};
     grounds->addChild(next_.ground);
     pages->addChild(next_.page);
     context_.levelDots->fill(*next_.page, panels_[target_]);

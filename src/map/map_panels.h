@@ -47,7 +47,8 @@ private:
     bool has(int index) const { return index >= 0 && index < static_cast<int>(panels_.size()); }
     void panTo(int index, Arrived arrived);
     void forgetOthers() const;
-    void slide();
+    void prepare();
+    void slide(const std::shared_ptr<stage::Container>& ground);
     void stop();
     std::shared_ptr<stage::Container> makeGround(const MapPanel& panel) const;
     void addLife(stage::Container& ground, const std::string& clip) const;

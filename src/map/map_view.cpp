@@ -111,7 +111,12 @@ void MapView::hide() {
 }
 
 void MapView::panToLevel(std::string_view level) const { context_.mapPanels->panToLevel(level); }
-void MapView::panToLocation(std::string_view land) const { context_.mapPanels->panToLocation(land); }
+
+// The player wants to see it, and a level that has just opened may not call him back.
+void MapView::panToLocation(std::string_view land) const {
+    context_.mapLocations->openUnseen();
+    context_.mapPanels->panToLocation(land);
+}
 
 bool MapView::stopsAt(std::string_view level) const {
     if (!context_.mapPanels->isPanning()) panToLevel(level);

@@ -8,6 +8,7 @@
 #include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
 #include "base/has.h"
+#include "base/hold.h"
 #include "base/log.h"
 #include "base/numbers.h"
 #include "clips/button_states.h"
@@ -91,13 +92,25 @@ void ClipEventHandler::build(const std::shared_ptr<clips::ControlHarness>& harne
     if (harness_.lock() != harness) return;  // it has closed again
 
     scaleAndPositionPopup();
-    context_.systemContext.assetLoader->drawLetters(*clipContainer_);
-    if (description_.slides) slideIn();
     fadeScrim(description_.slides ? 0 : 1, 1, 0);
     armIdleHint();
     armAutoClick();
-    context_.audio->play("snd_popup_appears");
     backKey_ = context_.platform->timers->every(untilBackKey, base::on<&ClipEventHandler::becomeBackKeyTarget>(this));
+
+    // It is built, and its scrim takes the taps. It shows as soon as it can be drawn without a hitch.
+    clipContainer_->visible = false;
+    const base::Callback<void()> ready = base::guarded(this, [this, opened = std::weak_ptr(harness)] {
+        const auto harness = opened.lock();
+        if (harness && harness == harness_.lock() && !base::guard(description_.id, [this] { comeIn(); })) close();
+    });
+    context_.systemContext.assetLoader->prepare(*clipContainer_, base::whenAllLetGo(ready));
+}
+
+void ClipEventHandler::comeIn() {
+    if (leaving_) return;  // before anybody has seen it
+    clipContainer_->visible = true;
+    if (description_.slides) slideIn();
+    context_.audio->play("snd_popup_appears");
 }
 
 // The hint comes every 3, 4 or 5 seconds, another interval each time that the popup shows.

@@ -72,6 +72,7 @@ protected:
 private:
     void initClip();
     void build(const std::shared_ptr<clips::ControlHarness>& harness);
+    void comeIn();
     void closed();
     std::shared_ptr<reel::AnimList> makeSlide();
     void fadeScrim(double from, double to, std::int64_t wait) const;

@@ -27,6 +27,11 @@ StoreTabUpgradeBase::~StoreTabUpgradeBase() = default;
 
 void StoreTabUpgradeBase::buildUpgradeList() { sets_ = upgradeSetsOf(context_, type_); }
 
+void StoreTabUpgradeBase::removeConnections() {
+    celebration_.stop();
+    list_.clear();
+}
+
 std::vector<std::string> StoreTabUpgradeBase::getAssetList() {
     buildUpgradeList();
     return picturesOf(context_, sets_);
@@ -84,6 +89,7 @@ bool StoreTabUpgradeBase::selectItem(std::string_view name) {
 
 void StoreTabUpgradeBase::choose(std::size_t row) {
     if (row >= sets_.size() || row == chosen_) return;
+    celebration_.stop();
     const std::size_t before = std::exchange(chosen_, row);
     showRow(before);
     showRow(chosen_);
@@ -101,14 +107,17 @@ void StoreTabUpgradeBase::showInfo() {
     info->gotoAndStop(!unlocked ? "upgrade_locked" : !next ? "upgrade_max" : choice ? "upgrade_available2" : "upgrade_available");
     context_.viewMaster->convertTextFields(info);
     if (!unlocked) return;
-    const content::UpgradeVO& upgrade = shownUpgradeOf(context_, set);
-    setIcon("img_container", upgrade.image, info);
-    setTextField("txt_upgrade_title", upgrade.title, info);
-    setTextField("txt_upgrade_desc", upgrade.desc, info);
+    showLook(shownUpgradeOf(context_, set), *info);
     if (!next) return;
     clips::UpgradeUtil::setupUpgradeStats(context_.systemContext, statsOf(context_, set, *next), info, *context_.assetHash);
     showPrices(*next, *info);
     connectButtons();
+}
+
+void StoreTabUpgradeBase::showLook(const content::UpgradeVO& upgrade, stage::Clip& info) {
+    setIcon("img_container", upgrade.image, &info);
+    setTextField("txt_upgrade_title", upgrade.title, &info);
+    setTextField("txt_upgrade_desc", upgrade.desc, &info);
 }
 
 void StoreTabUpgradeBase::showPrices(const content::UpgradeVO& upgrade, stage::Clip& info) {
@@ -121,18 +130,33 @@ void StoreTabUpgradeBase::showPrices(const content::UpgradeVO& upgrade, stage::C
 
 // The row stays where it is until the tab opens anew. A tap too many doesn't buy what follows.
 void StoreTabUpgradeBase::buy(std::size_t price) {
-    constexpr std::int64_t pause = 1000;
-    const std::int64_t now = context_.platform->time->sinceStart();
-    if (sets_.empty() || (boughtAt_ >= 0 && now - boughtAt_ < pause)) return;
+    if (sets_.empty() || celebration_.running()) return;
     const UpgradeSetVO& set = *sets_[chosen_];
     const auto* const next = nextUpgradeOf(context_, set);
     if (!next || price >= pricesOf(*next).size()) return;
-    const char* const button = pricesOf(*next).size() == 1 ? "btn_upgrade" : price == 0 ? "btn_upgrade_soft" : "btn_upgrade_hard";
-    if (!buyUpgrade(context_, set, pricesOf(*next)[price], byName(button, clip()))) return;
-    boughtAt_ = now;
+    const auto* const aboveTheButton = byName("component_upgrade_element3", clip());
+    if (!buyUpgrade(context_, set, pricesOf(*next)[price], aboveTheButton)) return;
+    newItems_->removeUpgradedItemFromNewStatusList(set.uid);
+    celebrate(*next);
+}
+
+// What was bought shows its new look, in gold, before the next step takes its place.
+void StoreTabUpgradeBase::celebrate(const content::UpgradeVO& bought) {
+    constexpr std::int64_t time = 1200;
+    showRow(chosen_);
+    setIcon("img_container", bought.image, rows_[chosen_].get());
+    auto& info = *byName<stage::Clip>("upgrade_info", clip());
+    info.gotoAndStop("upgrade_max");
+    context_.viewMaster->convertTextFields(&info);
+    showLook(bought, info);
+    clips::ViewUtils::showChild(&info, "s_max_upgrade", !nextUpgradeOf(context_, *sets_[chosen_]));
+    makeJump(context_, byName("img_container", &info));
+    celebration_ = context_.platform->timers->after(time, base::on<&StoreTabUpgradeBase::goOn>(this));
+}
+
+void StoreTabUpgradeBase::goOn() {
     showRow(chosen_);
     showInfo();
-    newItems_->removeUpgradedItemFromNewStatusList(set.uid);
 }
 
 StoreTabUpgradeMachine::StoreTabUpgradeMachine(PopupStore& store)

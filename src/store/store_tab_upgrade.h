@@ -31,7 +31,7 @@ public:
 
 protected:
     void initEveryTime() override;
-    void removeConnections() override { list_.clear(); }
+    void removeConnections() override;
     virtual bool hasBaseItems(const content::UpgradeSetVO& set) const = 0;  // its first light stands for what the player begins with
     const std::vector<const content::UpgradeSetVO*>& sets() const { return sets_; }
     PopupStore& store_;
@@ -41,14 +41,17 @@ private:
     void showRow(std::size_t row);
     void choose(std::size_t row);
     void showInfo();
+    void showLook(const content::UpgradeVO& upgrade, stage::Clip& info);
     void showPrices(const content::UpgradeVO& upgrade, stage::Clip& info);
     void buy(std::size_t price);
+    void celebrate(const content::UpgradeVO& bought);
+    void goOn();
 
     const std::string type_, rowSymbol_;
     std::vector<const content::UpgradeSetVO*> sets_;
     std::vector<std::shared_ptr<stage::Clip>> rows_;  // one for each set
     std::size_t chosen_ = 0;
-    std::int64_t boughtAt_ = -1;
+    platform::Timers::Timer celebration_;
     std::unique_ptr<StoreItemsNewStatusViewList> newItems_;
     screens::ScrollList list_;
 };

@@ -16,6 +16,8 @@
 #include "content/scalar_util.h"
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
+#include "reel/anim_control.h"
+#include "reel/tweens.h"
 #include "shell/inative_shell.h"
 #include "social/achievements_controller.h"
 
@@ -161,6 +163,14 @@ bool buyUpgrade(game::CorvaneContext& context, const UpgradeSetVO& set, const Co
         social::AchievementsController& achievements = *context.nativeShell->achievementsController;
         if (!nextUpgradeOf(context, set) && achievements.enabled()) achievements.newUpgradeCompleted(set.type);
     });
+}
+
+void makeJump(const game::CorvaneContext& context, stage::DisplayObject* picture) {
+    if (!picture) return;
+    const auto list = context.pauseAnimControl->attachAnimList(picture, picture->shared());
+    constexpr double sizes[] = {1, 1.15, 0.95, 1};
+    for (std::size_t i = 1; i < std::size(sizes); ++i)
+        reel::Scale::make(*list, sizes[i - 1], sizes[i], {.dur = 150, .easing = reel::EASE_BOTH, .block = true}, {.center = true});
 }
 
 }  // namespace store

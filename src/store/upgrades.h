@@ -32,4 +32,7 @@ std::vector<clips::UpgradeStat> statsOf(const game::CorvaneContext& context, con
 bool buyUpgrade(game::CorvaneContext& context, const content::UpgradeSetVO& set, const Cost& cost, const stage::DisplayObject* source,
                 bool doBiTracking = true);
 
+// The picture of what was just bought.
+void makeJump(const game::CorvaneContext& context, stage::DisplayObject* picture);
+
 }  // namespace store

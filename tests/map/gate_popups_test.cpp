@@ -192,11 +192,12 @@ TEST_F(GatePopupsTest, TheSignOfAStarGateFollowsTheTokens) {
     reachGateAfter("land001_lvl0005");
     const auto missing = [this] {
         const auto* const sign = world().levelDots->getLevelDot("starGate_fuel_1")->child<stage::Container>("txt_delta");
-        return sign ? sign->child<stage::TextField>("txt_label")->text() : "";
+        if (!sign) return std::string();
+        return sign->childByName("enough")->visible ? "enough" : std::string(sign->child<stage::TextField>("txt_label")->text());
     };
     EXPECT_EQ(missing(), "6");
     values().setPlayerScalar("ps_star_tokens", 12);
-    EXPECT_EQ(missing(), "0");
+    EXPECT_EQ(missing(), "enough");
 }
 
 }  // namespace

@@ -1,0 +1,109 @@
+// What the player waits for: the longest turn of the loop, drawing and all, by the clock on the wall. 16 ms is a frame.
+#include <SDL.h>
+#include <benchmark/benchmark.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <filesystem>
+#include <thread>
+
+#include "debug/level_jump.h"
+#include "debug/popup_preview.h"
+#include "game/corvane_context.h"
+#include "kitchen/kitchen_controller.h"
+#include "map/map_view.h"
+#include "platform/desktop.h"
+#include "platform/window.h"
+#include "screens/view_master.h"
+#include "start/mobile_main.h"
+
+namespace {
+
+// The game as it is played, in real time and in a window that nobody sees.
+class PlayedGame {
+public:
+    PlayedGame() {
+        SDL_setenv("SDL_VIDEODRIVER", "offscreen", 1);
+        SDL_setenv("SDL_AUDIODRIVER", "dummy", 1);
+        platform_ = platform::open({.own = folder_});
+        main_ = std::make_unique<start::MobileMain>(*platform_, start::StartOptions{});
+        waitFor("startup_finished");
+        world().dispatcher->dispatchKeyEvent("skip_tutorials");
+        debug::openLevelsBefore(world(), "land001_lvl0008");
+        play(3000);
+        backToTheMap();
+    }
+    ~PlayedGame() {
+        main_.reset();
+        platform_.reset();
+        std::filesystem::remove_all(folder_);
+    }
+    PlayedGame(const PlayedGame&) = delete;
+    PlayedGame& operator=(const PlayedGame&) = delete;
+
+    game::CorvaneContext& world() const { return *main_->context.gameContext; }
+
+    // Gives the longest turn, in seconds.
+    double play(int milliseconds) const {
+        double longest = 0;
+        for (const Clock::time_point end = Clock::now() + std::chrono::milliseconds(milliseconds); Clock::now() < end;)
+            longest = std::max(longest, turn());
+        return longest;
+    }
+    double waitFor(const std::string& event) const {
+        const auto came = std::make_shared<bool>(false);
+        main_->context.dispatcher->once(event, [came] { *came = true; });
+        double longest = 0;
+        while (!*came) longest = std::max(longest, turn());
+        return longest;
+    }
+    void backToTheMap() const {
+        world().viewMaster->clearStackUntil("mapView");
+        play(500);
+    }
+
+private:
+    using Clock = std::chrono::steady_clock;
+
+    double turn() const {
+        constexpr std::chrono::milliseconds frame(16);
+        const Clock::time_point begin = Clock::now();
+        platform_->turn(frame.count());
+        platform_->window->draw();
+        const std::chrono::duration<double> passed = Clock::now() - begin;
+        std::this_thread::sleep_until(begin + frame);
+        return passed.count();
+    }
+
+    const std::filesystem::path folder_ = std::filesystem::temp_directory_path() / ("zestoria-turns-" + std::to_string(getpid()));
+    std::unique_ptr<platform::Platform> platform_;
+    std::unique_ptr<start::MobileMain> main_;
+};
+
+PlayedGame& game() {
+    static PlayedGame game;
+    return game;
+}
+
+// All popups, each opened for the first time, and the names of those that hold up the game.
+void openPopups(benchmark::State& state) {
+    constexpr double frame = 16;
+    double longest = 0;
+    for (auto _ : state)
+        for (const std::string& name : debug::PopupPreview::names(game().world())) {
+            if (!debug::PopupPreview::showNow(game().world(), name)) continue;
+            const double passed = game().play(900) * 1000;
+            if (passed > frame) state.counters[name] = passed;
+            longest = std::max(longest, passed);
+            game().backToTheMap();
+        }
+    state.SetIterationTime(longest / 1000);
+}
+BENCHMARK(openPopups)->UseManualTime()->Iterations(1)->Unit(benchmark::kMillisecond);
+
+void mapAtRest(benchmark::State& state) {
+    for (auto _ : state) state.SetIterationTime(game().play(1000));
+}
+BENCHMARK(mapAtRest)->Name("longest turn of the map")->UseManualTime()->Iterations(3)->Unit(benchmark::kMillisecond);
+
+}  // namespace
