@@ -29,6 +29,7 @@
 #include "kitchen/kitchen_view.h"
 #include "kitchen/machines/machine_controller.h"
 #include "kitchen/rules/level_model.h"
+#include "kitchen/rules/power_up_controller.h"
 #include "levels/level_popups.h"
 #include "levels/special_land_model.h"
 #include "map/locations.h"
@@ -69,6 +70,10 @@ void KitchenController::connect() {
 bool KitchenController::handleBackKey() {
     if (!kitchen_ || context_.tutorials->isShowing() || !context_.viewMaster->popupInstances().empty()) return false;
     if (kitchen_->hud->closePowerupMenu()) return true;
+    if (kitchen_->powerUps->powerupClicked) {
+        kitchen_->powerUps->stopAskingForCustomer();
+        return true;
+    }
     if (gamePaused()) return false;
     if (std::exchange(context_.isBoostInstantDishActive, false))
         context_.dispatcher->dispatchKeyEvent("boost.instant.dish.unselected");

@@ -13,8 +13,7 @@ public:
 
     virtual void postInit() {}  // everything else has started: the first one may come
     virtual void levelBegin() {}
-    virtual void levelEnd() {}                        // a level of the journey is over, and the map is on its way
-    virtual bool hasShownPreRoll() { return false; }  // the one of the start has closed. True only once
+    virtual void levelEnd() {}  // a level of the journey is over, and the map is on its way
 
     // Strips along an edge of the screen. No phone shows one.
     virtual bool canShowAdType(std::string_view /*type*/ = "gameLoadInterstitial") const { return false; }

@@ -166,6 +166,13 @@ TEST_F(GuestsTest, FrozenHeartsStayAndMeltAgain) {
     platform->step(2000);
     EXPECT_EQ(guest->heartStatus(), "");
     stepUntil([&] { return guest->numberHearts() < 3; });
+
+    // Endless patience that ends meanwhile has ended for him, too.
+    guest->multiplyPatience(CustomerController::endlessPatience);
+    guest->freezeHearts(5);
+    guest->multiplyPatience(1);
+    platform->step(6000);
+    stepUntil([&] { return guest->numberHearts() < 3; });
 }
 
 }  // namespace

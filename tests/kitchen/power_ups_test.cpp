@@ -1,7 +1,9 @@
+#include "clips/find_child.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
 #include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
+#include "kitchen/avatar_controller.h"
 #include "kitchen/customers/customer_controller.h"
 #include "kitchen/customers/customer_model.h"
 #include "kitchen/customers/loot_drops.h"
@@ -202,6 +204,29 @@ TEST_F(PowerUpsTest, ShowsPlayOneByOneOnceNoPopupIsOpenAndTheKitchenStandsStillM
     EXPECT_NEAR(frames * 50, 2800, 200) << "20 and 22 frames, 15 in a second";
     EXPECT_EQ(screen.childCount(), 0);
     EXPECT_EQ(count("pause.game") - before, 2) << "it stops and goes on once";
+}
+
+TEST_F(PowerUpsTest, APresentLeavesTheLightOnAndHearsTapsAndShowsOnlyToGuests) {
+    start();
+    open("land001_lvl0008");
+    give("pu_heart_meter_fill", 1);
+    platform->step(100);
+    EXPECT_FALSE(world().kitchenController->gamePaused());
+    play(11);
+    ASSERT_TRUE(waitingGuest());
+    give("pu_heart_meter_fill", 1);
+    platform->step(400);
+    EXPECT_TRUE(world().kitchenController->gamePaused());
+    EXPECT_EQ(kitchen().view->alphaLayer->alpha, 0);
+    EXPECT_TRUE(kitchen().view->hudLayer->visible);
+    const stage::Rect grill = clips::FindChild::byName("btn_grill_1", platform->stage.get())->bounds(*platform->stage);
+    const stage::Point finger{grill.x + grill.width / 2, grill.y + grill.height / 2};
+    platform->stage->pointerMoved(finger);
+    platform->stage->pointerPressed(finger);
+    platform->stage->pointerReleased(finger);
+    EXPECT_TRUE(kitchen().avatar->isAvatarBusy());
+    showEnds();
+    EXPECT_TRUE(kitchen().avatar->isAvatarBusy()) << "he goes there when the kitchen goes on";
 }
 
 TEST_F(PowerUpsTest, TheCardsOfTheBoostsStandSideBySideAndLeaveBeforeTheLevelGoesOnOrWithATap) {

@@ -49,20 +49,24 @@ void PowerUpShows::add(Show show) {
     reel::TaskAnim::make(*turns_)->addTask(base::on<&PowerUpShows::turn>(this));
 }
 
+bool PowerUpShows::isCovered() const { return context_.viewMaster->popupShowing() || kitchen_.hud->powerupMenuOpened(); }
+
 // Each frame, until all have been shown.
 bool PowerUpShows::turn() {
     const std::int64_t now = context_.pauseAnimControl->time;
-    if (now < until_ || context_.viewMaster->popupShowing() || kitchen_.hud->powerupMenuOpened()) return true;
+    if (now < until_ || isCovered()) return true;
     if (!waiting_.empty()) {
         KitchenController& controller = *context_.kitchenController;
-        pause_ = controller.pause(KitchenController::Shows::noDisplay);
-        dim_ = controller.pause(KitchenController::Shows::dimmed);
         const Show next = std::move(waiting_.front());
         waiting_.pop_front();
-        until_ = now + next();
+        presentShows_ = next.isPresent;
+        pause_ = controller.pause(next.isPresent ? KitchenController::Shows::everything : KitchenController::Shows::noDisplay);
+        dim_ = next.isPresent ? nullptr : controller.pause(KitchenController::Shows::dimmed);
+        until_ = now + next.begin();
         return true;
     }
     turns_ = nullptr;
+    presentShows_ = false;
     kitchen_.customers->postPowerUpAnim();
     pause_ = dim_ = nullptr;
     return false;
@@ -71,7 +75,10 @@ bool PowerUpShows::turn() {
 // A power-up: its clip, in the middle of the screen
 
 void PowerUpShows::playClip(const content::PowerUpsVO& powerUp) {
-    if (const Clip clip = makeClip(powerUp)) add([this, clip] { return startClip(clip); });
+    const bool isPresent = powerUp.isTemporary;
+    if (isPresent && kitchen_.customers->customerSlotsUsed() == 0)
+        return kitchen_.customers->postPowerUpAnim();  // nobody is there to see it
+    if (const Clip clip = makeClip(powerUp)) add({[this, clip] { return startClip(clip); }, isPresent});
 }
 
 std::int64_t PowerUpShows::startClip(const Clip& clip) {
@@ -87,7 +94,7 @@ void PowerUpShows::playCards(const std::vector<const content::PowerUpsVO*>& boos
     std::vector<Clip> cards;
     for (const auto* const boost : boosts)
         if (Clip card = makeClip(*boost)) cards.push_back(std::move(card));
-    if (!cards.empty()) add([this, cards] { return startCards(cards); });
+    if (!cards.empty()) add({[this, cards] { return startCards(cards); }});
 }
 
 constexpr std::int64_t betweenCards = 1000, lineUp = 500, shrink = 500, shift = 300;
