@@ -233,9 +233,9 @@ TEST_F(MapViewTest, TheLevelThatWasChosenOpensWhateverIsTappedMeanwhile) {
     open(6);
     world().mapLocations->setHighestLevel(6);
     platform->step(1100);
-    world().mapView->moveTruck("land001_lvl0006");
+    world().mapView->moveTruck("land001_lvl0002");
     platform->step(3000);
-    ASSERT_EQ(asked(), "land001_lvl0006");
+    ASSERT_EQ(asked(), "land001_lvl0002");
     const stage::Rect door = clips::FindChild::byName("ui_btn_special_location", platform->stage.get())->bounds(*platform->stage);
     const stage::Point place{door.x + door.width / 2, door.y + door.height / 2};
     levels::PopupLevelStart::getInstance(world()).selectItem("s_levelstart_play");
@@ -245,7 +245,7 @@ TEST_F(MapViewTest, TheLevelThatWasChosenOpensWhateverIsTappedMeanwhile) {
         platform->step(17);
     }
     ASSERT_TRUE(world().kitchenController->inKitchen());
-    EXPECT_EQ(world().kitchenController->kitchen()->levelRow.uid, "land001_lvl0006");
+    EXPECT_EQ(world().kitchenController->kitchen()->levelRow.uid, "land001_lvl0002");
 }
 
 TEST_F(MapViewTest, InsideAPageArrowsAndAFoldingMenuLeadOn) {

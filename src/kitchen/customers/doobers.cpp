@@ -167,7 +167,7 @@ void KitchenDoober::flyOut() const {
 
 // All that the counter rises by: the dishes, the tip, and more for whoever collects quickly. The chef passes before it.
 void KitchenDoober::showEarned() const {
-    constexpr double beside = 40, rise = 90;
+    constexpr double beside = 130, rise = 90;
     stage::Container& counter = *kitchen_.view->layerKitchenBack;
     const stage::Point place = counter.toLocal(sprite_->toGlobal({beside, 0}));
     clips::FlyTextUtil::show(kitchen_.context.systemContext, counter, touchData_->amount,
