@@ -8,6 +8,7 @@
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/rules/level_model.h"
 #include "map/locations.h"
+#include "map/staffing.h"
 #include "tests/game/game_test.h"
 
 namespace debug {
@@ -114,6 +115,18 @@ TEST_F(ConsoleTest, WordsLeaveTheGameAndItsPlayerWhole) {
     EXPECT_FALSE(world().mapLocations->activeStaffGate());
     for (const char* const switched : {"autoplay all", "autoplay off", "autoplay"}) run(switched);
     EXPECT_FALSE(world().isAutoClickEnabled);
+
+    int messages = 0;
+    bus().addKeyListener("scalar_updated", [&](const std::string&, const base::Value& change) {
+        if (change["uid"] == "tut_popup_shown_systemFeedbackPopup") ++messages;
+    });
+    run("popup systemFeedbackAll");
+    platform->step(60000);
+    EXPECT_EQ(messages, 12);
+
+    values().setPlayerScalar("staffGate_1", map::Locations::STATUS_JUST_UNLOCKED);
+    run("fake staff");
+    EXPECT_THAT(world().staffing->getStaffGateStaffers("staffGate_1"), testing::ElementsAre("friend_of_the_console"));
 
     const double gems = values().getPlayerScalar("ps_hardCash");
     run("fake trans");
