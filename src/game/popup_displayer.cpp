@@ -34,7 +34,7 @@ bool hasReached(const World& world, const char* constant, double usual) {
 bool isLearning(const World& world) { return world.nativeShell->game.isTutorialShowing(); }
 
 // Not on all phones.
-bool canPay(const World& world) { return world.webVersion || world.nativeShell->getInAppPurchaseManager(); }
+bool canPay(const World& world) { return !world.platform->device.isPhone() || world.nativeShell->getInAppPurchaseManager(); }
 
 bool saleEvent(const World& world) {
     const content::MetaData& content = *world.metaData;

@@ -159,7 +159,7 @@ void MobileAdManager::onInterstitialClosed() {
     if (interstitalAdTime_ != Asked::postInIt) return;
     interstitalAdTime_ = Asked::nothing;
     if (context_.nativeShell->getInAppPurchaseManager())
-        context_.mapEvents->addMapShownCallback([&context = context_] { store::PopupDisableAds::show(context); });
+        context_.mapEvents->addNextMapShownCallback([&context = context_] { store::PopupDisableAds::show(context); });
 }
 
 // Films

@@ -59,7 +59,8 @@ TEST_F(AdsTest, TheOneOfTheStartIsFollowedByTheWayToBeRidOfThem) {
     const auto& offer = store::PopupDisableAds::getInstance(world());
     EXPECT_FALSE(offer.isOpen());
     ASSERT_TRUE(press("btn_close"));
-    platform->step(60000);
+    for (screens::ClipEventHandler* const popup : std::vector(world().viewMaster->popupInstances())) popup->close();
+    platform->step(2000);
     EXPECT_TRUE(offer.isOpen());
 }
 
