@@ -198,7 +198,14 @@ TEST(Texts, AreTypedFromTheRightToo) {
     stage->addChild(field);
     stage->setFocus(field);
     stage->textTyped("אבג");
+    const auto cursorIsAt = [&](int x) {  // it is higher than the letters
+        Pixels pixels(60, 40);
+        drawInto(pixels, *field);
+        return pixels.alphaAt(x, 4) > 0;
+    };
+    EXPECT_TRUE(cursorIsAt(3));
     stage->keyPressed(keys::right, 0);
+    EXPECT_TRUE(cursorIsAt(13));
     stage->keyPressed(keys::backspace, 0);
     EXPECT_EQ(field->text(), "אג");
     stage->keyPressed(keys::left, 0);
