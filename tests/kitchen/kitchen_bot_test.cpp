@@ -98,7 +98,10 @@ TEST_F(KitchenBotTest, AfterTwentyLevelsAsMuchLivesAsAfterOne) {
         }
         world().kitchenController->quitToMap();
         platform->step(5000);
-        while (world().viewMaster->popupShowing()) world().viewMaster->closePopup();  // goals that were reached meanwhile
+        while (world().viewMaster->popupShowing()) {  // goals that were reached meanwhile
+            world().viewMaster->closePopup();
+            platform->step(5000);
+        }
         keys = {};
         for (const auto& library : world().systemContext.dobFactory->libraries())
             for (const auto& atlas : library->atlases()) atlas->giveBack();  // some are there because somebody has tapped on them
