@@ -167,9 +167,11 @@ void KitchenDoober::flyOut() const {
 
 // All that the counter rises by: the dishes, the tip, and more for whoever collects quickly. The chef passes before it.
 void KitchenDoober::showEarned() const {
-    constexpr double beside = 130, rise = 90;
+    constexpr stage::Point beside{130, 0}, below{60, 80};
+    constexpr double room = 260, rise = 90;
     stage::Container& counter = *kitchen_.view->layerKitchenBack;
-    const stage::Point place = counter.toLocal(sprite_->toGlobal({beside, 0}));
+    const bool hasRoom = sprite_->x + room < kitchen_.context.systemContext.gamePlayableWidth;  // not at the last seat
+    const stage::Point place = counter.toLocal(sprite_->toGlobal(hasRoom ? beside : below));
     clips::FlyTextUtil::show(kitchen_.context.systemContext, counter, touchData_->amount,
                              {.x = place.x, .y = place.y, .pathY = place.y - rise, .animLength = 900});
 }
