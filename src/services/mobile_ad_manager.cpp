@@ -20,6 +20,7 @@
 #include "levels/popup_level_fail.h"
 #include "map/map_event_handler.h"
 #include "reel/anim_control.h"
+#include "screens/view_master.h"
 #include "shell/audio_managers.h"
 #include "shell/inative_shell.h"
 #include "store/popup_disable_ads.h"
@@ -71,12 +72,17 @@ void MobileAdManager::onStatus(const std::string& event) {
     if (event == "interstitialLoadFailed") onLoadFailed();
     if (event == "interstitialClosed") onInterstitialClosed();
     if (event == "rewardedVideoOpened") earned_ = false;
-    if (event == "interstitialOpened" || event == "rewardedVideoOpened")
-        showing_ = std::make_shared<std::pair<base::Hold, base::Hold>>(context_.nativeShell->audioManager->silence(),
-                                                                       context_.animControl->pause());
+    if (event == "interstitialOpened" || event == "rewardedVideoOpened") showing_ = holdGame();
     if (event == "rewardedVideoRewarded") earned_ = true;
     if (event == "rewardedVideoClosed") onFilmClosed();
     if (event == "rewardedVideoShowFailed") fail("c_s_no_ad_available", "s_no_ad_available");
+}
+
+// A level that has just been begun waits; the start of the game goes on.
+base::Hold MobileAdManager::holdGame() const {
+    const bool plays = context_.viewMaster->isViewShowing("mapView") || context_.kitchenController->inKitchen();
+    return std::make_shared<std::pair<base::Hold, base::Hold>>(context_.nativeShell->audioManager->silence(),
+                                                               plays ? context_.animControl->pause() : nullptr);
 }
 
 void MobileAdManager::onActivate() {

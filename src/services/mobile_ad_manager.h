@@ -49,6 +49,7 @@ private:
     void onReady();
     void onLoadFailed();
     void onInterstitialClosed();
+    base::Hold holdGame() const;
     void onActivate();
     void onDeactivate() { ads_->call("pause", {}); }
 

@@ -1,6 +1,9 @@
+#include "base/encoding.h"
+#include "content/meta_data.h"
 #include "content/timed_resources.h"
 #include "debug/level_jump.h"
 #include "frame/mobile_context.h"
+#include "game/popup_displayer.h"
 #include "kitchen/kitchen_controller.h"
 #include "reel/anim_control.h"
 #include "screens/popup_vobi_splash_page.h"
@@ -9,6 +12,7 @@
 #include "services/inotifications.h"
 #include "shell/inative_shell.h"
 #include "store/popup_disable_ads.h"
+#include "store/popup_sale_events.h"
 #include "store/popup_watch_and_earn.h"
 #include "tests/outside/phone_test.h"
 
@@ -39,7 +43,7 @@ TEST_F(AdsTest, ComeAtEachFourthLevelEndOnceTheKitchenHasClosed) {
     EXPECT_FALSE(shows());
     world().kitchenController->quitToMap();
     ASSERT_TRUE(wait("kitchen_cleared"));
-    platform->step(1000);
+    platform->step(1500);
     EXPECT_TRUE(shows());
     EXPECT_FALSE(isLoud());
     EXPECT_TRUE(world().animControl->isPaused()) << "whatever has begun below it waits";
@@ -134,6 +138,22 @@ TEST_F(AdsTest, ARewardNeverLiesOverTheNextLevel) {
     ASSERT_TRUE(wait("kitchen_cleared"));
     platform->step(20000);
     EXPECT_TRUE(popup.isOpen());
+}
+
+TEST_F(PhoneTest, ASaleGreetsOnlyWhereSomethingIsSold) {
+    for (const std::string device : {"android", "ios"}) {
+        startOn(device.c_str());
+        debug::openLevelsBefore(world(), "land002_lvl0012");
+        world().metaData->read({{"test", base::parseJson(R"({"content": {"objects": {"Constants": [
+            {"uid": "c_generic_sale_flag", "value": "true"},
+            {"uid": "c_generic_sale_start_end_date", "value": "2029/12/31-2030/02/01"}]}}})")}});
+        const auto greeting = std::make_shared<game::PopupDisplayer>(world());
+        greeting->connect();
+        bus().dispatchKeyEvent("show_initial_popups");
+        platform->step(5000);
+        EXPECT_EQ(store::PopupSaleEvents::getInstance(world()).isOpen(), device == "android");
+        program.reset();
+    }
 }
 
 TEST_F(PhoneTest, AsksForAdvertisementsAtGrowingIntervalsWithoutANetwork) {
