@@ -38,6 +38,8 @@ bool staysInFolder(const std::string& file) {
 PatchManager::PatchManager(frame::SystemContext& context, MetaData& metaData, commands::IPlayerDataPersistence& values)
     : useGzip(context.useRealServer && context.loaderInfo["use_gzip"].truthy()), context_(context), metaData_(metaData), values_(values) {}
 
+bool PatchManager::canLoad(const std::string& file) const { return staysInFolder(file) && has(inFolder(file)); }
+
 bool PatchManager::has(const std::string& file) const {
     return getFileUri ? !getFileUri(file).empty() : context_.platform->files->exists(platform::Folder::package, file);
 }
@@ -168,11 +170,8 @@ void PatchManager::finish() {
 void PatchManager::processPatchCommand(std::string_view names) {
     if (names.empty() || base::contains(names, " ")) return;
     Files files;
-    for (const std::string& name : base::split(names, ",")) {
-        const std::string file = inFolder(name) + (base::contains(name, ".json") ? "" : ".json");
-        if (!staysInFolder(file) || !has(file)) return context_.log->info("there is no patch " + file, "");  // the game would wait for it
-        files.push_back(file);
-    }
+    for (const std::string& name : base::split(names, ","))
+        files.push_back(inFolder(name) + (base::contains(name, ".json") ? "" : ".json"));
     context_.dispatcher->dispatchKeyEvent("load.patches", base::join(files, ","));
 }
 

@@ -39,6 +39,7 @@ public:
     Files getFullPatchList(const base::Value& fromServer) const;
     // Raises "meta.data.ready" when all of them are read: never inside this call. A second list waits for the first.
     void loadPatchList(Files files, base::Callback<void()> done = {});
+    bool canLoad(const std::string& file) const;  // it is there, and its name stays in the folder
 
     // For the console: has "icecream,land2" loaded on top of what is there; makes a set of the Patches sheet the player's own, from the
     // next start on.

@@ -1,5 +1,6 @@
 #include "game/watchers.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "analytics/zest_bi_events.h"
@@ -55,8 +56,11 @@ Watchers::Watchers(CorvaneContext& context) : context_(context) {
              [this] { context_.gtimerManager->timerCreateStarted(idleCheck * 1000, true, base::on<&Watchers::checkIdle>(this)); });
 
     bus.addKeyListener("map_shown", base::on<&Watchers::logFirstLogin>(this));
-    bus.addKeyListener("load.patches", [&context](const Key&, const base::Value& files) {
-        context.patchMgr->loadPatchList(base::split(files.text(), ","));
+    bus.addKeyListener("load.patches", [&context](const Key&, const base::Value& names) {
+        std::vector<std::string> files = base::split(names.text(), ",");
+        const bool all = std::ranges::all_of(files, [&](const std::string& file) { return context.patchMgr->canLoad(file); });
+        if (!all) return context.log->warning("load.patches: not all of these are there: " + names.text());  // it would wait for them
+        context.patchMgr->loadPatchList(std::move(files));
     });
     bus.addKeyListener("start_level", base::on<&Watchers::startLevel>(this));
     bus.addKeyListener("clear", [&bus](const Key&, const base::Value& part) {

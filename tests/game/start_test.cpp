@@ -283,7 +283,7 @@ TEST_F(PackageTest, DevelopersMakeUpGiftsAndBeginAnew) {
     bus().dispatchKeyEvent("fake.gift", gift);
     EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 10);
     reset();
-    EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 10) << "the server still has it";
+    EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 0) << "the server has forgotten it, too";
     EXPECT_EQ(values().getPlayerScalar("ps_supplies"), energy);
 
     change("config-app.json", R"("useRealServer": true)", R"("useRealServer": false)");
