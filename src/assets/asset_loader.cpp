@@ -106,8 +106,8 @@ void AssetLoader::unpack(const std::vector<std::string>& symbols) {
 }
 
 void AssetLoader::prepare(const stage::Container& clip, const base::Hold& ready) {
-    if (!context_.platform->window || workers_.exact()) return;
-    const double density = context_.platform->window->pixelsPerUnit();
+    if (workers_.exact()) return;
+    const double density = context_.platform->window ? context_.platform->window->pixelsPerUnit() : 1;
     ToUnpack pictures;
     pictures.gather(clip, stage::Matrix::scaling(density, density) * clip.globalMatrix());
     for (const auto& each : pictures.found) workers_.add([each] { each->unpack(); }, [ready](const std::string&) {});

@@ -1,5 +1,8 @@
 #include "screens/clip_event_handler.h"
 
+#include <future>
+#include <thread>
+
 #include "assets/simple_assets.h"
 #include "base/text.h"
 #include "reel/anim_control.h"
@@ -386,6 +389,68 @@ TEST_F(PopupTest, TheRefreshPopupStartsOneRefresh) {
     EXPECT_EQ(shown, 1);
     EXPECT_FALSE(PopupRefreshGame::getInstance(game).isVisible());
     EXPECT_EQ(views.numHarness(), 1u);
+}
+
+// Art is unpacked beside the game, as in a real run, and takes until the test lets it come.
+struct LateArtTest : ScreensTest {
+    static inline std::unique_ptr<base::TimeSource> timersTime;  // moves as far as the real one
+    std::promise<void> come;
+    std::shared_ptr<TestPopup> popup;
+    std::shared_ptr<stage::Clip> clip;
+
+    LateArtTest() : ScreensTest(inRealTime()) {
+        views.switchView("mapView");
+        const auto atlas = std::make_shared<stage::Pixels>(400, 300, [came = come.get_future().share()] {
+            came.wait();
+            return stage::Pixels::Premultiplied(400 * 300, 0xff00ff00);
+        });
+        const auto symbol = std::make_shared<stage::Symbol>(stage::Symbol{.linkageName = "shop"});
+        symbol->placements.push_back(
+            {.name = "border", .poses = {{1, {}}}, .content = stage::PicturePart{stage::Picture::whole(atlas), {}}});
+        clip = stage::Clip::make(symbol);
+        system.uiFactory->setMovieClip("shop", clip);
+        popup = std::make_shared<TestPopup>(game, "shop", std::vector<PageButton>{{"btn_close"}});
+    }
+    static std::unique_ptr<platform::Platform> inRealTime() {
+        auto platform = platform::Platform::headless();
+        timersTime = std::exchange(platform->time, std::make_unique<base::RealTime>());
+        return platform;
+    }
+    bool isSeen() const { return clip->stage() && clip->parent()->visible; }
+    void turn() const {
+        constexpr int frame = 5;
+        std::this_thread::sleep_for(std::chrono::milliseconds(frame));
+        static_cast<base::SteppedTime&>(*timersTime).step(frame);
+        platform->turn(frame);
+    }
+};
+
+TEST_F(LateArtTest, APopupShowsWhenItCanBeDrawnAndHoldsUpNothingUntilThen) {
+    popup->open();
+    popup->open();
+    for (int i = 0; i < 10; ++i) turn();
+    EXPECT_EQ(popup->times, 1) << "it is built";
+    EXPECT_FALSE(isSeen());
+    EXPECT_EQ(views.scrimStack().size(), 1u);
+    come.set_value();
+    while (!isSeen()) turn();
+    EXPECT_EQ(sounds.played, std::vector<std::string>{"snd_popup_appears"});
+}
+
+TEST_F(LateArtTest, APopupThatIsClosedBeforeAnybodySawItStaysAway) {
+    popup->open();
+    turn();
+    bool closed = false;
+    popup->slideOutThenClose([&] { closed = true; });
+    come.set_value();
+    while (!closed) {
+        turn();
+        EXPECT_FALSE(isSeen());
+    }
+    EXPECT_TRUE(views.scrimStack().empty());
+    EXPECT_EQ(game.popupLayer->childCount(), 0u);
+    popup->open();
+    EXPECT_TRUE(isSeen()) << "at once: its art is there";
 }
 
 }  // namespace

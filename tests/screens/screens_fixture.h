@@ -26,7 +26,7 @@ struct TestSounds : frame::ISounds {
 
 // A game with screens and without art: a test draws the clips that it needs.
 struct ScreensTest : testing::Test {
-    std::unique_ptr<platform::Platform> platform = platform::Platform::headless();
+    std::unique_ptr<platform::Platform> platform;
     frame::SystemContext system{*platform};
     content::MetaData content{*system.log};
     commands::PlayerValues values{*system.dispatcher};
@@ -37,7 +37,7 @@ struct ScreensTest : testing::Test {
     std::unique_ptr<ViewMaster> master = std::make_unique<ViewMaster>(game);
     ViewMaster& views = *master;
 
-    ScreensTest() {
+    explicit ScreensTest(std::unique_ptr<platform::Platform> on = platform::Platform::headless()) : platform(std::move(on)) {
         game.viewMaster = master.get();
         game.metaData = &content;
         game.playerDataPersistence = &values;
