@@ -73,7 +73,7 @@ void drawLevel(benchmark::State& state) {
     std::uint32_t pixel = 0;
     const SDL_Rect corner{0, 0, 1, 1};
     for (auto _ : state) {
-        painter.add(stage, stage::Matrix::scaling(scale, scale), {0, 0, width, height});
+        painter.add(stage, stage::Matrix::scaling(scale, scale));
         painter.draw(true);
         SDL_RenderReadPixels(window.renderer, &corner, SDL_PIXELFORMAT_RGBA32, &pixel, 4);  // waits until all is drawn
     }

@@ -58,7 +58,7 @@ void drawKitchen(benchmark::State& state) {
     const auto kitchen = busyKitchen();
     platform::SdlPainter painter(window.renderer);
     for (auto _ : state) {
-        painter.add(*kitchen, {}, {0, 0, width, height});
+        painter.add(*kitchen, {});
         painter.draw(true);
         SDL_RenderFlush(window.renderer);
     }

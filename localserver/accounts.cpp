@@ -120,6 +120,14 @@ base::Value joinAccounts(Asked& asked) {
     return base::Value::record();
 }
 
+// The console's "reset": the same player, as on the first day.
+base::Value beginAnew(Asked& asked) {
+    if (!asked.arguments["createPlayer"].truthy()) return base::Value::record();
+    asked.records.forget(asked.player);
+    for (const auto& [key, value] : starterValues(asked).entries()) asked.records.keep(asked.player, key, value);
+    return base::Value::record();
+}
+
 base::Value leaveNetwork(Asked& asked) {
     asked.records.setNote(asked.player, "connected", false);
     return base::Value::record();
@@ -142,6 +150,8 @@ base::Value login(Asked& asked) {
     });
     asked.records.setNote(asked.player, "session", session);
     asked.records.setNote(asked.player, "device", asked.text("deviceId"));
+    asked.records.setNote(asked.player, sessionsOfDevices,
+                          asked.records.note(asked.player, sessionsOfDevices).set(asked.text("deviceId"), session["sessionId"]));
     base::Value scalars = asked.records.values(asked.player);
     // One that has ended while nobody played is less than nothing: the energy of that time counts, too.
     if (const base::Value boost = asked.records.note(asked.player, "boost"); boost.has("ends"))

@@ -1,6 +1,8 @@
 #include "localserver/commands.h"
 
 #include <algorithm>
+#include <iterator>
+#include <set>
 
 #include "base/encoding.h"
 #include "base/has.h"
@@ -71,7 +73,7 @@ Value setStrings(Asked& asked) {
 Value scalars(Asked& asked) { return asked.records.values(asked.player); }
 
 Value highScores(Asked& asked) {
-    const std::vector<std::string> ids = base::split(asked.text("friendIds"), ",");
+    const std::vector<std::string> ids = eachOnce(base::split(asked.text("friendIds"), ","));
     Value scores = Value::list();
     const auto add = [&](const std::string& id, const Value& score) { scores.push(Value::record({{"key", id}, {"value", score}})); };
     for (const std::string& id : ids)
@@ -328,7 +330,7 @@ constexpr Command commands[] = {
     {"player.notifications.get", done},
     {"player.multipurpose.display", done},
     {"notifications.registerDeviceToken", done},
-    {"test.player.init", done},  // a restart of the game sends it too: it must not cost anybody their progress
+    {"test.player.init", beginAnew},
     {"test.player.content.reset", done},
     {"test.player.content.patches.add", done},
 };
@@ -374,6 +376,13 @@ std::string draw(Asked& asked, const Value& entries) {
         if (left < 0) return entry.text().substr(entry.text().find('|') + 1);
     }
     throw std::runtime_error("There is nothing to draw from.");
+}
+
+std::vector<std::string> eachOnce(const std::vector<std::string>& names) {
+    std::set<std::string> known;
+    std::vector<std::string> once;
+    std::ranges::copy_if(names, std::back_inserter(once), [&](const std::string& name) { return known.insert(name).second; });
+    return once;
 }
 
 const Command* findCommand(std::string_view name) {

@@ -23,7 +23,8 @@ struct Content {
 };
 
 constexpr const char* boughtBundles = "bundles_purchased_mobile";  // a note, and the player's value of this name from his login on
-constexpr const char* creditedByOthers = "credited by others";     // a note: amounts by key, until the player's game hears of them
+constexpr const char* creditedUnheard = "credited by others";      // a note: amounts by key, until the player's game hears of them
+constexpr const char* sessionsOfDevices = "sessions";              // a note: the last one of each of the player's devices
 
 constexpr std::int64_t day = 24 * 3600 * 1000;
 
@@ -42,9 +43,9 @@ struct Asked {
     // Gives somebody an amount. The game adds it when it hears of it: the asking player's by the answer, others' by a message.
     void credit(const std::string& receiver, const std::string& key, std::int64_t amount) {
         records.credit(receiver, key, amount);
-        base::Value sums = receiver == player ? credited : records.note(receiver, creditedByOthers);
+        base::Value sums = receiver == player ? credited : records.note(receiver, creditedUnheard);
         sums.set(key, sums[key].toInt64() + amount);
-        if (receiver != player) records.setNote(receiver, creditedByOthers, sums);
+        if (receiver != player) records.setNote(receiver, creditedUnheard, sums);
     }
     base::Value credited = base::Value::record();
 };
@@ -76,6 +77,7 @@ struct Command {
 };
 
 const Command* findCommand(std::string_view name);
+std::vector<std::string> eachOnce(const std::vector<std::string>& names);  // in their order
 
 // Before the game runs: accounts and logins.
 base::Value serverTime(Asked& asked);
@@ -85,6 +87,7 @@ base::Value playerSecret(Asked& asked);
 base::Value joinAccounts(Asked& asked);
 base::Value login(Asked& asked);
 base::Value leaveNetwork(Asked& asked);
+base::Value beginAnew(Asked& asked);
 
 // Gifts of strangers and invite codes, for the logins
 std::int64_t strangerRequestsToday(const Asked& asked);

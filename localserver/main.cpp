@@ -77,6 +77,9 @@ int main(int count, char** words) try {
     };
 
     httplib::Server front;
+    // A phone keeps its connection, and a thread with it, for some seconds after each request.
+    constexpr std::size_t mostConnections = 256;
+    front.new_task_queue = [] { return new httplib::ThreadPool(mostConnections); };
     front.set_tcp_nodelay(true);
     front.set_read_timeout(3);  // seconds without a byte
     front.Get(".*", [&](const httplib::Request& request, httplib::Response& response) { answer({.address = request.target}, response); });

@@ -146,8 +146,9 @@ Value networkSend(Asked& asked) {
     const auto type = static_cast<Request>(asked.arguments["requestType"].toInt());
     Value known = counts(asked, account), complete = Value::list();
     Value sent = known["sent"].copy();
-    for (const Value& recipient : asked.arguments["recipients"].items()) {
-        const std::string friendId = recipient.text();
+    std::vector<std::string> recipients;
+    for (const Value& recipient : asked.arguments["recipients"].items()) recipients.push_back(recipient.text());
+    for (const std::string& friendId : eachOnce(recipients)) {
         if (type == Request::gift) {
             if (sent[friendId].toInt() >= mostSent) continue;
             sent.set(friendId, sent[friendId].toInt() + 1);
@@ -156,7 +157,7 @@ Value networkSend(Asked& asked) {
         const bool hasGiven = type == Request::gift && known["givers"].has(friendId);
         if (!hasGiven || !asked.records.secretOf(friendId).empty()) sendRequest(asked, account, friendId, type, asked.text("item"));
         if (type == Request::gift) known.set("givers", known["givers"].copy().set(friendId, true));
-        complete.push(recipient);
+        complete.push(friendId);
     }
     asked.records.setNote(account, "gift counts", known.set("sent", sent));
     return Value::record({{"complete", complete}});
@@ -179,7 +180,7 @@ Value storeSell(Asked& asked) {
 }
 
 Value sendStaffingRequests(Asked& asked) {
-    for (const std::string& friendId : base::split(asked.text("staff"), "|"))
+    for (const std::string& friendId : eachOnce(base::split(asked.text("staff"), "|")))
         sendRequest(asked, asked.player, friendId, Request::staffing, asked.text("staffingUid"));
     return Value::record();
 }

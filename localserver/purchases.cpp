@@ -69,8 +69,10 @@ Value verifyReceipt(Asked& asked) {
         if (owner != asked.player) throw Refusal(refusedStatus, "Somebody else has bought this.");
         return Value::record();  // and has got it
     }
-    const bool promised = asked.records.value(asked.player, "on_sale_" + sale->product).truthy();  // on the button that he tapped
-    deliver(asked, asked.player, sale->product, promised);
+    // What the button said that he tapped: for this order, else when he last bought the product.
+    const auto promised = [&](const std::string& what) { return asked.records.value(asked.player, "on_sale_" + what); };
+    const Value ofOrder = promised(sale->order);
+    deliver(asked, asked.player, sale->product, (ofOrder.isNone() ? promised(sale->product) : ofOrder).truthy());
     if (!sale->order.empty()) asked.records.setNote("", "order " + sale->order, asked.player);
     return Value::record();
 }

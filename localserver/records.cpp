@@ -10,7 +10,7 @@ namespace {
 
 constexpr const char* schema = R"(
     CREATE TABLE IF NOT EXISTS player (id TEXT PRIMARY KEY, secret TEXT, key TEXT UNIQUE);
-    CREATE TABLE IF NOT EXISTS kept (player TEXT, key TEXT, value, changed INTEGER, device TEXT, UNIQUE (player, key));
+    CREATE TABLE IF NOT EXISTS kept (player TEXT, key TEXT, value, changed INTEGER, session INTEGER DEFAULT 0, UNIQUE (player, key));
     CREATE TABLE IF NOT EXISTS note (player TEXT, name TEXT, value TEXT, UNIQUE (player, name));
     CREATE TABLE IF NOT EXISTS message (player TEXT, type TEXT, message TEXT, withLogin INTEGER);
     CREATE TABLE IF NOT EXISTS answer (player TEXT, token TEXT, answer TEXT, time INTEGER, UNIQUE (player, token));
@@ -26,8 +26,8 @@ base::Value parsed(const base::Value& text) { return text.isNone() ? text : base
 
 Records::Records(const std::filesystem::path& file) : database(file, schema, !file.empty()) {
     database.checkWritable();
-    if (database.run("SELECT 1 FROM pragma_table_info('kept') WHERE name = 'device'").empty())  // from before players had several
-        for (const char* const change : {"ALTER TABLE kept ADD device TEXT", "UPDATE kept SET device = ''"}) database.run(change);
+    if (database.run("SELECT 1 FROM pragma_table_info('kept') WHERE name = 'session'").empty())  // from before it counted them
+        database.run("ALTER TABLE kept ADD session INTEGER DEFAULT 0");
 }
 
 bool Records::add(const std::string& player, const std::string& secret) {
@@ -66,10 +66,11 @@ base::Value Records::values(const std::string& player) {
 
 bool Records::keep(const std::string& player, const std::string& key, const base::Value& value, const Change& change) {
     const auto written = database.run(
-        "INSERT INTO kept VALUES (?, ?, ?, ?, ?) ON CONFLICT DO UPDATE "
-        "SET value = excluded.value, changed = excluded.changed, device = excluded.device "
-        "WHERE (excluded.changed > kept.changed OR kept.changed = 0) AND (kept.changed <= ? OR kept.device = excluded.device) RETURNING 1",
-        {player, key, value, change.time, change.device, change.known});
+        "INSERT INTO kept (player, key, value, changed, session) VALUES (?, ?, ?, ?, ?) ON CONFLICT DO UPDATE "
+        "SET value = excluded.value, changed = excluded.changed, session = max(kept.session, excluded.session) "
+        "WHERE (excluded.changed > kept.changed OR kept.changed = 0) AND (excluded.session >= kept.session OR excluded.changed = 0) "
+        "RETURNING 1",
+        {player, key, value, change.time, change.session});
     return !written.empty();
 }
 
@@ -79,7 +80,12 @@ std::int64_t Records::lastChange(const std::string& player) {
 
 void Records::credit(const std::string& player, const std::string& key, std::int64_t amount) {
     const std::int64_t sum = base::toInt64(std::trunc(value(player, key).number()) + static_cast<double>(amount));
-    database.run("INSERT INTO kept VALUES (?, ?, ?, 0, '') ON CONFLICT DO UPDATE SET value = excluded.value", {player, key, sum});
+    database.run("INSERT INTO kept (player, key, value, changed) VALUES (?, ?, ?, 0) ON CONFLICT DO UPDATE SET value = excluded.value",
+                 {player, key, sum});
+}
+
+void Records::heard(const std::string& player, const std::string& key, std::int64_t session) {
+    database.run("UPDATE kept SET session = max(session, ?) WHERE player = ? AND key = ?", {session, player, key});
 }
 
 base::Value Records::note(const std::string& player, const std::string& name) {
@@ -92,11 +98,18 @@ void Records::setNote(const std::string& player, const std::string& name, const 
 
 void Records::copyProgress(const std::string& from, const std::string& to) {
     for (const char* const copy : {
-             "INSERT OR REPLACE INTO kept SELECT ?, key, value, changed, device FROM kept WHERE player = ? ORDER BY rowid",
+             "INSERT OR REPLACE INTO kept (player, key, value, changed, session) "
+             "SELECT ?, key, value, changed, session FROM kept WHERE player = ? ORDER BY rowid",
              "INSERT OR IGNORE INTO note SELECT ?, name, value FROM note WHERE player = ? AND name <> 'accounts'",  // in social networks
              "INSERT INTO message SELECT ?, type, message, withLogin FROM message WHERE player = ? ORDER BY rowid",
          })
         database.run(copy, {to, from});
+}
+
+void Records::forget(const std::string& player) {
+    for (const char* const part : {"kept WHERE", "message WHERE", "later WHERE",
+                                   "note WHERE name NOT IN ('device', 'session', 'sessions', 'accounts', 'connected') AND"})
+        database.run("DELETE FROM " + std::string(part) + " player = ?", {player});
 }
 
 void Records::post(const std::string& player, const std::string& type, const base::Value& message) {

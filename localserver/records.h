@@ -1,7 +1,6 @@
 #pragma once
 #include <cstdint>
 #include <filesystem>
-#include <limits>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -13,9 +12,8 @@ namespace localserver {
 
 // Of a value, by a player's device.
 struct Change {
-    std::int64_t time = 0;  // in milliseconds
-    std::string device = {};
-    std::int64_t known = std::numeric_limits<std::int64_t>::max();  // it knew nothing of what others have changed after this moment
+    std::int64_t time = 0;     // in milliseconds
+    std::int64_t session = 0;  // of that device: it knows nothing of what later ones have done
 };
 
 // What the server keeps: who its players are, the values of their game, and notes of its own about them.
@@ -41,6 +39,7 @@ public:
     bool keep(const std::string& player, const std::string& key, const base::Value& value, const Change& change = {});
     std::int64_t lastChange(const std::string& player);
     void credit(const std::string& player, const std::string& key, std::int64_t amount);
+    void heard(const std::string& player, const std::string& key, std::int64_t session);  // of a credit
 
     // Whatever else the server remembers. Notes of nobody ("") are the server's own.
     base::Value note(const std::string& player, const std::string& name);
@@ -48,6 +47,9 @@ public:
 
     // To a player who is new: values, notes and messages that wait. What is noted of the new player already stays.
     void copyProgress(const std::string& from, const std::string& to);
+
+    // All of that again, but not who he is and which devices he has.
+    void forget(const std::string& player);
 
     // Messages that a player gets with the next answer: type to list, as answers carry them. Those that go out with a login, which
     // has no token, come with each one until the value "messages_heard" names a session that has counted them.

@@ -92,14 +92,14 @@ HttpAnswer Server::answerPage(const std::string& address) const {
 base::Value Server::answerBatch(const base::Value& batch, std::int64_t now, const Trouble& trouble) {
     platform::Database::Transaction changes(records.database);
     const std::string player = records.playerOf(batch["authKey"].text());
-    // When another device has logged in since, this one plays on with what it knew before.
-    Change change{.device = deviceOf(batch)};
-    const std::string latest = records.note(player, "device").text();
-    const bool overtaken = !player.empty() && !change.device.empty() && !latest.empty() && change.device != latest;
+    // When another device has logged in since, this one plays on with what it heard at its own last login.
+    const std::string device = deviceOf(batch), latest = records.note(player, "device").text();
+    const bool overtaken = !player.empty() && !device.empty() && !latest.empty() && device != latest;
     const bool old = overtaken && batch.has("lastLoginTime");
-    if (overtaken) change.known = records.note(player, "session")["lastChange"].toInt64();
-    const Keys news = player.empty() ? Keys() : keepValues(player, batch["values"], change);
-    if (!news.empty()) creditAgain(player, records.note(player, creditedByOthers), news);
+    const std::int64_t session =
+        (overtaken ? records.note(player, sessionsOfDevices)[device] : records.note(player, "session")["sessionId"]).toInt64();
+    const Keys news = player.empty() ? Keys() : keepValues(player, batch["values"], session);
+    if (!news.empty()) creditAgain(player, records.note(player, creditedUnheard), news);
     if (!player.empty()) {
         Asked asked{records, content_, player, {}, now};
         letWorldAnswer(asked, player);
@@ -111,20 +111,19 @@ base::Value Server::answerBatch(const base::Value& batch, std::int64_t now, cons
         const base::Value refusal = troubled ? entry(trouble.status, {}, "This status was asked for.")
                                     : old    ? entry(mismatchStatus, {}, "Another device has logged in.")
                                              : base::Value();
-        data.push(answerOnce(batch, command, player, news, refusal, now));
+        data.push(answerOnce(batch, command, player, session, news, refusal, now));
     }
     changes.commit();
     return base::Value::record({{"protocolVersion", 1}, {"serverTimestamp", now / 1000}, {"serverTime", timeText(now)}, {"data", data}});
 }
 
-Server::Keys Server::keepValues(const std::string& player, const base::Value& values, Change change) {
+Server::Keys Server::keepValues(const std::string& player, const base::Value& values, std::int64_t session) {
     Keys news;
     for (const auto& [key, entry] : values.entries()) {
         const base::Value& value = entry[0];
-        change.time = entry[1].toInt64();
         if (!value.isNumber() && !value.isText())
             report("the value " + key + " is neither a number nor a text.");
-        else if (records.keep(player, key, value, change))
+        else if (records.keep(player, key, value, {.time = entry[1].toInt64(), .session = session}))
             news.insert(key);
     }
     return news;
@@ -136,8 +135,8 @@ void Server::creditAgain(const std::string& player, const base::Value& credited,
         if (news.contains(key)) records.credit(player, key, amount.toInt64());
 }
 
-base::Value Server::answerOnce(const base::Value& batch, const base::Value& command, const std::string& player, const Keys& news,
-                               const base::Value& refusal, std::int64_t now) {
+base::Value Server::answerOnce(const base::Value& batch, const base::Value& command, const std::string& player, std::int64_t session,
+                               const Keys& news, const base::Value& refusal, std::int64_t now) {
     const std::string token = player.empty() ? "" : command["token"].text();
     if (const base::Value given = token.empty() ? base::Value() : records.answer(player, token, now); !given.isNone()) {
         // Who asks again has not got the answer: what it credited is missing in values that were changed since. Whoever asks before
@@ -149,18 +148,26 @@ base::Value Server::answerOnce(const base::Value& batch, const base::Value& comm
     if (!refusal.isNone()) return refusal;
     base::Value answer = carryOut(command, player, now);
     const bool login = command["action"].text() == "player.login";
-    if (!player.empty() && (login || batch["pickupMessages"].truthy())) {
-        answer.set("messages", records.takeMessages(player, login ? answer["result"]["liveness"]["sessionId"].toInt64() : 0));
-        base::Value credited = records.note(player, creditedByOthers);
-        for (const auto& [key, amount] : answer["credited"].entries()) credited.set(key, credited[key].toInt64() + amount.toInt64());
-        if (credited.size() > 0) answer.set("credited", credited);
-        records.setNote(player, creditedByOthers, {});
-    }
+    const std::int64_t begins = login ? answer["result"]["liveness"]["sessionId"].toInt64() : 0;
+    if (!player.empty()) tellNews(answer, player, login || batch["pickupMessages"].truthy(), session, begins);
     if (!token.empty()) {
         records.rememberAnswer(player, token, answer, now);
         records.setNote(player, "lastCommandTime", now / 1000);
     }
     return answer;
+}
+
+// Messages, and with them all that was credited since the last ones. Before the login a game can do nothing with them, and another device
+// may still play: they wait for whoever asks next.
+void Server::tellNews(base::Value& answer, const std::string& player, bool listens, std::int64_t session, std::int64_t begins) {
+    base::Value credited = records.note(player, creditedUnheard);
+    for (const auto& [key, amount] : answer["credited"].entries()) credited.set(key, credited[key].toInt64() + amount.toInt64());
+    records.setNote(player, creditedUnheard, listens ? base::Value() : credited);
+    answer.mutableEntries().erase("credited");
+    if (!listens) return;
+    if (credited.size() > 0) answer.set("credited", credited);
+    answer.set("messages", records.takeMessages(player, begins));
+    for (const auto& [key, amount] : credited.entries()) records.heard(player, key, std::max(session, begins));
 }
 
 base::Value Server::carryOut(const base::Value& command, const std::string& player, std::int64_t now) {

@@ -37,7 +37,7 @@ struct Trouble {
 // with values and no commands is fine.
 //
 // When another device has logged in since, commands are refused until this one has logged in again; the game brings them once more
-// before it does. Values count all the same, except those that the other device has changed, too.
+// before it does. Values count all the same, except those that another device has changed, or heard a credit of, since its last login.
 class Server {
 public:
     explicit Server(const std::filesystem::path& database, Content content = {});  // an empty path: in memory
@@ -52,10 +52,11 @@ private:
     platform::HttpAnswer answerPage(const std::string& address) const;
     base::Value answerBatch(const base::Value& batch, std::int64_t now, const Trouble& trouble);
     using Keys = std::set<std::string>;
-    Keys keepValues(const std::string& player, const base::Value& values, Change change);  // gives those that were news
+    Keys keepValues(const std::string& player, const base::Value& values, std::int64_t session);  // gives those that were news
     void creditAgain(const std::string& player, const base::Value& credited, const Keys& news);
-    base::Value answerOnce(const base::Value& batch, const base::Value& command, const std::string& player, const Keys& news,
-                           const base::Value& refusal, std::int64_t now);
+    base::Value answerOnce(const base::Value& batch, const base::Value& command, const std::string& player, std::int64_t session,
+                           const Keys& news, const base::Value& refusal, std::int64_t now);
+    void tellNews(base::Value& answer, const std::string& player, bool listens, std::int64_t session, std::int64_t begins);
     base::Value carryOut(const base::Value& command, const std::string& player, std::int64_t now);
 
     const Content content_;

@@ -1,6 +1,7 @@
 #include "outside/notices.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "outside/paint.h"
 
@@ -34,11 +35,21 @@ void Notices::bringPresent(const std::string& rewards) {
                                               world_.say("Zestoria may not send notifications yet. It asks for them after some levels."),
                                               {world_.say("OK")},
                                               {}});
-    show(world_.say("A present is waiting for you in Zestoria."), [this, rewards] {
-        world_.tell("present", rewards, [this](const base::Value& value) {
-            if (const auto push = listener.lock()) push->status.call("launchedFromNotification", value.text());
-        });
-    });
+    show(world_.say("A present is waiting for you in Zestoria."),
+         [this, rewards] { world_.tell("present", rewards, [this](const base::Value& value) { handOver(value.text()); }); });
+}
+
+void Notices::handOver(const std::string& present) {
+    if (const auto push = listener_.lock())
+        push->status.call("launchedFromNotification", present);
+    else
+        present_ = present;
+}
+
+void Notices::opened(const std::shared_ptr<Push>& push) {
+    listener_ = push;
+    if (present_.empty()) return;
+    world_.tell("launchedFromNotification", std::exchange(present_, {}), [this](const base::Value& value) { handOver(value.text()); });
 }
 
 std::string Notices::schedule(std::string_view text, std::int64_t seconds) {

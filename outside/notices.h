@@ -16,17 +16,20 @@ public:
     base::Value waiting() const { return world_.kept().get("reminders"); }
     void show(std::string_view text, base::Callback<void()> tapped = {});  // now
 
-    std::weak_ptr<Push> listener;  // the latest opening of the push extension, which hears what was tapped
+    void opened(const std::shared_ptr<Push>& push);  // by the game. The latest opening hears what was tapped, also before it
 
 private:
     void lookAtClock();
     void bringPresent(const std::string& rewards);
+    void handOver(const std::string& present);
     void keep(const base::Value::List& reminders) { world_.kept().set("reminders", reminders); }
 
     World& world_;
     Phone& phone_;
     platform::Timers::Timer clock_, showsFor_;
     base::Hold shown_;
+    std::weak_ptr<Push> listener_;
+    std::string present_;  // tapped while the game was still starting
 };
 
 // The native half of the messages: the system's question, the token by which a server reaches this phone, and reminders.

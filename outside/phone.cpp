@@ -134,10 +134,11 @@ void Phone::drawCall(stage::Stage& stage) {
     stage.addChild(paint::words(caller["first_name"].text() + " " + caller["last_name"].text(),
                                 {.size = 84, .colour = 0xffffff, .bold = true}, 0, top + face + 40, width));
     stage.addChild(paint::words(world_.say("is calling …"), {.size = 44, .colour = 0xcfe0ec}, 0, top + face + 150, width));
-    const double size = 170, y = height - size - 130;
-    for (const auto& [label, x, colour] : {std::tuple{"Decline", middle - 360, paint::red}, {"Talk", middle + 360 - size, paint::green}}) {
-        stage.addChild(paint::button(world_.say(label), {x, y, size, size}, colour, size / 2,
-                                     {.size = 34, .colour = 0xffffff, .bold = true}, [this] { hangUp(); }));
+    const double button = 320, high = 140, y = height - high - 150;
+    for (const auto& [label, x, colour] :
+         {std::tuple{"Decline", middle - 400, paint::red}, {"Talk", middle + 400 - button, paint::green}}) {
+        stage.addChild(paint::button(world_.say(label), {x, y, button, high}, colour, high / 2,
+                                     {.size = 44, .colour = 0xffffff, .bold = true}, [this] { hangUp(); }));
     }
 }
 

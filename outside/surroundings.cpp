@@ -37,7 +37,7 @@ Surroundings::Surroundings(platform::Platform& platform) : world(platform) {
     };
     platform.extensions.add("com.zestoria.push", [this](auto) {
         const auto push = std::make_shared<Push>(world, *phone, *notices);
-        notices->listener = push;
+        notices->opened(push);
         return push;
     });
     platform.extensions.add("com.zestoria.attribution", [](auto) { return std::make_shared<Attribution>(); });

@@ -54,6 +54,7 @@ int play(debug::Options options) {
     const start::Program program(*platform,
                                  {.server = options.server, .witness = hear, .complain = options.headless ? debug::complain : nullptr});
     if (driver) {
+        driver->shape = static_cast<double>(options.width) / options.height;
         driver->raiseEvent = [&](const std::string& key) { program.context().dispatcher->dispatchKeyEvent(key); };
         driver->console = [&](const std::string& text) {
             if (program.context().dcon) program.context().dcon->run(text);

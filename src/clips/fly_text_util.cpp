@@ -16,7 +16,7 @@
 namespace clips::FlyTextUtil {
 
 void show(const frame::SystemContext& context, stage::Container& layer, std::int64_t number, const Flight& flight,
-          std::string_view imageKey) {
+          std::string_view imageKey, std::string_view caption) {
     const auto clip = context.uiFactory->getNewMovieClip("component_flytext");
     if (!clip) return;
     if (auto* const sign = FindChild::byNameAsMovieClip("sign", clip.get())) sign->gotoAndStop(number < 0 ? "negative" : "positive");
@@ -27,6 +27,11 @@ void show(const frame::SystemContext& context, stage::Container& layer, std::int
     auto* const holder = FindChild::byNameAsDisplayObjectContainer("img_container", clip.get());
     if (holder) holder->visible = !imageKey.empty();
     if (holder && holder->visible) ViewUtils::replaceImgContainerIcon(holder, imageKey, *context.assetHash);
+
+    if (auto* const words = FindChild::byName("txt_caption", clip.get())) {
+        ViewUtils::setText(context, clip.get(), "txt_caption", caption);
+        if (caption.empty()) words->removeFromParent();
+    }
 
     // The clip keeps its middle while its width changes. Beside the edge of the screen it moves in, to be read.
     const stage::Rect box = clip->localBounds();

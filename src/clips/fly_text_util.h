@@ -20,9 +20,10 @@ struct Flight {
     std::int64_t animDelay = 0, animLength = 500;  // milliseconds
 };
 
-// "+15" with the picture of what it is about, or without one. A negative number gets the sign of a loss.
+// "+15" with the picture of what it is about, or without one, and a word above it if there is more to say. A negative number gets the
+// sign of a loss.
 void show(const frame::SystemContext& context, stage::Container& layer, std::int64_t number, const Flight& flight,
-          std::string_view imageKey = {});
+          std::string_view imageKey = {}, std::string_view caption = {});
 
 }  // namespace FlyTextUtil
 }  // namespace clips

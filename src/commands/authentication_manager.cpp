@@ -16,7 +16,8 @@ namespace {
 
 // In the two stores.
 constexpr const char *playerIdKey = "zestoria.playerId", *secretKey = "zestoria.secret", *accountKey = "zestoria.facebookId",
-                     *accountSecretKey = "zestoria.fbSecret", *accountProofKey = "zestoria.fbProof", *gpgsKey = "zestoria.gpgsLoggedIn";
+                     *accountSecretKey = "zestoria.fbSecret", *accountProofKey = "zestoria.fbProof", *gpgsKey = "zestoria.gpgsLoggedIn",
+                     *secretStore = "zestoria.userIdSecretPair.secrets";
 
 std::string newPlayerId(const platform::Platform& platform) {
     std::string id = base::hexEncode(platform.secureRandomBytes(16));
@@ -31,8 +32,13 @@ std::string newSecret(const platform::Platform& platform) { return base::hexEnco
 AuthenticationManager::AuthenticationManager(frame::SystemContext& context)
     : context_(context),
       store_(context.platform->stores->open("zestoria.userIdSecretPair")),
-      secrets_(context.platform->stores->open("zestoria.userIdSecretPair.secrets", true)),
+      secrets_(context.platform->stores->open(secretStore, true)),
       server_(context) {}
+
+std::string AuthenticationManager::rememberedPlayer(platform::Stores& stores) {
+    const platform::Store& secrets = stores.open(secretStore, true);
+    return secrets.get(secretKey).text().empty() ? "" : secrets.get(playerIdKey).text();
+}
 
 void AuthenticationManager::getUserIdSecretPair(std::int64_t serverTime) {
     reset();

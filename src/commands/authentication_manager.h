@@ -27,7 +27,8 @@ public:
     void getUserIdSecretPair(std::int64_t serverTime);
     void reset();  // before it begins again: what is still on its way counts no more
 
-    const std::string& deviceId() const { return deviceId_; }  // the device's own player; "" before the first start
+    const std::string& deviceId() const { return deviceId_; }       // the device's own player; "" before the first start
+    static std::string rememberedPlayer(platform::Stores& stores);  // the same, before anybody has asked the server
 
     // The social account that somebody signed in to, and what its network has signed to prove it; "" after signing out. It counts from
     // the next login on.

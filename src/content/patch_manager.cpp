@@ -168,8 +168,11 @@ void PatchManager::finish() {
 void PatchManager::processPatchCommand(std::string_view names) {
     if (names.empty() || base::contains(names, " ")) return;
     Files files;
-    for (const std::string& name : base::split(names, ","))
-        files.push_back(inFolder(name) + (base::contains(name, ".json") ? "" : ".json"));
+    for (const std::string& name : base::split(names, ",")) {
+        const std::string file = inFolder(name) + (base::contains(name, ".json") ? "" : ".json");
+        if (!staysInFolder(file) || !has(file)) return context_.log->info("there is no patch " + file, "");  // the game would wait for it
+        files.push_back(file);
+    }
     context_.dispatcher->dispatchKeyEvent("load.patches", base::join(files, ","));
 }
 

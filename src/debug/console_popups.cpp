@@ -1,10 +1,8 @@
 // The console's words for popups.
 #include <algorithm>
 
-#include "content/meta_data.h"
 #include "debug/popup_preview.h"
 #include "debug/zestoria_debug_commands.h"
-#include "frame/clock.h"
 #include "game/corvane_context.h"
 #include "screens/popup_rate_game.h"
 #include "screens/popup_system_feedback.h"
@@ -56,21 +54,20 @@ constexpr PopupWord popupWords[] = {
     {"collections", "PopupCollections"},
 };
 
-// The last one comes first.
 constexpr struct {
     const char *message, *image;
-} feedback[] = {{"s_payment_screen_purchase_failed", "img_cook_burn_icon"},
-                {"s_payment_screen_coins_received", "img_coins"},
-                {"s_payment_screen_cash_received", "img_cash"},
-                {"s_payment_screen_purchase_denied", ""},
-                {"s_msg_gift_request_limit_reached", "img_tq_gift"},
-                {"s_msg_gift_request_game_community", "img_tq_gift"},
-                {"s_msg_gift_sent", "img_tq_gift"},
-                {"s_msg_gift_requested", "img_tq_gift"},
-                {"s_msg_invite_requested", ""},
-                {"s_msg_gift_sent_limit_reached", "img_tq_gift"},
+} feedback[] = {{"s_msg_soma_problem", ""},
                 {"s_msg_gift_received_limit_reached", "img_tq_gift"},
-                {"s_msg_soma_problem", ""}};
+                {"s_msg_gift_sent_limit_reached", "img_tq_gift"},
+                {"s_msg_invite_requested", ""},
+                {"s_msg_gift_requested", "img_tq_gift"},
+                {"s_msg_gift_sent", "img_tq_gift"},
+                {"s_msg_gift_request_game_community", "img_tq_gift"},
+                {"s_msg_gift_request_limit_reached", "img_tq_gift"},
+                {"s_payment_screen_purchase_denied", ""},
+                {"s_payment_screen_cash_received", "img_cash"},
+                {"s_payment_screen_coins_received", "img_coins"},
+                {"s_payment_screen_purchase_failed", "img_cook_burn_icon"}};
 
 }  // namespace
 
@@ -80,21 +77,13 @@ bool ZestoriaDebugCommands::openPopup(const std::string& word) {
     if (word == "systemFeedback")
         return screens::PopupSystemFeedback::show(context, "s_msg_gift_received_limit_reached", "img_tq_gift"), true;
     if (word == "systemFeedbackAll") {
-        feedbackLeft_ = std::size(feedback);
-        return showFeedback(), true;
+        for (const auto& [message, image] : feedback) screens::PopupSystemFeedback::showInTurn(context, message, image);
+        return true;
     }
     const auto found = std::ranges::find(popupWords, word, &PopupWord::word);
     if (found == std::end(popupWords)) return false;
     if (!PopupPreview::showNow(context, std::string(found->popup))) log("There is no popup for \"" + word + "\" here.");
     return found->closes;
-}
-
-void ZestoriaDebugCommands::showFeedback() {
-    if (feedbackLeft_ == 0) return;
-    const auto& next = feedback[--feedbackLeft_];
-    screens::PopupSystemFeedback::show(context, next.message, next.image);
-    const double length = context.metaData->getConstantsNumber("c_system_feedback_dur", 2.5) * 1200;
-    context.clock->schedule(base::on<&ZestoriaDebugCommands::showFeedback>(this), static_cast<std::int64_t>(length));
 }
 
 }  // namespace debug

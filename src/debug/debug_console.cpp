@@ -75,8 +75,8 @@ DebugConsole::DebugConsole(frame::SystemContext& context, Settings settings)
     }
 
     panel_->addEventListener(stage::events::mouseDown, base::on<&DebugConsole::pressed>(this));
-    panel_->addEventListener(stage::events::mouseMove, base::on<&DebugConsole::moved>(this));
-    panel_->addEventListener(stage::events::mouseUp, base::on<&DebugConsole::released>(this));
+    context.stage->addEventListener(stage::events::mouseMove, base::on<&DebugConsole::moved>(this));  // also beside the panel
+    context.stage->addEventListener(stage::events::mouseUp, base::on<&DebugConsole::released>(this));
     panel_->addEventListener(stage::events::enterFrame, base::on<&DebugConsole::frame>(this));
     input_->addEventListener(stage::events::keyDown, base::on<&DebugConsole::keyPressed>(this));
     context.stage->addEventListener(stage::events::keyUp, base::on<&DebugConsole::keyReleased>(this));
@@ -84,6 +84,8 @@ DebugConsole::DebugConsole(frame::SystemContext& context, Settings settings)
 
 DebugConsole::~DebugConsole() {
     context_.stage->removeEventListener(stage::events::keyUp, base::on<&DebugConsole::keyReleased>(this));
+    context_.stage->removeEventListener(stage::events::mouseMove, base::on<&DebugConsole::moved>(this));
+    context_.stage->removeEventListener(stage::events::mouseUp, base::on<&DebugConsole::released>(this));
     if (context_.stage->focus() == input_) context_.stage->setFocus(nullptr);
     for (const auto& object : {panel_, button_}) object->removeFromParent();
     if (singleLine) singleLine->removeFromParent();
@@ -115,7 +117,7 @@ void DebugConsole::show(base::Callback<void(DebugConsole&)> closed) {
     if (singleLine) singleLine->visible = false;
     closed_ = std::move(closed);
     input_->setText("");
-    panel_->visible = true;
+    panel_->visible = opened_ = true;
     log.follow();
     context_.stage->setFocus(input_);
 }

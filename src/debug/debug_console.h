@@ -39,8 +39,9 @@ public:
     void hide();
     void showPopup(bool visible = true) { visible ? show() : hide(); }
     bool isShowing() const { return panel_->visible; }
-    void run(const std::string& text);   // as if somebody had typed it
-    void append(std::string_view line);  // of the log
+    bool hasBeenOpened() const { return opened_; }  // in this run
+    void run(const std::string& text);              // as if somebody had typed it
+    void append(std::string_view line);             // of the log
 
     LogView log;                                   // all that it shows
     std::shared_ptr<stage::TextField> singleLine;  // the newest line of the log; only where the button shows
@@ -73,7 +74,7 @@ private:
     std::shared_ptr<stage::TextField> input_;
     base::Callback<void(DebugConsole&)> closed_;
     std::string passCode_;
-    bool largeFont_ = false;
+    bool largeFont_ = false, opened_ = false;
     enum { nothing, scroller, panel } drag_ = nothing;
     stage::Point grip_;  // where the panel was taken
 };

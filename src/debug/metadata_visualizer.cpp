@@ -50,7 +50,8 @@ void MetadataVisualizer::initList(const std::vector<std::string>& locations) con
 }
 
 void MetadataVisualizer::keyReleased(stage::Event& event) {
-    if (event.character == U'`' && !(context_.dcon && context_.dcon->isShowing())) panel_->visible = !panel_->visible;
+    const bool knowsTheWord = context_.dcon && context_.dcon->hasBeenOpened();
+    if (event.character == U'`' && knowsTheWord && !context_.dcon->isShowing()) panel_->visible = !panel_->visible;
 }
 
 }  // namespace debug

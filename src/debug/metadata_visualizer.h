@@ -13,8 +13,8 @@ class SystemContext;
 
 namespace debug {
 
-// A panel to look through lands and levels, which the key ` shows and hides while the console is closed. Its lists are empty until
-// somebody fills them.
+// A panel to look through lands and levels, which the key ` shows and hides for whoever has opened the console in this run, and closed it.
+// Its lists are empty until somebody fills them.
 class MetadataVisualizer : public base::Object {
 public:
     explicit MetadataVisualizer(frame::SystemContext& context);

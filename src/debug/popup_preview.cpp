@@ -56,12 +56,20 @@ void endLevel(World& game, std::size_t stars) {
     kitchen::Kitchen& kitchen = *game.kitchenController->kitchen();
     const std::vector<double>& goals = kitchen.level->coinGoals();
     constexpr int littleMore = 40;
+    if (stars > 0) kitchen.level->cheatOrderGoals();
     kitchen.lootDrops->setLootDropAmount(
         "ps_softCash", stars > 0 ? static_cast<int>(goals.at(std::min(stars, goals.size()) - 1)) + littleMore : littleMore);
     kitchen.level->doPostLevelEnd();
 }
 
 void reachGate(World& game, const char* gate) { game.playerDataPersistence->setPlayerScalar(gate, map::Locations::STATUS_JUST_UNLOCKED); }
+void reachStarGate(World& game) { reachGate(game, "starGate_fuel_2"); }
+
+// Whether the player stands before one. The console leaves him where he is.
+bool isReached(const World& game, const void* gate) {
+    if (!gate) game.log->info("No such gate is reached.");
+    return gate;
+}
 
 // Some friends, whom the game would know from a network. Their faces have to be loaded first.
 struct ExampleFriend {
@@ -107,6 +115,7 @@ struct Example {
     const char* name;
     bool inKitchen;
     void (*show)(World&);
+    void (*prepare)(World&) = nullptr;  // moves the player on; only for a look at the popup, with a player of its own
 };
 constexpr Example examples[] = {
     {"PopupCollectionsTips", false, [](World& game) { guide::PopupCollectionsTips::showFound(game, "pz_teapot"); }},
@@ -134,9 +143,9 @@ constexpr Example examples[] = {
     {"PopupMinimumPurchase", false, [](World& game) { store::PopupMinimumPurchase::show(game, {"10000*ps_hardCash"}); }},
     {"PopupNeedResources", false,
      [](World& game) {
-         reachGate(game, "starGate_fuel_2");
-         map::PopupNeedResources::show(game);
-     }},
+         if (isReached(game, game.mapLocations->activeStarGate())) map::PopupNeedResources::show(game);
+     },
+     reachStarGate},
     {"PopupNewPayerDeal", false, [](World& game) { store::PopupNewPayerDeal::show(game, {}, true); }},
     {"PopupNotice", false,
      [](World& game) {
@@ -160,26 +169,28 @@ constexpr Example examples[] = {
      }},
     {"PopupSocialSelectFriends", false,
      [](World& game) { social::PopupSocialSelectFriends::show(game, social::SOMARequestType::GIFT, {}); }},
-    {"PopupSpecialLandReward", false,
+    {"PopupSpecialLandReward", false, levels::PopupSpecialLandReward::show,
      [](World& game) {
          const int last = game.mapLocations->specialLocation.feastOf(*game.mapLocations->findSpecialWorldFinalLevel());
          game.highScores->setUserSpecialLandHighScore(1, last);
-         levels::PopupSpecialLandReward::show(game);
      }},
     {"PopupSystemFeedback", false,
      [](World& game) { screens::PopupSystemFeedback::show(game, screens::PopupSystemFeedback::MSG_GIFT_SENT, "img_br_gift"); }},
     {"PopupTimedStaffingGate", false,
      [](World& game) {
+         const content::StaffGatesVO* const gate = game.mapLocations->activeStaffGate();
+         if (isReached(game, gate)) map::PopupTimedStaffingGate::show(game, gate->uid);
+     },
+     [](World& game) {
          constexpr const char* gate = "staffGate_1";
          reachGate(game, gate);
          game.staffing->arrivedAtStaffGate(game.metaData->get<content::StaffGatesVO>(gate));
-         map::PopupTimedStaffingGate::show(game, gate);
      }},
     {"PopupTollGate", false,
      [](World& game) {
-         reachGate(game, "starGate_fuel_2");
-         map::PopupTollGate::show(game);
-     }},
+         if (isReached(game, game.mapLocations->activeStarGate())) map::PopupTollGate::show(game);
+     },
+     reachStarGate},
     {"PopupVobiSplashPage", false, [](World& game) { screens::PopupVobiSplashPage::show(game, "img_coin_doober_3", 2500); }},
 };
 
@@ -194,33 +205,38 @@ std::string lettersOf(std::string_view text) {
 struct Found {
     bool inKitchen;
     std::function<void()> show;
+    std::function<void()> prepare = [] {};
 };
 
 std::map<std::string, Found> findAll(World& game) {
     std::map<std::string, Found> all;
     for (const auto& [name, popup] : game.room<screens::PopupController>().popups)
         all[name] = {false, [&popup = popup] { popup.showPopup({}); }};
-    for (const Example& one : examples) all[one.name] = {one.inKitchen, [&game, &one] { one.show(game); }};
+    for (const Example& one : examples) {
+        all[one.name] = {one.inKitchen, [&game, &one] { one.show(game); }};
+        if (one.prepare) all[one.name].prepare = [&game, &one] { one.prepare(game); };
+    }
     return all;
 }
 
+// The shortest name that has it all: "success" is "PopupLevelSuccess".
 Found find(World& game, const std::string& wanted) {
     const std::map<std::string, Found> all = findAll(game);
-    std::string names;
-    for (const auto& [name, popup] : all)
-        if (lettersOf(name) == lettersOf(wanted) || lettersOf(name) == "popup" + lettersOf(wanted)) return popup;
+    std::string names, best;
     for (const auto& [name, popup] : all) {
-        if (lettersOf(name).find(lettersOf(wanted)) != std::string::npos) return popup;
         names += "\n  " + name;
+        const bool fits = lettersOf(name).find(lettersOf(wanted)) != std::string::npos;
+        if (fits && (best.empty() || name.size() < best.size())) best = name;
     }
-    throw std::runtime_error("There is no popup \"" + wanted + "\", but" + names);
+    if (best.empty()) throw std::runtime_error("There is no popup \"" + wanted + "\", but" + names);
+    return all.at(best);
 }
 
 }  // namespace
 
 std::shared_ptr<PopupPreview> PopupPreview::open(World& context, const std::string& name, const std::string& level) {
     const Found popup = find(context, name);
-    std::shared_ptr<PopupPreview> preview(new PopupPreview(context, popup.show));
+    std::shared_ptr<PopupPreview> preview(new PopupPreview(context, [popup] { popup.prepare(), popup.show(); }));
     openLevelsBefore(context, level.empty() ? "land001_lvl0008" : level);
     if (popup.inKitchen) {
         context.dispatcher->addKeyListener(levels::PopupLevelGoals::EVT_POPUP_DONE, base::on<&PopupPreview::show>(preview.get()));

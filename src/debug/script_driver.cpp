@@ -231,7 +231,7 @@ ScriptDriver::Result ScriptDriver::give(const std::vector<std::string>& words) {
 }
 
 ScriptDriver::Result ScriptDriver::shot(const std::vector<std::string>& words) {
-    if (!platform::savePicture(platform_, words[1])) throw Failure{"the picture can't be written"};
+    if (!platform::savePicture(platform_, words[1], shape)) throw Failure{"the picture can't be written"};
     return Result::done;
 }
 

@@ -44,7 +44,8 @@ public:
     std::function<void(const std::string& key)> raiseEvent = [](const auto&) {};  // and this to it
     std::function<void(const std::string& text)> console = [](const auto&) {};    // and the console
     std::function<void(const std::string& reward)> giveReward = [](const auto&) {};
-    void frame();  // call it once a frame
+    double shape = 0;  // of pictures without a window: its width by its height
+    void frame();      // call it once a frame
     bool done() const { return next_ == script_.size(); }
 
 private:

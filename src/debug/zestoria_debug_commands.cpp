@@ -156,7 +156,7 @@ void autoplay(Commands& console, Text text) {
     game::CorvaneContext& game = console.context;
     const std::string option = after(text, 9);
     game.isAutoPlayEnabled = option != "off";
-    if (option == "all") game.isAutoClickEnabled = true;
+    game.isAutoClickEnabled = option == "all";
     console.log(std::string("Auto-play is ") + (game.isAutoPlayEnabled ? "on" : "off"));
 }
 
@@ -217,12 +217,10 @@ void unlockUntil(Commands& console, Text text) {
 }
 
 void completeStaff(Commands& console, Text) {
-    const auto gates = console.context.metaData->all<content::StaffGatesVO>();
-    const auto next = std::ranges::find_if(
-        gates, [&](const auto* gate) { return console.context.mapLocations->statusOf(gate->uid) == map::Locations::STATUS_JUST_UNLOCKED; });
-    if (next == gates.end()) return;
-    console.context.mapLocations->openGate(**next);
-    console.log("staff completed for " + (*next)->uid);
+    const content::StaffGatesVO* const next = console.context.mapLocations->activeStaffGate();
+    if (!next) return;
+    console.context.mapLocations->openGate(*next);
+    console.log("staff completed for " + next->uid);
 }
 
 void showScores(Commands& console, Text text) {
@@ -338,9 +336,7 @@ void chooseLanguage(Commands& console, Text text) {
 }
 
 void resetPlayer(Commands& console, Text text) {
-    console.context.resetting = true;
-    values(console).clearAll();
-    console.log(std::string("scalars reset") + restart);
+    console.raise("account.reset");
     console.context.patchMgr->processPatchListCommand(after(text, 6));
 }
 
@@ -383,7 +379,7 @@ void place(Commands& console, Text) {
 
 // Made-up news from the server
 
-base::Value message(base::Value content) { return base::Value::record({{"0", base::Value::record({{"message", std::move(content)}})}}); }
+base::Value message(base::Value content) { return base::Value::list({base::Value::record({{"message", std::move(content)}})}); }
 
 void fakeTransaction(Commands& console, Text) {
     console.context.playerLoader->handleTransactions(
@@ -391,12 +387,21 @@ void fakeTransaction(Commands& console, Text) {
 }
 
 void fakeStaff(Commands& console, Text) {
-    console.context.playerLoader->handleDeltas(
-        message(base::Value::record({{"data", base::Value::record({{"levelId", "land003_lvl0001"},
-                                                                   {"staffCountDiff", "1"},
-                                                                   {"staffCountId", "land003_lvl0001_cnt"},
-                                                                   {"staffMembersId", "land003_lvl0001_members"},
-                                                                   {"staffMemberIdToAppend", "friend_of_the_console"}})}})));
+    const content::StaffGatesVO* const gate = console.context.mapLocations->activeStaffGate();
+    if (!gate) return console.log("no staffing gate is reached");
+    console.context.playerLoader->handleDeltas(message(base::Value::record(
+        {{"data", base::Value::record(
+                      {{"levelId", gate->levelBlocked}, {"staffCountDiff", "1"}, {"staffMemberIdToAppend", "friend_of_the_console"}})}})));
+}
+
+// "flagAnim open" plays how the gate in the player's way opens, and leaves it shut. Any other name is a clip.
+void playGateAnim(Commands& console, Text text) {
+    const auto parts = base::split(text, " ");
+    const game::CorvaneContext& game = console.context;
+    const auto* const gate = game.levelDots->getGateDOB(parts.size() > 2 ? parts[2] : "");
+    if (parts.size() < 2 || !gate) return console.log("flagAnim <open or clip> [gate]: no gate shows there");
+    const auto* const row = dynamic_cast<const content::GateVO*>(game.metaData->find(gate->name));
+    parts[1] == "open" && row ? game.levelDots->openGateBefore(row->levelBlocked) : game.mapView->createGateUnlockAnim(parts[1], *gate);
 }
 
 void fakeGift(Commands& console, Text text) {
@@ -657,12 +662,7 @@ constexpr Word words[] = {
     {"getCurrentPanelIndex", Word::exact, stays,
      [](Commands& console, Text) { console.log(std::to_string(console.context.mapPanels->getCurrPanelIndex())); }},
     {"flush", Word::prefix, closes, [](Commands& console, Text text) { console.sendAtOnce(after(text, 6) == "on"); }},
-    {"flagAnim", Word::prefix, stays,
-     [](Commands& console, Text text) {
-         const auto parts = base::split(text, " ");
-         const auto* const gate = console.context.levelDots->getGateDOB();
-         if (parts.size() > 1 && gate) console.context.mapView->createGateUnlockAnim(parts[1], *gate);
-     }},
+    {"flagAnim", Word::prefix, stays, playGateAnim},
 };
 
 }  // namespace

@@ -40,7 +40,6 @@ public:
     bool playLevel(int sequence) const;  // false when there is none
     void sendAtOnce(bool on);            // commands, also during a level
     PlacementToolUtil placement;
-    void showFeedback();  // every kind, one after the other
 
     std::map<std::string, double, std::less<>> flags;  // that the game doesn't look at
     std::vector<std::string> levelsToPlay;             // by "autostart", as the numbers of the levels
@@ -51,7 +50,6 @@ private:
     void keyPressed(stage::Event& event);
 
     base::Hold commandsPass_;
-    std::size_t feedbackLeft_ = 0;
 };
 
 // The tree below a container, for those who look at the developer's trace.

@@ -39,8 +39,9 @@ std::string calculateRemainingTimeHms(const SystemContext& context, std::int64_t
 
 std::string calculateRemainingTimeDayOrHMS(const SystemContext& context, std::int64_t endTime) {
     const auto [days, hours, minutes, seconds] = partsUntil(context, endTime);
-    if (days > 0) return base::numberToText(days) + " " + context.text("s_special_land_icon_desc");
-    return context.localization->getTimerStringFormatHms(hours, minutes, seconds);
+    if (days <= 0) return context.localization->getTimerStringFormatHms(hours, minutes, seconds);
+    const std::string singular = days == 1 ? context.text("s_day") : "";
+    return base::numberToText(days) + " " + (singular.empty() ? context.text("s_special_land_icon_desc") : singular);
 }
 
 }  // namespace frame::TimerUtil

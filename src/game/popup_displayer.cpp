@@ -18,7 +18,6 @@
 #include "screens/popup_controller.h"
 #include "screens/popup_priority.h"
 #include "screens/view_master.h"
-#include "services/iad_manager.h"
 #include "shell/inative_shell.h"
 #include "store/gacha_machine_controller.h"
 #include "store/popup_currency_sale.h"
@@ -34,11 +33,15 @@ bool hasReached(const World& world, const char* constant, double usual) {
 }
 bool isLearning(const World& world) { return world.nativeShell->game.isTutorialShowing(); }
 
+// Not on all phones.
+bool canPay(const World& world) { return world.webVersion || world.nativeShell->getInAppPurchaseManager(); }
+
 bool saleEvent(const World& world) {
     const content::MetaData& content = *world.metaData;
     return content.getConstantsBoolean("c_generic_sale_flag") && hasReached(world, "c_generic_sale_min_level", 3) && !isLearning(world) &&
            frame::NumberUtils::checkDateInWindowGMT(world.serverClock->curServerTimeMS(),
-                                                    content.getConstantsString("c_generic_sale_start_end_date"));
+                                                    content.getConstantsString("c_generic_sale_start_end_date")) &&
+           canPay(world);
 }
 bool newPayerDeal(const World& world) {
     return world.mobileVersion ? world.room<store::Sales>().hasMobileNewPayerDeal() : world.room<store::Sales>().hasWebNewPayerDeal();
@@ -83,9 +86,6 @@ constexpr Offer offers[] = {
      .record = "gacha_on_load",
      .action = "modal_shown",
      .isDueAfterWin = mayTurnGacha},
-    {.kind = "popup_disable_ads",
-     .popup = "PopupDisableAds",
-     .isDue = [](const World& world) { return world.nativeShell->adManager() && world.nativeShell->adManager()->hasShownPreRoll(); }},
     {.kind = "popup_newspaper", .popup = "PopupNewsPaper", .isDue = newspaper, .isDueAfterWin = hasNews},
     {.kind = "popup_fb_bundle_sale", .popup = "PopupFBBundleSale", .isDue = webBundle, .isDueAfterWin = webBundle},
     {.kind = "popup_leaderboard",
@@ -179,7 +179,7 @@ void PopupDisplayer::offer(std::string_view kind) const {
 
 bool PopupDisplayer::saleIsNews() const {
     return hasReached(context_, "c_mobile_sale_popup_min_level", 14) && context_.room<store::Sales>().hasCurrencySale() &&
-           !isLearning(context_) && !context_.room<store::Sales>().hasPurchasedMobileSaleItem();
+           !isLearning(context_) && !context_.room<store::Sales>().hasPurchasedMobileSaleItem() && canPay(context_);
 }
 
 void PopupDisplayer::showSalePopup() {

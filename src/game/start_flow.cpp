@@ -83,8 +83,9 @@ void StartFlow::allLoaded() {
 }
 
 void StartFlow::initMap() {
-    if (!context_.systemContext.gameState->getBoolean("ui_main_quill"))
-        return context_.systemContext.startupSeq->fail("the art of the map can't be read", "missing_files");
+    for (const char* const art : {"ui_main_quill", "ui_popup", "ui_kitchen"})
+        if (!context_.systemContext.gameState->getBoolean(art))
+            return context_.systemContext.startupSeq->fail(std::string("the art can't be read: ") + art, "missing_files");
     if (context_.systemContext.playerAge == -1) context_.dispatcher->dispatchKeyEvent("game.player.claim.age", usualAge);
     context_.dispatcher->dispatchKeyEvent("load.game.logic");
 }

@@ -44,7 +44,7 @@ Watchers::Watchers(CorvaneContext& context) : context_(context) {
     bus.addKeyListener("refresh.popup.shown", base::on<&Watchers::refreshShown>(this));
     context.systemContext.beforeRefresh = [this] {
         refreshPause_ = nullptr;
-        context_.tutorials->endTutorial();
+        context_.tutorials->breakOff();
     };
 
     bus.addKeyListener(frame::SystemConst::EVENT_GAME_DATA_CHANGE, base::on<&Watchers::askForNews>(this));
@@ -105,6 +105,8 @@ void Watchers::askForNews(const Key& key, const base::Value& times) {
 void Watchers::resetAccount() {
     context_.resetting = true;
     context_.gtimerManager->systemPause();
+    context_.playerLoader->commands.send<commands::TEST_PLAYER_INIT>(true);
+    context_.serverCommunicationManager->commandQueue.sendQueuedCommands();
     context_.playerDataPersistence->clearAll();
     context_.log->info("scalars reset - please restart the application", this);
 }

@@ -159,6 +159,8 @@ ZestoriaTagHandlers::ZestoriaTagHandlers(frame::SystemContext& system)
     system.gameState->setBoolean(frame::SystemConst::KEY_GAME_ACTIVE, true);
 }
 
+ZestoriaTagHandlers::~ZestoriaTagHandlers() { context.kitchenController->destroy(); }
+
 // The player's values, and whoever exchanges them with the server.
 void ZestoriaTagHandlers::makeCommandRoad() {
     using commands::IPlayerDataPersistence;

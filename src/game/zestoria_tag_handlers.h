@@ -14,6 +14,7 @@ namespace game {
 class ZestoriaTagHandlers : public base::Object {
 public:
     explicit ZestoriaTagHandlers(frame::SystemContext& system);
+    ~ZestoriaTagHandlers() override;  // an open level ends while all rooms are still there
 
     CorvaneContext& context;
     Restart restart;

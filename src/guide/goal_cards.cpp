@@ -111,10 +111,21 @@ void GoalCards::addCard(const GrindableGoalBase& goal) {
     card->x = place.x;
     card->y = place.y;
     if (!isFirstLook_) {
+        card->setMask(windowFor(*card));
         card->x = list_->toLocal({}).x - card->localBounds().right();  // beside the screen
         reel::Path::make(*sequence_->addNested(card), place, {.dur = 1000, .easing = reel::EASE_BOTH});
     }
     cards_.push_back({&goal.goalVO, card});
+}
+
+// What comes from outside shows only once it is on the page.
+std::shared_ptr<stage::Container> GoalCards::windowFor(const stage::Clip& card) {
+    if (window_) return window_;
+    const stage::Rect place = card.bounds(*list_);
+    constexpr double wholePage = 4000;
+    window_ = clips::RecyclableSprite::make(list_);
+    window_->drawing.rectangle({place.x, -wholePage, place.width, 2 * wholePage}, 0);
+    return window_;
 }
 
 void GoalCards::fill(stage::Clip& card, const GrindableGoalBase& goal) const {
@@ -166,6 +177,7 @@ void GoalCards::removeCard(std::vector<Card>::iterator card) {
 void GoalCards::clearCards() {
     for (const Card& card : cards_) card.clip->removeFromParent();
     cards_.clear();
+    if (const auto window = std::exchange(window_, nullptr)) window->removeFromParent();
 }
 
 }  // namespace guide

@@ -40,6 +40,7 @@ private:
 
     void showLand() const;
     void addCard(const GrindableGoalBase& goal);
+    std::shared_ptr<stage::Container> windowFor(const stage::Clip& card);
     void fill(stage::Clip& card, const GrindableGoalBase& goal) const;
     void stamp(stage::Clip& card) const;
     void removeCard(std::vector<Card>::iterator card);
@@ -52,6 +53,7 @@ private:
     std::vector<stage::Point> places_;
     double width_ = 0;                          // of a card, there
     std::vector<Card> cards_;                   // from the top
+    std::shared_ptr<stage::Container> window_;  // cuts those that slide in
     std::shared_ptr<reel::AnimList> sequence_;  // null while nobody looks
     bool isFirstLook_ = true;                   // the cards are there at once
 };

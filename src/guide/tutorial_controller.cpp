@@ -27,7 +27,8 @@ TutorialController::TutorialController(game::CorvaneContext& context)
 void TutorialController::connect() {
     frame::KeyDispatcher& bus = *context_.dispatcher;
     bus.addKeyListener("meta.data.ready", base::on<&TutorialController::contentReady>(this));
-    bus.addKeyListener("startup_finished", base::on<&TutorialController::startupFinished>(this));
+    for (const char* const key : {"startup_finished", "game_refresh_complete"})
+        bus.addKeyListener(key, base::on<&TutorialController::sessionBegun>(this));
     bus.addKeyListener("scalar_updated", base::on<&TutorialController::scalarUpdated>(this));
     bus.addKeyListener("skip_tutorials", base::on<&TutorialController::skipAll>(this));
     context_.nativeShell->game.isTutorialShowing = [this] { return isShowing(); };
@@ -48,15 +49,15 @@ bool TutorialController::isDue(const TutorialSequenceVO& sequence) const {
            values.hasScalar(sequence.trigger) && values.hasScalars(sequence.unlockCost);
 }
 
-// One that the last run has interrupted begins anew: at once, or when its trigger comes again.
-void TutorialController::startupFinished() {
-    for (const TutorialSequenceVO* const sequence : pending_) {
+// One that the last session has interrupted begins anew: at once, or when its trigger comes again.
+void TutorialController::sessionBegun() {
+    for (const TutorialSequenceVO* const sequence : std::vector(pending_)) {
         const double state = context_.scalarUtil->getScalar(sequence->uid);
         const bool interrupted = state == TutorialModel::TUT_SEQ_STATE_STARTED || state == TutorialModel::TUT_SEQ_STATE_IN_PROGRESS;
-        if (!interrupted && !isDue(*sequence)) continue;
         const bool waits = interrupted && !sequence->trigger.empty();
-        return context_.scalarUtil->setScalar(sequence->uid,
-                                              waits ? TutorialModel::TUT_SEQ_STATE_AVAILABLE : TutorialModel::TUT_SEQ_STATE_STARTED, true);
+        if (waits) context_.scalarUtil->setScalar(sequence->uid, TutorialModel::TUT_SEQ_STATE_AVAILABLE, true);
+        if ((interrupted && !waits) || isDue(*sequence))
+            return context_.scalarUtil->setScalar(sequence->uid, TutorialModel::TUT_SEQ_STATE_STARTED, true);
     }
 }
 
@@ -119,6 +120,12 @@ void TutorialController::endTutorial() {
     suspended_ = true;
     model_.autoCompleteTutorialSequence();
     suspended_ = false;
+    finish();
+}
+
+void TutorialController::breakOff() {
+    if (!isShowing()) return;
+    model_.breakOff();
     finish();
 }
 

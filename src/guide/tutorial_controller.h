@@ -24,11 +24,12 @@ public:
     bool isEnabled() const { return !pending_.empty(); }                     // somebody still has something to learn
     bool isShowing() const { return model_.tutorialSequence() != nullptr; }  // much of the game stands back meanwhile
     void endTutorial();                                                      // at once, as if all its steps had been done
+    void breakOff();                                                         // at once, and it begins again when its time comes
     void skipAll();  // also those that are still to come: whoever plays knows how. "skip_tutorials" on the bus does the same
 
 private:
     void contentReady();
-    void startupFinished();
+    void sessionBegun();
     void scalarUpdated(const std::string& key, const base::Value& change);
     void lookForTrigger(const std::string& uid);
     void sequenceChanged(const content::TutorialSequenceVO& sequence);

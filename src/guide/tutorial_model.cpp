@@ -84,6 +84,11 @@ void TutorialModel::autoCompleteTutorialSequence() {
     endTutorialSequence();
 }
 
+void TutorialModel::breakOff() {
+    stopTimers();
+    sequence_ = nullptr;
+}
+
 // A sequence that was interrupted begins again, but what a step has paid it doesn't pay twice.
 void TutorialModel::pay(const content::TutorialStepVO& step, const std::vector<std::string>& rewards, int part) const {
     const std::string paid = "paid_" + step.uid;

@@ -41,6 +41,7 @@ public:
     void endTutorialStep(bool doNextStep = true);
     void endTutorialSequence();
     void autoCompleteTutorialSequence();  // with all that its steps still pay
+    void breakOff();                      // as if the program had ended
     void handleItemClicked();             // the player has done what the step wants
 
 private:

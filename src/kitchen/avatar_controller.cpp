@@ -26,6 +26,8 @@ namespace kitchen {
 // What he is told to do
 
 void ActionQueue::addGoToAction(TouchData touchData, stage::Point loc, stage::Point checkGlobalPos) {
+    const auto before = std::ranges::find(aside_, touchData, &ActionData::touchData);
+    if (before != aside_.end()) aside_.erase(before);
     actions_.push_back({std::move(touchData), loc, checkGlobalPos});
     tryNextAction();
 }
@@ -41,12 +43,27 @@ void ActionQueue::tryNextAction() {
 
 void ActionQueue::clearAllActions() {
     actions_.clear();
+    aside_.clear();
     view_.clearAllCheckmarks();
 }
 
 void ActionQueue::dropAllActions() {
     for (const ActionData& action : actions_) view_.showDropped(action.checkGlobalPos);
     clearAllActions();
+}
+
+void ActionQueue::setAllAside(const ActionData* inProgress) {
+    std::deque<ActionData> all = std::exchange(actions_, {});
+    if (inProgress) all.push_front(*inProgress);
+    all.insert(all.end(), aside_.begin(), aside_.end());
+    clearAllActions();
+    aside_ = std::move(all);
+}
+
+void ActionQueue::takeUpAgain() {
+    actions_.insert(actions_.end(), aside_.begin(), aside_.end());
+    aside_.clear();
+    tryNextAction();
 }
 
 // The first mark belongs to what he is doing, the others to what waits.
@@ -83,7 +100,7 @@ void AvatarController::init(reel::AnimList& animList) {
     idle_ = animList.addNested();
     kitchen.powerUps->registerForPowerup("avatar_speed", base::on<&AvatarController::hurry>(this),
                                          base::on<&AvatarController::slowDown>(this));
-    context.dispatcher->addKeyListener("tut_seq_started", base::on<&AvatarController::stop>(this));
+    context.dispatcher->addKeyListener("tut_seq_started", base::on<&AvatarController::stopForLesson>(this));
 }
 
 void AvatarController::render(stage::Container* layer) {
@@ -94,7 +111,7 @@ void AvatarController::render(stage::Container* layer) {
 void AvatarController::connectElement(IKitchenUserControl& userControl) { view_->connectElement(userControl); }
 
 void AvatarController::destroy() {
-    context.dispatcher->removeKeyListener("tut_seq_started", base::on<&AvatarController::stop>(this));
+    context.dispatcher->removeKeyListener("tut_seq_started", base::on<&AvatarController::stopForLesson>(this));
     queue_.clearAllActions();
 }
 
@@ -108,14 +125,19 @@ void AvatarController::performAvatarAction(ActionData action) {
     if (!walkTo(action_->loc, base::on<&AvatarController::arrived>(this))) act();
 }
 
-// False when he is there already.
-bool AvatarController::walkTo(stage::Point target, base::Callback<void()> arrived) {
+std::int64_t AvatarController::timeTo(stage::Point target) const {
     constexpr int nearEnough = 15;
     const int distance = base::toInt32(clips::GeomUtils::DistanceTwoPoints(view_->avatarPos(), target));
-    if (distance < nearEnough) return false;
+    if (distance < nearEnough) return 0;
     const double speed = context.metaData->getConstantsNumber("c_avatar_walk_speed", 2) * kitchen.powerUps->bonus("avatar_speed");
     const double forced = context.metaData->getConstantsNumber("c_force_avatar_dur", 0);
-    const std::int64_t dur = base::toInt64(forced != 0 ? forced : distance * speed);
+    return std::max<std::int64_t>(1, base::toInt64(forced != 0 ? forced : distance * speed));
+}
+
+// False when he is there already.
+bool AvatarController::walkTo(stage::Point target, base::Callback<void()> arrived) {
+    const std::int64_t dur = timeTo(target);
+    if (dur == 0) return false;
     reel::Path::make(*walk_, target, {.dur = dur});
     // He arrives even if the way there fails.
     reel::TaskAnim::make(*walk_, {.wait = dur})->addTask(std::move(arrived));
@@ -130,18 +152,28 @@ void AvatarController::arrived() {
 
 // Until whoever was tapped is done, the chef is busy: what is tapped meanwhile waits.
 void AvatarController::act() {
+    acting_ = true;
     base::guard("AvatarController.act", [this] { kitchen.doAction(ActionData(*action_)); });
+    acting_ = false;
     action_.reset();
     view_->stand();
     waitForWork();
 }
 
-void AvatarController::stop() {
-    queue_.clearAllActions();
-    if (finishing_) return;  // the result waits for the end of that
+// A lesson needs him for what it shows. Afterwards he does what he had been told before.
+void AvatarController::stopForLesson() {
+    if (finishing_) return queue_.clearAllActions();  // the result waits for the end of that
+    queue_.setAllAside(acting_ ? nullptr : action());
     walk_->clearAnims();
     action_.reset();
     view_->stand();
+    reel::TaskAnim::make(*kitchen.animList)->addTask(base::on<&AvatarController::waitForEndOfLesson>(this));
+}
+
+bool AvatarController::waitForEndOfLesson() {
+    if (context.tutorials->isShowing()) return true;
+    queue_.takeUpAgain();
+    return false;
 }
 
 void AvatarController::playLevelFinishAnimation(bool levelWon) {

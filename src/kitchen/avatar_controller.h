@@ -29,7 +29,9 @@ public:
     void addGoToAction(TouchData touchData, stage::Point loc, stage::Point checkGlobalPos);
     void tryNextAction();  // as soon as he is free
     void clearAllActions();
-    void dropAllActions();  // the same, and the player sees which
+    void dropAllActions();                           // the same, and the player sees which
+    void setAllAside(const ActionData* inProgress);  // and this one, too
+    void takeUpAgain();                              // what was set aside, but for what he has been told anew meanwhile
     const std::deque<ActionData>& getQueue() const { return actions_; }
     int actionQueueLimit() const { return limit_; }  // so many of them have a check mark
 
@@ -40,7 +42,7 @@ private:
     AvatarController& avatar_;
     KitchenView& view_;
     const int limit_;
-    std::deque<ActionData> actions_;
+    std::deque<ActionData> actions_, aside_;
 };
 
 // The chef: walks to what the player taps, acts there, and carries at most two dishes. When nobody needs him he goes back to his place.
@@ -58,6 +60,7 @@ public:
     bool isAvatarBusy() const { return action_ || finishing_; }
     const ActionData* action() const { return action_ ? &*action_ : nullptr; }  // that he is on his way to
     void performAvatarAction(ActionData action);
+    std::int64_t timeTo(stage::Point target) const;  // milliseconds; 0: he is there
 
     bool areAvatarHandsFull() const { return products_.size() >= carryLimit_; }
     // The live list, the main hand first. Giving and taking changes it.
@@ -76,7 +79,8 @@ private:
     void waitForWork();
     void goHome();
     void countIdleSecond();
-    void stop();
+    void stopForLesson();
+    bool waitForEndOfLesson();
     void hurry(std::string_view modifier, const content::PowerUpsVO& powerUp);
     void slowDown(std::string_view modifier, const content::PowerUpsVO& powerUp);
 
@@ -85,6 +89,7 @@ private:
     ActionQueue queue_;
     std::vector<std::shared_ptr<Product>> products_;
     std::optional<ActionData> action_;
+    bool acting_ = false;  // whoever was tapped does what there is to do
     bool finishing_ = false;
     std::shared_ptr<reel::AnimList> walk_, idle_;  // his way, and what he does when he has nothing to do
     int idleSeconds_ = 0;

@@ -114,7 +114,11 @@ void Kitchen::selectElement(const std::string& elementType, const TouchData& tap
     if (powerUps->powerupClicked) {
         if (elementType == ctCustomerBubble) return powerUps->useOnCustomer(std::dynamic_pointer_cast<CustomerTouchData>(tapped));
         if (elementType != ctHUD) return;
-        powerUps->stopAskingForCustomer();
+        // Whatever the player taps there takes the question back; a power-up asks its own.
+        const auto* const asked = powerUps->powerupClicked;
+        hud->selectElement(tapped);
+        if (powerUps->powerupClicked == asked) powerUps->stopAskingForCustomer();
+        return;
     }
     if (elementType == ctMachine || elementType == ctMachineButton) machines->selectElement(tapped);
     if (elementType == ctCustomerBubble) customers->selectElement(tapped);

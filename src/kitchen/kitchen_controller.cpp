@@ -29,6 +29,7 @@
 #include "kitchen/kitchen_view.h"
 #include "kitchen/machines/machine_controller.h"
 #include "kitchen/rules/level_model.h"
+#include "kitchen/rules/power_up_controller.h"
 #include "levels/level_popups.h"
 #include "levels/special_land_model.h"
 #include "map/locations.h"
@@ -51,7 +52,9 @@ KitchenController::KitchenController(game::CorvaneContext& context)
       context_(context),
       pauses_([this](bool held) { paused(held); }),
       dims_([this](bool held) {
-          if (kitchen_) kitchen_->view->showAlphaLayer(held);
+          if (!kitchen_ || !kitchen_->view->fxLayer) return;
+          kitchen_->view->showAlphaLayer(held);
+          kitchen_->view->fxLayer->visible = !held;  // coins on their way would lie on what has opened
       }),
       hides_([this](bool held) {
           if (kitchen_ && kitchen_->view->hudLayer) kitchen_->view->hudLayer->visible = !held;
@@ -67,6 +70,10 @@ void KitchenController::connect() {
 bool KitchenController::handleBackKey() {
     if (!kitchen_ || context_.tutorials->isShowing() || !context_.viewMaster->popupInstances().empty()) return false;
     if (kitchen_->hud->closePowerupMenu()) return true;
+    if (kitchen_->powerUps->powerupClicked) {
+        kitchen_->powerUps->stopAskingForCustomer();
+        return true;
+    }
     if (gamePaused()) return false;
     if (std::exchange(context_.isBoostInstantDishActive, false))
         context_.dispatcher->dispatchKeyEvent("boost.instant.dish.unselected");

@@ -49,7 +49,7 @@ protected:
 
     const Elements& elements() const { return elements_; }
     const std::shared_ptr<stage::Container>& layer() const { return layer_; }
-    bool paused() const { return context_.animControl->isPaused(); }
+    bool paused() const { return context_.animControl->isPaused() && !kitchen_.powerUps->presentShows(); }
     bool sweeps() const { return !paused() && !context_.tutorials->isShowing(); }  // a lesson wants taps
     virtual bool hears(const stage::Event& event) const;
     void reachFor(int id);  // the player himself does

@@ -7,6 +7,8 @@
 #include "game/corvane_context.h"
 #include "guide/tutorial_controller.h"
 #include "kitchen/avatar_controller.h"
+#include "kitchen/customers/customer_controller.h"
+#include "kitchen/customers/loot_drops.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/kitchen_mode.h"
@@ -75,6 +77,9 @@ void KitchenStateMachine::run() {
         kitchen_.effects->applyEffect("anim_last_orders", nullptr, false);
         mode_->onGameAlmostFinished();
     }
+    // Nobody waits in an empty kitchen for the last coins. In a lesson the player picks them up himself.
+    if (kitchen_.view->door() == Door::partial && kitchen_.customers->allHaveLeft() && !context_.tutorials->isShowing())
+        kitchen_.lootDrops->collectAll();
     if (!kitchen_.playing() || mode_->updateGame()) state_ = STATE_GAME_END;
 }
 

@@ -132,7 +132,7 @@ void KitchenView::clearAllCheckmarks() {
 
 void KitchenView::showDropped(stage::Point checkGlobalPos) {
     stage::Container& screen = *container_->parent();
-    const auto cross = clips::RecyclableBitmap::makeScaled(context_, droppedImage, &screen);
+    const auto cross = clips::RecyclableBitmap::makeScaled(context_, droppedImage, &screen, droppedImage);
     const stage::Point place = screen.toLocal(checkGlobalPos);
     cross->x = place.x - cross->width() / 2, cross->y = place.y - cross->height() / 2;
     reel::Fade::make(*context_.animControl->attachAnimList(cross.get(), cross), 1, 0, {.wait = 600, .dur = 200, .killDob = true});

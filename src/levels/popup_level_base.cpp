@@ -1,6 +1,7 @@
 #include "levels/popup_level_base.h"
 
 #include "kitchen/customers/loot_drops.h"
+#include "map/map_view.h"
 
 namespace levels {
 
@@ -42,6 +43,16 @@ void PopupLevelBase::selectItemObj(stage::DisplayObject& object) { friends_.sele
 void PopupLevelBase::showFriends() {
     friends_.show(*clip());
     afterClose([this] { friends_.clear(); });
+}
+
+void PopupLevelBase::closeThenCook(std::function<bool()> isWaited) {
+    slideOutThenClose();
+    context_.mapView->keepBusy(0, [this, isWaited = std::move(isWaited)] {
+        if (isOpen() || (isWaited && isWaited())) return true;
+        context_.mapView->rest();
+        context_.kitchenController->init();
+        return false;
+    });
 }
 
 const content::LevelsVO& PopupLevelBase::level() const { return *context_.levelRow(); }

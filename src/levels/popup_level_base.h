@@ -49,6 +49,9 @@ protected:
 
     void showFriends();  // on their board beside the popup, until it closes
 
+    // Closes, and opens the kitchen once nothing else `isWaited` for. Until then the map takes no taps, so that it is this level.
+    void closeThenCook(std::function<bool()> isWaited = {});
+
     double nextCoinGoal() const;  // of the star to earn next, or of the last one
 
 private:

@@ -50,14 +50,8 @@ void PopupLevelStart::play() {
     const map::Locations& locations = *context_.mapLocations;
     context_.scalarDisplay->updateScalarText(locations.getLevelStartSupplyType(), -locations.getLevelStartSupplyCost(),
                                              clips::FindChild::byName("s_levelstart_play", clip()));
-    slideOutThenClose(base::on<&PopupLevelStart::tryToPlay>(this));
-}
-
-// First comes the story that leads there, if there is one.
-void PopupLevelStart::tryToPlay() {
-    reel::TaskAnim::make(*context_.animControl->attachAnimList(this))
-        ->addTask([this] { return context_.stories->checkForStory("level_start"); })
-        ->addTask(base::on<&kitchen::KitchenController::init>(context_.kitchenController));
+    // First comes the story that leads there, if there is one.
+    closeThenCook([this] { return context_.stories->checkForStory("level_start"); });
 }
 
 void PopupLevelStart::skip() {

@@ -12,7 +12,6 @@ private:
     void initEveryTime() override;
     void showStars();
     void play();
-    void tryToPlay();
     void skip() override;
 };
 

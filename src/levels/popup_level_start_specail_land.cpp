@@ -49,7 +49,7 @@ void PopupLevelStartSpecailLand::tryToPlay() {
         !store::canPay(context_, cost, base::on<&PopupLevelStartSpecailLand::showTickets>(this)))
         return analytics::ZestBIEvents(context_.systemContext).logNotEnoughSpecialToken(level().uid);
     store::take(context_, cost, byName(startButton, clip()));
-    slideOutThenClose(base::on<&kitchen::KitchenController::init>(context_.kitchenController));
+    closeThenCook();
 }
 
 void PopupLevelStartSpecailLand::explain() const { store::PopupPurchasePrompt::show(context_, {.isSpecialLandHelp = true}); }

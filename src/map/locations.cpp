@@ -201,15 +201,15 @@ bool Locations::unlockLevel(std::string_view uid, Status status) {
     if (land && uid == land->levels.back()) tellPage("location_end", land->uid);
     if (status != STATUS_JUST_UNLOCKED) return true;  // it is only set right
     for (const char* sound : {"snd_swapitems", "snd_level_over_success"}) context_.audio->play(sound);
-    if (level) tellLandCompleted(*level);
+    if (const LevelsVO* const before = level ? findLevelBySeq(level->levelSeq - 1) : nullptr) tellLandCompleted(*before);
     return true;
 }
 
-// When the next level lies in another one.
-void Locations::tellLandCompleted(const LevelsVO& next) const {
-    const LevelsVO* const before = findLevelBySeq(next.levelSeq - 1);
-    const LandVO* const land = before ? getLocationByLevel(before->uid) : nullptr;
-    if (land && land != getLocationByLevel(next.uid)) context_.nativeShell->achievementsController->landCompleted(*land);
+// When the next level lies in another one, or nowhere.
+void Locations::tellLandCompleted(const LevelsVO& last) const {
+    const LevelsVO* const next = findLevelBySeq(last.levelSeq + 1);
+    const LandVO* const land = getLocationByLevel(last.uid);
+    if (land && (!next || land != getLocationByLevel(next->uid))) context_.nativeShell->achievementsController->landCompleted(*land);
 }
 
 void Locations::tellPage(std::string_view event, std::string_view landOrLevel) const {
@@ -222,7 +222,8 @@ void Locations::unlockNextLevel() {
 
 void Locations::unlockNextLevel(const LevelsVO& after) {
     const LevelsVO* const next = findLevelBySeq(after.levelSeq + 1);
-    if (!next || !isLockedLevel(next->uid)) return;
+    if (!next) return tellLandCompleted(after);
+    if (!isLockedLevel(next->uid)) return;
     if (const GateVO* const gate = getBlockingGateForLevel(after.uid)) return reach(*gate);
     const bool nextLand = getLocationByLevel(next->uid) != getLocationByLevel(after.uid);
     if (nextLand && context_.worlds->isNormalWorld()) setLevel(next->uid);
@@ -292,11 +293,15 @@ void Locations::arrive(const GateVO& gate) {
     tellPage("staffing_start", gate.levelBlocked);
 }
 
-const StarGatesVO* Locations::activeStarGate() const {
-    for (const StarGatesVO* gate : context_.metaData->all<StarGatesVO>())
+template <class Gate>
+const Gate* Locations::activeGate() const {
+    for (const Gate* gate : context_.metaData->all<Gate>())
         if (statusOf(gate->uid) == STATUS_JUST_UNLOCKED) return gate;
     return nullptr;
 }
+
+const StarGatesVO* Locations::activeStarGate() const { return activeGate<StarGatesVO>(); }
+const content::StaffGatesVO* Locations::activeStaffGate() const { return activeGate<content::StaffGatesVO>(); }
 
 bool Locations::hasFuel() const {
     const StarGatesVO* const gate = activeStarGate();

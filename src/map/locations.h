@@ -11,6 +11,7 @@ namespace content {
 struct GateVO;
 struct LandVO;
 struct LevelsVO;
+struct StaffGatesVO;
 struct StarGatesVO;
 }  // namespace content
 namespace game {
@@ -84,6 +85,7 @@ public:
     // Star gates open for star tokens. At most one is reached and not paid yet; null when there is none.
     const content::StarGatesVO* activeStarGate() const;
     bool hasActiveStarGate() const { return activeStarGate(); }
+    const content::StaffGatesVO* activeStaffGate() const;  // likewise, for one that takes cooks or time
     static const char* getGateTollType() { return "ps_star_tokens"; }
     bool hasFuel() const;                                             // enough to pay it
     store::Pack missingFuel() const;                                  // what it takes beyond that, and what that costs
@@ -105,9 +107,11 @@ private:
     const content::LevelsVO* findLastLevelOf(bool special) const;
     bool isAvailable(const content::LevelsVO& level) const;
     void enter(const content::LandVO* land);
-    void tellLandCompleted(const content::LevelsVO& next) const;
+    void tellLandCompleted(const content::LevelsVO& last) const;
     void reach(const content::GateVO& gate);
     void arrive(const content::GateVO& gate);
+    template <class Gate>
+    const Gate* activeGate() const;
     void tellPage(std::string_view event, std::string_view landOrLevel) const;
 
     game::CorvaneContext& context_;

@@ -9,7 +9,7 @@
 #include "services/inotifications.h"
 #include "social/friends.h"
 #include "social/isocial_networks.h"
-#include "social/klv_services.h"
+#include "social/social_screens.h"
 
 namespace map {
 namespace {
@@ -44,6 +44,7 @@ void PopupTimedStaffingGate::show(game::CorvaneContext& context, std::string_vie
 void PopupTimedStaffingGate::initEveryTime() {
     context_.dispatcher->addKeyListener(frame::GTimerManager::timeUpdateSecond, base::on<&PopupTimedStaffingGate::showTime>(this));
     context_.dispatcher->addKeyListener(Staffing::GATE_COMPLETE, base::on<&PopupTimedStaffingGate::gateOpened>(this));
+    context_.dispatcher->addKeyListener("high_score_img_loaded", base::on<&PopupTimedStaffingGate::faceCame>(this));
     for (const char* button : {one, all}) {
         auto* const holder = fetchImgCont(clips::FindChild::byName<stage::Container>(button, clip()));
         clips::ViewUtils::replaceImgContainerIcon(holder, context_.scalarUtil->getImageForScalar("ps_hardCash"), *context_.assetHash);
@@ -56,13 +57,21 @@ void PopupTimedStaffingGate::initEveryTime() {
 void PopupTimedStaffingGate::removeConnections() {
     context_.dispatcher->removeKeyListener(frame::GTimerManager::timeUpdateSecond, base::on<&PopupTimedStaffingGate::showTime>(this));
     context_.dispatcher->removeKeyListener(Staffing::GATE_COMPLETE, base::on<&PopupTimedStaffingGate::gateOpened>(this));
+    context_.dispatcher->removeKeyListener("high_score_img_loaded", base::on<&PopupTimedStaffingGate::faceCame>(this));
 }
 
-// A friend's own, if it is there already. Else a cook's.
+// A friend's own; a cook's until it is there.
 std::string PopupTimedStaffingGate::pictureOf(std::string_view helper) const {
-    for (const base::Value& person : context_.room<social::Friends>().getFriendsDataArray())
-        if (person["id"].text() == helper && context_.assetHash->has(person["imgKey"].text())) return person["imgKey"].text();
+    const base::Value person = context_.room<social::Friends>().getFriendData(helper);
+    const std::string face = person["imgKey"].text();
+    if (context_.assetHash->has(face)) return face;
+    if (!face.empty()) context_.room<social::Friends>().loadFriendProfilePic(person);
     return "img_map_staffing_mentor_big";
+}
+
+void PopupTimedStaffingGate::faceCame(const std::string&, const base::Value& face) {
+    for (const std::string& helper : context_.staffing->getStaffGateStaffers(gate_->uid))
+        if (context_.room<social::Friends>().getFriendData(helper)["imgKey"].text() == face.text()) return showHelpers();
 }
 
 void PopupTimedStaffingGate::showHelpers() {
@@ -110,14 +119,8 @@ void PopupTimedStaffingGate::leave() {
 }
 
 void PopupTimedStaffingGate::ask() {
-    slideOutThenClose();
-    if (context_.platform->page->available())  // it has a dialog of its own
-        context_.room<social::KLVServices>().startStaffing(
-            base::Value::record({{"templateId", "staff_request"}, {"staffingUId", gate_->uid}}));
-    else if (hasFriends())
-        context_.nativeShell->social->showPopupMessageCenterSelectFriendsForStaffing(gate_->uid);
-    else if (mayFindFriends())
-        context_.nativeShell->social->showPopupFacebookConnect();
+    if (!hasFriends() && !mayFindFriends()) return slideOutThenClose();
+    context_.room<social::SocialScreens>().sendToFriends(social::SOMARequestType::STAFFING, gate_->uid, *this);
 }
 
 void PopupTimedStaffingGate::hire(int cooks, std::string_view button) {

@@ -20,6 +20,7 @@ private:
     void removeConnections() override;
     void showHelpers();
     std::string pictureOf(std::string_view helper) const;
+    void faceCame(const std::string& key, const base::Value& face);
     void showTime();
     bool mayFindFriends() const;  // by signing in
     bool hasFriends() const;      // whom to ask

@@ -24,14 +24,17 @@ std::shared_ptr<stage::Clip> NewspaperPanelBundleItems::makeTile() const {
     return tile ? std::static_pointer_cast<stage::Clip>(tile->shared()) : nullptr;
 }
 
+// There is nothing on offer before the store has said so.
+void NewspaperPanelBundleItems::initEveryTime() {
+    screens::ScreenArt::showDob(makeTile().get(), false);
+    BankTabBundles::initEveryTime();
+}
+
 // It may have ended or been bought since the paper opened.
 void NewspaperPanelBundleItems::setupProducts() {
-    const bool available = context_.room<store::Sales>().isMobileBundleAvailable();
-    screens::ScreenArt::showDob(makeTile().get(), false);
-    if (available) {
-        context_.log->info("news papaer bundle available");
-        BankTabBundles::setupProducts();
-    }
+    if (!context_.room<store::Sales>().isMobileBundleAvailable()) return say("s_bank_no_products");
+    context_.log->info("news papaer bundle available");
+    BankTabBundles::setupProducts();
     if (!bundle_ || !bundle_->rowBundleData) return;
     screens::ScreenArt::showDob(makeTile().get(), bundle_->rowBundleData->reward.size() > 1);
     if (bundle_->rowBundleData->descr2.empty()) screens::ScreenArt::showDob(byName("s_bundle_limited_time", clip()), false);

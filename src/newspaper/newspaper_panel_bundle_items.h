@@ -10,6 +10,7 @@ public:
     bool selectItem(std::string_view name) override;
 
 private:
+    void initEveryTime() override;
     void setupProducts() override;
     std::shared_ptr<stage::Clip> makeTile() const override;
 };

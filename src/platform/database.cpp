@@ -11,6 +11,7 @@
 #include <iterator>
 #include <set>
 
+#include "base/has.h"
 #include "base/log.h"
 
 namespace platform {
@@ -235,11 +236,14 @@ std::size_t Database::copyTable(const fs::path& damaged, const std::string& tabl
     return copied;
 }
 
-// All that can be read. Behind a page that can't, it goes on with steps that grow.
+// All that can be read, in the columns that are still there. Behind a page that can't, it goes on with steps that grow.
 std::size_t Database::copyRows(Database& damaged, const std::string& table) try {
     constexpr std::int64_t widestGap = std::int64_t{1} << 40;
     std::string columns = "rowid", places = "?";
-    for (const Row& column : damaged.run("SELECT name FROM pragma_table_info(?)", {table})) {
+    const auto columnsOf = [&](Database& database) { return database.run("SELECT name FROM pragma_table_info(?)", {table}); };
+    const std::vector<Row> present = columnsOf(*this);
+    for (const Row& column : columnsOf(damaged)) {
+        if (!base::has(present, column)) continue;
         columns += ", " + column[0].text();
         places += ", ?";
     }
@@ -268,7 +272,15 @@ std::size_t Database::copyRows(Database& damaged, const std::string& table) try 
     return 0;
 }
 
-void Database::checkWritable() { run("PRAGMA user_version=1"); }
+// Whoever opened a file while nobody could write it can't for as long as he keeps it open.
+void Database::checkWritable() {
+    if (sqlite3_db_readonly(connection_.get(), "main") == 1) {
+        close();
+        connect(SQLITE_OPEN_READWRITE);
+        run("PRAGMA synchronous=NORMAL");
+    }
+    run("PRAGMA user_version=1");
+}
 
 void Database::fail() const {
     sqlite3* const connection = connection_.get();

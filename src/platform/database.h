@@ -29,7 +29,7 @@ public:
     // and can't be opened throws: nobody may take that for an empty one. Only its owner can read a secret one.
     Database(std::filesystem::path file, const char* schema, bool secret = false);
 
-    void checkWritable();  // throws where nothing can be kept
+    void checkWritable();  // throws where nothing can be kept; asked again, it looks anew
     bool hasLost() const { return lost_; }
 
     // One statement, with a value for each of its question marks. Lists and records don't fit into a column.

@@ -1,6 +1,8 @@
 #include "platform/fonts.h"
 
 #include <SDL_ttf.h>
+#include <unicode/uchar.h>
+#include <unicode/uscript.h>
 
 #include <array>
 #include <mutex>
@@ -21,21 +23,22 @@ struct Closer {
 using OpenFont = std::unique_ptr<TTF_Font, Closer>;
 using Surface = std::unique_ptr<SDL_Surface, Closer>;
 
-// Letters are looked for in the files of a face one after the other: names need "ł", "ß" and "ğ" together, and emoji.
+// Letters are looked for in the files of a face one after the other: names need "ł", "ß" and "ğ" together, emoji, and 30,000 signs
+// of Eastern Asia.
 enum class Face { title, words, boldWords, system, boldSystem };
-using FaceFiles = std::array<const char*, 6>;
-constexpr const char *emoji = "noto-emoji-emoji-700-normal.woff", *lastResort = "DejaVuSans-Bold.ttf";
+using FaceFiles = std::array<const char*, 7>;
+constexpr const char *emoji = "noto-emoji-emoji-700-normal.woff", *others = "DejaVuSans-Bold.ttf", *asian = "DroidSansFallback.ttf";
 constexpr std::array<FaceFiles, 5> faceFiles{{
     {"lilita-one-latin-400-normal.woff", "lilita-one-latin-ext-400-normal.woff", "nunito-latin-ext-900-normal.woff",
-     "nunito-cyrillic-900-normal.woff", emoji, lastResort},
+     "nunito-cyrillic-900-normal.woff", emoji, others, asian},
     {"fredoka-latin-500-normal.woff", "fredoka-latin-ext-500-normal.woff", "nunito-latin-ext-700-normal.woff",
-     "nunito-cyrillic-700-normal.woff", emoji, lastResort},
+     "nunito-cyrillic-700-normal.woff", emoji, others, asian},
     {"fredoka-latin-700-normal.woff", "fredoka-latin-ext-700-normal.woff", "nunito-latin-ext-900-normal.woff",
-     "nunito-cyrillic-900-normal.woff", emoji, lastResort},
+     "nunito-cyrillic-900-normal.woff", emoji, others, asian},
     {"inter-latin-400-normal.woff", "inter-latin-ext-400-normal.woff", "nunito-latin-ext-700-normal.woff",
-     "nunito-cyrillic-700-normal.woff", emoji, lastResort},
+     "nunito-cyrillic-700-normal.woff", emoji, others, asian},
     {"inter-latin-700-normal.woff", "inter-latin-ext-700-normal.woff", "nunito-latin-ext-900-normal.woff",
-     "nunito-cyrillic-900-normal.woff", emoji, lastResort},
+     "nunito-cyrillic-900-normal.woff", emoji, others, asian},
 }};
 
 // Drawings, content and code name fonts that the game doesn't have: "Myriad Pro Bold", "Game Hudson". The first part that a name
@@ -50,6 +53,17 @@ Face faceOf(const TextFormat& format) {
     for (const auto& [part, face] : families)
         if (base::contains(format.font, part)) return face;
     return format.bold ? Face::boldWords : Face::words;
+}
+
+// Arabic and Hebrew go to the left, and Arabic letters join. The script that does so, by its short name; empty for all others.
+std::string_view leftwardScript(const std::u32string& letters) {
+    for (const char32_t letter : letters) {
+        const UCharDirection direction = u_charDirection(static_cast<UChar32>(letter));
+        if (direction != U_RIGHT_TO_LEFT && direction != U_RIGHT_TO_LEFT_ARABIC) continue;
+        UErrorCode error = U_ZERO_ERROR;
+        return uscript_getShortName(uscript_getScript(static_cast<UChar32>(letter), &error));
+    }
+    return {};
 }
 
 // Widths for each unit of size differ by up to a sixth with the size of the letters: all are measured at this one.
@@ -201,6 +215,7 @@ private:
     struct Run {  // letters from one file, without extra room between them
         const char* file;
         std::string text;
+        std::string_view script{};  // only of those that go to the left
     };
 
     // A file that is missing or damaged is reported, and the next one of its face stands in for it.
@@ -216,14 +231,18 @@ private:
 
     const std::vector<const char*>& filesOf(const TextFormat& format) const { return faces_[static_cast<std::size_t>(faceOf(format))]; }
 
-    TTF_Font* open(const char* file, int size, int outline) {
-        OpenFont& font = opened_[{file, size, outline}];
+    TTF_Font* open(const char* file, int size, int outline, std::string_view script = {}) {
+        OpenFont& font = opened_[{file, size, outline, script}];
         if (!font) {
             const std::string& bytes = files_.at(file);
             font.reset(TTF_OpenFontRW(SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size())), 1, size));
             if (!font) throw std::runtime_error(std::string("The font file fonts/") + file + " is damaged: " + TTF_GetError());
             TTF_SetFontHinting(font.get(), TTF_HINTING_NONE);
             TTF_SetFontOutline(font.get(), outline);
+            if (!script.empty()) {
+                TTF_SetFontDirection(font.get(), TTF_DIRECTION_RTL);
+                TTF_SetFontScriptName(font.get(), script.data());
+            }
         }
         return font.get();
     }
@@ -238,26 +257,31 @@ private:
         return files.back();
     }
 
+    // From left to right.
     std::vector<Run> runs(std::string_view text, const TextFormat& format) {
         constexpr char32_t joiner = 0x200d, variant = 0xfe0f;  // they make one emoji of several
         const std::vector<const char*>& files = filesOf(format);
+        const std::u32string letters = base::toCodePoints(text);
+        const std::string_view script = leftwardScript(letters);
         std::vector<Run> result;
-        for (const char32_t letter : base::toCodePoints(text)) {
+        for (const char32_t letter : letters) {
             if (letter < 32) continue;
             const char* const last = result.empty() ? nullptr : result.back().file;
             const bool staysThere = last && (last == emoji ? letter == joiner || letter == variant : letter == ' ');
             const char* file = staysThere ? last : fileWith(letter, files);
             const bool newWord = format.outline > 0 && !result.empty() && result.back().text.ends_with(' ');
-            if (result.empty() || result.back().file != file || newWord || format.letterSpacing != 0) result.push_back({file, {}});
+            const bool alone = format.letterSpacing != 0 && script.empty();
+            if (result.empty() || result.back().file != file || newWord || alone) result.push_back({file, {}, script});
             result.back().text += base::fromCodePoint(letter);
         }
+        if (!script.empty()) std::reverse(result.begin(), result.end());
         return result;
     }
 
     // Outlines would close the gaps between words.
     double advance(const Run& run, const TextFormat& format) {
         int width = 0;
-        TTF_SizeUTF8(open(run.file, measuredSize, 0), run.text.c_str(), &width, nullptr);
+        TTF_SizeUTF8(open(run.file, measuredSize, 0, run.script), run.text.c_str(), &width, nullptr);
         const double gap = run.text.ends_with(' ') ? format.outline * format.size : 0;
         return width * format.size / measuredSize + format.letterSpacing + gap;
     }
@@ -265,10 +289,10 @@ private:
     void drawRun(stage::Pixels& target, stage::Point baseline, double size, const Run& run, double outline, stage::Argb colour) {
         const int large = drawnSize(size);
         const int border = static_cast<int>(outline * large + 0.5);
-        TTF_Font* plain = open(run.file, large, 0);
+        TTF_Font* plain = open(run.file, large, 0, run.script);
         Surface letters = render(plain, run.text);
         if (border > 0 && letters) {
-            Surface outlined = render(open(run.file, large, border), run.text);
+            Surface outlined = render(open(run.file, large, border, run.script), run.text);
             if (outlined) closeGaps(*outlined, *letters, border);
             letters = std::move(outlined);
         }
@@ -286,7 +310,7 @@ private:
 
     std::array<std::vector<const char*>, faceFiles.size()> faces_;  // what can be read of them
     std::map<std::string, std::string, std::less<>> files_;
-    std::map<std::tuple<std::string_view, int, int>, OpenFont> opened_;
+    std::map<std::tuple<std::string_view, int, int, std::string_view>, OpenFont> opened_;
     std::mutex mutex_;  // letters are also drawn ahead, on threads
 };
 

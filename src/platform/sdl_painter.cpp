@@ -107,13 +107,12 @@ void SdlPainter::deviceLost() {
     groups_.clear();
 }
 
-void SdlPainter::add(const stage::DisplayObject& root, const stage::Matrix& toTarget, const Rect& area) {
+void SdlPainter::add(const stage::DisplayObject& root, const stage::Matrix& toTarget) {
     int width = 0, height = 0;
     SDL_GetRendererOutputSize(renderer_, &width, &height);
     if (width != width_ || height != height_) groups_.clear();
     width_ = width;
     height_ = height;
-    area_ = area;
     paintTree(root, toTarget);
 }
 

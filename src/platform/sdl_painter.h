@@ -18,14 +18,14 @@ public:
     explicit SdlPainter(SDL_Renderer* renderer);
     ~SdlPainter() override;
 
-    // A tree for this part of the next picture, above those before it; nothing reaches beyond it.
-    void add(const stage::DisplayObject& root, const stage::Matrix& toTarget, const stage::Rect& area);
+    // A tree for the next picture, above those before it.
+    void add(const stage::DisplayObject& root, const stage::Matrix& toTarget);
     // Draws all that was added. False when the last picture was the same: then there is nothing to do, unless `again` is set.
     bool draw(bool again = false);
     void deviceLost();  // all textures are gone and will be made again
 
 protected:
-    stage::Rect targetArea() const override { return area_; }
+    stage::Rect targetArea() const override { return {0, 0, double(width_), double(height_)}; }
     void drawTriangles(const stage::Pixels* pixels, const stage::Mesh& mesh, stage::BlendMode blendMode, bool smoothing) override;
     void beginGroup(const stage::Rect& area) override;
     void maskGroup() override;
@@ -68,7 +68,6 @@ private:
     std::vector<TexturePointer> replaced_;                           // the next picture may still need them
     std::vector<TexturePointer> groups_;
     std::vector<stage::Rect> open_;  // areas of the groups that are being drawn
-    stage::Rect area_;
     int width_ = 0, height_ = 0, frame_ = 0;
 };
 

@@ -5,6 +5,7 @@
 
 #include "base/log.h"
 #include "platform/sdl_painter.h"
+#include "platform/surround.h"
 #include "stage/library.h"
 
 namespace platform {
@@ -20,6 +21,7 @@ template <class T>
 using Held = std::unique_ptr<T, Closer>;
 
 constexpr int smallestWidth = 320, smallestHeight = 200;
+constexpr int titleBar = 48;  // the room that the system takes above a window, at most
 constexpr int idleTurns = 6;  // from one picture to the next while another window has the focus
 
 [[noreturn]] void refuse(const std::string& sentence) { throw std::runtime_error(sentence); }
@@ -83,13 +85,26 @@ char32_t characterOf(const SDL_Keysym& key) {
 struct Fit {
     double scale;
     stage::Rect area;
+    stage::Point size;  // of the stage
 
-    Fit(const stage::Stage& stage, int width, int height) : scale(std::min(width / stage.stageWidth(), height / stage.stageHeight())) {
+    Fit(const stage::Stage& stage, int width, int height)
+        : scale(std::min(width / stage.stageWidth(), height / stage.stageHeight())), size{stage.stageWidth(), stage.stageHeight()} {
         const double wide = std::round(stage.stageWidth() * scale), high = std::round(stage.stageHeight() * scale);
         area = {std::floor((width - wide) / 2), std::floor((height - high) / 2), wide, high};
     }
     stage::Matrix matrix() const { return stage::Matrix::translation(area.x, area.y) * stage::Matrix::scaling(scale, scale); }
+    stage::Point toStage(double x, double y) const { return {(x - area.x) / scale, (y - area.y) / scale}; }
+    // The room on each side of the stage, and above and below, in its units. The last pixel may be half a one.
+    stage::Point around() const { return {std::ceil(area.x) / scale, std::ceil(area.y) / scale}; }
 };
+
+// All that shows, from the lowest to the highest.
+template <class Add>
+void eachTree(const Platform& platform, Surround& surround, const Fit& fit, Add&& add) {
+    if (const auto boards = surround.around(fit.size, fit.around())) add(*boards);
+    add(*platform.stage);
+    for (const auto& above : platform.above.stages()) add(*above);
+}
 
 }  // namespace
 
@@ -103,6 +118,9 @@ struct Window::Work {
         const stage::Point here = onStage(x, y);
         ((*platform.listener(here)).*act)(here);
     }
+    bool isOnStage(int x, int y) const {
+        return stage::Rect{0, 0, platform.stage->stageWidth(), platform.stage->stageHeight()}.contains(onStage(x, y));
+    }
     bool paint(bool again);                               // false when what stands there is the same already
     Held<SDL_Surface> pictureOf(const char* file) const;  // from the package; null when it can't be read
 
@@ -111,6 +129,7 @@ struct Window::Work {
     Held<SDL_Window> window;
     Held<SDL_Renderer> renderer;
     std::unique_ptr<SdlPainter> painter;
+    Surround surround{*platform.files};
     Held<SDL_Cursor> arrow{SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_ARROW)}, hand{SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_HAND)};
     bool showsHand = false, typing = false;
     unsigned turn = 0;
@@ -119,10 +138,14 @@ struct Window::Work {
 
 Window::Work::Work(Platform& platform, int wantedWidth, int wantedHeight, bool visible) : platform(platform), video(visible) {
     SDL_Rect screen{0, 0, wantedWidth, wantedHeight};
-    if (visible) SDL_GetDisplayUsableBounds(0, &screen);
+    if (visible && SDL_GetDisplayUsableBounds(0, &screen) == 0) {
+        screen.y += titleBar;
+        screen.h -= titleBar;
+    }
     const double fits = std::min({1.0, double(screen.w) / wantedWidth, double(screen.h) / wantedHeight});
-    window.reset(SDL_CreateWindow("Zestoria", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, static_cast<int>(wantedWidth * fits),
-                                  static_cast<int>(wantedHeight * fits), SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI));
+    const int wide = static_cast<int>(wantedWidth * fits), high = static_cast<int>(wantedHeight * fits);
+    window.reset(SDL_CreateWindow("Zestoria", screen.x + (screen.w - wide) / 2, screen.y + (screen.h - high) / 2, wide, high,
+                                  SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI));
     if (!window) refuse(std::string("The window can't be opened: ") + SDL_GetError() + ".");
     if (const Held<SDL_Surface> icon = pictureOf("deploy_ipad1/images/img_window_icon.png")) SDL_SetWindowIcon(window.get(), icon.get());
     renderer.reset(SDL_CreateRenderer(window.get(), -1, SDL_RENDERER_ACCELERATED | SDL_RENDERER_TARGETTEXTURE));
@@ -154,8 +177,7 @@ stage::Point Window::Work::onStage(int x, int y) const {
     int width = 1, height = 1, pixels = 1, lines = 1;
     SDL_GetWindowSize(window.get(), &width, &height);
     SDL_GetRendererOutputSize(renderer.get(), &pixels, &lines);
-    const Fit fit(*platform.stage, pixels, lines);
-    return {(double(x) * pixels / width - fit.area.x) / fit.scale, (double(y) * lines / height - fit.area.y) / fit.scale};
+    return Fit(*platform.stage, pixels, lines).toStage(double(x) * pixels / width, double(y) * lines / height);
 }
 
 void Window::Work::key(const SDL_KeyboardEvent& event) {
@@ -188,7 +210,8 @@ void Window::Work::event(const SDL_Event& event) {
             pointer(event.motion.x, event.motion.y, &stage::Stage::pointerMoved);
             break;
         case SDL_MOUSEBUTTONDOWN:
-            if (event.button.button == SDL_BUTTON_LEFT) pointer(event.button.x, event.button.y, &stage::Stage::pointerPressed);
+            if (event.button.button == SDL_BUTTON_LEFT && isOnStage(event.button.x, event.button.y))
+                pointer(event.button.x, event.button.y, &stage::Stage::pointerPressed);
             break;
         case SDL_MOUSEBUTTONUP:
             if (event.button.button == SDL_BUTTON_LEFT) pointer(event.button.x, event.button.y, &stage::Stage::pointerReleased);
@@ -239,8 +262,7 @@ bool Window::Work::paint(bool again) {
     int width = 0, height = 0;
     SDL_GetRendererOutputSize(renderer.get(), &width, &height);
     const Fit fit(*platform.stage, width, height);
-    painter->add(*platform.stage, fit.matrix(), fit.area);
-    for (const auto& above : platform.above.stages()) painter->add(*above, fit.matrix(), fit.area);
+    eachTree(platform, surround, fit, [&](const stage::DisplayObject& tree) { painter->add(tree, fit.matrix()); });
     return painter->draw(again);
 }
 
@@ -279,9 +301,9 @@ bool Window::draw() {
 }
 
 double Window::pixelsPerUnit() const {
-    int width = 0;
-    SDL_GetRendererOutputSize(work_->renderer.get(), &width, nullptr);
-    return width / work_->platform.stage->stageWidth();
+    int width = 0, height = 0;
+    SDL_GetRendererOutputSize(work_->renderer.get(), &width, &height);
+    return Fit(*work_->platform.stage, width, height).scale;
 }
 
 std::shared_ptr<stage::Pixels> Window::picture() {
@@ -294,17 +316,20 @@ std::shared_ptr<stage::Pixels> Window::picture() {
     return pixels;
 }
 
-bool savePicture(Platform& platform, const std::filesystem::path& file) {
+bool savePicture(Platform& platform, const std::filesystem::path& file, double shape) {
     std::shared_ptr<stage::Pixels> pixels;
     if (platform.window) {
         pixels = platform.window->picture();
     } else {
         const stage::Stage& stage = *platform.stage;
-        const int width = 1280, height = static_cast<int>(std::round(width * stage.stageHeight() / stage.stageWidth()));
-        const stage::Matrix matrix = stage::Matrix::scaling(width / stage.stageWidth(), width / stage.stageWidth());
-        pixels = std::make_shared<stage::Pixels>(width, height, 0xff000000);
-        stage::drawInto(*pixels, stage, matrix);
-        for (const auto& above : platform.above.stages()) stage::drawInto(*pixels, *above, matrix);
+        constexpr double width = 1280;
+        const double height = std::round(width * stage.stageHeight() / stage.stageWidth());
+        const bool wider = shape > width / height, higher = shape > 0 && !wider;
+        pixels = std::make_shared<stage::Pixels>(static_cast<int>(wider ? std::round(height * shape) : width),
+                                                 static_cast<int>(higher ? std::round(width / shape) : height), 0xff000000);
+        const Fit fit(stage, pixels->width(), pixels->height());
+        Surround surround(*platform.files);
+        eachTree(platform, surround, fit, [&](const stage::DisplayObject& tree) { stage::drawInto(*pixels, tree, fit.matrix()); });
     }
     const Held<SDL_Surface> surface(!pixels ? nullptr
                                             : SDL_CreateRGBSurfaceWithFormatFrom(pixels->data(), pixels->width(), pixels->height(), 32,

@@ -29,7 +29,8 @@ private:
 // The stage is always 2048 wide; its height follows the shape of the window.
 double stageHeightFor(int width, int height);
 
-// Writes what is to be seen now as a PNG file; without a window, too. False, with a line in the log, when that fails.
-bool savePicture(Platform& platform, const std::filesystem::path& file);
+// Writes what is to be seen now as a PNG file. Without a window it shows one of this shape, width by height, or just the stage. False,
+// with a line in the log, when that fails.
+bool savePicture(Platform& platform, const std::filesystem::path& file, double shape = 0);
 
 }  // namespace platform

@@ -121,7 +121,7 @@ void ClipEventHandler::handleIdleButtonTimer() {
 // A game that plays by itself finds its way through the popups.
 void ClipEventHandler::armAutoClick() {
     if (!context_.isAutoPlayEnabled || !context_.isAutoClickEnabled) return;
-    const auto list = context_.pauseAnimControl->attachAnimList(this);
+    const auto list = context_.pauseAnimControl->attachAnimList(this, clip_);
     harness_.lock()->registerAnimList(list);
     reel::TaskAnim::make(*list, {.wait = untilAutoClick, .loop = true})->addTask([this] {
         if (!control_.defaultButton.empty() && !context_.nativeShell->game.isTutorialShowing()) selectItem(control_.defaultButton);

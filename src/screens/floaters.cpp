@@ -4,7 +4,6 @@
 #include "clips/recyclable.h"
 #include "content/meta_data.h"
 #include "content/rows/art_rows.h"
-#include "content/scaling.h"
 #include "game/corvane_context.h"
 #include "reel/anim_control.h"
 #include "reel/path.h"
@@ -25,13 +24,12 @@ void rise(const game::CorvaneContext& context, const std::shared_ptr<stage::Disp
 
 }  // namespace
 
-std::shared_ptr<stage::Container> makeChainFloater(const game::CorvaneContext& context) {
-    const auto floater = clips::RecyclableSprite::make(context.fxLayer.get());
-    floater->x = 100;
-    floater->y = context.gamePlayableHeight * 0.25;
-    const auto words = context.viewMaster->makeNamedBitmap("chainTxt", "img_yellow_chain_text", floater.get());
-    constexpr double counter = 690;  // of the kitchen: there it covers neither a guest nor what he wants
-    words->y = counter - floater->y - content::Scaling::getKitchenOffsetY(context.systemContext);
+std::shared_ptr<stage::Container> makeChainFloater(const game::CorvaneContext& context, stage::Container& layer, stage::Point place) {
+    const auto floater = clips::RecyclableSprite::make(&layer);
+    floater->x = place.x;
+    floater->y = place.y;
+    floater->mouseEnabled = floater->mouseChildren = false;
+    context.viewMaster->makeNamedBitmap("chainTxt", "img_yellow_chain_text", floater.get());
     rise(context, floater);
     return floater;
 }

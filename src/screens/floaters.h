@@ -13,7 +13,8 @@ class CorvaneContext;
 namespace screens::Floaters {
 
 // Words and pictures that rise for two seconds and fade.
-std::shared_ptr<stage::Container> makeChainFloater(const game::CorvaneContext& context);  // for guests served in a row
+std::shared_ptr<stage::Container> makeChainFloater(const game::CorvaneContext& context, stage::Container& layer,
+                                                   stage::Point place);  // for guests served in a row
 std::shared_ptr<stage::TextField> makeFloaterText(const game::CorvaneContext& context, std::string_view text, stage::Point place,
                                                   stage::Container& layer, std::int64_t wait = 0, stage::Argb colour = 0xff0000,
                                                   double size = 20);

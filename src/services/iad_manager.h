@@ -11,9 +11,8 @@ public:
     // A film for a reward of this prize table. `PopupWatchAndEarn` hears how it went.
     virtual void showIncentiveAd(std::string_view prizeTable) = 0;
 
-    virtual void postInit() {}                        // everything else has started: the first one may come
-    virtual void levelEnd() {}                        // a level of the journey is over, and the map is on its way
-    virtual bool hasShownPreRoll() { return false; }  // the one of the start has closed. True only once
+    virtual void postInit() {}  // everything else has started: the first one may come
+    virtual void levelEnd() {}  // a level of the journey is over, and the map is on its way
 
     // Strips along an edge of the screen. No phone shows one.
     virtual bool canShowAdType(std::string_view /*type*/ = "gameLoadInterstitial") const { return false; }

@@ -21,6 +21,12 @@ namespace services {
 
 using analytics::InGameBITracking;
 
+namespace {
+
+const std::string onSale = "on_sale_";  // values of the player, by product and by order
+
+}  // namespace
+
 void IInAppPurchaseManager::whenProductsAreKnown(base::Callback<void()> callback) {
     if (getProducts()) return callback();
     constexpr std::int64_t limit = 10000;
@@ -39,16 +45,27 @@ void IInAppPurchaseManager::answerWaiting() {
     for (const auto& callback : std::exchange(waiting_, {})) base::guard("the store's products", callback);
 }
 
-void IInAppPurchaseManager::buyProduct(std::string_view productId, std::string_view caller, bool showsSale) {
-    if (underWay_.running()) return;
+void IInAppPurchaseManager::settle(bool sold) {
+    underWay_.stop();
+    if (const auto unsold = std::exchange(unsold_, nullptr); unsold && !sold) unsold();
+}
+
+void IInAppPurchaseManager::buyProduct(std::string_view productId, std::string_view caller, bool showsSale, base::Callback<void()> unsold) {
+    if (underWay_.running()) return unsold();
     constexpr std::int64_t limit = 60000;  // whoever taps again after a minute means it
-    underWay_ = context_.platform->timers->after(limit, [] {});
+    unsold_ = std::move(unsold);
+    underWay_ = context_.platform->timers->after(limit, [this] { settle(false); });
     caller_ = caller;
     // The server credits what the player has seen, also when the sale has ended before it hears of the purchase.
     commands::IPlayerDataPersistence& values = *context_.playerDataPersistence;
-    const std::string promised = "on_sale_" + std::string(productId);
+    const std::string promised = onSale + std::string(productId);
     if (values.getPlayerScalar(promised) != showsSale) values.setPlayerScalar(promised, showsSale, true);
     purchase(std::string(productId));
+}
+
+void IInAppPurchaseManager::keepPromise(const std::string& order, const std::string& productId) {
+    commands::IPlayerDataPersistence& values = *context_.playerDataPersistence;
+    if (values.getPlayerString(onSale + order).empty()) values.setPlayerScalar(onSale + order, values.getPlayerScalar(onSale + productId));
 }
 
 void IInAppPurchaseManager::verify(const commands::CommandQueue::Call& call, const std::string& productId, base::Callback<void()> settled) {
@@ -85,7 +102,7 @@ void IInAppPurchaseManager::judged(const std::string& productId, const base::Val
 }
 
 void IInAppPurchaseManager::productReceived(const std::string& productId) {
-    underWay_.stop();
+    settle(true);
     if (isPaid()) InAppPurchaseAnalytics::trackPurchase(context_, "", productId, InGameBITracking::IN_APP_PURCHASE_RECEIVED, caller_);
     commands::IPlayerDataPersistence& values = *context_.playerDataPersistence;
     values.setPlayerString("mostRecentMonetizationDate", base::numberToText(context_.serverClock->curServerTimeMS()));
@@ -99,17 +116,17 @@ void IInAppPurchaseManager::productReceived(const std::string& productId) {
 }
 
 void IInAppPurchaseManager::productUnverified() {
-    underWay_.stop();
+    settle(false);
     screens::PopupSystemFeedback::showInTurn(context_, screens::PopupSystemFeedback::PBC_PURCHASE_FAILED, "img_cook_burn_icon");
 }
 
 void IInAppPurchaseManager::purchaseDenied() {
-    underWay_.stop();
+    settle(false);
     screens::PopupSystemFeedback::showInTurn(context_, screens::PopupSystemFeedback::PBC_PURCHASE_DENIED);
 }
 
 void IInAppPurchaseManager::purchaseFailed() {
-    underWay_.stop();
+    settle(false);
     InAppPurchaseUtils::showIAPResultPopup(context_, "failed");
 }
 

@@ -33,13 +33,15 @@ public:
     virtual std::string getPriceFormatted(std::string_view productId) const = 0;
 
     // `caller`: the screen, for the analytics. `showsSale`: it has promised the amount of a sale. One purchase at a time: until it is
-    // settled, further ones are ignored.
-    void buyProduct(std::string_view productId, std::string_view caller, bool showsSale = false);
+    // settled, further ones are ignored. `unsold`: the player may try again.
+    void buyProduct(std::string_view productId, std::string_view caller, bool showsSale = false, base::Callback<void()> unsold = {});
 
 protected:
     virtual void purchase(const std::string& productId) = 0;
     void productsReceived();
 
+    // The store tells of an order. It keeps the promise under which it was bought, whatever later taps on the same product see.
+    void keepPromise(const std::string& order, const std::string& productId);
     // Has the server check a receipt. `settled`: it has, and the store may forget the purchase. It doesn't come when there was no verdict.
     void verify(const commands::CommandQueue::Call& call, const std::string& productId, base::Callback<void()> settled = {});
     void judged(const std::string& productId, const base::Value& answer);  // by the server
@@ -52,9 +54,11 @@ private:
     void productReceived(const std::string& productId);
     void productUnverified();
     void answerWaiting();
+    void settle(bool sold);
 
     std::vector<base::Callback<void()>> waiting_;  // for the products
     std::string caller_;
+    base::Callback<void()> unsold_;
     platform::Timers::Timer noProducts_, underWay_;
 };
 

@@ -108,6 +108,7 @@ std::string InAppPurchaseManagerGooglePlay::getReceiptString(const base::Value& 
 void InAppPurchaseManagerGooglePlay::check(const base::Value& purchase) {
     const std::string order = purchase["orderId"].text(), product = purchase["productId"].text(), receipt = getReceiptString(purchase);
     if (!checked_.insert(order).second) return;
+    keepPromise(order, product);
     const auto settled = [this, order, product, receipt] {
         checked_.erase(order);
         billing_->call("finish", {product, receipt});

@@ -55,6 +55,16 @@ std::string InAppPurchaseUtils::formatPrice(const game::CorvaneContext& context,
     return formatter->price(dollars, "USD");
 }
 
+bool InAppPurchaseUtils::isInDollars(const game::CorvaneContext& context, std::string_view price) {
+    const auto currencyOf = [](std::string_view text) {
+        std::string sign(text);
+        for (const char* const blank : {"\u00a0", "\u202f"}) sign = base::replaceAll(sign, blank, "");
+        std::erase_if(sign, [](char c) { return std::string_view("0123456789.,' ").find(c) != std::string_view::npos; });
+        return sign;
+    };
+    return currencyOf(price) == currencyOf(formatPrice(context, 1));
+}
+
 std::string InAppPurchaseUtils::formatAmount(const game::CorvaneContext& context, double amount) {
     return context.viewMaster->getNumberFormatter().number(amount);
 }

@@ -15,10 +15,14 @@
 #include "content/scalar_util.h"
 #include "frame/mobile_context.h"
 #include "game/corvane_context.h"
+#include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
 #include "levels/popup_level_fail.h"
+#include "map/map_event_handler.h"
+#include "reel/anim_control.h"
 #include "shell/audio_managers.h"
 #include "shell/inative_shell.h"
+#include "store/popup_disable_ads.h"
 #include "store/popup_watch_and_earn.h"
 
 namespace services {
@@ -67,7 +71,9 @@ void MobileAdManager::onStatus(const std::string& event) {
     if (event == "interstitialLoadFailed") onLoadFailed();
     if (event == "interstitialClosed") onInterstitialClosed();
     if (event == "rewardedVideoOpened") earned_ = false;
-    if (event == "interstitialOpened" || event == "rewardedVideoOpened") showing_ = context_.nativeShell->audioManager->silence();
+    if (event == "interstitialOpened" || event == "rewardedVideoOpened")
+        showing_ = std::make_shared<std::pair<base::Hold, base::Hold>>(context_.nativeShell->audioManager->silence(),
+                                                                       context_.animControl->pause());
     if (event == "rewardedVideoRewarded") earned_ = true;
     if (event == "rewardedVideoClosed") onFilmClosed();
     if (event == "rewardedVideoShowFailed") fail("c_s_no_ad_available", "s_no_ad_available");
@@ -150,19 +156,18 @@ bool MobileAdManager::canShow(const Placement& placement) {
 
 void MobileAdManager::onInterstitialClosed() {
     showing_ = nullptr;
-    if (interstitalAdTime_ == Asked::postInIt && !std::exchange(preRollClosed_, true)) interstitalAdTime_ = Asked::preRollTrue;
-}
-
-bool MobileAdManager::hasShownPreRoll() {
-    if (interstitalAdTime_ != Asked::preRollTrue) return false;
+    if (interstitalAdTime_ != Asked::postInIt) return;
     interstitalAdTime_ = Asked::nothing;
-    return true;
+    if (context_.nativeShell->getInAppPurchaseManager())
+        context_.mapEvents->addMapShownCallback([&context = context_] { store::PopupDisableAds::show(context); });
 }
 
 // Films
 
 void MobileAdManager::showIncentiveAd(std::string_view prizeTable) {
     prizeTable_ = prizeTable;
+    const kitchen::Kitchen* const kitchen = context_.kitchenController->kitchen();
+    askedIn_ = kitchen ? kitchen->weak_from_this() : std::weak_ptr<const base::Object>();
     analytics::ZestBIEvents events(context_.systemContext);
     if (isNetworksTurn(films_) && mayWatch() && !showing_ && ads_->call("isRewardedVideoAvailable", {}).truthy()) {
         events.logIncentiveAd("AdPromised", "Iron source says ad available to play.  We want to play it");
@@ -175,7 +180,15 @@ void MobileAdManager::showIncentiveAd(std::string_view prizeTable) {
 }
 
 void MobileAdManager::fail(const char* constant, const char* usual) const {
-    store::PopupWatchAndEarn::adFinished(context_, false, context_.metaData->getConstantsString(constant, usual));
+    tell(false, context_.metaData->getConstantsString(constant, usual));
+}
+
+// The answer may take its time. Whoever cooks in another kitchen by then hears it on the map.
+void MobileAdManager::tell(bool success, const std::string& failureString) const {
+    const auto show = [&context = context_, success, failureString] {
+        store::PopupWatchAndEarn::adFinished(context, success, failureString);
+    };
+    askedIn_.lock().get() == context_.kitchenController->kitchen() ? show() : context_.mapEvents->addMapShownCallback(show);
 }
 
 bool MobileAdManager::mayWatch() const {
@@ -192,7 +205,7 @@ bool MobileAdManager::mayWatch() const {
 void MobileAdManager::onFilmClosed() {
     constexpr std::int64_t moment = 100;
     showing_ = nullptr;
-    if (!std::exchange(earned_, false)) return store::PopupWatchAndEarn::adFinished(context_, false, "s_ad_left_early");
+    if (!std::exchange(earned_, false)) return tell(false, "s_ad_left_early");
     analytics::ZestBIEvents(context_.systemContext).logIncentiveAd("enufWatched", "100 percent of ad watched");
     triedAgain_ = false;
     reward_ = context_.platform->timers->after(moment, base::on<&MobileAdManager::giveReward>(this));
@@ -210,7 +223,7 @@ void MobileAdManager::giveReward() {
 void MobileAdManager::onReward(const base::Value& reward) {
     if (reward.isNone()) return;
     context_.scalarUtil->rewardScalar(reward.text());
-    store::PopupWatchAndEarn::adFinished(context_, true);
+    tell(true, {});
     context_.scalarUtil->addScalar("ps_incentiveAdWatchCount", 1);
 }
 

@@ -27,7 +27,6 @@ public:
     void showIncentiveAd(std::string_view prizeTable) override;
     void postInit() override;
     void levelEnd() override;
-    bool hasShownPreRoll() override;
 
 private:
     // When a page may show: at each `frequency`-th of these moments.
@@ -37,7 +36,7 @@ private:
         const char* label;
     };
     static const Placement gameLoad, postLevel, resume;
-    enum class Asked { nothing, postInIt, levelEnd, preRollTrue };  // why, last
+    enum class Asked { nothing, postInIt, levelEnd };  // why, last
 
     void showInterstitialAd(const Placement& placement);
     void evaluate();
@@ -59,6 +58,7 @@ private:
     void onReward(const base::Value& reward);
     bool onRewardFailed(const base::Value& entry);
     void fail(const char* constant, const char* usual) const;
+    void tell(bool success, const std::string& failureString) const;  // whoever has asked for the film
 
     game::CorvaneContext& context_;
     const std::shared_ptr<platform::Extension> ads_;  // the one partner that has something to show
@@ -66,12 +66,13 @@ private:
     const Placement* placement_ = nullptr;
     Asked interstitalAdTime_ = Asked::nothing;
     int postLevelCount_ = 0, resumeCount_ = 0;
-    bool loaded_ = false, reasked_ = false, preRollClosed_ = false;
+    bool loaded_ = false, reasked_ = false;
     platform::Timers::Timer kitchenRetry_, loadRetry_, reward_;
     std::int64_t loadPause_ = 0;
-    base::Hold showing_;  // the silence around whatever shows
+    base::Hold showing_;  // the silence around whatever shows, and the pause below it
 
     std::string prizeTable_;
+    std::weak_ptr<const base::Object> askedIn_;  // a kitchen; none: on the map
     bool earned_ = false, triedAgain_ = false;
 };
 

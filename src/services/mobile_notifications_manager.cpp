@@ -14,6 +14,7 @@
 #include "map/locations.h"
 #include "services/local_notifications_manager.h"
 #include "shell/inative_shell.h"
+#include "start/startup_sequence.h"
 
 namespace services {
 namespace {
@@ -44,8 +45,12 @@ void MobileNotificationsManager::init() {
     const base::Value& section = context_.mobileContext->config["pushNotifications"][context_.nativeShell->appStore->suffix];
     context_.log->info(std::string("Push Notification status : appBoolean =") + word(section["enabled"].truthy()) +
                        " C_TEAK_INIT=" + word(context_.metaData->getConstantsBoolean("c_teak_init")));
-    if (!isSwitchedOn()) return context_.log->info("Push Notification disabled");
-    context_.dispatcher->once("startup_finished", [this] { isReady(); });  // messages may come from then on
+    if (!isSwitchedOn()) context_.log->info("Push Notification disabled");
+    // Messages may come from then on. A fast start is over by now.
+    if (context_.startupSeq->isStartupSequenceShowing())
+        context_.dispatcher->once("startup_finished", [this] { isReady(); });
+    else
+        isReady();
 }
 
 bool MobileNotificationsManager::isReady() const {

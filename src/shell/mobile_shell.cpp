@@ -47,7 +47,7 @@ MobileShell::MobileShell(frame::SystemContext& context, const AppStore& store)
 
 MobileShell::~MobileShell() {
     context_.stage->removeEventListener(stage::events::enterFrame, base::on<&MobileShell::aneInitNext>(this));
-    context_.stage->removeEventListener(stage::events::mouseDown, base::on<&MobileShell::onTapActivate>(this), true);
+    awaitNoTap();
 }
 
 void MobileShell::initBI() {
@@ -125,10 +125,16 @@ void MobileShell::pauseGame() {
 
 void MobileShell::awaitTap() {
     context_.stage->addEventListener(stage::events::mouseDown, base::on<&MobileShell::onTapActivate>(this), true);
+    context_.stage->addEventListener(stage::events::keyDown, base::on<&MobileShell::onTapActivate>(this));
+}
+
+void MobileShell::awaitNoTap() {
+    context_.stage->removeEventListener(stage::events::mouseDown, base::on<&MobileShell::onTapActivate>(this), true);
+    context_.stage->removeEventListener(stage::events::keyDown, base::on<&MobileShell::onTapActivate>(this));
 }
 
 void MobileShell::onTapActivate() {
-    context_.stage->removeEventListener(stage::events::mouseDown, base::on<&MobileShell::onTapActivate>(this), true);
+    awaitNoTap();
     deviceManager.resumeGameAndAudio();
     notifications->localNotificationsStop();
 }

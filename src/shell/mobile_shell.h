@@ -46,7 +46,7 @@ protected:
     void onDeactivate() override;
     void onActivate() override;
     virtual void deactivateAudio() = 0;  // what else becomes of the sound in the background
-    void awaitTap();                     // the next one gives the sound back
+    void awaitTap();                     // the next one gives the sound back, and so does a key
     virtual void onTapActivate();
     void initInAppPurchaseManager() override;
     virtual void createInAppPurchaseManager() {}  // of the phone's own store
@@ -55,6 +55,7 @@ protected:
 private:
     void aneInitNext();
     void pauseGame();
+    void awaitNoTap();
 
     std::deque<Step> extInitList_;
     int frameCount_ = 0;

@@ -68,12 +68,14 @@ void AchievementsController::newUpgradeCompleted(std::string_view upgradeSetType
     if (upgradeSetType == "INGREDIENT") checkIngredientsUpgraded();
 }
 
+// While the map shows a land that is still shut, machines are sold for the player's own.
 void AchievementsController::checkStationsUpgraded() {
-    const content::LandVO* const land = context_.locationRow();
-    const auto isOpen = [&](const content::UpgradeSetVO* set) {
-        return set->type == "MACHINE" && base::has(set->land, land->uid) && !set->isComplete(context_.scalarUtil->getScalar(set->uid));
-    };
-    if (land && std::ranges::none_of(context_.metaData->all<content::UpgradeSetVO>(), isOpen)) earn("achv_fully_upgraded_" + land->uid);
+    for (const content::LandVO* const land : {context_.locationRow(), context_.mapLocations->getLocationByLevel(context_.currLevel)}) {
+        const auto isOpen = [&](const content::UpgradeSetVO* set) {
+            return set->type == "MACHINE" && base::has(set->land, land->uid) && !set->isComplete(context_.scalarUtil->getScalar(set->uid));
+        };
+        if (land && std::ranges::none_of(context_.metaData->all<content::UpgradeSetVO>(), isOpen)) earn("achv_fully_upgraded_" + land->uid);
+    }
 }
 
 void AchievementsController::checkIngredientsUpgraded() {

@@ -30,7 +30,7 @@ public:
     void poweredUp(int count) { addUp("achv_ten_powerups_boosts_used", count); }
     void generosityFactor(int count) { addUp("achv_ten_free_gifts_sent", count); }
     void newUpgradeCompleted(std::string_view upgradeSetType);  // the last upgrade of a set has been bought
-    void checkStationsUpgraded();                               // all machines of the land where the player is
+    void checkStationsUpgraded();                               // all machines of a land: the one that the map shows, and the player's
 
 private:
     void checkIngredientsUpgraded();

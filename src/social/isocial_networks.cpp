@@ -43,10 +43,4 @@ SOMAUsers ISocialNetworks::filterFriendsBySentLimits(const SOMAUsers& users) con
     return allowed;
 }
 
-void ISocialNetworks::showPopupMessageCenterSelectFriendsForStaffing(std::string_view gate) {
-    if (!popups.selectFriends) return;
-    popups.selectFriends(
-        [this, gate = std::string(gate)](const SOMAUsers& chosen) { sendRequest(SOMARequestType::STAFFING, gate, chosen); });
-}
-
 }  // namespace social

@@ -75,12 +75,10 @@ public:
         std::function<void(Done finished)> connect;                           // whether to play with friends; without it that is a yes
         std::function<void(std::string_view state, Done finished)> feedback;  // "loginConfirm", "logoutConfirm", "loginFailure" …
         std::function<void(std::string_view tab)> messageCenter;
-        std::function<void(base::Callback<void(const SOMAUsers& chosen)>)> selectFriends;
     } popups;
     void showPopupMessageCenter(std::string_view tab = {}) const {
         if (popups.messageCenter) popups.messageCenter(tab);
     }
-    void showPopupMessageCenterSelectFriendsForStaffing(std::string_view gate);
     virtual void showPopupFacebookConnect(Done finished = {}) { finished(); }
 };
 

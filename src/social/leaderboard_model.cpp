@@ -25,6 +25,7 @@
 #include "social/popup_leaderboard_fb.h"
 #include "social/popup_leaderboard_looser.h"
 #include "social/popup_leaderboard_winner.h"
+#include "social/social_screens.h"
 #include "social/soma/soma_user.h"
 
 namespace social {
@@ -50,8 +51,9 @@ std::vector<std::string> LeaderboardModel::Board::prizes(int rank) const {
 }
 
 void LeaderboardModel::connect() {
+    const auto mayTakePart = [this] { return takesPart() || context_.room<SocialScreens>().hasNetworks(); };  // a computer knows nobody
     context_.hudView->lead("btn_leaderboard", {.tap = base::on<&LeaderboardModel::showLeaderboardPopup>(this),
-                                               .open = [this] { return activeLeaderboard() != nullptr; },
+                                               .open = [this, mayTakePart] { return mayTakePart() && activeLeaderboard(); },
                                                .text = [this] { return timeLeft(); }});
     auto& popups = context_.room<screens::PopupController>().popups;
     popups["PopupLeaderboard"] = {"popup_leaderboard", [this](const base::Value&) { showLeaderboardWinnerLooserPopup(); }};

@@ -22,7 +22,7 @@ void MessageCenterRequestsController::initialize(Done ready, Done changed) {
     ready_ = std::move(ready);
     changed_ = std::move(changed);
     constexpr std::int64_t usual = 700;  // for so short a time, the spinner would only flash
-    late_ = context_.platform->timers->after(usual, [this] { spinner_.show(context_); });
+    late_ = context_.platform->timers->after(usual, [this] { showSpinner(); });
     load();
 }
 
@@ -55,9 +55,19 @@ std::size_t MessageCenterRequestsController::count(SOMARequestType type) const {
 
 void MessageCenterRequestsController::say(const char* message, const char* icon) const { Feedback::show(context_, message, icon); }
 
+void MessageCenterRequestsController::showSpinner() {
+    if (!closed_) spinner_.show(context_);
+}
+
+void MessageCenterRequestsController::listClosed() {
+    closed_ = true;
+    late_.stop();
+    spinner_.hide();
+}
+
 void MessageCenterRequestsController::begin() {
     busy_ = true;
-    spinner_.show(context_);
+    showSpinner();
 }
 
 void MessageCenterRequestsController::end() {
@@ -154,7 +164,7 @@ void MessageCenterRequestsController::answerNext() {
     if (toAnswer_.empty()) return end();
     const SOMARequests asked = std::move(toAnswer_.front());
     toAnswer_.erase(toAnswer_.begin());
-    spinner_.show(context_);
+    showSpinner();
     acceptStrangers(asked.front()->type);
     // What has been accepted must arrive, also when the player closes the list meanwhile.
     const auto answered = [this, self = shared_from_this()](SOMAStatus, const SOMARequests& accepted) {
@@ -183,7 +193,7 @@ void MessageCenterRequestsController::returnNext() {
     toReturn_.pop_back();
     ISocialNetworks& networks = *context_.nativeShell->social;
     if (!networks.canSendGiftsToUser(*gift->sender)) return returnNext();
-    spinner_.show(context_);
+    showSpinner();
     networks.sendRequest(SOMARequestType::GIFT, gift->requestTypeSpecificID, {gift->sender},
                          [this, self = shared_from_this()] { returnNext(); });
 }

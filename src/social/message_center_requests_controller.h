@@ -23,6 +23,8 @@ public:
     // `ready`: they are there, as far as they could be had. `changed`: an accept or decline has ended, whatever came of it.
     void initialize(Done ready, Done changed);
 
+    void listClosed();  // what is under way goes on, and nobody waits for it any more
+
     SOMARequests validRequests() const;  // the newest first
     std::size_t numValidRequests() const { return requests_.size(); }
     std::size_t giftCount() const { return count(SOMARequestType::GIFT); }
@@ -41,6 +43,7 @@ private:
     bool mayAccept(const SOMARequest& request) const;
     SOMARequests choose(SOMARequestType type, int& giftsLeft) const;
     void begin();
+    void showSpinner();
     void acceptStrangers(SOMARequestType type);
     void answerNext();
     void take(const SOMARequests& accepted);
@@ -54,7 +57,7 @@ private:
     SOMARequests requests_;
     std::vector<SOMARequests> toAnswer_;  // one kind after the other
     SOMARequests toReturn_;               // gifts that are answered with one
-    bool busy_ = false;
+    bool busy_ = false, closed_ = false;
     assets::SpinnerHold spinner_;
     platform::Timers::Timer late_;  // the network takes its time
 };

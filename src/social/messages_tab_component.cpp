@@ -44,7 +44,7 @@ void MessagesTabComponent::removeConnections() {
     rows_.clear();
     if (const auto empty = std::exchange(empty_, nullptr)) empty->removeFromParent();
     deleting_ = false;
-    requests_ = nullptr;
+    if (const auto requests = std::exchange(requests_, nullptr)) requests->listClosed();
     MessageCenterTab::removeConnections();
 }
 

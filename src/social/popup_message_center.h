@@ -24,9 +24,11 @@ private:
     std::vector<Tab> makeTabs() override;
     Panel panelOf(const Tab& tab) override;
     void initEveryTime() override;
+    void removeConnections() override;
 
     double tabContentStartY_ = 0;
     assets::SpinnerHold spinner_;  // while somebody signs in
+    bool signsIn_ = false;
 };
 
 // On a red plate at a button or a tab; hidden when there are none.

@@ -133,6 +133,7 @@ std::shared_ptr<stage::Clip> PopupSocialGifting::makeCard(const Day& day, When w
     if (when == When::future) return card;
     const bool owned = owns(day), mayAsk = when == When::present && context_.platform->page->available();  // it is the page that asks
     if (owned) card->gotoAndStop(done[static_cast<int>(when)]);
+    context_.viewMaster->convertTextFields(card.get());
     for (const char* const name : {askButton, buyButton}) {
         auto* const button = byName<stage::Clip>(name, card.get());
         if (!button) continue;

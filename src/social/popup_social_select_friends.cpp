@@ -38,7 +38,8 @@ SOMAUsers PopupSocialSelectFriends::candidates() const {
                       [this](const auto& user) { return !context_.room<Gifts>().canInvite(user->getID(SOMASocialNetwork::FACEBOOK)); });
         return users;
     }
-    return networks.filterFriendsBySentLimits(networks.getFacebookFriendsAsSOMAUsers());
+    const SOMAUsers friends = networks.getFacebookFriendsAsSOMAUsers();
+    return type_ == SOMARequestType::STAFFING ? friends : networks.filterFriendsBySentLimits(friends);  // a day's limit is for gifts
 }
 
 void PopupSocialSelectFriends::initEveryTime() {

@@ -49,9 +49,6 @@ void SocialScreens::connectShell() {
         PopupFacebookConnectFeedback::show(context, state, std::move(finished));
     };
     popups.messageCenter = [&context](std::string_view tab) { PopupMessageCenter::show(context, tab); };
-    popups.selectFriends = [&context](base::Callback<void(const SOMAUsers&)> chosen) {
-        PopupSocialSelectFriends::show(context, SOMARequestType::MATERIALS, std::move(chosen));
-    };
 }
 
 // A computer has none, and the web page has a mailbox of its own.
@@ -60,17 +57,20 @@ bool SocialScreens::hasNetworks() const { return !context_.webVersion && context
 bool SocialScreens::hasFriends() const { return hasNetworks() || context_.platform->page->available(); }
 
 void SocialScreens::sendToFriends(SOMARequestType type, const std::string& value, screens::Page& popup) const {
-    const bool isGift = type == SOMARequestType::GIFT;
-    if (context_.platform->page->available())  // it has a list of its own
-        return popup.slideOutThenClose([this, value] { context_.room<KLVServices>().startGifting("request", value); });
+    const bool isGift = type == SOMARequestType::GIFT, isStaffing = type == SOMARequestType::STAFFING;
+    if (context_.platform->page->available())  // it has lists of its own
+        return popup.slideOutThenClose([&page = context_.room<KLVServices>(), isStaffing, value] {
+            if (!isStaffing) return void(page.startGifting("request", value));
+            page.startStaffing(base::Value::record({{"templateId", "staff_request"}, {"staffingUId", value}}));
+        });
     if (!context_.nativeShell->social->facebookConnected()) return context_.dispatcher->dispatchKeyEvent("login.facebook");
-    const auto chosen = [this, type, isGift, value](const SOMAUsers& friends) {
-        const auto sent = [this, isGift, friends](SOMAStatus status) {
+    const auto chosen = [this, type, isGift, isStaffing, value](const SOMAUsers& friends) {
+        const auto sent = [this, isGift, isStaffing, friends](SOMAStatus status) {
             using screens::PopupSystemFeedback;
             if (!status.reachedSomebody()) return;
             if (isGift) giftSent(friends);
             PopupSystemFeedback::show(context_, isGift ? PopupSystemFeedback::MSG_GIFT_SENT : PopupSystemFeedback::MSG_GIFT_REQUESTED,
-                                      "img_tq_gift");
+                                      isStaffing ? "img_truck_icon" : "img_tq_gift");
         };
         context_.nativeShell->social->sendRequest(type, value, friends, base::guarded(this, sent));
     };

@@ -26,8 +26,8 @@ public:
     bool showMessageCenterOncePerDay();             // true: today it was seen to
     void giftSent(const SOMAUsers& friends) const;  // the map shows whom the player has thought of
 
-    // The player chooses friends, who get some of this value or, with MATERIALS, are asked for it. Whoever has signed in nowhere yet may do
-    // so first; `popup` then stays open, else it makes room.
+    // The player chooses friends, who get some of this value or, with MATERIALS, are asked for it; with STAFFING for help at this gate.
+    // Whoever has signed in nowhere yet may do so first; `popup` then stays open, else it makes room.
     void sendToFriends(SOMARequestType type, const std::string& value, screens::Page& popup) const;
 
 private:

@@ -49,7 +49,7 @@ void SOMAManager::start(bool noWait, Done ready) {
         context_.log->error("SOMA failed to initialize! status code = " + status.toNativeString(), this);
         return known();
     }
-    signedIn_ = true;
+    signedIn_ = asksCommunity_ = true;
     findAccount(noWait, [this, known] {
         known();
         signIn({});
@@ -69,7 +69,9 @@ void SOMAManager::findAccount(bool isKnown, Done found) {
 
 // One network after the other: the community's is asked for the account that Facebook has named.
 void SOMAManager::signIn(Ended facebookEnded) {
+    asksCommunity_ = true;
     openCommunity(base::guarded(this, [this, facebookEnded = std::move(facebookEnded)](SOMAStatus status) {
+        communityAnswered(status);
         if (!status.succeeded()) {
             context_.log->warning(status.toNativeString() + " while logging into SN_COMMUNITY.", this);
             newAccount_.clear();
@@ -119,9 +121,18 @@ void SOMAManager::leave(NetworkSession& session) {
     if (session.isLoggedIn()) session.close({});
 }
 
+// It may have been away at the start, and with it all friends and achievements: the whole road once more.
 void SOMAManager::communityLogin(Ended ended) {
     if (community->isLoggedIn()) return ended(SOMAStatus::SUCCESS);
-    openCommunity(std::move(ended));
+    forCommunity_.push_back(std::move(ended));
+    if (asksCommunity_) return;
+    signedIn_ = asksCommunity_ = true;
+    findAccount(true, [this] { signIn({}); });
+}
+
+void SOMAManager::communityAnswered(SOMAStatus status) {
+    asksCommunity_ = false;
+    for (const Ended& waiting : std::exchange(forCommunity_, {})) base::guard("end of a login", [&] { waiting(status); });
 }
 
 void SOMAManager::openPlatformSession(NetworkSession& session, Ended ended) {
@@ -154,7 +165,14 @@ base::Value SOMAManager::facebookSettings(Form form) const {
 // The first answer only tells whose account it is. Then all networks hear of it, and Facebook names the friends. The game goes on with
 // the account only when all of them agree: else both players keep what they have. Who asks meanwhile waits for the same answer.
 bool SOMAManager::facebookLogin(Done connected, Done cancelled) {
-    if ((facebook->isLoggedIn() && playsAsAccount()) || !context_.isPlayerAgeQualified()) return false;
+    if (!context_.isPlayerAgeQualified()) return false;
+    if (facebook->isLoggedIn() && playsAsAccount()) {
+        if (signedIn_) return false;
+        communityLogin([connected = std::move(connected), cancelled = std::move(cancelled)](SOMAStatus status) {
+            status.succeeded() ? connected() : cancelled();
+        });
+        return true;
+    }
     logins_.push_back([connected = std::move(connected), cancelled = std::move(cancelled)](SOMAStatus status) {
         status.succeeded() ? connected() : cancelled();
     });

@@ -31,7 +31,7 @@ public:
 
     bool facebookLogin(Done connected, Done cancelled);
     bool facebookLogout(Ended ended);
-    void communityLogin(Ended ended);  // if nobody is signed in there
+    void communityLogin(Ended ended);  // if nobody is signed in there. All other networks follow
     void openPlatformSession(NetworkSession& session, Ended ended);
     void gameRestarted();
 
@@ -42,6 +42,7 @@ private:
 
     void findAccount(bool isKnown, Done found);
     void signIn(Ended facebookEnded);
+    void communityAnswered(SOMAStatus status);
     void openCommunity(Ended ended);
     void openFacebook(Ended ended);
     static void leave(NetworkSession& session);
@@ -56,6 +57,8 @@ private:
     SOMAUserAccountInfo userAccountInfo_;
     std::string newAccount_;     // while somebody signs in
     std::vector<Ended> logins_;  // who waits for that
+    std::vector<Ended> forCommunity_;
+    bool asksCommunity_ = false;
     platform::Timers::Timer afterLesson_;
     bool signedIn_ = false, loggingOut_ = false;
 };

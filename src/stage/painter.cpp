@@ -4,6 +4,7 @@
 #include "stage/container.h"
 #include "stage/pixel_math.h"
 #include "stage/software_painter.h"
+#include "stage/stage.h"
 
 namespace stage {
 namespace {
@@ -135,7 +136,10 @@ void Painter::paintTree(const DisplayObject& root, const Matrix& toTarget, Blend
     derived_.nextFrame();
     start_ = root.scrollRect ? toTarget * Matrix::translation(-root.scrollRect->x, -root.scrollRect->y) : toTarget;
     topToTarget_ = start_ * root.globalMatrix().inverted();
-    state_ = {start_, targetArea(), &start_};
+    edges_ = targetArea();
+    if (const auto* stage = dynamic_cast<const Stage*>(&root))
+        edges_ = edges_.common(wholePixels(toTarget.box({0, 0, stage->stageWidth(), stage->stageHeight()})));
+    state_ = {start_, edges_, &start_};
     state_.blendMode = blendMode;
     branch(root);
 }
@@ -204,11 +208,13 @@ void Painter::group(const DisplayObject& object, const DisplayObject* mask) {
     // What lies beyond the clip still blurs into it.
     const double room = outlineRoom * scale;
     const Rect box = grown(state_.matrix.box(object.localBounds()), room + reachX, room + reachY);
-    const Rect area = wholePixels(grown(box.common(grown(outer.clip, reachX, reachY)), 1, 1)).common(targetArea());
-    if (area.common(outer.clip).empty()) return;
+    const bool beyond = goesBeyond(box);
+    const Rect area = beyond ? targetArea() : wholePixels(grown(box.common(grown(outer.clip, reachX, reachY)), 1, 1)).common(edges_);
+    const Rect shown = beyond ? area : area.common(outer.clip);
+    if (shown.empty()) return;
 
     const auto insideGroup = [&] {
-        state_.clip = area;
+        state_.clip = area.common(edges_);
         state_.tint = {};
         state_.blendMode = BlendMode::normal;
         beginGroup(area);
@@ -229,7 +235,36 @@ void Painter::group(const DisplayObject& object, const DisplayObject* mask) {
         maskGroup();
     }
     state_ = outer;
-    endGroup(area.common(outer.clip), outer.tint, outer.blendMode);
+    endGroup(shown, outer.tint, outer.blendMode);
+}
+
+// Whether something of this size, in pixels of the target, covers a stage that leaves room around it.
+bool Painter::goesBeyond(const Rect& box) const {
+    const Rect inner = grown(edges_, -1, -1);  // soft edges are a pixel wide
+    return state_.clip == edges_ && edges_ != targetArea() && box.common(inner) == inner;
+}
+
+// What covers a stage in one colour goes on around it. Only the stage's own ground hides what lies there: a scene that begins with a
+// black one stands between dark sides, as popups do.
+void Painter::drawBeyond(Vertex colour, bool isGround) {
+    constexpr float darkest = 0.6f;
+    if (const float part = darkest / colour.alpha; part < 1 && !isGround)
+        for (float* const channel : {&colour.red, &colour.green, &colour.blue, &colour.alpha}) *channel *= part;
+    const Rect target = targetArea();
+    cut_.clear();
+    for (const Rect& side : {Rect{target.x, target.y, edges_.x - target.x, target.height},
+                             Rect{edges_.right(), target.y, target.right() - edges_.right(), target.height},
+                             Rect{edges_.x, target.y, edges_.width, edges_.y - target.y},
+                             Rect{edges_.x, edges_.bottom(), edges_.width, target.bottom() - edges_.bottom()}}) {
+        if (side.empty()) continue;
+        const auto corner = [&](double x, double y) {
+            colour.x = static_cast<float>(x), colour.y = static_cast<float>(y);
+            return colour;
+        };
+        cut_.polygon(
+            {corner(side.x, side.y), corner(side.right(), side.y), corner(side.right(), side.bottom()), corner(side.x, side.bottom())});
+    }
+    drawTriangles(nullptr, cut_, state_.blendMode, true);
 }
 
 void Painter::content(const DisplayObject& object) {
@@ -337,7 +372,8 @@ void Painter::drawPlaced(const Pixels* pixels, bool smoothing) {
         fromU = std::min(fromU, vertex.u), toU = std::max(toU, vertex.u);
         fromV = std::min(fromV, vertex.v), toV = std::max(toV, vertex.v);
     }
-    const Rect& clip = state_.clip;
+    const bool isGround = state_.parent == &start_ && state_.clip == edges_;  // what the stage itself is painted with
+    const Rect clip = isGround ? targetArea() : state_.clip;
     if (left >= clip.right() || top >= clip.bottom() || right <= clip.x || bottom <= clip.y) return;
     if (pixels) pixels->drawn();
 
@@ -358,6 +394,8 @@ void Painter::drawPlaced(const Pixels* pixels, bool smoothing) {
     const bool inside = left >= clip.x && top >= clip.y && right <= clip.right() && bottom <= clip.bottom();
     if (!inside) cutToRect(placed_, clip, cut_);
     drawTriangles(pixels, inside ? placed_ : cut_, state_.blendMode, smoothing);
+    if (!pixels && goesBeyond({left, top, double(right) - left, double(bottom) - top}))
+        drawBeyond(*std::ranges::max_element(placed_.vertices, {}, &Vertex::alpha), isGround);  // soft edges are clearer
 }
 
 void drawInto(Pixels& target, const DisplayObject& object, const Matrix& matrix, BlendMode blendMode) {

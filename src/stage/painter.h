@@ -23,7 +23,8 @@ class Painter {
 public:
     virtual ~Painter() = default;
 
-    // The object's own place and visibility don't count, the rest of its look does.
+    // The object's own place and visibility don't count, the rest of its look does. A stage may leave room around it on the target: only
+    // its own ground reaches there, and plain colours that cover all of it, so that what is dark is dark everywhere.
     void paintTree(const DisplayObject& root, const Matrix& toTarget, BlendMode blendMode = BlendMode::normal);
 
     // For `paint` of display objects, in their own coordinates.
@@ -70,11 +71,14 @@ private:
     void group(const DisplayObject& object, const DisplayObject* mask);
     void content(const DisplayObject& object);
     bool cutByPlainMask(const DisplayObject& mask);
+    bool goesBeyond(const Rect& box) const;
+    void drawBeyond(Vertex colour, bool isGround);
     Rect seenOf(const Picture& picture);
     void drawPlaced(const Pixels* pixels, bool smoothing);
     void stretched(const Picture& picture, const Rect& area, const StretchGrid& grid, bool smoothing);
 
     State state_;
+    Rect edges_;  // of the stage, or of the target
     Matrix topToTarget_, start_;
     Mesh scratch_, placed_, cut_;
     DerivedPixels derived_;

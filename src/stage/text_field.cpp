@@ -3,6 +3,7 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "stage/html_text.h"
+#include "stage/reading_order.h"
 #include "stage/text_layout.h"
 
 namespace stage {
@@ -253,10 +254,10 @@ void TextField::pressKey(int keyCode) {
     const std::size_t before = characterBefore(text_, cursor_), after = characterAfter(text_, cursor_);
     switch (keyCode) {
         case keys::left:
-            cursor_ = before;
+            cursor_ = readsFromRight(text_) ? after : before;
             break;
         case keys::right:
-            cursor_ = after;
+            cursor_ = readsFromRight(text_) ? before : after;
             break;
         case keys::home:
             cursor_ = 0;

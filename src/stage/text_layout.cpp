@@ -1,5 +1,7 @@
 #include "stage/text_layout.h"
 
+#include "stage/reading_order.h"
+
 namespace stage {
 namespace {
 
@@ -111,12 +113,22 @@ private:
     // Blanks from `visibleEnd` on belong to the line but take no room.
     void addLine(std::size_t from, std::size_t end, std::size_t visibleEnd) {
         Layout::Line line{.from = from, .end = end};
-        forEachRun(from, std::max(from, visibleEnd), [&](std::string_view text, const TextFormat& format) {
-            const double width = fonts().width(text, format);
-            line.pieces.push_back({std::string(text), format, line.width, width});
-            line.width += width;
-        });
-        const TextFormat& first = line.pieces.empty() ? formatAt(from) : line.pieces.front().format;
+        for (const Stretch& stretch : readingOrder(text_.substr(from, std::max(from, visibleEnd) - from))) {
+            const std::size_t first = line.pieces.size();
+            std::size_t at = from + stretch.from;
+            forEachRun(at, from + stretch.end, [&](std::string_view text, const TextFormat& format) {
+                const bool signs = stretch.fromRight && !readsFromRight(text);
+                line.pieces.push_back({signs ? mirrored(text) : std::string(text), format, at, stretch.fromRight});
+                at += text.size();
+            });
+            if (stretch.fromRight) std::reverse(line.pieces.begin() + static_cast<std::ptrdiff_t>(first), line.pieces.end());
+        }
+        for (Layout::Piece& piece : line.pieces) {
+            piece.x = line.width;
+            piece.width = fonts().width(piece.text, piece.format);
+            line.width += piece.width;
+        }
+        const TextFormat& first = formatAt(from);
         line.align = first.align;
         LineHeight height = fonts().height(first);
         line.leading = first.leading;
@@ -171,10 +183,12 @@ Rect TextField::Layout::cursorAt(std::size_t byte) const {
     while (number + 1 < lines.size() && lines[number + 1].from <= byte) ++number;
     const Line& line = lines[number];
     double x = line.x;
-    std::size_t at = line.from;
-    for (const Piece& piece : line.pieces) {
-        if (byte > at) x += fonts().width(std::string_view(piece.text).substr(0, byte - at), piece.format);
-        at += piece.text.size();
+    const Piece* before = nullptr;  // the one with the letter that the cursor follows
+    for (const Piece& piece : line.pieces)
+        if (piece.from < std::max(byte, line.from + 1) && (!before || piece.from > before->from)) before = &piece;
+    if (before) {
+        const double passed = fonts().width(std::string_view(before->text).substr(0, byte - before->from), before->format);
+        x = before->fromRight ? before->x + before->width - passed : before->x + passed;
     }
     return {x, line.top, thickness, line.height};
 }

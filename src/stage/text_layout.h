@@ -13,9 +13,11 @@ std::shared_ptr<Fonts> sharedFonts();  // that all text fields use now
 // Where the letters of a text field stand. Measured once, dropped by every change of text, format or box; where text is only
 // added, as in a log, what stands above stays.
 struct TextField::Layout {
-    struct Piece {  // letters of one format on one line
+    struct Piece {  // letters of one format and one direction on one line
         std::string text;
         TextFormat format;
+        std::size_t from = 0;  // in bytes of the whole text
+        bool fromRight = false;
         double x = 0, width = 0;  // from the left edge of the object
     };
     struct Line {
@@ -24,7 +26,7 @@ struct TextField::Layout {
         double top = 0, ascent = 0, height = 0;  // from the upper edge of the object, as long as nothing is scrolled
         double leading = 0;                      // between this line and the next
         Align align = Align::left;
-        std::vector<Piece> pieces;
+        std::vector<Piece> pieces;  // from left to right
     };
     std::vector<Line> lines;
     double textWidth = 0, textHeight = 0;

@@ -7,6 +7,7 @@
 #include "base/encoding.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "commands/authentication_manager.h"
 #include "commands/server_communication_manager.h"
 #include "content/patch_manager.h"
 #include "debug/debug_command_processor.h"
@@ -181,13 +182,16 @@ void MobileMain::openProgress() {
     context.startupTasks->taskCompleted();
 }
 
-// The platform keeps it: what a program sends with its last breath still arrives.
+// The platform keeps it: what a program sends with its last breath still arrives. Gives whether progress is lost: also where a file that
+// was there doesn't know who has played on this device.
 bool MobileMain::startLocalServer(const std::string& prefix) {
     const platform::Platform& platform = *context.platform;
     const auto file = platform.files->path(platform::Folder::storage, "server.db");
     if (!file) throw platform::DatabaseError("The folder of the game's progress can't be entered.");
     std::error_code ignored;  // the database tells what is wrong with the folder
     std::filesystem::create_directories(file->parent_path(), ignored);
+    const std::string player =
+        std::filesystem::exists(*file, ignored) ? commands::AuthenticationManager::rememberedPlayer(*platform.stores) : "";
     const auto server = std::make_shared<localserver::Server>(*file, localserver::packagedContent(*platform.files));
     platform.http->bind(prefix, [server, &time = *platform.time](const platform::HttpRequest& request) {
         return server->answer(request, time.sinceEpoch());
@@ -196,7 +200,7 @@ bool MobileMain::startLocalServer(const std::string& prefix) {
         const auto known = server->records.identityOf(player);
         if (!known.player.empty()) player = known.player, secret = known.secret;
     };
-    return server->records.database.hasLost();
+    return server->records.database.hasLost() || (!player.empty() && server->records.secretOf(player).empty());
 }
 
 void MobileMain::loadLocaleData() {

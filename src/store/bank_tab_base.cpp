@@ -50,9 +50,9 @@ void BankTabBase::showSaleDisplay(std::string_view header, std::string_view time
 
 void BankTabBase::say(std::string_view text) const { setTextField("txt_bank_message", text); }
 
-void BankTabBase::handlePurchaseClicked(const content::InAppPurchaseVO& row, bool showsSale) const {
+void BankTabBase::handlePurchaseClicked(const content::InAppPurchaseVO& row, bool showsSale, base::Callback<void()> unsold) const {
     context_.log->info(".buyProduct - " + row.productId, this);
-    context_.nativeShell->getInAppPurchaseManager()->buyProduct(row.productId, location_, showsSale);
+    context_.nativeShell->getInAppPurchaseManager()->buyProduct(row.productId, location_, showsSale, std::move(unsold));
 }
 
 }  // namespace store

@@ -27,7 +27,7 @@ protected:
     // A line below the goods, red and with a clock. `header`: the part of the clip that says what is on offer; empty: there is nothing.
     void showSaleDisplay(std::string_view header, std::string_view timerCaption = {}, std::int64_t end = 0);
     void say(std::string_view text) const;  // in the place of the goods; nothing says that there are some
-    void handlePurchaseClicked(const content::InAppPurchaseVO& row, bool showsSale = false) const;
+    void handlePurchaseClicked(const content::InAppPurchaseVO& row, bool showsSale = false, base::Callback<void()> unsold = {}) const;
 
     void initEveryTime() override;
     void removeConnections() override;

@@ -32,10 +32,10 @@ void BankTabBundles::setupProducts() {
     if (!tile_ || !showBundle(context_, *tile_, *bundle_->rowBundleData)) return say("s_bank_no_products");
     setTextField("txt_price_old", services::InAppPurchaseUtils::formatPrice(context_, base::wholeNumber(bundle_->rowData->normalPrice)),
                  tile_.get());
-    if (auto* const button = byName<stage::Clip>("btn_purchase", tile_.get())) {
-        setTextField("txt_label", bundle_->priceFormatted(), button);
-        connectButton(*button);
-    }
+    screens::ScreenArt::showDob(byName("price_old", tile_.get()),
+                                services::InAppPurchaseUtils::isInDollars(context_, bundle_->priceFormatted()));
+    setTextField("txt_label", bundle_->priceFormatted(), byName<stage::Clip>("btn_purchase", tile_.get()));
+    showButton(true);
     if (!tile_->parent()) place(*tile_);
 
     constexpr std::int64_t day = 24 * 60 * 60 * 1000;
@@ -55,13 +55,19 @@ void BankTabBundles::place(stage::Clip& tile) const {
     clip()->addChild(tile.shared());
 }
 
-// Once: the bundle can't be bought twice.
+// The bundle can't be bought twice: its button comes back only when nothing was sold.
 bool BankTabBundles::selectItem(std::string_view name) {
     if (name != "btn_purchase" || !bundle_) return false;
-    handlePurchaseClicked(*bundle_->rowData);
-    disconnectButton(name, tile_.get());
-    screens::ScreenArt::showDob(byName(name, tile_.get()), false);
+    showButton(false);
+    handlePurchaseClicked(*bundle_->rowData, false, base::guarded(this, [this] { showButton(true); }));
     return true;
+}
+
+void BankTabBundles::showButton(bool show) {
+    auto* const button = tile_ ? byName<stage::Clip>("btn_purchase", tile_.get()) : nullptr;
+    if (!button) return;
+    screens::ScreenArt::showDob(button, show);
+    show ? connectButton(*button) : disconnectButton(button->name, tile_.get());
 }
 
 void BankTabBundles::removeConnections() {

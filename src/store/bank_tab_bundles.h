@@ -24,6 +24,7 @@ protected:
 
 private:
     void place(stage::Clip& tile) const;
+    void showButton(bool show);
 };
 
 }  // namespace store

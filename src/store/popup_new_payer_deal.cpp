@@ -51,7 +51,7 @@ void PopupNewPayerDeal::fill() {
     const bool isCheaper = normal > price;
     const auto show = [this](const char* part, bool shown) { screens::ScreenArt::showDob(clips::FindChild::byName(part, clip()), shown); };
     show("btn_purchase", point || deal_->isSold());
-    show("txt_new_payer_deal", isCheaper);
+    show("txt_new_payer_deal", isCheaper && (point || services::InAppPurchaseUtils::isInDollars(context_, deal_->priceFormatted())));
     show("component_monetization_discount", isCheaper);
     setTextField("txt_amount", point ? services::InAppPurchaseUtils::formatPrice(context_, price) : deal_->priceFormatted());
     if (!isCheaper) return;
@@ -60,13 +60,18 @@ void PopupNewPayerDeal::fill() {
     setTextField("txt_percent", base::numberToText(std::floor((1 - price / normal) * 100 + 0.5)) + "%");
 }
 
-// Once: the store tells how it went.
+// Once: the store tells how it went. When nothing was sold, the deal still stands.
 void PopupNewPayerDeal::purchase() {
     analytics::InGameBITracking(context_.systemContext).trackGameAction("popupNewPayerDeal", "modal_purchase");
     if (!context_.mobileVersion) return purchaseOnPage();
-    context_.nativeShell->getInAppPurchaseManager()->buyProduct(deal_->rowData->productId, POPUP_ID);
     disconnectButton("btn_purchase");
     screens::ScreenArt::showDob(clips::FindChild::byName("btn_purchase", clip()), false);
+    const auto again = [this] {
+        if (!isOpen()) return;
+        connectButtons();
+        fill();
+    };
+    context_.nativeShell->getInAppPurchaseManager()->buyProduct(deal_->rowData->productId, POPUP_ID, false, base::guarded(this, again));
 }
 
 // All that was bought comes from the server: anybody in the page could say that it is paid.

@@ -4,6 +4,7 @@
 #include "content/rows/level_rows.h"
 #include "frame/gtimer_manager.h"
 #include "frame/timer_util.h"
+#include "kitchen/kitchen_controller.h"
 #include "map/hud_view.h"
 #include "social/social_screens.h"
 #include "store/sales.h"
@@ -62,7 +63,10 @@ void PopupStore::showSale() {
 
 void PopupStore::removeConnections() {
     context_.gtimerManager->timerDestroy(countdown_);
-    if (context_.viewMaster->isViewShowing("mapView")) context_.audio->streamMusic("music_maploop");
+    if (context_.viewMaster->isViewShowing("mapView"))
+        context_.audio->streamMusic("music_maploop");
+    else if (context_.kitchenController->inKitchen())
+        context_.kitchenController->playKitchenMusic();
     TabbedPopup::removeConnections();
 }
 

@@ -103,6 +103,43 @@ TEST_F(ConsoleTest, WordsAreTriedInTheirOrder) {
     EXPECT_TRUE(run("ending")) << "everything that begins with \"end\" closes the console";
 }
 
+TEST_F(ConsoleTest, WordsLeaveTheGameAndItsPlayerWhole) {
+    start();
+    const auto run = [this](const char* text) { program->context.debugCommandProcessor->processConsoleCommand(text); };
+    run("patch strings_de");
+    platform->step(1000);
+    EXPECT_EQ(platform->dialogs->current(), nullptr) << "nothing waits for a file that there isn't";
+    for (const char* const gate : {"popup toll", "popup staff"}) run(gate);
+    EXPECT_FALSE(world().mapLocations->hasActiveStarGate());
+    EXPECT_FALSE(world().mapLocations->activeStaffGate());
+    for (const char* const switched : {"autoplay all", "autoplay off", "autoplay"}) run(switched);
+    EXPECT_FALSE(world().isAutoClickEnabled);
+
+    const double gems = values().getPlayerScalar("ps_hardCash");
+    run("fake trans");
+    EXPECT_EQ(values().getPlayerScalar("ps_hardCash"), gems + 16);
+    platform->step(2000);
+    run("reset");
+    platform->step(1000);
+    startAgain();
+    EXPECT_EQ(values().getPlayerScalar("ps_hardCash"), gems) << "a new player";
+}
+
+TEST_F(ConsoleTest, LetsGoOfThePointerAnywhere) {
+    start();
+    type("`");
+    const auto panel = [this](const char* name) { return clips::FindChild::byName(name, program->context.debugLayer.get()); };
+    EXPECT_FALSE(panel("metadata")->visible) << "only who knows the word sees it";
+    type("wrbtzqmv");
+    const stage::Point bare = panel("popupSpr")->toGlobal({3, 3}), below = panel("popupSpr")->toGlobal({3, 600});
+    platform->stage->pointerMoved(bare);
+    platform->stage->pointerPressed(bare);
+    EXPECT_LT(panel("popupSpr")->alpha, 1);
+    program->context.dcon->log.field->parent()->y = -2000;  // it is elsewhere by now
+    platform->stage->pointerReleased(below);
+    EXPECT_EQ(panel("popupSpr")->alpha, 1);
+}
+
 TEST_F(ConsoleTest, EndsALevelWithTheStarsThatAreWanted) {
     start();
     jumpToLevel(world(), "land001_lvl0005");

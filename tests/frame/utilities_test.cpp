@@ -142,6 +142,7 @@ TEST(RemainingTime, HasAFormForEachPlace) {
                           {"s_hour_abbrev", "h"},
                           {"s_min_abbrev", "m"},
                           {"s_sec_abbrev", "s"},
+                          {"s_day", "day"},
                           {"s_special_land_icon_desc", "days"}});
     context.metaData = &content;
     context.serverClock->reset(1000000000);
@@ -154,7 +155,8 @@ TEST(RemainingTime, HasAFormForEachPlace) {
             all += form(context, now + seconds * 1000) + "|";
         return all;
     };
-    EXPECT_EQ(texts(93784), "1d 2h 3m 4s|1d 2h 3m 4s|1d 2h 3m|26:3:4|1 days|");
+    EXPECT_EQ(texts(93784), "1d 2h 3m 4s|1d 2h 3m 4s|1d 2h 3m|26:3:4|1 day|");
+    EXPECT_EQ(texts(2 * 86400), "2d 0h 0m 0s|2d 0h 0m 0s|2d 0h 0m|48:0:0|2 days|");
     EXPECT_EQ(texts(45), "0d 0h 0m 45s|0h 0m 45s|0d 0h 0m 45s|0:0:45|0:0:45|");
     EXPECT_EQ(texts(180), "0d 0h 3m 0s|0h 3m 0s|3m|0:3:0|0:3:0|");
     EXPECT_EQ(TimerUtil::calculateRemainingTimeDHMS(context, now - 5000), "0d 0h 0m 0s") << "it is over";

@@ -121,6 +121,18 @@ TEST_F(GameTest, ProgressThatCantBeReadIsNotReplaced) {
     EXPECT_TRUE(wait("startup_finished"));
 }
 
+TEST_F(GameTest, AnEmptiedFileIsToldAndNotTakenForANewPlayer) {
+    start();
+    EXPECT_EQ(platform->dialogs->current(), nullptr);
+    program.reset();
+    platform = platform::Platform::headlessAgain(std::move(platform));
+    fs::resize_file(*platform->files->path(platform::Folder::storage, "server.db"), 0);
+    launch();
+    platform->step(1000);
+    ASSERT_TRUE(platform->dialogs->current());
+    EXPECT_EQ(platform->dialogs->current()->title, "Your Progress Was Damaged");
+}
+
 TEST_F(GameTest, APhoneAsksForTheVersionThatItsStoreDemands) {
     platform->device = *platform::DeviceProfile::named("ios");
     platform->device.appVersion = "0.9.12";
@@ -177,7 +189,7 @@ struct PackageTest : GameTest {
 
 TEST_F(PackageTest, AMissingFileIsALineInTheLog) {
     const char* const missing[] = {"images/img_map_1.png", "sounds/snd_click_generic.mp3", "sounds/music_maploop.mp3",
-                                   "art/popup/ui_popup_common.art", "images/anim_btn_sparkle.png"};
+                                   "art/special_effect/ui_special_effects.art", "images/anim_btn_sparkle.png"};
     for (const char* file : missing) fs::remove(package / "deploy_ipad1" / file);
     start();
     EXPECT_TRUE(world().mapView->isShowing());
@@ -189,24 +201,26 @@ TEST_F(PackageTest, AMissingFileIsALineInTheLog) {
 }
 
 TEST_F(PackageTest, WhateverStopsTheStartIsToldAndRetryBeginsAnew) {
-    constexpr const char* art = "deploy_ipad1/art/main/ui_main_quill_common.art";
-    const std::string whole = *platform->files->read(platform::Folder::package, art);
-    int started = 0;
-    const auto write = [&](const std::string& text) {
-        fs::remove(package / art);
-        std::ofstream(package / art) << text;
-    };
-    write(whole.substr(0, whole.size() / 2));
-    start::Program game(*platform, {.witness = [&](std::string_view key) { started += key == "startup_finished"; }});
-    platform->step(20000);
-    ASSERT_TRUE(platform->dialogs->current());
-    EXPECT_EQ(platform->dialogs->current()->title, "Something Is Missing");
-    EXPECT_EQ(started, 0);
-    write(whole);
-    platform->dialogs->press("Retry");
-    platform->step(30000);
-    EXPECT_EQ(started, 1);
-    EXPECT_EQ(platform->dialogs->current(), nullptr);
+    for (const char* const art : {"main/ui_main_quill_common.art", "popup/ui_popup_common.art", "kitchen/ui_kitchen_common.art"}) {
+        const std::string file = std::string("deploy_ipad1/art/") + art;
+        const std::string whole = *platform->files->read(platform::Folder::package, file);
+        int started = 0;
+        const auto write = [&](const std::string& text) {
+            fs::remove(package / file);
+            std::ofstream(package / file) << text;
+        };
+        write(whole.substr(0, whole.size() / 2));
+        start::Program game(*platform, {.witness = [&](std::string_view key) { started += key == "startup_finished"; }});
+        platform->step(20000);
+        ASSERT_TRUE(platform->dialogs->current()) << art;
+        EXPECT_EQ(platform->dialogs->current()->title, "Something Is Missing");
+        EXPECT_EQ(started, 0);
+        write(whole);
+        platform->dialogs->press("Retry");
+        platform->step(30000);
+        EXPECT_EQ(started, 1) << art;
+        EXPECT_EQ(platform->dialogs->current(), nullptr);
+    }
 }
 
 TEST_F(PackageTest, TheLandingPageWaitsForThePlayer) {

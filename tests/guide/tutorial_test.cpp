@@ -4,6 +4,7 @@
 #include "guide/popup_collections.h"
 #include "guide/stories.h"
 #include "guide/tutorial_controller.h"
+#include "kitchen/avatar_controller.h"
 #include "kitchen/customers/loot_drops.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
@@ -79,6 +80,18 @@ TEST_F(TutorialTest, WhoTapsOnlyWhatItShowsServesABurgerAndWinsByDoingItAgain) {
         }
     }
     EXPECT_EQ(values().getPlayerScalar("tut_level_won_land001_lvl0001"), 1);
+}
+
+TEST_F(TutorialTest, ANewSessionInPlaceTeachesNothingByItself) {
+    start();
+    ASSERT_TRUE(showing());
+    const std::string lesson = "tut_seq_map";
+    ASSERT_EQ(values().getPlayerScalar(lesson), TutorialModel::TUT_SEQ_STATE_IN_PROGRESS);
+    program->context.refreshApp();
+    ASSERT_TRUE(wait("game_refresh_complete"));
+    platform->step(1000);
+    EXPECT_TRUE(showing());
+    EXPECT_EQ(values().getPlayerScalar(lesson), TutorialModel::TUT_SEQ_STATE_IN_PROGRESS);
 }
 
 // With sequences of its own.
@@ -208,6 +221,28 @@ TEST_F(TutorialStepsTest, WhatWasDroppedWaitsForTheEndOfTheLessonAndNoLonger) {
     platform->step(5000);
     EXPECT_FALSE(drops.isDropInSlot(0));
     EXPECT_EQ(drops.getAmount("ps_customerHearts"), 2);
+}
+
+TEST_F(TutorialStepsTest, WhatTheChefWasToldBeforeALessonHeDoesAfterItAndNothingTwice) {
+    world().kitchenController->init();
+    ASSERT_TRUE(waitForKitchen());
+    kitchen::AvatarController& chef = *world().kitchenController->kitchen()->avatar;
+    std::vector<kitchen::TouchData> told;
+    for (const int seat : {0, 1, 2}) told.push_back(std::make_shared<kitchen::CustomerTouchData>(seat));
+    const auto order = [&](int seat) { chef.actionQueue().addGoToAction(told[seat], {300 + 500.0 * seat, 800}, {}); };
+    for (const int seat : {0, 1, 2}) order(seat);
+    tell("tut_a");
+    EXPECT_FALSE(chef.isAvatarBusy());
+    EXPECT_TRUE(chef.actionQueue().getQueue().empty());
+    order(1);
+    platform->step(5000);
+    EXPECT_FALSE(chef.isAvatarBusy());
+    world().tutorials->endTutorial();
+    platform->step(34);
+    ASSERT_TRUE(chef.isAvatarBusy());
+    EXPECT_EQ(chef.action()->touchData, told[0]);
+    ASSERT_EQ(chef.actionQueue().getQueue().size(), 1);
+    EXPECT_EQ(chef.actionQueue().getQueue().front().touchData, told[2]);
 }
 
 TEST_F(TutorialStepsTest, WhoLeavesTheKitchenLeavesItsLesson) {

@@ -90,6 +90,18 @@ TEST_F(GuestsTest, AHappyGuestPaysTheDishAndATipAndMayLeaveAGem) {
     EXPECT_THAT(guest->rewards(), testing::IsSupersetOf({std::string("3*ps_customerHearts"), coins, std::string("1*pu_heart_gem")}));
 }
 
+TEST_F(GuestsTest, NobodyWaitsForTheCoinsOfTheLastGuest) {
+    enter("land001_lvl0002");
+    int emptyFrames = 0;
+    stepUntil([&] {
+        guests().serveCustomersFirstOrder();
+        emptyFrames = guests().allHaveLeft() ? emptyFrames + 1 : 0;
+        return !kitchen().playing();
+    });
+    EXPECT_EQ(guests().customersServed(), kitchen().levelRow.limit);
+    EXPECT_LT(emptyFrames, 10);
+}
+
 TEST_F(GuestsTest, TheFirstGuestSitsDownAtOnceAndTheOthersComeOneByOne) {
     enterAlone("land001_lvl0003");
     std::vector<int> came;
@@ -153,6 +165,13 @@ TEST_F(GuestsTest, FrozenHeartsStayAndMeltAgain) {
     EXPECT_EQ(guest->heartStatus(), "freeze");
     platform->step(2000);
     EXPECT_EQ(guest->heartStatus(), "");
+    stepUntil([&] { return guest->numberHearts() < 3; });
+
+    // Endless patience that ends meanwhile has ended for him, too.
+    guest->multiplyPatience(CustomerController::endlessPatience);
+    guest->freezeHearts(5);
+    guest->multiplyPatience(1);
+    platform->step(6000);
     stepUntil([&] { return guest->numberHearts() < 3; });
 }
 

@@ -185,6 +185,35 @@ TEST_F(HudTest, AWandWaitsForAGuestUntilADisplayButtonIsTapped) {
     EXPECT_FALSE(world().kitchenController->gamePaused());
 }
 
+TEST_F(HudTest, PowerUpsKeepTheirPlacesAndASecondTapTakesTheQuestionBack) {
+    start();
+    debug::jumpToLevel(world(), "land001_lvl0008");
+    for (const char* const uid : {"pu_magic_wand", "pu_heart_freeze"}) world().scalarUtil->setScalar(uid, 1);
+    ASSERT_TRUE(waitForKitchen());
+    const auto asks = [&](int place) {
+        const auto* const asking = kitchen().powerUps->powerupClicked;
+        tap("in_game_powerup", place);
+        const auto* const now = kitchen().powerUps->powerupClicked;
+        return now ? now->uid : asking ? "taken back" : "nothing";
+    };
+    EXPECT_EQ(asks(0), "pu_magic_wand");
+    EXPECT_EQ(asks(0), "taken back");
+    const auto use = [&](const char* uid, double left) {
+        world().scalarUtil->setScalar(uid, left);
+        bus().dispatchKeyEvent("powerup_activated");
+    };
+    use("pu_magic_wand", 0);
+    EXPECT_FALSE(part("powerup1").visible);
+    EXPECT_TRUE(part("powerup2").visible);
+    EXPECT_EQ(asks(0), "nothing");
+    use("pu_heart_blast", 1);
+    use("pu_magic_wand", 1);
+    EXPECT_EQ(asks(0), "pu_magic_wand") << "won again, it is back in its place";
+
+    bus().dispatchKeyEvent("tut_seq_started");
+    EXPECT_FALSE(kitchen().powerUps->powerupClicked) << "a lesson lets nobody choose";
+}
+
 TEST_F(HudTest, TheGuestWhomTheWandIsMeantForIsServed) {
     enterAlone("land001_lvl0008");
     const int slot = kitchen().customers->makeCustomer(true, {}, "cust_anna");

@@ -271,6 +271,7 @@ TEST_F(TwistsTest, OneForEveryThirdGuestFiresAtTheThirdAndTheSixth) {
         after.push_back(fired);
     }
     EXPECT_THAT(after, ElementsAre(0, 0, 1, 1, 1, 2, 2));
+    EXPECT_EQ(world().scalarUtil->getScalar("tut_twist_eff_rush_hour"), 1) << "a lesson can speak of it";
 }
 
 TEST_F(TwistsTest, TheLastWaitRepeats) {

@@ -1,7 +1,9 @@
+#include "clips/find_child.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
 #include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
+#include "kitchen/avatar_controller.h"
 #include "kitchen/customers/customer_controller.h"
 #include "kitchen/customers/customer_model.h"
 #include "kitchen/customers/loot_drops.h"
@@ -204,20 +206,59 @@ TEST_F(PowerUpsTest, ShowsPlayOneByOneOnceNoPopupIsOpenAndTheKitchenStandsStillM
     EXPECT_EQ(count("pause.game") - before, 2) << "it stops and goes on once";
 }
 
-TEST_F(PowerUpsTest, TheCardsOfTheBoostsLeaveBeforeTheLevelGoesOn) {
+TEST_F(PowerUpsTest, APresentLeavesTheLightOnAndHearsTapsAndShowsOnlyToGuests) {
     start();
-    for (const char* const uid : {"pu_patience", "pu_quick_stove"}) {
-        give(uid, 1);
-        world().kitchenController->activeBoosts.push_back(&row(uid));
-    }
     open("land001_lvl0008");
-    const stage::Container& screen = *kitchen().view->fullScreenLayer;
-    play(3);
-    EXPECT_EQ(screen.childCount(), 2);
-    EXPECT_TRUE(world().kitchenController->gamePaused());
-    play(2);
-    EXPECT_EQ(screen.childCount(), 0);
+    give("pu_heart_meter_fill", 1);
+    platform->step(100);
     EXPECT_FALSE(world().kitchenController->gamePaused());
+    play(11);
+    ASSERT_TRUE(waitingGuest());
+    give("pu_heart_meter_fill", 1);
+    platform->step(400);
+    EXPECT_TRUE(world().kitchenController->gamePaused());
+    EXPECT_EQ(kitchen().view->alphaLayer->alpha, 0);
+    EXPECT_TRUE(kitchen().view->hudLayer->visible);
+    const stage::Rect grill = clips::FindChild::byName("btn_grill_1", platform->stage.get())->bounds(*platform->stage);
+    const stage::Point finger{grill.x + grill.width / 2, grill.y + grill.height / 2};
+    platform->stage->pointerMoved(finger);
+    platform->stage->pointerPressed(finger);
+    platform->stage->pointerReleased(finger);
+    EXPECT_TRUE(kitchen().avatar->isAvatarBusy());
+    showEnds();
+    EXPECT_TRUE(kitchen().avatar->isAvatarBusy()) << "he goes there when the kitchen goes on";
+}
+
+TEST_F(PowerUpsTest, TheCardsOfTheBoostsStandSideBySideAndLeaveBeforeTheLevelGoesOnOrWithATap) {
+    start();
+    for (const bool tapped : {false, true}) {
+        world().kitchenController->activeBoosts.clear();
+        for (const char* const uid : {"pu_patience", "pu_quick_stove", "pu_fast_shoes", "pu_never_burn"}) {
+            give(uid, 1);
+            world().kitchenController->activeBoosts.push_back(&row(uid));
+        }
+        open("land001_lvl0008");
+        const stage::Container& screen = *kitchen().view->fullScreenLayer;
+        play(5);
+        ASSERT_EQ(screen.childCount(), 1);
+        const auto& cards = static_cast<const stage::Container&>(*screen.childAt(0));
+        ASSERT_EQ(cards.childCount(), 4);
+        std::vector<stage::Rect> places;
+        for (const auto& card : cards.children()) places.push_back(card->bounds(screen));
+        std::ranges::sort(places, {}, &stage::Rect::x);
+        for (std::size_t i = 1; i < places.size(); ++i) EXPECT_LE(places[i - 1].right(), places[i].x + 1) << i;
+        EXPECT_TRUE(world().kitchenController->gamePaused());
+        if (tapped) {
+            platform->stage->pointerPressed({1000, 700});
+            platform->stage->pointerReleased({1000, 700});
+            platform->step(300);
+        } else {
+            play(2);
+        }
+        platform->step(50);
+        EXPECT_EQ(screen.childCount(), 0) << tapped;
+        EXPECT_FALSE(world().kitchenController->gamePaused()) << tapped;
+    }
 }
 
 TEST_F(PowerUpsTest, ALevelThatIsLeftDuringAShowTakesItAlong) {

@@ -102,6 +102,33 @@ TEST_F(TapsTest, AGuestTakesTapsOnHisFaceAndShowsWhatHeDoesNotWant) {
     EXPECT_FALSE(refuses());
 }
 
+TEST_F(TapsTest, WhereNothingCanBeDoneACrossShowsAndTheChefStaysWhereHeIs) {
+    openWithGuests();
+    const auto crosses = [&] { return clips::FindChild::byNameWithDuplicates("img_check_dropped", &stage()).size(); };
+    const auto refuses = [&](const char* place) {
+        const std::size_t before = crosses();
+        tap(middleOf(place));
+        return crosses() == before + 1 && !kitchen().avatar->isAvatarBusy();
+    };
+    EXPECT_TRUE(refuses("btn_topping_1")) << "there is nothing to put it on";
+    tap(middleOf("btn_grill_1"));
+    for (int frame = 0; frame < 200 && kitchen().avatar->isAvatarBusy(); ++frame) platform->step(17);
+    platform->step(500);
+    EXPECT_TRUE(refuses("btn_grill_1")) << "it is full";
+    platform->step(4000);
+    while (!kitchen().avatar->areAvatarHandsFull())
+        kitchen().avatar->giveAvatarProduct(kitchen().products->createProduct("p_patty", {{*world().metaData, "c_patty", "i_beef"}}));
+    EXPECT_TRUE(refuses("btn_grill_1")) << "no hand is free";
+
+    // On his way he may still get rid of something: he hears it there.
+    tap(middleOf("app_trash"));
+    tap(middleOf("app_soda"));
+    tap(middleOf("app_soda"));
+    platform->step(900);
+    for (int frame = 0; frame < 400 && kitchen().avatar->isAvatarBusy(); ++frame) platform->step(17);
+    EXPECT_EQ(crosses(), 1) << "there is only one soda";
+}
+
 TEST_F(TapsTest, ATapBesideTheBoardOfPowerUpsClosesItAndOneOnItDoesNot) {
     openWithGuests();
     tap(middleOf("btn_powerup"));
@@ -119,6 +146,13 @@ TEST_F(TapsTest, ATapBesideTheBoardOfPowerUpsClosesItAndOneOnItDoesNot) {
     world().nativeShell->backKey.handleBackButton();
     EXPECT_FALSE(kitchen().hud->powerupMenuOpened());
     EXPECT_FALSE(world().kitchenController->gamePaused()) << "the back key closes the board and does nothing else";
+
+    world().scalarUtil->setScalar("pu_magic_wand", 1);
+    kitchen().powerUps->usePowerup(world().metaData->get<content::PowerUpsVO>("pu_magic_wand"));
+    ASSERT_TRUE(world().kitchenController->gamePaused());
+    world().nativeShell->backKey.handleBackButton();
+    EXPECT_FALSE(kitchen().powerUps->powerupClicked) << "it takes back the question who is meant, too";
+    EXPECT_FALSE(world().kitchenController->gamePaused());
 }
 
 TEST_F(TapsTest, AStrokeCollectsEachDropOnceAndSoDoesTheMouse) {

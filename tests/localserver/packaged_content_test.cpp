@@ -11,6 +11,7 @@ TEST(PackagedContentTest, TheServerKnowsWhatShipsWithTheGame) {
     EXPECT_GT(content.patches.size(), 2u);
     for (const std::string& patch : content.patches) EXPECT_TRUE(files.exists(platform::Folder::package, patch)) << patch;
     EXPECT_GT(content.sheet("IncentiveAdPrizeTable")["pt_energy"]["rewardTiers"].size(), 0u);
+    EXPECT_EQ(content.sheet("Redeem")["rdm_incentive_invite"]["uid_claim_limit"].toInt(), 1) << "it pays each player once";
     EXPECT_TRUE(content.sheet("Nonsense").entries().empty());
 }
 

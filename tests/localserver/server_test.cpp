@@ -69,7 +69,7 @@ struct ServerTest : testing::Test {
     std::vector<std::string> lines;
     std::int64_t now = start;
     const Value sheets = base::parseJson(R"({
-        "Redeem": {"offer": {"sender_rewards": ["20*ps_hardCash"], "receiver_rewards": ["40*ps_hardCash"]}},
+        "Redeem": {"offer": {"sender_rewards": ["20*ps_hardCash"], "receiver_rewards": ["40*ps_hardCash"], "uid_claim_limit": "1"}},
         "InAppPurchase": {"iap_1": {"product_id": "gems", "reward": ["16*ps_hardCash", "1*feast"], "premium_price": "4.99",
                                     "sale_currency_amount": "24"}},
         "MobileBundles": {"feast": {"reward": ["2*pu_glove", "7*ps_supplies"]}},
@@ -381,6 +381,11 @@ TEST_F(ServerTest, FriendsHelpAtAGateAndGiveInTheirTime) {
     for (int logins = 0; logins < 2; ++logins) network("login", Value::record());
     EXPECT_EQ(boxed().size(), 2u) << "one more each day";
 
+    // One request names the same friend again and again.
+    join("cem");
+    const Value flood = Value::record({{"requestType", 2}, {"recipients", Value(Value::List(2000, "cem"))}, {"item", "gate"}});
+    EXPECT_EQ(network("send", flood)["complete"].size(), 1u);
+
     const auto scoresOf = [&](const char* player) {
         const Value arguments = Value::record({{"friendIds", player}});
         return ask(batch(ann, {command("player.neighbors.getHighScores", arguments)}))["data"][0]["result"]["highscores"][0]["value"]
@@ -425,6 +430,49 @@ TEST_F(ServerTest, TellsADeviceThatAnotherOneHasLoggedIn) {
     const Value scalars = login("ann", key, "phone")["scalars"];
     EXPECT_EQ(scalars["ps_coin"], 50);
     EXPECT_EQ(scalars["ps_tips"], 7);  // nobody else has changed them
+}
+
+// The phone buys gems. The tablet, on which the same account still plays, knows nothing of them.
+TEST_F(ServerTest, AnOvertakenDeviceTakesNothingBack) {
+    const std::string key = join("ann");
+    const auto play = [&](const std::string& device, int gems, std::initializer_list<Value> commands) {
+        const Value values = gems < 0 ? Value() : Value::record({{"ps_hardCash", Value::list({gems, ++now})}});
+        return ask(batch(key, commands, values).set("deviceId", device).set("lastLoginTime", start / 1000));
+    };
+    const Value buy =
+        command("player.moneyReceipt.verify",
+                Value::record({{"vendorKey", "mockStore"}, {"receipt", "validReceipt"}, {"extraParams", R"({"productId": "gems"})"}}));
+    const auto gems = [&] { return server.records.value("ann", "ps_hardCash"); };
+    const auto bringFriend = [&] {
+        const std::string code =
+            ask(batch(key, {command("player.redeem.create", Value::record({{"redeemUid", "offer"}}))}))["data"][0]["result"]["_id"].text();
+        ask(batch(join("friend" + std::to_string(now)), {command("player.redeem.claim", Value::record({{"redeemCode", code}}))}));
+    };
+    login("ann", key, "tablet");
+    play("tablet", 10, {});
+    login("ann", key, "phone");
+    play("phone", -1, {buy});
+    play("tablet", 7, {});
+    EXPECT_EQ(gems(), 26) << "also before the phone has told its own sum";
+    play("phone", 26, {});
+    login("ann", key, "phone");
+    play("tablet", 6, {});
+    EXPECT_EQ(gems(), 26) << "also when the phone has begun anew";
+
+    bringFriend();
+    play("phone", 25, {});
+    EXPECT_EQ(gems(), 45) << "what nobody has heard of comes on top";
+    login("ann", key, "phone");
+    play("tablet", 5, {});
+    EXPECT_EQ(gems(), 45);
+
+    // The tablet has bought something, too, and brings it before it logs in again. Meanwhile the phone plays on.
+    ask(Value::record({{"authKey", key}, {"deviceId", "tablet"}, {"commands", Value::list({buy})}}));
+    play("phone", 44, {});
+    EXPECT_EQ(gems(), 60);
+    EXPECT_EQ(play("phone", -1, {command("player.startLevel")})["data"][0]["messages"]["transactions"][0]["message"]["ps_hardCash"], 16);
+    play("phone", 59, {});
+    EXPECT_EQ(gems(), 59);
 }
 
 TEST_F(ServerTest, GivesAnAccountOnlyToItsOwner) {
@@ -492,6 +540,19 @@ TEST_F(ServerTest, ACodeFromBeforeTheFirstLoginPaysTheAccount) {
     EXPECT_EQ(server.records.value("device", "ps_hardCash").toInt64(), 0);
     EXPECT_EQ(makeCode(account), code);
     EXPECT_NE(makeCode(device), code);
+}
+
+TEST_F(ServerTest, ACodeCountsOnceAlsoAfterTheFirstLogin) {
+    const std::string device = enter("device", "secret")["result"].text(), bob = join("bob");
+    const Value code = ask(batch(bob, {command("player.redeem.create", Value::record({{"redeemUid", "offer"}}))}))["data"][0]["result"];
+    const auto claim = [&](const std::string& key) {
+        return ask(batch(key, {command("player.redeem.claim", Value::record({{"redeemCode", code["_id"]}}))}))["data"][0]["status"];
+    };
+    EXPECT_EQ(claim(device), 0);
+    const std::string account = enterAccount("77", "secret")["result"].text();
+    preload("player.mobile.facebookInit", Value::record({{"playerId", "device"}, {"requestToken", token("device", "secret")}}), account);
+    EXPECT_EQ(claim(account), 6005);
+    EXPECT_EQ(server.records.value("77", "ps_hardCash"), 40 + 10);
 }
 
 TEST_F(ServerTest, WonLevelsBringWhatIsMissingInACollection) {

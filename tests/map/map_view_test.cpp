@@ -5,6 +5,8 @@
 #include "clips/find_child.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
+#include "kitchen/kitchen.h"
+#include "kitchen/kitchen_controller.h"
 #include "levels/popup_level_start.h"
 #include "map/locations.h"
 #include "map/map_event_handler.h"
@@ -225,6 +227,25 @@ TEST_F(MapViewTest, ButtonsLeadToTheSpecialLandAndHome) {
     EXPECT_EQ(world().mapPanels->panel()->picture, "img_map_2");
     EXPECT_EQ(door->currentLabel(), "out") << "the pointer is elsewhere by now";
     EXPECT_NE(world().levelDots->getLevelDot("land001_lvl0006")->currentLabel(), "lock");
+}
+
+TEST_F(MapViewTest, TheLevelThatWasChosenOpensWhateverIsTappedMeanwhile) {
+    open(6);
+    world().mapLocations->setHighestLevel(6);
+    platform->step(1100);
+    world().mapView->moveTruck("land001_lvl0006");
+    platform->step(3000);
+    ASSERT_EQ(asked(), "land001_lvl0006");
+    const stage::Rect door = clips::FindChild::byName("ui_btn_special_location", platform->stage.get())->bounds(*platform->stage);
+    const stage::Point place{door.x + door.width / 2, door.y + door.height / 2};
+    levels::PopupLevelStart::getInstance(world()).selectItem("s_levelstart_play");
+    for (int frame = 0; count("kitchen_init_complete") == 0 && frame < 600; ++frame) {
+        platform->stage->pointerPressed(place);
+        platform->stage->pointerReleased(place);
+        platform->step(17);
+    }
+    ASSERT_TRUE(world().kitchenController->inKitchen());
+    EXPECT_EQ(world().kitchenController->kitchen()->levelRow.uid, "land001_lvl0006");
 }
 
 TEST_F(MapViewTest, InsideAPageArrowsAndAFoldingMenuLeadOn) {

@@ -6,6 +6,7 @@
 #include "localserver/server.h"
 #include "services/iin_app_purchase_manager.h"
 #include "shell/inative_shell.h"
+#include "store/popup_new_payer_deal.h"
 #include "tests/outside/phone_test.h"
 #include "tests/store/store_test.h"
 
@@ -47,6 +48,21 @@ TEST_F(BillingTest, SellsAllThatTheContentOffersThere) {
     EXPECT_EQ(store().getPrice("cars"), "0.00");
 }
 
+TEST_F(BillingTest, ADealStandsAfterANo) {
+    auto& deal = store::PopupNewPayerDeal::getInstance(world());
+    store::PopupNewPayerDeal::show(world(), {}, true);
+    platform->step(3000);
+    const auto button = [this] { return debug::findVisible(*platform->stage, "popup_new_payer_deal/btn_purchase") != nullptr; };
+    for (int noes = 0; noes < 2; ++noes) {
+        ASSERT_TRUE(button());
+        deal.selectItem("btn_purchase");
+        platform->step(200);
+        EXPECT_FALSE(button()) << "one purchase at a time";
+        ASSERT_TRUE(platform->dialogs->press("Not now"));
+        platform->step(5000);
+    }
+}
+
 TEST_F(BillingTest, APurchaseIsFinishedWhenTheServerHasJudgedIt) {
     const double before = gems();
     buy("Not now");
@@ -79,6 +95,21 @@ TEST_F(BillingTest, WhatTheGameDidntSurviveIsCreditedAtTheNextStartOnce) {
             EXPECT_EQ(openPurchases(), 0u);
         }
     }
+}
+
+TEST_F(BillingTest, AnOrderKeepsThePromiseOfItsSale) {
+    const double before = gems();
+    trouble({.status = localserver::mismatchStatus, .action = "player.moneyReceipt.verify", .requests = 100});
+    for (const bool sale : {true, false}) {  // it is over, and he changes his mind
+        store().buyProduct("gems_2", "test", sale);
+        platform->step(200);
+        ASSERT_TRUE(platform->dialogs->press(sale ? "Buy" : "Not now"));
+        platform->step(61000);
+    }
+    startAgain();
+    platform->step(8000);
+    EXPECT_EQ(gems(), before + 300);
+    EXPECT_EQ(openPurchases(), 0u);
 }
 
 TEST_F(BillingTest, TellsOfEachPurchaseThatComesLater) {

@@ -63,6 +63,16 @@ TEST_P(InterruptionTest, LeavesTheMapAndItsPopupsRunning) {
     EXPECT_THAT(problems(), testing::ElementsAre(testing::HasSubstr("TapJoy is disabled")));
 }
 
+TEST_P(InterruptionTest, GivesTheSoundBackAlsoToWhoeverOnlyPressesKeys) {
+    startOn(GetParam());
+    for (const char* const word : {"call", "hang up"}) happens(word);
+    platform->step(1500);
+    ASSERT_FALSE(platform->dialogs->current());
+    platform->keyListener()->keyPressed(stage::keys::back, 0);
+    platform->step(100);
+    EXPECT_TRUE(isLoud());
+}
+
 TEST_P(InterruptionTest, LeavesALevelBehindItsPausePopup) {
     startOn(GetParam());
     debug::jumpToLevel(world(), "land001_lvl0003");

@@ -2,11 +2,14 @@
 #include "debug/level_jump.h"
 #include "frame/mobile_context.h"
 #include "kitchen/kitchen_controller.h"
+#include "reel/anim_control.h"
 #include "screens/popup_vobi_splash_page.h"
 #include "services/ads_api_manager.h"
 #include "services/iad_manager.h"
 #include "services/inotifications.h"
 #include "shell/inative_shell.h"
+#include "store/popup_disable_ads.h"
+#include "store/popup_watch_and_earn.h"
 #include "tests/outside/phone_test.h"
 
 namespace outside {
@@ -39,12 +42,25 @@ TEST_F(AdsTest, ComeAtEachFourthLevelEndOnceTheKitchenHasClosed) {
     platform->step(1000);
     EXPECT_TRUE(shows());
     EXPECT_FALSE(isLoud());
+    EXPECT_TRUE(world().animControl->isPaused()) << "whatever has begun below it waits";
     EXPECT_FALSE(press("btn_close")) << "it has to be looked at for a while";
     platform->step(5000);
     platform->keyListener()->keyPressed(stage::keys::back, 0);
     platform->step(100);
     EXPECT_FALSE(shows());
     EXPECT_TRUE(isLoud());
+    EXPECT_FALSE(world().animControl->isPaused());
+}
+
+TEST_F(AdsTest, TheOneOfTheStartIsFollowedByTheWayToBeRidOfThem) {
+    platform->stores->open("preload_count_so").set("count", 4);  // each fifth start has one
+    startAgain();
+    platform->step(5000);
+    const auto& offer = store::PopupDisableAds::getInstance(world());
+    EXPECT_FALSE(offer.isOpen());
+    ASSERT_TRUE(press("btn_close"));
+    platform->step(60000);
+    EXPECT_TRUE(offer.isOpen());
 }
 
 // Nobody loads one yet.
@@ -102,6 +118,21 @@ TEST_F(AdsTest, FilmsPayOnceAndOnlyWhoeverStays) {
     platform->step(1000);
     EXPECT_FALSE(shows());
     EXPECT_STREQ(popupSays(), "fail");
+}
+
+TEST_F(AdsTest, ARewardNeverLiesOverTheNextLevel) {
+    ads().showIncentiveAd("pt_energy");
+    platform->step(9000);
+    ASSERT_TRUE(press("btn_close"));
+    debug::jumpToLevel(world(), "land001_lvl0003");
+    ASSERT_TRUE(waitForKitchen());
+    const auto& popup = store::PopupWatchAndEarn::getInstance(world());
+    platform->step(20000);
+    EXPECT_FALSE(popup.isOpen());
+    world().kitchenController->quitToMap();
+    ASSERT_TRUE(wait("kitchen_cleared"));
+    platform->step(20000);
+    EXPECT_TRUE(popup.isOpen());
 }
 
 TEST_F(PhoneTest, AsksForAdvertisementsAtGrowingIntervalsWithoutANetwork) {
@@ -203,6 +234,23 @@ TEST_F(NoticesTest, BringPresents) {
     EXPECT_EQ(gemsFor(R"({"ps_hardCash":-5})"), 0);
     EXPECT_EQ(gemsFor("no JSON"), 0);
     EXPECT_LT(values().getPlayerScalar("ps_softCash"), 100000);
+}
+
+TEST_F(NoticesTest, BringThePresentThatHasStartedTheGame) {
+    notices().setUserConsentForNotifications(true);
+    platform->dialogs->press("Allow");
+    platform->step(5000);
+    const double before = values().getPlayerScalar("ps_hardCash");
+    program.reset();
+    surroundings.reset();
+    platform = platform::Platform::headlessAgain(std::move(platform));
+    surroundings.emplace(*platform);
+    happens("present");
+    platform->step(1000);
+    ASSERT_TRUE(press("notice"));
+    start();
+    platform->step(5000);
+    EXPECT_EQ(values().getPlayerScalar("ps_hardCash"), before + 3);
 }
 
 TEST_F(NoticesTest, RememberANoAndLeadToTheSettingsAfterIt) {

@@ -48,11 +48,20 @@ TEST_F(FontsTest, StandInForTheFontsThatArtNames) {
 TEST_F(FontsTest, HaveTheLettersOfManyNames) {
     const stage::TextFormat format{.font = "Game Title", .size = 40};
     const auto missing = drawn("\uE000", format);
-    for (const char* letter : {"a", "ł", "ß", "ğ", "ő", "Ж", "λ", "🍕"}) {
+    for (const char* letter : {"a", "ł", "ß", "ğ", "ő", "Ж", "λ", "🍕", "王", "さ", "김", "ש", "م"}) {
         EXPECT_NE(drawn(letter, format), missing) << letter;
         EXPECT_THAT(drawn(letter, format), testing::Contains(testing::Ge(0xff000000))) << letter;
     }
     EXPECT_EQ(fonts->width("👩‍🍳", format), fonts->width("👩", format)) << "one picture made of two";
+}
+
+TEST_F(FontsTest, WriteFromTheRightAndJoinLetters) {
+    const stage::TextFormat format{.font = "Game Words", .size = 40};
+    const auto both = drawn("וש", format), second = drawn("ש", format);
+    const auto columns = static_cast<std::size_t>(20 + fonts->width("ש", format) * 0.9);
+    for (std::size_t row = 0; row < 80; ++row)
+        for (std::size_t x = 0; x < columns; ++x) ASSERT_EQ(both[row * 120 + x], second[row * 120 + x]) << x << ", " << row;
+    EXPECT_LT(fonts->width("ببب", format), 2 * fonts->width("ب", format));
 }
 
 TEST_F(FontsTest, DrawAnOutlineWithoutHoles) {

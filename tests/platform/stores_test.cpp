@@ -1,7 +1,9 @@
 #include "platform/stores.h"
 
 #include <gtest/gtest.h>
+#include <linux/capability.h>
 #include <sys/resource.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -186,6 +188,34 @@ TEST_F(StoresTest, MendADamagedIndex) {
     ASSERT_TRUE(files->write(Folder::storage, "server.db", bytes));
     open().run("INSERT INTO kept VALUES ('coins', 8) ON CONFLICT DO UPDATE SET value = excluded.value");
     EXPECT_EQ(open().run("SELECT sum(value) FROM kept").at(0).at(0), 8);
+}
+
+// Root may write everywhere. Here it does without.
+void heedPermissions(bool heeds) {
+    __user_cap_header_struct header{.version = _LINUX_CAPABILITY_VERSION_3, .pid = 0};
+    __user_cap_data_struct rights[_LINUX_CAPABILITY_U32S_3] = {};
+    syscall(SYS_capget, &header, rights);
+    rights[0].effective = heeds ? rights[0].effective & ~(1u << CAP_DAC_OVERRIDE) : rights[0].permitted;
+    syscall(SYS_capset, &header, rights);
+}
+
+TEST_F(StoresTest, CanBeWrittenAgainWhenTheirFolderCan) {
+    using std::filesystem::perms;
+    Stores::onDisk(folder)->open("player").set("coins", 5);
+    const auto allow = [this](perms rights) {
+        for (const auto& file : std::filesystem::directory_iterator(folder))
+            std::filesystem::permissions(file, rights & ~perms::owner_exec);
+        std::filesystem::permissions(folder, rights);
+    };
+    const auto stores = Stores::onDisk(folder);
+    heedPermissions(true);
+    allow(perms::owner_read | perms::owner_exec);
+    for (int tries = 0; tries < 2; ++tries) EXPECT_THROW(stores->openFiles(), DatabaseError);
+    allow(perms::owner_all);
+    EXPECT_NO_THROW(stores->openFiles());
+    EXPECT_TRUE(stores->open("player").set("coins", 6));
+    heedPermissions(false);
+    EXPECT_EQ(Stores::onDisk(folder)->open("player").get("coins"), 6);
 }
 
 // Nobody may take an old player for a new one.

@@ -59,17 +59,21 @@ struct WindowTest : testing::Test {
     }
 };
 
-// A window that is wider than the stage may be: bars stand at the sides.
+// A window that is wider than the stage may be: boards stand at the sides, and nobody hears of taps on them.
 TEST_F(WindowTest, TellsTheStageWhatPeopleDoInItsOwnUnits) {
     open(600, 288);
     if (IsSkipped()) return;
     EXPECT_EQ(platform->stage->stageHeight(), 1152);
     press(44 + 256, 144);
     press(44, 0);
+    press(43, 0);
+    press(590, 144);
     type(SDLK_a);
     type(SDLK_ESCAPE);
     EXPECT_THAT(heard, testing::ElementsAre("mouseDown 1024,576", "mouseUp 1024,576", "mouseDown 0,0", "mouseUp 0,0", "keyDown 65",
                                             "keyDown 27", "keyDown 16777238"));
+    const auto picture = platform->window->picture();
+    for (const int x : {20, 580}) EXPECT_GT(picture->get(x, 100) & 0xff0000, 0x400000) << "wood at " << x;
 }
 
 TEST_F(WindowTest, OpensAlsoWithADamagedIcon) {

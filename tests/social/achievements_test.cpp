@@ -46,6 +46,11 @@ TEST_F(AchievementsTest, AreEarnedOnceByWhatTheyTell) {
         world().mapLocations->unlockLevel("land002_lvl0009");
     }
     EXPECT_THAT(earned, testing::ElementsAre("achv_ten_powerups_boosts_used", "achv_completed_land001", "achv_all_three_stars_land001"));
+
+    earned.clear();
+    const map::Locations& locations = *world().mapLocations;
+    world().mapLocations->unlockNextLevel(*locations.findFinalLevel());
+    EXPECT_THAT(earned, testing::ElementsAre("achv_completed_" + locations.getLocations().back()->uid)) << "no land lies behind it";
 }
 
 TEST_F(AchievementsTest, TheMachinesOfALandAndTenIngredientsCountOnceTheyAreFullyUpgraded) {
@@ -68,6 +73,12 @@ TEST_F(AchievementsTest, TheMachinesOfALandAndTenIngredientsCountOnceTheyAreFull
     buy("up_grill", 2, "MACHINE");
     buy("up_food9", 1, "INGREDIENT");
     EXPECT_THAT(earned, testing::ElementsAre("achv_fully_upgraded_land001", "achv_ten_ingredients_fully_upgraded"));
+
+    earned.clear();
+    world().mapLocations->setLevel("land002_lvl0009");
+    world().setLocationRow(world().metaData->find<content::LandVO>("land003"));  // the map shows a land that is still shut
+    buy("up_tank", 1, "MACHINE");
+    EXPECT_THAT(earned, testing::Contains("achv_fully_upgraded_land002"));
 }
 
 }  // namespace

@@ -64,6 +64,38 @@ TEST_F(MailboxTest, AGiftCountsOnceHoweverFastSomebodyTaps) {
     expectFree("after all that");
 }
 
+TEST_F(MailboxTest, NobodyWaitsForTheNetworkOnceItHasClosed) {
+    PopupMessageCenter::show(world());
+    platform->step(3000);
+    people().answer("replyRequests", never());
+    PopupMessageCenter::getInstance(world()).selectItemObj(
+        *clips::FindChild::byName("s_msg_accept_and_send", &popup("popup_social_messageCenter")));
+    platform->step(1000);
+    EXPECT_TRUE(world().assetGroups->isShowSpinner());
+    PopupMessageCenter::getInstance(world()).close();
+    platform->step(100);
+    expectFree("closed");
+}
+
+TEST_F(MailboxTest, FriendsCanBeAskedForHelpAfterTheLastGiftOfTheDay) {
+    const auto listed = [this](SOMARequestType type) {
+        PopupSocialSelectFriends::show(world(), type, {});
+        platform->step(1000);
+        const std::size_t rows = clips::FindChild::byNameWithDuplicates("s_msg_player_name", &popup("popup_social_send")).size();
+        PopupSocialSelectFriends::getInstance(world()).close();
+        platform->step(1000);
+        return rows;
+    };
+    const std::size_t all = listed(SOMARequestType::GIFT);
+    ASSERT_GT(all, 0u);
+    for (int gifts = 0; gifts < social().account().sentGiftLimit(); ++gifts) {
+        social().sendRequest(SOMARequestType::GIFT, "ps_supplies", social().getFacebookFriendsAsSOMAUsers(), {});
+        platform->step(3000);
+    }
+    EXPECT_EQ(listed(SOMARequestType::GIFT), 0u);
+    EXPECT_EQ(listed(SOMARequestType::STAFFING), all);
+}
+
 TEST_F(MailboxTest, WhatIsThrownAwayIsGoneForAllWhoCount) {
     PopupMessageCenter& center = PopupMessageCenter::getInstance(world());
     PopupMessageCenter::show(world());

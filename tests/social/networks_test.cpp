@@ -239,6 +239,26 @@ TEST_F(NetworksTest, TheStartWaitsForNoNetworkAndAsksNothing) {
     }
 }
 
+TEST_F(NetworksTest, FriendsComeAsSoonAsTheCommunityIsBack) {
+    startOn("android");
+    logIn();
+    program.reset();
+    surroundings.reset();
+    platform = platform::Platform::headlessAgain(std::move(platform));
+    surroundings.emplace(*platform);
+    people().answer("openSession", later(18));
+    start();
+    pass(20000, [] { return false; });
+    EXPECT_TRUE(social().getFacebookFriendsAsSOMAUsers().empty());
+    people().answerAsUsual("openSession");
+    bool answered = false;
+    social().getCommunityRequests([&] { answered = true; });  // the map and the mailbox ask for them
+    pass(20000, [this] { return !social().getFacebookFriendsAsSOMAUsers().empty(); });
+    EXPECT_TRUE(answered);
+    EXPECT_FALSE(social().getFacebookFriendsAsSOMAUsers().empty());
+    EXPECT_TRUE(social().isGPGSLoggedIn());
+}
+
 TEST_F(NetworksTest, FriendsStandOnTheMapWithTheirPictures) {
     startOn("android");
     EXPECT_TRUE(world().room<Friends>().getFriendsDataArray().empty());

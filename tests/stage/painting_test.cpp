@@ -270,5 +270,38 @@ TEST(TextPainting, DrawsLettersOnlyWhenItMust) {
     TextField::useFonts(nullptr);
 }
 
+// A window may be wider than its stage. What is dark is dark everywhere, and all else ends with the stage.
+TEST(StageThatLeavesRoom, IsCoveredWithOneColour) {
+    const auto seen = [](const std::function<void(Stage&)>& build) {
+        const auto stage = Stage::make(20, 40);
+        stage->addChild(box({-10, 0, 15, 15}, red));
+        build(*stage);
+        Pixels target(40, 40, white);
+        drawInto(target, *stage, Matrix::translation(10, 0));
+        return std::vector<Argb>{target.get(2, 5), target.get(12, 5), target.get(17, 20), target.get(37, 35)};
+    };
+    constexpr Argb grey = 0xff7f7f7f, darkRed = 0xff7f0000;
+    const Rect all{0, 0, 20, 40};
+    EXPECT_EQ(seen([](Stage&) {}), (std::vector{white, red, white, white}));
+    EXPECT_EQ(seen([&](Stage& stage) { stage.addChild(box(all, black, 0.5)); }), (std::vector{grey, darkRed, grey, grey}));
+    EXPECT_EQ(seen([&](Stage& stage) { stage.addChild(box({0, 0, 20, 30}, black, 0.5)); }), (std::vector{white, darkRed, grey, white}));
+    EXPECT_EQ(seen([&](Stage& stage) {
+                  stage.drawing.rectangle(all, 0);
+                  stage.drawing.ellipse({15, 20, 30, 30}, 0x0000ff);
+              }),
+              (std::vector{black, red, black, blue}));
+    EXPECT_EQ(seen([&](Stage& stage) { stage.addChild(box(all, black)); }), (std::vector{0xff666666, black, black, 0xff666666}));
+    const auto lesson = [&](Stage& stage, double opacity) {
+        const auto layer = Container::make();
+        layer->drawing.rectangle(all, 0, 0.5 / opacity);
+        layer->drawing.hole({5, 15, 10, 10});
+        layer->addChild(box({0, 0, 1, 1}, green));
+        layer->alpha = opacity;
+        stage.addChild(layer);
+    };
+    EXPECT_EQ(seen([&](Stage& stage) { lesson(stage, 1); }), (std::vector{grey, darkRed, white, grey}));
+    EXPECT_EQ(seen([&](Stage& stage) { lesson(stage, 0.9); }), (std::vector{grey, darkRed, white, grey})) << "while it fades in";
+}
+
 }  // namespace
 }  // namespace stage

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "stage/painter.h"
+#include "stage/reading_order.h"
 #include "stage/stage.h"
 
 // Without fonts every letter is half as wide as its size, and a line 1.2 times as high.
@@ -169,6 +170,40 @@ TEST(Texts, AreTyped) {
     EXPECT_EQ(field->text(), "bcż");
     field->removeFromParent();
     EXPECT_EQ(stage->focus(), nullptr);
+}
+
+TEST(Texts, HaveNamesThatAreReadFromTheRight) {
+    const auto seen = [](std::string_view line) {
+        std::string result;
+        for (const Stretch& stretch : readingOrder(line)) {
+            const std::string_view part = line.substr(stretch.from, stretch.end - stretch.from);
+            result += stretch.fromRight ? mirrored(part) : std::string(part);
+        }
+        return result;
+    };
+    for (const auto& [line, expected] : {std::pair{"Anna (24)", "Anna (24)"},
+                                         {"אבג", "גבא"},
+                                         {"אבג 12!", "!12 גבא"},
+                                         {"אב (24) and Żaneta", "(24) בא and Żaneta"},
+                                         {"Zoë, אב גד: 3", "Zoë, 3 :דג בא"},
+                                         {"🍕אב", "בא🍕"},
+                                         {"א\xff", "\uFFFDא"}})
+        EXPECT_EQ(seen(line), expected) << line;
+}
+
+TEST(Texts, AreTypedFromTheRightToo) {
+    const auto stage = Stage::make();
+    const auto field = TextField::make("", plain);
+    field->input = true;
+    stage->addChild(field);
+    stage->setFocus(field);
+    stage->textTyped("אבג");
+    stage->keyPressed(keys::right, 0);
+    stage->keyPressed(keys::backspace, 0);
+    EXPECT_EQ(field->text(), "אג");
+    stage->keyPressed(keys::left, 0);
+    stage->keyPressed(keys::backspace, 0);
+    EXPECT_EQ(field->text(), "א");
 }
 
 }  // namespace

@@ -36,7 +36,8 @@ struct StartTest : testing::Test {
     void SetUp() override {
         for (const char* file :
              {"config-app.json", "locale.json", "native_dialog.json", "reel/zestoriaCorvane.xml", "deploy_ipad1/images/img_load_screen.png",
-              "deploy_ipad1/art/main/load_screen.art", "deploy_ipad1/art/main/ui_main_quill_common.art"}) {
+              "deploy_ipad1/art/main/load_screen.art", "deploy_ipad1/art/main/ui_main_quill_common.art",
+              "deploy_ipad1/art/popup/ui_popup_common.art", "deploy_ipad1/art/kitchen/ui_kitchen_common.art"}) {
             fs::create_directories((package / file).parent_path());
             fs::copy_file(platform::packageFolder() / file, package / file, fs::copy_options::overwrite_existing);
         }

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstring>
 #include <deque>
 #include <exception>
 #include <stdexcept>
@@ -107,7 +108,7 @@ std::string rowOf(const Level& level, int plays) {
 // Runs in a process of its own. No game may be there when it starts: its threads don't come along.
 class Row {
 public:
-    Row(const Level& level, int plays) {
+    Row(const Level& level, int plays) : level_(level.uid) {
         int ends[2];
         if (pipe(ends) != 0 || (process_ = fork()) < 0) throw std::runtime_error("No more processes can be started.");
         text_ = ends[0];
@@ -122,7 +123,10 @@ public:
         std::fflush(stdout);
         close(text_);
         int status = 0;
-        return waitpid(process_, &status, 0) == process_ && status == 0;
+        const bool ended = waitpid(process_, &status, 0) == process_;
+        if (ended && WIFSIGNALED(status)) fmt::print("{:16}crashes: {}\n", level_, strsignal(WTERMSIG(status)));
+        std::fflush(stdout);
+        return ended && status == 0;
     }
 
 private:
@@ -136,6 +140,7 @@ private:
         }
     }
 
+    const std::string level_;
     pid_t process_ = 0;
     int text_ = -1;
 };
@@ -164,8 +169,9 @@ int main(int count, char** words) {
     const std::string equipment = count > 3 ? words[3] : "none";
     upgrades = equipment == "all" ? 1 : equipment == "half" ? 0.5 : 0;
     if (plays < 1 || count > 4 || (upgrades == 0 && equipment != "none")) {
-        std::puts("Usage: balance [PLAYS [PART [none|half|all]]]    plays all levels with this part in their uid so often, else all of them\n"
-                  "ten times; without upgrades of the store, with half of them or with all");
+        std::puts(
+            "Usage: balance [PLAYS [PART [none|half|all]]]    plays all levels with this part in their uid so often, else all of them\n"
+            "ten times; without upgrades of the store, with half of them or with all");
         return 1;
     }
     try {

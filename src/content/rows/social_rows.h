@@ -31,6 +31,7 @@ struct RedeemVO : BaseVO {
     std::string title, desc, imagePath;
     std::vector<std::string> senderRewards, receiverRewards;
     std::vector<std::string> senderConstraints;  // "1=fbConnected": only who is logged in gives codes away
+    std::int32_t uidClaimLimit = 0;              // so many codes of others can somebody use; the game server counts them
 
     void init(const RowData& row) override {
         row.read("title", title);
@@ -39,6 +40,7 @@ struct RedeemVO : BaseVO {
         row.read("sender_rewards", senderRewards);
         row.read("receiver_rewards", receiverRewards);
         row.read("sender_constraints", senderConstraints);
+        row.read("uid_claim_limit", uidClaimLimit);
     }
 };
 

@@ -117,6 +117,11 @@ bool CustomerController::somebodyIsActive() const {
                        [](const Seat& seat) { return seat.model && seat.model->customerOrderState() < STATE_LEAVING; });
 }
 
+bool CustomerController::allHaveLeft() const {
+    return std::all_of(seats_.begin(), seats_.end(),
+                       [](const Seat& seat) { return !seat.guest || (seat.model && seat.model->customerOrderState() == STATE_LEAVING); });
+}
+
 int CustomerController::makeCustomer(bool instantSpawn, base::Callback<void(int slot)> spawnCallback, const std::string& preferred) {
     if (!hasFreeSlot()) throw std::logic_error("All slots busy");
     const int slot = freeSeat();

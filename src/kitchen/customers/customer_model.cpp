@@ -225,8 +225,11 @@ void CustomerModel::freezeHearts(double seconds) {
         ->addTask(base::on<&CustomerModel::thaw>(this));
 }
 
+// His patience may have changed meanwhile.
 void CustomerModel::thaw() {
-    if (!ended()) setHeartStatus(statusBeforeFreeze_);
+    if (ended()) return;
+    setHeartStatus(statusBeforeFreeze_);
+    if (isWaiting()) restartHeartTick();
 }
 
 // Serving

@@ -163,16 +163,16 @@ void CustomerView::renderCustomerHearts(double hearts, const std::string& colour
     showMood();
 }
 
-// He comes up from behind the counter, and goes down there again.
+// He comes up from behind the counter, and goes down there again. Only while little of him shows he fades.
 void CustomerView::fade(double from, double to, const char* duration) {
     constexpr double depth = 340;
-    const reel::StepOptions options{.dur = static_cast<int>(context_.metaData->getConstantsNumber(duration, 500)),
-                                    .easing = to > from ? reel::EASE_OUT : reel::EASE_IN};
+    const bool comes = to > from;
+    const int time = static_cast<int>(context_.metaData->getConstantsNumber(duration, 500)), fading = time / 4;
     topLayer_->alpha = from;
     topLayer_->y = depth * (1 - from);
     fade_ = context_.animControl->attachAnimList(this, topLayer_);
-    reel::Fade::make(*fade_, from, to, options);
-    reel::Path::make(*fade_, {topLayer_->x, depth * (1 - to)}, options);
+    reel::Fade::make(*fade_, from, to, {.wait = comes ? 0 : time - fading, .dur = fading});
+    reel::Path::make(*fade_, {topLayer_->x, depth * (1 - to)}, {.dur = time, .easing = comes ? reel::EASE_OUT : reel::EASE_IN});
 }
 
 void CustomerView::endFade() {
@@ -189,7 +189,7 @@ void CustomerView::showTip(int coins) const {
     constexpr double rise = 160, awayFromHim = 50;
     clips::FlyTextUtil::show(context_.systemContext, *kitchen_.view->fxLayer, coins,
                              {.x = place.x + awayFromHim, .y = place.y, .pathY = place.y - rise, .animLength = 1000},
-                             context_.scalarUtil->getImageForScalar("ps_softCash"));
+                             context_.scalarUtil->getImageForScalar("ps_softCash"), "s_tip");
 }
 
 void CustomerView::connectElement() {

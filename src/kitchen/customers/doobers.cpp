@@ -7,6 +7,7 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "clips/find_child.h"
+#include "clips/fly_text_util.h"
 #include "clips/recyclable.h"
 #include "content/meta_data.h"
 #include "content/rows/art_rows.h"
@@ -161,6 +162,16 @@ void KitchenDoober::flyOut() const {
     }
     if (count > 0 && !dooberVO_.soundFly.empty()) kitchen_.context.audio->play(dooberVO_.soundFly);
     if (prizeAmount_ != 0 && collectLocation_ == coinCounter) showCoinPrize();
+    if (dooberVO_.scalar == coins) showEarned();
+}
+
+// All that the counter rises by: the dishes, the tip, and more for whoever collects quickly. The chef passes before it.
+void KitchenDoober::showEarned() const {
+    constexpr double beside = 40, rise = 90;
+    stage::Container& counter = *kitchen_.view->layerKitchenBack;
+    const stage::Point place = counter.toLocal(sprite_->toGlobal({beside, 0}));
+    clips::FlyTextUtil::show(kitchen_.context.systemContext, counter, touchData_->amount,
+                             {.x = place.x, .y = place.y, .pathY = place.y - rise, .animLength = 900});
 }
 
 void KitchenDoober::showCoinPrize() const {

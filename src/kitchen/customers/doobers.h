@@ -35,6 +35,7 @@ private:
     void show(stage::Point location);
     void bounce() const;
     void flyOut() const;
+    void showEarned() const;
     void showCoinPrize() const;
     stage::Point collectTarget() const;  // in the layer of the effects
     std::string bestImage(const std::vector<content::NumberStringValue>& images) const;

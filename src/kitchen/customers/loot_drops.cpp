@@ -20,6 +20,7 @@
 #include "kitchen/customers/doobers.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
+#include "kitchen/kitchen_view.h"
 #include "kitchen/rules/level_model.h"
 #include "map/worlds.h"
 #include "reel/task_anim.h"
@@ -137,6 +138,13 @@ void LootDropController::collect(const std::string& type, int slot) {
     if (getAmount(coins) < 0) setLootDropAmount(coins, 0);  // some cookies cost something
 }
 
+void LootDropController::collectAll() {
+    std::vector<std::shared_ptr<DooberTouchData>> lying;
+    for (const Drop& drop : drops_)
+        if (drop.touchData->type != fortuneCookie) lying.push_back(drop.touchData);
+    for (const auto& drop : lying) collect(std::string(drop->type), drop->slot);
+}
+
 // Whoever takes the coins takes the hearts along. A cookie waits until it is wanted.
 void LootDropController::collectNextTo(const DooberTouchData& collected) {
     if (collected.type != coins && collected.type != fortuneCookie) return;
@@ -158,7 +166,9 @@ void LootDropController::reportOrders(DooberTouchData& paid) {
             context.playerLoader->kitchenCommands.makeProductCommand(kitchen.levelRow.uid, order->serialize(), customer->customerVO.uid,
                                                                      chain);
     paid.amount += kitchen.level->getChainBonus(customer->currOrder());
-    if (chain > 1) screens::Floaters::makeChainFloater(context);
+    // On the front of the counter, beside the power-ups: the chef passes before it.
+    constexpr stage::Point counter{150, 690};
+    if (chain > 1) screens::Floaters::makeChainFloater(context, *kitchen.view->layerKitchenBack, counter);
 }
 
 // Only for the player himself. What was in it flies in its place.

@@ -38,6 +38,7 @@ public:
     // "5*ps_softCash" falls at the guest's seat. It waits there for the player, or until it jumps into the till by itself.
     void dropRewards(const std::vector<std::string>& rewards, int slot);
     bool isDropInSlot(int slot) const;  // something still lies there
+    void collectAll();                  // at once, but for cookies: they are worth a tap
 
     std::int32_t getAmount(std::string_view type) const;
     const Totals& getAllLoopDrops() const { return totals_; }

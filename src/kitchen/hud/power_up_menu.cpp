@@ -177,38 +177,50 @@ HeldPowerUps::HeldPowerUps(Kitchen& kitchen, const stage::Clip& hud, std::shared
 }
 
 HeldPowerUps::~HeldPowerUps() {
-    for (Place& place : places_) clear(place);
+    for (Place& place : places_) hide(place);
+}
+
+double HeldPowerUps::held(const content::PowerUpsVO& powerUp) const { return kitchen_.context.scalarUtil->getScalar(powerUp.uid); }
+
+// Its own, or a free one. When there is none, one that has been used up makes room.
+HeldPowerUps::Place* HeldPowerUps::placeFor(const content::PowerUpsVO& powerUp) {
+    for (const auto* const owner : {&powerUp, static_cast<const content::PowerUpsVO*>(nullptr)})
+        if (const auto place = std::ranges::find(places_, owner, &Place::powerUp); place != places_.end()) return &*place;
+    const auto place = std::ranges::find(places_, 0, &Place::tappable);
+    return place == places_.end() ? nullptr : &*place;
 }
 
 void HeldPowerUps::refresh() {
-    PowerUps held = powerUps_;
-    std::erase_if(held, [this](const auto* each) { return kitchen_.context.scalarUtil->getScalar(each->uid) <= 0; });
-    for (std::size_t i = 0; i < places_.size(); ++i) show(places_[i], i < held.size() ? held[i] : nullptr);
+    for (Place& place : places_)
+        if (place.powerUp && held(*place.powerUp) <= 0) hide(place);
+    for (const auto* const powerUp : powerUps_) {
+        Place* const place = held(*powerUp) > 0 ? placeFor(*powerUp) : nullptr;
+        if (!place) continue;
+        place->powerUp = powerUp;
+        show(*place);
+    }
 }
 
-void HeldPowerUps::show(Place& place, const content::PowerUpsVO* powerUp) {
-    if (place.powerUp != powerUp) clear(place);
-    if (!powerUp) return;
+void HeldPowerUps::show(Place& place) {
     const game::CorvaneContext& context = kitchen_.context;
+    const content::PowerUpsVO& powerUp = *place.powerUp;
     stage::Clip& icon = *place.clip;
-    if (!std::exchange(place.powerUp, powerUp)) {
+    if (place.tappable == 0) {
         icon.visible = true;
-        showIcon(context, *powerUp, icon);
+        showIcon(context, powerUp, icon);
         const auto index = static_cast<int>(&place - places_.data());
         place.tappable = kitchen_.userControl->ConnectElement(place.clip, ctHUD, std::make_shared<HudTouchData>(heldIcon, index));
-        const auto& modifiers = powerUp->modifier;
-        if (powerUp->type == "powerup" && base::has(modifiers, "patience"))
+        if (powerUp.type == "powerup" && base::has(powerUp.modifier, "patience"))
             place.heartBeat = playAround(icon, "heart_beating", *effects_, context);
     }
-    const double held = context.scalarUtil->getScalar(powerUp->uid);
     frame::NumberUtils::showNumberDigitMovieclip(&icon, "number", false);
-    if (held > 1) frame::NumberUtils::setNumberDigitMovieclip(base::toInt32(held), &icon, "number", false);
+    if (held(powerUp) > 1) frame::NumberUtils::setNumberDigitMovieclip(base::toInt32(held(powerUp)), &icon, "number", false);
 }
 
-void HeldPowerUps::clear(Place& place) {
-    if (!std::exchange(place.powerUp, nullptr)) return;
+void HeldPowerUps::hide(Place& place) {
+    if (place.tappable == 0) return;
     place.clip->visible = false;
-    kitchen_.userControl->DisconnectElement(place.tappable);
+    kitchen_.userControl->DisconnectElement(std::exchange(place.tappable, 0));
     const auto heartBeat = std::exchange(place.heartBeat, nullptr);
     if (!heartBeat) return;
     heartBeat->destroyDob();
@@ -217,7 +229,7 @@ void HeldPowerUps::clear(Place& place) {
 
 void HeldPowerUps::selectElement(const HudTouchData& touched) {
     if (touched.button != heldIcon || touched.index >= static_cast<int>(places_.size())) return;
-    if (const auto* const powerUp = places_[touched.index].powerUp) kitchen_.powerUps->usePowerup(*powerUp);
+    if (const Place& place = places_[touched.index]; place.tappable != 0) kitchen_.powerUps->usePowerup(*place.powerUp);
 }
 
 }  // namespace kitchen

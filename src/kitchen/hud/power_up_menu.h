@@ -55,7 +55,8 @@ private:
     bool hasBought_ = false;  // and not fired anything since
 };
 
-// The power-ups that the player holds, one below the other at the edge of the screen: a tap fires one.
+// The power-ups that the player holds, one below the other at the edge of the screen: a tap fires one. Each keeps its place until the
+// level ends, also when it is used up, or the next tap would fire its neighbour.
 class HeldPowerUps {
 public:
     HeldPowerUps(Kitchen& kitchen, const stage::Clip& hud, std::shared_ptr<stage::Container> effects);
@@ -66,12 +67,14 @@ public:
 private:
     struct Place {
         std::shared_ptr<stage::Clip> clip;
-        const content::PowerUpsVO* powerUp = nullptr;  // null: it is free
-        int tappable = 0;                              // its number with the input
+        const content::PowerUpsVO* powerUp = nullptr;  // that has it. Null: it is free
+        int tappable = 0;                              // its number with the input; 0: the power-up is used up
         std::shared_ptr<reel::AnimList> heartBeat{};
     };
-    void show(Place& place, const content::PowerUpsVO* powerUp);
-    void clear(Place& place);
+    double held(const content::PowerUpsVO& powerUp) const;
+    Place* placeFor(const content::PowerUpsVO& powerUp);
+    void show(Place& place);
+    void hide(Place& place);
 
     Kitchen& kitchen_;
     const std::shared_ptr<stage::Container> effects_;

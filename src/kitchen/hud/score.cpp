@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "assets/asset_loader.h"
 #include "assets/simple_assets.h"
 #include "base/numbers.h"
 #include "clips/find_child.h"
 #include "clips/view_utils.h"
 #include "content/meta_data.h"
+#include "content/rows/rule_rows.h"
 #include "frame/number_utils.h"
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
@@ -89,9 +91,16 @@ void HeartGauge::show(std::int32_t hearts) {
     shown_ = hearts;
     clips::ViewUtils::updateMeterBar(context_.systemContext, bar_, hearts, full_, slide);
     rest();
+    if (hearts < full_ && hearts * 4 >= full_ * 3) unpackShow();
     if (hearts == full_)
         untilFull_ = reel::TaskAnim::make(*context_.animControl->attachAnimList(this), {.wait = slide})
                          ->addTask(base::on<&HeartGauge::beat>(this), "hearts are full");
+}
+
+// What a full gauge brings fills the screen in the middle of the rush: its pictures are there by then.
+void HeartGauge::unpackShow() const {
+    const std::string reward = context_.metaData->getConstantsString("c_heart_gauge_max_powerup", "pu_heart_meter_fill");
+    context_.systemContext.assetLoader->unpack({context_.metaData->get<content::PowerUpsVO>(reward).clipAnim});
 }
 
 void HeartGauge::beat() {

@@ -52,6 +52,7 @@ public:
     void show(std::int32_t hearts);
 
 private:
+    void unpackShow() const;
     void beat();
     void rest();
 

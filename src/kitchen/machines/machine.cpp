@@ -158,6 +158,12 @@ void AbstractMachine::doAction(Tap tap) {
     }
 }
 
+bool AbstractMachine::answers(Tap tap, std::int64_t arrival) const {
+    if (!isMachineUseable(tap)) return false;
+    if (state_ == STATE_WORKING) return arrival > 0 && cooking_.running() && cooking_.timeLeft() < arrival;
+    return state_ == STATE_WAITING ? answersWaiting(tap) : answersReady(tap);
+}
+
 void AbstractMachine::operate(const Rows& products) {
     matched_ = products;
     if (matched_.empty() || isMachineBusy()) return;
@@ -230,8 +236,12 @@ void AbstractMachine::burn() {
     kitchen.context.room<social::LeaderboardModel>().count("burn", "product");
 }
 
+bool AbstractMachine::canGive(int place) const {
+    return place >= 0 && place < static_cast<int>(final_.size()) && final_[place] && !avatar.areAvatarHandsFull();
+}
+
 bool AbstractMachine::giveFinalProduct(int place) {
-    if (place < 0 || place >= static_cast<int>(final_.size()) || !final_[place] || !avatar.giveAvatarProduct(final_[place])) return false;
+    if (!canGive(place) || !avatar.giveAvatarProduct(final_[place])) return false;
     final_[place] = nullptr;
     collectedProduct();
     return true;
@@ -240,6 +250,8 @@ bool AbstractMachine::giveFinalProduct(int place) {
 void AbstractMachine::tryGiveAvatarProduct(Tap tap) {
     if (tap && !plainButtonOf(tap)) giveFinalProduct(finalProductOf(tap));
 }
+
+bool AbstractMachine::answersReady(Tap tap) const { return tap && !plainButtonOf(tap) && canGive(finalProductOf(tap)); }
 
 void AbstractMachine::collectedProduct() {
     kitchen.twists->triggerTwist("machine_collect", shared_from_this());
@@ -282,7 +294,11 @@ void AbstractMachine::tellChanged() const {
     if (changed) changed();
 }
 
-std::shared_ptr<Product> AbstractMachine::takeCarried(const std::function<bool(const Product& carried)>& wanted) {
+bool AbstractMachine::carriesOne(const Wanted& wanted) const {
+    return std::ranges::any_of(avatar.getAvatarProducts(), [&](const auto& product) { return wanted(*product); });
+}
+
+std::shared_ptr<Product> AbstractMachine::takeCarried(const Wanted& wanted) {
     const auto& carried = avatar.getAvatarProducts();
     const auto found = std::find_if(carried.begin(), carried.end(), [&](const auto& product) { return wanted(*product); });
     return found == carried.end() ? nullptr : avatar.removeAvatarProduct(**found);

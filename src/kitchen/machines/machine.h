@@ -88,7 +88,9 @@ public:
 
     virtual void begin();              // once, when it stands in the kitchen
     void doAction(Tap tap = nullptr);  // the chef is there
-    void reset();                      // empties it
+    // False when that would do nothing, `arrival` milliseconds from now: the player hears "no" instead.
+    bool answers(Tap tap, std::int64_t arrival = 0) const;
+    void reset();  // empties it
     void pauseSound(bool pause);
     void onCookTimeUpdated();  // a power-up has begun or ended
     void onBurnTimeUpdated();
@@ -100,6 +102,8 @@ protected:
     // What the kinds do differently
     virtual void doActionWaiting(Tap tap) = 0;
     virtual void doActionReady(Tap tap) { tryGiveAvatarProduct(tap); }
+    virtual bool answersWaiting(Tap tap) const = 0;  // whether that would do anything
+    virtual bool answersReady(Tap tap) const;        // this too, or what a burnt dish does
     virtual void tryGiveAvatarProduct(Tap tap);
     virtual void makeFinalProducts() {}  // the time is up. Some kinds have made them before
     virtual void ready();
@@ -112,13 +116,17 @@ protected:
     int lastFinalProduct() const;
 
     void operate(const Rows& products);  // makes these, as soon as it is free
-    bool giveFinalProduct(int place);    // false when the chef doesn't take it, or nothing is there
+    bool canGive(int place) const;       // a dish is there, and the chef has a free hand
+    bool giveFinalProduct(int place);    // false when that isn't so
     void collectedProduct();             // the chef has taken one
     void setState(State state);
     void tellChanged() const;
 
     // Takes a dish out of the chef's hands, the main hand first. Null when he has none of these.
-    std::shared_ptr<Product> takeCarried(const std::function<bool(const Product& carried)>& wanted);
+    using Wanted = std::function<bool(const Product& carried)>;
+    std::shared_ptr<Product> takeCarried(const Wanted& wanted);
+    bool carriesOne(const Wanted& wanted) const;
+    static bool anything(const Product&) { return true; }
 
     Kitchen& kitchen;
     AvatarController& avatar;

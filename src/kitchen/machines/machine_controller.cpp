@@ -17,6 +17,7 @@
 #include "frame/ilog.h"
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
+#include "guide/tutorial_controller.h"
 #include "kitchen/avatar_controller.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_view.h"
@@ -64,13 +65,17 @@ bool MachineController::isNeeded(const std::string& type) const {
     return !addsSomething || !kitchen.products->getProductComponentsByLevel(type).empty();
 }
 
-// Where there is room for a machine that isn't set up.
+// Where there is room for a machine that isn't set up. All grades of one stand in the same place, each with a row of its own.
 std::vector<const content::MachineVO*> MachineController::dressedPlaces() const {
-    const std::vector<std::string>& types = context.locationRow()->equipTypes;
-    std::vector<const content::MachineVO*> places = context.metaData->all<content::MachineVO>();
-    std::erase_if(places, [&](const auto* row) {
-        return row->dressing.empty() || !base::has(types, row->type) || (isNeeded(row->type) && !ownedMachines(row->type).empty());
-    });
+    std::vector<const content::MachineVO*> places;
+    const auto isTaken = [&](const content::MachineVO& row) {
+        return std::any_of(places.begin(), places.end(),
+                           [&](const auto* other) { return other->type == row.type && other->location == row.location; });
+    };
+    for (const auto* const row : context.metaData->all<content::MachineVO>())
+        if (!row->dressing.empty() && base::has(context.locationRow()->equipTypes, row->type) && !isTaken(*row) &&
+            !(isNeeded(row->type) && !ownedMachines(row->type).empty()))
+            places.push_back(row);
     return places;
 }
 
@@ -212,8 +217,25 @@ void MachineController::selectElement(const TouchData& tapped) {
     } else {
         return;
     }
+    // What he has yet to do may change the answer.
+    AvatarController& chef = *kitchen.avatar;
+    const stage::Point place = touch->appVO.avatarLocation;
+    if (!chef.isAvatarBusy() && !machine->model->answers(static_cast<const MachineTouchData*>(action.get()), chef.timeTo(place)))
+        return refuse(*machine, check);
     context.audio->play("snd_click_generic");
-    kitchen.avatar->actionQueue().addGoToAction(action, touch->appVO.avatarLocation, check);
+    chef.actionQueue().addGoToAction(action, place, check);
+}
+
+// Nothing comes of a tap. Who does what a lesson shows him hears no "no", and the second half of a double tap asks for nothing.
+void MachineController::refuse(const Machine& machine, stage::Point check) const {
+    const AbstractMachine& model = *machine.model;
+    const bool isWorking = model.state() == AbstractMachine::STATE_WORKING;
+    if (isWorking) machine.view->showThatItIsBusy();
+    constexpr std::int64_t doubleTap = 400;
+    const bool hasJustBegun = isWorking && !model.machineButtons.empty() && model.cooking().elapsed() < doubleTap;
+    if (context.tutorials->isShowing() || hasJustBegun) return;
+    context.audio->play("snd_error");
+    kitchen.view->showDropped(check);
 }
 
 // A twist may mix up the ingredients of a machine.
@@ -231,7 +253,7 @@ void MachineController::doAction(const ActionData& action) {
     if (!found) return;
     const Machine machine = *found;  // the level may end meanwhile
     machine.view->lastTouchData = action.touchData;
-    if (machine.model->state() == AbstractMachine::STATE_WORKING) machine.view->showThatItIsBusy();
+    if (!machine.model->answers(touch)) refuse(machine, action.checkGlobalPos);
     machine.model->doAction(touch);
     machine.view->doAction();
 }
@@ -403,7 +425,7 @@ std::vector<MachineController::Receiver> MachineController::receiversOf(const Mo
 }
 
 MachineController::Receiver MachineController::receiver(const AbstractMachine& machine) const {
-    return {machine.modifierList, getMachineViewByVO(machine.machineVO)->displayObj()};
+    return {machine.modifierList, getMachineViewByVO(machine.machineVO)->badgePlace()};
 }
 
 MachineController::Receiver MachineController::receiver(const MachineButton& button) const {

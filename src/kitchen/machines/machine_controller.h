@@ -85,6 +85,7 @@ private:
     std::vector<const content::MachineVO*> dressedPlaces() const;
     void addMachines(const std::string& type);
     TouchData ingredientFor(const Machine& machine, const TouchData& tapped) const;
+    void refuse(const Machine& machine, stage::Point check) const;
     void findCookTimes();
     template <class Wanted>
     std::vector<AbstractMachine*> machinesThat(Wanted wanted) const;

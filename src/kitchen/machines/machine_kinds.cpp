@@ -56,6 +56,9 @@ bool takeOne(Uids& uids, const std::string& uid) {
     return true;
 }
 
+// The same thing, or another flavour of it
+bool takesPlaceOf(const Product& item, const Product& carried) { return carried.equals(item) || carried.equals(item, true); }
+
 std::unique_ptr<Product> cloneChild(const Product& product) { return product.child() ? product.child()->clone() : nullptr; }
 
 }  // namespace
@@ -76,6 +79,18 @@ void MachineOrigin::doActionWaiting(Tap tap) {
     productComponent_ = button->productComponent->filledBy(machineVO);
     operate(products);
 }
+
+bool MachineOrigin::answersWaiting(Tap tap) const {
+    const auto* const button = buttonOf(tap);
+    if (!button || !button->productComponent) return false;
+    const Rows& products = factory.getProductsMadeFromComponent(button->productComponent->componentUID());
+    if (products.empty()) return false;
+    if (products.front()->cookTime != instantCookTime || !avatar.areAvatarHandsFull()) return true;
+    const SharedProduct item = factory.createProduct(products.front()->uid, {*button->productComponent});
+    return carriesOne([&](const Product& carried) { return takesPlaceOf(*item, carried); });
+}
+
+bool MachineOrigin::answersReady(Tap) const { return canGive(lastFinalProduct()); }
 
 void MachineOrigin::makeFinalProducts() {
     final_.clear();
@@ -113,10 +128,9 @@ void MachineOrigin::giveInstantItem(int place) {
     const SharedProduct product = std::exchange(final_[place], nullptr);
     const AbstractMachine::Products carried = avatar.getAvatarProducts();
     for (std::size_t hand = carried.size(); hand-- > 0;) {
-        const bool same = carried[hand]->equals(*product);
-        if (!same && !carried[hand]->equals(*product, true)) continue;
+        if (!takesPlaceOf(*product, *carried[hand])) continue;
         avatar.removeAvatarProduct(*carried[hand]);
-        if (same) return;
+        if (carried[hand]->equals(*product)) return;
         avatar.giveAvatarProduct(product, hand == 0);
         return collectedProduct();
     }
@@ -133,8 +147,8 @@ AbstractMachine::Rows MachineModify::productsWith(const MachineButtonTouchData& 
     return rows;
 }
 
-SharedProduct MachineModify::takeProductFor(const MachineButtonTouchData& button) {
-    return takeCarried([&](const Product& carried) { return !productsWith(button, carried).empty(); });
+AbstractMachine::Wanted MachineModify::wantedBy(const MachineButtonTouchData& button) const {
+    return [this, &button](const Product& carried) { return !productsWith(button, carried).empty(); };
 }
 
 void MachineModify::addProduct(const MachineButtonTouchData& button, SharedProduct product) {
@@ -147,7 +161,12 @@ void MachineModify::addProduct(const MachineButtonTouchData& button, SharedProdu
 void MachineModify::doActionWaiting(Tap tap) {
     const auto* const button = buttonOf(tap);
     if (!button || isMachineBusy()) return;
-    if (SharedProduct product = takeProductFor(*button)) addProduct(*button, std::move(product));
+    if (SharedProduct product = takeCarried(wantedBy(*button))) addProduct(*button, std::move(product));
+}
+
+bool MachineModify::answersWaiting(Tap tap) const {
+    const auto* const button = buttonOf(tap);
+    return button && !isMachineBusy() && carriesOne(wantedBy(*button));
 }
 
 void MachineModify::makeFinalProducts() {
@@ -163,7 +182,7 @@ void MachineModify::tryGiveAvatarProduct(Tap tap) {
     const auto* const button = oneButton ? buttonOf(tap) : plainButtonOf(tap);
     if (button) {
         if (avatar.areAvatarHandsFull() && countFinalProducts() > 1) return;
-        if (SharedProduct product = takeProductFor(*button)) {
+        if (SharedProduct product = takeCarried(wantedBy(*button))) {
             for (int place; (place = lastFinalProduct()) >= 0;) avatar.giveAvatarProduct(std::exchange(final_[place], nullptr));
             collectedProduct();
             return addProduct(*button, std::move(product));
@@ -171,6 +190,14 @@ void MachineModify::tryGiveAvatarProduct(Tap tap) {
         if (!oneButton) return;
     }
     if (tap) giveFinalProduct(finalProductOf(tap));
+}
+
+bool MachineModify::answersReady(Tap tap) const {
+    const bool oneButton = machineButtons.size() == 1;
+    const auto* const button = oneButton ? buttonOf(tap) : plainButtonOf(tap);
+    if (!button) return AbstractMachine::answersReady(tap);
+    if (avatar.areAvatarHandsFull() && countFinalProducts() > 1) return false;
+    return carriesOne(wantedBy(*button)) || (oneButton && canGive(finalProductOf(tap)));
 }
 
 // Layer
@@ -202,6 +229,12 @@ const AbstractMachine::Rows& MachineLayer::stacksOn(const Product& carried) cons
     return makeable_ ? factory.findStackedProductVOs({carried.productUID(), makeable_->uid}) : none;
 }
 
+AbstractMachine::Wanted MachineLayer::wantedBy(const MachineButtonTouchData& button) const {
+    return [this, &button](const Product& carried) {
+        return button.productComponent ? !stacksOn(carried).empty() : fits(carried, button.buttonIdx);
+    };
+}
+
 void MachineLayer::layer(const MachineButtonTouchData& button, SharedProduct below) {
     const Rows rows = stacksOn(*below);
     pending_ = {std::move(below), factory.createProduct(makeable_->uid, {*button.productComponent})};
@@ -211,20 +244,25 @@ void MachineLayer::layer(const MachineButtonTouchData& button, SharedProduct bel
 void MachineLayer::doActionWaiting(Tap tap) {
     const auto* const button = buttonOf(tap);
     if (!button || isMachineBusy()) return;
-    if (!button->productComponent) return tapPlace(button->buttonIdx);
-    if (SharedProduct carried = takeCarried([&](const Product& each) { return !stacksOn(each).empty(); }))
-        layer(*button, std::move(carried));
+    if (!button->productComponent) return tapPlace(*button);
+    if (SharedProduct carried = takeCarried(wantedBy(*button))) layer(*button, std::move(carried));
 }
 
-void MachineLayer::tapPlace(int place) {
-    SharedProduct& here = pending_[place];
-    const auto fitsHere = [&](const Product& carried) { return fits(carried, place); };
+bool MachineLayer::answersWaiting(Tap tap) const {
+    const auto* const button = buttonOf(tap);
+    if (!button || isMachineBusy()) return false;
+    const bool canTakeOut = !button->productComponent && pending_[button->buttonIdx] && !avatar.areAvatarHandsFull();
+    return canTakeOut || carriesOne(wantedBy(*button));
+}
+
+void MachineLayer::tapPlace(const MachineButtonTouchData& place) {
+    SharedProduct& here = pending_[place.buttonIdx];
     if (!here) {
-        here = takeCarried(fitsHere);
+        here = takeCarried(wantedBy(place));
         if (here) operateWhenStacked();
     } else if (avatar.giveAvatarProduct(here)) {
         here = nullptr;
-    } else if (SharedProduct carried = takeCarried(fitsHere)) {
+    } else if (SharedProduct carried = takeCarried(wantedBy(place))) {
         avatar.giveAvatarProduct(std::exchange(here, std::move(carried)));
     }
     tellChanged();
@@ -257,14 +295,18 @@ void MachineLayer::tryGiveAvatarProduct(Tap tap) {
         return;
     }
     if (countFinalProducts() > 1) return;
-    const bool addsIngredient = button->productComponent.has_value();
-    SharedProduct carried =
-        takeCarried([&](const Product& each) { return addsIngredient ? !stacksOn(each).empty() : fits(each, button->buttonIdx); });
+    SharedProduct carried = takeCarried(wantedBy(*button));
     if (!carried) return;
     if (!giveFinalProduct(lastFinalProduct())) reset();
-    if (addsIngredient) return layer(*button, std::move(carried));
+    if (button->productComponent) return layer(*button, std::move(carried));
     pending_[button->buttonIdx] = std::move(carried);
     tellChanged();
+}
+
+bool MachineLayer::answersReady(Tap tap) const {
+    const auto* const button = plainButtonOf(tap);
+    if (!button) return buttonOf(tap) && AbstractMachine::answersReady(tap);
+    return countFinalProducts() <= 1 && carriesOne(wantedBy(*button));
 }
 
 // Combine
@@ -351,6 +393,10 @@ void MachineCombine::doActionWaiting(Tap tap) {
     if (const auto* const button = buttonOf(tap)) addProductFromMachinePart(*button);
 }
 
+bool MachineCombine::answersWaiting(Tap tap) const { return buttonOf(tap) && chooseStep(); }
+
+bool MachineCombine::answersReady(Tap tap) const { return buttonOf(tap) && (canGive(lastFinalProduct()) || chooseStep()); }
+
 // One tap takes the dish, and puts the next one in or completes it where it can. That counts as one collection.
 void MachineCombine::tryGiveAvatarProduct(Tap tap) {
     const auto* const button = buttonOf(tap);
@@ -378,6 +424,10 @@ void MachineCombineDeposit::doActionWaiting(Tap tap) {
         if (avatar.giveAvatarProduct(deposited)) return reset();
 }
 
+bool MachineCombineDeposit::answersWaiting(Tap tap) const {
+    return MachineCombine::answersWaiting(tap) || (buttonOf(tap) && !pending_.empty() && !avatar.areAvatarHandsFull());
+}
+
 bool MachineCombineDeposit::canSwap(const Product& carried) const {
     return avatar.areAvatarHandsFull() && MachineCombine::canSwap(carried);
 }
@@ -388,9 +438,10 @@ const Product* MachineStorage::freeProduct() const { return isProductOrdered_ ||
 
 double MachineStorage::orderProbability() const { return kitchen.machines->getMachineProbabilityBonus(machineVO); }
 
-SharedProduct MachineStorage::takeFromMainHand() {
-    return takeCarried([](const Product&) { return true; });
-}
+SharedProduct MachineStorage::takeFromMainHand() { return takeCarried(anything); }
+
+// What has burned there can't be exchanged.
+bool MachineStorage::answersReady(Tap tap) const { return state() == STATE_READY || AbstractMachine::answersReady(tap); }
 
 void MachineStorage::doActionWaiting(Tap) {
     const SharedProduct product = takeFromMainHand();
@@ -456,6 +507,10 @@ void MachineAuto::doActionWaiting(Tap) {
     final_ = {factory.createProduct(products.front()->uid, offered)};
     operate(products);
 }
+
+bool MachineAuto::answersWaiting(Tap) const { return !isMachineBusy() && !factory.getProductComponentsByLevel(machineVO.type).empty(); }
+
+bool MachineAuto::answersReady(Tap tap) const { return canGive(finalProductOf(tap)); }
 
 void MachineAuto::tryGiveAvatarProduct(Tap tap) {
     if (giveFinalProduct(finalProductOf(tap))) cookAgain();

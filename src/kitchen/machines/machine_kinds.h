@@ -16,6 +16,8 @@ std::shared_ptr<AbstractMachine> makeMachine(Kitchen& kitchen, const content::Ma
 class MachineOrigin : public AbstractMachine {
     using AbstractMachine::AbstractMachine;
     void doActionWaiting(Tap tap) override;
+    bool answersWaiting(Tap tap) const override;
+    bool answersReady(Tap tap) const override;
     void tryGiveAvatarProduct(Tap tap) override;
     void makeFinalProducts() override;
     void ready() override;
@@ -30,12 +32,14 @@ class MachineOrigin : public AbstractMachine {
 class MachineModify : public AbstractMachine {
     using AbstractMachine::AbstractMachine;
     void doActionWaiting(Tap tap) override;
+    bool answersWaiting(Tap tap) const override;
+    bool answersReady(Tap tap) const override;
     void tryGiveAvatarProduct(Tap tap) override;
     void makeFinalProducts() override;
     void emptied() override { product_ = nullptr; }
 
     Rows productsWith(const MachineButtonTouchData& button, const Product& product) const;  // none: it doesn't take it
-    std::shared_ptr<Product> takeProductFor(const MachineButtonTouchData& button);
+    Wanted wantedBy(const MachineButtonTouchData& button) const;
     void addProduct(const MachineButtonTouchData& button, std::shared_ptr<Product> product);
 
     std::shared_ptr<Product> product_;  // the carried one
@@ -49,14 +53,17 @@ public:
 
 private:
     void doActionWaiting(Tap tap) override;
+    bool answersWaiting(Tap tap) const override;
+    bool answersReady(Tap tap) const override;
     void tryGiveAvatarProduct(Tap tap) override;
     void makeFinalProducts() override;
     void emptied() override { pending_.assign(machineButtons.size(), nullptr); }
 
     bool fits(const Product& product, int place) const;
     const Rows& stacksOn(const Product& carried) const;  // with its own product on top
+    Wanted wantedBy(const MachineButtonTouchData& button) const;
     void layer(const MachineButtonTouchData& button, std::shared_ptr<Product> below);
-    void tapPlace(int place);
+    void tapPlace(const MachineButtonTouchData& place);
     void operateWhenStacked();
 
     const content::ProductVO* makeable_ = nullptr;  // of its own ingredients; null: it has none
@@ -69,6 +76,8 @@ public:
 
 protected:
     void doActionWaiting(Tap tap) override;
+    bool answersWaiting(Tap tap) const override;
+    bool answersReady(Tap tap) const override;
     void tryGiveAvatarProduct(Tap tap) override;
     virtual bool canSwap(const Product& carried) const;  // for the same that has been put in already
 
@@ -99,6 +108,7 @@ private:
 class MachineCombineDeposit : public MachineCombine {
     using MachineCombine::MachineCombine;
     void doActionWaiting(Tap tap) override;
+    bool answersWaiting(Tap tap) const override;
     bool canSwap(const Product& carried) const override;
 };
 
@@ -114,6 +124,8 @@ public:
 private:
     void doActionWaiting(Tap tap) override;
     void doActionReady(Tap tap) override;
+    bool answersWaiting(Tap) const override { return carriesOne(anything); }
+    bool answersReady(Tap tap) const override;
     std::shared_ptr<Product> takeFromMainHand();
 
     bool isProductOrdered_ = false;
@@ -129,6 +141,7 @@ public:
 
 private:
     void doActionWaiting(Tap tap) override;
+    bool answersWaiting(Tap) const override { return carriesOne(anything); }
     void throwAway(const Product& product);
 
     int penaltyTotal_ = 0;
@@ -143,6 +156,8 @@ public:
 
 private:
     void doActionWaiting(Tap tap) override;
+    bool answersWaiting(Tap) const override;
+    bool answersReady(Tap tap) const override;
     void tryGiveAvatarProduct(Tap tap) override;
     void cookAgain() { doAction(); }
 };

@@ -109,6 +109,9 @@ MachineView::MachineView(Kitchen& kitchen, AbstractMachine& machine)
     anim_ = clips::RecyclableSprite::makeScaled(context, holder_.get());
     anim_->x = row_.animPosition.x, anim_->y = row_.animPosition.y;
     pending_ = makePlace(*holder_);
+    // In the middle of the lower edge: above it walks the chef.
+    constexpr stage::Point sign{54, 105};
+    badge_ = makePlace(*holder_, {still_->width() / 2 - sign.x, still_->height() - sign.y});
     for (const stage::Point& place : row_.finishProductLocation) finalProducts_.push_back(makePlace(*holder_, place));
     if (finalProducts_.empty()) finalProducts_.push_back(makePlace(*holder_));
     machine.changed = [this] { refresh(); };

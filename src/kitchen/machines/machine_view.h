@@ -42,6 +42,7 @@ public:
     ~MachineView() override;
 
     const std::shared_ptr<stage::Container>& displayObj() const { return holder_; }
+    const std::shared_ptr<stage::Container>& badgePlace() const { return badge_; }  // of the sign of a twist
     const std::shared_ptr<stage::Bitmap>& buttonObj(std::size_t index) const { return buttons_[index].displayObj(); }
     const TouchData& buttonTouchData(std::size_t index) const { return buttons_[index].touchData(); }
 
@@ -104,7 +105,7 @@ private:
     const Looks& looks_;
     std::vector<MachineButtonView> buttons_;
 
-    std::shared_ptr<stage::Container> holder_, effects_, anim_, pending_;
+    std::shared_ptr<stage::Container> holder_, effects_, anim_, pending_, badge_;
     std::shared_ptr<stage::Bitmap> still_, buttonPart_;
     std::vector<std::shared_ptr<stage::Container>> finalProducts_;  // places
     std::vector<DoneBubble> doneBubbles_;

@@ -22,7 +22,7 @@
 namespace kitchen {
 namespace {
 
-constexpr const char *valueEvent = "scalar_updated", *lootEvent = "loot_collected";
+constexpr const char *valueEvent = "scalar_updated", *lootEvent = "loot_collected", *lessonEvent = "tut_seq_started";
 
 }  // namespace
 
@@ -36,6 +36,8 @@ void PowerUpController::init(reel::AnimList& animList) {
     context.kitchenController->purchasedBoosts.clear();
     context.dispatcher->addKeyListener(valueEvent, base::on<&PowerUpController::valueChanged>(this));
     context.dispatcher->addKeyListener(lootEvent, base::on<&PowerUpController::lootCollected>(this));
+    // It allows no tap on a guest, and the kitchen would wait for one.
+    context.dispatcher->addKeyListener(lessonEvent, base::on<&PowerUpController::stopAskingForCustomer>(this));
     constexpr std::int64_t onceAllListen = 1;
     reel::TaskAnim::make(animList, {.wait = onceAllListen})->addTask(base::on<&PowerUpController::startBoosts>(this));
 }
@@ -43,6 +45,7 @@ void PowerUpController::init(reel::AnimList& animList) {
 void PowerUpController::destroy() {
     context.dispatcher->removeKeyListener(valueEvent, base::on<&PowerUpController::valueChanged>(this));
     context.dispatcher->removeKeyListener(lootEvent, base::on<&PowerUpController::lootCollected>(this));
+    context.dispatcher->removeKeyListener(lessonEvent, base::on<&PowerUpController::stopAskingForCustomer>(this));
     for (const auto* const powerUp : temporary_) context.scalarUtil->setScalar(powerUp->uid, 0);
     onPowerupCustomerServed();
 }
@@ -69,6 +72,8 @@ double PowerUpController::bonus(std::string_view modifier, std::string_view type
 bool PowerUpController::isPowerUpActive(std::string_view uid) const {
     return std::any_of(running_.begin(), running_.end(), [&](const auto* each) { return each->uid == uid; });
 }
+
+bool PowerUpController::presentShows() const { return shows_->letsTapsThrough(); }
 
 // Power-ups
 

@@ -14,6 +14,7 @@
 #include "frame/key_dispatcher.h"
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
+#include "guide/tutorial_controller.h"
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/rules/power_up_controller.h"
 #include "map/worlds.h"
@@ -89,6 +90,7 @@ std::vector<const content::PowerUpsVO*> offerBoosts(game::CorvaneContext& contex
 
 bool toggleBoost(game::CorvaneContext& context, const content::PowerUpsVO& boost) {
     auto& chosen = context.kitchenController->activeBoosts;
+    if (context.tutorials->isShowing() && base::has(chosen, &boost)) return true;  // a lesson points at what comes along
     if (std::erase(chosen, &boost) > 0) return false;
     if (context.scalarUtil->getScalar(boost.uid) <= 0) return false;
     chosen.push_back(&boost);

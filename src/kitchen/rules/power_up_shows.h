@@ -19,14 +19,16 @@ class AnimList;
 }
 namespace stage {
 class Clip;
-}
+class Container;
+}  // namespace stage
 
 namespace kitchen {
 
 class Kitchen;
 
 // What fills the screen while the kitchen stands still: the cards of the boosts when a level begins, and the clips of the power-ups that
-// are fired. They play one after the other, and none begins while a popup or the menu is open.
+// are fired. They play one after the other, and none begins while a popup or the menu is open. Presents, which come uncalled in the rush,
+// leave the light on, and what is tapped meanwhile counts.
 class PowerUpShows : public base::Part {
 public:
     explicit PowerUpShows(Kitchen& kitchen);
@@ -35,17 +37,23 @@ public:
     void playCards(const std::vector<const content::PowerUpsVO*>& boosts);
     void playClip(const content::PowerUpsVO& powerUp);
     bool running() const { return turns_ != nullptr; }  // or waiting for its turn
+    bool letsTapsThrough() const { return presentShows_ && !isCovered(); }
 
 private:
     using Clip = std::shared_ptr<stage::Clip>;
-    using Show = std::function<std::int64_t()>;  // begins, and tells how many milliseconds it takes
+    struct Show {
+        std::function<std::int64_t()> begin;  // tells how many milliseconds it takes
+        bool isPresent = false;
+    };
 
     Clip makeClip(const content::PowerUpsVO& powerUp) const;
     void add(Show show);
+    bool isCovered() const;  // by a popup or the menu
     bool turn();
     std::int64_t startClip(const Clip& clip);
     std::int64_t startCards(const std::vector<Clip>& cards);
-    void dropCard(const Clip& card, int slot, int count);
+    void dropCard(const Clip& card, int slot, int count, stage::Container& layer);
+    double slotWidth(int slots) const;
     int placeOf(const stage::Clip& card, int slot, int slots) const;
 
     Kitchen& kitchen_;
@@ -53,6 +61,7 @@ private:
     std::deque<Show> waiting_;
     std::int64_t until_ = 0;                 // the present one plays
     std::shared_ptr<reel::AnimList> turns_;  // null: there is nothing to be shown
+    bool presentShows_ = false;
     base::Hold pause_, dim_;
 };
 

@@ -44,6 +44,9 @@ bool PowerUpController::wouldHelp(const content::PowerUpsVO& powerUp) const {
 }
 
 void PowerUpController::usePowerup(const content::PowerUpsVO& powerUp) {
+    const bool wasAsking = powerupClicked == &powerUp;
+    stopAskingForCustomer();
+    if (wasAsking) return;  // the second tap takes it back
     CustomerController& guests = *kitchen.customers;
     const bool isWand = isOneOf(wands, powerUp);
     if (context.scalarUtil->getScalar(powerUp.uid) - (isWand ? wandsSwinging_ : 0) < 1) return;

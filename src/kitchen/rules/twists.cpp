@@ -10,6 +10,7 @@
 #include "content/rows/customer_rows.h"
 #include "content/rows/level_rows.h"
 #include "content/rows/rule_rows.h"
+#include "content/scalar_util.h"
 #include "game/corvane_context.h"
 #include "kitchen/customers/customer_controller.h"
 #include "kitchen/customers/customer_model.h"
@@ -179,6 +180,7 @@ void TwistTrigger::fire() const {
     if (!twistEffectVO.effect.empty())
         kitchen_.modifiers->modifyObject(twistEffectVO.effect, twistEffectVO.effectDuration, twistEffectVO.effectTarget,
                                          twistEffectVO.effectAnim, owner);
+    kitchen_.context.scalarUtil->setTutScalar("tut_twist_" + twistEffectVO.uid, 1);
 }
 
 Twists TwistController::registerTwists(const std::vector<std::string>& triggers, const std::vector<std::string>& effects,
