@@ -6,6 +6,7 @@
 #include "guide/grindable_goals_controller.h"
 #include "guide/grindable_goals_view.h"
 #include "map/locations.h"
+#include "map/map_event_handler.h"
 #include "newspaper/newspaper_event_handler.h"
 #include "newspaper/popup_news_paper.h"
 #include "store/popup_market_buy.h"
@@ -53,6 +54,17 @@ TEST_F(NewspaperTest, TellsOfTheNextLandAndOfWhatIsToComeAfterTheLast) {
         EXPECT_EQ(shows(world().metaData->getStringValue("s_playnow")), one.next != nullptr) << one.level;
         paper().close();
     }
+}
+
+TEST_F(NewspaperTest, WhoWantsToSeeTheNextLandIsNotCalledBackByALevelThatHasJustOpened) {
+    constexpr const char* level = "land001_lvl0004";
+    world().maxLevel = level;
+    open();
+    values().setPlayerScalar(level, map::Locations::STATUS_JUST_UNLOCKED);
+    world().mapEvents->addMapShownCallback(base::on<&map::Locations::lookForUnlocks>(world().mapLocations));  // as after a win
+    tap("s_playnow", 5000);
+    EXPECT_EQ(world().locationRow()->uid, "land002");
+    EXPECT_EQ(has(level), map::Locations::STATUS_UNLOCKED);
 }
 
 TEST_F(NewspaperTest, ItComesByItselfOnceAndNeverOverALesson) {
