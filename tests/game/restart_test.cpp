@@ -33,6 +33,7 @@ private:
 TEST_F(RestartTest, TheRefreshPopupComesEachTimeAndNothingIsLeftOver) {
     restart();  // the popup's own timer stays from now on
     const auto counts = [this] {
+        platform->step(10000);  // what waits for its moment after a restart has had it
         return std::vector{countObjects(*platform->stage),    bus().listenerCount(),
                            world().gtimerManager->count(),    world().animControl->count(),
                            world().pauseAnimControl->count(), platform->timers->count()};

@@ -123,6 +123,8 @@ TEST_F(PaymentsTest, ASaleGreetsOnceADay) {
     EXPECT_TRUE(greets());
     EXPECT_FALSE(greets());
     static_cast<base::SteppedTime&>(*platform->time).sleep(24 * 3600 * 1000);
+    EXPECT_FALSE(greets()) << "once between two levels, whatever it is";
+    world().dispatcher->dispatchKeyEvent("kitchen_init_complete");
     EXPECT_TRUE(greets());
 }
 
