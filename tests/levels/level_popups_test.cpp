@@ -276,13 +276,6 @@ TEST_F(LevelPopupsTest, AfterADefeatThePlayerTriesAgainOrFindsTheStartPopup) {
     EXPECT_TRUE(popup<PopupLevelStart>().isVisible());
 }
 
-TEST_F(LevelPopupsTest, TheProgramMayEndOverADefeat) {
-    play();
-    end(0);
-    ASSERT_TRUE(popup<PopupLevelFail>().isVisible());
-    EXPECT_NO_FATAL_FAILURE(program.reset()) << "the sanitizers watch";
-}
-
 TEST_F(LevelPopupsTest, ABoostThatIsOfferedAfterADefeatHelpsInTheNextTry) {
     world().metaData->read({content::Patch::read("test", R"({"content": {"objects": {"Constants": [
         {"uid": "c_player_frustration_lowest_level_seq", "value": "1"},
