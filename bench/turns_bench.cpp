@@ -3,6 +3,7 @@
 #include <benchmark/benchmark.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <chrono>
 #include <filesystem>
 #include <thread>
@@ -10,8 +11,6 @@
 #include "debug/level_jump.h"
 #include "debug/popup_preview.h"
 #include "game/corvane_context.h"
-#include "kitchen/kitchen_controller.h"
-#include "map/map_view.h"
 #include "platform/desktop.h"
 #include "platform/window.h"
 #include "screens/view_master.h"
@@ -101,9 +100,9 @@ void openPopups(benchmark::State& state) {
 }
 BENCHMARK(openPopups)->UseManualTime()->Iterations(1)->Unit(benchmark::kMillisecond);
 
-void mapAtRest(benchmark::State& state) {
+void restOnTheMap(benchmark::State& state) {
     for (auto _ : state) state.SetIterationTime(game().play(1000));
 }
-BENCHMARK(mapAtRest)->Name("longest turn of the map")->UseManualTime()->Iterations(3)->Unit(benchmark::kMillisecond);
+BENCHMARK(restOnTheMap)->UseManualTime()->Iterations(3)->Unit(benchmark::kMillisecond);
 
 }  // namespace
