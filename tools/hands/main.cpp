@@ -175,7 +175,10 @@ private:
         auto bot = std::make_unique<debug::KitchenBot>(game());
         for (const std::int64_t end = now() + upTo(150) * second; now() < end && started_ && platform_->application->inForeground();) {
             pass(17);
-            if (!started_) return void(bot.release());  // the page has loaded the game anew, and nothing is left that it could let go of
+            if (!started_) {  // the page has loaded the game anew, and nothing is left that the bot could let go of
+                static auto& stranded = *new std::vector<const debug::KitchenBot*>;
+                return stranded.push_back(bot.release());
+            }
             bot->frame();
             if (oneIn(600)) tap(anywhere());
         }
