@@ -12,8 +12,6 @@
 #include "frame/system_context.h"
 #include "platform/window.h"
 #include "stage/bitmap.h"
-#include "stage/painter.h"
-#include "stage/text_field.h"
 
 namespace assets {
 namespace {
@@ -54,33 +52,16 @@ void read(const platform::Platform& platform, LoadItem& item, const std::string&
     }
 }
 
-// Gathers pictures that would have to be unpacked now. It walks over texts as if it drew them: their letters are pictures, too.
-class ToUnpack : public stage::Painter {
-public:
-    std::vector<std::shared_ptr<const stage::Pixels>> found;
-
-    void gather(const stage::DisplayObject& object, const stage::Matrix& toTarget) {
-        if (dynamic_cast<const stage::TextField*>(&object)) return paintTree(object, toTarget);
-        if (const auto* const bitmap = dynamic_cast<const stage::Bitmap*>(&object)) return add(bitmap->picture.pixels.get());
-        const auto* const container = dynamic_cast<const stage::Container*>(&object);
-        for (const auto& child : container ? container->children() : std::vector<std::shared_ptr<stage::DisplayObject>>())
-            if (child->visible) gather(*child, toTarget * child->matrix());
+// Pictures that would have to be unpacked now.
+void gatherPacked(const stage::DisplayObject& object, std::vector<std::shared_ptr<stage::Pixels>>& found) {
+    if (const auto* const bitmap = dynamic_cast<const stage::Bitmap*>(&object)) {
+        const auto& pixels = bitmap->picture.pixels;
+        if (pixels && pixels->packed() && !base::has(found, pixels)) found.push_back(pixels);
     }
-
-private:
-    stage::Rect targetArea() const override { return {-1e6, -1e6, 2e6, 2e6}; }
-    void add(const stage::Pixels* pixels) {
-        if (!pixels || !pixels->packed()) return;
-        auto one = std::static_pointer_cast<const stage::Pixels>(pixels->shared_from_this());
-        if (!base::has(found, one)) found.push_back(std::move(one));
-    }
-    void drawTriangles(const stage::Pixels* letters, const stage::Mesh&, stage::BlendMode, bool) override { add(letters); }
-    void beginGroup(const stage::Rect&) override {}
-    void maskGroup() override {}
-    void blurGroup(double, double) override {}
-    void glowGroup(stage::Argb, double, double, double) override {}
-    void endGroup(const stage::Rect&, const Tint&, stage::BlendMode) override {}
-};
+    const auto* const container = dynamic_cast<const stage::Container*>(&object);
+    for (const auto& child : container ? container->children() : std::vector<std::shared_ptr<stage::DisplayObject>>())
+        if (child->visible) gatherPacked(*child, found);
+}
 
 }  // namespace
 
@@ -105,12 +86,24 @@ void AssetLoader::unpack(const std::vector<std::string>& symbols) {
             if (library->has(symbol)) workers_.add([library, symbol] { library->unpack(symbol); });
 }
 
-void AssetLoader::prepare(const stage::Container& clip, const base::Hold& ready) {
+void AssetLoader::prepare(const std::shared_ptr<stage::Container>& clip, const base::Hold& ready) {
     if (workers_.exact()) return;
-    const double density = context_.platform->window ? context_.platform->window->pixelsPerUnit() : 1;
-    ToUnpack pictures;
-    pictures.gather(clip, stage::Matrix::scaling(density, density) * clip.globalMatrix());
-    for (const auto& each : pictures.found) workers_.add([each] { each->unpack(); }, [ready](const std::string&) {});
+    std::vector<std::shared_ptr<stage::Pixels>> packed;
+    gatherPacked(*clip, packed);
+    const base::Callback<void()> then = base::guarded(this, [this, clip, ready] { bring(*clip, ready); });
+    const base::Hold unpacked = base::whenAllLetGo(then);
+    for (const auto& each : packed) workers_.add([each] { each->unpack(); }, [unpacked](const std::string&) {});
+    wake();
+}
+
+// Each turn brings as much as its time allows.
+void AssetLoader::bring(const stage::Container& clip, const base::Hold& ready) {
+    platform::Window* const window = context_.platform->window.get();
+    if (!window) return;
+    for (const auto& missing : window->missing(clip)) {
+        const auto picture = std::make_shared<platform::SdlPainter::Missing>(missing);
+        workers_.add([picture] { picture->make(); }, [window, picture, ready](const std::string&) { window->bring(*picture); });
+    }
     wake();
 }
 

@@ -101,16 +101,15 @@ void HUDView::flyToCounter(std::string_view value, const stage::DisplayObject& f
 void HUDView::displayInventoryOverPopup(const stage::Container& popup, bool showSelectButtons, bool minimal) {
     if (!inventory_ || !popup.parent()) return;
     const auto layer = std::static_pointer_cast<stage::Container>(popup.parent()->shared());
-    loans_.push_back({layer, context_.viewMaster->getCurrentPopupName(), showSelectButtons, minimal});
+    loans_.push_back({layer, showSelectButtons, minimal});
     connectCounters();
     moveInventory();
 }
 
-void HUDView::popupClosed(const std::string&, const base::Value& name) {
-    const auto first = std::find_if(loans_.begin(), loans_.end(), [&](const Loan& loan) { return loan.popup == name.text(); });
-    if (first == loans_.end()) return;
-    loans_.erase(first);
-    moveInventory();
+// Its layer has left the stage.
+void HUDView::popupClosed() {
+    const auto isOver = [](const Loan& loan) { return loan.layer.expired() || !loan.layer.lock()->stage(); };
+    if (std::erase_if(loans_, isOver) > 0) moveInventory();
 }
 
 // To whom it belongs now, without moving on the screen.

@@ -57,7 +57,6 @@ public:
 private:
     struct Loan {
         std::weak_ptr<stage::Container> layer;  // of the popup
-        std::string popup;
         bool selectButtons, minimal;
     };
 
@@ -81,7 +80,7 @@ private:
     void showText(std::string_view name, const char* field, stage::Container& button) const;
     void showLand(const std::string& key, const base::Value& land) const;
     void moveInventory();
-    void popupClosed(const std::string& key, const base::Value& name);
+    void popupClosed();
 
     game::CorvaneContext& context_;
     std::map<std::string, Way, std::less<>> ways_;

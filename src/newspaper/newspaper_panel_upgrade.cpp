@@ -87,7 +87,7 @@ void NewspaperPanelUpgrade::showNone(stage::Clip& info) {
 // It stays with the same machine: the next step may be worth having, too.
 void NewspaperPanelUpgrade::buy() {
     if (!set_ || !store::nextUpgradeOf(context_, *set_)) return context_.log->info(".purchseUpgrade: Player has this item", this);
-    if (!isSoldHere()) return;
+    if (!isSoldHere() || celebration_.running()) return;
     const auto& upgrade = *store::nextUpgradeOf(context_, *set_);
     const store::Cost cost = store::pricesOf(upgrade)[0];
     if (!store::buyUpgrade(context_, *set_, cost, byName("s_upgrade", clip()), false)) return;
@@ -97,7 +97,15 @@ void NewspaperPanelUpgrade::buy() {
             .trackNewsPaperEvents("bazaar", set_->type == "MACHINE" ? "upgrade_machine" : "upgrade_ingredient", "money",
                                   {.subtype = set_->title, .currency = price.uid, .amount = base::toInt32(price.amount)});
     }
-    if (auto* const info = byName<stage::Clip>("upgrade_info", clip())) showUpgrade(*info);
+    if (auto* const info = byName<stage::Clip>("upgrade_info", clip())) celebrate(*info);
+}
+
+// What was bought jumps for joy before the next step takes its place.
+void NewspaperPanelUpgrade::celebrate(stage::Clip& info) {
+    constexpr std::int64_t time = 1200;
+    for (const char* const part : {"s_upgrade", "soft_currency", "hard_currency"}) clips::ViewUtils::showChild(&info, part, false);
+    store::makeJump(context_, byName("img_container", &info));
+    celebration_ = context_.platform->timers->after(time, [this, &info] { showUpgrade(info); });
 }
 
 void NewspaperPanelUpgrade::showStore() {

@@ -1,4 +1,5 @@
 #pragma once
+#include "platform/timers.h"
 #include "screens/ui_tab_window_base.h"
 
 namespace content {
@@ -17,6 +18,7 @@ private:
     using Sets = std::vector<const content::UpgradeSetVO*>;
 
     void initEveryTime() override;
+    void removeConnections() override { celebration_.stop(); }
     Sets sets() const;
     const content::UpgradeSetVO* recommend() const;
     bool isLandOpen() const;
@@ -24,9 +26,11 @@ private:
     void showUpgrade(stage::Clip& info);
     void showNone(stage::Clip& info);
     void buy();
+    void celebrate(stage::Clip& info);
     void showStore();
 
     const content::UpgradeSetVO* set_ = nullptr;
+    platform::Timers::Timer celebration_;
 };
 
 }  // namespace newspaper

@@ -5,6 +5,7 @@
 #include <cstring>
 #include <variant>
 
+#include "base/has.h"
 #include "base/log.h"
 #include "stage/pixel_math.h"
 
@@ -116,6 +117,38 @@ void SdlPainter::add(const stage::DisplayObject& root, const stage::Matrix& toTa
     paintTree(root, toTarget);
 }
 
+void SdlPainter::Missing::make() {
+    pixels->unpack();
+    if (halvings > 0) made = stage::halved(*pixels, halvings);
+}
+
+std::vector<SdlPainter::Missing> SdlPainter::missing(const stage::DisplayObject& root, const stage::Matrix& toTarget) {
+    std::vector<Missing> found;
+    auto notes = std::exchange(next_, std::make_unique<Notes>());  // of groups, which nobody needs
+    missing_ = &found;
+    base::guard("what a picture needs", [&] { add(root, toTarget); });
+    missing_ = nullptr;
+    next_ = std::move(notes);
+    return found;
+}
+
+void SdlPainter::miss(const stage::Pixels& pixels, int halvings) {
+    Missing one{std::static_pointer_cast<const stage::Pixels>(pixels.shared_from_this()), halvings};
+    if (!base::has(*missing_, one)) missing_->push_back(std::move(one));
+}
+
+void SdlPainter::bring(const Missing& one) {
+    if (one.pixels->disposed()) return;
+    if (one.made) derived_.keepHalved(*one.pixels, one.halvings, one.made);
+    textureOf(one.made ? *one.made : *one.pixels, true);
+}
+
+const stage::Pixels* SdlPainter::halved(const stage::Pixels& pixels, int times) {
+    if (!missing_ || !pixels.fromFile() || derived_.hasHalved(pixels, times)) return Painter::halved(pixels, times);
+    miss(pixels, times);
+    return nullptr;
+}
+
 bool SdlPainter::draw(bool again) {
     const bool draws = again || uploaded_ || *next_ != *last_;
     if (draws) {
@@ -156,6 +189,11 @@ void SdlPainter::play(const Notes& notes) {
     for (const auto& step : notes.steps) std::visit(Step{*this, notes}, step);
 }
 
+bool SdlPainter::has(const stage::Pixels& pixels, bool smoothing) const {
+    const auto texture = textures_[smoothing].find(&pixels);
+    return texture != textures_[smoothing].end() && !texture->second.source.expired() && texture->second.version == pixels.version();
+}
+
 SdlPainter::Texture* SdlPainter::textureOf(const stage::Pixels& pixels, bool smoothing) {
     Texture& texture = textures_[smoothing][&pixels];
     texture.lastUsed = frame_;
@@ -182,6 +220,10 @@ SdlPainter::Texture* SdlPainter::textureOf(const stage::Pixels& pixels, bool smo
 }
 
 void SdlPainter::drawTriangles(const stage::Pixels* pixels, const stage::Mesh& mesh, BlendMode blendMode, bool smoothing) {
+    if (missing_) {
+        if (pixels && smoothing && !has(*pixels, smoothing)) miss(*pixels, 0);
+        return;
+    }
     const Texture* texture = pixels ? textureOf(*pixels, smoothing) : nullptr;
     if (texture && !texture->texture) return;
     if (mesh.indices.empty()) return;

@@ -15,6 +15,16 @@ namespace platform {
 // whatever follows one another with the same picture data and blend mode goes out in one call.
 class SdlPainter final : public stage::Painter {
 public:
+    // Picture data that isn't on the graphics card yet, as it is or some times half as large.
+    struct Missing {
+        std::shared_ptr<const stage::Pixels> pixels;
+        int halvings = 0;
+        std::shared_ptr<stage::Pixels> made = {};
+
+        void make();  // the smaller one, on any thread
+        friend bool operator==(const Missing&, const Missing&) = default;
+    };
+
     explicit SdlPainter(SDL_Renderer* renderer);
     ~SdlPainter() override;
 
@@ -24,6 +34,10 @@ public:
     bool draw(bool again = false);
     void deviceLost();  // all textures are gone and will be made again
 
+    // What a tree needs that will show soon: its first picture takes long if it has to bring all of it.
+    std::vector<Missing> missing(const stage::DisplayObject& root, const stage::Matrix& toTarget);
+    void bring(const Missing& one);
+
 protected:
     stage::Rect targetArea() const override { return {0, 0, double(width_), double(height_)}; }
     void drawTriangles(const stage::Pixels* pixels, const stage::Mesh& mesh, stage::BlendMode blendMode, bool smoothing) override;
@@ -32,6 +46,7 @@ protected:
     void blurGroup(double x, double y) override;
     void glowGroup(stage::Argb colour, double x, double y, double strength) override;
     void endGroup(const stage::Rect& shown, const Tint& tint, stage::BlendMode blendMode) override;
+    const stage::Pixels* halved(const stage::Pixels& pixels, int times) override;
 
 private:
     struct Free {
@@ -46,6 +61,8 @@ private:
     };
     struct Notes;
 
+    bool has(const stage::Pixels& pixels, bool smoothing) const;
+    void miss(const stage::Pixels& pixels, int halvings);
     Texture* textureOf(const stage::Pixels& pixels, bool smoothing);
     void play(const Notes& notes);
     void openGroup(const stage::Rect& area);
@@ -63,6 +80,7 @@ private:
 
     SDL_Renderer* renderer_;
     std::unique_ptr<Notes> next_, last_;
+    std::vector<Missing>* missing_ = nullptr;                        // while it looks what is missing, and draws nothing
     bool uploaded_ = false;                                          // since the last picture
     std::unordered_map<const stage::Pixels*, Texture> textures_[2];  // with and without smoothing
     std::vector<TexturePointer> replaced_;                           // the next picture may still need them

@@ -306,6 +306,14 @@ double Window::pixelsPerUnit() const {
     return Fit(*work_->platform.stage, width, height).scale;
 }
 
+SdlPainter& Window::painter() const { return *work_->painter; }
+
+std::vector<SdlPainter::Missing> Window::missing(const stage::DisplayObject& part) const {
+    int width = 0, height = 0;
+    SDL_GetRendererOutputSize(work_->renderer.get(), &width, &height);
+    return painter().missing(part, Fit(*work_->platform.stage, width, height).matrix() * part.globalMatrix());
+}
+
 std::shared_ptr<stage::Pixels> Window::picture() {
     work_->paint(true);
     work_->lost = true;  // nobody has seen it

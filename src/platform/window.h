@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "platform/platform.h"
+#include "platform/sdl_painter.h"
 
 namespace platform {
 
@@ -20,9 +21,13 @@ public:
     bool draw();  // false when there is nothing new to show
     std::shared_ptr<stage::Pixels> picture();
     double pixelsPerUnit() const;  // of the stage
+    // What a part of the stage needs that will show soon. Its pictures can be made on threads, and brought turn by turn.
+    std::vector<SdlPainter::Missing> missing(const stage::DisplayObject& part) const;
+    void bring(const SdlPainter::Missing& picture) { painter().bring(picture); }
 
 private:
     struct Work;
+    SdlPainter& painter() const;
     std::unique_ptr<Work> work_;
 };
 

@@ -61,6 +61,7 @@ void ClipEventHandler::initClip() {
     harness_ = harness;
     buttonClickEnabled_ = true;
     leaving_ = pauseBtnAnim_ = false;
+    context_.systemContext.assetLoader->unpack({description_.clip});  // while its pictures are loaded, and it is being filled
     std::vector<std::string> pictures = getAssetList();
     std::erase_if(pictures, [this](const std::string& id) { return id.empty() || context_.assetHash->has(id); });
     if (pictures.empty()) return build(harness);
@@ -72,7 +73,6 @@ void ClipEventHandler::initClip() {
 }
 
 void ClipEventHandler::build(const std::shared_ptr<clips::ControlHarness>& harness) {
-    context_.systemContext.assetLoader->unpack({description_.clip});  // while it is being filled
     const auto art =
         description_.fresh ? context_.uiFactory->getNewMovieClip(description_.clip) : context_.uiFactory->getMovieClip(description_.clip);
     if (!art) return close();
@@ -103,7 +103,7 @@ void ClipEventHandler::build(const std::shared_ptr<clips::ControlHarness>& harne
         const auto harness = opened.lock();
         if (harness && harness == harness_.lock() && !base::guard(description_.id, [this] { comeIn(); })) close();
     });
-    context_.systemContext.assetLoader->prepare(*clipContainer_, base::whenAllLetGo(ready));
+    context_.systemContext.assetLoader->prepare(clipContainer_, base::whenAllLetGo(ready));
 }
 
 void ClipEventHandler::comeIn() {

@@ -34,6 +34,12 @@ std::shared_ptr<Pixels> inColours(const Pixels& from, const DerivedPixels::Area&
 
 }  // namespace
 
+std::shared_ptr<Pixels> halved(const Pixels& from, int times) {
+    auto half = halfOf(from);
+    for (int i = 1; i < times; ++i) half = halfOf(*half);
+    return half;
+}
+
 std::size_t DerivedPixels::Hash::operator()(const Key& key) const {
     std::size_t hash = std::hash<const void*>()(key.from);
     for (const int number : {key.halvings, key.area.x, key.area.y, key.area.width}) hash = hash * 31 + static_cast<std::size_t>(number);
@@ -56,6 +62,15 @@ const DerivedPixels::Entry& DerivedPixels::find(const Key& key, Make make) {
 const Pixels& DerivedPixels::halved(const Pixels& from, int times) {
     if (times <= 0) return from;
     return *find({&from, times}, [&](Entry& entry) { entry.made = halfOf(halved(from, times - 1)); }).made;
+}
+
+bool DerivedPixels::hasHalved(const Pixels& from, int times) const {
+    const auto entry = entries_.find({&from, times});
+    return entry != entries_.end() && entry->second.version == from.version() && !entry->second.source.expired();
+}
+
+void DerivedPixels::keepHalved(const Pixels& from, int times, std::shared_ptr<Pixels> made) {
+    if (!hasHalved(from, times)) find({&from, times}, [&](Entry& entry) { entry.made = std::move(made); });
 }
 
 const Pixels& DerivedPixels::recoloured(const Pixels& from, const Area& area, const ColourMatrix& colours) {

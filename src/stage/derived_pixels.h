@@ -20,6 +20,8 @@ public:
         friend bool operator==(const Area&, const Area&) = default;
     };
     const Pixels& halved(const Pixels& from, int times);
+    bool hasHalved(const Pixels& from, int times) const;
+    void keepHalved(const Pixels& from, int times, std::shared_ptr<Pixels> made);  // by `stage::halved`
     const Pixels& recoloured(const Pixels& from, const Area& area, const ColourMatrix& colours);
     Rect opaqueArea(const Pixels& of);  // outside of it nothing is to be seen
     void nextFrame();
@@ -48,5 +50,8 @@ private:
     std::unordered_map<Key, Entry, Hash> entries_;
     int frame_ = 0;
 };
+
+// So many times half as large. On any thread, if nobody writes to it meanwhile.
+std::shared_ptr<Pixels> halved(const Pixels& from, int times);
 
 }  // namespace stage

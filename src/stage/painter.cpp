@@ -387,7 +387,8 @@ void Painter::drawPlaced(const Pixels* pixels, bool smoothing) {
     }
     const int halvings = pixels && smoothing && right > left && bottom > top ? halvingsFor(placed_) : 0;
     if (halvings > 0) {
-        pixels = &derived_.halved(*pixels, halvings);
+        pixels = halved(*pixels, halvings);
+        if (!pixels) return;
         const float part = 1 / static_cast<float>(1 << halvings);
         for (Vertex& vertex : placed_.vertices) vertex.u *= part, vertex.v *= part;
     }

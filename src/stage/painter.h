@@ -55,6 +55,10 @@ protected:
     virtual void blurGroup(double x, double y) = 0;
     virtual void glowGroup(Argb colour, double x, double y, double strength) = 0;
     virtual void endGroup(const Rect& shown, const Tint& tint, BlendMode blendMode) = 0;
+    // What small sizes are drawn with. Null: nothing, this time.
+    virtual const Pixels* halved(const Pixels& pixels, int times) { return &derived_.halved(pixels, times); }
+
+    DerivedPixels derived_;
 
 private:
     struct State {
@@ -81,7 +85,6 @@ private:
     Rect edges_;  // of the stage, or of the target
     Matrix topToTarget_, start_;
     Mesh scratch_, placed_, cut_;
-    DerivedPixels derived_;
 };
 
 // Draws an object and all below it into picture data, with its own look, its origin at `matrix`'s. Needs no window.

@@ -50,6 +50,7 @@ public:
     void changed() { ++version_; }
     std::uint64_t version() const { return version_; }
 
+    bool fromFile() const { return file_ && !written_; }       // nobody changes it
     bool packed() const { return file_ && !file_->unpacked; }  // it takes no memory now
     void unpack() const;                                       // ahead, also on another thread; throws when that fails
     bool giveBack();                                           // its memory; false when it can't be unpacked again

@@ -4,6 +4,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include "platform/dialogs.h"
 #include "stage/bitmap.h"
 #include "stage/painter.h"
@@ -190,6 +192,29 @@ TEST_F(WindowTest, LooksLikeAPictureMadeWithoutIt) {
                     break;
                 }
     EXPECT_LT(different, 256 * 192 / 200);
+}
+
+TEST_F(WindowTest, APictureThatWasBroughtAheadIsDrawnWithoutFurtherWork) {
+    open(256, 192);
+    if (IsSkipped()) return;
+    int unpacked = 0;
+    const auto pixels = std::make_shared<stage::Pixels>(400, 400, [&unpacked] {
+        ++unpacked;
+        return stage::Pixels::Premultiplied(400 * 400, 0xff00ff00);
+    });
+    const auto bitmap = stage::Bitmap::make(stage::Picture::whole(pixels));
+    platform->stage->addChild(bitmap);
+    bitmap->visible = false;
+    auto missing = platform->window->missing(*bitmap);
+    ASSERT_EQ(missing.size(), 1u);
+    EXPECT_EQ(unpacked, 0) << "that is for a thread";
+    std::jthread([&] { missing[0].make(); }).join();
+    platform->window->bring(missing[0]);
+    EXPECT_TRUE(platform->window->missing(*bitmap).empty());
+    pixels->giveBack();
+    bitmap->visible = true;
+    EXPECT_EQ(platform->window->picture()->get(20, 20), 0xff00ff00);
+    EXPECT_EQ(unpacked, 1);
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "frame/mobile_context.h"
 #include "platform/http.h"
 #include "screens/multi_purpose_popup_model.h"
+#include "screens/popup_mobile_settings.h"
 #include "services/iin_app_purchase_manager.h"
 #include "services/in_app_purchase_utils.h"
 #include "shell/inative_shell.h"
@@ -12,6 +13,7 @@
 #include "store/popup_currency_sale.h"
 #include "store/popup_minimum_purchase.h"
 #include "store/popup_multipurpose.h"
+#include "store/popup_store.h"
 #include "store/sales.h"
 #include "tests/store/store_test.h"
 
@@ -80,6 +82,21 @@ TEST_F(BankTest, SellsWhatItShowsOnce) {
     EXPECT_FALSE(bank().isOpen());
     EXPECT_TRUE(world().viewMaster->topHud->contains(*money));
     EXPECT_EQ(money->bounds(*platform->stage), place);
+}
+
+TEST_F(BankTest, TheMoneyStaysAboveAStoreThatWasBuiltWhenAnotherPopupHadOpened) {
+    const stage::DisplayObject* const money = byName("hud_map_inventory", world().viewMaster->topHud.get());
+    ASSERT_TRUE(money);
+    auto& settings = screens::PopupMobileSettings::getInstance(world());
+    PopupStore::show(world());  // its pictures are still to be loaded
+    settings.open();
+    platform->step(2000);
+    const auto isAboveTheStore = [&] { return !world().viewMaster->topHud->contains(*money) && money->stage(); };
+    EXPECT_TRUE(isAboveTheStore());
+    settings.close();
+    EXPECT_TRUE(isAboveTheStore());
+    PopupStore::getInstance(world()).close();
+    EXPECT_TRUE(world().viewMaster->topHud->contains(*money));
 }
 
 TEST_F(BankTest, PacksHoldMoreDuringASaleAndTheBankClosesWhenItEnds) {
