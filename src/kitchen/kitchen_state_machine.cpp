@@ -18,6 +18,7 @@
 #include "kitchen/rules/level_model.h"
 #include "kitchen/rules/twists.h"
 #include "levels/level_popups.h"
+#include "levels/special_land_model.h"
 #include "map/worlds.h"
 #include "reel/anim_control.h"
 #include "reel/task_anim.h"
@@ -124,7 +125,13 @@ void KitchenStateMachine::endRound() {
 void KitchenStateMachine::playFinish() {
     if (kitchen_.avatar->isAvatarBusy()) return tryAgain(base::on<&KitchenStateMachine::playFinish>(this));
     context_.dispatcher->once("avatar_anim_finish", base::on<&KitchenStateMachine::settle>(this));
-    kitchen_.avatar->playLevelFinishAnimation(kitchen_.level->levelWon);
+    kitchen_.avatar->playLevelFinishAnimation(hasReasonToCheer());
+}
+
+// The rounds of a feast always count as won until it is settled.
+bool KitchenStateMachine::hasReasonToCheer() const {
+    if (context_.worlds->isNormalWorld()) return kitchen_.level->levelWon;
+    return context_.kitchenController->feasts->isWorthACheer(kitchen_);
 }
 
 void KitchenStateMachine::settle() {

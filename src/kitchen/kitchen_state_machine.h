@@ -34,6 +34,7 @@ private:
     void endNormally();
     void endRound();  // of a special land
     void playFinish();
+    bool hasReasonToCheer() const;
     void settle();
     void tryAgain(base::Callback<void()> what);
 

@@ -1,6 +1,7 @@
 #include "levels/popup_level_base.h"
 
 #include "kitchen/customers/loot_drops.h"
+#include "levels/special_land_model.h"
 #include "map/map_view.h"
 
 namespace levels {
@@ -133,6 +134,8 @@ void PopupLevelBase::setupRounds(const char* strip, double current, const std::s
         const std::string number = std::to_string(i + 1);
         const auto round = static_cast<double>(i + 1);
         rounds[i]->gotoAndStop(round < current ? "success" : round > current ? "idel" : "select");
+        clips::ViewUtils::showChild(rounds[i], "tick",
+                                    round < current && context_.kitchenController->feasts->hasFed(static_cast<int>(i) + 1));
         setTextField("txt_round", called.empty() ? "s_special_land_Round_title_00" + number : called + " " + number, rounds[i]);
     }
 }

@@ -17,10 +17,16 @@ void PopupLevelEndSpecailLand::initEveryTime() {
     for (int round = 1; round <= SpecialLandModel::rounds; ++round)
         setTextField("txt_score_" + std::to_string(round), std::to_string(feast.roundScore(round)));
     setTextField("s_lvl_score_txt", "s_special_land_Total_score");
-    setTextField("txt_points", won ? feast.explainScore() : explainDefeat());
+    setTextField("txt_points", won ? explainVictory() : explainDefeat());
     setTextField("s_lvl_score", std::to_string(feast.getRoundScore()) + "/" + std::to_string(feast.getTotalScore()));
     setTextField("s_buy_now", "s_special_land_level_end_button");
     setDefaultButton("s_buy_now");
+}
+
+// A feast brings points, and the last one prizes for all of them.
+std::string PopupLevelEndSpecailLand::explainVictory() const {
+    const SpecialLandModel& feast = *context_.kitchenController->feasts;
+    return feast.prizesAwait() ? text("s_special_land_won_desc") : feast.explainScore();
 }
 
 std::string PopupLevelEndSpecailLand::explainDefeat() const {

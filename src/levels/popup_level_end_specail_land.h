@@ -10,6 +10,7 @@ public:
 
 private:
     void initEveryTime() override;
+    std::string explainVictory() const;
     std::string explainDefeat() const;
     void leave();
 };

@@ -11,6 +11,9 @@
 #include "content/rows/level_rows.h"
 #include "content/scalar_util.h"
 #include "game/corvane_context.h"
+#include "kitchen/customers/customer_controller.h"
+#include "kitchen/customers/loot_drops.h"
+#include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
 #include "map/high_scores.h"
 #include "map/locations.h"
@@ -37,8 +40,12 @@ SpecialLandModel::Target SpecialLandModel::targetOf(const content::LevelsVO& fir
     double goals = 0;
     for (const auto* round : chainFrom(firstRound))
         if (!round->goal.empty()) goals += round->goal.front();
-    const int best = context_.highScores->getUserSpecialLandHighScore(context_.mapLocations->specialLocation.feastOf(firstRound));
+    const int best = bestOf(firstRound);
     return best > 0 && best >= goals ? Target{best, true} : Target{base::toInt32(goals), false};
+}
+
+int SpecialLandModel::bestOf(const content::LevelsVO& round) const {
+    return context_.highScores->getUserSpecialLandHighScore(context_.mapLocations->specialLocation.feastOf(round));
 }
 
 int SpecialLandModel::timeOf(const content::LevelsVO& firstRound) const {
@@ -58,14 +65,27 @@ void SpecialLandModel::beginRound(const content::LevelsVO& round) {
     analytics::ZestBIEvents(context_.systemContext).logSpecialLevel("level_start", round.uid);
 }
 
+SpecialLandModel::Points SpecialLandModel::pointsOf(const kitchen::Kitchen& round) {
+    constexpr int forGuest = 10, forOrder = 5, forSecond = 15;
+    const double secondsLeft = static_cast<double>(round.context.kitchenController->endTimeExtra) / 1000;
+    return {.coins = round.lootDrops->getAmount("ps_softCash"),
+            .guests = round.customers->customersServed() * forGuest + round.customers->totalCustomersOrder() * forOrder,
+            .time = base::toInt32(secondsLeft * forSecond)};
+}
+
+bool SpecialLandModel::isWorthACheer(const kitchen::Kitchen& round) const {
+    const Points points = pointsOf(round);
+    const content::LevelsVO& row = round.levelRow;
+    return points.coins > 0 && (row.roundSeq < rounds || getRoundScore() + points.all() > toBeat(row));
+}
+
 bool SpecialLandModel::endRound(const content::LevelsVO& round, Points points) {
     scores_.at(placeOf(round)) = points;
     if (round.roundSeq < rounds) return false;
-    const int feast = context_.mapLocations->specialLocation.feastOf(round);
-    const int best = context_.highScores->getUserSpecialLandHighScore(feast);
-    if (getRoundScore() <= std::max(target_, best)) return false;
+    const int best = bestOf(round);
+    if (getRoundScore() <= toBeat(round)) return false;
     context_.room<social::LeaderboardModel>().count("serve", "customer", {"special_land"}, getRoundScore() - (best > 0 ? target_ : 0));
-    context_.highScores->setUserSpecialLandHighScore(getRoundScore(), feast);
+    context_.highScores->setUserSpecialLandHighScore(getRoundScore(), context_.mapLocations->specialLocation.feastOf(round));
     return true;
 }
 
@@ -95,9 +115,14 @@ std::vector<std::string> SpecialLandModel::landCompleteReward() const {
     const map::Locations& locations = *context_.mapLocations;
     const content::LevelsVO* const last = locations.findSpecialWorldFinalLevel();
     if (!last || context_.playerDataPersistence->getPlayerScalar(claimed) > 0) return {};
-    if (context_.highScores->getUserSpecialLandHighScore(locations.specialLocation.feastOf(*last)) == 0) return {};
+    if (bestOf(*last) == 0) return {};
     const content::LevelsVO* const first = locations.findLevelBySeq(last->levelSeq - rounds + 1);
     return first ? first->firstTimeReward : std::vector<std::string>();
+}
+
+bool SpecialLandModel::prizesAwait() const {
+    const content::LevelsVO* const last = context_.mapLocations->findSpecialWorldFinalLevel();
+    return last && bestOf(*last) == 0 && context_.playerDataPersistence->getPlayerScalar(claimed) == 0;
 }
 
 void SpecialLandModel::claimReward() {

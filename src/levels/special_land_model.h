@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <array>
 #include <string>
 #include <string_view>
@@ -11,6 +12,9 @@ struct LevelsVO;
 }
 namespace game {
 class CorvaneContext;
+}
+namespace kitchen {
+class Kitchen;
 }
 
 namespace levels {
@@ -39,19 +43,25 @@ public:
         int coins = 0, guests = 0, time = 0;
         int all() const { return coins + guests + time; }
     };
+    static Points pointsOf(const kitchen::Kitchen& round);
+    bool isWorthACheer(const kitchen::Kitchen& round) const;       // somebody was fed, and the feast isn't lost
     bool endRound(const content::LevelsVO& round, Points points);  // true: it was the last one, and the feast is a record
     int getTotalScore() const { return target_; }                  // to beat
     int getRoundScore() const;                                     // of all rounds until now
     std::string explainScore() const;                              // what they were for
     int roundScore(int round) const { return scores_.at(round - 1).all(); }
+    bool hasFed(int round) const { return scores_.at(round - 1).coins > 0; }
     void logComplete(const content::LevelsVO& round) const;
     void logQuit(const content::LevelsVO& round, int coins) const;  // that were earned in it
 
     // The land thanks whoever has mastered its last feast, once.
     std::vector<std::string> landCompleteReward() const;  // "10*ps_hardCash"; none when there is nothing to thank for
     void claimReward();
+    bool prizesAwait() const;  // whoever goes on to win the last feast
 
 private:
+    int bestOf(const content::LevelsVO& round) const;  // the record of its feast; 0: it hasn't been won yet
+    int toBeat(const content::LevelsVO& lastRound) const { return std::max(target_, bestOf(lastRound)); }
     void log(std::string_view action, const content::LevelsVO& round, int points) const;
     std::vector<const content::LevelsVO*> chainFrom(const content::LevelsVO& round) const;
 

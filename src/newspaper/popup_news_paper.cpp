@@ -49,7 +49,9 @@ constexpr struct {
 PopupNewsPaper::PopupNewsPaper(game::CorvaneContext& context)
     : Popup(context, {.id = "popup_newspaper", .fresh = true}), model_(context.room<NewspaperModel>()) {
     const auto hasLand = [this] { return model_.getNextLandInfo() != nullptr; };
-    const auto hasTwo = [this, hasLand] { return hasLand() && model_.getNewLandInfo(); };
+    const auto hasTwo = [this, hasLand] {
+        return hasLand() && model_.getNewLandInfo() && model_.getNewLandInfo() != model_.getNextLandInfo();
+    };
     buttons_ = {{"btn_close"},
                 {"s_playnow", [this] { playNow(); }, hasLand},
                 {nextLandButton, [this] { turnTo(News::nextLand); }},

@@ -102,6 +102,7 @@ TEST_F(KitchenBotTest, AfterTwentyLevelsAsMuchLivesAsAfterOne) {
             world().viewMaster->closePopup();
             platform->step(5000);
         }
+        platform->step(25000);  // the balloons over the map have passed
         keys = {};
         for (const auto& library : world().systemContext.dobFactory->libraries())
             for (const auto& atlas : library->atlases()) atlas->giveBack();  // some are there because somebody has tapped on them

@@ -10,6 +10,7 @@
 #include "levels/popup_special_land_inventroy.h"
 #include "levels/popup_special_land_reward.h"
 #include "levels/popup_special_land_round_complete.h"
+#include "levels/special_land_model.h"
 #include "map/high_scores.h"
 #include "map/locations.h"
 #include "map/map_view.h"
@@ -96,6 +97,7 @@ TEST_F(FeastTest, ThreeRoundsFollowEachOtherAndCostOneTicket) {
     cook(300);
     EXPECT_EQ(shown("s_lvl_score"), "1011/1000");
     EXPECT_EQ(shown("txt_score_2"), "200");
+    EXPECT_EQ(shown("txt_points"), "A record! Win all three feasts, and there are prizes.") << "no coins: they only count as points";
     tap<PopupLevelEndSpecailLand>("s_buy_now", 6000);
     EXPECT_EQ(has("ps_special_tokens"), 2);
     EXPECT_EQ(world().highScores->getUserSpecialLandHighScore(0), 1011);
@@ -115,6 +117,35 @@ TEST_F(FeastTest, ALostFeastSaysSoAndWhatWasMissing) {
     const auto* const round = clips::FindChild::byName<stage::Clip>("round_1", platform->stage.get());
     ASSERT_TRUE(round);
     EXPECT_EQ(round->currentLabel(), "idel") << "no tick";
+}
+
+TEST_F(FeastTest, NobodyCheersARoundWithoutGuestsOrALostFeast) {
+    values().setPlayerScalar("ps_special_tokens", 1);
+    begin("lanterns_lvl1000");
+    take();
+    const auto cheers = [this](int coins) {
+        const kitchen::Kitchen& kitchen = *world().kitchenController->kitchen();
+        kitchen.lootDrops->setLootDropAmount("ps_softCash", coins);
+        return world().kitchenController->feasts->isWorthACheer(kitchen);
+    };
+    const auto hasTick = [this](const char* round) {
+        const auto* const course = clips::FindChild::byName<stage::Clip>(round, platform->stage.get());
+        const auto* const tick = clips::FindChild::byName("tick", course);
+        return tick && tick->visible;
+    };
+    EXPECT_TRUE(cheers(1));
+    EXPECT_FALSE(cheers(0));
+    cook(0);
+    EXPECT_FALSE(hasTick("round_1"));
+    tap<PopupSpecialLandRoundComplete>("s_buy_now", 0);
+    ASSERT_TRUE(waitForKitchen());
+    cook(500);
+    EXPECT_FALSE(hasTick("round_1"));
+    EXPECT_TRUE(hasTick("round_2"));
+    tap<PopupSpecialLandRoundComplete>("s_buy_now", 0);
+    ASSERT_TRUE(waitForKitchen());
+    EXPECT_FALSE(cheers(500));
+    EXPECT_TRUE(cheers(501));
 }
 
 TEST_F(FeastTest, WhoSavesMoreThanARoundLastsKeepsAllOfIt) {

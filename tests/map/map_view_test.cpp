@@ -5,6 +5,7 @@
 #include "clips/find_child.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
+#include "content/timed_resources.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
 #include "levels/popup_level_start.h"
@@ -97,6 +98,13 @@ struct Asking : services::INotifications {
 TEST_F(MapViewTest, TheLevelFollowsTheQuestionWhetherToNotify) {
     Asking asking;
     services::INotifications* const before = std::exchange(world().nativeShell->notifications, &asking);
+    tap(placeOf("land001_lvl0001"));
+    platform->step(2000);
+    EXPECT_EQ(asked(), "land001_lvl0001") << "there is nothing to wait for: all energy is there";
+    EXPECT_FALSE(asking.asked);
+    levels::PopupLevelStart::getInstance(world()).close();
+    world().timedResources->incDecSupplies(-world().timedResources->supplies());
+    platform->step(1000);
     tap(placeOf("land001_lvl0001"));
     platform->step(2000);
     world().nativeShell->notifications = before;

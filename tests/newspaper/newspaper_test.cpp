@@ -44,7 +44,8 @@ struct NewspaperTest : store::StoreTest {
 TEST_F(NewspaperTest, TellsOfTheNextLandAndOfWhatIsToComeAfterTheLast) {
     const struct {
         const char *level, *next;
-    } cases[] = {{"land001_lvl0003", "land002"}, {"land002_lvl0012", "land003"}, {"land003_lvl0020", nullptr}};
+        bool hasSecondPage;  // for the newest land, where that is another one
+    } cases[] = {{"land001_lvl0003", "land002", true}, {"land002_lvl0012", "land003", false}, {"land003_lvl0020", nullptr, false}};
     for (const auto& one : cases) {
         world().maxLevel = one.level;
         const auto* const info = model().getNextLandInfo();
@@ -52,6 +53,8 @@ TEST_F(NewspaperTest, TellsOfTheNextLandAndOfWhatIsToComeAfterTheLast) {
         open();
         EXPECT_EQ(shows(world().metaData->getStringValue("s_more_levels_title")), !one.next) << one.level;
         EXPECT_EQ(shows(world().metaData->getStringValue("s_playnow")), one.next != nullptr) << one.level;
+        const auto* const second = clips::FindChild::byName("ui_btn_announce2", platform->stage.get());
+        EXPECT_EQ(second && second->visible, one.hasSecondPage) << one.level;
         paper().close();
     }
 }

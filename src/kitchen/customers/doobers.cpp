@@ -1,5 +1,6 @@
 #include "kitchen/customers/doobers.h"
 
+#include <algorithm>
 #include <cmath>
 #include <functional>
 
@@ -98,7 +99,10 @@ void KitchenDoober::show(stage::Point location) {
     }
     const std::string image = bestImage(dooberVO_.dooberImages);
     if (!context.metaData->find<content::AssetsVO>(image)) return void(addClip(image));
-    centre(*clips::RecyclableBitmap::makeScaled(context, image, sprite_.get()));
+    const auto picture = clips::RecyclableBitmap::makeScaled(context, image, sprite_.get());
+    centre(*picture);
+    constexpr double margin = 16;  // what the last guest leaves lies near the edge of the screen
+    sprite_->x = std::min(sprite_->x, std::trunc(context.systemContext.gamePlayableWidth - picture->width() / 2 - margin));
     bounce();
 }
 

@@ -14,7 +14,6 @@
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
 #include "guide/grindable_goals_controller.h"
-#include "kitchen/customers/customer_controller.h"
 #include "kitchen/customers/loot_drops.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
@@ -63,7 +62,7 @@ public:
 
     // Rounds pay nothing: the feast does, when all three are over.
     void settleRound() {
-        const bool record = context_.kitchenController->feasts->endRound(row_, calculateSpecialLandScore());
+        const bool record = context_.kitchenController->feasts->endRound(row_, levels::SpecialLandModel::pointsOf(kitchen_));
         constexpr int passed = 1;
         tellServer(passed, record, "ps_special_highs", record);
         level_.isNewLevel = level_.previousStars() == 0 && level_.starsEarned() > 0;
@@ -89,14 +88,6 @@ private:
         level_.isNewBest = best > 0;
         context_.highScores->setUserHighScore(coins_, index);
         return true;
-    }
-
-    levels::SpecialLandModel::Points calculateSpecialLandScore() const {
-        constexpr int forGuest = 10, forOrder = 5, forSecond = 15;
-        const double secondsLeft = static_cast<double>(context_.kitchenController->endTimeExtra) / 1000;
-        return {.coins = coins_,
-                .guests = kitchen_.customers->customersServed() * forGuest + kitchen_.customers->totalCustomersOrder() * forOrder,
-                .time = base::toInt32(secondsLeft * forSecond)};
     }
 
     void payRewards() {
