@@ -225,6 +225,11 @@ std::shared_ptr<Product> AvatarController::removeAvatarProduct(const Product& pr
     return taken;
 }
 
+void AvatarController::putBack(const Product& product, stage::Point source) {
+    view_->showPutBack(product, *kitchen.view->fxLayer, source);
+    removeAvatarProduct(product);
+}
+
 void AvatarController::logAvatarProducts() const {
     if (products_.empty()) return context.log->info("Ridad is not carrying anything to log", this);
     std::string text;

@@ -68,6 +68,7 @@ public:
     // False when there is none, or the hands are full.
     bool giveAvatarProduct(std::shared_ptr<Product> product, bool placeInDominantHand = false);
     std::shared_ptr<Product> removeAvatarProduct(const Product& product);  // null when it isn't carried
+    void putBack(const Product& product, stage::Point source);             // the same, and the player sees where it goes
     void logAvatarProducts() const;
 
     void playLevelFinishAnimation(bool levelWon);  // he does nothing else any more. Raises "avatar_anim_finish" at its end

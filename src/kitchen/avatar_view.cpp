@@ -1,5 +1,6 @@
 #include "kitchen/avatar_view.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 #include <utility>
@@ -18,6 +19,7 @@
 #include "reel/anim_control.h"
 #include "reel/animate.h"
 #include "reel/events.h"
+#include "reel/path.h"
 #include "reel/task_anim.h"
 
 namespace kitchen {
@@ -170,6 +172,22 @@ void AvatarView::hold(std::size_t hand, const CarryPositions& positions, bool in
     dish->x = place.x - dish->width() / 2;
     dish->y = place.y - dish->height();
     (inFront ? front_ : back_)->addChild(dish);
+    dishes_[hand] = dish;
+}
+
+void AvatarView::showPutBack(const Product& item, stage::Container& layer, stage::Point target) const {
+    const auto found = std::ranges::find(items_, &item, &std::shared_ptr<Product>::get);
+    const auto hand = static_cast<std::size_t>(found - items_.begin());
+    if (hand >= hands()) return;
+    const stage::Rect place = dishes_[hand]->bounds(layer);
+    if (place.empty()) return;
+    const auto dish = stage::Bitmap::make(dishes_[hand]->picture);
+    dish->scaleX = dish->scaleY = place.width / dish->width();
+    dish->x = place.x, dish->y = place.y;
+    layer.addChild(dish);
+    const stage::Point end = layer.toLocal(target);
+    reel::Path::make(*context_.animControl->attachAnimList(dish.get(), dish), {end.x - place.width / 2, end.y - place.height / 2},
+                     {.dur = 350, .easing = reel::EASE_IN, .killDob = true});
 }
 
 // Hurry

@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <map>
 #include <memory>
 #include <string>
@@ -40,6 +41,8 @@ public:
 
     using Products = std::vector<std::shared_ptr<Product>>;
     void carryItems(Products items);  // the main hand first
+    // One that he carries flies off to there, on the stage. Call it while he still holds it.
+    void showPutBack(const Product& item, stage::Container& layer, stage::Point target) const;
 
     void activatePowerUp(const content::PowerUpsVO& powerUp);  // he hurries, and it shows
     void deactivatePowerUp(const content::PowerUpsVO& powerUp);
@@ -70,6 +73,7 @@ private:
     reel::AnimList* levelSteps_ = nullptr;
     std::map<std::string, std::shared_ptr<reel::AnimList>> hurrying_;  // by the type of the power-up
     Products items_;
+    std::array<std::shared_ptr<stage::Bitmap>, 2> dishes_;  // how they look in his hands
     bool facesFront_ = true, facesLeft_ = true;
 };
 

@@ -311,6 +311,10 @@ TEST_F(MachinesTest, TheSameAgainGoesBackAndAnotherFlavourTakesItsPlace) {
     tap("app_icecream", 1);
     EXPECT_THAT(carried(), ElementsAre("scoop: chocolate", "fruit: banana"));
     EXPECT_EQ(ice.state(), AbstractMachine::STATE_WAITING);
+    const auto& flying = kitchen().view->fxLayer->children();
+    EXPECT_EQ(flying.size(), 1) << "the player sees where the first one goes";
+    pass(500);
+    EXPECT_TRUE(flying.empty());
     tap("app_icecream", 1);
     EXPECT_THAT(carried(), ElementsAre("fruit: banana"));
     EXPECT_EQ(ice.state(), AbstractMachine::STATE_WAITING);

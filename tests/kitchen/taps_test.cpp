@@ -88,18 +88,35 @@ TEST_F(TapsTest, TwelveQuickTapsAreDoneInTheirOrderAndTenOfThemMarked) {
     EXPECT_TRUE(left.empty());
 }
 
-TEST_F(TapsTest, AGuestTakesTapsOnHisFaceAndShowsWhatHeDoesNotWant) {
+TEST_F(TapsTest, TheChefWalksToAGuestOnlyWithWhatHeTakes) {
     openWithGuests();
-    kitchen().avatar->giveAvatarProduct(kitchen().products->createProduct("p_patty", {{*world().metaData, "c_patty", "i_beef"}}));
+    const auto dish = [&](const char* order) { return std::move(kitchen().products->createProductFromIngredients(order, {})[0]); };
+    AvatarController& chef = *kitchen().avatar;
     const stage::Container& guest = *kitchen().customers->getCustomerView(2)->displayObj();
-    const auto refuses = [&] { return clips::FindChild::byName("order_refused", &guest)->visible; };
-    const stage::Rect face = guest.childByName("character")->bounds(stage());
-    tap({face.x + face.width / 2, face.y + face.height / 2});
-    for (int frame = 0; frame < 200 && !refuses(); ++frame) platform->step(17);
-    EXPECT_TRUE(refuses());
-    EXPECT_EQ(kitchen().avatar->getAvatarProducts().size(), 1);
-    platform->step(1000);
-    EXPECT_FALSE(refuses());
+    const auto refuses = [&] {
+        platform->step(1000);
+        EXPECT_FALSE(clips::FindChild::byName("order_refused", &guest)->visible);
+        const stage::Rect face = guest.childByName("character")->bounds(stage());
+        tap({face.x + face.width / 2, face.y + face.height / 2});
+        const bool refused = clips::FindChild::byName("order_refused", &guest)->visible;
+        EXPECT_FALSE(refused && chef.isAvatarBusy());
+        for (int frame = 0; frame < 200 && chef.isAvatarBusy(); ++frame) platform->step(17);
+        return refused;
+    };
+    kitchen().customers->changeCustomerOrder(2, dish("p_burger"), dish("p_soda"));
+    EXPECT_TRUE(refuses()) << "there is nothing in his hands";
+    for (int hand = 0; hand < 2; ++hand) chef.giveAvatarProduct(dish("p_soda"));
+    EXPECT_FALSE(refuses()) << "it is the second of the two dishes";
+    EXPECT_EQ(chef.getAvatarProducts().size(), 1);
+    EXPECT_TRUE(refuses()) << "he wants only one of them";
+    chef.giveAvatarProduct(dish("p_cookie"));
+    EXPECT_FALSE(refuses()) << "everybody takes a present";
+    EXPECT_EQ(chef.getAvatarProducts().size(), 1);
+
+    // On his way he may still get hold of something: he hears it there.
+    tap(middleOf("app_plate"));
+    tap(bubbleOf(2));
+    EXPECT_EQ(waitingActions(), 1);
 }
 
 TEST_F(TapsTest, WhereNothingCanBeDoneACrossShowsAndTheChefStaysWhereHeIs) {

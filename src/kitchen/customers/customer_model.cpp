@@ -251,11 +251,23 @@ void CustomerModel::doAction() {
         }
     }
     if (taken) return;
-    context_.audio->play("snd_error");
-    view_->orderBubble->refuse();
+    refuse();
     context_.log->info("----- No valid products to serve -----", this);
     logProductsOrdered();
     kitchen_.avatar->logAvatarProducts();
+}
+
+// Before he has ordered nobody knows.
+bool CustomerModel::answers() const {
+    return !canBeServed() || std::ranges::any_of(kitchen_.avatar->getAvatarProducts(), [&](const auto& product) {
+        return product->productVO().hasTag("@bene") || currOrder().wants(*product);
+    });
+}
+
+void CustomerModel::refuse() {
+    if (time() < quietUntil_) return;
+    context_.audio->play("snd_error");
+    view_->orderBubble->refuse();
 }
 
 // The dish itself takes the place of the one that was ordered.
@@ -265,6 +277,8 @@ bool CustomerModel::handOver(const std::shared_ptr<Product>& product) {
     kitchen_.avatar->removeAvatarProduct(*product);
     currOrder().swapOrder(ordered, product, true);
     servedProduct_ = product->productUID();
+    constexpr std::int64_t doubleTap = 400;
+    quietUntil_ = time() + doubleTap;
     orderChanged();
     return true;
 }

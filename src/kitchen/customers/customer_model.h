@@ -44,7 +44,9 @@ public:
     // Orders, in the order in which they are served
     CustomerOrder& currOrder() const { return *orders_[current_]; }
     const Orders& getCustomerOrders() const { return orders_; }
-    void doAction();      // the chef has arrived, and hands over what fits
+    void doAction();       // the chef has arrived, and hands over what fits
+    bool answers() const;  // false when that would do nothing: the player hears "no" instead
+    void refuse();
     bool serveOrder();    // a power-up serves the order. False when there was nothing to serve
     void orderChanged();  // shows it
     void logProductsOrdered() const;
@@ -111,7 +113,8 @@ private:
     const std::shared_ptr<CustomerView> view_;
     const Orders orders_;
     std::size_t current_ = 0;
-    std::string servedProduct_;  // the last dish that the chef has handed over
+    std::string servedProduct_;    // the last dish that the chef has handed over
+    std::int64_t quietUntil_ = 0;  // the second half of the double tap that served him asks for nothing
     Twists twists_;
 
     CustomerState state_ = STATE_IDLE;

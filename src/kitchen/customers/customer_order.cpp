@@ -1,6 +1,7 @@
 #include "kitchen/customers/customer_order.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <iterator>
 
@@ -30,16 +31,23 @@ Product* CustomerOrder::handleOrder(const Product& delivered) {
     for (Part* const part : {&main_, &addOn_})
         if (!part->done && accepts(*part, delivered)) {
             part->done = true;
+            forced_ = forced_ || isAnyKindOf(*part, delivered);
             return part->product.get();
         }
     return nullptr;
 }
 
+bool CustomerOrder::wants(const Product& offered) const {
+    return std::ranges::any_of(std::array{&main_, &addOn_}, [&](const Part* part) { return !part->done && accepts(*part, offered); });
+}
+
 // Of some dishes any kind will do: then the name is enough.
+bool CustomerOrder::isAnyKindOf(const Part& part, const Product& delivered) {
+    return part.product->productVO().hasTag("@ignoreComp") && delivered.productUID() == part.product->productUID();
+}
+
 bool CustomerOrder::accepts(const Part& part, const Product& delivered) {
-    const bool sameName = part.product->productVO().hasTag("@ignoreComp") && delivered.productUID() == part.product->productUID();
-    if (sameName) forced_ = true;
-    return sameName || delivered.equals(*part.product);
+    return isAnyKindOf(part, delivered) || delivered.equals(*part.product);
 }
 
 std::shared_ptr<Product> CustomerOrder::swapOrder(const Product* ordered, std::shared_ptr<Product> delivered, bool orderCompleted) {

@@ -32,6 +32,7 @@ public:
     bool orderForced() const { return forced_; }      // the game chose it or took it for right
     bool isMysteryOrder() const { return mystery_; }  // the guest wanted any dish, also after one was served
 
+    bool wants(const Product& offered) const;  // as one of the two
     // Which of the two this delivered dish is; it is done from then on. Null when it is neither.
     Product* handleOrder(const Product& delivered);
     // Puts the delivered dish in the place of the one that handleOrder has named. This and the next two give back what was there before.
@@ -54,7 +55,8 @@ private:
         std::shared_ptr<Product> product;
         bool done = false;
     };
-    bool accepts(const Part& part, const Product& delivered);
+    static bool isAnyKindOf(const Part& part, const Product& delivered);
+    static bool accepts(const Part& part, const Product& delivered);
     std::shared_ptr<Product> change(Part& part, std::shared_ptr<Product> product, bool orderForced, bool orderCompleted);
     int machineBonus(const Part& part) const;
 

@@ -276,6 +276,16 @@ MachineView* MachineController::getMachineViewByVO(const content::MachineVO& mac
     return found ? found->view.get() : nullptr;
 }
 
+stage::Point MachineController::placeOfIngredient(const content::MachineVO& machine, const Product& product) const {
+    const Machine* const found = find(machine);
+    if (!found) return {};
+    const auto& buttons = found->model->machineButtons;
+    for (std::size_t i = 0; i < buttons.size(); ++i)
+        if (const auto& own = buttons[i].productComponent; own && product.containsIngredientOrComponent(own->ingredientUID(), ""))
+            return found->view->getButtonCheckmarkGlobalPos(static_cast<int>(i));
+    return found->view->getCheckmarkGlobalPos();
+}
+
 template <class Wanted>
 std::vector<AbstractMachine*> MachineController::machinesThat(Wanted wanted) const {
     std::vector<AbstractMachine*> found;

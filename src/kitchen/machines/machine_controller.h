@@ -54,6 +54,8 @@ public:
     // Null when the level has no such machine.
     AbstractMachine* getMachineModelByVO(const content::MachineVO& machine) const;
     MachineView* getMachineViewByVO(const content::MachineVO& machine) const;
+    // Where on the stage it has what this was made of
+    stage::Point placeOfIngredient(const content::MachineVO& machine, const Product& product) const;
     std::vector<AbstractMachine*> getMachinesByType(std::string_view type) const;
     std::vector<AbstractMachine*> getMachinesByClass(std::string_view machineClass) const;
     std::vector<AbstractMachine*> getMachinesByTag(std::string_view tag) const;

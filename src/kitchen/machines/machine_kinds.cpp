@@ -129,7 +129,7 @@ void MachineOrigin::giveInstantItem(int place) {
     const AbstractMachine::Products carried = avatar.getAvatarProducts();
     for (std::size_t hand = carried.size(); hand-- > 0;) {
         if (!takesPlaceOf(*product, *carried[hand])) continue;
-        avatar.removeAvatarProduct(*carried[hand]);
+        avatar.putBack(*carried[hand], kitchen.machines->placeOfIngredient(machineVO, *carried[hand]));
         if (carried[hand]->equals(*product)) return;
         avatar.giveAvatarProduct(product, hand == 0);
         return collectedProduct();
