@@ -20,7 +20,7 @@ using content::TutorialStepVO;
 
 TutorialController::TutorialController(game::CorvaneContext& context)
     : context_(context),
-      touchControl_(context.systemContext, base::on<&TutorialController::itemClicked>(this)),
+      touchControl_(context.systemContext, base::on<&TutorialController::handleItemClicked>(this)),
       model_(context),
       view_(context, touchControl_, base::on<&TutorialController::endTutorial>(this)) {}
 
@@ -111,8 +111,8 @@ void TutorialController::stepChanged(const TutorialStepVO& step) {
     }
 }
 
-void TutorialController::itemClicked(stage::DisplayObject& item) {
-    if (view_.handleItemClicked(item)) model_.handleItemClicked();
+void TutorialController::handleItemClicked(stage::DisplayObject& item) {
+    if (wants(item)) model_.handleItemClicked();
 }
 
 void TutorialController::endTutorial() {

@@ -27,6 +27,10 @@ public:
     void breakOff();                                                         // at once, and it begins again when its time comes
     void skipAll();  // also those that are still to come: whoever plays knows how. "skip_tutorials" on the bus does the same
 
+    // What the step waits for: a tap on it, or a finger that sweeps over it.
+    bool wants(const stage::DisplayObject& item) const { return view_.handleItemClicked(item); }
+    void handleItemClicked(stage::DisplayObject& item);
+
 private:
     void contentReady();
     void sessionBegun();
@@ -35,7 +39,6 @@ private:
     void sequenceChanged(const content::TutorialSequenceVO& sequence);
     void stepChanged(const content::TutorialStepVO& step);
     bool isDue(const content::TutorialSequenceVO& sequence) const;
-    void itemClicked(stage::DisplayObject& item);
     void finish();
 
     game::CorvaneContext& context_;

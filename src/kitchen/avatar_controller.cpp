@@ -211,6 +211,7 @@ bool AvatarController::giveAvatarProduct(std::shared_ptr<Product> product, bool 
     if (context.productDebuggingOn)
         context.log->info((products_.empty() ? "Ridad's MAIN HAND:\n" : "Ridad's OFF HAND:\n") + product->productLog(), this);
     context.audio->play("snd_ingredient_pickup");
+    context.scalarUtil->setTutScalar("tut_product_taken_" + product->productUID(), 1);
     products_.insert(placeInDominantHand ? products_.begin() : products_.end(), std::move(product));
     view_->carryItems(products_);
     return true;

@@ -50,7 +50,8 @@ protected:
     const Elements& elements() const { return elements_; }
     const std::shared_ptr<stage::Container>& layer() const { return layer_; }
     bool paused() const { return context_.animControl->isPaused() && !kitchen_.powerUps->presentShows(); }
-    bool sweeps() const { return !paused() && !context_.tutorials->isShowing(); }  // a lesson wants taps
+    bool maySweep(const Element& element) const;
+    void sweepUp(int id);
     virtual bool hears(const stage::Event& event) const;
     void reachFor(int id);  // the player himself does
 
@@ -106,15 +107,29 @@ bool KitchenMouseControlOptimized::counts(const Element& element) const {
 }
 
 void KitchenMouseControlOptimized::handleMouseMove(const stage::Event& event) {
-    if (!hears(event) || !sweeps()) return;
+    if (!hears(event)) return;
     const auto hovered = std::find_if(elements_.begin(), elements_.end(), [&](const Element& each) {
-        return each.hovers && clips::ViewUtils::pixelHitTest(event.position, each.dob.get());
+        return each.hovers && maySweep(each) && clips::ViewUtils::pixelHitTest(event.position, each.dob.get());
     });
     if (hovered == elements_.end()) return;
     const auto drop = std::dynamic_pointer_cast<DooberTouchData>(hovered->relatedObject);
     if (drop && drop->type == "pu_fortune_cookie") return;  // whoever wants to open one taps it
     const Element element = *hovered;
+    context_.tutorials->handleItemClicked(*element.dob);
     kitchen_.selectElement(element.type, element.relatedObject);
+}
+
+// While a lesson shows, only what it is about.
+bool KitchenMouseControlOptimized::maySweep(const Element& element) const {
+    return !paused() && (!context_.tutorials->isShowing() || context_.tutorials->wants(*element.dob));
+}
+
+void KitchenMouseControlOptimized::sweepUp(int id) {
+    const auto found = find(id);
+    if (found == elements_.end()) return;  // taken along with another one
+    const auto swept = found->dob;
+    context_.tutorials->handleItemClicked(*swept);
+    reachFor(id);
 }
 
 void KitchenMouseControlOptimized::reachFor(int id) {
@@ -181,25 +196,23 @@ void KitchenTouchControlStrokes::activate() {
 }
 
 void KitchenTouchControlStrokes::collectBelowFinger() {
-    if (!sweeps()) return;
     const stage::Point finger = context_.stage->pointer();
     for (const Element& element : elements())
-        if (element.type == ctDoober && element.dob->hitTestBox(finger)) return reachFor(element.id);
+        if (element.type == ctDoober && maySweep(element) && element.dob->hitTestBox(finger)) return sweepUp(element.id);
 }
 
 // Drops are small and fingers fast: what lies near the way counts, too.
 void KitchenTouchControlStrokes::sweep(stage::Point from, stage::Point to) {
-    if (!sweeps()) return;
     std::vector<int> swept;
     for (const Element& element : elements()) {
-        if (element.type != ctDoober) continue;
+        if (element.type != ctDoober || !maySweep(element)) continue;
         const stage::Rect box = element.dob->bounds(*layer());
         const double across = std::floor(box.width / 2), down = std::floor(box.height / 2);
         const auto crossing =
             clips::GeomUtils::rayBoxIntersect(from, to, {box.x - across, box.y - down}, {box.right() + across, box.bottom() + down});
         if (crossing[0]) swept.push_back(element.id);
     }
-    for (const int id : swept) reachFor(id);
+    for (const int id : swept) sweepUp(id);
 }
 
 }  // namespace

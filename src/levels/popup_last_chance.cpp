@@ -36,11 +36,22 @@ void PopupLastChance::initEveryTime() {
     std::vector<Slot> results = goals();
     results.front().which = "";  // there is no room for it
     setupSlots("component_goal_results_last_chance", "goal_result", "txt_score", results);
+    setTextField("txt_missing", missing());
     setDefaultButton("s_buy_now");
     context_.audio->play("snd_last_chance");
     if (showsMoney()) context_.hudView->displayInventoryOverPopup(*clip(), false, true);
     affordable_ = context_.scalarUtil->hasScalar(price_);
     logSeen(ZestBIEvents::ACTION_MODAL_SHOWN, "Last Chance Modal is Shown");
+}
+
+// Nobody should pay for guests who can't save the level.
+std::string PopupLastChance::missing() const {
+    const kitchen::LevelController& result = *context_.kitchenController->kitchen()->level;
+    std::vector<std::string> parts;
+    for (const auto& [words, amount] :
+         {std::pair<const char*, double>{"s_last_chance_coins", result.coinsMissing()}, {"s_last_chance_orders", result.ordersMissing()}})
+        if (amount > 0) parts.push_back(base::replaceFirst(text(words), "{*amount*}", formatted(amount)));
+    return base::join(parts, " · ");
 }
 
 // In place of the kitchen's own display.

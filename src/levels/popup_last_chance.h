@@ -16,6 +16,7 @@ public:
 private:
     void initEveryTime() override;
     void removeConnections() override { pause_ = nullptr; }
+    std::string missing() const;  // "Coins missing: 139"
     bool showsMoney() const;
     void buyGuests();
     void answer(bool taken);

@@ -88,19 +88,24 @@ std::vector<stage::Clip*> PopupLevelBase::setupStars(const std::function<StarLoo
     return stars;
 }
 
-void PopupLevelBase::setupSlots(const char* row, const char* slot, const char* textField, const std::vector<Slot>& shown) {
+void PopupLevelBase::setupSlots(const char* row, const char* slot, const char* textField, const std::vector<Slot>& shown,
+                                const char* word) {
     const auto* const holder = byName<stage::Container>(row, clip());
     if (!holder) return;
     const std::vector<stage::Clip*> slots = numbered(slot, holder);
     const double gap = gaps_.try_emplace(row, gapBetween(slots)).first->second;
     std::vector<stage::DisplayObject*> visible;
+    if (auto* const before = byName(word, holder)) {
+        before->visible = !shown.empty();
+        visible.push_back(before);
+    }
     for (std::size_t i = 0; i < slots.size(); ++i) {
         slots[i]->visible = i < shown.size();
         if (!slots[i]->visible) continue;
         slots[i]->gotoAndStop(shown[i].frame);
         clips::ViewUtils::replaceImgContainerIcon(fetchImgCont(slots[i]), shown[i].image, *context_.assetHash);
         setTextField(textField, shown[i].text, slots[i]);
-        if (shown[i].which) setTextField("txt_which", shown[i].which, slots[i]);
+        if (shown[i].which) setTextField("txt_which", *shown[i].which, slots[i]);
         visible.push_back(slots[i]);
     }
     alignObjects(Row::centre, roomOf(*holder), visible, gap);

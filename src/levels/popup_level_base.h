@@ -32,10 +32,11 @@ protected:
     // Pictures with words, side by side in the middle of their row. The slots are numbered from 1; those left over hide.
     struct Slot {
         std::string image, text;
-        const char* frame = "";       // "success" or "fail", or what else the art knows
-        const char* which = nullptr;  // a title below it, where the art has room for one
+        const char* frame = "";                 // "success" or "fail", or what else the art knows
+        std::optional<std::string> which = {};  // a title below it, where the art has room for one
     };
-    void setupSlots(const char* row, const char* slot, const char* textField, const std::vector<Slot>& shown);
+    // A `word` of the art may stand before them: "Bonus:"
+    void setupSlots(const char* row, const char* slot, const char* textField, const std::vector<Slot>& shown, const char* word = "");
     std::vector<Slot> goals() const;  // "460/500": how far the player got, for the next star and each order goal
 
     // "You earned: 1,480" and a coin, likewise.

@@ -38,7 +38,7 @@ void PopupLevelSuccess::initEveryTime() {
                           isMachine ? context_.scalarUtil->getTitleForScalar(thing.uid) : "+" + formatted(thing.amount),
                           isMachine ? "machine" : "value"});
     }
-    setupSlots("component_besides", "lvl_besides", "txt_amount", others);
+    setupSlots("component_besides", "lvl_besides", "txt_amount", others, "s_levelsuccess_bonus");
     setDefaultButton("s_levelsuccess_next");
 
     constexpr std::int64_t betweenStars = 450, betweenRewards = 200;
@@ -90,7 +90,8 @@ std::vector<PopupLevelBase::Slot> PopupLevelSuccess::rewards(std::vector<std::st
             return ScalarUtil::isScalarOfUID(each, kind) && ScalarUtil::splitScalarString(each).amount > 0;
         });
         if (reward == earned.end()) continue;
-        slots.push_back({context_.scalarUtil->getImageForScalar(kind), formatted(ScalarUtil::splitScalarString(*reward).amount), "still"});
+        slots.push_back({context_.scalarUtil->getImageForScalar(kind), formatted(ScalarUtil::splitScalarString(*reward).amount), "still",
+                         context_.scalarUtil->getTitleForScalar(kind)});
         if (const auto shown = std::find(besides.begin(), besides.end(), *reward); shown != besides.end()) besides.erase(shown);
     }
     return slots;

@@ -77,6 +77,7 @@ TEST_F(TutorialTest, WhoTapsOnlyWhatItShowsServesABurgerAndWinsByDoingItAgain) {
         for (std::size_t i = 2; i < taps.size(); ++i) {
             tap(taps[i]);
             platform->step(i == 2 ? 6000 : 1500);
+            if (stage::Point next; showing() && findTap(next)) tap(next);  // he also learns what hearts are for
         }
     }
     EXPECT_EQ(values().getPlayerScalar("tut_level_won_land001_lvl0001"), 1);
@@ -105,12 +106,14 @@ struct TutorialStepsTest : TutorialTest {
         world().metaData->read({{"test.json", base::parseJson(R"({"content": {"objects": {
             "TutorialSequence": [{"uid": "tut_seq_a", "trigger": "1*tut_a", "step": ["tut_pays", "tut_nowhere", "tut_late", "tut_last"]},
                                  {"uid": "tut_seq_b", "trigger": "1*tut_b", "step": ["tut_hole"]},
-                                 {"uid": "tut_seq_goals", "trigger": "1*tut_map", "step": ["tut_goals"]}],
+                                 {"uid": "tut_seq_goals", "trigger": "1*tut_map", "step": ["tut_goals"]},
+                                 {"uid": "tut_seq_sweep", "trigger": "1*tut_sweep", "step": ["tut_sweeps"]}],
             "TutorialStep": [
                 {"uid": "tut_pays", "speech_text": "Hello", "next_btn": "Next", "start_reward": ["5*ps_hardCash"], "end_reward": ["2*ps_hardCash"]},
                 {"uid": "tut_late", "highlight_object": "nobody", "click_object": "nobody", "end_reward": ["10*ps_hardCash"]},
                 {"uid": "tut_last", "speech_text": "Bye", "next_btn": "Next", "start_reward": ["100*ps_hardCash"]},
                 {"uid": "tut_goals", "highlight_object": "btn_goals", "click_object": "btn_goals"},
+                {"uid": "tut_sweeps", "highlight_object": "d_heart_doober", "click_object": "d_heart_doober"},
                 {"uid": "tut_hole", "highlight_offset": "40|60", "highlight_scale": "200|100", "auto_complete_time": "3"}]}}})")}});
         bus().dispatchKeyEvent("meta.data.ready");
         gems = values().getPlayerScalar("ps_hardCash");
@@ -221,6 +224,29 @@ TEST_F(TutorialStepsTest, WhatWasDroppedWaitsForTheEndOfTheLessonAndNoLonger) {
     platform->step(5000);
     EXPECT_FALSE(drops.isDropInSlot(0));
     EXPECT_EQ(drops.getAmount("ps_customerHearts"), 2);
+}
+
+TEST_F(TutorialStepsTest, WhatALessonWantsCanBeSweptUp) {
+    world().kitchenController->init();
+    ASSERT_TRUE(waitForKitchen());
+    kitchen::LootDropController& drops = *world().kitchenController->kitchen()->lootDrops;
+    drops.dropRewards({"2*ps_customerHearts"}, 0);
+    tell("tut_sweep");
+    stage::Point finger;
+    ASSERT_TRUE(findTap(finger, 2));
+    constexpr double way = 300, step = 30;
+    finger.x -= way;
+    platform->stage->pointerMoved(finger);
+    platform->stage->pointerPressed(finger);
+    for (double moved = 0; moved < 2 * way; moved += step) {
+        finger.x += step;
+        platform->stage->pointerMoved(finger);
+        platform->step(17);
+    }
+    platform->stage->pointerReleased(finger);
+    platform->step(200);
+    EXPECT_EQ(drops.getAmount("ps_customerHearts"), 2);
+    EXPECT_FALSE(showing());
 }
 
 TEST_F(TutorialStepsTest, WhatTheChefWasToldBeforeALessonHeDoesAfterItAndNothingTwice) {

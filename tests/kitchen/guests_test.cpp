@@ -15,7 +15,7 @@ using testing::ElementsAre;
 
 struct GuestsTest : OpenLevelTest {
     CustomerController& guests() const { return *kitchen().customers; }
-    // Sits there and has ordered one dish.
+    // Sits there and has ordered.
     std::shared_ptr<CustomerModel> waitingGuest(const std::string& uid = "cust_anna") {
         const int slot = guests().makeCustomer(true, {}, uid);
         stepUntil([&] { return guests().getCustomer(slot) && guests().getCustomer(slot)->isWaiting(); });
@@ -77,6 +77,21 @@ TEST_F(GuestsTest, TheChefHandsOverWhatWasOrderedAndKeepsTheRest) {
     EXPECT_EQ(hands.size(), 1);
     EXPECT_EQ(guest->customerOrderState(), STATE_CELEBRATE);
     EXPECT_EQ(guests().totalCustomersOrder(), 2);
+}
+
+TEST_F(GuestsTest, ALessonHearsOfEachDishThatAGuestOrders) {
+    enterAlone("land002_lvl0015");  // many of its guests order twice
+    auto guest = waitingGuest();
+    for (int others = 0; others < 50 && guest->getCustomerOrders().size() < 2; ++others) {
+        guest->serveOrder();
+        stepUntil([&] { return !guests().getCustomer(guest->slot); });
+        guest = waitingGuest();
+    }
+    ASSERT_GE(guest->getCustomerOrders().size(), 2);
+    const std::string lesson = "tut_customer_order_" + guest->getCustomerOrders()[1]->orderUID();
+    values().setPlayerScalar(lesson, 0);
+    guest->serveOrder();
+    EXPECT_EQ(values().getPlayerScalar(lesson), 1);
 }
 
 TEST_F(GuestsTest, AHappyGuestPaysTheDishAndATipAndMayLeaveAGem) {

@@ -14,6 +14,7 @@
 #include "kitchen/rules/level_model.h"
 #include "kitchen/rules/power_up_controller.h"
 #include "levels/popup_game_quit.h"
+#include "levels/popup_last_chance.h"
 #include "levels/popup_level_fail.h"
 #include "levels/popup_level_goals.h"
 #include "levels/popup_level_start.h"
@@ -232,6 +233,28 @@ TEST_F(LevelPopupsTest, GuestsFromThePauseAreSoldOnceAndComeByThemselves) {
     EXPECT_FALSE(popup<store::PopupPurchasePrompt>().isOpen());
     EXPECT_EQ(controller().kitchen()->powerUps->usedPowerups, std::vector<std::string>{"pu_extra_customers"});
     EXPECT_EQ(has("ps_hardCash"), 97);
+}
+
+TEST_F(LevelPopupsTest, TheLastChanceTellsHowMuchIsMissing) {
+    struct Case {
+        double stars;
+        int coins;
+        const char* text;
+    };
+    for (const auto& [stars, coins, text] : {Case{0, 91, "Coins missing: 139 · Orders missing: 3"},
+                                             {1, 250, "Coins missing: 150 · Orders missing: 3"},
+                                             {3, 250, "Orders missing: 3"}}) {
+        const char* const withLettuce = "land001_lvl0005";
+        values().setPlayerScalar(std::string(withLettuce) + "_stars", stars);
+        debug::jumpToLevel(world(), withLettuce);
+        ASSERT_TRUE(wait(PopupLevelGoals::EVT_POPUP_DONE));
+        controller().kitchen()->lootDrops->setLootDropAmount("ps_softCash", coins);
+        PopupLastChance::show(world(), {});
+        EXPECT_EQ(clips::FindChild::byName<stage::TextField>("txt_missing", platform->stage.get())->text(), text);
+        tap<PopupLastChance>("btn_close");
+        controller().quitToMap();
+        platform->step(3000);
+    }
 }
 
 TEST_F(LevelPopupsTest, AWonLevelLeadsToTheNextOne) {

@@ -112,14 +112,17 @@ void CustomerModel::decide() {
 void CustomerModel::order() {
     context_.audio->play("snd_customer_order");
     nextUpdateTime(heartTickTime());
+    tellTutorials();
+    if (context_.productDebuggingOn) logProductsOrdered();
+    enter(STATE_POSTORDER);
+}
 
-    // Tutorials wait for a certain order.
+// They wait for a certain order.
+void CustomerModel::tellTutorials() const {
     std::string dish = currOrder().mainOrder()->productUID();
     for (const ProductComponent& component : currOrder().mainOrder()->components()) dish += "|" + component.ingredientUID();
     context_.scalarUtil->setTutScalar("tut_customer_order_" + currOrder().orderUID(), 1);
     context_.scalarUtil->setTutScalar("tut_customer_order_" + dish, 1);
-    if (context_.productDebuggingOn) logProductsOrdered();
-    enter(STATE_POSTORDER);
 }
 
 void CustomerModel::wait() {
@@ -317,6 +320,7 @@ void CustomerModel::nextOrder() {
     applyOnce(context_.metaData->getConstantsString("c_order_reward", "0.5*customer_heart"));
     ++current_;
     view_->orderBubble->nextOrder(currOrder());
+    tellTutorials();
 }
 
 void CustomerModel::allServed() {

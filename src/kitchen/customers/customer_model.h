@@ -76,6 +76,7 @@ private:
     void triggerTwist(const char* trigger);
     void decide();
     void order();
+    void tellTutorials() const;
     void wait();
     bool isAngry() const;
     void celebrated();

@@ -89,6 +89,17 @@ bool LevelController::getCoinGoalAttained() const { return starsReached() >= all
 
 bool LevelController::hasEnoughCoins() const { return starsReached() > (previousStars_ < allStars ? previousStars_ : 0); }
 
+double LevelController::coinsMissing() const {
+    const std::size_t next = previousStars_ < allStars ? previousStars_ : 0;
+    return hasEnoughCoins() || next >= coinGoals().size() ? 0 : coinGoals()[next] - kitchen.lootDrops->getAmount("ps_softCash");
+}
+
+int LevelController::ordersMissing() const {
+    int missing = 0;
+    for (const OrderGoal& goal : orderGoals_) missing += std::max(0, goal.currRequirementAmount);
+    return missing;
+}
+
 bool LevelController::goalsComplete() const {
     if (!kitchen.levelRow.world.empty()) return true;
     return hasEnoughCoins() && getOrderGoalAttained() == static_cast<int>(orderGoals_.size());

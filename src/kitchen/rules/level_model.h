@@ -40,11 +40,13 @@ public:
     // Goals
     const std::vector<double>& coinGoals() const;
     const std::vector<OrderGoal>& orderGoals() const { return orderGoals_; }
-    void cheatOrderGoals();  // all of them, for the console
+    void cheatOrderGoals();            // all of them, for the console
     int getOrderGoalAttained() const;  // so many of them
     bool getCoinGoalAttained() const;  // more stars than ever, or all
     bool hasEnoughCoins() const;       // to win: for more stars than before; whoever had three needs one
-    bool goalsComplete() const;        // that, and all orders. A round of a special land is always won
+    double coinsMissing() const;       // for that
+    int ordersMissing() const;         // for all order goals together
+    bool goalsComplete() const;        // nothing is missing. A round of a special land is always won
 
     // Stars, 0 to 3
     int previousStars() const { return previousStars_; }  // before this play, also after the settlement
