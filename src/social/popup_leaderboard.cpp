@@ -49,10 +49,10 @@ void PopupLeaderboard::initEveryTime() {
     for (std::size_t rank = 1; rank <= board_.row->reward.size(); ++rank) prizes.push_back(makePrizes(static_cast<int>(rank)));
     const bool hasBar = context_.webVersion;  // a phone's lists are swiped
     constexpr double barInside = -28;         // the rows make room for it
-    if (hasBar)
+    if (hasBar) {
         for (const auto& row : players) row->scaleX = row->scaleY = 0.93;
-    if (hasBar)
         for (const auto& row : prizes) row->scaleX = row->scaleY = 0.9;
+    }
     players_.show(context_, listArea("lb_player", takesPart ? 230 : 312), players,
                   {.spacing = 12, .padding = {.left = 64, .bottom = 50}, .hasBar = hasBar, .bar = {.offsetRight = barInside}});
     prizes_.show(context_, listArea("lb_rewards", 420), prizes,

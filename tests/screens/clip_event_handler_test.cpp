@@ -423,6 +423,12 @@ struct LateArtTest : ScreensTest {
         static_cast<base::SteppedTime&>(*timersTime).step(frame);
         platform->turn(frame);
     }
+    template <class Fits>
+    bool turnUntil(Fits fits) const {
+        constexpr int most = 2000;  // ten seconds; it takes some turns
+        for (int turns = 0; turns < most && !fits(); ++turns) turn();
+        return fits();
+    }
 };
 
 TEST_F(LateArtTest, APopupShowsWhenItCanBeDrawnAndHoldsUpNothingUntilThen) {
@@ -433,7 +439,7 @@ TEST_F(LateArtTest, APopupShowsWhenItCanBeDrawnAndHoldsUpNothingUntilThen) {
     EXPECT_FALSE(isSeen());
     EXPECT_EQ(views.scrimStack().size(), 1u);
     come.set_value();
-    while (!isSeen()) turn();
+    ASSERT_TRUE(turnUntil([this] { return isSeen(); }));
     EXPECT_EQ(sounds.played, std::vector<std::string>{"snd_popup_appears"});
 }
 
@@ -443,10 +449,12 @@ TEST_F(LateArtTest, APopupThatIsClosedBeforeAnybodySawItStaysAway) {
     bool closed = false;
     popup->slideOutThenClose([&] { closed = true; });
     come.set_value();
-    while (!closed) {
-        turn();
-        EXPECT_FALSE(isSeen());
-    }
+    bool seen = false;
+    ASSERT_TRUE(turnUntil([&] {
+        seen = seen || isSeen();
+        return closed;
+    }));
+    EXPECT_FALSE(seen);
     EXPECT_TRUE(views.scrimStack().empty());
     EXPECT_EQ(game.popupLayer->childCount(), 0u);
     popup->open();
