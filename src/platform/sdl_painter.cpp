@@ -16,6 +16,7 @@ using stage::BlendMode;
 using stage::Rect;
 
 constexpr int keptFrames = 600;  // so long a texture stays that nobody shows
+constexpr std::size_t usualGroups = 3;
 
 // All picture data is premultiplied, so none of SDL's own modes fits.
 SDL_BlendMode compose(SDL_BlendFactor source, SDL_BlendFactor target, SDL_BlendFactor sourceAlpha, SDL_BlendFactor targetAlpha) {
@@ -111,9 +112,12 @@ void SdlPainter::deviceLost() {
 void SdlPainter::add(const stage::DisplayObject& root, const stage::Matrix& toTarget) {
     int width = 0, height = 0;
     SDL_GetRendererOutputSize(renderer_, &width, &height);
-    if (width != width_ || height != height_) groups_.clear();
-    width_ = width;
-    height_ = height;
+    if (width != width_ || height != height_) {
+        groups_.clear();
+        width_ = width;
+        height_ = height;
+        for (std::size_t level = 0; level < usualGroups; ++level) group(level);  // the first popup would wait for them
+    }
     paintTree(root, toTarget);
 }
 
