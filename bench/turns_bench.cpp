@@ -8,6 +8,7 @@
 #include <filesystem>
 #include <thread>
 
+#include "debug/kitchen_bot.h"
 #include "debug/level_jump.h"
 #include "debug/popup_preview.h"
 #include "game/corvane_context.h"
@@ -53,7 +54,18 @@ public:
         const auto came = std::make_shared<bool>(false);
         main_->context.dispatcher->once(event, [came] { *came = true; });
         double longest = 0;
-        while (!*came) longest = std::max(longest, turn());
+        for (const Clock::time_point end = Clock::now() + std::chrono::minutes(1); !*came; longest = std::max(longest, turn()))
+            if (Clock::now() > end) throw std::runtime_error(event + " doesn't come.");
+        return longest;
+    }
+    // Until the level is won or lost. What the bot thinks isn't counted.
+    double cook() const {
+        debug::KitchenBot bot(world());
+        double longest = 0;
+        while (!bot.result()) {
+            longest = std::max(longest, turn());
+            bot.frame();
+        }
         return longest;
     }
     void backToTheMap() const {
@@ -99,6 +111,24 @@ void openPopups(benchmark::State& state) {
     state.SetIterationTime(longest / 1000);
 }
 BENCHMARK(openPopups)->UseManualTime()->Iterations(1)->Unit(benchmark::kMillisecond);
+
+// Into the last level of a land, through it, and back to the map, where the next land opens.
+void playALevel(benchmark::State& state) {
+    game::CorvaneContext& world = game().world();
+    world.isAutoPlayEnabled = world.isAutoClickEnabled = true;  // of the popups on the way
+    for (auto _ : state) {
+        debug::jumpToLevel(world, "land001_lvl0008");
+        const double there = game().waitFor("kitchen_init_complete"), inside = game().cook(), back = game().waitFor("map_shown");
+        const double onTheMap = game().play(3000);
+        state.counters["there"] = there * 1000;
+        state.counters["inside"] = inside * 1000;
+        state.counters["back"] = back * 1000;
+        state.counters["on the map"] = onTheMap * 1000;
+        state.SetIterationTime(std::max({there, inside, back, onTheMap}));
+    }
+    world.isAutoPlayEnabled = world.isAutoClickEnabled = false;
+}
+BENCHMARK(playALevel)->UseManualTime()->Iterations(1)->Unit(benchmark::kMillisecond);
 
 void restOnTheMap(benchmark::State& state) {
     for (auto _ : state) state.SetIterationTime(game().play(1000));
