@@ -62,9 +62,9 @@ public:
     double cook() const {
         debug::KitchenBot bot(world());
         double longest = 0;
-        while (!bot.result()) {
+        for (const Clock::time_point end = Clock::now() + std::chrono::minutes(5); !bot.result(); bot.frame()) {
             longest = std::max(longest, turn());
-            bot.frame();
+            if (Clock::now() > end) throw std::runtime_error("The level doesn't end.");
         }
         return longest;
     }
@@ -96,22 +96,6 @@ PlayedGame& game() {
     return game;
 }
 
-// All popups, each opened for the first time, and the names of those that hold up the game.
-void openPopups(benchmark::State& state) {
-    constexpr double frame = 16;
-    double longest = 0;
-    for (auto _ : state)
-        for (const std::string& name : debug::PopupPreview::names(game().world())) {
-            if (!debug::PopupPreview::showNow(game().world(), name)) continue;
-            const double passed = game().play(900) * 1000;
-            if (passed > frame) state.counters[name] = passed;
-            longest = std::max(longest, passed);
-            game().backToTheMap();
-        }
-    state.SetIterationTime(longest / 1000);
-}
-BENCHMARK(openPopups)->UseManualTime()->Iterations(1)->Unit(benchmark::kMillisecond);
-
 // Into the last level of a land, through it, and back to the map, where the next land opens.
 void playALevel(benchmark::State& state) {
     game::CorvaneContext& world = game().world();
@@ -129,6 +113,22 @@ void playALevel(benchmark::State& state) {
     world.isAutoPlayEnabled = world.isAutoClickEnabled = false;
 }
 BENCHMARK(playALevel)->UseManualTime()->Iterations(1)->Unit(benchmark::kMillisecond);
+
+// All popups, each opened for the first time, and the names of those that hold up the game.
+void openPopups(benchmark::State& state) {
+    constexpr double frame = 16;
+    double longest = 0;
+    for (auto _ : state)
+        for (const std::string& name : debug::PopupPreview::names(game().world())) {
+            if (!debug::PopupPreview::showNow(game().world(), name)) continue;
+            const double passed = game().play(900) * 1000;
+            if (passed > frame) state.counters[name] = passed;
+            longest = std::max(longest, passed);
+            game().backToTheMap();
+        }
+    state.SetIterationTime(longest / 1000);
+}
+BENCHMARK(openPopups)->UseManualTime()->Iterations(1)->Unit(benchmark::kMillisecond);
 
 void restOnTheMap(benchmark::State& state) {
     for (auto _ : state) state.SetIterationTime(game().play(1000));

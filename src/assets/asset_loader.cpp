@@ -52,17 +52,6 @@ void read(const platform::Platform& platform, LoadItem& item, const std::string&
     }
 }
 
-// Pictures that would have to be unpacked now.
-void gatherPacked(const stage::DisplayObject& object, std::vector<std::shared_ptr<stage::Pixels>>& found) {
-    if (const auto* const bitmap = dynamic_cast<const stage::Bitmap*>(&object)) {
-        const auto& pixels = bitmap->picture.pixels;
-        if (pixels && pixels->packed() && !base::has(found, pixels)) found.push_back(pixels);
-    }
-    const auto* const container = dynamic_cast<const stage::Container*>(&object);
-    for (const auto& child : container ? container->children() : std::vector<std::shared_ptr<stage::DisplayObject>>())
-        if (child->visible) gatherPacked(*child, found);
-}
-
 }  // namespace
 
 AssetLoader::AssetLoader(frame::SystemContext& context) : context_(context), workers_(*context.platform->time) {
@@ -87,24 +76,7 @@ void AssetLoader::unpack(const std::vector<std::string>& symbols) {
 }
 
 void AssetLoader::prepare(const std::shared_ptr<stage::Container>& clip, const base::Hold& ready) {
-    if (workers_.exact()) return;
-    std::vector<std::shared_ptr<stage::Pixels>> packed;
-    gatherPacked(*clip, packed);
-    const base::Callback<void()> then = base::guarded(this, [this, clip, ready] { bring(*clip, ready); });
-    const base::Hold unpacked = base::whenAllLetGo(then);
-    for (const auto& each : packed) workers_.add([each] { each->unpack(); }, [unpacked](const std::string&) {});
-    wake();
-}
-
-// Each turn brings as much as its time allows.
-void AssetLoader::bring(const stage::Container& clip, const base::Hold& ready) {
-    platform::Window* const window = context_.platform->window.get();
-    if (!window) return;
-    for (const auto& missing : window->missing(clip)) {
-        const auto picture = std::make_shared<platform::SdlPainter::Missing>(missing);
-        workers_.add([picture] { picture->make(); }, [window, picture, ready](const std::string&) { window->bring(*picture); });
-    }
-    wake();
+    if (context_.platform->window) context_.platform->window->prepare(*clip, ready);
 }
 
 void AssetLoader::beside(std::function<void()> work, platform::Workers::Then then) {

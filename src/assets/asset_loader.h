@@ -58,7 +58,6 @@ private:
     void wake();
     void work();
     void startAll();
-    void bring(const stage::Container& clip, const base::Hold& ready);
     void readFromPackage(const std::shared_ptr<Load>& load);
     void fetch(const std::shared_ptr<Load>& load);
     void finish(Load& load, const std::string& error = {});

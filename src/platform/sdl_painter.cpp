@@ -109,7 +109,8 @@ void SdlPainter::deviceLost() {
     groups_.clear();
 }
 
-void SdlPainter::add(const stage::DisplayObject& root, const stage::Matrix& toTarget) {
+void SdlPainter::add(const stage::DisplayObject& root, const stage::Matrix& toTarget, Wanted* wanted) {
+    wanted_ = wanted;
     int width = 0, height = 0;
     SDL_GetRendererOutputSize(renderer_, &width, &height);
     if (width != width_ || height != height_) {
@@ -126,31 +127,37 @@ void SdlPainter::Missing::make() {
     if (halvings > 0) made = stage::halved(*pixels, halvings);
 }
 
-std::vector<SdlPainter::Missing> SdlPainter::missing(const stage::DisplayObject& root, const stage::Matrix& toTarget) {
-    std::vector<Missing> found;
-    auto notes = std::exchange(next_, std::make_unique<Notes>());  // of groups, which nobody needs
-    missing_ = &found;
-    base::guard("what a picture needs", [&] { add(root, toTarget); });
-    missing_ = nullptr;
-    next_ = std::move(notes);
-    return found;
-}
+void SdlPainter::drop() { next_->clear(); }
 
-void SdlPainter::miss(const stage::Pixels& pixels, int halvings) {
+// Whether it should be made beside the game rather than now.
+bool SdlPainter::waits(const stage::Pixels& pixels, int halvings) {
+    if (!wanted_) return false;
+    constexpr double unpacking = 8, handingOver = 2;  // take as long as reading so many times as many pixels
+    const double work = double(pixels.width()) * pixels.height() * (pixels.packed() ? unpacking : halvings == 0 ? handingOver : 1);
+    if (work <= wanted_->atOnce) {
+        wanted_->atOnce -= work;
+        return false;
+    }
     Missing one{std::static_pointer_cast<const stage::Pixels>(pixels.shared_from_this()), halvings};
-    if (!base::has(*missing_, one)) missing_->push_back(std::move(one));
+    if (!base::has(wanted_->missing, one)) wanted_->missing.push_back(std::move(one));
+    return true;
 }
 
 void SdlPainter::bring(const Missing& one) {
     if (one.pixels->disposed()) return;
+    if (one.halvings == Missing::onlyRead) {
+        derived_.opaqueArea(*one.pixels);
+        return;
+    }
     if (one.made) derived_.keepHalved(*one.pixels, one.halvings, one.made);
     textureOf(one.made ? *one.made : *one.pixels, true);
 }
 
+bool SdlPainter::canRead(const stage::Pixels& pixels) { return !pixels.packed() || !waits(pixels, Missing::onlyRead); }
+
 const stage::Pixels* SdlPainter::halved(const stage::Pixels& pixels, int times) {
-    if (!missing_ || !pixels.fromFile() || derived_.hasHalved(pixels, times)) return Painter::halved(pixels, times);
-    miss(pixels, times);
-    return nullptr;
+    if (pixels.fromFile() && !derived_.hasHalved(pixels, times) && waits(pixels, times)) return nullptr;
+    return Painter::halved(pixels, times);
 }
 
 bool SdlPainter::draw(bool again) {
@@ -224,10 +231,7 @@ SdlPainter::Texture* SdlPainter::textureOf(const stage::Pixels& pixels, bool smo
 }
 
 void SdlPainter::drawTriangles(const stage::Pixels* pixels, const stage::Mesh& mesh, BlendMode blendMode, bool smoothing) {
-    if (missing_) {
-        if (pixels && smoothing && !has(*pixels, smoothing)) miss(*pixels, 0);
-        return;
-    }
+    if (pixels && smoothing && !has(*pixels, smoothing) && waits(*pixels, 0)) return;
     const Texture* texture = pixels ? textureOf(*pixels, smoothing) : nullptr;
     if (texture && !texture->texture) return;
     if (mesh.indices.empty()) return;

@@ -15,8 +15,10 @@ namespace platform {
 // whatever follows one another with the same picture data and blend mode goes out in one call.
 class SdlPainter final : public stage::Painter {
 public:
-    // Picture data that isn't on the graphics card yet, as it is or some times half as large.
+    // Picture data that isn't on the graphics card yet, as it is or some times half as large; or that only has to be read.
     struct Missing {
+        static constexpr int onlyRead = -1;
+
         std::shared_ptr<const stage::Pixels> pixels;
         int halvings = 0;
         std::shared_ptr<stage::Pixels> made = {};
@@ -28,15 +30,20 @@ public:
     explicit SdlPainter(SDL_Renderer* renderer);
     ~SdlPainter() override;
 
+    // Gathers what the next picture lacks. So much is made while it is drawn, counted in pixels that must be read; all else is told
+    // here, and what was added without it should be dropped.
+    struct Wanted {
+        double atOnce = 0;
+        std::vector<Missing> missing{};
+    };
+
     // A tree for the next picture, above those before it.
-    void add(const stage::DisplayObject& root, const stage::Matrix& toTarget);
+    void add(const stage::DisplayObject& root, const stage::Matrix& toTarget, Wanted* wanted = nullptr);
+    void drop();  // all that was added
     // Draws all that was added. False when the last picture was the same: then there is nothing to do, unless `again` is set.
     bool draw(bool again = false);
-    void deviceLost();  // all textures are gone and will be made again
-
-    // What a tree needs that will show soon: its first picture takes long if it has to bring all of it.
-    std::vector<Missing> missing(const stage::DisplayObject& root, const stage::Matrix& toTarget);
     void bring(const Missing& one);
+    void deviceLost();  // all textures are gone and will be made again
 
 protected:
     stage::Rect targetArea() const override { return {0, 0, double(width_), double(height_)}; }
@@ -46,6 +53,7 @@ protected:
     void blurGroup(double x, double y) override;
     void glowGroup(stage::Argb colour, double x, double y, double strength) override;
     void endGroup(const stage::Rect& shown, const Tint& tint, stage::BlendMode blendMode) override;
+    bool canRead(const stage::Pixels& pixels) override;
     const stage::Pixels* halved(const stage::Pixels& pixels, int times) override;
 
 private:
@@ -62,7 +70,7 @@ private:
     struct Notes;
 
     bool has(const stage::Pixels& pixels, bool smoothing) const;
-    void miss(const stage::Pixels& pixels, int halvings);
+    bool waits(const stage::Pixels& pixels, int halvings);
     Texture* textureOf(const stage::Pixels& pixels, bool smoothing);
     void play(const Notes& notes);
     void openGroup(const stage::Rect& area);
@@ -80,7 +88,7 @@ private:
 
     SDL_Renderer* renderer_;
     std::unique_ptr<Notes> next_, last_;
-    std::vector<Missing>* missing_ = nullptr;                        // while it looks what is missing, and draws nothing
+    Wanted* wanted_ = nullptr;                                       // of the tree that is being added
     bool uploaded_ = false;                                          // since the last picture
     std::unordered_map<const stage::Pixels*, Texture> textures_[2];  // with and without smoothing
     std::vector<TexturePointer> replaced_;                           // the next picture may still need them

@@ -6,6 +6,7 @@
 #include "base/log.h"
 #include "platform/sdl_painter.h"
 #include "platform/surround.h"
+#include "platform/workers.h"
 #include "stage/library.h"
 
 namespace platform {
@@ -121,7 +122,10 @@ struct Window::Work {
     bool isOnStage(int x, int y) const {
         return stage::Rect{0, 0, platform.stage->stageWidth(), platform.stage->stageHeight()}.contains(onStage(x, y));
     }
-    bool paint(bool again);                               // false when what stands there is the same already
+    Fit fit() const;
+    bool paint(bool again, SdlPainter::Wanted* wanted = nullptr);  // false when what stands there is the same already
+    bool paintInTime();
+    void bring(const std::vector<SdlPainter::Missing>& pictures, const base::Hold& ready);
     Held<SDL_Surface> pictureOf(const char* file) const;  // from the package; null when it can't be read
 
     Platform& platform;
@@ -134,6 +138,9 @@ struct Window::Work {
     bool showsHand = false, typing = false;
     unsigned turn = 0;
     bool lost = true;  // what the window showed; it must be drawn in any case
+    Workers workers{*platform.time};
+    base::Holds late;   // while the next picture waits for what it shows
+    int delays = 0;     // since the last picture
 };
 
 Window::Work::Work(Platform& platform, int wantedWidth, int wantedHeight, bool visible) : platform(platform), video(visible) {
@@ -258,12 +265,42 @@ void Window::Work::event(const SDL_Event& event) {
     }
 }
 
-bool Window::Work::paint(bool again) {
+Fit Window::Work::fit() const {
     int width = 0, height = 0;
     SDL_GetRendererOutputSize(renderer.get(), &width, &height);
-    const Fit fit(*platform.stage, width, height);
-    eachTree(platform, surround, fit, [&](const stage::DisplayObject& tree) { painter->add(tree, fit.matrix()); });
-    return painter->draw(again);
+    return {*platform.stage, width, height};
+}
+
+bool Window::Work::paint(bool again, SdlPainter::Wanted* wanted) {
+    const Fit fit = this->fit();
+    eachTree(platform, surround, fit, [&](const stage::DisplayObject& tree) { painter->add(tree, fit.matrix(), wanted); });
+    if (!wanted || wanted->missing.empty()) return painter->draw(again);
+    painter->drop();
+    return false;
+}
+
+// Another screen shows more new pictures than can be made within a frame. They are made beside the game, and the last one stays so long.
+bool Window::Work::paintInTime() {
+    constexpr int mostDelays = 3;  // then somebody shows more and more, and has to wait
+    if (late.held()) return false;
+    SdlPainter::Wanted wanted{.atOnce = 3e6};
+    const bool hurries = delays < mostDelays && !workers.exact();
+    const bool painted = paint(lost, hurries ? &wanted : nullptr);
+    if (wanted.missing.empty()) {
+        lost = false;
+        delays = 0;
+        return painted;
+    }
+    ++delays;
+    bring(wanted.missing, late.hold());
+    return false;
+}
+
+void Window::Work::bring(const std::vector<SdlPainter::Missing>& pictures, const base::Hold& ready) {
+    for (const auto& missing : pictures) {
+        const auto picture = std::make_shared<SdlPainter::Missing>(missing);
+        workers.add([picture] { picture->make(); }, [this, picture, ready](const std::string&) { painter->bring(*picture); });
+    }
 }
 
 Window::Window(Platform& platform, int width, int height, bool visible) : work_(std::make_unique<Work>(platform, width, height, visible)) {}
@@ -293,25 +330,24 @@ void Window::takeInput() {
 }
 
 bool Window::draw() {
+    work_->workers.run();
     if (SDL_GetWindowFlags(work_->window.get()) & (SDL_WINDOW_MINIMIZED | SDL_WINDOW_HIDDEN)) return false;
     if (++work_->turn % idleTurns != 0 && !work_->platform.application->inForeground()) return false;
-    if (!work_->paint(std::exchange(work_->lost, false))) return false;
+    if (!work_->paintInTime()) return false;
     SDL_RenderPresent(work_->renderer.get());
     return true;
 }
 
 double Window::pixelsPerUnit() const {
-    int width = 0, height = 0;
-    SDL_GetRendererOutputSize(work_->renderer.get(), &width, &height);
-    return Fit(*work_->platform.stage, width, height).scale;
+    return work_->fit().scale;
 }
 
-SdlPainter& Window::painter() const { return *work_->painter; }
-
-std::vector<SdlPainter::Missing> Window::missing(const stage::DisplayObject& part) const {
-    int width = 0, height = 0;
-    SDL_GetRendererOutputSize(work_->renderer.get(), &width, &height);
-    return painter().missing(part, Fit(*work_->platform.stage, width, height).matrix() * part.globalMatrix());
+void Window::prepare(const stage::DisplayObject& part, const base::Hold& ready) {
+    if (work_->workers.exact()) return;
+    SdlPainter::Wanted wanted;
+    work_->painter->add(part, work_->fit().matrix() * part.globalMatrix(), &wanted);
+    work_->painter->drop();
+    work_->bring(wanted.missing, ready);
 }
 
 std::shared_ptr<stage::Pixels> Window::picture() {

@@ -2,8 +2,8 @@
 #include <filesystem>
 #include <memory>
 
+#include "base/hold.h"
 #include "platform/platform.h"
-#include "platform/sdl_painter.h"
 
 namespace platform {
 
@@ -21,13 +21,11 @@ public:
     bool draw();  // false when there is nothing new to show
     std::shared_ptr<stage::Pixels> picture();
     double pixelsPerUnit() const;  // of the stage
-    // What a part of the stage needs that will show soon. Its pictures can be made on threads, and brought turn by turn.
-    std::vector<SdlPainter::Missing> missing(const stage::DisplayObject& part) const;
-    void bring(const SdlPainter::Missing& picture) { painter().bring(picture); }
+    // What a part of the stage needs that will show soon is made beside the game. Let go of `ready` when all of it is there.
+    void prepare(const stage::DisplayObject& part, const base::Hold& ready);
 
 private:
     struct Work;
-    SdlPainter& painter() const;
     std::unique_ptr<Work> work_;
 };
 

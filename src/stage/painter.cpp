@@ -15,9 +15,7 @@ constexpr double softEdge = 24;     // pixels of a picture that is drawn very sm
 bool upright(const Matrix& matrix) { return std::abs(matrix.b) + std::abs(matrix.c) < 1e-9; }
 
 // Areas that only take room and taps are one clear pixel, stretched over the whole screen. Drawing them costs as much as all the rest.
-bool isClearArea(const Picture& picture) {
-    return picture.columns == 1 && picture.rows == 1 && picture.pixels->alphaAt(picture.x, picture.y) == 0;
-}
+bool isArea(const Picture& picture) { return picture.columns == 1 && picture.rows == 1; }
 
 Rect wholePixels(const Rect& rect) {
     const double left = std::round(rect.x), top = std::round(rect.y);
@@ -287,12 +285,12 @@ Rect Painter::seenOf(const Picture& picture) {
     constexpr int large = 512;  // for smaller ones it isn't worth looking
     const Rect whole{double(picture.x), double(picture.y), double(picture.columns), double(picture.rows)};
     const bool isPart = picture.columns < picture.pixels->width() || picture.rows < picture.pixels->height();
-    if (isPart || picture.columns < large || picture.rows < large) return whole;
+    if (isPart || picture.columns < large || picture.rows < large || !canRead(*picture.pixels)) return whole;
     return whole.common(grown(derived_.opaqueArea(*picture.pixels), softEdge, softEdge));
 }
 
 void Painter::picture(const Picture& picture, const Rect& area, bool smoothing) {
-    if (!picture || isClearArea(picture)) return;
+    if (!picture || (isArea(picture) && (!canRead(*picture.pixels) || picture.pixels->alphaAt(picture.x, picture.y) == 0))) return;
     if (state_.grid) return stretched(picture, area, *state_.grid, smoothing);
     const Rect seen = seenOf(picture);
     if (seen.empty()) return;

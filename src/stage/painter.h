@@ -55,6 +55,7 @@ protected:
     virtual void blurGroup(double x, double y) = 0;
     virtual void glowGroup(Argb colour, double x, double y, double strength) = 0;
     virtual void endGroup(const Rect& shown, const Tint& tint, BlendMode blendMode) = 0;
+    virtual bool canRead(const Pixels&) { return true; }  // false: not now, this time it is drawn without
     // What small sizes are drawn with. Null: nothing, this time.
     virtual const Pixels* halved(const Pixels& pixels, int times) { return &derived_.halved(pixels, times); }
 

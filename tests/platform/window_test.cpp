@@ -1,6 +1,5 @@
 #include "platform/window.h"
 
-#include <SDL.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -9,28 +8,26 @@
 #include "platform/dialogs.h"
 #include "stage/bitmap.h"
 #include "stage/painter.h"
+#include "tests/platform/hidden_window.h"
 
 // These run in a window that nobody sees. They need a graphics driver, which the game's own set-up installs.
 namespace platform {
 namespace {
 
 struct WindowTest : testing::Test {
+    std::unique_ptr<base::TimeSource> steppedTime;  // after `playInRealTime`
     std::unique_ptr<Platform> platform = Platform::headless();
     std::vector<std::string> heard;
 
-    // The driver stays loaded until the program ends: it keeps memory, and would look as if it leaked once it is gone.
-    static void SetUpTestSuite() {
-        SDL_setenv("SDL_VIDEODRIVER", "offscreen", 1);
-        SDL_InitSubSystem(SDL_INIT_VIDEO);
-        SDL_GL_LoadLibrary(nullptr);
+    // Only there anything is made beside the game.
+    void playInRealTime() { steppedTime = std::exchange(platform->time, std::make_unique<base::RealTime>()); }
+    bool drawNextFrame() const {
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        return platform->window->draw();
     }
-
     void open(int width, int height) {
-        try {
-            platform->window = std::make_shared<Window>(*platform, width, height, false);
-        } catch (const std::runtime_error& error) {
-            GTEST_SKIP() << error.what();
-        }
+        openHiddenWindow(*platform, width, height);
+        if (!platform->window) GTEST_SKIP() << "There is no graphics driver.";
         for (const char* type : {"mouseDown", "mouseUp", "keyDown"})
             platform->stage->addEventListener(type, [this](stage::Event& event) {
                 const bool key = event.type == "keyDown";
@@ -194,27 +191,45 @@ TEST_F(WindowTest, LooksLikeAPictureMadeWithoutIt) {
     EXPECT_LT(different, 256 * 192 / 200);
 }
 
+// Green, and as large as the screen: it takes longer than a frame.
+struct Packed {
+    std::atomic<int> unpacked = 0;
+    std::thread::id where{};
+    std::shared_ptr<stage::Bitmap> bitmap = stage::Bitmap::make(stage::Picture::whole(std::make_shared<stage::Pixels>(2048, 1152, [this] {
+        ++unpacked;
+        where = std::this_thread::get_id();
+        return stage::Pixels::Premultiplied(2048 * 1152, 0xff00ff00);
+    })));
+};
+
 TEST_F(WindowTest, APictureThatWasBroughtAheadIsDrawnWithoutFurtherWork) {
+    playInRealTime();
     open(256, 192);
     if (IsSkipped()) return;
-    int unpacked = 0;
-    const auto pixels = std::make_shared<stage::Pixels>(400, 400, [&unpacked] {
-        ++unpacked;
-        return stage::Pixels::Premultiplied(400 * 400, 0xff00ff00);
-    });
-    const auto bitmap = stage::Bitmap::make(stage::Picture::whole(pixels));
-    platform->stage->addChild(bitmap);
-    bitmap->visible = false;
-    auto missing = platform->window->missing(*bitmap);
-    ASSERT_EQ(missing.size(), 1u);
-    EXPECT_EQ(unpacked, 0) << "that is for a thread";
-    std::jthread([&] { missing[0].make(); }).join();
-    platform->window->bring(missing[0]);
-    EXPECT_TRUE(platform->window->missing(*bitmap).empty());
-    pixels->giveBack();
-    bitmap->visible = true;
+    const Packed packed;
+    platform->stage->addChild(packed.bitmap);
+    packed.bitmap->visible = false;
+    bool ready = false;
+    platform->window->prepare(*packed.bitmap, base::whenAllLetGo([&ready] { ready = true; }));
+    while (!ready) drawNextFrame();
+    EXPECT_NE(packed.where, std::this_thread::get_id());
+    packed.bitmap->picture.pixels->giveBack();
+    packed.bitmap->visible = true;
     EXPECT_EQ(platform->window->picture()->get(20, 20), 0xff00ff00);
-    EXPECT_EQ(unpacked, 1);
+    EXPECT_EQ(packed.unpacked, 1);
+}
+
+TEST_F(WindowTest, TheLastPictureStaysUntilAllOfTheNextOneIsThere) {
+    playInRealTime();
+    open(256, 192);
+    if (IsSkipped()) return;
+    EXPECT_TRUE(platform->window->draw());
+    const Packed packed;
+    platform->stage->addChild(packed.bitmap);
+    EXPECT_FALSE(platform->window->draw());
+    while (!drawNextFrame()) continue;
+    EXPECT_NE(packed.where, std::this_thread::get_id());
+    EXPECT_EQ(packed.unpacked, 1);
 }
 
 }  // namespace

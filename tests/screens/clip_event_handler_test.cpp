@@ -9,6 +9,7 @@
 #include "screens/button_effects.h"
 #include "screens/popup_refresh_game.h"
 #include "screens_fixture.h"
+#include "tests/platform/hidden_window.h"
 
 namespace screens {
 namespace {
@@ -414,7 +415,11 @@ struct LateArtTest : ScreensTest {
     static std::unique_ptr<platform::Platform> inRealTime() {
         auto platform = platform::Platform::headless();
         timersTime = std::exchange(platform->time, std::make_unique<base::RealTime>());
+        platform::openHiddenWindow(*platform, 256, 192);
         return platform;
+    }
+    void SetUp() override {
+        if (!platform->window) GTEST_SKIP() << "There is no graphics driver.";
     }
     bool isSeen() const { return clip->stage() && clip->parent()->visible; }
     void turn() const {
@@ -422,6 +427,7 @@ struct LateArtTest : ScreensTest {
         std::this_thread::sleep_for(std::chrono::milliseconds(frame));
         static_cast<base::SteppedTime&>(*timersTime).step(frame);
         platform->turn(frame);
+        platform->window->draw();
     }
     template <class Fits>
     bool turnUntil(Fits fits) const {
