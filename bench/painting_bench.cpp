@@ -10,12 +10,12 @@
 
 namespace {
 
-constexpr int groups = 150, picturesInGroup = 10, width = 1280, height = 960;
+constexpr int picturesInGroup = 10, width = 1280, height = 960;
 
-std::shared_ptr<stage::Container> busyKitchen() {
+std::shared_ptr<stage::Container> busyKitchen(std::int64_t pictures = 1500) {
     const auto atlas = std::make_shared<stage::Pixels>(1024, 1024, 0xffc97a3a);
     auto kitchen = stage::Container::make();
-    for (int i = 0; i < groups; ++i) {
+    for (int i = 0; i < pictures / picturesInGroup; ++i) {
         auto group = stage::Container::make();
         group->x = i % 15 * 85, group->y = i / 15 * 95;
         for (int j = 0; j < picturesInGroup; ++j) {
@@ -44,14 +44,14 @@ class NoPainter : public stage::Painter {
 };
 
 void walkTree(benchmark::State& state) {
-    const auto kitchen = busyKitchen();
+    const auto kitchen = busyKitchen(state.range(0));
     NoPainter painter;
     painter.paintTree(*kitchen, {});
     const std::size_t before = allocations;
     for (auto _ : state) painter.paintTree(*kitchen, {});
     state.counters["allocations"] = static_cast<double>(allocations - before);
 }
-BENCHMARK(walkTree)->Unit(benchmark::kMicrosecond);
+BENCHMARK(walkTree)->Arg(1500)->Arg(5000)->Unit(benchmark::kMicrosecond);
 
 void drawKitchen(benchmark::State& state) {
     const HiddenWindow window(width, height);
@@ -71,7 +71,7 @@ void drawSquares(benchmark::State& state) {
     SDL_Texture* texture = SDL_CreateTexture(window.renderer, SDL_PIXELFORMAT_RGBA32, SDL_TEXTUREACCESS_STATIC, 1024, 1024);
     std::vector<SDL_Vertex> corners;
     std::vector<int> indices;
-    for (int i = 0; i < groups * picturesInGroup; ++i) {
+    for (int i = 0; i < 1500; ++i) {
         const auto x = static_cast<float>(i % 50 * 24), y = static_cast<float>(i / 50 * 30);
         const int first = static_cast<int>(corners.size());
         for (const auto& [right, down] : {std::pair{0.0f, 0.0f}, {1.0f, 0.0f}, {1.0f, 1.0f}, {0.0f, 1.0f}})

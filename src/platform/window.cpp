@@ -139,8 +139,8 @@ struct Window::Work {
     unsigned turn = 0;
     bool lost = true;  // what the window showed; it must be drawn in any case
     Workers workers{*platform.time};
-    base::Holds late;   // while the next picture waits for what it shows
-    int delays = 0;     // since the last picture
+    base::Holds late;  // while the next picture waits for what it shows
+    int delays = 0;    // since the last picture
 };
 
 Window::Work::Work(Platform& platform, int wantedWidth, int wantedHeight, bool visible) : platform(platform), video(visible) {
@@ -338,9 +338,7 @@ bool Window::draw() {
     return true;
 }
 
-double Window::pixelsPerUnit() const {
-    return work_->fit().scale;
-}
+double Window::pixelsPerUnit() const { return work_->fit().scale; }
 
 void Window::prepare(const stage::DisplayObject& part, const base::Hold& ready) {
     if (work_->workers.exact()) return;
