@@ -94,7 +94,7 @@ struct SdlPainter::Notes {
     bool operator==(const Notes& other) const {
         static_assert(sizeof(SDL_Vertex) == 20);  // without gaps
         return steps == other.steps && indices == other.indices && vertices.size() == other.vertices.size() &&
-               std::memcmp(vertices.data(), other.vertices.data(), vertices.size() * sizeof(SDL_Vertex)) == 0;
+               (vertices.empty() || std::memcmp(vertices.data(), other.vertices.data(), vertices.size() * sizeof(SDL_Vertex)) == 0);
     }
 };
 
