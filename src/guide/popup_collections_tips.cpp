@@ -7,7 +7,6 @@
 #include "guide/popup_collections.h"
 #include "map/locations.h"
 #include "map/map_event_handler.h"
-#include "map/map_panels.h"
 
 namespace guide {
 
@@ -65,8 +64,7 @@ std::string PopupCollectionsTips::describe(const std::string& joke) const {
 void PopupCollectionsTips::goThere() {
     if (found_) return slideOutThenClose([this] { PopupCollections::show(context_); });
     PopupCollections::getInstance(context_).slideOutThenClose();
-    slideOutThenClose(
-        [this, level = findLevel()] { context_.mapPanels->panToLevel(level, [this, level] { context_.mapEvents->iconClicked(level); }); });
+    slideOutThenClose([this, level = findLevel()] { context_.mapEvents->leadTo(level); });
 }
 
 }  // namespace guide

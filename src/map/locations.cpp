@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 #include <limits>
+#include <utility>
 
 #include "analytics/amplitude_logger.h"
 #include "analytics/zest_bi_events.h"
@@ -118,6 +119,15 @@ Locations::Status Locations::statusOf(std::string_view levelOrGate) const {
 
 int Locations::starsOf(std::string_view level) const {
     return base::toInt32(context_.playerDataPersistence->getPlayerScalar(std::string(level) + "_stars"));
+}
+
+const LevelsVO* Locations::findLevelForStars() const {
+    const LevelsVO* best = nullptr;
+    const auto rank = [this](const LevelsVO* level) { return std::pair(-starsOf(level->uid), level->levelSeq); };
+    for (const LevelsVO* level : context_.metaData->all<LevelsVO>())
+        if (getLevelSeq(level) >= 0 && !isLockedLevel(level->uid) && starsOf(level->uid) < 3 && (!best || rank(level) > rank(best)))
+            best = level;
+    return best;
 }
 
 void Locations::setHighestLevel(int sequence) {

@@ -62,7 +62,8 @@ public:
     // How far the player has come
     Status statusOf(std::string_view levelOrGate) const;
     bool isLockedLevel(std::string_view level) const { return statusOf(level) == STATUS_LOCKED; }
-    int starsOf(std::string_view level) const;  // 0 to 3
+    int starsOf(std::string_view level) const;           // 0 to 3
+    const content::LevelsVO* findLevelForStars() const;  // an open one that lacks most of them, the latest of these; null: none lacks any
     int highestLevel() const { return highestLevel_; }
     void setHighestLevel(int sequence);
     void updateHighestLevel();                                                             // from the player's values

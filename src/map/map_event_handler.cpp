@@ -16,6 +16,7 @@
 #include "guide/tutorial_controller.h"
 #include "kitchen/kitchen_controller.h"
 #include "map/locations.h"
+#include "map/map_panels.h"
 #include "map/map_view.h"
 #include "map/popup_timed_staffing_gate.h"
 #include "map/popup_toll_gate.h"
@@ -53,6 +54,10 @@ void MapEventHandler::iconClicked(std::string_view level) {
     if (!canClickMap()) return;
     context_.audio->play("snd_click_generic");
     context_.mapView->moveTruck(level);
+}
+
+void MapEventHandler::leadTo(const std::string& level) {
+    context_.mapPanels->panToLevel(level, [this, level, undisturbed = holdMapShownCallbacks()] { iconClicked(level); });
 }
 
 void MapEventHandler::truckStopped(std::string_view level) {

@@ -1,4 +1,5 @@
 #pragma once
+#include <string>
 #include <string_view>
 #include <utility>
 
@@ -20,6 +21,7 @@ public:
     bool canClickMap() const;
     void iconClicked(std::string_view level);   // somebody taps the dot of a level: the truck goes there,
     void truckStopped(std::string_view level);  // has arrived, and the level can begin
+    void leadTo(const std::string& level);      // as if he had tapped its dot, on whatever panel it is
     void showGate(std::string_view gate);       // its popup, while it is shut and the player stands before it
 
     // In the next frame: whoever asks may still have a popup to close

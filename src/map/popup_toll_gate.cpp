@@ -15,9 +15,10 @@ PopupTollGate::PopupTollGate(game::CorvaneContext& context)
     : Popup(context, {.id = "tollGatePopup", .clip = "popup_map_tollgateLocked_sd"}) {
     const auto enough = [this] { return context_.mapLocations->hasFuel(); };
     const auto tooFew = [enough] { return !enough(); };
+    const auto canWinStars = [this, tooFew] { return tooFew() && context_.mapLocations->findLevelForStars(); };
     buttons_ = {
         {"btn_close", {}, {}, "PTG.close"},
-        {"s_tollgate_button_play", {}, tooFew, "PTG.close"},  // stars bring tokens
+        {"s_tollgate_button_play", [this] { winStars(); }, canWinStars, "PTG.play"},
         {"s_tollgate_button_buy", [this] { buyTokens(); }, tooFew, "PTG.get"},
         {"s_tollgate_button_open", [this] { openGate(); }, enough, "PTG.through"},
     };
@@ -59,6 +60,11 @@ void PopupTollGate::turnDial(double progress) {
     constexpr double full = 180, fullTurn = 600;
     reel::Rotate::make(*context_.animControl->attachAnimList(this, dial->shared()), 0, full * progress,
                        {.wait = 400, .dur = static_cast<std::int64_t>(fullTurn * progress)});
+}
+
+// They bring tokens.
+void PopupTollGate::winStars() {
+    slideOutThenClose([this, level = context_.mapLocations->findLevelForStars()->uid] { context_.mapEvents->leadTo(level); });
 }
 
 void PopupTollGate::buyTokens() {

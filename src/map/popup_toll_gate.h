@@ -7,8 +7,8 @@ struct StarGatesVO;
 
 namespace map {
 
-// The star gate that the player has reached: how many star tokens it takes, and how many are there. Missing ones can be bought. With
-// enough of them it opens.
+// The star gate that the player has reached: how many star tokens it takes, and how many are there. Missing ones can be bought,
+// or won in levels that lack stars. With enough of them it opens.
 class PopupTollGate : public screens::Popup<PopupTollGate> {
 public:
     explicit PopupTollGate(game::CorvaneContext& context);
@@ -18,6 +18,7 @@ private:
     void initEveryTime() override;
     void showTokens();
     void turnDial(double progress);
+    void winStars();
     void buyTokens();
     void openGate();
 

@@ -71,6 +71,20 @@ TEST_F(GatePopupsTest, MissingStarTokensCanBeBoughtAndTheGateOpens) {
     EXPECT_FALSE(locations().isLockedLevel("land001_lvl0006"));
 }
 
+TEST_F(GatePopupsTest, TheGateLeadsToALevelThatLacksStars) {
+    winUpTo(8);
+    for (const char* level : {"land001_lvl0001", "land001_lvl0004", "land001_lvl0008"})
+        values().setPlayerScalar(std::string(level) + "_stars", 3, true);
+    for (const char* level : {"land001_lvl0003", "land001_lvl0005"}) values().setPlayerScalar(std::string(level) + "_stars", 0, true);
+    values().setPlayerScalar("starGate_fuel_1", Locations::STATUS_UNLOCKED, true);
+    reachGateAfter("land001_lvl0008");
+    ASSERT_TRUE(PopupTollGate::getInstance(world()).isVisible());
+    tap<PopupTollGate>("s_tollgate_button_play");
+    platform->step(3000);
+    EXPECT_TRUE(levels::PopupLevelStart::getInstance(world()).isVisible());
+    EXPECT_EQ(world().currLevel, "land001_lvl0005") << "the last one of those that lack most";
+}
+
 TEST_F(GatePopupsTest, ASmallOfferSellsWhatIsMissingAndLeadsToTheGate) {
     const auto& offer = PopupNeedResources::getInstance(world());
     PopupNeedResources::show(world());
