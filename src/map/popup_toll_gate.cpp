@@ -18,7 +18,7 @@ PopupTollGate::PopupTollGate(game::CorvaneContext& context)
     const auto canWinStars = [this, tooFew] { return tooFew() && context_.mapLocations->findLevelForStars(); };
     buttons_ = {
         {"btn_close", {}, {}, "PTG.close"},
-        {"s_tollgate_button_play", [this] { winStars(); }, canWinStars, "PTG.play"},
+        {"s_tollgate_button_play", [this] { winStars(); }, canWinStars, "PTG.close"},
         {"s_tollgate_button_buy", [this] { buyTokens(); }, tooFew, "PTG.get"},
         {"s_tollgate_button_open", [this] { openGate(); }, enough, "PTG.through"},
     };
