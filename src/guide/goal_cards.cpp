@@ -135,10 +135,11 @@ void GoalCards::fill(stage::Clip& card, const GrindableGoalBase& goal) const {
     const int total = base::toInt32(std::abs(goal.getViewGoalTotalAmount()));
     const int current = std::min(base::toInt32(std::abs(goal.getViewGoalCurrAmount())), total);
     const auto setText = [&](const char* field, const std::string& text) { context_.viewMaster->setTextField(field, text, &card, true); };
+    const base::NumberFormatter& numbers = context_.viewMaster->getNumberFormatter();
     setText("title_txt", goal.goalVO.title);
     setText("desc_txt", goal.goalVO.desc);
-    setText("reward_amount_txt", base::numberToText(reward.amount));
-    setText("goal_progress_txt", std::to_string(current) + "/" + std::to_string(total));
+    setText("reward_amount_txt", numbers.number(reward.amount));
+    setText("goal_progress_txt", numbers.number(current) + "/" + numbers.number(total));
     clips::ViewUtils::replaceImgContainerIcon(card.child<stage::Container>("img_container"),
                                               context_.scalarUtil->getImageForScalar(reward.uid), *context_.assetHash);
     if (auto* const meter = clips::FindChild::byName("goal_meter_full", &card))

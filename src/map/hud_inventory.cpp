@@ -74,6 +74,8 @@ void HUDView::updateCounters() {
         clips::ViewUtils::showChild(clip, "plus_sign", clip->mouseEnabled);
         if (auto* const mark = byName("sale_tab", clip)) mark->visible = onSale && sales.isCurrencyOnSale(counter.value);
     }
+    if (auto* const boost = inventory_->child<stage::Clip>("hud_btn_energy_boost"))
+        boost->gotoAndStop(minimal ? "alone" : loans_.empty() ? "map" : "popup");
 }
 
 // ---- What was bought or earned

@@ -54,7 +54,7 @@ PopupNewsPaper::PopupNewsPaper(game::CorvaneContext& context)
     };
     buttons_ = {{"btn_close"},
                 {"s_playnow", [this] { playNow(); }, hasLand},
-                {nextLandButton, [this] { turnTo(News::nextLand); }},
+                {nextLandButton, [this] { turnTo(News::nextLand); }, hasTwo},
                 {newestLandButton, [this] { turnTo(News::newestLand); }, hasTwo}};
 }
 

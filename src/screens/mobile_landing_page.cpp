@@ -38,7 +38,7 @@ void MobileLandingPage::initEveryTime() {
     clips::ViewUtils::showChild(clip(), "component_landing_page_bonus", hasBonus);
     if (hasBonus)
         setTextField("txt_bonus_qty",
-                     base::numberToText(content.getConstantsNumber("c_facebook_connect_bonus_amount")) + " " +
+                     context_.viewMaster->getNumberFormatter().number(content.getConstantsNumber("c_facebook_connect_bonus_amount")) + " " +
                          context_.scalarUtil->getTitleForScalar(content.getConstantsString("c_facebook_connect_bonus_reward")));
 }
 

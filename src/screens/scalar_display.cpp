@@ -148,7 +148,7 @@ std::shared_ptr<reel::AnimList> ScalarDisplay::showFlyup(std::int32_t change, st
     auto* const text = clip->child<stage::TextField>("txt_scalar");
     auto* const holder = clip->child<stage::Container>("img_container");
     if (text) {
-        text->setText(base::numberToText(std::int64_t{change}));
+        text->setText(formatted(change));
         text->setTextColour(textColor);
     }
     clips::ViewUtils::replaceImgContainerIcon(holder, icon, *context_.assetHash);

@@ -53,8 +53,10 @@ TEST_F(NewspaperTest, TellsOfTheNextLandAndOfWhatIsToComeAfterTheLast) {
         open();
         EXPECT_EQ(shows(world().metaData->getStringValue("s_more_levels_title")), !one.next) << one.level;
         EXPECT_EQ(shows(world().metaData->getStringValue("s_playnow")), one.next != nullptr) << one.level;
-        const auto* const second = clips::FindChild::byName("ui_btn_announce2", platform->stage.get());
-        EXPECT_EQ(second && second->visible, one.hasSecondPage) << one.level;
+        for (const char* const number : {"ui_btn_announce1", "ui_btn_announce2"}) {
+            const auto* const page = clips::FindChild::byName(number, platform->stage.get());
+            EXPECT_EQ(page && page->visible, one.hasSecondPage) << one.level << " " << number;
+        }
         paper().close();
     }
 }
