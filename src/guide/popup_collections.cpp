@@ -62,7 +62,7 @@ void PopupCollections::showReward(stage::Clip& row, const content::CollectionsVO
     const Collections::Status status = context_.room<Collections>().getHoldings(collection.uid).status;
     row.gotoAndStop(status == Collections::DONE ? "done" : status == Collections::COLLECTED ? "collected" : "in_progress");
     setTextField("collection_name_txt", collection.title, &row);
-    setTextField("rewards_amount", context_.viewMaster->getNumberFormatter().number(collection.rewardQuantity), &row);
+    setTextField("rewards_amount", formatted(collection.rewardQuantity), &row);
     const std::string mystery = context_.metaData->getConstantsString("c_mystery_image");
     clips::ViewUtils::replaceImgContainerIcon(row.child<stage::Container>("rewards_icon_container"),
                                               status == Collections::COLLECTED || mystery.empty() ? collection.image : mystery,

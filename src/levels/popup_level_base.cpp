@@ -65,8 +65,6 @@ std::string PopupLevelBase::levelTitle() const {
 
 std::string PopupLevelBase::text(std::string_view key) const { return context_.metaData->getStringValue(key); }
 
-std::string PopupLevelBase::formatted(double amount) const { return context_.viewMaster->getNumberFormatter().number(amount); }
-
 void PopupLevelBase::highlightButton(stage::Clip& button, bool on) {
     if (!button.name.starts_with(starButton)) return ClipEventHandler::highlightButton(button, on);
     clips::ViewUtils::showChild(&button, "score_tooltip", on && context_.tooltipsEnabled);

@@ -21,7 +21,6 @@ protected:
     const content::LevelsVO& level() const;
     std::string levelTitle() const;  // "Level 12"
     std::string text(std::string_view key) const;
-    std::string formatted(double amount) const;
 
     // The outer part of a star shows the record, the inner one what counts now: "none", "fail", "pass" or "high".
     struct StarLook {

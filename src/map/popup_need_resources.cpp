@@ -28,7 +28,7 @@ void PopupNeedResources::initEveryTime() {
     setTextField("txt_quantity", context_.metaData->getStringValue("s_set_of") + " " + base::numberToText(tokens.item.amount));
     auto* const buy = clips::FindChild::byName<stage::Container>("btn_buy", clip());
     store::showPrice(context_, buy, tokens.cost);
-    setTextField("txt_cost", context_.viewMaster->getNumberFormatter().number(tokens.cost.amount), buy);
+    setTextField("txt_cost", formatted(tokens.cost.amount), buy);
     setDefaultButton("btn_buy");
 }
 

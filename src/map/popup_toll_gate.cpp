@@ -47,7 +47,7 @@ void PopupTollGate::showTokens() {
     setTextField("ui_you_need_tokens", base::numberToText(missing.item.amount));
     setTextField("txt_total_locked", base::numberToText(needed));
     setTextField("txt_total_unlocked", base::numberToText(needed));
-    setTextField("txt_currency_needed", context_.viewMaster->getNumberFormatter().number(missing.cost.amount));
+    setTextField("txt_currency_needed", formatted(missing.cost.amount));
     setIcon("img_container", context_.scalarUtil->getImageForScalar(missing.cost.uid));
     setDefaultButton(enough ? "s_tollgate_button_open" : "s_tollgate_button_buy");
     connectButtons();

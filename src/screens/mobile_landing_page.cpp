@@ -22,7 +22,8 @@ void MobileLandingPage::show(game::CorvaneContext& context, base::Callback<void(
 }
 
 bool MobileLandingPage::showsFacebook() const {
-    return !context_.nativeShell->social->isFacebookLoggedIn() || context_.metaData->getConstantsBoolean("c_landing_page_show_fb_disconnect");
+    return !context_.nativeShell->social->isFacebookLoggedIn() ||
+           context_.metaData->getConstantsBoolean("c_landing_page_show_fb_disconnect");
 }
 
 void MobileLandingPage::initEveryTime() {
@@ -38,7 +39,7 @@ void MobileLandingPage::initEveryTime() {
     clips::ViewUtils::showChild(clip(), "component_landing_page_bonus", hasBonus);
     if (hasBonus)
         setTextField("txt_bonus_qty",
-                     context_.viewMaster->getNumberFormatter().number(content.getConstantsNumber("c_facebook_connect_bonus_amount")) + " " +
+                     formatted(content.getConstantsNumber("c_facebook_connect_bonus_amount")) + " " +
                          context_.scalarUtil->getTitleForScalar(content.getConstantsString("c_facebook_connect_bonus_reward")));
 }
 

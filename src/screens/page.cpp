@@ -39,6 +39,8 @@ void Page::reportMissing(std::string_view what, std::string_view name, const sta
         context_.log->warning("." + std::string(what) + ": " + place + " has no " + std::string(name), this);
 }
 
+std::string Page::formatted(double amount) const { return context_.viewMaster->getNumberFormatter().number(amount); }
+
 void Page::setTextField(std::string_view name, std::string_view textOrKey, stage::Container* container) const {
     if (!container) container = clip();
     if (auto* const field = ClipTexts::fieldOf(byName(name, container)))

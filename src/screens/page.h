@@ -88,6 +88,7 @@ protected:
     // Texts, pictures and frames of the clip's parts, at any depth; in a container only there. What isn't there is skipped.
     // A text may be a key, and belongs to a field or to the label of a button or a ribbon; long ones get smaller letters.
     void setTextField(std::string_view name, std::string_view textOrKey, stage::Container* container = nullptr) const;
+    std::string formatted(double amount) const;  // "1,000", as the player writes it
     void setIcon(std::string_view name, std::string_view imageKey, stage::Container* container = nullptr) const;  // in the room left for it
     void addCenteredImage(std::string_view imageKey, stage::Container* container, double scale = 1) const;        // around its origin
     stage::Container* fetchImgCont(stage::Container* container = nullptr, std::string_view name = "img_container") const;

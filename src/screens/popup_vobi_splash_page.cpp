@@ -30,7 +30,7 @@ void PopupVobiSplashPage::showLoaded() {
 void PopupVobiSplashPage::initEveryTime() {
     addToContainer(*context_.introLayer);
     setIcon("reward_image", imageKey_);
-    setTextField("reward_amount", context_.viewMaster->getNumberFormatter().number(quantity_));
+    setTextField("reward_amount", formatted(quantity_));
 }
 
 }  // namespace screens

@@ -63,7 +63,7 @@ void PopupIncentivizedInvitesSuccess::initEveryTime() {
     if (face && !name.empty()) showPortrait(context_, other, fetchImgCont(face));
     setTextField("txt_friend_name", name);
     const content::Scalar reward = content::ScalarUtil::splitScalarString(result.scalar);
-    setTextField("txt_incentivized_invites_reward", context_.viewMaster->getNumberFormatter().number(reward.amount));
+    setTextField("txt_incentivized_invites_reward", formatted(reward.amount));
     setIcon("reward_image", context_.scalarUtil->getImageForScalar(reward.uid));
     setTextField("txt_incentivized_invites_success",
                  isClaimer ? "s_incentivized_invites_success_new" : "s_incentivized_invites_success_player");

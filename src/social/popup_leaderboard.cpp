@@ -97,7 +97,7 @@ std::shared_ptr<stage::Clip> PopupLeaderboard::makePrizes(int rank) const {
         places[i]->visible = i < prizes.size();
         if (i >= prizes.size()) continue;
         const content::Scalar prize = content::ScalarUtil::splitScalarString(prizes[i]);
-        setTextField("txt_amount", context_.viewMaster->getNumberFormatter().number(prize.amount), places[i]);
+        setTextField("txt_amount", formatted(prize.amount), places[i]);
         setIcon("img_container", context_.scalarUtil->getImageForScalar(prize.uid), places[i]);
     }
     return row;

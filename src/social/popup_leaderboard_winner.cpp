@@ -29,7 +29,7 @@ void PopupLeaderboardWinner::initEveryTime() {
         stage::Clip& place = *places[first + i];
         place.visible = true;
         const content::Scalar prize = content::ScalarUtil::splitScalarString(prizes[i]);
-        setTextField("txt_qty", context_.viewMaster->getNumberFormatter().number(prize.amount), &place);
+        setTextField("txt_qty", formatted(prize.amount), &place);
         setTextField("s_new_payer_deal_desc", "", &place);
         setIcon("img_container", context_.scalarUtil->getImageForScalar(prize.uid), &place);
     }

@@ -141,7 +141,7 @@ std::shared_ptr<stage::Clip> PopupSocialGifting::makeCard(const Day& day, When w
         if (button->visible) connect(*button, *day.row);
         if (button->visible && name == askButton) button->y -= 33;  // above the other one
     }
-    setTextField("txt_cost", context_.viewMaster->getNumberFormatter().number(day.row->cost), card.get());
+    setTextField("txt_cost", formatted(day.row->cost), card.get());
     return card;
 }
 

@@ -129,7 +129,7 @@ void BankTabCurrencyBase::removeConnections() {
 void BankTabHardCurrency::addSigns(stage::Clip& tile, const Item& item) const {
     const content::InAppPurchaseVO& row = *item.rowData;
     if (row.bonusAmount > 0)
-        setTextField("txt_bonus", "+" + context_.viewMaster->getNumberFormatter().number(row.bonusAmount) + " ", addSign(tile, "component_monetizationCrystalBonus"));
+        setTextField("txt_bonus", "+" + formatted(row.bonusAmount) + " ", addSign(tile, "component_monetizationCrystalBonus"));
     if (row.mostPopular) addSign(tile, "component_monetizationPopular");
     if (row.bestDeal) addSign(tile, "component_monetizationValue");
 }

@@ -58,7 +58,7 @@ void PopupGachaMachineMain::go(Step step) {
                                                   {"txt_ok_gacha", !offers}};
     for (const auto& [name, shows] : faces) clips::ViewUtils::showChild(clip(), name, shows);
     if (turn && turn->isPaid()) {
-        setTextField("txt_amount_gacha", context_.viewMaster->getNumberFormatter().number(turn->value));
+        setTextField("txt_amount_gacha", formatted(turn->value));
         clips::ViewUtils::replaceImgContainerIcon(fetchImgCont(nullptr, "img_container_gacha"),
                                                   context_.scalarUtil->getImageForScalar(turn->currencyType), *context_.assetHash);
     }
@@ -128,7 +128,7 @@ void PopupGachaMachineMain::frameShown() {
 }
 
 void PopupGachaMachineMain::showPrize() {
-    setTextField("txt_label_gift", context_.viewMaster->getNumberFormatter().number(prize_.item.amount));
+    setTextField("txt_label_gift", formatted(prize_.item.amount));
     setTextField("txt_name_gift", context_.scalarUtil->getTitleForScalar(prize_.item.uid));
     clips::ViewUtils::replaceImgContainerIcon(fetchImgCont(nullptr, "img_container_gacha_gift"),
                                               context_.scalarUtil->getImageForScalar(prize_.item.uid), *context_.assetHash);

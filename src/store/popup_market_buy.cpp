@@ -28,8 +28,8 @@ void PopupMarketBuy::initEveryTime() {
     setTextField("txt_quantity", offer_.quantity);
     setTextField("item_amount", " ");
     setIcon("img_container", offer_.image);
-    initButton(byName<stage::Clip>(buyButton, clip()), {.icon = context_.scalarUtil->getImageForScalar(offer_.cost.uid),
-                                                        .cost = context_.viewMaster->getNumberFormatter().number(offer_.cost.amount)});
+    initButton(byName<stage::Clip>(buyButton, clip()),
+               {.icon = context_.scalarUtil->getImageForScalar(offer_.cost.uid), .cost = formatted(offer_.cost.amount)});
 }
 
 void PopupMarketBuy::buy() {

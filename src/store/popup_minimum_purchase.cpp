@@ -87,7 +87,7 @@ void PopupMinimumPurchase::fill() {
     connectButtons();
     centerButtons({"s_minimum_purchase_earn", "btn_purchase", "s_go_to_store", "s_more_options"}, 22);
     setTextField("s_minimum_purchase_title", text("s_minimum_purchase_title") + " " + text(currency_->name));
-    setTextField("txt_missing", text("s_minimum_purchase_missing") + " " + context_.viewMaster->getNumberFormatter().number(missing_));
+    setTextField("txt_missing", text("s_minimum_purchase_missing") + " " + formatted(missing_));
     setDefaultButton("s_minimum_purchase_earn");
     if (pack_) return showPack();
     setTextField("txt_amount", "s_go_to_store");

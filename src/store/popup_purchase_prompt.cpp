@@ -47,7 +47,7 @@ void PopupPurchasePrompt::initEveryTime() {
         const content::Scalar cost = content::ScalarUtil::splitScalarString(offer_.cost);
         clips::ViewUtils::replaceImgContainerIcon(fetchImgCont(price), context_.scalarUtil->getImageForScalar(cost.uid),
                                                   *context_.assetHash);
-        setTextField("amount_txt", context_.viewMaster->getNumberFormatter().number(cost.amount), price);
+        setTextField("amount_txt", formatted(cost.amount), price);
     }
     if (isUsed) setTextField("amount_txt", "s_bazaar_energy_boost_btn", price);
     clips::ViewUtils::alignObjects(clips::ViewUtils::Row::centre, clips::FindChild::byName("up", button),
