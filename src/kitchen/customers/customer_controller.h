@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 #include <limits>
+#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -84,7 +85,7 @@ public:
 
     void startMagicWandAnim(const CustomerTouchData& customer, const content::PowerUpsVO& wand);
     void startCustomerServeAction(const CustomerTouchData& customer, base::Callback<void(bool served)> swung);
-    bool serveCustomersFirstOrder();  // of all who wait. False when nobody does
+    std::map<int, stage::Point> serveCustomersFirstOrder();  // of all who wait: their seats, and where on the stage the dishes show
     void postPowerUpAnim();           // the show of a power-up is over
 
     // As long as one of these is here, all who come have green hearts.

@@ -122,9 +122,12 @@ void CustomerController::startCustomerServeAction(const CustomerTouchData& custo
     reel::TaskAnim::make(*kitchen.animList, {.wait = swing})->addTask(base::guarded(this, hideWand))->addTask(base::guarded(this, serve));
 }
 
-bool CustomerController::serveCustomersFirstOrder() {
-    bool served = false;
-    for (const auto& customer : guestsThat([](const CustomerModel& each) { return each.isWaiting(); })) served |= customer->serveOrder();
+std::map<int, stage::Point> CustomerController::serveCustomersFirstOrder() {
+    std::map<int, stage::Point> served;
+    for (const auto& customer : guestsThat([](const CustomerModel& each) { return each.isWaiting(); })) {
+        const stage::Point dish = seats_[customer->slot].bubble->middle();
+        if (customer->serveOrder()) served[customer->slot] = dish;
+    }
     return served;
 }
 

@@ -184,11 +184,11 @@ void CustomerView::endFade() {
 
 void CustomerView::showTip(int coins) const {
     if (coins <= 0) return;
-    // It rises where the bubble was, beside his face and his neighbour's.
+    // Where the bubble was, beside his face and his neighbour's, and above what he has left.
     const stage::Point place = kitchen_.view->fxLayer->toLocal(orderBubble->middle());
-    constexpr double rise = 160, awayFromHim = 50;
+    constexpr double above = 90, rise = 145, awayFromHim = 50;
     clips::FlyTextUtil::show(context_.systemContext, *kitchen_.view->fxLayer, coins,
-                             {.x = place.x + awayFromHim, .y = place.y, .pathY = place.y - rise, .animLength = 1000},
+                             {.x = place.x + awayFromHim, .y = place.y - above, .pathY = place.y - rise, .animLength = 1000},
                              context_.scalarUtil->getImageForScalar("ps_softCash"), "s_tip");
 }
 

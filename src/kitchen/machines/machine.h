@@ -82,6 +82,7 @@ public:
     const Products& pendingProducts() const { return pending_; }  // put in, and not yet part of a dish
     const Products& finalProducts() const { return final_; }
     const Rows& matchedProducts() const { return matched_; }  // what it makes
+    virtual int servingsLeft() const { return 1; }            // of the dish that is ready
     const MachineTimer& cooking() const { return cooking_; }
     const MachineTimer& burning() const { return burning_; }
     bool isMachineBusy() const;

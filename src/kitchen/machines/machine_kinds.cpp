@@ -107,6 +107,8 @@ void MachineOrigin::ready() {
     reset();
 }
 
+int MachineOrigin::servingsLeft() const { return servingsLeft_ ? *servingsLeft_ : kitchen.machines->getMachineServingBonus(machineVO); }
+
 void MachineOrigin::tryGiveAvatarProduct(Tap tap) {
     const int place = lastFinalProduct();
     if (place < 0) return;
@@ -114,8 +116,8 @@ void MachineOrigin::tryGiveAvatarProduct(Tap tap) {
     if (product->productVO().cookTime == instantCookTime) return giveInstantItem(place);
     if (!avatar.giveAvatarProduct(product)) return;
 
-    if (!servingsLeft_) servingsLeft_ = kitchen.machines->getMachineServingBonus(machineVO);
-    if (--*servingsLeft_ > 0) {
+    servingsLeft_ = servingsLeft() - 1;
+    if (*servingsLeft_ > 0) {
         final_[place] = product->clone();
         return tellChanged();
     }

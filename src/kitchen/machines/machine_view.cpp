@@ -312,11 +312,14 @@ void MachineView::showFinalProducts() {
     if (!isDone || row_.finishProductLocation.empty()) return;
 
     const auto& products = machine_.finalProducts();
+    const int portions = shown_ == AbstractMachine::STATE_READY ? machine_.servingsLeft() : 1;
     for (std::size_t i = 0; i < products.size(); ++i) {
         const auto clip = products[i] ? kitchen_.context.uiFactory->getNewMovieClip("component_bubble_done") : nullptr;
         if (!clip) continue;
         clip->scaleX = clip->scaleY = content::Scaling::getUIScale(kitchen_.context.systemContext);
         finalProducts_[std::min(i, finalProducts_.size() - 1)]->addChild(clip);
+        auto* const badge = static_cast<stage::Container*>(clips::ViewUtils::showChild(clip.get(), "portions", portions > 1));
+        clips::ViewUtils::setText(kitchen_.context.systemContext, badge, "txt_portions", std::to_string(portions));
         const auto picture = clips::RecyclableBitmap::make("", nullptr, nullptr);
         picture->picture = products[i]->displayObj()->picture;
         clips::ViewUtils::replaceImgContainerIconWithBMP(byName<stage::Container>("img_container", clip.get()), picture);

@@ -4,6 +4,7 @@
 
 #include "assets/ui_factory.h"
 #include "base/numbers.h"
+#include "clips/find_child.h"
 #include "clips/recyclable.h"
 #include "content/meta_data.h"
 #include "content/rows/rule_rows.h"
@@ -85,7 +86,19 @@ std::int64_t PowerUpShows::startClip(const Clip& clip) {
     clip->x = context_.systemContext.gamePlayableWidth / 2;
     clip->y = context_.systemContext.gamePlayableHeight / 2;
     kitchen_.view->fullScreenLayer->addChild(clip);
-    return reel::MovieClipAnim::make(*context_.pauseAnimControl->attachAnimList(this, clip), clip, {}, {.killDob = true})->duration();
+    const auto seats = clips::FindChild::numbered("seat", clip.get());
+    for (int i = 0; i < static_cast<int>(seats.size()); ++i) {
+        const auto dish = served.find(i);
+        if (dish == served.end()) {
+            seats[i]->removeFromParent();
+            continue;
+        }
+        const stage::Point place = clip->toLocal(dish->second);
+        seats[i]->x = place.x, seats[i]->y = place.y;
+    }
+    return reel::MovieClipAnim::make(*context_.pauseAnimControl->attachAnimList(this, clip), clip, {}, {.killDob = true},
+                                     {.complex = !seats.empty()})
+        ->duration();
 }
 
 // Boosts: their cards drop in one by one, line up, and vanish together. A tap ends it: who knows them needn't wait.

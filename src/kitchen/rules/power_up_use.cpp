@@ -19,6 +19,7 @@
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/kitchen_view.h"
 #include "kitchen/rules/power_up_controller.h"
+#include "kitchen/rules/power_up_shows.h"
 #include "levels/popup_pause.h"
 #include "reel/anim_control.h"
 #include "reel/tweens.h"
@@ -54,7 +55,10 @@ void PowerUpController::usePowerup(const content::PowerUpsVO& powerUp) {
     if (!wouldHelp(powerUp)) return refuse();
 
     if (!needsCustomer(powerUp)) {
-        if (powerUp.uid == "pu_super_magic_wand" && !guests.serveCustomersFirstOrder()) return refuse();
+        if (powerUp.uid == "pu_super_magic_wand") {
+            shows_->served = guests.serveCustomersFirstOrder();
+            if (shows_->served.empty()) return refuse();
+        }
         activatePowerup(powerUp);
         return;
     }
