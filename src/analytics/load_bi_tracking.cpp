@@ -23,6 +23,10 @@ void LoadBITracking::end(std::string_view block, std::string_view step) {
     trackStepTiming(block, keyOf(block, step) + "_end", getElapsedTimeMS(keyOf(block, step)));
 }
 
+void LoadBITracking::forgetGameLoading(std::string_view step) {
+    if (context_.tracker) context_.tracker->startTimes.erase(keyOf("game_load", step));
+}
+
 void LoadBITracking::trackOncePageLoadStep(std::string_view location, std::int64_t elapsed) {
     if (!context_.tracker) return;
     auto& known = context_.tracker->trackedLocations;

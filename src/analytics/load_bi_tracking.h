@@ -20,6 +20,7 @@ public:
     void trackAssetLoadingEnd(std::string_view step) { end("asset_load", step); }
     void trackGameLoadingStart(std::string_view step) { start("game_load", step); }
     void trackGameLoadingEnd(std::string_view step) { end("game_load", step); }
+    void forgetGameLoading(std::string_view step);  // somebody left meanwhile
     void trackPageLoadStep(std::string_view location, std::int64_t elapsed = 0) { trackStepTiming("page_load", location, elapsed); }
     void trackOncePageLoadStep(std::string_view location, std::int64_t elapsed = 0);  // once in a run
 

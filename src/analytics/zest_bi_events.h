@@ -40,6 +40,7 @@ public:
     void logClientLoadEnded();  // once in a run
     void logGameLoadStart(Text key) { loading_.trackGameLoadingStart(key); }
     void logGameLoadEnd(Text key) { loading_.trackGameLoadingEnd(key); }
+    void forgetGameLoad(Text key) { loading_.forgetGameLoading(key); }
     void logDataLoadStart(Text key) { loading_.trackDataLoadingStart(key); }
     void logDataLoadEnd(Text key) { loading_.trackDataLoadingEnd(key); }
     void logCanvasStepTiming(std::int64_t elapsed);

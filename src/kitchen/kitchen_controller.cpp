@@ -199,6 +199,7 @@ void KitchenController::destroy() {
     if (!kitchen_) return;
     hideStill();
     const auto ending = std::exchange(kitchen_, nullptr);
+    if (!ending->userControl) analytics::ZestBIEvents(context_.systemContext).forgetGameLoad("play_" + ending->levelRow.uid);
     leavePictures(ending->levelRow);
     ending->destroy();
     mapQueue_ = nullptr;

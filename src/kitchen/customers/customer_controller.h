@@ -86,7 +86,7 @@ public:
     void startMagicWandAnim(const CustomerTouchData& customer, const content::PowerUpsVO& wand);
     void startCustomerServeAction(const CustomerTouchData& customer, base::Callback<void(bool served)> swung);
     std::map<int, stage::Point> serveCustomersFirstOrder();  // of all who wait: their seats, and where on the stage the dishes show
-    void postPowerUpAnim();           // the show of a power-up is over
+    void postPowerUpAnim();                                  // the show of a power-up is over
 
     // As long as one of these is here, all who come have green hearts.
     void addToBaronessCustomer(CustomerModel& customer) { baronesses_.push_back(&customer); }

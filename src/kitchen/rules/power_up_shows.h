@@ -38,7 +38,7 @@ public:
 
     void playCards(const std::vector<const content::PowerUpsVO*>& boosts);
     void playClip(const content::PowerUpsVO& powerUp);
-    std::map<int, stage::Point> served;  // by seats, on the stage: the dishes that the golden wand ticks off
+    std::map<int, stage::Point> served;                 // by seats, on the stage: the dishes that the golden wand ticks off
     bool running() const { return turns_ != nullptr; }  // or waiting for its turn
     bool letsTapsThrough() const { return presentShows_ && !isCovered(); }
 
