@@ -6,12 +6,10 @@
 
 #include "assets/cacheable_url_stream.h"
 #include "assets/display_object_factory.h"
-#include "base/has.h"
 #include "base/log.h"
 #include "base/text.h"
 #include "frame/system_context.h"
 #include "platform/window.h"
-#include "stage/bitmap.h"
 
 namespace assets {
 namespace {
@@ -75,8 +73,8 @@ void AssetLoader::unpack(const std::vector<std::string>& symbols) {
             if (library->has(symbol)) workers_.add([library, symbol] { library->unpack(symbol); });
 }
 
-void AssetLoader::prepare(const std::shared_ptr<stage::Container>& clip, const base::Hold& ready) {
-    if (context_.platform->window) context_.platform->window->prepare(*clip, ready);
+void AssetLoader::prepare(const stage::Container& clip, const base::Hold& ready) {
+    if (context_.platform->window) context_.platform->window->prepare(clip, ready);
 }
 
 void AssetLoader::beside(std::function<void()> work, platform::Workers::Then then) {

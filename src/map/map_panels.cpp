@@ -107,7 +107,7 @@ void MapPanels::prepare() {
     const base::Callback<void()> ready = base::guarded(this, [this, ground, journey = journey_] {
         if (journey == journey_) slide(ground);
     });
-    context_.systemContext.assetLoader->prepare(ground, base::whenAllLetGo(ready));
+    context_.systemContext.assetLoader->prepare(*ground, base::whenAllLetGo(ready));
 }
 
 void MapPanels::slide(const std::shared_ptr<stage::Container>& ground) {

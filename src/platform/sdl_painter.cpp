@@ -110,7 +110,10 @@ void SdlPainter::deviceLost() {
 }
 
 void SdlPainter::add(const stage::DisplayObject& root, const stage::Matrix& toTarget, Wanted* wanted) {
-    wanted_ = wanted;
+    struct Wish {
+        Wanted*& of;
+        ~Wish() { of = nullptr; }
+    } const wish{wanted_ = wanted};
     int width = 0, height = 0;
     SDL_GetRendererOutputSize(renderer_, &width, &height);
     if (width != width_ || height != height_) {
@@ -200,16 +203,12 @@ void SdlPainter::play(const Notes& notes) {
     for (const auto& step : notes.steps) std::visit(Step{*this, notes}, step);
 }
 
-bool SdlPainter::has(const stage::Pixels& pixels, bool smoothing) const {
-    const auto texture = textures_[smoothing].find(&pixels);
-    return texture != textures_[smoothing].end() && !texture->second.source.expired() && texture->second.version == pixels.version();
-}
-
 SdlPainter::Texture* SdlPainter::textureOf(const stage::Pixels& pixels, bool smoothing) {
     Texture& texture = textures_[smoothing][&pixels];
     texture.lastUsed = frame_;
     const bool sameSource = !texture.source.expired();
     if (sameSource && texture.version == pixels.version()) return &texture;
+    if (smoothing && waits(pixels, 0)) return nullptr;
 
     uploaded_ = true;
     if (!texture.texture || !sameSource || texture.width != pixels.width() || texture.height != pixels.height()) {
@@ -231,9 +230,8 @@ SdlPainter::Texture* SdlPainter::textureOf(const stage::Pixels& pixels, bool smo
 }
 
 void SdlPainter::drawTriangles(const stage::Pixels* pixels, const stage::Mesh& mesh, BlendMode blendMode, bool smoothing) {
-    if (pixels && smoothing && !has(*pixels, smoothing) && waits(*pixels, 0)) return;
     const Texture* texture = pixels ? textureOf(*pixels, smoothing) : nullptr;
-    if (texture && !texture->texture) return;
+    if (pixels && (!texture || !texture->texture)) return;
     if (mesh.indices.empty()) return;
     Notes& notes = *next_;
     Notes::Triangles& triangles = notes.triangles(texture ? texture->texture.get() : nullptr, sdlMode(blendMode));

@@ -69,9 +69,8 @@ private:
     };
     struct Notes;
 
-    bool has(const stage::Pixels& pixels, bool smoothing) const;
     bool waits(const stage::Pixels& pixels, int halvings);
-    Texture* textureOf(const stage::Pixels& pixels, bool smoothing);
+    Texture* textureOf(const stage::Pixels& pixels, bool smoothing);  // null: not now
     void play(const Notes& notes);
     void openGroup(const stage::Rect& area);
     void closeMask();

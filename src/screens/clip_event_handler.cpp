@@ -103,7 +103,7 @@ void ClipEventHandler::build(const std::shared_ptr<clips::ControlHarness>& harne
         const auto harness = opened.lock();
         if (harness && harness == harness_.lock() && !base::guard(description_.id, [this] { comeIn(); })) close();
     });
-    context_.systemContext.assetLoader->prepare(clipContainer_, base::whenAllLetGo(ready));
+    context_.systemContext.assetLoader->prepare(*clipContainer_, base::whenAllLetGo(ready));
 }
 
 void ClipEventHandler::comeIn() {

@@ -21,9 +21,14 @@ struct WindowTest : testing::Test {
 
     // Only there anything is made beside the game.
     void playInRealTime() { steppedTime = std::exchange(platform->time, std::make_unique<base::RealTime>()); }
-    bool drawNextFrame() const {
-        std::this_thread::sleep_for(std::chrono::milliseconds(5));
-        return platform->window->draw();
+    template <class Fits>
+    bool drawUntil(Fits fits) const {
+        constexpr int most = 2000;  // ten seconds; it takes some frames
+        for (int frames = 0; frames < most; ++frames) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+            if (fits(platform->window->draw())) return true;
+        }
+        return false;
     }
     void open(int width, int height) {
         openHiddenWindow(*platform, width, height);
@@ -211,7 +216,7 @@ TEST_F(WindowTest, APictureThatWasBroughtAheadIsDrawnWithoutFurtherWork) {
     packed.bitmap->visible = false;
     bool ready = false;
     platform->window->prepare(*packed.bitmap, base::whenAllLetGo([&ready] { ready = true; }));
-    while (!ready) drawNextFrame();
+    ASSERT_TRUE(drawUntil([&ready](bool) { return ready; }));
     EXPECT_NE(packed.where, std::this_thread::get_id());
     packed.bitmap->picture.pixels->giveBack();
     packed.bitmap->visible = true;
@@ -227,7 +232,7 @@ TEST_F(WindowTest, TheLastPictureStaysUntilAllOfTheNextOneIsThere) {
     const Packed packed;
     platform->stage->addChild(packed.bitmap);
     EXPECT_FALSE(platform->window->draw());
-    while (!drawNextFrame()) continue;
+    ASSERT_TRUE(drawUntil([](bool drawn) { return drawn; }));
     EXPECT_NE(packed.where, std::this_thread::get_id());
     EXPECT_EQ(packed.unpacked, 1);
 }
