@@ -70,7 +70,8 @@ void AssetLoader::loadText(std::string_view key, std::string_view url, Listener 
 void AssetLoader::unpack(const std::vector<std::string>& symbols) {
     for (const std::string& symbol : symbols)
         for (const auto& library : context_.dobFactory->libraries())
-            if (library->has(symbol)) workers_.add([library, symbol] { library->unpack(symbol); });
+            for (const auto& atlas : library->atlasesOf(symbol))
+                if (atlas->packed()) workers_.add([atlas] { atlas->unpack(); });
 }
 
 void AssetLoader::prepare(const stage::Container& clip, const base::Hold& ready) {

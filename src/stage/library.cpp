@@ -8,15 +8,16 @@
 #include <functional>
 
 #include "base/encoding.h"
+#include "base/has.h"
 
 namespace stage {
 namespace {
 
 // A library: mark, version, checksum of the rest; the number of screens, and the screens. A screen is the names of its symbols, the
-// size of its atlas, and two packed blocks: the symbols, and the atlas.
+// symbols in a packed block, and its atlases: the size of each, and its pixels in another packed block. One
+// without names has what all share.
 constexpr std::string_view mark = "ZestArt\n";
-constexpr std::uint32_t version = 3;
-constexpr const char* sharedName = "shared pictures";  // of the screen that has only the shared atlas
+constexpr std::uint32_t version = 4;
 constexpr std::size_t headSize = mark.size() + 8;
 
 constexpr int deepest = 64;  // symbols inside symbols
@@ -28,8 +29,17 @@ static_assert(std::endian::native == std::endian::little);
 // Writer and reader have the same functions, so that one description of the format serves both.
 struct Writer {
     static constexpr bool reads = false;
-    std::string bytes;
-    const Pixels* atlas = nullptr;
+    std::string bytes{};
+    Atlases shared{}, own{};  // own ones as they are met
+
+    void atlas(const std::shared_ptr<Pixels>& atlas) {
+        const auto number = [&](const Atlases& among) {
+            return static_cast<std::int32_t>(std::ranges::find(among, atlas) - among.begin());
+        };
+        if (base::has(shared, atlas)) return value(~number(shared));
+        if (!base::has(own, atlas)) own.push_back(atlas);
+        value(number(own));
+    }
 
     template <class T>
     requires(std::is_arithmetic_v<T> || std::is_enum_v<T>) void value(const T& value) {
@@ -51,7 +61,7 @@ struct Reader {
     static constexpr bool reads = true;
     std::string_view bytes;
     int depth = 0;
-    std::shared_ptr<Pixels> atlas{}, sharedAtlas{};
+    Atlases shared{}, own{};
 
     void need(bool condition, const char* what) const {
         if (!condition) throw ArtError(what);
@@ -75,6 +85,14 @@ struct Reader {
         std::uint32_t size = 0;
         value(size);
         text = take(size);
+    }
+    void atlas(std::shared_ptr<Pixels>& atlas) {
+        std::int32_t number = 0;
+        value(number);
+        const Atlases& among = number < 0 ? shared : own;
+        const auto place = static_cast<std::size_t>(number < 0 ? ~number : number);
+        need(place < among.size(), "it shows pictures that it doesn't have");
+        atlas = among[place];
     }
     template <class T, class Each>
     void list(std::vector<T>& items, Each each) {
@@ -102,15 +120,10 @@ void part(Stream& stream, PicturePart& part) {
     stream.need(picture.x >= 0 && picture.y >= 0 && picture.columns >= 0 && picture.rows >= 0 && picture.columns <= widestAtlas &&
                     picture.rows <= widestAtlas && picture.density > 0,
                 "a picture has no sound size");
-    bool isShared = false;
-    if constexpr (!Stream::reads) isShared = picture.pixels && picture.pixels.get() != stream.atlas;
-    stream.value(isShared);
-    if constexpr (Stream::reads) {
-        picture.pixels = isShared ? stream.sharedAtlas : stream.atlas;
-        stream.need(picture.pixels != nullptr, "it shares pictures that it doesn't have");
+    stream.atlas(picture.pixels);
+    if constexpr (Stream::reads)
         stream.need(picture.x <= picture.pixels->width() - picture.columns && picture.y <= picture.pixels->height() - picture.rows,
                     "a picture lies outside the atlas");
-    }
 }
 
 template <class Stream>
@@ -208,11 +221,21 @@ Pixels::Premultiplied unpackAtlas(std::string_view packed, int width, int height
     return pixels;
 }
 
-std::vector<std::shared_ptr<const Symbol>> unpackSymbols(std::string_view packed, std::shared_ptr<Pixels> atlas,
-                                                         std::shared_ptr<Pixels> sharedAtlas) {
+void pack(Writer& screen, const Atlases& atlases) {
+    screen.list(atlases, [&](const std::shared_ptr<Pixels>& atlas) {
+        int width = atlas->width(), height = atlas->height();
+        values(screen, width, height);
+        std::vector<std::uint32_t> differences(atlas->data(), atlas->data() + std::ptrdiff_t(width) * height);
+        std::uint32_t last = 0;
+        for (std::uint32_t& pixel : differences) pixel = difference(pixel, std::exchange(last, pixel));
+        screen.text(base::gzip({reinterpret_cast<const char*>(differences.data()), differences.size() * 4}));
+    });
+}
+
+std::vector<std::shared_ptr<const Symbol>> unpackSymbols(std::string_view packed, const Atlases& shared, const Atlases& own) {
     const std::optional<std::string> block = base::gunzip(packed);
     if (!block) throw ArtError("a part of it can't be unpacked");
-    Reader reader{.bytes = *block, .atlas = std::move(atlas), .sharedAtlas = std::move(sharedAtlas)};
+    Reader reader{.bytes = *block, .shared = shared, .own = own};
     std::vector<std::shared_ptr<const Symbol>> symbols;
     reader.list(symbols, [&](SymbolPart& symbol) { part(reader, symbol); });
     reader.need(reader.bytes.empty(), "there is more in it than expected");
@@ -245,18 +268,26 @@ std::shared_ptr<const Library> Library::read(std::string bytes, std::string_view
         for (std::uint32_t i = 0; i < count; ++i) {
             std::vector<std::string> names;
             reader.list(names, [&](std::string& name) { reader.text(name); });
-            for (std::size_t symbol = 0; symbol < names.size(); ++symbol) library->places_[names[symbol]] = {i, symbol};
-            int width = 0, height = 0;
-            values(reader, width, height);
-            Screen& screen = library->screens_.emplace_back();
+            Screen screen;
             screen.packed = block(reader);
-            const std::string_view atlas = block(reader);
-            constexpr std::size_t mostPacked = 1032;  // nothing packs better
-            reader.need(width > 0 && height > 0 && width <= widestAtlas && height <= widestAtlas &&
-                            std::size_t(width) * std::size_t(height) * 4 <= atlas.size() * mostPacked,
-                        "an atlas has no sound size");
-            screen.atlas =
-                std::make_shared<Pixels>(width, height, [file, atlas, width, height] { return unpackAtlas(atlas, width, height); });
+            reader.list(screen.atlases, [&](std::shared_ptr<Pixels>& atlas) {
+                int width = 0, height = 0;
+                values(reader, width, height);
+                const std::string_view packed = block(reader);
+                constexpr std::size_t mostPacked = 1032;  // nothing packs better
+                reader.need(width > 0 && height > 0 && width <= widestAtlas && height <= widestAtlas &&
+                                std::size_t(width) * std::size_t(height) * 4 <= packed.size() * mostPacked,
+                            "an atlas has no sound size");
+                atlas =
+                    std::make_shared<Pixels>(width, height, [file, packed, width, height] { return unpackAtlas(packed, width, height); });
+            });
+            if (names.empty()) {
+                library->shared_ = std::move(screen.atlases);
+                continue;
+            }
+            for (std::size_t symbol = 0; symbol < names.size(); ++symbol)
+                library->places_[names[symbol]] = {library->screens_.size(), symbol};
+            library->screens_.push_back(std::move(screen));
         }
         reader.need(reader.bytes.empty(), "there is more in it than expected");
     } catch (const ArtError& error) {
@@ -270,28 +301,25 @@ std::shared_ptr<const Symbol> Library::find(std::string_view linkageName) const 
     if (!place) return nullptr;
     Screen& screen = screens_[place->screen];
     if (screen.symbols.empty()) try {
-            screen.symbols = unpackSymbols(screen.packed, screen.atlas, atlasOf(sharedName));
+            screen.symbols = unpackSymbols(screen.packed, shared_, screen.atlases);
         } catch (const ArtError& error) {
             throw ArtError(fmt::format("The art library {} can't be read: {}.", fileName_, error.what()));
         }
     return place->symbol < screen.symbols.size() ? screen.symbols[place->symbol] : nullptr;
 }
 
-std::shared_ptr<Pixels> Library::atlasOf(std::string_view linkageName) const {
+Atlases Library::atlasesOf(std::string_view linkageName) const {
     const Place* const place = places_.find(linkageName);
-    return place ? screens_[place->screen].atlas : nullptr;
+    if (!place) return {};
+    Atlases all = shared_;
+    all.insert(all.end(), screens_[place->screen].atlases.begin(), screens_[place->screen].atlases.end());
+    return all;
 }
 
-std::vector<std::shared_ptr<Pixels>> Library::atlases() const {
-    std::vector<std::shared_ptr<Pixels>> atlases;
-    for (const Screen& screen : screens_)
-        if (screen.atlas != atlasOf(sharedName)) atlases.push_back(screen.atlas);
-    return atlases;
-}
-
-void Library::unpack(std::string_view linkageName) const {
-    for (const auto& atlas : {atlasOf(linkageName), atlasOf(sharedName)})
-        if (atlas) atlas->unpack();
+Atlases Library::atlases() const {
+    Atlases all;
+    for (const Screen& screen : screens_) all.insert(all.end(), screen.atlases.begin(), screen.atlases.end());
+    return all;
 }
 
 std::shared_ptr<Clip> Library::instance(std::string_view linkageName) const {
@@ -305,29 +333,21 @@ std::vector<std::string> Library::names() const {
     return names;
 }
 
-std::string packScreen(const std::vector<std::shared_ptr<const Symbol>>& symbols, const Pixels& atlas) {
-    Writer screen, block;
-    std::vector<std::string> names;
-    for (const auto& symbol : symbols) names.push_back(symbol->linkageName);
-    screen.list(names, [&](const std::string& name) { screen.text(name); });
-    int width = atlas.width(), height = atlas.height();
-    values(screen, width, height);
-
-    block.atlas = &atlas;
+std::string packScreen(const std::vector<std::shared_ptr<const Symbol>>& symbols, const Atlases& shared) {
+    Writer screen, block{.shared = shared};
+    screen.list(symbols, [&](const SymbolPart& symbol) { screen.text(symbol->linkageName); });
     block.list(symbols, [&](SymbolPart& symbol) { part(block, symbol); });
     screen.text(base::gzip(block.bytes));
-
-    std::vector<std::uint32_t> differences(atlas.data(), atlas.data() + std::ptrdiff_t(width) * height);
-    std::uint32_t last = 0;
-    for (std::uint32_t& pixel : differences) pixel = difference(pixel, std::exchange(last, pixel));
-    screen.text(base::gzip({reinterpret_cast<const char*>(differences.data()), differences.size() * 4}));
+    pack(screen, block.own);
     return std::move(screen.bytes);
 }
 
-std::string packShared(const Pixels& atlas) {
-    const auto name = std::make_shared<Symbol>();
-    name->linkageName = sharedName;
-    return packScreen({name}, atlas);
+std::string packShared(const Atlases& atlases) {
+    Writer screen;
+    screen.list(std::vector<std::string>(), [](const std::string&) {});
+    screen.text("");
+    pack(screen, atlases);
+    return std::move(screen.bytes);
 }
 
 std::string packLibrary(const std::vector<std::string>& screens) {

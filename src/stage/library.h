@@ -16,11 +16,13 @@ struct ArtError : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
+using Atlases = std::vector<std::shared_ptr<Pixels>>;
+
 // A compiled art library: symbols by linkage name, and the pictures they are cut from. Data only. Every length and offset is
 // checked, so that a damaged file gives an ArtError and nothing else.
 //
-// The symbols of one screen share one atlas. It is unpacked when something of it is first drawn, so that popups that nobody opens
-// cost no memory. Pictures that many screens show lie in one more atlas, which all of them share.
+// The symbols of one screen share their atlases. Each is unpacked when something of it is first drawn, so that popups that nobody
+// opens cost no memory. Pictures that many screens show lie in atlases that all of them share.
 class Library {
 public:
     static std::shared_ptr<const Library> read(std::string bytes, std::string_view fileName);
@@ -29,15 +31,13 @@ public:
     std::shared_ptr<Clip> instance(std::string_view linkageName) const;      // a new one; null when there is none
     bool has(std::string_view linkageName) const { return places_.find(linkageName) != nullptr; }
     std::vector<std::string> names() const;
-    void unpack(std::string_view linkageName) const;       // the pictures that it shows, ahead; also on another thread
-    std::vector<std::shared_ptr<Pixels>> atlases() const;  // but for the shared one, which is needed all the time
+    Atlases atlasesOf(std::string_view linkageName) const;  // all that its screen may show
+    Atlases atlases() const;                                // but for the shared ones, which are needed all the time
 
 private:
-    std::shared_ptr<Pixels> atlasOf(std::string_view linkageName) const;
-
     struct Screen {
         std::string_view packed{};
-        std::shared_ptr<Pixels> atlas{};
+        Atlases atlases{};
         std::vector<std::shared_ptr<const Symbol>> symbols{};  // once somebody has asked for one
     };
     struct Place {
@@ -47,12 +47,13 @@ private:
     std::string fileName_;
     mutable std::vector<Screen> screens_;
     base::OrderedMap<Place> places_;
+    Atlases shared_;
 };
 
-// For the art compiler: the symbols of one screen, whose pictures lie in this atlas or in the shared one; the shared one, as a
-// screen of its own; and a library made of such screens.
-std::string packScreen(const std::vector<std::shared_ptr<const Symbol>>& symbols, const Pixels& atlas);
-std::string packShared(const Pixels& atlas);
+// For the art compiler: the symbols of one screen with the atlases that their pictures lie in, but for shared ones; these, as a
+// screen of their own; and a library made of such screens.
+std::string packScreen(const std::vector<std::shared_ptr<const Symbol>>& symbols, const Atlases& shared = {});
+std::string packShared(const Atlases& atlases);
 std::string packLibrary(const std::vector<std::string>& screens);
 
 // A PNG or JPEG file as picture data. Throws ArtError.

@@ -38,7 +38,7 @@ struct AssetsTest : testing::Test {
                 {.name = "img", .poses = {{1, {}}}, .content = stage::PicturePart{{atlas, 0, 0, size, size, 1}, {}}});
             all.push_back(symbol);
         }
-        return stage::packLibrary({stage::packScreen(all, *atlas)});
+        return stage::packLibrary({stage::packScreen(all)});
     }
     // A picture of two red pixels.
     static std::string png() {

@@ -354,7 +354,7 @@ TEST_F(ViewTest, NumbersFlyUpAndFade) {
     place("sign", 0, part(2, {{"positive", 1}, {"negative", 2}}, 8));
     place("img_container", 8, part(1, {}, 8));
     for (const auto& [name, x] : {std::pair{"number1", 16}, {"number2", 24}}) place(name, x, part(10, {}, 8));
-    context.dobFactory->addLibrary(stage::Library::read(stage::packLibrary({stage::packScreen({text}, *atlas)}), "test"));
+    context.dobFactory->addLibrary(stage::Library::read(stage::packLibrary({stage::packScreen({text})}), "test"));
 
     clips::FlyTextUtil::show(context, *clip, -15, {.x = 100, .y = 50, .pathY = 10, .endScale = 0.5, .animDelay = 200, .animLength = 1000});
     ASSERT_EQ(clip->childCount(), 1u);

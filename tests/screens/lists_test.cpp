@@ -175,7 +175,7 @@ struct ListTest : ScreensTest {
         bar->placements.push_back({.name = "scroll_bar", .poses = {{1, {}}}, .content = part(100)});
         bar->placements.push_back({.name = "btn_scroll", .poses = {{1, {}}}, .content = stage::SymbolPart(thumb)});
         thumb->placements.push_back({.name = "picture", .poses = {{1, {}}}, .content = part(40)});
-        system.dobFactory->addLibrary(stage::Library::read(stage::packLibrary({stage::packScreen({bar}, *atlas)}), "test"));
+        system.dobFactory->addLibrary(stage::Library::read(stage::packLibrary({stage::packScreen({bar})}), "test"));
         window->x = 500;
         window->y = 300;
         popup->addChild(window);

@@ -37,7 +37,7 @@ std::string library() {
     const auto atlas = std::make_shared<Pixels>(5, 4);
     atlas->set(1, 2, 0xff102030);
     atlas->set(3, 3, 0x80ff0000);
-    return packLibrary({packScreen({button(atlas)}, *atlas)});
+    return packLibrary({packScreen({button(atlas)})});
 }
 
 TEST(Library, GivesBackWhatWasPacked) {
@@ -112,8 +112,8 @@ TEST(Library, RefusesDamagedFilesAndNamesThem) {
 // Files whose checksums are right, while what stands in them makes no sense.
 TEST(Library, SurvivesNonsense) {
     const auto atlas = std::make_shared<Pixels>(5, 4);
-    const std::string screen = packScreen({button(atlas)}, *atlas);
-    constexpr std::size_t headSize = 4 + 4 + 1 + 4 + 4;  // one name, and the size of the atlas
+    const std::string screen = packScreen({button(atlas)});
+    constexpr std::size_t headSize = 4 + 4 + 1;  // one name
     std::uint32_t blockSize = 0;
     std::memcpy(&blockSize, &screen[headSize], 4);
     const std::string head = screen.substr(0, headSize), behind = screen.substr(headSize + 4 + blockSize);

@@ -9,6 +9,7 @@
 #include "stage/library.h"
 #include "stage/painter.h"
 #include "stage/text_field.h"
+#include "tools/art/atlas.h"
 #include "tools/art/drawing.h"
 #include "tools/art/screen.h"
 #include "tools/art/sharing.h"
@@ -123,6 +124,19 @@ TEST_F(ArtCompiler, SaysWhatIsWrongAndWhere) {
         }
 }
 
+// Many megabytes at once would hold up the game on their way to the graphics card.
+TEST(Atlas, TakesNeighboursTogetherUntilItIsFull) {
+    constexpr int sides[] = {900, 300, 800, 1200};
+    const auto colour = [](int side) { return 0xff000000u + static_cast<unsigned>(side); };
+    art::Atlas atlas;
+    for (const int side : sides) atlas.add({std::make_shared<stage::Pixels>(side, side, colour(side))});
+    const std::vector<art::Atlas::Place> places = atlas.pack();
+    EXPECT_EQ(places[0].pixels, places[1].pixels);
+    EXPECT_NE(places[1].pixels, places[2].pixels);
+    EXPECT_NE(places[2].pixels, places[3].pixels);
+    for (std::size_t i = 0; i < places.size(); ++i) EXPECT_EQ(places[i].pixels->get(places[i].x, places[i].y), colour(sides[i]));
+}
+
 // A plate that many popups show is in memory once, and what each has for itself stays its own.
 TEST(SharedArt, IsThereOnceForAllScreens) {
     constexpr int plateSide = 80;
@@ -135,7 +149,7 @@ TEST(SharedArt, IsThereOnceForAllScreens) {
         for (const stage::Picture& picture :
              {stage::Picture{atlas, 0, 0, plateSide, plateSide}, stage::Picture{atlas, plateSide, 0, 10, 10}})
             popup->placements.push_back({.poses = {{1, {}}}, .content = stage::PicturePart{picture, {}}});
-        screens.push_back(stage::packScreen({popup}, *atlas));
+        screens.push_back(stage::packScreen({popup}));
     }
     const std::vector<std::string> shared = art::shareAmong(screens);
     const auto library = stage::Library::read(stage::packLibrary(shared), "shared.art");

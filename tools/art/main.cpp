@@ -147,7 +147,7 @@ void compile(Drawing& drawing, const Workshop& shop, const std::string& compiler
     document->save(text, "", pugi::format_raw);
     drawing.result = cached(shop, compiler + drawing.library + text.str(), [&] {
         const art::Screen screen = art::compile(*document, *shop.fonts);
-        return drawing.library.empty() ? packImages(screen) : stage::packScreen(screen.symbols, *screen.atlas);
+        return drawing.library.empty() ? packImages(screen) : stage::packScreen(screen.symbols);
     });
 } catch (const std::exception& error) {
     drawing.mistake = error.what();

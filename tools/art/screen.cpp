@@ -183,10 +183,9 @@ public:
         return symbol;
     }
 
-    std::shared_ptr<stage::Pixels> finish(const std::vector<std::shared_ptr<Symbol>>& symbols) {
+    void finish(const std::vector<std::shared_ptr<Symbol>>& symbols) {
         places_ = atlas_.pack();
         for (const auto& symbol : symbols) finish(*symbol);
-        return atlas_.pixels();
     }
 
 private:
@@ -403,10 +402,10 @@ private:
         for (Placement& placement : symbol.placements) {
             for (stage::PoseKey& key : placement.poses) key.pose.x *= unit_, key.pose.y *= unit_;
             if (auto* part = std::get_if<stage::PicturePart>(&placement.content)) {
-                const Atlas::Place place = places_[std::size_t(part->picture.x)];
+                const Atlas::Place& place = places_[std::size_t(part->picture.x)];
                 part->picture.x = place.x, part->picture.y = place.y;
                 part->picture.density = 1 / unit_;
-                part->picture.pixels = atlas_.pixels();
+                part->picture.pixels = place.pixels;
                 part->corner.x *= unit_, part->corner.y *= unit_;
             } else if (auto* nested = std::get_if<stage::SymbolPart>(&placement.content)) {
                 finish(const_cast<Symbol&>(**nested));
@@ -448,8 +447,8 @@ Screen compile(pugi::xml_document& drawing, stage::Fonts& fonts) {
         symbols.push_back(builder.symbol(group));
         symbols.back()->linkageName = group.attribute("id").value();
     }
-    const std::shared_ptr<stage::Pixels> atlas = builder.finish(symbols);
-    return {{symbols.begin(), symbols.end()}, atlas, view[2] / width, columns};
+    builder.finish(symbols);
+    return {{symbols.begin(), symbols.end()}, view[2] / width, columns};
 }
 
 std::optional<Rect> areaOf(const Symbol& symbol) {

@@ -8,10 +8,9 @@
 
 namespace art {
 
-// What one drawing becomes: symbols, and the atlas that all their pictures lie in.
+// What one drawing becomes: symbols, with the atlases that their pictures lie in.
 struct Screen {
     std::vector<std::shared_ptr<const stage::Symbol>> symbols;
-    std::shared_ptr<stage::Pixels> atlas;
     double density = 1;        // pixels for each unit of the game
     std::vector<int> columns;  // of each symbol that becomes a sheet of its frames, as data-sheet says
 };

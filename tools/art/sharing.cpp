@@ -5,6 +5,7 @@
 
 #include "atlas.h"
 #include "base/encoding.h"
+#include "base/has.h"
 #include "stage/library.h"
 #include "tools/side_by_side.h"
 
@@ -47,16 +48,18 @@ private:
     }
 };
 
-std::shared_ptr<stage::Pixels> moveTogether(const std::vector<Part*>& parts) {
+stage::Atlases moveTogether(const std::vector<Part*>& parts) {
     Atlas atlas;
     for (const Part* part : parts) atlas.add(part->raster);
     const std::vector<Atlas::Place> places = atlas.pack();
+    stage::Atlases all;
     for (std::size_t i = 0; i < parts.size(); ++i) {
         stage::Picture& picture = *parts[i]->picture;
-        picture.pixels = atlas.pixels();
+        picture.pixels = places[i].pixels;
         picture.x = places[i].x, picture.y = places[i].y;
+        if (!base::has(all, picture.pixels)) all.push_back(picture.pixels);
     }
-    return atlas.pixels();
+    return all;
 }
 
 }  // namespace
@@ -79,15 +82,17 @@ std::vector<std::string> shareAmong(std::vector<std::string> packed) {
         for (Part& part : screen->parts)
             if (isShared(part)) shared.push_back(&part);
     if (shared.empty()) return packed;
-    const std::shared_ptr<stage::Pixels> atlas = moveTogether(shared);
+    const stage::Atlases atlases = moveTogether(shared);
 
     sideBySide(packed.size(), [&](std::size_t i) {
         std::vector<Part*> own;
         for (Part& part : screens[i]->parts)
             if (!isShared(part)) own.push_back(&part);
-        if (own.size() < screens[i]->parts.size()) packed[i] = stage::packScreen(screens[i]->symbols, *moveTogether(own));
+        if (own.size() == screens[i]->parts.size()) return;
+        moveTogether(own);
+        packed[i] = stage::packScreen(screens[i]->symbols, atlases);
     });
-    packed.push_back(stage::packShared(*atlas));
+    packed.push_back(stage::packShared(atlases));
     return packed;
 }
 
