@@ -135,7 +135,7 @@ void SdlPainter::drop() { next_->clear(); }
 // Whether it should be made beside the game rather than now.
 bool SdlPainter::waits(const stage::Pixels& pixels, int halvings) {
     if (!wanted_) return false;
-    constexpr double unpacking = 8, handingOver = 2;  // take as long as reading so many times as many pixels
+    constexpr double unpacking = 8, handingOver = 3;  // take as long as reading so many times as many pixels
     const double work = double(pixels.width()) * pixels.height() * (pixels.packed() ? unpacking : halvings == 0 ? handingOver : 1);
     if (work <= wanted_->atOnce) {
         wanted_->atOnce -= work;
@@ -146,14 +146,17 @@ bool SdlPainter::waits(const stage::Pixels& pixels, int halvings) {
     return true;
 }
 
-void SdlPainter::bring(const Missing& one) {
-    if (one.pixels->disposed()) return;
+bool SdlPainter::bring(const Missing& one) {
+    if (one.pixels->disposed()) return true;
     if (one.halvings == Missing::onlyRead) {
         derived_.opaqueArea(*one.pixels);
-        return;
+        return true;
     }
     if (one.made) derived_.keepHalved(*one.pixels, one.halvings, one.made);
-    textureOf(one.made ? *one.made : *one.pixels, true);
+    const stage::Pixels& pixels = one.made ? *one.made : *one.pixels;
+    Texture& texture = textureOf(pixels, true);
+    if (texture.there < texture.pieces.size()) handOverPiece(pixels, texture, true);
+    return texture.there == texture.pieces.size();
 }
 
 bool SdlPainter::canRead(const stage::Pixels& pixels) { return !pixels.packed() || !waits(pixels, Missing::onlyRead); }
@@ -203,39 +206,71 @@ void SdlPainter::play(const Notes& notes) {
     for (const auto& step : notes.steps) std::visit(Step{*this, notes}, step);
 }
 
-SdlPainter::Texture* SdlPainter::textureOf(const stage::Pixels& pixels, bool smoothing) {
+SdlPainter::Texture::Lines SdlPainter::Texture::linesOf(std::size_t piece) const {
+    const auto start = [this](std::size_t of) { return static_cast<int>(static_cast<std::size_t>(height) * of / pieces.size()); };
+    return {start(piece), start(piece + 1)};
+}
+
+SdlPainter::Texture::Lines SdlPainter::Texture::keptBy(std::size_t piece) const {
+    const Lines lines = linesOf(piece);
+    return {std::max(lines.first - 1, 0), std::min(lines.end + 1, height)};
+}
+
+SdlPainter::Texture& SdlPainter::textureOf(const stage::Pixels& pixels, bool smoothing) {
     Texture& texture = textures_[smoothing][&pixels];
     texture.lastUsed = frame_;
     const bool sameSource = !texture.source.expired();
-    if (sameSource && texture.version == pixels.version()) return &texture;
-    if (smoothing && waits(pixels, 0)) return nullptr;
-
-    uploaded_ = true;
-    if (!texture.texture || !sameSource || texture.width != pixels.width() || texture.height != pixels.height()) {
-        if (texture.texture) replaced_.push_back(std::move(texture.texture));
-        texture.texture.reset(
-            SDL_CreateTexture(renderer_, SDL_PIXELFORMAT_RGBA32, SDL_TEXTUREACCESS_STATIC, pixels.width(), pixels.height()));
-        if (!texture.texture) {
-            base::Trace::write(base::LogLevel::error, std::string("A picture doesn't fit on the graphics card: ") + SDL_GetError());
-        } else {
-            SDL_SetTextureScaleMode(texture.texture.get(), smoothing ? SDL_ScaleModeLinear : SDL_ScaleModeNearest);
-        }
-    }
-    texture.source = pixels.weak_from_this();
+    if (sameSource && texture.version == pixels.version()) return texture;
+    texture.there = 0;
     texture.version = pixels.version();
+    if (sameSource && texture.width == pixels.width() && texture.height == pixels.height()) return texture;
+    std::ranges::move(texture.pieces, std::back_inserter(replaced_));
+    texture.source = pixels.weak_from_this();
     texture.width = pixels.width();
     texture.height = pixels.height();
-    if (texture.texture) SDL_UpdateTexture(texture.texture.get(), nullptr, pixels.data(), pixels.width() * 4);
-    return &texture;
+    constexpr double usualPiece = 1 << 20;  // pixels
+    texture.pieces.clear();
+    texture.pieces.resize(static_cast<std::size_t>(std::max(1L, std::lround(double(texture.width) * texture.height / usualPiece))));
+    return texture;
+}
+
+void SdlPainter::handOverPiece(const stage::Pixels& pixels, Texture& texture, bool smoothing) {
+    const Texture::Lines lines = texture.keptBy(texture.there);
+    TexturePointer& piece = texture.pieces[texture.there++];
+    uploaded_ = true;
+    if (!piece) {
+        piece.reset(SDL_CreateTexture(renderer_, SDL_PIXELFORMAT_RGBA32, SDL_TEXTUREACCESS_STATIC, texture.width, lines.end - lines.first));
+        if (!piece)
+            return base::Trace::write(base::LogLevel::error, std::string("A picture doesn't fit on the graphics card: ") + SDL_GetError());
+        SDL_SetTextureScaleMode(piece.get(), smoothing ? SDL_ScaleModeLinear : SDL_ScaleModeNearest);
+    }
+    SDL_UpdateTexture(piece.get(), nullptr, pixels.data() + std::ptrdiff_t(lines.first) * texture.width, texture.width * 4);
 }
 
 void SdlPainter::drawTriangles(const stage::Pixels* pixels, const stage::Mesh& mesh, BlendMode blendMode, bool smoothing) {
-    const Texture* texture = pixels ? textureOf(*pixels, smoothing) : nullptr;
-    if (pixels && (!texture || !texture->texture)) return;
-    if (mesh.indices.empty()) return;
+    if (!pixels) return note(mesh, blendMode);
+    Texture& texture = textureOf(*pixels, smoothing);
+    const std::size_t pieces = texture.pieces.size();
+    if (texture.there < pieces && smoothing && waits(*pixels, 0)) return;
+    while (texture.there < pieces) handOverPiece(*pixels, texture, smoothing);
+    if (pieces == 1) return note(mesh, blendMode, &texture);
+    for (std::size_t i = 0; i < pieces; ++i) {
+        constexpr double beyond = 1e6;  // edges may lie a little outside the picture
+        const auto [first, end] = texture.linesOf(i);
+        const double top = i == 0 ? -beyond : first, bottom = i + 1 == pieces ? beyond : end;
+        stage::cutToPicture(mesh, {-beyond, top, 2 * beyond, bottom - top}, piece_);
+        note(piece_, blendMode, &texture, i);
+    }
+}
+
+void SdlPainter::note(const stage::Mesh& mesh, BlendMode blendMode, const Texture* texture, std::size_t piece) {
+    SDL_Texture* const picture = texture ? texture->pieces[piece].get() : nullptr;
+    if (mesh.indices.empty() || (texture && !picture)) return;
     Notes& notes = *next_;
-    Notes::Triangles& triangles = notes.triangles(texture ? texture->texture.get() : nullptr, sdlMode(blendMode));
-    const float unitU = texture ? 1 / static_cast<float>(texture->width) : 0, unitV = texture ? 1 / static_cast<float>(texture->height) : 0;
+    Notes::Triangles& triangles = notes.triangles(picture, sdlMode(blendMode));
+    const auto [first, end] = texture ? texture->keptBy(piece) : Texture::Lines{0, 1};
+    const float unitU = texture ? 1 / static_cast<float>(texture->width) : 0, unitV = texture ? 1 / static_cast<float>(end - first) : 0;
+    const auto top = static_cast<float>(first);
     const auto inside = [](float place) { return std::clamp(place, 0.0f, 1.0f); };  // SDL drops a whole batch for one beyond
     const stage::Vertex* before = nullptr;
     SDL_Color colour{};  // mostly all corners have the same
@@ -244,7 +279,7 @@ void SdlPainter::drawTriangles(const stage::Pixels* pixels, const stage::Mesh& m
                           before->blue == vertex.blue;
         if (!same) colour = {channel(vertex.red), channel(vertex.green), channel(vertex.blue), channel(vertex.alpha)};
         before = &vertex;
-        notes.vertices.push_back({{vertex.x, vertex.y}, colour, {inside(vertex.u * unitU), inside(vertex.v * unitV)}});
+        notes.vertices.push_back({{vertex.x, vertex.y}, colour, {inside(vertex.u * unitU), inside((vertex.v - top) * unitV)}});
     }
     for (const std::uint16_t index : mesh.indices) notes.indices.push_back(triangles.vertices + index);
     triangles.vertices += static_cast<int>(mesh.vertices.size());

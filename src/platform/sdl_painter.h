@@ -42,7 +42,8 @@ public:
     void drop();  // all that was added
     // Draws all that was added. False when the last picture was the same: then there is nothing to do, unless `again` is set.
     bool draw(bool again = false);
-    void bring(const Missing& one);
+    // Hands over a few megabytes of it, and tells whether that was all.
+    bool bring(const Missing& one);
     void deviceLost();  // all textures are gone and will be made again
 
 protected:
@@ -61,16 +62,26 @@ private:
         void operator()(SDL_Texture* texture) const;
     };
     using TexturePointer = std::unique_ptr<SDL_Texture, Free>;
+    // Picture data on the graphics card. What is large lies there in several pieces, one below the other.
     struct Texture {
-        TexturePointer texture;
-        std::weak_ptr<const base::Object> source;
+        std::vector<TexturePointer> pieces{};
+        std::size_t there = 0;  // of them, up to date
+        std::weak_ptr<const base::Object> source{};
         std::uint64_t version = 0;
         int width = 0, height = 0, lastUsed = 0;
+
+        struct Lines {
+            int first, end;
+        };
+        Lines linesOf(std::size_t piece) const;  // that it shows
+        Lines keptBy(std::size_t piece) const;   // and those beside them, so that no seam shows
     };
     struct Notes;
 
     bool waits(const stage::Pixels& pixels, int halvings);
-    Texture* textureOf(const stage::Pixels& pixels, bool smoothing);  // null: not now
+    Texture& textureOf(const stage::Pixels& pixels, bool smoothing);  // as far as it is there
+    void handOverPiece(const stage::Pixels& pixels, Texture& texture, bool smoothing);
+    void note(const stage::Mesh& mesh, stage::BlendMode blendMode, const Texture* texture = nullptr, std::size_t piece = 0);
     void play(const Notes& notes);
     void openGroup(const stage::Rect& area);
     void closeMask();
@@ -90,6 +101,7 @@ private:
     Wanted* wanted_ = nullptr;                                       // of the tree that is being added
     bool uploaded_ = false;                                          // since the last picture
     std::unordered_map<const stage::Pixels*, Texture> textures_[2];  // with and without smoothing
+    stage::Mesh piece_;                                              // of a mesh
     std::vector<TexturePointer> replaced_;                           // the next picture may still need them
     std::vector<TexturePointer> groups_;
     std::vector<stage::Rect> open_;  // areas of the groups that are being drawn

@@ -126,6 +126,7 @@ struct Window::Work {
     bool paint(bool again, SdlPainter::Wanted* wanted = nullptr);  // false when what stands there is the same already
     bool paintInTime();
     void bring(const std::vector<SdlPainter::Missing>& pictures, const base::Hold& ready);
+    void handOver(const std::shared_ptr<const SdlPainter::Missing>& picture, const base::Hold& ready);
     Held<SDL_Surface> pictureOf(const char* file) const;  // from the package; null when it can't be read
 
     Platform& platform;
@@ -299,8 +300,12 @@ bool Window::Work::paintInTime() {
 void Window::Work::bring(const std::vector<SdlPainter::Missing>& pictures, const base::Hold& ready) {
     for (const auto& missing : pictures) {
         const auto picture = std::make_shared<SdlPainter::Missing>(missing);
-        workers.add([picture] { picture->make(); }, [this, picture, ready](const std::string&) { painter->bring(*picture); });
+        workers.add([picture] { picture->make(); }, [this, picture, ready](const std::string&) { handOver(picture, ready); });
     }
+}
+
+void Window::Work::handOver(const std::shared_ptr<const SdlPainter::Missing>& picture, const base::Hold& ready) {
+    if (!painter->bring(*picture)) workers.add([] {}, [=, this](const std::string&) { handOver(picture, ready); });
 }
 
 Window::Window(Platform& platform, int width, int height, bool visible) : work_(std::make_unique<Work>(platform, width, height, visible)) {}

@@ -15,21 +15,20 @@ struct Corner {
         const auto at = [this](std::size_t i) { return static_cast<float>(values[i]); };
         return {at(0), at(1), at(2), at(3), at(4), at(5), at(6), at(7)};
     }
-    double x() const { return values[0]; }
-    double y() const { return values[1]; }
 };
 
 // The half of the plane on the right of the way from one point to another, seen on a screen, where y grows downward.
 struct Side {
     double x, y, normalX, normalY;
+    std::size_t plane = 0;  // the first of a corner's two values that lie in it
 
     static Side of(Point from, Point to) {
         const double length = std::max(std::hypot(to.x - from.x, to.y - from.y), 1e-9);
         return {from.x, from.y, -(to.y - from.y) / length, (to.x - from.x) / length};
     }
     double distance(double atX, double atY) const { return (atX - x) * normalX + (atY - y) * normalY; }
-    double distance(const Corner& corner) const { return distance(corner.x(), corner.y()); }
-    Side turned() const { return {x, y, -normalX, -normalY}; }
+    double distance(const Corner& corner) const { return distance(corner.values[plane], corner.values[plane + 1]); }
+    Side turned() const { return {x, y, -normalX, -normalY, plane}; }
 };
 
 // A triangle that is cut by at most five lines, without asking for memory.
@@ -68,6 +67,17 @@ void eachTriangle(const Mesh& mesh, Use use) {
         use(Polygon(mesh.vertices[mesh.indices[i]], mesh.vertices[mesh.indices[i + 1]], mesh.vertices[mesh.indices[i + 2]]));
 }
 
+void cutTo(const Rect& rect, std::size_t plane, const Mesh& mesh, Mesh& result) {
+    result.clear();
+    eachTriangle(mesh, [&](const Polygon& triangle) {
+        triangle.cut({rect.x, 0, 1, 0, plane})
+            .cut({rect.right(), 0, -1, 0, plane})
+            .cut({0, rect.y, 0, 1, plane})
+            .cut({0, rect.bottom(), 0, -1, plane})
+            .addTo(result);
+    });
+}
+
 }  // namespace
 
 void Mesh::clear() {
@@ -83,12 +93,9 @@ void Mesh::polygon(std::span<const Vertex> corners) {
         for (const std::size_t corner : {std::size_t(0), i - 1, i}) indices.push_back(static_cast<std::uint16_t>(first + corner));
 }
 
-void cutToRect(const Mesh& mesh, const Rect& rect, Mesh& result) {
-    result.clear();
-    eachTriangle(mesh, [&](const Polygon& triangle) {
-        triangle.cut({rect.x, 0, 1, 0}).cut({rect.right(), 0, -1, 0}).cut({0, rect.y, 0, 1}).cut({0, rect.bottom(), 0, -1}).addTo(result);
-    });
-}
+void cutToRect(const Mesh& mesh, const Rect& rect, Mesh& result) { cutTo(rect, 0, mesh, result); }
+
+void cutToPicture(const Mesh& mesh, const Rect& shown, Mesh& result) { cutTo(shown, 2, mesh, result); }
 
 void cutHole(const Mesh& mesh, std::span<const Point> inner, std::span<const Point> outer, Mesh& result) {
     result.clear();

@@ -28,6 +28,8 @@ struct Mesh {
 
 // What lies inside the rectangle.
 void cutToRect(const Mesh& mesh, const Rect& rect, Mesh& result);
+// What shows this rectangle of the picture data.
+void cutToPicture(const Mesh& mesh, const Rect& shown, Mesh& result);
 // What lies outside a convex shape. From its inner outline to its outer one the colour comes in, so that the edge is smooth.
 // Both have the same number of corners, clockwise.
 void cutHole(const Mesh& mesh, std::span<const Point> inner, std::span<const Point> outer, Mesh& result);

@@ -163,6 +163,14 @@ TEST_F(WindowTest, LooksLikeAPictureMadeWithoutIt) {
     if (IsSkipped()) return;
     stage::Stage& stage = *platform->stage;
     stage.drawing.rectangle({0, 0, 2048, 1536}, 0x3fb9fa);
+    const auto large = std::make_shared<stage::Pixels>(2048, 1536, 0xff3fb9fa);  // it goes to the card in pieces
+    for (int y = 0; y < 1536; y += 24) large->fill({0, double(y), double(y), 12}, 0xfffff7e6);
+    const auto wall = stage::Bitmap::make(stage::Picture::whole(large));
+    wall->scaleX = wall->scaleY = 8;  // a pixel for each of the window
+    wall->x = -3000;
+    wall->y = -3300;
+    wall->rotation = 2;
+    stage.addChild(wall);
     const auto plate = [&](double x, double y, stage::Argb rgb) {
         auto group = stage::Container::make();
         group->drawing.rectangle({0, 0, 400, 300}, 0x4a1f0d, 1, 90);
