@@ -117,6 +117,17 @@ TEST_F(TapsTest, TheChefWalksToAGuestOnlyWithWhatHeTakes) {
     tap(middleOf("app_plate"));
     tap(bubbleOf(2));
     EXPECT_EQ(waitingActions(), 1);
+    for (int frame = 0; frame < 200 && chef.isAvatarBusy(); ++frame) platform->step(17);
+
+    // Others can only take what he has.
+    kitchen().customers->changeCustomerOrder(0, dish("p_soda"));
+    chef.giveAvatarProduct(dish("p_soda"));
+    tap(bubbleOf(0));
+    ASSERT_TRUE(chef.isAvatarBusy());
+    tap(bubbleOf(2));
+    EXPECT_EQ(waitingActions(), 0) << "still no burger";
+    tap(bubbleOf(0));
+    EXPECT_EQ(waitingActions(), 1) << "he may order again";
 }
 
 TEST_F(TapsTest, WhereNothingCanBeDoneACrossShowsAndTheChefStaysWhereHeIs) {

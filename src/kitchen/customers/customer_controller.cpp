@@ -266,9 +266,16 @@ void CustomerController::selectElement(const TouchData& tapped) {
     const auto* const touch = dynamic_cast<const CustomerTouchData*>(tapped.get());
     const auto view = touch ? getCustomerView(touch->slot) : nullptr;
     if (!view) return;
-    // What he has yet to do may change the answer, and a lesson knows what it wants.
+    // What he has yet to do may change the answer, unless he only serves others. A lesson knows what it wants.
     CustomerModel& guest = *getCustomer(touch->slot);
-    if (!kitchen.avatar->isAvatarBusy() && !context.tutorials->isShowing() && !guest.answers()) return guest.refuse();
+    const auto servesAnother = [&](const ActionData& action) {
+        const auto* const other = dynamic_cast<const CustomerTouchData*>(action.touchData.get());
+        return other && other->slot != touch->slot;
+    };
+    const ActionData* const action = kitchen.avatar->action();
+    const bool isCertain =
+        (!action || servesAnother(*action)) && std::ranges::all_of(kitchen.avatar->actionQueue().getQueue(), servesAnother);
+    if (isCertain && !context.tutorials->isShowing() && !guest.answers()) return guest.refuse();
     view->orderBubble->selectElement();
     const stage::DisplayObject& sprite = *view->displayObj();
     kitchen.avatar->actionQueue().addGoToAction(
