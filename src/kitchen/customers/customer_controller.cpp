@@ -268,13 +268,10 @@ void CustomerController::selectElement(const TouchData& tapped) {
     if (!view) return;
     // What he has yet to do may change the answer, unless he only serves others. A lesson knows what it wants.
     CustomerModel& guest = *getCustomer(touch->slot);
-    const auto servesAnother = [&](const ActionData& action) {
-        const auto* const other = dynamic_cast<const CustomerTouchData*>(action.touchData.get());
+    const bool isCertain = std::ranges::all_of(kitchen.avatar->toDo(), [&](const TouchData& thing) {
+        const auto* const other = dynamic_cast<const CustomerTouchData*>(thing.get());
         return other && other->slot != touch->slot;
-    };
-    const ActionData* const action = kitchen.avatar->action();
-    const bool isCertain =
-        (!action || servesAnother(*action)) && std::ranges::all_of(kitchen.avatar->actionQueue().getQueue(), servesAnother);
+    });
     if (isCertain && !context.tutorials->isShowing() && !guest.answers()) return guest.refuse();
     view->orderBubble->selectElement();
     const stage::DisplayObject& sprite = *view->displayObj();
