@@ -125,6 +125,13 @@ void AvatarController::performAvatarAction(ActionData action) {
     if (!walkTo(action_->loc, base::on<&AvatarController::arrived>(this))) act();
 }
 
+std::vector<TouchData> AvatarController::toDo() const {
+    std::vector<TouchData> things;
+    if (action_) things.push_back(action_->touchData);
+    for (const ActionData& waiting : queue_.getQueue()) things.push_back(waiting.touchData);
+    return things;
+}
+
 std::int64_t AvatarController::timeTo(stage::Point target) const {
     constexpr int nearEnough = 15;
     const int distance = base::toInt32(clips::GeomUtils::DistanceTwoPoints(view_->avatarPos(), target));

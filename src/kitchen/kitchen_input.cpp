@@ -12,6 +12,7 @@
 #include "guide/tutorial_controller.h"
 #include "kitchen/gesture.h"
 #include "kitchen/kitchen.h"
+#include "kitchen/machines/machine_controller.h"
 #include "kitchen/rules/power_up_controller.h"
 #include "reel/anim_control.h"
 #include "screens/view_master.h"
@@ -98,7 +99,9 @@ bool KitchenMouseControlOptimized::hears(const stage::Event& event) const {
 void KitchenMouseControlOptimized::handleMouseUp(const stage::Event& event) {
     if (!hears(event)) return;
     const Element* const element = findElementAtPoint(event.position);
-    if (element && counts(*element)) reachFor(element->id);
+    if (element && counts(*element)) return reachFor(element->id);
+    const TouchData dish = element || paused() ? nullptr : kitchen_.machines->dishToComeAt(event.position);
+    if (dish) kitchen_.selectElement(ctMachineButton, dish);
 }
 
 // In a pause only the display can be tapped, or the guest whom a power-up waits for.

@@ -14,7 +14,6 @@
 #include "kitchen/kitchen_mode.h"
 #include "kitchen/kitchen_view.h"
 #include "kitchen/machines/machine_controller.h"
-#include "kitchen/object_effects.h"
 #include "kitchen/rules/level_model.h"
 #include "kitchen/rules/twists.h"
 #include "levels/level_popups.h"
@@ -75,7 +74,7 @@ void KitchenStateMachine::run() {
     if (kitchen_.view->door() != Door::partial && mode_->isGameAlmostFinished()) {
         kitchen_.twists->triggerTwist("level_ending", shared_from_this());
         kitchen_.view->slideDoor(Door::partial);
-        kitchen_.effects->applyEffect("anim_last_orders", nullptr, false);
+        kitchen_.view->showLastOrders();
         mode_->onGameAlmostFinished();
     }
     // Nobody waits in an empty kitchen for the last coins. In a lesson the player picks them up himself.

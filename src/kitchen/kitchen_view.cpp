@@ -1,6 +1,7 @@
 #include "kitchen/kitchen_view.h"
 
 #include "assets/simple_assets.h"
+#include "assets/ui_factory.h"
 #include "clips/recyclable.h"
 #include "content/meta_data.h"
 #include "content/rows/art_rows.h"
@@ -9,9 +10,12 @@
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
 #include "reel/anim_control.h"
+#include "reel/movie_clip_anim.h"
 #include "reel/path.h"
 #include "reel/tweens.h"
+#include "screens/clip_texts.h"
 #include "screens/floaters.h"
+#include "stage/clip.h"
 
 namespace kitchen {
 namespace {
@@ -113,6 +117,18 @@ void KitchenView::slideDoor(Door to, int duration) {
     reel::Path::make(
         *context_.animControl->attachAnimList(this, doorPicture_), {doorPicture_->x, y},
         {.wait = to == Door::down ? beforeClosing : 0, .dur = duration, .easing = to == Door::up ? reel::EASE_IN : reel::EASE_OUT});
+}
+
+// On the front of the counter, behind the chef: there it covers neither a guest nor an order.
+void KitchenView::showLastOrders() {
+    const auto sign = context_.uiFactory->getNewMovieClip("anim_last_orders");
+    if (!sign) return;
+    screens::ClipTexts(context_.systemContext).convertTextFields(sign.get(), true);
+    sign->scaleX = sign->scaleY = content::Scaling::getUIScale(context_.systemContext);
+    sign->x = 1330, sign->y = 706;
+    sign->mouseEnabled = sign->mouseChildren = false;
+    layerKitchenBack->addChild(sign);
+    reel::MovieClipAnim::make(*context_.animControl->attachAnimList(this, sign), sign, {}, {.killDob = true});
 }
 
 void KitchenView::refreshCheckMark(int idx, bool showNumber, std::optional<stage::Point> checkGlobalPos, bool duplicate) {

@@ -41,6 +41,7 @@ public:
     enum class Door { notSet, up, partial, down };
     Door door() const { return door_; }
     void slideDoor(Door to, int duration = 1000);
+    void showLastOrders();
 
     // One mark for each thing that the chef has yet to do. Without a place it hides.
     void refreshCheckMark(int idx, bool showNumber = false, std::optional<stage::Point> checkGlobalPos = {}, bool duplicate = false);

@@ -11,6 +11,8 @@
 #include "kitchen/customers/loot_drops.h"
 #include "kitchen/hud/kitchen_hud.h"
 #include "kitchen/kitchen_view.h"
+#include "kitchen/machines/machine_controller.h"
+#include "kitchen/machines/machine_view.h"
 #include "kitchen/machines/product_factory.h"
 #include "kitchen/rules/power_up_controller.h"
 #include "levels/popup_pause.h"
@@ -117,6 +119,17 @@ TEST_F(TapsTest, TheChefWalksToAGuestOnlyWithWhatHeTakes) {
     tap(middleOf("app_plate"));
     tap(bubbleOf(2));
     EXPECT_EQ(waitingActions(), 1);
+    for (int frame = 0; frame < 200 && chef.isAvatarBusy(); ++frame) platform->step(17);
+
+    // Others can only take what he has.
+    kitchen().customers->changeCustomerOrder(0, dish("p_soda"));
+    chef.giveAvatarProduct(dish("p_soda"));
+    tap(bubbleOf(0));
+    ASSERT_TRUE(chef.isAvatarBusy());
+    tap(bubbleOf(2));
+    EXPECT_EQ(waitingActions(), 0) << "still no burger";
+    tap(bubbleOf(0));
+    EXPECT_EQ(waitingActions(), 1) << "he may order again";
 }
 
 TEST_F(TapsTest, WhereNothingCanBeDoneACrossShowsAndTheChefStaysWhereHeIs) {
@@ -144,6 +157,25 @@ TEST_F(TapsTest, WhereNothingCanBeDoneACrossShowsAndTheChefStaysWhereHeIs) {
     platform->step(900);
     for (int frame = 0; frame < 400 && kitchen().avatar->isAvatarBusy(); ++frame) platform->step(17);
     EXPECT_EQ(crosses(), 1) << "there is only one soda";
+}
+
+TEST_F(TapsTest, WhatIsThereWhenTheChefComesCanBeTappedBefore) {
+    openWithGuests();
+    AvatarController& chef = *kitchen().avatar;
+    const content::MachineVO& buns = world().metaData->get<content::MachineVO>("app_buns");
+    const stage::Point dish = kitchen().machines->getMachineViewByVO(buns)->getCheckmarkFinalProductPos(0);
+    tap(dish);
+    EXPECT_FALSE(chef.isAvatarBusy()) << "the counter is empty";
+    tap(middleOf("btn_grill_1"));
+    platform->step(3500);
+    tap(middleOf("app_soda"));
+    tap(middleOf("typ_grill"));  // still raw
+    tap(middleOf("btn_buns"));
+    for (int i = 0; i < 2; ++i) tap(dish);
+    EXPECT_EQ(waitingActions(), 3) << "there will be one burger";
+    for (int frame = 0; frame < 500 && chef.isAvatarBusy(); ++frame) platform->step(17);
+    ASSERT_EQ(chef.getAvatarProducts().size(), 2);
+    EXPECT_EQ(chef.getAvatarProducts()[1]->productUID(), "p_burger");
 }
 
 TEST_F(TapsTest, ATapBesideTheBoardOfPowerUpsClosesItAndOneOnItDoesNot) {

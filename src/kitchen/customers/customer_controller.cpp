@@ -266,9 +266,13 @@ void CustomerController::selectElement(const TouchData& tapped) {
     const auto* const touch = dynamic_cast<const CustomerTouchData*>(tapped.get());
     const auto view = touch ? getCustomerView(touch->slot) : nullptr;
     if (!view) return;
-    // What he has yet to do may change the answer, and a lesson knows what it wants.
+    // What he has yet to do may change the answer, unless he only serves others. A lesson knows what it wants.
     CustomerModel& guest = *getCustomer(touch->slot);
-    if (!kitchen.avatar->isAvatarBusy() && !context.tutorials->isShowing() && !guest.answers()) return guest.refuse();
+    const bool isCertain = std::ranges::all_of(kitchen.avatar->toDo(), [&](const TouchData& thing) {
+        const auto* const other = dynamic_cast<const CustomerTouchData*>(thing.get());
+        return other && other->slot != touch->slot;
+    });
+    if (isCertain && !context.tutorials->isShowing() && !guest.answers()) return guest.refuse();
     view->orderBubble->selectElement();
     const stage::DisplayObject& sprite = *view->displayObj();
     kitchen.avatar->actionQueue().addGoToAction(

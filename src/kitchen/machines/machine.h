@@ -97,6 +97,9 @@ public:
     void onBurnTimeUpdated();
     void destroy();
 
+    static const MachineButtonTouchData* buttonOf(Tap tap);       // also of a tap on a finished dish
+    static const MachineButtonTouchData* plainButtonOf(Tap tap);  // not of that
+
     std::function<void()> changed;  // hears whenever there is something else to be seen
 
 protected:
@@ -110,8 +113,6 @@ protected:
     virtual void ready();
     virtual void emptied() {}  // at each reset
 
-    static const MachineButtonTouchData* buttonOf(Tap tap);       // also of a tap on a finished dish
-    static const MachineButtonTouchData* plainButtonOf(Tap tap);  // not of that
     int finalProductOf(Tap tap) const;  // the place that was tapped, or the last one with a dish; -1 when there is none
     int countFinalProducts() const;
     int lastFinalProduct() const;

@@ -226,6 +226,22 @@ void MachineController::selectElement(const TouchData& tapped) {
     chef.actionQueue().addGoToAction(action, place, check);
 }
 
+TouchData MachineController::dishToComeAt(stage::Point point) const {
+    for (const Machine& machine : machines_)
+        if (const TouchData dish = machine.view->finalProductAt(point); dish && isMaking(*machine.model)) return dish;
+    return nullptr;
+}
+
+// It works, or the chef has been told to put something in and not yet to take anything out.
+bool MachineController::isMaking(const AbstractMachine& machine) const {
+    bool makes = machine.state() == AbstractMachine::STATE_WORKING;
+    for (const TouchData& thing : kitchen.avatar->toDo()) {
+        const auto* const touch = dynamic_cast<const MachineTouchData*>(thing.get());
+        if (touch && &touch->appVO == &machine.machineVO) makes = AbstractMachine::plainButtonOf(touch);
+    }
+    return makes;
+}
+
 // Nothing comes of a tap. Who does what a lesson shows him hears no "no", and the second half of a double tap asks for nothing.
 void MachineController::refuse(const Machine& machine, stage::Point check) const {
     const AbstractMachine& model = *machine.model;

@@ -46,6 +46,8 @@ public:
     void connectElement(IKitchenUserControl& userControl) override;
     void selectElement(const TouchData& tapped) override;
     void destroy() override;
+    // What a tap beside all machines means: a dish that will lie there by the time the chef comes. Null: nothing
+    TouchData dishToComeAt(stage::Point point) const;
 
     void doAction(const ActionData& action);  // the chef has arrived at one of them
     void resetMachines();                     // the level is over
@@ -87,6 +89,7 @@ private:
     std::vector<const content::MachineVO*> dressedPlaces() const;
     void addMachines(const std::string& type);
     TouchData ingredientFor(const Machine& machine, const TouchData& tapped) const;
+    bool isMaking(const AbstractMachine& machine) const;
     void refuse(const Machine& machine, stage::Point check) const;
     void findCookTimes();
     template <class Wanted>

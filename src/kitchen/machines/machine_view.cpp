@@ -37,6 +37,7 @@ namespace {
 using clips::FindChild::byName;
 
 constexpr double framesPerSecond = 15;
+constexpr stage::Rect dishArea{0, 0, 200, 200};  // of a finished dish, on its plate
 
 std::string imageOf(const MachineButton& button) {
     const auto& component = button.productComponent;
@@ -128,10 +129,20 @@ void MachineView::connectElement(IKitchenUserControl& userControl) {
         userControl.ConnectElement(finalProducts_.front(), ctMachine, std::make_shared<FinalProductMachineTouchData>(row_));
         return;
     }
-    const auto& last = static_cast<const MachineButtonTouchData&>(*buttons_.back().touchData());
     for (std::size_t i = 0; i < finalProducts_.size(); ++i)
-        userControl.ConnectElement(finalProducts_[i], ctMachineButton,
-                                   std::make_shared<FinalProductMachineButtonTouchData>(last, static_cast<int>(i)));
+        userControl.ConnectElement(finalProducts_[i], ctMachineButton, finalProductTouchData(i));
+}
+
+TouchData MachineView::finalProductTouchData(std::size_t place) const {
+    const auto& last = static_cast<const MachineButtonTouchData&>(*buttons_.back().touchData());
+    return std::make_shared<FinalProductMachineButtonTouchData>(last, static_cast<int>(place));
+}
+
+TouchData MachineView::finalProductAt(stage::Point point) const {
+    if (buttons_.empty() || row_.finishProductLocation.empty()) return nullptr;
+    for (std::size_t i = 0; i < finalProducts_.size(); ++i)
+        if (dishArea.contains(finalProducts_[i]->toLocal(point))) return finalProductTouchData(i);
+    return nullptr;
 }
 
 bool MachineView::isEntireMachineTouchable() const {
@@ -142,7 +153,7 @@ stage::Point MachineView::getCheckmarkGlobalPos() const { return holder_->toGlob
 
 stage::Point MachineView::getCheckmarkFinalProductPos(int place) const {
     const stage::Container& product = *finalProducts_[place];
-    const stage::Rect area = product.localBounds();
+    const stage::Rect area = product.childCount() > 0 ? product.localBounds() : dishArea;
     return product.toGlobal({area.x + area.width / 2, area.y + area.height / 2});
 }
 

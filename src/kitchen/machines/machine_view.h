@@ -50,8 +50,9 @@ public:
     TouchData lastTouchData;  // what the chef has come for last
 
     void connectElement(IKitchenUserControl& userControl);
-    bool isEntireMachineTouchable() const;  // a tap beside all buttons counts
-    void selectFinalProduct(int place);     // they answer a tap
+    TouchData finalProductAt(stage::Point point) const;  // whether it is there already or not. Null: no place of a dish
+    bool isEntireMachineTouchable() const;               // a tap beside all buttons counts
+    void selectFinalProduct(int place);                  // they answer a tap
     void selectMachineButton(int index);
     void doAction();          // the chef has been there
     void showThatItIsBusy();  // and has to wait
@@ -91,6 +92,7 @@ private:
     void animateMachine();
     void resetAnimation();
     void showCookMeter();
+    TouchData finalProductTouchData(std::size_t place) const;
     void showFinalProducts();
     void showPendingProducts();
     void showBurning();

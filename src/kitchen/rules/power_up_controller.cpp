@@ -77,7 +77,7 @@ bool PowerUpController::presentShows() const { return shows_->letsTapsThrough();
 
 // Power-ups
 
-bool PowerUpController::activatePowerup(const content::PowerUpsVO& powerUp) {
+bool PowerUpController::activatePowerup(const content::PowerUpsVO& powerUp, const std::map<int, stage::Point>& served) {
     if (!kitchen.playing() || powerUp.type != "powerup" || isPowerUpActive(powerUp.uid) || context.scalarUtil->getScalar(powerUp.uid) < 1)
         return false;
     const bool takesTime = !powerUp.modifier.empty();
@@ -92,7 +92,7 @@ bool PowerUpController::activatePowerup(const content::PowerUpsVO& powerUp) {
             end(powerUp);
         }));
     }
-    if (!needsCustomer(powerUp)) shows_->playClip(powerUp);
+    if (!needsCustomer(powerUp)) shows_->playClip(powerUp, served);
     countUse(powerUp, usedPowerups);
     context.dispatcher->dispatchKeyEvent("powerup_activated", powerUp.shared_from_this());
     return true;

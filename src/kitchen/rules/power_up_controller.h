@@ -1,4 +1,5 @@
 #pragma once
+#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -35,7 +36,8 @@ public:
     double bonus(std::string_view modifier, std::string_view type = {}) const;
 
     // Fires one that the player has: true when it was fired. One that runs already costs nothing. See also `usePowerup`.
-    bool activatePowerup(const content::PowerUpsVO& powerUp);
+    // `served`: the dishes of the golden wand, see `power_up_shows.h`.
+    bool activatePowerup(const content::PowerUpsVO& powerUp, const std::map<int, stage::Point>& served = {});
     bool purchasePowerUp(const content::PowerUpsVO& powerUp) {
         return kitchen::purchasePowerUp(context, powerUp, content::priceNow(context, powerUp));
     }

@@ -75,14 +75,14 @@ bool PowerUpShows::turn() {
 
 // A power-up: its clip, in the middle of the screen
 
-void PowerUpShows::playClip(const content::PowerUpsVO& powerUp) {
+void PowerUpShows::playClip(const content::PowerUpsVO& powerUp, const Served& served) {
     const bool isPresent = powerUp.isTemporary;
     if (isPresent && kitchen_.customers->customerSlotsUsed() == 0)
         return kitchen_.customers->postPowerUpAnim();  // nobody is there to see it
-    if (const Clip clip = makeClip(powerUp)) add({[this, clip] { return startClip(clip); }, isPresent});
+    if (const Clip clip = makeClip(powerUp)) add({[this, clip, served] { return startClip(clip, served); }, isPresent});
 }
 
-std::int64_t PowerUpShows::startClip(const Clip& clip) {
+std::int64_t PowerUpShows::startClip(const Clip& clip, const Served& served) {
     clip->x = context_.systemContext.gamePlayableWidth / 2;
     clip->y = context_.systemContext.gamePlayableHeight / 2;
     kitchen_.view->fullScreenLayer->addChild(clip);

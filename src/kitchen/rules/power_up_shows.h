@@ -36,9 +36,10 @@ public:
     explicit PowerUpShows(Kitchen& kitchen);
     ~PowerUpShows() override;
 
+    using Served = std::map<int, stage::Point>;  // by seats, on the stage: the dishes that the golden wand ticks off
+
     void playCards(const std::vector<const content::PowerUpsVO*>& boosts);
-    void playClip(const content::PowerUpsVO& powerUp);
-    std::map<int, stage::Point> served;                 // by seats, on the stage: the dishes that the golden wand ticks off
+    void playClip(const content::PowerUpsVO& powerUp, const Served& served);
     bool running() const { return turns_ != nullptr; }  // or waiting for its turn
     bool letsTapsThrough() const { return presentShows_ && !isCovered(); }
 
@@ -53,7 +54,7 @@ private:
     void add(Show show);
     bool isCovered() const;  // by a popup or the menu
     bool turn();
-    std::int64_t startClip(const Clip& clip);
+    std::int64_t startClip(const Clip& clip, const Served& served);
     std::int64_t startCards(const std::vector<Clip>& cards);
     void dropCard(const Clip& card, int slot, int count, stage::Container& layer);
     double slotWidth(int slots) const;

@@ -55,11 +55,12 @@ void PowerUpController::usePowerup(const content::PowerUpsVO& powerUp) {
     if (!wouldHelp(powerUp)) return refuse();
 
     if (!needsCustomer(powerUp)) {
+        PowerUpShows::Served served;
         if (powerUp.uid == "pu_super_magic_wand") {
-            shows_->served = guests.serveCustomersFirstOrder();
-            if (shows_->served.empty()) return refuse();
+            served = guests.serveCustomersFirstOrder();
+            if (served.empty()) return refuse();
         }
-        activatePowerup(powerUp);
+        activatePowerup(powerUp, served);
         return;
     }
     powerupClicked = &powerUp;
