@@ -174,6 +174,25 @@ TEST_F(MapViewTest, ALevelThatOpensOutOfSightIsShown) {
     EXPECT_EQ(asked(), "land001_lvl0007");
 }
 
+TEST_F(MapViewTest, WhoTapsAButtonWhileALevelOpensGetsThatInsteadOfItsCard) {
+    const struct {
+        int seconds;
+        const char *level, *asked;
+    } taps[] = {{0, "land001_lvl0002", ""}, {2, "land001_lvl0003", ""}, {4, "land001_lvl0004", ""}, {7, "land001_lvl0005", "land001_lvl0005"}};
+    for (const auto& [seconds, level, wanted] : taps) {
+        world().mapLocations->unlockNextLevel();
+        world().mapLocations->lookForUnlocks();
+        platform->step(seconds * 1000);
+        tapButton("btn_market");
+        EXPECT_EQ(world().viewMaster->isViewShowing("popupStore", true), !*wanted) << level;
+        EXPECT_EQ(asked(), wanted) << level;
+        EXPECT_NE(world().levelDots->getLevelDot(level)->currentLabel(), "lock");
+        world().viewMaster->clearStackUntil("mapView");
+        world().mapLocations->setLevel(level);
+        platform->step(1000);
+    }
+}
+
 // The map goes at every moment of a pan, a drive and an opening, or the game begins a new session, and it comes back whole.
 TEST_F(MapViewTest, LeavingAtAnyMomentHarmsNothing) {
     open(8);
