@@ -358,7 +358,9 @@ void HUDView::tapped(const std::string& name, stage::Clip& button) {
     if (context_.resetting || (loans_.empty() && context_.mapPanels->isPanning())) return;
     const auto way = ways_.find(name);
     if (way == ways_.end() || !way->second.tap || !isReady(name)) return;
-    if (loans_.empty() && !context_.mapEvents->canClickMap() && !context_.mapView->holdTruck()) return;
+    // The store waits until the card of a level that opens has come, and has a button there, too.
+    const bool mayHoldTruck = name != "btn_market";
+    if (loans_.empty() && !context_.mapEvents->canClickMap() && !(mayHoldTruck && context_.mapView->holdTruck())) return;
     context_.audio->play("snd_click_generic");
     screens::ButtonEffects::makeButtonRollover(context_, button, true, true);
     way->second.tap();

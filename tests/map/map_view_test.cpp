@@ -177,15 +177,17 @@ TEST_F(MapViewTest, ALevelThatOpensOutOfSightIsShown) {
 TEST_F(MapViewTest, WhoTapsAButtonWhileALevelOpensGetsThatInsteadOfItsCard) {
     const struct {
         int seconds;
-        const char *level, *asked;
-    } taps[] = {{0, "land001_lvl0002", ""}, {2, "land001_lvl0003", ""}, {4, "land001_lvl0004", ""}, {7, "land001_lvl0005", "land001_lvl0005"}};
-    for (const auto& [seconds, level, wanted] : taps) {
+        const char *button, *popup, *level;
+    } taps[] = {{0, "ui_btn_collections", "Collections", "land001_lvl0002"},
+                {2, "ui_btn_collections", "Collections", "land001_lvl0003"},
+                {4, "btn_market", "popupStore", "land001_lvl0004"},
+                {7, "btn_market", "popupLevelStart", "land001_lvl0005"}};
+    for (const auto& [seconds, button, popup, level] : taps) {
         world().mapLocations->unlockNextLevel();
         world().mapLocations->lookForUnlocks();
         platform->step(seconds * 1000);
-        tapButton("btn_market");
-        EXPECT_EQ(world().viewMaster->isViewShowing("popupStore", true), !*wanted) << level;
-        EXPECT_EQ(asked(), wanted) << level;
+        tapButton(button);
+        EXPECT_TRUE(world().viewMaster->isViewShowing(popup, true)) << level << " " << world().viewMaster->getCurrentPopupName();
         EXPECT_NE(world().levelDots->getLevelDot(level)->currentLabel(), "lock");
         world().viewMaster->clearStackUntil("mapView");
         world().mapLocations->setLevel(level);
