@@ -277,7 +277,7 @@ const Rule rules[] = {
     {"GrindableGoal", "unlock_requirement", Entry::requirement, conditions},
     {"GrindableGoal", "complete_reward", Entry::amount, values},
     {"TutorialSequence", "step", Entry::names, {"TutorialStep"}},
-    {"TutorialSequence", "trigger", Entry::amount, tutorialTriggers},
+    {"TutorialSequence", "trigger", Entry::effect, tutorialTriggers},
     {"TutorialSequence", "unlock_cost", Entry::requirement, tutorialTriggers},
     {"TutorialStep", "arrow_image", Entry::names, {"Assets"}},
     {"TutorialStep", "arrow_alignment", Entry::word, corners},

@@ -18,9 +18,11 @@
 #include "frame/sound_control.h"
 #include "frame/timer_util.h"
 #include "game/corvane_context.h"
+#include "guide/tutorial_controller.h"
 #include "map/locations.h"
 #include "map/map_event_handler.h"
 #include "map/map_panels.h"
+#include "map/map_view.h"
 #include "map/worlds.h"
 #include "newspaper/popup_news_paper.h"
 #include "screens/button_effects.h"
@@ -79,6 +81,8 @@ void HUDView::connect() {
     bus.addKeyListener(frame::GTimerManager::timeUpdateSecond, base::on<&HUDView::update>(this));
     bus.addKeyListener("map.location.changed", base::on<&HUDView::showLand>(this));
     bus.addKeyListener("popup_closed", base::on<&HUDView::popupClosed>(this));
+    bus.addKeyListener("truck_stopped", [this] { truckStoppedAt_ = context_.platform->time->sinceStart(); });
+    bus.addKeyListener("scrimClicked", base::on<&HUDView::tappedBehind>(this));
     // There is room for more energy, once all have heard of it.
     bus.addKeyListener("suppliesStoragePurchased",
                        [this](const auto&, const auto&) { context_.clock->schedule(base::on<&HUDView::connectCounters>(this), 0); });
@@ -116,7 +120,11 @@ void HUDView::connect() {
                                     analytics::InGameBITracking(context_.systemContext).trackNewsPaperEvents("hud", "click_icon");
                                     newspaper::PopupNewsPaper::show(context_);
                                 },
-                            .open = [this] { return context_.room<newspaper::NewspaperModel>().canPopupBeShown(); },
+                            .open =
+                                [this] {  // no lesson takes the button away
+                                    return context_.tutorials->isShowing() ? findChildHudBottom("btn_news_paper") != nullptr
+                                                                           : context_.room<newspaper::NewspaperModel>().canPopupBeShown();
+                                },
                             .waiting = [this] { return context_.room<newspaper::NewspaperModel>().hasShownInSession ? 0 : 1; }});
 }
 
@@ -347,14 +355,29 @@ void HUDView::pressed(const stage::Event& event) {
 }
 
 void HUDView::tapped(const std::string& name, stage::Clip& button) {
-    const bool mapRests = context_.mapEvents->canClickMap() && !context_.mapPanels->isPanning();
-    if (context_.resetting || (loans_.empty() && !mapRests)) return;
+    if (context_.resetting || (loans_.empty() && context_.mapPanels->isPanning())) return;
     const auto way = ways_.find(name);
     if (way == ways_.end() || !way->second.tap || !isReady(name)) return;
+    // The store waits until the card of a level that opens has come, and has a button there, too.
+    const bool mayHoldTruck = name != "btn_market";
+    if (loans_.empty() && !context_.mapEvents->canClickMap() && !(mayHoldTruck && context_.mapView->holdTruck())) return;
     context_.audio->play("snd_click_generic");
     screens::ButtonEffects::makeButtonRollover(context_, button, true, true);
     way->second.tap();
     update();
+}
+
+// The card of a level comes by itself, over a button that the player may be about to tap: he gets what he had aimed at.
+void HUDView::tappedBehind() {
+    constexpr std::int64_t moment = 1500;
+    const bool justCame = context_.platform->time->sinceStart() - truckStoppedAt_ <= moment;
+    if (!justCame || !context_.viewMaster->isViewShowing("popupLevelStart", true)) return;
+    for (const auto& [name, way] : ways_) {
+        stage::Clip* const button = findChildHudBottom(name);
+        if (!button || !button->visible || !button->bounds(*context_.stage).contains(context_.stage->pointer())) continue;
+        context_.viewMaster->closePopup({}, false);
+        return tapped(name, *button);
+    }
 }
 
 }  // namespace map

@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 #include <functional>
 #include <map>
 #include <memory>
@@ -68,6 +69,7 @@ private:
     stage::Clip* addAtEdge(const char* symbol, double across, double down);
     void wire(stage::Clip& button);
     void tapped(const std::string& name, stage::Clip& button);
+    void tappedBehind();
     bool shows(std::string_view name) const;
     bool isReady(std::string_view name) const;
     void pressed(const stage::Event& event);
@@ -88,6 +90,7 @@ private:
     std::shared_ptr<stage::Clip> inventory_;
     bool special_ = false;                           // the map shows a special world
     std::vector<std::shared_ptr<stage::Clip>> row_;  // the buttons at the lower left, from the left
+    std::int64_t truckStoppedAt_ = 0;
     std::vector<Loan> loans_;                        // the last one has it
 };
 

@@ -155,13 +155,15 @@ void MapView::moveTruckToTollGate(const content::GateVO& gate) {
 
 // ---- What opens
 
-void MapView::keepBusy(std::int64_t wait, base::Callback<bool()> task) {
+void MapView::keepBusy(std::int64_t wait, base::Callback<bool()> task, bool levelOpens) {
     rest();
+    levelOpens_ = levelOpens;
     busy_ = context_.animControl->attachAnimList(this, mapPanLayer_);
     reel::TaskAnim::make(*busy_, {.wait = wait})->addTask(std::move(task));
 }
 
 void MapView::rest() {
+    levelOpens_ = false;
     if (const auto busy = std::exchange(busy_, nullptr)) busy->destroy(this);
 }
 
@@ -169,6 +171,11 @@ bool MapView::showUnlocked(std::string_view level) {
     if (!isShowing() || context_.mapPanels->getPanelIndexForLevel(level) < 0) return false;
     unlockShow_.begin(level);
     return true;
+}
+
+bool MapView::holdTruck() {
+    if (levelOpens_) unlockShow_.truckStays = true;
+    return levelOpens_;
 }
 
 std::int64_t MapView::createGateUnlockAnim(std::string_view name, const stage::Clip& gate) {

@@ -51,12 +51,13 @@ public:
 
     // With a flourish, wherever it is; then the truck goes there. False: it can't be seen on this map.
     bool showUnlocked(std::string_view level);
+    bool holdTruck();  // the player wants something else meanwhile, and the truck stays. False: none is about to leave
     std::int64_t createGateUnlockAnim(std::string_view clip, const stage::Clip& gate);  // over the gate. Gives how long it takes
     void switchWorld(const std::string& world);  // empty: to the normal one. A scene hides the change
 
     // Does something in so many milliseconds, and again after as many while it answers true. Until then, or until somebody wants
     // something else, the map doesn't rest.
-    void keepBusy(std::int64_t wait, base::Callback<bool()> task);
+    void keepBusy(std::int64_t wait, base::Callback<bool()> task, bool levelOpens = false);
     void rest();
 
 private:
@@ -72,7 +73,7 @@ private:
     MapScenes scenes_;
     SpecialLandDoor specialLandDoor_;
     std::shared_ptr<reel::AnimList> busy_;  // a level opens, a world changes
-    bool loading_ = false, greeted_ = false;
+    bool levelOpens_ = false, loading_ = false, greeted_ = false;
 };
 
 }  // namespace map

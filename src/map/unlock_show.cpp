@@ -24,25 +24,26 @@ constexpr std::int64_t toSettle = 1000, toEnjoy = 1200;
 
 void UnlockShow::begin(std::string_view level) {
     level_ = level;
-    context_.mapView->keepBusy(toSettle, base::on<&UnlockShow::openGate>(this));
+    truckStays = false;
+    context_.mapView->keepBusy(toSettle, base::on<&UnlockShow::openGate>(this), true);
 }
 
 bool UnlockShow::openGate() {
     if (!context_.mapView->stopsAt(level_)) return true;
-    context_.mapView->keepBusy(context_.levelDots->openGateBefore(level_), base::on<&UnlockShow::openLevel>(this));
+    context_.mapView->keepBusy(context_.levelDots->openGateBefore(level_), base::on<&UnlockShow::openLevel>(this), true);
     return false;
 }
 
 bool UnlockShow::openLevel() {
     context_.mapLocations->checkUnlockLevel(level_);
     if (const stage::Clip* const dot = context_.levelDots->unlockDot(level_)) burst(*dot);
-    context_.mapView->keepBusy(toEnjoy, base::on<&UnlockShow::leave>(this));
+    context_.mapView->keepBusy(toEnjoy, base::on<&UnlockShow::leave>(this), true);
     return false;
 }
 
 bool UnlockShow::leave() const {
     context_.mapView->rest();
-    if (!context_.tutorials->isShowing()) context_.mapView->moveTruck(level_);
+    if (!truckStays && !context_.tutorials->isShowing()) context_.mapView->moveTruck(level_);
     return false;
 }
 

@@ -12,12 +12,13 @@ class CorvaneContext;
 namespace map {
 
 // A level opens, wherever on the map it lies: the map goes there, the gate before it opens, its dot shines, and the truck drives there.
-// `MapView` holds everything else back meanwhile.
+// `MapView` holds everything else back meanwhile, except what the player chooses in the bars: then the truck stays where it is.
 class UnlockShow : public base::Object {
 public:
     explicit UnlockShow(game::CorvaneContext& context) : context_(context) {}
 
     void begin(std::string_view level);
+    bool truckStays = false;
 
 private:
     bool openGate();

@@ -8,6 +8,7 @@
 #include "kitchen/customers/loot_drops.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
+#include "map/locations.h"
 #include "stage/bitmap.h"
 #include "tests/game/game_test.h"
 
@@ -129,6 +130,15 @@ struct TutorialStepsTest : TutorialTest {
 
     double gems = 0;
 };
+
+TEST_F(TutorialStepsTest, NoLessonTakesAButtonOfTheMapAway) {
+    world().mapLocations->setHighestLevel(4);
+    platform->step(1100);
+    values().setPlayerScalar("tut_map", 1);
+    platform->step(1100);
+    EXPECT_TRUE(showing());
+    EXPECT_TRUE(byName("btn_news_paper", platform->stage.get()));
+}
 
 TEST_F(TutorialStepsTest, WhatNeverComesEndsTheSequenceAndLeavesTheGameFree) {
     tell("tut_a");

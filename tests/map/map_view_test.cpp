@@ -174,6 +174,27 @@ TEST_F(MapViewTest, ALevelThatOpensOutOfSightIsShown) {
     EXPECT_EQ(asked(), "land001_lvl0007");
 }
 
+TEST_F(MapViewTest, WhoTapsAButtonWhileALevelOpensGetsThatInsteadOfItsCard) {
+    const struct {
+        int seconds;
+        const char *button, *popup, *level;
+    } taps[] = {{0, "ui_btn_collections", "Collections", "land001_lvl0002"},
+                {2, "ui_btn_collections", "Collections", "land001_lvl0003"},
+                {4, "btn_market", "popupStore", "land001_lvl0004"},
+                {7, "btn_market", "popupLevelStart", "land001_lvl0005"}};
+    for (const auto& [seconds, button, popup, level] : taps) {
+        world().mapLocations->unlockNextLevel();
+        world().mapLocations->lookForUnlocks();
+        platform->step(seconds * 1000);
+        tapButton(button);
+        EXPECT_TRUE(world().viewMaster->isViewShowing(popup, true)) << level << " " << world().viewMaster->getCurrentPopupName();
+        EXPECT_NE(world().levelDots->getLevelDot(level)->currentLabel(), "lock");
+        world().viewMaster->clearStackUntil("mapView");
+        world().mapLocations->setLevel(level);
+        platform->step(1000);
+    }
+}
+
 // The map goes at every moment of a pan, a drive and an opening, or the game begins a new session, and it comes back whole.
 TEST_F(MapViewTest, LeavingAtAnyMomentHarmsNothing) {
     open(8);
