@@ -20,16 +20,11 @@ std::string amountText(const UpgradeStat& stat, const base::NumberFormatter& for
     return (rises == isTime ? "-" : "+") + formatter.number(isChance ? hundredths : hundredths / 100, 2) + " " + stat.suffix;
 }
 
-// What the player has, and what he gains.
 void showPips(const UpgradeStat& stat, stage::Container* row) {
-    constexpr int all = 4;
-    const auto lit = [&](double value) {
-        return stat.mostStatVal > 0 ? base::toInt32(base::roundHalfUp(all * std::min(1.0, value / stat.mostStatVal))) : 0;
-    };
-    const int after = std::max(1, lit(stat.newStatVal)), before = std::min(lit(stat.oldStatVal), after - 1);
-    for (int i = 1; i <= all; ++i)
-        if (auto* const pip = FindChild::byName<stage::Clip>("pip" + std::to_string(i), row))
-            pip->gotoAndStop(i <= before ? "full" : i <= after ? "gain" : "empty");
+    const double gain = std::abs(stat.newStatVal - stat.oldStatVal);
+    const int lit = std::max(1, base::toInt32(base::roundHalfUp(gain / stat.pip)));
+    for (int i = 1; auto* const pip = FindChild::byName<stage::Clip>("pip" + std::to_string(i), row); ++i)
+        pip->gotoAndStop(i <= lit ? "gain" : "empty");
 }
 
 }  // namespace

@@ -17,13 +17,14 @@ namespace clips {
 struct UpgradeStat {
     std::string uid, title, icon, suffix;
     double oldStatVal = 0, newStatVal = 0;
-    double mostStatVal = 0;  // the best that there is to buy
+    double pip = 1;  // what one light stands for
 };
 
 namespace UpgradeUtil {
 
 // Fills the rows "component_upgrade_element1", "…2" and so on of a panel with what changes, and hides those that are left over; all
-// of them when nothing is left to upgrade. Lights "pip1" and on show how far it is to the best.
+// of them when nothing is left to upgrade. Lights "pip1" and on show how much it is: the
+// same gain has as many of them everywhere.
 void setupUpgradeStats(const frame::SystemContext& context, const std::vector<UpgradeStat>& stats, stage::Container* panel,
                        frame::IBitmaps& pictures, bool isMax = false);
 

@@ -211,6 +211,7 @@ const Rule rules[] = {
     {"Upgrade", "reward", Entry::amount, values},
     {"BonusStat", "uid", Entry::word, Choices{"bonus_heart"} + stats},
     {"BonusStat", "icon", Entry::names, {"Assets"}},
+    {"BonusStat", "pip", Entry::numbers, {"0.01"}},
     {"Upgrade", "base_item", Entry::change, {"Machine", "Ingredient"}},
     {"Upgrade", "next_item", Entry::amount, {"Machine", "Ingredient"}},
 

@@ -9,7 +9,7 @@ public:
     explicit PopupLevelFail(game::CorvaneContext& context);
     static void show(game::CorvaneContext& context);
 
-    static inline bool isRetry = false;  // the player went on with the same level, and is spared what comes after one
+    bool isRetry = false;  // the player went on with the same level, and is spared what comes after one
 
 private:
     void initEveryTime() override;

@@ -113,7 +113,7 @@ void MobileAdManager::onLoadFailed() {
 }
 
 void MobileAdManager::levelEnd() {
-    if (levels::PopupLevelFail::isRetry) return;
+    if (levels::PopupLevelFail::getInstance(context_).isRetry) return;
     interstitalAdTime_ = Asked::levelEnd;
     showInterstitialAd(postLevel);
 }

@@ -31,7 +31,7 @@ using Stats = base::OrderedMap<double>;
 
 double boughtOf(const game::CorvaneContext& context, const UpgradeSetVO& set) { return context.scalarUtil->getScalar(set.uid); }
 
-clips::UpgradeStat makeStat(const game::CorvaneContext& context, const std::string& uid, double before, double after, double most) {
+clips::UpgradeStat makeStat(const game::CorvaneContext& context, const std::string& uid, double before, double after) {
     const auto& row = context.metaData->get<content::BonusStatVO>(uid);
     return {.uid = uid,
             .title = row.title,
@@ -39,7 +39,7 @@ clips::UpgradeStat makeStat(const game::CorvaneContext& context, const std::stri
             .suffix = row.suffix,
             .oldStatVal = before,
             .newStatVal = after,
-            .mostStatVal = most};
+            .pip = row.pip};
 }
 
 // Of the machine that an item names, "1*app_grill".
@@ -55,18 +55,12 @@ Stats machineStats(const game::CorvaneContext& context, const std::vector<std::s
     return stats;
 }
 
-std::vector<clips::UpgradeStat> machineGains(const game::CorvaneContext& context, const UpgradeSetVO& set, const UpgradeVO& upgrade) {
+std::vector<clips::UpgradeStat> machineGains(const game::CorvaneContext& context, const UpgradeVO& upgrade) {
     const Stats before = machineStats(context, upgrade.baseItem), after = machineStats(context, upgrade.nextItem);
-    const auto valueIn = [](const Stats& stats, std::string_view uid) {
-        const double* const value = stats.find(uid);
-        return value ? *value : 0;
-    };
     std::vector<clips::UpgradeStat> gains;
     for (const auto& [uid, value] : after) {
-        double most = value;
-        for (const std::string& step : set.sets)
-            most = std::max(most, valueIn(machineStats(context, context.metaData->get<UpgradeVO>(step).nextItem), uid));
-        gains.push_back(makeStat(context, uid, valueIn(before, uid), value, most));
+        const double* const had = before.find(uid);
+        gains.push_back(makeStat(context, uid, had ? *had : 0, value));
     }
     return gains;
 }
@@ -80,7 +74,7 @@ std::vector<clips::UpgradeStat> ingredientGains(const game::CorvaneContext& cont
     const std::size_t step = std::min(static_cast<std::size_t>(std::max(0.0, context.scalarUtil->getScalar(uid))), steps.size() - 1);
     const content::Scalar now = ScalarUtil::splitScalarString(steps[step]);
     const double before = step > 0 ? ScalarUtil::splitScalarString(steps[step - 1]).amount : 0;
-    return {makeStat(context, now.uid, before, now.amount, ScalarUtil::splitScalarString(steps.back()).amount)};
+    return {makeStat(context, now.uid, before, now.amount)};
 }
 
 void track(game::CorvaneContext& context, const UpgradeSetVO& set, const UpgradeVO& upgrade, const Cost& cost) {
@@ -139,7 +133,7 @@ std::vector<Cost> pricesOf(const UpgradeVO& upgrade) {
 }
 
 std::vector<clips::UpgradeStat> statsOf(const game::CorvaneContext& context, const UpgradeSetVO& set, const UpgradeVO& upgrade) {
-    return set.type == "MACHINE" ? machineGains(context, set, upgrade) : ingredientGains(context, upgrade);
+    return set.type == "MACHINE" ? machineGains(context, upgrade) : ingredientGains(context, upgrade);
 }
 
 // A machine takes the place of the one before it. It is there in the next level.

@@ -1,5 +1,7 @@
 // The feasts of the special land, in the whole game.
 #include "clips/find_child.h"
+#include "content/meta_data.h"
+#include "content/rows/level_rows.h"
 #include "debug/kitchen_bot.h"
 #include "kitchen/customers/loot_drops.h"
 #include "kitchen/kitchen.h"
@@ -28,6 +30,8 @@ struct FeastTest : game::GameTest {
         goThere();
     }
     void goThere() const {
+        for (const auto& [round, points] : {std::pair{"lanterns_lvl1000", 300.0}, {"lanterns_lvl1001", 330.0}, {"lanterns_lvl1002", 370.0}})
+            const_cast<content::LevelsVO&>(world().metaData->get<content::LevelsVO>(round)).goal = {points};
         world().mapLocations->setHighestLevel(6);
         world().mapView->switchWorld("lanterns");
         platform->step(3000);

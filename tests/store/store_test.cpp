@@ -191,5 +191,50 @@ TEST_F(StoreTest, AFilmIsAskedForOnceAndTellsHowItWent) {
     EXPECT_EQ(world().uiFactory->getMovieClip("popup_watchandearn")->currentLabel(), "fail");
 }
 
+// Knows the music that plays by its length.
+struct Ear : platform::Sound {
+    explicit Ear(std::unique_ptr<Sound> source) : sound(std::move(source)) {}
+    double music() const { return channel && channel->playing() ? length : 0; }
+
+    std::shared_ptr<platform::SoundData> load(std::string bytes, std::string_view name, bool stream) override {
+        return sound->load(std::move(bytes), name, stream);
+    }
+    std::shared_ptr<platform::SoundChannel> play(const std::shared_ptr<platform::SoundData>& data, double from, int rounds, double volume,
+                                                 double pan) override {
+        const auto started = sound->play(data, from, rounds, volume, pan);
+        if (rounds > 1) channel = started, length = data->length();
+        return started;
+    }
+    void setVolume(double volume) override { sound->setVolume(volume); }
+    void setPan(double pan) override { sound->setPan(pan); }
+    void stopAll() override { sound->stopAll(); }
+    void pause(bool paused) override { sound->pause(paused); }
+    void run() override { sound->run(); }
+
+    std::unique_ptr<Sound> sound;
+    std::shared_ptr<platform::SoundChannel> channel;
+    double length = 0;
+};
+
+TEST_F(StoreTest, ItsMusicEndsWithItWhereverItWasOpened) {
+    const auto& ear = static_cast<const Ear&>(*(platform->sound = std::make_unique<Ear>(std::move(platform->sound))));
+    for (const bool cooks : {false, true}) {
+        if (cooks) {
+            world().kitchenController->init();
+            ASSERT_TRUE(waitForKitchen());
+        } else {
+            world().audio->streamMusic("music_maploop");
+        }
+        platform->step(1000);
+        const double before = ear.music();
+        EXPECT_GT(before, 0);
+        open("");
+        EXPECT_GT(ear.music(), 0);
+        EXPECT_NE(ear.music(), before);
+        tap("btn_close");
+        EXPECT_EQ(ear.music(), before) << (cooks ? "in the kitchen" : "on the map");
+    }
+}
+
 }  // namespace
 }  // namespace store

@@ -49,11 +49,13 @@ struct UpgradeVO : BaseVO {
 // What machines and ingredients can be better at, "bonus_speed", as players read it.
 struct BonusStatVO : BaseVO {
     std::string title, icon, suffix;
+    double pip = 1;  // how much of it one light of the store stands for
 
     void init(const RowData& row) override {
         row.read("title", title);
         row.read("icon", icon);
         row.read("suffix", suffix);
+        row.read("pip", pip);
     }
 };
 
