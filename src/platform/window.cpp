@@ -335,7 +335,7 @@ void Window::takeInput() {
 }
 
 bool Window::draw() {
-    work_->workers.run();
+    work_->workers.run(1);  // large pictures go to the graphics card one by one
     if (SDL_GetWindowFlags(work_->window.get()) & (SDL_WINDOW_MINIMIZED | SDL_WINDOW_HIDDEN)) return false;
     if (++work_->turn % idleTurns != 0 && !work_->platform.application->inForeground()) return false;
     if (!work_->paintInTime()) return false;

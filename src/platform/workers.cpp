@@ -44,9 +44,8 @@ void Workers::work(const std::stop_token& ending) {
     }
 }
 
-void Workers::run() {
-    constexpr std::int64_t timeEachTurn = 5;  // milliseconds
-    const std::int64_t end = time_.sinceStart() + timeEachTurn;
+void Workers::run(std::int64_t milliseconds) {
+    const std::int64_t end = time_.sinceStart() + milliseconds;
     while (!jobs_.empty() && time_.sinceStart() < end) {
         const std::shared_ptr<Job> job = jobs_.front();
         {

@@ -26,8 +26,9 @@ public:
     // follows from it, it only saves time later, and isn't done in stepped time.
     void add(std::function<void()> work, Then then = {});
 
-    // Tells of work that is done, for a few milliseconds at most. In stepped time it waits for all of it, so that a run repeats.
-    void run();
+    // Tells of work that is done, and of no more once so many milliseconds have passed. In stepped time it waits for all of it, so
+    // that a run repeats.
+    void run(std::int64_t milliseconds = 5);
     bool idle() const { return jobs_.empty(); }  // nobody waits for anything
     bool exact() const { return exact_; }        // time is stepped, and a run repeats
 

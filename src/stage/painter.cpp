@@ -100,8 +100,14 @@ bool overlaps(const DisplayObject& object) {
 std::optional<Rect> plainRectangle(const DisplayObject& mask) {
     if (!mask.filters.empty() || mask.scrollRect || mask.mask()) return std::nullopt;
     if (const auto* shape = dynamic_cast<const Shape*>(&mask)) return shape->drawing.plainRectangle();
+    if (const auto* bitmap = dynamic_cast<const Bitmap*>(&mask))
+        return isArea(bitmap->picture) ? std::optional(bitmap->ownBounds()) : std::nullopt;
     const auto* container = dynamic_cast<const Container*>(&mask);
-    return container && container->childCount() == 0 ? container->drawing.plainRectangle() : std::nullopt;
+    if (!container || container->childCount() > 1) return std::nullopt;
+    if (container->childCount() == 0) return container->drawing.plainRectangle();
+    const DisplayObject& only = *container->childAt(0);  // an area of an art library has a clip around it
+    const std::optional<Rect> rectangle = container->drawing.empty() ? plainRectangle(only) : std::nullopt;
+    return rectangle && upright(only.matrix()) ? std::optional(only.matrix().box(*rectangle)) : std::nullopt;
 }
 
 // Where a picture has to be cut so that each slice lies between two lines.

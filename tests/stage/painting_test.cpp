@@ -108,6 +108,18 @@ const Scene scenes[] = {
          root.addChild(mask);
      },
      {{19, 5, black}, {20, 5, red}, {29, 9, red}, {30, 5, black}, {25, 10, black}}},
+    {"an_area_of_an_art_library_is_a_mask",
+     [](Container& root) {
+         auto masked = box({0, 0, 40, 40}, red);
+         const auto area = Bitmap::make(picture(1, 1, 0));
+         area->x = 20, area->scaleX = 10, area->scaleY = 10;
+         auto mask = Container::make();
+         mask->addChild(area);
+         masked->setMask(mask);
+         root.addChild(mask);
+         root.addChild(masked);
+     },
+     {{19, 5, black}, {20, 5, red}, {29, 9, red}, {30, 5, black}, {25, 10, black}}},
     {"a_scroll_rectangle_clips_and_moves",
      [](Container& root) {
          auto list = Container::make();
