@@ -23,8 +23,7 @@ struct UpgradeStat {
 namespace UpgradeUtil {
 
 // Fills the rows "component_upgrade_element1", "…2" and so on of a panel with what changes, and hides those that are left over; all
-// of them when nothing is left to upgrade. Lights "pip1" and on show how much it is: the
-// same gain has as many of them everywhere.
+// of them when nothing is left to upgrade. Lights "pip1" and on show how much it is: the same gain has as many of them everywhere.
 void setupUpgradeStats(const frame::SystemContext& context, const std::vector<UpgradeStat>& stats, stage::Container* panel,
                        frame::IBitmaps& pictures, bool isMax = false);
 
