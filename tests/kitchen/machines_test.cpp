@@ -165,9 +165,9 @@ TEST_F(MachinesTest, AFryerServesTwice) {
 
 TEST_F(MachinesTest, ATwistGivesMoreOfWhatIsCookedMeanwhileAndOnlyOfThat) {
     enter("land001_lvl0008");
-    const auto servings = [&] {
+    const auto servings = [&](int wait = 0) {
         tap("app_fryer");
-        pass(5100);
+        pass(5100 + wait);
         int taken = 0;
         for (; machine("app_fryer").state() == AbstractMachine::STATE_READY; ++taken) {
             tapDish("app_fryer");
@@ -180,6 +180,8 @@ TEST_F(MachinesTest, ATwistGivesMoreOfWhatIsCookedMeanwhileAndOnlyOfThat) {
     EXPECT_EQ(servings(), 4);
     pass(4000);
     EXPECT_EQ(servings(), 2);
+    kitchen().modifiers->modifyObject({"2*mod_bonus_serving"}, 6, {"typ_fryer"});
+    EXPECT_EQ(servings(2000), 4) << "what is ready stays";
 }
 
 TEST_F(MachinesTest, ATappedIngredientPopsAndIsBack) {
