@@ -463,8 +463,7 @@ void MachineRemove::doActionWaiting(Tap) {
     penaltyTotal_ = 0;
     Products thrown = avatar.getAvatarProducts();
     if (thrown.empty()) return;
-    const std::string burned = base::split(kitchen.context.metaData->getConstantsString("c_burned_product", "p_BURNED"), "|").front();
-    const auto isBurned = [&](const SharedProduct& product) { return product->productUID() == burned; };
+    const auto isBurned = [](const SharedProduct& product) { return product->isBurned(); };
     if (std::any_of(thrown.begin(), thrown.end(), isBurned))
         std::erase_if(thrown, [&](const SharedProduct& product) { return !isBurned(product); });
     else

@@ -343,7 +343,8 @@ void MachineView::showFinalProducts() {
         // How soon it burns, or that it never does.
         const bool burns = shown_ == AbstractMachine::STATE_READY && machine_.burning().isThere();
         auto* const meter = static_cast<stage::Container*>(clips::ViewUtils::showChild(clip.get(), "component_meter_burn", burns));
-        clips::ViewUtils::showChild(clip.get(), "meter_ridad_shield", !burns && shown_ == AbstractMachine::STATE_READY);
+        const bool isGood = shown_ == AbstractMachine::STATE_READY && !products[i]->isBurned();
+        clips::ViewUtils::showChild(clip.get(), "meter_ridad_shield", !burns && isGood);
         clips::ViewUtils::showChild(meter, "ruin_alert", false);
         if (burns) doneBubbles_.push_back({byName("bar", meter), byName<stage::Clip>("ruin_alert", meter)});
     }
