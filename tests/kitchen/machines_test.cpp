@@ -359,6 +359,15 @@ TEST_F(MachinesTest, PartsAreGatheredUntilTheyAreADish) {
     EXPECT_EQ(blender.pendingProducts().size(), 1u);
 }
 
+TEST_F(MachinesTest, WhatLiesOnTheBrunchBoardCanBeTakenBack) {
+    enter("land002_lvl0016");
+    chef().giveAvatarProduct(kitchen().products->createProduct("p_waffle", {{*world().metaData, "c_waffle", "i_batter"}}));
+    tap("app_brunch");
+    EXPECT_THAT(carried(), IsEmpty());
+    tap("app_brunch");
+    EXPECT_THAT(carried(), ElementsAre("waffle: batter"));
+}
+
 TEST_F(MachinesTest, ModifiersFindWhatTheyMean) {
     enter("land001_lvl0008");
     const struct {

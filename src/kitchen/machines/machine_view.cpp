@@ -124,6 +124,7 @@ void MachineView::connectElement(IKitchenUserControl& userControl) {
     const auto whole = std::make_shared<MachineTouchData>(row_);
     userControl.ConnectElement(still_, ctMachine, whole);
     userControl.ConnectElement(anim_, ctMachine, whole);
+    if (looks_.pending == Looks::hanging) userControl.ConnectElement(pending_, ctMachine, whole);
     for (const MachineButtonView& button : buttons_) userControl.ConnectElement(button.displayObj(), ctMachineButton, button.touchData());
     if (buttons_.empty()) {
         userControl.ConnectElement(finalProducts_.front(), ctMachine, std::make_shared<FinalProductMachineTouchData>(row_));
