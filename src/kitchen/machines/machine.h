@@ -99,6 +99,7 @@ public:
 
     static const MachineButtonTouchData* buttonOf(Tap tap);       // also of a tap on a finished dish
     static const MachineButtonTouchData* plainButtonOf(Tap tap);  // not of that
+    static bool isDish(Tap tap) { return buttonOf(tap) && !plainButtonOf(tap); }
 
     std::function<void()> changed;  // hears whenever there is something else to be seen
 
