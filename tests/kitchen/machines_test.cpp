@@ -165,9 +165,9 @@ TEST_F(MachinesTest, AFryerServesTwice) {
 
 TEST_F(MachinesTest, ATwistGivesMoreOfWhatIsCookedMeanwhileAndOnlyOfThat) {
     enter("land001_lvl0008");
-    const auto servings = [&] {
+    const auto servings = [&](int wait = 0) {
         tap("app_fryer");
-        pass(5100);
+        pass(5100 + wait);
         int taken = 0;
         for (; machine("app_fryer").state() == AbstractMachine::STATE_READY; ++taken) {
             tapDish("app_fryer");
@@ -180,6 +180,8 @@ TEST_F(MachinesTest, ATwistGivesMoreOfWhatIsCookedMeanwhileAndOnlyOfThat) {
     EXPECT_EQ(servings(), 4);
     pass(4000);
     EXPECT_EQ(servings(), 2);
+    kitchen().modifiers->modifyObject({"2*mod_bonus_serving"}, 6, {"typ_fryer"});
+    EXPECT_EQ(servings(2000), 4) << "what is ready stays";
 }
 
 TEST_F(MachinesTest, ATappedIngredientPopsAndIsBack) {
@@ -355,6 +357,15 @@ TEST_F(MachinesTest, PartsAreGatheredUntilTheyAreADish) {
     tap("app_blender");
     EXPECT_THAT(carried(), ElementsAre("shake: milk cherry"));
     EXPECT_EQ(blender.pendingProducts().size(), 1u);
+}
+
+TEST_F(MachinesTest, WhatLiesOnTheBrunchBoardCanBeTakenBack) {
+    enter("land002_lvl0016");
+    chef().giveAvatarProduct(kitchen().products->createProduct("p_waffle", {{*world().metaData, "c_waffle", "i_batter"}}));
+    tap("app_brunch");
+    EXPECT_THAT(carried(), IsEmpty());
+    tap("app_brunch");
+    EXPECT_THAT(carried(), ElementsAre("waffle: batter"));
 }
 
 TEST_F(MachinesTest, ModifiersFindWhatTheyMean) {

@@ -48,6 +48,9 @@ struct TapsTest : OpenLevelTest {
         stage().pointerPressed(point);
         stage().pointerReleased(point);
     }
+    void letTheChefFinish() const {
+        for (int frame = 0; frame < 500 && kitchen().avatar->isAvatarBusy(); ++frame) platform->step(17);
+    }
     std::size_t waitingActions() const { return kitchen().avatar->actionQueue().getQueue().size(); }
 
     static constexpr const char* hearts = "ps_customerHearts";
@@ -102,7 +105,7 @@ TEST_F(TapsTest, TheChefWalksToAGuestOnlyWithWhatHeTakes) {
         tap({face.x + face.width / 2, face.y + face.height / 2});
         const bool refused = clips::FindChild::byName("order_refused", &guest)->visible;
         EXPECT_FALSE(refused && chef.isAvatarBusy());
-        for (int frame = 0; frame < 200 && chef.isAvatarBusy(); ++frame) platform->step(17);
+        letTheChefFinish();
         return refused;
     };
     kitchen().customers->changeCustomerOrder(2, dish("p_burger"), dish("p_soda"));
@@ -119,7 +122,7 @@ TEST_F(TapsTest, TheChefWalksToAGuestOnlyWithWhatHeTakes) {
     tap(middleOf("app_plate"));
     tap(bubbleOf(2));
     EXPECT_EQ(waitingActions(), 1);
-    for (int frame = 0; frame < 200 && chef.isAvatarBusy(); ++frame) platform->step(17);
+    letTheChefFinish();
 
     // Others can only take what he has.
     kitchen().customers->changeCustomerOrder(0, dish("p_soda"));
@@ -142,7 +145,7 @@ TEST_F(TapsTest, WhereNothingCanBeDoneACrossShowsAndTheChefStaysWhereHeIs) {
     };
     EXPECT_TRUE(refuses("btn_topping_1")) << "there is nothing to put it on";
     tap(middleOf("btn_grill_1"));
-    for (int frame = 0; frame < 200 && kitchen().avatar->isAvatarBusy(); ++frame) platform->step(17);
+    letTheChefFinish();
     platform->step(500);
     EXPECT_TRUE(refuses("btn_grill_1")) << "it is full";
     platform->step(4000);
@@ -155,7 +158,7 @@ TEST_F(TapsTest, WhereNothingCanBeDoneACrossShowsAndTheChefStaysWhereHeIs) {
     tap(middleOf("app_soda"));
     tap(middleOf("app_soda"));
     platform->step(900);
-    for (int frame = 0; frame < 400 && kitchen().avatar->isAvatarBusy(); ++frame) platform->step(17);
+    letTheChefFinish();
     EXPECT_EQ(crosses(), 1) << "there is only one soda";
 }
 
@@ -173,9 +176,62 @@ TEST_F(TapsTest, WhatIsThereWhenTheChefComesCanBeTappedBefore) {
     tap(middleOf("btn_buns"));
     for (int i = 0; i < 2; ++i) tap(dish);
     EXPECT_EQ(waitingActions(), 3) << "there will be one burger";
-    for (int frame = 0; frame < 500 && chef.isAvatarBusy(); ++frame) platform->step(17);
+    letTheChefFinish();
     ASSERT_EQ(chef.getAvatarProducts().size(), 2);
     EXPECT_EQ(chef.getAvatarProducts()[1]->productUID(), "p_burger");
+}
+
+TEST_F(TapsTest, TheSecondTapOnADishStartsNothing) {
+    const struct {
+        const char *level, *machine, *button;
+    } cases[] = {{"land001_lvl0008", "app_grill", "btn_grill_1"},
+                 {"land001_lvl0008", "app_fryer", "btn_fryer_1"},
+                 {"land002_lvl0016", "app_waffles", "btn_waffles"}};
+    for (const auto& [level, uid, button] : cases)
+        for (const int wait : {0, 5000}) {  // he stands there still, or has gone home
+            SCOPED_TRACE(std::string(uid) + ", after " + std::to_string(wait));
+            enterAlone(level);
+            AbstractMachine& machine = *kitchen().machines->getMachineModelByVO(world().metaData->get<content::MachineVO>(uid));
+            tap(middleOf(button));
+            letTheChefFinish();
+            machine.modifierList->addModifier("instant_burn", 1);
+            platform->step(wait);
+            const stage::Point dish = middleOf("p_BURNED_final_product_bubble");
+            for (int i = 0; i < 2; ++i) {
+                tap(dish);
+                platform->step(200);
+            }
+            letTheChefFinish();
+            EXPECT_EQ(kitchen().avatar->getAvatarProducts().size(), 1);
+            EXPECT_EQ(machine.state(), AbstractMachine::STATE_WAITING);
+        }
+}
+
+TEST_F(TapsTest, ATapOnTheBowlAddsAScoopAndOneOnTheScoopThereTakesIt) {
+    const struct {
+        double inwards, down;
+        bool takes;
+    } taps[] = {{0, -40, true}, {0, 30, false}, {75, 0, false}};
+    for (const int place : {0, 1})
+        for (const auto& [inwards, down, takes] : taps) {
+            SCOPED_TRACE(std::to_string(place) + ": " + std::to_string(inwards) + " " + std::to_string(down));
+            enterAlone("land002_lvl0016");
+            const AbstractMachine& bowl =
+                *kitchen().machines->getMachineModelByVO(world().metaData->get<content::MachineVO>("app_glasses"));
+            const stage::Point there = middleOf(place == 0 ? "btn_glass_1" : "btn_glass_2");
+            const auto tapWithAScoop = [&](stage::Point point) {
+                kitchen().avatar->giveAvatarProduct(
+                    kitchen().products->createProduct("p_scoop", {{*world().metaData, "c_scoop", "i_vanilla"}}));
+                platform->step(17);
+                tap(point);
+                letTheChefFinish();
+            };
+            tapWithAScoop(there);
+            ASSERT_TRUE(bowl.pendingProducts()[place]);
+            tapWithAScoop({there.x + (place == 0 ? inwards : -inwards), there.y + down});
+            EXPECT_EQ(kitchen().avatar->getAvatarProducts().size(), takes ? 2 : 0);
+            EXPECT_EQ(bowl.state(), takes ? AbstractMachine::STATE_WAITING : AbstractMachine::STATE_READY);
+        }
 }
 
 TEST_F(TapsTest, ATapBesideTheBoardOfPowerUpsClosesItAndOneOnItDoesNot) {

@@ -111,10 +111,14 @@ void CustomerController::startMagicWandAnim(const CustomerTouchData& customer, c
     if (const auto view = getCustomerView(customer.slot)) view->orderBubble->showOrderBubbleAnim(wand.clipAnim);
 }
 
-// The wand swings, and the dish appears. Meanwhile the chef may have been quicker.
+// The wand swings, and a moment later the dish appears. Until then the guest stays marked, or the player thinks that nothing has happened.
+// Meanwhile the chef may have been quicker.
 void CustomerController::startCustomerServeAction(const CustomerTouchData& customer, base::Callback<void(bool served)> swung) {
-    const auto hideWand = [this, slot = customer.slot] { seats_[slot].bubble->hideOrderBubbleAnim(); };
-    const auto serve = [swung = std::move(swung), guest = std::weak_ptr(getCustomer(customer.slot))] {
+    const auto bubble = seats_[customer.slot].bubble;
+    bubble->changeOrderBubbleBorder(true);
+    const auto hideWand = [bubble] { bubble->hideOrderBubbleAnim(); };
+    const auto serve = [bubble, swung = std::move(swung), guest = std::weak_ptr(getCustomer(customer.slot))] {
+        bubble->changeOrderBubbleBorder(false);
         const auto present = guest.lock();
         swung(present && !present->ended() && present->serveOrder());
     };

@@ -264,7 +264,7 @@ void AbstractMachine::reset() {
     pending_.clear();
     stopTimers();
     stopSound();
-    servingsLeft_.reset();
+    servingsLeft_ = 1;
     emptied();
     setState(STATE_WAITING);
 }

@@ -82,7 +82,7 @@ public:
     const Products& pendingProducts() const { return pending_; }  // put in, and not yet part of a dish
     const Products& finalProducts() const { return final_; }
     const Rows& matchedProducts() const { return matched_; }  // what it makes
-    virtual int servingsLeft() const { return 1; }            // of the dish that is ready
+    int servingsLeft() const { return servingsLeft_; }        // of the dish that is ready
     const MachineTimer& cooking() const { return cooking_; }
     const MachineTimer& burning() const { return burning_; }
     bool isMachineBusy() const;
@@ -99,6 +99,7 @@ public:
 
     static const MachineButtonTouchData* buttonOf(Tap tap);       // also of a tap on a finished dish
     static const MachineButtonTouchData* plainButtonOf(Tap tap);  // not of that
+    static bool isDish(Tap tap) { return buttonOf(tap) && !plainButtonOf(tap); }
 
     std::function<void()> changed;  // hears whenever there is something else to be seen
 
@@ -135,7 +136,7 @@ protected:
     const ProductFactory& factory;
     const std::shared_ptr<reel::AnimList> animList_;  // its own steps
     Products pending_, final_;
-    std::optional<int> servingsLeft_;  // of the dish that is ready; none: nobody has taken any yet
+    int servingsLeft_ = 1;
 
 private:
     bool isMachineUseable(Tap tap) const;

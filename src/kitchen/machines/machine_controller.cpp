@@ -27,10 +27,13 @@
 #include "kitchen/object_effects.h"
 #include "kitchen/rules/power_up_controller.h"
 #include "map/locations.h"
+#include "reel/anim_control.h"
 #include "reel/anim_list.h"
 
 namespace kitchen {
 namespace {
+
+constexpr std::int64_t doubleTap = 400;
 
 // The amount of an upgrade that the machine has, "2*bonus_speed".
 double stat(const content::MachineVO& machine, std::string_view name, double otherwise) {
@@ -204,6 +207,8 @@ void MachineController::selectElement(const TouchData& tapped) {
         const int place = product ? product->finalProductIndex : 0;
         check = view.getCheckmarkFinalProductPos(place);
         view.selectFinalProduct(place);
+        lastDish_ = &touch->appVO;
+        lastDishTapped_ = context.animControl->time;
     } else if (button) {
         check = view.getButtonCheckmarkGlobalPos(button->buttonIdx);
         view.selectMachineButton(button->buttonIdx);
@@ -211,6 +216,7 @@ void MachineController::selectElement(const TouchData& tapped) {
     } else if (view.isEntireMachineTouchable()) {
         check = view.getCheckmarkGlobalPos();
     } else if (machine->model->machineButtons.size() == 1) {
+        if (lastDish_ == &touch->appVO && context.animControl->time - lastDishTapped_ < doubleTap) return;  // it is gone, and was meant
         check = view.getButtonCheckmarkGlobalPos(0);
         view.selectMachineButton(0);
         action = view.buttonTouchData(0);
@@ -247,7 +253,6 @@ void MachineController::refuse(const Machine& machine, stage::Point check) const
     const AbstractMachine& model = *machine.model;
     const bool isWorking = model.state() == AbstractMachine::STATE_WORKING;
     if (isWorking) machine.view->showThatItIsBusy();
-    constexpr std::int64_t doubleTap = 400;
     const bool hasJustBegun = isWorking && !model.machineButtons.empty() && model.cooking().elapsed() < doubleTap;
     if (context.tutorials->isShowing() || hasJustBegun) return;
     context.audio->play("snd_error");
@@ -268,6 +273,8 @@ void MachineController::doAction(const ActionData& action) {
     const Machine* const found = touch ? find(touch->appVO) : nullptr;
     if (!found) return;
     const Machine machine = *found;  // the level may end meanwhile
+    // Whoever has tapped a dish twice doesn't mean the ingredient that comes along with it.
+    if (AbstractMachine::isDish(touch) && machine.model->state() == AbstractMachine::STATE_WAITING) return;
     machine.view->lastTouchData = action.touchData;
     if (!machine.model->answers(touch)) refuse(machine, action.checkGlobalPos);
     machine.model->doAction(touch);

@@ -95,6 +95,7 @@ bool MachineOrigin::answersReady(Tap) const { return canGive(lastFinalProduct())
 void MachineOrigin::makeFinalProducts() {
     final_.clear();
     for (const auto* const row : matchedProducts()) final_.push_back(factory.createProduct(row->uid, {*productComponent_}));
+    servingsLeft_ = kitchen.machines->getMachineServingBonus(machineVO);
 }
 
 bool MachineOrigin::isInstant() const {
@@ -107,8 +108,6 @@ void MachineOrigin::ready() {
     reset();
 }
 
-int MachineOrigin::servingsLeft() const { return servingsLeft_ ? *servingsLeft_ : kitchen.machines->getMachineServingBonus(machineVO); }
-
 void MachineOrigin::tryGiveAvatarProduct(Tap tap) {
     const int place = lastFinalProduct();
     if (place < 0) return;
@@ -116,8 +115,7 @@ void MachineOrigin::tryGiveAvatarProduct(Tap tap) {
     if (product->productVO().cookTime == instantCookTime) return giveInstantItem(place);
     if (!avatar.giveAvatarProduct(product)) return;
 
-    servingsLeft_ = servingsLeft() - 1;
-    if (*servingsLeft_ > 0) {
+    if (--servingsLeft_ > 0) {
         final_[place] = product->clone();
         return tellChanged();
     }
@@ -465,8 +463,7 @@ void MachineRemove::doActionWaiting(Tap) {
     penaltyTotal_ = 0;
     Products thrown = avatar.getAvatarProducts();
     if (thrown.empty()) return;
-    const std::string burned = base::split(kitchen.context.metaData->getConstantsString("c_burned_product", "p_BURNED"), "|").front();
-    const auto isBurned = [&](const SharedProduct& product) { return product->productUID() == burned; };
+    const auto isBurned = [](const SharedProduct& product) { return product->isBurned(); };
     if (std::any_of(thrown.begin(), thrown.end(), isBurned))
         std::erase_if(thrown, [&](const SharedProduct& product) { return !isBurned(product); });
     else

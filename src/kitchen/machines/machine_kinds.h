@@ -19,7 +19,6 @@ class MachineOrigin : public AbstractMachine {
     bool answersWaiting(Tap tap) const override;
     bool answersReady(Tap tap) const override;
     void tryGiveAvatarProduct(Tap tap) override;
-    int servingsLeft() const override;
     void makeFinalProducts() override;
     void ready() override;
 

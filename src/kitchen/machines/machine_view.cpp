@@ -20,6 +20,7 @@
 #include "frame/hashtable.h"
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
+#include "kitchen/avatar_controller.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_input.h"
 #include "kitchen/kitchen_view.h"
@@ -71,7 +72,14 @@ MachineButtonView::MachineButtonView(const game::CorvaneContext& context, const 
     bitmap_->x += button.buttonData.buttonOffset.x;
     bitmap_->y += button.buttonData.buttonOffset.y;
     const stage::Point mark = button.buttonData.checkmarkPos.value_or(stage::Point{bitmap_->width() / 2, bitmap_->height() / 2});
-    checkmark_ = {bitmap_->x + mark.x, bitmap_->y + mark.y};
+    place_ = {bitmap_->x, bitmap_->y, bitmap_->width(), bitmap_->height()};
+    checkmark_ = {place_.x + mark.x, place_.y + mark.y};
+}
+
+void MachineButtonView::takeTapsIn(const stage::Rect& area) {
+    bitmap_->x = area.x, bitmap_->y = area.y;
+    bitmap_->setWidth(area.width);
+    bitmap_->setHeight(area.height);
 }
 
 bool MachineButtonView::isIngredient() const { return button_.buttonData.imagePath.empty(); }
@@ -124,6 +132,7 @@ void MachineView::connectElement(IKitchenUserControl& userControl) {
     const auto whole = std::make_shared<MachineTouchData>(row_);
     userControl.ConnectElement(still_, ctMachine, whole);
     userControl.ConnectElement(anim_, ctMachine, whole);
+    if (looks_.pending == Looks::hanging) userControl.ConnectElement(pending_, ctMachine, whole);
     for (const MachineButtonView& button : buttons_) userControl.ConnectElement(button.displayObj(), ctMachineButton, button.touchData());
     if (buttons_.empty()) {
         userControl.ConnectElement(finalProducts_.front(), ctMachine, std::make_shared<FinalProductMachineTouchData>(row_));
@@ -286,6 +295,7 @@ void MachineView::animateMachine() {
 
 bool MachineView::step() {
     if (shown_ == AbstractMachine::STATE_WORKING || shown_ == AbstractMachine::STATE_READY) animateMachine();
+    if (looks_.pending == Looks::standing) sharePlaces();
     if (cookBar_ && cookMeter_) showFill(*cookBar_, machine_.cooking().fill());
     if (shown_ == AbstractMachine::STATE_READY && machine_.burning().isThere()) showBurning();
     return false;
@@ -343,7 +353,8 @@ void MachineView::showFinalProducts() {
         // How soon it burns, or that it never does.
         const bool burns = shown_ == AbstractMachine::STATE_READY && machine_.burning().isThere();
         auto* const meter = static_cast<stage::Container*>(clips::ViewUtils::showChild(clip.get(), "component_meter_burn", burns));
-        clips::ViewUtils::showChild(clip.get(), "meter_ridad_shield", !burns && shown_ == AbstractMachine::STATE_READY);
+        const bool isGood = shown_ == AbstractMachine::STATE_READY && !products[i]->isBurned();
+        clips::ViewUtils::showChild(clip.get(), "meter_ridad_shield", !burns && isGood);
         clips::ViewUtils::showChild(meter, "ruin_alert", false);
         if (burns) doneBubbles_.push_back({byName("bar", meter), byName<stage::Clip>("ruin_alert", meter)});
     }
@@ -386,6 +397,27 @@ void MachineView::showPendingProducts() {
         picture->y = place.y - (looks_.pending == Looks::standing ? picture->height() : 0);
         pending_->addChild(picture);
         next.x += picture->width() + gap;
+    }
+}
+
+// Who brings the last part taps anywhere on the dish, and not exactly on the free place. Only what lies there is still tapped itself.
+void MachineView::sharePlaces() {
+    const AvatarController& chef = *kitchen_.avatar;
+    const auto& products = machine_.pendingProducts();
+    const bool comesWithSomething = chef.isAvatarBusy() || !chef.getAvatarProducts().empty();
+    const std::size_t lie = pending_->childCount();
+    const bool isLast = comesWithSomething && lie > 0 && lie + 1 == products.size();
+    const int free = isLast ? static_cast<int>(std::ranges::find(products, nullptr) - products.begin()) : -1;
+    if (std::exchange(lastFreePlace_, free) == free) return;
+    stage::Rect dish;
+    for (const MachineButtonView& button : buttons_) dish = dish.united(button.place());
+    int lying = 0;
+    for (int i = 0; i < static_cast<int>(buttons_.size()); ++i) {
+        MachineButtonView& button = buttons_[i];
+        button.takeTapsIn(free < 0 ? button.place() : i == free ? dish : pending_->children()[lying]->bounds(*holder_));
+        if (free < 0 || i == free) continue;
+        ++lying;
+        button.displayObj()->parent()->addChild(button.displayObj());
     }
 }
 

@@ -26,12 +26,15 @@ public:
     const TouchData& touchData() const { return touchData_; }
     bool isIngredient() const;  // shows what it adds, and not a picture of its own
     stage::Point globalCheckmarkPos() const;
+    const stage::Rect& place() const { return place_; }
+    void takeTapsIn(const stage::Rect& area);  // instead
 
 private:
     const MachineButton& button_;
     const std::shared_ptr<stage::Bitmap> bitmap_;
     const TouchData touchData_;
-    stage::Point checkmark_;  // in its machine; where it rests, also while the button pops
+    stage::Rect place_;       // in its machine
+    stage::Point checkmark_;  // likewise; where it rests, also while the button pops
 };
 
 // Shows a machine: its picture or how it works, its buttons, what has been put in, how far it is, and the finished dishes with the time
@@ -95,6 +98,7 @@ private:
     TouchData finalProductTouchData(std::size_t place) const;
     void showFinalProducts();
     void showPendingProducts();
+    void sharePlaces();
     void showBurning();
     void alert(DoneBubble& bubble);
     void pop(const std::shared_ptr<stage::DisplayObject>& item);
@@ -110,6 +114,7 @@ private:
     std::shared_ptr<stage::Container> holder_, effects_, anim_, pending_, badge_;
     std::shared_ptr<stage::Bitmap> still_, buttonPart_;
     std::vector<std::shared_ptr<stage::Container>> finalProducts_;  // places
+    int lastFreePlace_ = -1;                                        // that takes taps on the whole dish
     std::vector<DoneBubble> doneBubbles_;
     bool warned_ = false;  // that they will burn soon
     std::shared_ptr<stage::Container> cookMeter_;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/numbers.h"
+#include "base/text.h"
 #include "content/meta_data.h"
 #include "content/rows/kitchen_rows.h"
 #include "content/scalar_util.h"
@@ -109,6 +110,10 @@ double Product::heartRewards() const { return context_.scalarUtil->getScalarTota
 const std::shared_ptr<stage::Bitmap>& Product::displayObj() {
     if (!displayObj_) displayObj_ = buildProductImage(context_, *this);
     return displayObj_;
+}
+
+bool Product::isBurned() const {
+    return productUID() == base::split(context_.metaData->getConstantsString("c_burned_product", "p_BURNED"), "|").front();
 }
 
 void Product::showAsBurned(Product& dish) { displayObj_ = buildBurnedImage(context_, dish.displayObj()->picture); }

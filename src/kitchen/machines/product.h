@@ -78,6 +78,7 @@ public:
     // How it looks. Drawn when it is first wanted; others who show it share its picture.
     const std::shared_ptr<stage::Bitmap>& displayObj();
     void showAsBurned(Product& dish);  // one can still see what it was
+    bool isBurned() const;
 
     std::unique_ptr<Product> clone() const;
     base::Value serialize() const;  // for the game server
