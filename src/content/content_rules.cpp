@@ -280,6 +280,7 @@ const Rule rules[] = {
     {"TutorialSequence", "step", Entry::names, {"TutorialStep"}},
     {"TutorialSequence", "trigger", Entry::effect, tutorialTriggers},
     {"TutorialSequence", "unlock_cost", Entry::requirement, tutorialTriggers},
+    {"TutorialSequence", "told_at", Entry::effect, tutorialTriggers},
     {"TutorialStep", "arrow_image", Entry::names, {"Assets"}},
     {"TutorialStep", "arrow_alignment", Entry::word, corners},
     {"TutorialStep", "speech_text", Entry::names, {"Strings"}},

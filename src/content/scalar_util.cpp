@@ -129,8 +129,9 @@ std::string ScalarUtil::getImageForScalar(std::string_view uid) const {
     return metaData_.get<MachineVO>(uid).imagePath;
 }
 
-std::string ScalarUtil::getTitleForScalar(std::string_view uid) const {
-    if (const auto* row = metaData_.find<PlayerScalarVO>(uid)) return row->title;
+std::string ScalarUtil::getTitleForScalar(std::string_view uid, double amount) const {
+    if (const auto* row = metaData_.find<PlayerScalarVO>(uid))
+        return amount == 1 && !row->titleOfOne.empty() ? row->titleOfOne : row->title;
     if (const auto* row = metaData_.find<PowerUpsVO>(uid)) return row->title;
     for (const auto* const set : metaData_.all<UpgradeSetVO>()) {  // a machine is called like those that it can become
         const auto* const better = set->sets.empty() ? nullptr : metaData_.find<UpgradeVO>(set->sets.front());

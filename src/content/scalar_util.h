@@ -75,7 +75,7 @@ public:
     }
     // What a value looks like, and its name. "" where the content has none.
     std::string getImageForScalar(std::string_view uid) const;
-    std::string getTitleForScalar(std::string_view uid) const;
+    std::string getTitleForScalar(std::string_view uid, double amount = 0) const;
 
     // Buys an amount of one value with another. Ask hasScalar(cost) first: this takes what there is. The price flies up from
     // `source`.

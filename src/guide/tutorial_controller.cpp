@@ -37,6 +37,7 @@ void TutorialController::connect() {
 
 void TutorialController::contentReady() {
     endTutorial();
+    seen_.clear();
     pending_ = context_.metaData->all<TutorialSequenceVO>();
     std::erase_if(pending_, [this](const TutorialSequenceVO* sequence) {
         return context_.scalarUtil->getScalar(sequence->uid) == TutorialModel::TUT_SEQ_STATE_COMPLETED;
@@ -56,7 +57,7 @@ void TutorialController::sessionBegun() {
         const bool interrupted = state == TutorialModel::TUT_SEQ_STATE_STARTED || state == TutorialModel::TUT_SEQ_STATE_IN_PROGRESS;
         const bool waits = interrupted && !sequence->trigger.empty();
         if (waits) context_.scalarUtil->setScalar(sequence->uid, TutorialModel::TUT_SEQ_STATE_AVAILABLE, true);
-        if ((interrupted && !waits) || isDue(*sequence))
+        if ((interrupted && !waits) || (sequence->toldAt.empty() && isDue(*sequence)))
             return context_.scalarUtil->setScalar(sequence->uid, TutorialModel::TUT_SEQ_STATE_STARTED, true);
     }
 }
@@ -74,13 +75,15 @@ void TutorialController::scalarUpdated(const std::string&, const base::Value& ch
 }
 
 void TutorialController::lookForTrigger(const std::string& uid) {
-    const auto waitsForIt = [&](const TutorialSequenceVO* sequence) {
-        const std::string& trigger = sequence->trigger;  // "1*tut_map_shown"
-        return trigger.ends_with(uid) && (trigger.size() == uid.size() || trigger[trigger.size() - uid.size() - 1] == '*') &&
-               isDue(*sequence);
+    const auto names = [&](const std::string& trigger) {  // "1*tut_map_shown"
+        return trigger.ends_with(uid) && (trigger.size() == uid.size() || trigger[trigger.size() - uid.size() - 1] == '*');
     };
-    const auto found = std::find_if(pending_.begin(), pending_.end(), waitsForIt);
-    if (found != pending_.end()) context_.scalarUtil->setScalar((*found)->uid, TutorialModel::TUT_SEQ_STATE_STARTED);
+    for (const TutorialSequenceVO* const sequence : pending_) {
+        const bool wasSeen = sequence->toldAt == uid && seen_.erase(sequence) > 0;
+        if (!wasSeen && !(names(sequence->trigger) && isDue(*sequence))) continue;
+        if (wasSeen || sequence->toldAt.empty()) return context_.scalarUtil->setScalar(sequence->uid, TutorialModel::TUT_SEQ_STATE_STARTED);
+        seen_.insert(sequence);
+    }
 }
 
 void TutorialController::sequenceChanged(const TutorialSequenceVO& sequence) {

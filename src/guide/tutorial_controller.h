@@ -1,4 +1,5 @@
 #pragma once
+#include <set>
 #include <string>
 #include <vector>
 
@@ -46,6 +47,7 @@ private:
     TutorialModel model_;
     TutorialView view_;
     std::vector<const content::TutorialSequenceVO*> pending_;  // nobody has completed these yet
+    std::set<const content::TutorialSequenceVO*> seen_;        // in the rush, and are told later
     base::Hold commands_;                                      // leave together, once the sequence has ended
     bool suspended_ = false;                                   // what is written now moves nothing on
 };

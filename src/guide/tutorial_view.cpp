@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cctype>
 #include <cmath>
+#include <limits>
 #include <utility>
 
 #include "assets/scale9_bitmap_data.h"
@@ -21,6 +22,7 @@
 #include "reel/task_anim.h"
 #include "reel/tweens.h"
 #include "screens/view_master.h"
+#include "shell/inative_shell.h"
 
 namespace guide {
 namespace {
@@ -29,7 +31,7 @@ using clips::FindChild::byName;
 
 constexpr const char* TUT_NEXT_BTN_NAME = "next_btn";
 constexpr const char* pointerEvents[] = {stage::events::mouseDown, stage::events::mouseUp, stage::events::click};
-constexpr std::int64_t searchInterval = 250, settleTime = 50;  // milliseconds
+constexpr std::int64_t searchInterval = 250, settleTime = 50, toNotice = 500;  // milliseconds
 
 // A side or corner of something, seen from its middle: -1 to 1 each way.
 struct Side {
@@ -122,6 +124,7 @@ void TutorialView::startTutorialSequence() {
     speechLayer_ = clips::RecyclableSprite::make(context_.tutLayer.get(), "tutorialSpeech");
     animList_ = context_.pauseAnimControl->attachAnimList(this, nullptr, true);
     for (const char* const type : pointerEvents) context_.topLayer->addEventListener(type, base::on<&TutorialView::guideTap>(this), true);
+    noticedAt_ = std::numeric_limits<std::int64_t>::max();
     hide();
 }
 
@@ -151,6 +154,8 @@ void TutorialView::endTutorialSequence() {
     animList_ = nullptr;
     scrimLayer_ = borderLayer_ = speechLayer_ = nullptr;
     step_ = nullptr;
+    constexpr std::int64_t untilChefGoesOn = 50;  // with what he had been told before
+    if (!missedTaps_.empty()) context_.clock->schedule(base::on<&TutorialView::makeUpForTaps>(this), untilChefGoesOn);
 }
 
 // What it points at
@@ -233,6 +238,11 @@ bool TutorialView::meetsHighlighted(stage::Point place) const {
 // Fingers are large. What meets something else in the hole means what the step wants: it goes to the middle of the hole. The game would
 // take some of these taps, too, but the step wouldn't hear of them.
 void TutorialView::guideTap(stage::Event& event) {
+    if (isMeantForKitchen(event)) {
+        event.stopImmediatePropagation();
+        if (event.type == stage::events::mouseUp) missedTaps_.push_back(event.position);
+        return;
+    }
     const auto* const border = byName("border", borderLayer_.get());
     if (!border || clickObject_.expired() || !liesBelow(*event.target) || isWanted(event.target, event.position)) return;
     event.stopImmediatePropagation();
@@ -241,6 +251,18 @@ void TutorialView::guideTap(stage::Event& event) {
     if (event.type != stage::events::click || !isWanted(context_.stage->objectAt(middle).get(), middle)) return;
     context_.stage->pointerPressed(middle);
     context_.stage->pointerReleased(middle);
+}
+
+bool TutorialView::isMeantForKitchen(const stage::Event& event) const {
+    return time() < noticedAt_ && context_.nativeShell->game.isLevelPlaying() && context_.tutLayer->contains(*event.target);
+}
+
+void TutorialView::makeUpForTaps() {
+    for (const stage::Point place : std::exchange(missedTaps_, {})) {
+        if (!context_.nativeShell->game.isLevelPlaying() || context_.viewMaster->popupShowing()) return;
+        context_.stage->pointerPressed(place);
+        context_.stage->pointerReleased(place);
+    }
 }
 
 bool TutorialView::liesBelow(const stage::DisplayObject& tapped) const {
@@ -259,11 +281,14 @@ bool TutorialView::isWanted(const stage::DisplayObject* tapped, stage::Point pla
 
 void TutorialView::show() {
     shown_ = true;
+    noticedAt_ = std::min(noticedAt_, time() + toNotice);
     const auto hole = findHole();
     drawScrim(hole);
     if (hole) {
         addBorder(*hole);
         addArrow(*hole);
+        if (!clickObject_.expired())  // he does that now
+            std::erase_if(missedTaps_, [&](stage::Point place) { return hole->contains(scrimLayer_->toLocal(place)); });
     }
     touchControl_.connectItem(clickObject_.lock().get());
     addSpeech();

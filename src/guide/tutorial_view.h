@@ -3,6 +3,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "base/callback.h"
 #include "base/object.h"
@@ -27,6 +28,9 @@ class TutorialTouchControl;
 //
 // A step names what it points at. That may come late and slide in: the hole opens once it stands still, and the search begins again
 // when it has gone or moved on. When a popup covers it, the step stands aside until the player has closed that.
+//
+// Lessons come while the player cooks. Fingers that were on their way then meant the kitchen: until he can have noticed the lesson, taps
+// don't end it, and the kitchen hears of them afterwards.
 class TutorialView : public base::Object {
 public:
     // `stuck` hears that it hasn't come for so long that the player had better go on without the tutorial.
@@ -48,6 +52,8 @@ private:
     void show();
     void hide();
     void guideTap(stage::Event& event);
+    bool isMeantForKitchen(const stage::Event& event) const;
+    void makeUpForTaps();
     bool liesBelow(const stage::DisplayObject& tapped) const;
     bool isWanted(const stage::DisplayObject* tapped, stage::Point place) const;
     bool meetsHighlighted(stage::Point place) const;
@@ -69,6 +75,8 @@ private:
     stage::Point place_;           // where the highlighted object was last seen
     std::int64_t stillSince_ = 0;  // it has stood there
     std::int64_t nextSearch_ = 0, waitsSince_ = 0;
+    std::int64_t noticedAt_ = 0;            // from then on taps are meant for the lesson
+    std::vector<stage::Point> missedTaps_;  // those before were meant for the kitchen
     bool shown_ = false;
 };
 

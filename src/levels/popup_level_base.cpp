@@ -144,7 +144,7 @@ void PopupLevelBase::setupRounds(const char* strip, double current, const std::s
 }
 
 void PopupLevelBase::setupThing(stage::Clip& place, const char* name, const char* amount, const content::Scalar& thing) const {
-    setTextField(name, context_.scalarUtil->getTitleForScalar(thing.uid), &place);
+    setTextField(name, context_.scalarUtil->getTitleForScalar(thing.uid, thing.amount), &place);
     setTextField(amount, formatted(thing.amount), &place);
     clips::ViewUtils::replaceImgContainerIcon(fetchImgCont(&place), context_.scalarUtil->getImageForScalar(thing.uid), *context_.assetHash);
 }

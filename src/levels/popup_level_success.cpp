@@ -90,8 +90,9 @@ std::vector<PopupLevelBase::Slot> PopupLevelSuccess::rewards(std::vector<std::st
             return ScalarUtil::isScalarOfUID(each, kind) && ScalarUtil::splitScalarString(each).amount > 0;
         });
         if (reward == earned.end()) continue;
-        slots.push_back({context_.scalarUtil->getImageForScalar(kind), formatted(ScalarUtil::splitScalarString(*reward).amount), "still",
-                         context_.scalarUtil->getTitleForScalar(kind)});
+        const double amount = ScalarUtil::splitScalarString(*reward).amount;
+        slots.push_back({context_.scalarUtil->getImageForScalar(kind), formatted(amount), "still",
+                         context_.scalarUtil->getTitleForScalar(kind, amount)});
         if (const auto shown = std::find(besides.begin(), besides.end(), *reward); shown != besides.end()) besides.erase(shown);
     }
     return slots;

@@ -21,14 +21,21 @@
 namespace map {
 namespace {
 
-std::string whatComesFirst(const game::CorvaneContext& context) {
+std::string winFirst(const game::CorvaneContext& context, double level) {
+    return base::replaceFirst(context.metaData->getStringValue("s_map_level_first"), "{*level_num*}", base::numberToText(level));
+}
+
+// A gate opens to whoever has won the level before it; a level waits for the next step of the way.
+std::string whatComesFirst(const game::CorvaneContext& context, const std::string& stop) {
     const Locations& locations = *context.mapLocations;
+    const content::GateVO* shut = context.metaData->find<content::StarGatesVO>(stop);
+    if (!shut) shut = context.metaData->find<content::StaffGatesVO>(stop);
+    if (shut) return winFirst(context, locations.getLevelSeqById(shut->levelBlocked) - 1);
     const content::LevelsVO* const next = locations.findLevelBySeq(locations.highestLevel());
     if (!next) return "";
     const content::GateVO* const gate = locations.getBlockingGateForLevel(next->uid);
     if (gate && !locations.isLockedLevel(gate->uid)) return context.metaData->getStringValue("s_map_gate_first");
-    const double number = context.worlds->isSpecialWorld() ? next->specialLandSeq : next->levelSeq;
-    return base::replaceFirst(context.metaData->getStringValue("s_map_level_first"), "{*level_num*}", base::numberToText(number));
+    return winFirst(context, context.worlds->isSpecialWorld() ? next->specialLandSeq : next->levelSeq);
 }
 
 }  // namespace
@@ -42,7 +49,7 @@ void explainWhyShut(game::CorvaneContext& context, const stage::Clip& stop) {
     if (!hint) return;
     hint->name = name;
     hint->mouseEnabled = hint->mouseChildren = false;
-    context.viewMaster->setTextField("txt_label", whatComesFirst(context), hint.get());
+    context.viewMaster->setTextField("txt_label", whatComesFirst(context, stop.name), hint.get());
     constexpr double panel = 1024, rises = 12, arrow = 74;
     const double room = hint->width() / 2 + (context.mobileVersion ? 0 : arrow);  // the web's arrows stand at both edges
     hint->x = std::clamp(stop.x, room, panel - room);

@@ -129,7 +129,7 @@ void PopupGachaMachineMain::frameShown() {
 
 void PopupGachaMachineMain::showPrize() {
     setTextField("txt_label_gift", formatted(prize_.item.amount));
-    setTextField("txt_name_gift", context_.scalarUtil->getTitleForScalar(prize_.item.uid));
+    setTextField("txt_name_gift", context_.scalarUtil->getTitleForScalar(prize_.item.uid, prize_.item.amount));
     clips::ViewUtils::replaceImgContainerIcon(fetchImgCont(nullptr, "img_container_gacha_gift"),
                                               context_.scalarUtil->getImageForScalar(prize_.item.uid), *context_.assetHash);
 }

@@ -108,7 +108,9 @@ struct TutorialStepsTest : TutorialTest {
             "TutorialSequence": [{"uid": "tut_seq_a", "trigger": "1*tut_a", "step": ["tut_pays", "tut_nowhere", "tut_late", "tut_last"]},
                                  {"uid": "tut_seq_b", "trigger": "1*tut_b", "step": ["tut_hole"]},
                                  {"uid": "tut_seq_goals", "trigger": "1*tut_map", "step": ["tut_goals"]},
-                                 {"uid": "tut_seq_sweep", "trigger": "1*tut_sweep", "step": ["tut_sweeps"]}],
+                                 {"uid": "tut_seq_sweep", "trigger": "1*tut_sweep", "step": ["tut_sweeps"]},
+                                 {"uid": "tut_seq_short", "trigger": "1*tut_short", "step": ["tut_last"]},
+                                 {"uid": "tut_seq_later", "trigger": "1*tut_rush", "told_at": "tut_calm", "step": ["tut_last"]}],
             "TutorialStep": [
                 {"uid": "tut_pays", "speech_text": "Hello", "next_btn": "Next", "start_reward": ["5*ps_hardCash"], "end_reward": ["2*ps_hardCash"]},
                 {"uid": "tut_late", "highlight_object": "nobody", "click_object": "nobody", "end_reward": ["10*ps_hardCash"]},
@@ -279,6 +281,43 @@ TEST_F(TutorialStepsTest, WhatTheChefWasToldBeforeALessonHeDoesAfterItAndNothing
     EXPECT_EQ(chef.action()->touchData, told[0]);
     ASSERT_EQ(chef.actionQueue().getQueue().size(), 1);
     EXPECT_EQ(chef.actionQueue().getQueue().front().touchData, told[2]);
+}
+
+TEST_F(TutorialStepsTest, AFingerThatWasOnItsWayDoesntEndALessonAndTheKitchenHearsOfItAfterwards) {
+    world().kitchenController->init();
+    ASSERT_TRUE(waitForKitchen());
+    platform->step(3000);
+    const stage::DisplayObject* const grill = byName("btn_grill_1", platform->stage.get());
+    ASSERT_TRUE(grill);
+    const kitchen::AvatarController& chef = *world().kitchenController->kitchen()->avatar;
+    const auto isToldToGrill = [&] { return chef.isAvatarBusy(); };
+    ASSERT_FALSE(isToldToGrill());
+    tell("tut_short");
+    stage::Point next;
+    ASSERT_TRUE(findTap(next, 1));
+    tap(next);
+    tap(middleOf(*grill));
+    platform->step(2000);
+    ASSERT_TRUE(showing()) << "nobody can have read it";
+    EXPECT_FALSE(isToldToGrill());
+    tap(next);
+    platform->step(150);
+    EXPECT_FALSE(showing());
+    EXPECT_TRUE(isToldToGrill());
+}
+
+TEST_F(TutorialStepsTest, WhatIsSeenInTheRushIsToldLaterAndOnlyToThoseWhoSawIt) {
+    tell("tut_calm");
+    EXPECT_FALSE(showing());
+    tell("tut_rush");
+    EXPECT_FALSE(showing());
+    values().setPlayerScalar("tut_rush", 0);
+    tell("tut_calm");
+    EXPECT_TRUE(showing());
+    pressNext();
+    tell("tut_rush");
+    tell("tut_calm");
+    EXPECT_FALSE(showing()) << "once is enough";
 }
 
 TEST_F(TutorialStepsTest, WhoLeavesTheKitchenLeavesItsLesson) {

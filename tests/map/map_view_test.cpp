@@ -156,6 +156,11 @@ TEST_F(MapViewTest, ALockedLevelCantBeEnteredAndSaysWhy) {
     EXPECT_EQ(hint()->child<stage::TextField>("txt_label")->text(), "Win level 1 first!");
     platform->step(2500);
     EXPECT_FALSE(hint());
+    page(1);
+    tap(placeOf("starGate_fuel_1"));
+    platform->step(500);
+    ASSERT_TRUE(hint());
+    EXPECT_EQ(hint()->child<stage::TextField>("txt_label")->text(), "Win level 5 first!") << "what opens this gate";
     EXPECT_EQ(asked(), "");
 }
 
