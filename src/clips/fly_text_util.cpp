@@ -35,7 +35,8 @@ void show(const frame::SystemContext& context, stage::Container& layer, std::int
 
     // The clip keeps its middle while its width changes. Beside the edge of the screen it moves in, to be read.
     const stage::Rect box = clip->localBounds();
-    const double edge = layer.toLocal({context.stage->stageWidth(), 0}).x;
+    constexpr double margin = 16;
+    const double edge = layer.toLocal({context.stage->stageWidth() - margin, 0}).x;
     const double middle = std::min(flight.x, edge - box.width * std::max(flight.startScale, flight.endScale) / 2);
     const auto left = [&](double scale) { return middle - (box.x + box.width / 2) * scale; };
     clip->x = left(1);

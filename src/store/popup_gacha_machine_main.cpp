@@ -141,7 +141,7 @@ void PopupGachaMachineMain::prizeSeen() {
     context_.scalarDisplay->updateTextField(uid, {},
                                             {.change = amount,
                                              .icon = screens::ScalarDisplay::getResourceImageId(uid),
-                                             .source = clips::FindChild::byName("gacha_machine_gift", clip())});
+                                             .source = clips::FindChild::byName("gain", clip())});
     const bool isCurrency = !screens::ScalarDisplay::getResourceImageId(uid).empty();
     const Money money{.subtype = isCurrency ? "" : uid, .currency = isCurrency ? uid : "", .amount = amount};
     InGameBITracking(context_.systemContext).trackGameActionGachaMachine(turnName(), "gacha_start", money);

@@ -3,6 +3,7 @@
 #include "assets/ui_factory.h"
 #include "clips/find_child.h"
 #include "content/meta_data.h"
+#include "content/rows/customer_rows.h"
 #include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
 #include "frame/sound_control.h"
@@ -86,6 +87,15 @@ TEST_F(HudTest, GoalsThatAreEqualOrNothingAreReachedTogether) {
     CoinMeter(world(), hud(), {0}).show(0);
     EXPECT_THAT(stars(), ElementsAre("full", "hidden", "hidden"));
     EXPECT_NEAR(bar.x + bar.width(), middleOf(part("component_meter_star1")), 0.01);
+}
+
+TEST_F(HudTest, WhatGuestsLeaveHasACounterToFlyToInEveryLevel) {
+    start();
+    for (int frame = 1; frame <= hud().totalFrames(); ++frame) {
+        hud().gotoAndStop(frame);
+        for (const auto* const drop : world().metaData->all<content::DooberVO>())
+            EXPECT_TRUE(byName(drop->collectLocation, &hud())) << drop->uid << " in " << hud().currentLabel();
+    }
 }
 
 TEST_F(HudTest, FullHeartsBeatOnceTheBarHasArrivedAndUntilTheyFall) {

@@ -92,8 +92,8 @@ void KitchenDoober::show(stage::Point location) {
     };
     if (dooberVO_.showCloud) {
         const std::string name = "doober_cloud_" + std::to_string(touchData_->slot);
-        constexpr double below = 140;
-        if (kitchen_.view->layerCustomers->childByName(name)) sprite_->y += below;  // there is another one
+        constexpr double beside = 200;
+        if (kitchen_.view->layerCustomers->childByName(name)) sprite_->x -= beside;  // there is another one
         sprite_->name = name;
         if (const auto cloud = addClip("doober_cloud")) centre(*cloud);
     }
@@ -169,14 +169,14 @@ void KitchenDoober::flyOut() const {
     if (dooberVO_.scalar == coins) showEarned();
 }
 
-// All that the counter rises by: the dishes, the tip, and more for whoever collects quickly. The chef passes before it.
+// All that the counter rises by: the dishes, the tip, and more for whoever collects quickly.
 void KitchenDoober::showEarned() const {
     constexpr stage::Point beside{130, 0}, below{60, 80};
     constexpr double room = 260, rise = 90;
-    stage::Container& counter = *kitchen_.view->layerKitchenBack;
+    stage::Container& layer = *kitchen_.view->fxLayer;
     const bool hasRoom = sprite_->x + room < kitchen_.context.systemContext.gamePlayableWidth;  // not at the last seat
-    const stage::Point place = counter.toLocal(sprite_->toGlobal(hasRoom ? beside : below));
-    clips::FlyTextUtil::show(kitchen_.context.systemContext, counter, touchData_->amount,
+    const stage::Point place = layer.toLocal(sprite_->toGlobal(hasRoom ? beside : below));
+    clips::FlyTextUtil::show(kitchen_.context.systemContext, layer, touchData_->amount,
                              {.x = place.x, .y = place.y, .pathY = place.y - rise, .animLength = 900});
 }
 

@@ -166,9 +166,15 @@ void LootDropController::reportOrders(DooberTouchData& paid) {
             context.playerLoader->kitchenCommands.makeProductCommand(kitchen.levelRow.uid, order->serialize(), customer->customerVO.uid,
                                                                      chain);
     paid.amount += kitchen.level->getChainBonus(customer->currOrder());
-    // On the front of the counter, beside the power-ups: the chef passes before it.
-    constexpr stage::Point counter{150, 690};
-    if (chain > 1) screens::Floaters::makeChainFloater(context, *kitchen.view->layerKitchenBack, counter);
+    if (chain > 1) showChain(paid.slot);
+}
+
+// Below the number that tells what was earned, where it leaves the chef's face free.
+void LootDropController::showChain(int slot) const {
+    constexpr double right = 60, below = 70, lastPlace = 1430;  // at the last seat the number itself stands lower
+    stage::Container& layer = *kitchen.view->fxLayer;
+    const stage::Point seat = layer.toLocal(kitchen.customers->getCustomerDooberCoordinate(slot));
+    screens::Floaters::makeChainFloater(context, layer, {std::min(seat.x + right, lastPlace), seat.y + below});
 }
 
 // Only for the player himself. What was in it flies in its place.

@@ -58,6 +58,7 @@ private:
     void collect(const std::string& type, int slot);
     void collectNextTo(const DooberTouchData& collected);
     void reportOrders(DooberTouchData& coins);
+    void showChain(int slot) const;
     bool openCookie(const DooberTouchData& cookie, KitchenDoober& doober);
     void addAmount(const std::string& type, std::int32_t amount);
 
