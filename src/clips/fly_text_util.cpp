@@ -48,7 +48,9 @@ void show(const frame::SystemContext& context, stage::Container& layer, std::int
     reel::Path::make(*list, {left(flight.startScale), clip->y}, first);
     reel::Path::make(*list, {left(flight.endScale), flight.pathY - box.y}, second)->killDob = true;
     reel::Scale::make(*list, flight.startScale, flight.endScale, second, {.vert = false});
-    reel::Fade::make(*list, clip->alpha, flight.endAlpha, second);
+    // Each piece by itself: as one picture it would be a group, which costs more than all the rest of the kitchen.
+    for (const auto& piece : clip->children())
+        reel::Fade::make(*context.animControl->attachAnimList(piece.get(), piece), piece->alpha, flight.endAlpha, second);
 }
 
 }  // namespace clips::FlyTextUtil

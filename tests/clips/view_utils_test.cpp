@@ -367,7 +367,7 @@ TEST_F(ViewTest, NumbersFlyUpAndFade) {
     platform->step(1190);
     EXPECT_NEAR(flying->x + flying->width() / 2, 100, 1);
     EXPECT_NEAR(flying->y, 10, 1);
-    EXPECT_NEAR(flying->alpha, 0.5, 0.02);
+    EXPECT_NEAR(flying->childAt(0)->alpha, 0.5, 0.02);
     platform->step(50);
     EXPECT_EQ(clip->childCount(), 0u);
 }
