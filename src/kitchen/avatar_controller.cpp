@@ -125,7 +125,7 @@ void AvatarController::performAvatarAction(ActionData action) {
     if (!walkTo(action_->loc, base::on<&AvatarController::arrived>(this))) act();
 }
 
-std::vector<TouchData> AvatarController::toDo() const {
+std::vector<TouchData> AvatarController::errands() const {
     std::vector<TouchData> things;
     if (action_) things.push_back(action_->touchData);
     for (const ActionData& waiting : queue_.getQueue()) things.push_back(waiting.touchData);

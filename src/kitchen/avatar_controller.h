@@ -59,7 +59,7 @@ public:
     ActionQueue& actionQueue() { return queue_; }
     bool isAvatarBusy() const { return action_ || finishing_; }
     const ActionData* action() const { return action_ ? &*action_ : nullptr; }  // that he is on his way to
-    std::vector<TouchData> toDo() const;                                        // this, and all that waits
+    std::vector<TouchData> errands() const;                                     // this, and all that waits
     void performAvatarAction(ActionData action);
     std::int64_t timeTo(stage::Point target) const;  // milliseconds; 0: he is there
 

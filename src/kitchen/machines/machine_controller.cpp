@@ -241,7 +241,7 @@ TouchData MachineController::dishToComeAt(stage::Point point) const {
 // It works, or the chef has been told to put something in and not yet to take anything out.
 bool MachineController::isMaking(const AbstractMachine& machine) const {
     bool makes = machine.state() == AbstractMachine::STATE_WORKING;
-    for (const TouchData& thing : kitchen.avatar->toDo()) {
+    for (const TouchData& thing : kitchen.avatar->errands()) {
         const auto* const touch = dynamic_cast<const MachineTouchData*>(thing.get());
         if (touch && &touch->appVO == &machine.machineVO) makes = AbstractMachine::plainButtonOf(touch);
     }
