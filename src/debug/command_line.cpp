@@ -6,6 +6,7 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "hub/central_hub.h"
 #include "platform/fonts.h"
 #include "platform/platform.h"
 #include "platform/window.h"
@@ -107,6 +108,7 @@ std::string helpText() {
 }
 
 std::unique_ptr<platform::Platform> openHeadless(const Options& options) {
+    hub::CentralHub::instance(hub::deviceBuild).log()->logLevel = hub::FormattedLogger::LOGLEVEL_WARN;  // nobody reads along
     auto platform = platform::Platform::headless();
     if (!options.server.empty()) platform->secureRandomBytes = base::secureRandomBytes;  // it remembers the players of earlier runs
     platform->stage = stage::Stage::make(stage::Stage::standardWidth, platform::stageHeightFor(options.width, options.height));
