@@ -14,8 +14,8 @@ namespace stage {
 namespace {
 
 // A library: mark, version, checksum of the rest; the number of screens, and the screens. A screen is the names of its symbols, the
-// symbols in a packed block, and its atlases: the size of each, and its pixels in another packed block. One
-// without names has what all share.
+// symbols in a packed block, and its atlases: the size of each, and its pixels in another packed block. One without names has what all
+// share.
 constexpr std::string_view mark = "ZestArt\n";
 constexpr std::uint32_t version = 4;
 constexpr std::size_t headSize = mark.size() + 8;
@@ -344,7 +344,7 @@ std::string packScreen(const std::vector<std::shared_ptr<const Symbol>>& symbols
 
 std::string packShared(const Atlases& atlases) {
     Writer screen;
-    screen.list(std::vector<std::string>(), [](const std::string&) {});
+    screen.value(std::uint32_t(0));  // names
     screen.text("");
     pack(screen, atlases);
     return std::move(screen.bytes);
