@@ -385,6 +385,7 @@ TEST_F(ScriptTest, FilesComeOnlyToListsThatAreStillThere) {
 }
 
 TEST_F(ScriptTest, ScriptsRunByTheirName) {
+    context.urlPrefix = "https://content.test/";  // where other files come from
     context.demoMgr->start();
     context.dispatcher->dispatchKeyEvent("next.demo", "../../etc/passwd");
     context.dispatcher->dispatchKeyEvent("next.demo", "zestoriaProtos");
