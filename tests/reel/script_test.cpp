@@ -64,6 +64,11 @@ TEST_F(ScriptTest, ATagThatFailsCostsOnlyItself) {
     EXPECT_EQ(find("a")->x, 10);
     EXPECT_EQ(find("b")->x, 0);
     EXPECT_EQ(find("c")->x, 20) << "its step is in its own list";
+
+    script(R"(<proto name="made"><shape name="d"><pos x="5"/></shape></proto>
+              <instance proto="made"/><instance proto="missing"/><set key="x" value="30"/>)");
+    platform->step(20);
+    EXPECT_EQ(find("d")->x, 5);
 }
 
 TEST_F(ScriptTest, BrokenScriptsDoNothing) {
