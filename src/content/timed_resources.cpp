@@ -99,10 +99,10 @@ void TimedResources::updateAll() {
 
 void TimedResources::updateWhenConnected() {
     if (std::exchange(waiting_, true)) return;
-    whenConnected([this] {
+    whenConnected(base::guarded(this, [this] {  // a new session makes another one of these meanwhile
         waiting_ = false;
         update();
-    });
+    }));
 }
 
 void TimedResources::update() {

@@ -101,6 +101,10 @@ TEST_F(TimedResourcesTest, WaitsOnceForAConnection) {
     EXPECT_EQ(energy->supplies(), 10);
     waiting[0]();
     EXPECT_EQ(energy->supplies(), 11);
+    pass(300);
+    ASSERT_EQ(waiting.size(), 2u);
+    energy = nullptr;  // a new session
+    EXPECT_FALSE(waiting[1].alive());
 }
 
 TEST_F(TimedResourcesTest, ABoostShortensThePeriod) {
