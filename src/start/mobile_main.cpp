@@ -257,7 +257,7 @@ void MobileMain::startAnalytics() {
     if (!context.tracker) context.tracker = context.own(std::make_unique<analytics::BITrack>(context));
     context.tracker->markUninitialized();  // after a restart somebody else may play
     context.tracker->initialize({.userID = context.playerId.empty() ? context.deviceId : context.playerId,
-                                 .appString = context.parameters["biTag"].text(),
+                                 .appString = context.loaderInfo["parameters"]["biTag"].text(),
                                  .networkID = context.network,
                                  .appVersion = context.platform->device.appVersion,
                                  .flushInterval = 5000,

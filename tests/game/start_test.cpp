@@ -1,6 +1,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "analytics/bi_track.h"
 #include "base/encoding.h"
 #include "content/timed_resources.h"
 #include "map/map_view.h"
@@ -255,6 +256,7 @@ TEST_F(PackageTest, PlaysWithoutAnyServer) {
     start();
     EXPECT_EQ(world().currLevel, "land001_lvl0001");
     EXPECT_GT(world().timedResources->supplies(), 0);
+    EXPECT_THAT(program->context.tracker->headerNVC(), testing::HasSubstr("app=quill"));
     values().setPlayerScalar("ps_softCash", 100000);
     program->context.refreshApp();
     EXPECT_TRUE(wait("game_refresh_complete"));
