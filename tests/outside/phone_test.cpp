@@ -5,6 +5,7 @@
 #include "levels/popup_pause.h"
 #include "reel/anim_control.h"
 #include "screens/popup_mobile_credits.h"
+#include "screens/popup_mobile_settings.h"
 #include "screens/sound_switches.h"
 #include "services/inotifications.h"
 #include "shell/android_shell.h"
@@ -94,7 +95,7 @@ TEST_P(InterruptionTest, LeavesALevelBehindItsPausePopup) {
 
 TEST_P(InterruptionTest, KeepsThePlayersChoiceWhenTheProgramEndsInTheBackground) {
     startOn(GetParam());
-    screens::toggleMusic(world());
+    screens::switchMusic(world(), false);
     happens("call");
     EXPECT_TRUE(program->context.musicMuted && program->context.soundsMuted);
     startAgain();
@@ -130,6 +131,30 @@ TEST_F(PhoneTest, KeepsQuietWhileOtherMusicPlays) {
     happens("other music");
     platform->step(2100);
     EXPECT_FALSE(isMuted());
+}
+
+// The sound has come back since the buttons were drawn.
+TEST_F(PhoneTest, SwitchesTurnTheWayTheyShow) {
+    startOn("ios");
+    const auto isLoud = [this] { return !program->context.musicMuted && !program->context.soundsMuted; };
+    const auto switchOn = [&](screens::ClipEventHandler& popup, const char* button) {
+        happens("other music");
+        platform->step(2100);
+        ASSERT_FALSE(isLoud());
+        popup.open();
+        platform->step(1000);
+        happens("other music");
+        platform->step(2100);
+        popup.selectItem(button);
+        EXPECT_TRUE(isLoud()) << button;
+        popup.close();
+        platform->step(100);
+    };
+    for (const char* const button : {"btn_sound_off", "btn_music_off"})
+        switchOn(screens::PopupMobileSettings::getInstance(world()), button);
+    debug::jumpToLevel(world(), "land001_lvl0003");
+    ASSERT_TRUE(waitForKitchen());
+    for (const char* const button : {"btn_audio", "btn_music"}) switchOn(levels::PopupPause::getInstance(world()), button);
 }
 
 TEST_F(PhoneTest, StartsItsServicesOneByOneAndWithoutThoseThatFail) {
