@@ -7,6 +7,7 @@
 #include "screens/popup_mobile_credits.h"
 #include "screens/popup_mobile_settings.h"
 #include "screens/sound_switches.h"
+#include "services/adjust_controller.h"
 #include "services/inotifications.h"
 #include "shell/android_shell.h"
 #include "shell/ios_shell.h"
@@ -167,6 +168,21 @@ TEST_F(PhoneTest, StartsItsServicesOneByOneAndWithoutThoseThatFail) {
     EXPECT_EQ(platform->dialogs->current(), nullptr);
     program->context.nativeShell->exitGame();
     EXPECT_TRUE(platform->application->quitAsked());
+}
+
+TEST_F(PhoneTest, PlaysOnWhereAServiceFails) {
+    struct Broken : platform::Extension {
+        base::Value call(std::string_view function, const base::Value::List&) override {
+            return function == "trackEvent" ? throw std::runtime_error("no answer") : base::Value();
+        }
+    };
+    turnOn("android");
+    platform->extensions.add(services::AdjustController::EXTENSION_ID, [](auto) { return std::make_shared<Broken>(); });
+    start();
+    auto& attribution = world().room<services::AdjustController>();
+    ASSERT_TRUE(attribution.isAdjustEnabled());
+    EXPECT_NO_THROW(attribution.trackLevelEvent(2));
+    EXPECT_NO_THROW(attribution.trackCurrencyEvent("bought", "", 4.99));
 }
 
 // People send it to the support. Keys, tokens and the numbers of the device stay at home; the lines around them are there.
