@@ -4,6 +4,7 @@
 #include "base/has.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "content/meta_data.h"
 #include "game/corvane_context.h"
 #include "map/hud_view.h"
 #include "platform/platform.h"
@@ -76,7 +77,7 @@ bool KLVServices::init(std::string_view game) {
         if (sales.hasCurrencySale() && sales.isCurrencyOnSale("ps_" + currency + "Cash")) return store::PopupCurrencySale::show(context_);
         showMonetization(currency);
     };
-    leadToOffer();
+    context_.dispatcher->once("meta.data.ready", base::on<&KLVServices::leadToOffer>(this));
     return true;
 }
 
@@ -163,13 +164,21 @@ void KLVServices::openPaymentDialog(std::int32_t id, const Value& payment, Answe
     call("KLV.monetizationOpenPaymentDialog", {id, payment, Value::record(), callbackNamed("openPaymentDialogCallback")});
 }
 
-// A button on the map, from the moment when the page says so until it is tapped.
+// A button on the map, from the moment when the page says so until it is tapped. The content can say so, too: with the first constant
+// the button is simply there, with the second one for the same reason as if the page had answered.
 void KLVServices::leadToOffer() {
-    offer("provideNPPBannerResponse", base::guarded(this, [this](const Value& eligible) {
-              hasOffer_ = eligible.truthy();
-              if (hasOffer_) analytics::ZestBIEvents(context_.systemContext).logNppDisplay();
-          }));
-    call("Orbelle.sendSocialAction", {"nppbanner", Value::record(), callbackNamed("provideNPPBannerResponse")});
+    const auto isOn = [this](const char* constant) { return context_.metaData->getConstantsBoolean(constant); };
+    const auto answered = [this](const Value& eligible) {
+        hasOffer_ = eligible.truthy();
+        if (hasOffer_) analytics::ZestBIEvents(context_.systemContext).logNppDisplay();
+    };
+    hasOffer_ = isOn("c_override_disable_npp");
+    if (!hasOffer_ && isOn("c_override_activate_npp")) {
+        answered(true);
+    } else if (!hasOffer_) {
+        offer("provideNPPBannerResponse", base::guarded(this, answered));
+        call("Orbelle.sendSocialAction", {"nppbanner", Value::record(), callbackNamed("provideNPPBannerResponse")});
+    }
     const auto show = [this] {
         analytics::ZestBIEvents(context_.systemContext).logNppClick();
         hasOffer_ = false;
