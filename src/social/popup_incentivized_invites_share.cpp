@@ -88,8 +88,7 @@ void connectForInvites(screens::ClipEventHandler& popup) {
             &popup, [&popup, &context] { context.mapEvents->addMapShownCallback(base::on<&screens::ClipEventHandler::open>(&popup)); }));
     };
     const auto triedAgain = [&popup, &context, connected] {
-        if (context.nativeShell->social->isFacebookLoggedIn()) return connected();
-        popup.slideOutThenClose();
+        if (context.nativeShell->social->isFacebookLoggedIn()) connected();
     };
     const auto failed = [&popup, &context, triedAgain] {
         PopupFacebookConnectFeedback::show(context, PopupFacebookConnectFeedback::LOGIN_FAILURE, base::guarded(&popup, triedAgain));
