@@ -31,6 +31,7 @@ void PopupFacebookConnect::connect() {
         if (context_.nativeShell->social->isFacebookLoggedIn()) leave();
     };
     const auto failed = [this, triedAgain] {
+        if (!isOpen()) return;  // the player has turned to something else
         PopupFacebookConnectFeedback::show(context_, PopupFacebookConnectFeedback::LOGIN_FAILURE, base::guarded(this, triedAgain));
     };
     context_.nativeShell->social->facebookConnect(base::guarded(this, [this] { leave(); }), base::guarded(this, failed));

@@ -91,6 +91,7 @@ void connectForInvites(screens::ClipEventHandler& popup) {
         if (context.nativeShell->social->isFacebookLoggedIn()) connected();
     };
     const auto failed = [&popup, &context, triedAgain] {
+        if (!popup.isOpen()) return;  // the player has turned to something else
         PopupFacebookConnectFeedback::show(context, PopupFacebookConnectFeedback::LOGIN_FAILURE, base::guarded(&popup, triedAgain));
     };
     context.nativeShell->social->facebookConnect(base::guarded(&popup, connected), base::guarded(&popup, failed));

@@ -4,7 +4,6 @@
 #include "debug/level_jump.h"
 #include "map/hud_view.h"
 #include "map/locations.h"
-#include "social/gifts.h"
 #include "social/leaderboard_model.h"
 #include "social/popup_message_center.h"
 #include "social/popup_social_select_friends.h"

@@ -125,6 +125,18 @@ TEST_F(NetworksTest, TheQuestionStaysAfterALoginThatFailed) {
         EXPECT_EQ(question.isOpen(), !triesAgain);
         EXPECT_EQ(finished, triesAgain);
     }
+
+    logOut();
+    platform->step(2000);
+    people().answer("openFacebookSession", never());
+    PopupFacebookConnect::show(world());
+    platform->step(2000);
+    question.selectItem("s_fbconnect_connect");
+    platform->step(1000);
+    platform->dialogs->press("Sign in");
+    question.selectItem("s_fbconnect_no_thanks");
+    platform->step(20000);
+    EXPECT_FALSE(message.isOpen()) << "nobody is told any more";
 }
 
 TEST_F(NetworksTest, WhoAsksDuringALoginHearsOfItToo) {
