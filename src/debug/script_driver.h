@@ -43,7 +43,8 @@ public:
     void heard(std::string_view key);                                             // connect the game's bus
     std::function<void(const std::string& key)> raiseEvent = [](const auto&) {};  // and this to it
     std::function<void(const std::string& text)> console = [](const auto&) {};    // and the console
-    std::function<bool(const std::string& reward)> giveReward = [](const auto&) { return false; };  // false: there is no player yet
+    // False: there is no player yet.
+    std::function<bool(const std::string& reward)> giveReward = [](const auto&) { return false; };
     double shape = 0;  // of pictures without a window: its width by its height
     void frame();      // call it once a frame
     bool done() const { return next_ == script_.size(); }
