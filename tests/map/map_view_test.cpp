@@ -154,15 +154,23 @@ TEST_F(MapViewTest, ALandThatIsChosenWhileALevelOpensStays) {
 }
 
 TEST_F(MapViewTest, ButtonsCountWhileTheMapSlidesButThoseThatNeedItInPlace) {
-    for (const auto& [button, opens] : {std::pair{"btn_news_paper", false}, {"btn_market", true}}) {
-        const stage::Rect area = clips::FindChild::byName(button, platform->stage.get())->bounds(*platform->stage);
+    open(6);
+    world().mapLocations->setHighestLevel(6);
+    platform->step(1100);
+    const auto tapInTheSlide = [this](const char* name) {
+        const auto* const button = clips::FindChild::byName(name, platform->stage.get());
+        ASSERT_TRUE(button) << name;
+        const stage::Rect area = button->bounds(*platform->stage);
         world().mapPanels->panDirection(world().mapPanels->getCurrPanelIndex() == 0 ? 1 : -1);
         platform->step(100);
         ASSERT_TRUE(world().mapPanels->isPanning());
         tap({area.x + area.width / 2, area.y + area.height / 2});
         platform->step(3000);
-        EXPECT_EQ(world().viewMaster->popupShowing(), opens) << button;
-    }
+    };
+    tapInTheSlide("ui_btn_special_location");
+    EXPECT_EQ(world().locationRow()->uid, "land001");
+    tapInTheSlide("btn_market");
+    EXPECT_TRUE(world().viewMaster->isViewShowing("popupStore", true));
 }
 
 // On wide screens it covers a part of them.
