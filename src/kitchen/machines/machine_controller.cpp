@@ -47,6 +47,12 @@ bool hasTag(const MachineButton& button, std::string_view tag) {
     return button.buttonData.hasTag(tag) || (component && (component->ingredientVO->hasTag(tag) || component->componentVO->hasTag(tag)));
 }
 
+// What he will do with this machine. Null: it is another one that he goes to.
+const MachineTouchData* tapOn(const AbstractMachine& machine, const ActionData& errand) {
+    const auto* const touch = dynamic_cast<const MachineTouchData*>(errand.touchData.get());
+    return touch && &touch->appVO == &machine.machineVO ? touch : nullptr;
+}
+
 }  // namespace
 
 MachineController::MachineController(Kitchen& kitchen) : IKitchenObjectController(kitchen) {}
@@ -223,10 +229,9 @@ void MachineController::selectElement(const TouchData& tapped) {
     } else {
         return;
     }
-    // What he has yet to do may change the answer.
     AvatarController& chef = *kitchen.avatar;
     const stage::Point place = touch->appVO.avatarLocation;
-    if (!chef.isAvatarBusy() && !machine->model->answers(static_cast<const MachineTouchData*>(action.get()), chef.timeTo(place)))
+    if (isCertain(*machine->model) && !machine->model->answers(static_cast<const MachineTouchData*>(action.get()), chef.timeTo(place)))
         return refuse(*machine, check);
     context.audio->play("snd_click_generic");
     chef.actionQueue().addGoToAction(action, place, check);
@@ -238,13 +243,18 @@ TouchData MachineController::dishToComeAt(stage::Point point) const {
     return nullptr;
 }
 
+// What the chef has yet to do may change the answer. But a machine at work goes on with it until he touches it.
+bool MachineController::isCertain(const AbstractMachine& machine) const {
+    if (!kitchen.avatar->isAvatarBusy()) return true;
+    return machine.state() == AbstractMachine::STATE_WORKING &&
+           std::ranges::none_of(kitchen.avatar->errands(), [&](const ActionData& errand) { return tapOn(machine, errand); });
+}
+
 // It works, or the chef has been told to put something in and not yet to take anything out.
 bool MachineController::isMaking(const AbstractMachine& machine) const {
     bool makes = machine.state() == AbstractMachine::STATE_WORKING;
-    for (const TouchData& thing : kitchen.avatar->errands()) {
-        const auto* const touch = dynamic_cast<const MachineTouchData*>(thing.get());
-        if (touch && &touch->appVO == &machine.machineVO) makes = AbstractMachine::plainButtonOf(touch);
-    }
+    for (const ActionData& errand : kitchen.avatar->errands())
+        if (const auto* const tap = tapOn(machine, errand)) makes = AbstractMachine::plainButtonOf(tap);
     return makes;
 }
 
