@@ -33,8 +33,6 @@
 namespace kitchen {
 namespace {
 
-constexpr std::int64_t doubleTap = 400;
-
 // The amount of an upgrade that the machine has, "2*bonus_speed".
 double stat(const content::MachineVO& machine, std::string_view name, double otherwise) {
     for (const std::string& entry : machine.bonusStats)
