@@ -261,6 +261,20 @@ TEST_F(PowerUpsTest, TheCardsOfTheBoostsStandSideBySideAndLeaveBeforeTheLevelGoe
     }
 }
 
+TEST_F(PowerUpsTest, TheLessonOfALevelWaitsForTheCardsOfTheBoosts) {
+    start();
+    give("pu_patience", 1);
+    world().kitchenController->activeBoosts = {&row("pu_patience")};
+    enter("land001_lvl0008");
+    const char* const lesson = "tut_level_started_land001_lvl0008";
+    play(1);
+    ASSERT_TRUE(world().kitchenController->gamePaused());
+    EXPECT_EQ(held(lesson), 0);
+    showEnds();
+    play(1);
+    EXPECT_EQ(held(lesson), 1);
+}
+
 TEST_F(PowerUpsTest, ALevelThatIsLeftDuringAShowTakesItAlong) {
     start();
     open("land001_lvl0008");

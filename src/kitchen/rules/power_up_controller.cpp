@@ -73,6 +73,7 @@ bool PowerUpController::isPowerUpActive(std::string_view uid) const {
     return std::any_of(running_.begin(), running_.end(), [&](const auto* each) { return each->uid == uid; });
 }
 
+bool PowerUpController::somethingShows() const { return shows_->running(); }
 bool PowerUpController::presentShows() const { return shows_->letsTapsThrough(); }
 
 // Power-ups
