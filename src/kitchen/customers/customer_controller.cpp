@@ -90,7 +90,7 @@ const content::CustomerVO* CustomerController::drawGuest(const std::function<boo
                                                          bool evenly) const {
     base::WeightedTable table;
     for (const auto& [uid, weight] : kitchen.levelRow.customers)
-        if (const auto* const guest = context.metaData->find<content::CustomerVO>(uid); guest && mayCome(*guest))
+        if (const auto* const guest = context.metaData->find<content::CustomerVO>(uid); guest && weight > 0 && mayCome(*guest))
             table.addItem(uid, evenly ? 1 : weight);
     return context.metaData->find<content::CustomerVO>(table.getRandomItem(*context.platform->random));
 }
