@@ -393,16 +393,16 @@ int MachineController::getMachineCoinBonusNoProduct(const content::MachineVO& ma
     return base::toInt32(stat(machine, BONUS_STAT_COIN, 0));
 }
 
-// Power-ups change what is running at once, modifiers only what begins later.
+// Power-ups change what is running at once, modifiers only what begins later. Of two the later one counts, until one of them ends.
 
 void MachineController::cookPowerUp(bool active, const content::PowerUpsVO& powerUp) {
-    cookMultiplier_ = kitchen.powerUps->bonus("cook_time");
+    cookMultiplier_ = active ? powerUp.bonusAmt : 1;
     showPowerUp(active, powerUp);
     for (const Machine& machine : machines_) machine.model->onCookTimeUpdated();
 }
 
 void MachineController::burnPowerUp(bool active, const content::PowerUpsVO& powerUp) {
-    burnMultiplier_ = kitchen.powerUps->bonus("burn_time");
+    burnMultiplier_ = active ? powerUp.bonusAmt : 1;
     showPowerUp(active, powerUp);
     for (const Machine& machine : machines_) machine.model->onBurnTimeUpdated();
 }

@@ -52,6 +52,7 @@ public:
     // for one. The level stands still until the player has tapped him, or anything of the display. Nothing happens where it wouldn't
     // help.
     static bool needsCustomer(const content::PowerUpsVO& powerUp);
+    static bool servesOrFreezes(const content::PowerUpsVO& powerUp);  // at once. All others run for their time
     void usePowerup(const content::PowerUpsVO& powerUp);
     void useOnCustomer(const std::shared_ptr<CustomerTouchData>& customer);
     void stopAskingForCustomer();
