@@ -19,15 +19,15 @@ PopupPause::PopupPause(game::CorvaneContext& context)
                  .toggle = [this](const content::PowerUpsVO& one) { toggle(one); },
                  // One for each pause
                  .mayToggle = [this](const content::PowerUpsVO& one) { return !toFire_ || isChosen(one); }}) {
-    const auto flip = [this](void (*toggle)(game::CorvaneContext&)) {
-        return [this, toggle] {
-            toggle(context_);
+    const auto turn = [this](void (*turnTo)(game::CorvaneContext&, bool), const bool& shown) {
+        return [this, turnTo, &shown] {
+            turnTo(context_, !shown);
             showSounds();
         };
     };
     buttons_ = {
-        {"btn_audio", flip(screens::toggleSounds)},
-        {"btn_music", flip(screens::toggleMusic)},
+        {"btn_audio", turn(screens::switchSounds, showsSounds_)},
+        {"btn_music", turn(screens::switchMusic, showsMusic_)},
         {"s_pause_quit", [this] { PopupGameQuit::show(context_); }},
         {"s_pause_resume", [this] { resume(); }},
     };
@@ -58,8 +58,10 @@ void PopupPause::initEveryTime() {
 }
 
 void PopupPause::showSounds() {
-    setFrame("btn_audio", context_.systemContext.soundsMuted ? "off" : "up");
-    setFrame("btn_music", context_.systemContext.musicMuted ? "off" : "up");
+    showsSounds_ = !context_.systemContext.soundsMuted;
+    showsMusic_ = !context_.systemContext.musicMuted;
+    setFrame("btn_audio", showsSounds_ ? "up" : "off");
+    setFrame("btn_music", showsMusic_ ? "up" : "off");
 }
 
 PowerUpRow::PowerUps PopupPause::offer() {

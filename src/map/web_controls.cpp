@@ -22,18 +22,20 @@ void leadWebControls(game::CorvaneContext& context) {
                                    .open = [&context] { return context.webVersion; },
                                    .ready = [&context] { return context.mapEvents->knowsBoard(); }});
 
-    const auto leadSwitch = [&](const char* whenOn, const char* whenOff, const base::Callback<void()>& flip,
+    const auto leadSwitch = [&](const char* whenOn, const char* whenOff, const std::function<void(bool)>& turn,
                                 const std::function<bool()>& isOn) {
-        hud.lead(whenOn, {.tap = flip, .open = isOn});
-        hud.lead(whenOff, {.tap = flip, .open = [isOn] { return !isOn(); }});
+        hud.lead(whenOn, {.tap = [turn] { turn(false); }, .open = isOn});
+        hud.lead(whenOff, {.tap = [turn] { turn(true); }, .open = [isOn] { return !isOn(); }});
     };
     frame::SystemContext& system = context.systemContext;
     leadSwitch(
-        "button_sound_on", "button_sound_off", [&context] { screens::toggleSounds(context); }, [&] { return !system.soundsMuted; });
+        "button_sound_on", "button_sound_off", [&context](bool on) { screens::switchSounds(context, on); },
+        [&] { return !system.soundsMuted; });
     leadSwitch(
-        "button_music_on", "button_music_off", [&context] { screens::toggleMusic(context); }, [&] { return !system.musicMuted; });
+        "button_music_on", "button_music_off", [&context](bool on) { screens::switchMusic(context, on); },
+        [&] { return !system.musicMuted; });
     leadSwitch(
-        "button_fullscreen_on", "button_fullscreen_off", [&] { system.stage->setFullScreen(!system.stage->fullScreen()); },
+        "button_fullscreen_on", "button_fullscreen_off", [&](bool on) { system.stage->setFullScreen(!on); },
         [&] { return !system.stage->fullScreen(); });
     hud.lead("btn_web_settings", {.tap = [&hud] {
                  if (auto* const menu = hud.findChildHudTop("hud_settings_panel")) menu->visible = !menu->visible;

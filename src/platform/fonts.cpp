@@ -26,19 +26,20 @@ using Surface = std::unique_ptr<SDL_Surface, Closer>;
 // Letters are looked for in the files of a face one after the other: names need "ł", "ß" and "ğ" together, emoji, and 30,000 signs
 // of Eastern Asia.
 enum class Face { title, words, boldWords, system, boldSystem };
-using FaceFiles = std::array<const char*, 7>;
-constexpr const char *emoji = "noto-emoji-emoji-700-normal.woff", *others = "DejaVuSans-Bold.ttf", *asian = "DroidSansFallback.ttf";
+using FaceFiles = std::array<const char*, 9>;
+constexpr const char *emoji = "noto-emoji-emoji-700-normal.woff", *thai = "kanit-thai-600-normal.woff",
+                     *hindi = "baloo-2-devanagari-700-normal.woff", *others = "DejaVuSans-Bold.ttf", *asian = "DroidSansFallback.ttf";
 constexpr std::array<FaceFiles, 5> faceFiles{{
     {"lilita-one-latin-400-normal.woff", "lilita-one-latin-ext-400-normal.woff", "nunito-latin-ext-900-normal.woff",
-     "nunito-cyrillic-900-normal.woff", emoji, others, asian},
+     "nunito-cyrillic-900-normal.woff", emoji, thai, hindi, others, asian},
     {"fredoka-latin-500-normal.woff", "fredoka-latin-ext-500-normal.woff", "nunito-latin-ext-700-normal.woff",
-     "nunito-cyrillic-700-normal.woff", emoji, others, asian},
+     "nunito-cyrillic-700-normal.woff", emoji, thai, hindi, others, asian},
     {"fredoka-latin-700-normal.woff", "fredoka-latin-ext-700-normal.woff", "nunito-latin-ext-900-normal.woff",
-     "nunito-cyrillic-900-normal.woff", emoji, others, asian},
+     "nunito-cyrillic-900-normal.woff", emoji, thai, hindi, others, asian},
     {"inter-latin-400-normal.woff", "inter-latin-ext-400-normal.woff", "nunito-latin-ext-700-normal.woff",
-     "nunito-cyrillic-700-normal.woff", emoji, others, asian},
+     "nunito-cyrillic-700-normal.woff", emoji, thai, hindi, others, asian},
     {"inter-latin-700-normal.woff", "inter-latin-ext-700-normal.woff", "nunito-latin-ext-900-normal.woff",
-     "nunito-cyrillic-900-normal.woff", emoji, others, asian},
+     "nunito-cyrillic-900-normal.woff", emoji, thai, hindi, others, asian},
 }};
 
 // Drawings, content and code name fonts that the game doesn't have: "Myriad Pro Bold", "Game Hudson". The first part that a name
@@ -55,15 +56,15 @@ Face faceOf(const TextFormat& format) {
     return format.bold ? Face::boldWords : Face::words;
 }
 
-// Arabic and Hebrew go to the left, and Arabic letters join. The script that does so, by its short name; empty for all others.
-std::string_view leftwardScript(const std::u32string& letters) {
+// Arabic and Hebrew go to the left, Arabic letters join, and those of Thai and Hindi stand above and below each other. The script
+// that does so; none for all others, whose letters stand side by side.
+UScriptCode joiningScript(const std::u32string& letters) {
     for (const char32_t letter : letters) {
-        const UCharDirection direction = u_charDirection(static_cast<UChar32>(letter));
-        if (direction != U_RIGHT_TO_LEFT && direction != U_RIGHT_TO_LEFT_ARABIC) continue;
         UErrorCode error = U_ZERO_ERROR;
-        return uscript_getShortName(uscript_getScript(static_cast<UChar32>(letter), &error));
+        const UScriptCode script = uscript_getScript(static_cast<UChar32>(letter), &error);
+        if (uscript_isRightToLeft(script) || script == USCRIPT_THAI || script == USCRIPT_DEVANAGARI) return script;
     }
-    return {};
+    return USCRIPT_COMMON;
 }
 
 // Widths for each unit of size differ by up to a sixth with the size of the letters: all are measured at this one.
@@ -215,7 +216,7 @@ private:
     struct Run {  // letters from one file, without extra room between them
         const char* file;
         std::string text;
-        std::string_view script{};  // only of those that go to the left
+        UScriptCode script;
     };
 
     // A file that is missing or damaged is reported, and the next one of its face stands in for it.
@@ -231,7 +232,7 @@ private:
 
     const std::vector<const char*>& filesOf(const TextFormat& format) const { return faces_[static_cast<std::size_t>(faceOf(format))]; }
 
-    TTF_Font* open(const char* file, int size, int outline, std::string_view script = {}) {
+    TTF_Font* open(const char* file, int size, int outline, UScriptCode script = USCRIPT_COMMON) {
         OpenFont& font = opened_[{file, size, outline, script}];
         if (!font) {
             const std::string& bytes = files_.at(file);
@@ -239,10 +240,8 @@ private:
             if (!font) throw std::runtime_error(std::string("The font file fonts/") + file + " is damaged: " + TTF_GetError());
             TTF_SetFontHinting(font.get(), TTF_HINTING_NONE);
             TTF_SetFontOutline(font.get(), outline);
-            if (!script.empty()) {
-                TTF_SetFontDirection(font.get(), TTF_DIRECTION_RTL);
-                TTF_SetFontScriptName(font.get(), script.data());
-            }
+            if (uscript_isRightToLeft(script)) TTF_SetFontDirection(font.get(), TTF_DIRECTION_RTL);
+            if (script != USCRIPT_COMMON) TTF_SetFontScriptName(font.get(), uscript_getShortName(script));
         }
         return font.get();
     }
@@ -259,22 +258,22 @@ private:
 
     // From left to right.
     std::vector<Run> runs(std::string_view text, const TextFormat& format) {
-        constexpr char32_t joiner = 0x200d, variant = 0xfe0f;  // they make one emoji of several
+        constexpr char32_t joiner = 0x200d, variant = 0xfe0f;  // they make one sign of several
         const std::vector<const char*>& files = filesOf(format);
         const std::u32string letters = base::toCodePoints(text);
-        const std::string_view script = leftwardScript(letters);
+        const UScriptCode script = joiningScript(letters);
         std::vector<Run> result;
         for (const char32_t letter : letters) {
             if (letter < 32) continue;
             const char* const last = result.empty() ? nullptr : result.back().file;
-            const bool staysThere = last && (last == emoji ? letter == joiner || letter == variant : letter == ' ');
+            const bool staysThere = last && (letter == joiner || (last == emoji ? letter == variant : letter == ' '));
             const char* file = staysThere ? last : fileWith(letter, files);
             const bool newWord = format.outline > 0 && !result.empty() && result.back().text.ends_with(' ');
-            const bool alone = format.letterSpacing != 0 && script.empty();
+            const bool alone = format.letterSpacing != 0 && script == USCRIPT_COMMON;
             if (result.empty() || result.back().file != file || newWord || alone) result.push_back({file, {}, script});
             result.back().text += base::fromCodePoint(letter);
         }
-        if (!script.empty()) std::reverse(result.begin(), result.end());
+        if (uscript_isRightToLeft(script)) std::reverse(result.begin(), result.end());
         return result;
     }
 
@@ -310,7 +309,7 @@ private:
 
     std::array<std::vector<const char*>, faceFiles.size()> faces_;  // what can be read of them
     std::map<std::string, std::string, std::less<>> files_;
-    std::map<std::tuple<std::string_view, int, int, std::string_view>, OpenFont> opened_;
+    std::map<std::tuple<std::string_view, int, int, UScriptCode>, OpenFont> opened_;
     std::mutex mutex_;  // letters are also drawn ahead, on threads
 };
 

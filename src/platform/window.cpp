@@ -112,6 +112,7 @@ void eachTree(const Platform& platform, Surround& surround, const Fit& fit, Add&
 struct Window::Work {
     Work(Platform& platform, int width, int height, bool visible);
 
+    void placeIn(const SDL_Rect& screen);
     void event(const SDL_Event& event);
     void key(const SDL_KeyboardEvent& event);
     stage::Point onStage(int x, int y) const;
@@ -145,15 +146,11 @@ struct Window::Work {
 };
 
 Window::Work::Work(Platform& platform, int wantedWidth, int wantedHeight, bool visible) : platform(platform), video(visible) {
-    SDL_Rect screen{0, 0, wantedWidth, wantedHeight};
-    if (visible && SDL_GetDisplayUsableBounds(0, &screen) == 0) {
-        screen.y += titleBar;
-        screen.h -= titleBar;
-    }
-    const double fits = std::min({1.0, double(screen.w) / wantedWidth, double(screen.h) / wantedHeight});
-    const int wide = static_cast<int>(wantedWidth * fits), high = static_cast<int>(wantedHeight * fits);
-    window.reset(SDL_CreateWindow("Zestoria", screen.x + (screen.w - wide) / 2, screen.y + (screen.h - high) / 2, wide, high,
-                                  SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI));
+    SDL_Rect screen{0, 0, wantedWidth, wantedHeight + titleBar};
+    if (visible) SDL_GetDisplayUsableBounds(0, &screen);
+    const double fits = std::min({1.0, double(screen.w) / wantedWidth, double(screen.h - titleBar) / wantedHeight});
+    window.reset(SDL_CreateWindow("Zestoria", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, static_cast<int>(wantedWidth * fits),
+                                  static_cast<int>(wantedHeight * fits), SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI));
     if (!window) refuse(std::string("The window can't be opened: ") + SDL_GetError() + ".");
     if (const Held<SDL_Surface> icon = pictureOf("deploy_ipad1/images/img_window_icon.png")) SDL_SetWindowIcon(window.get(), icon.get());
     renderer.reset(SDL_CreateRenderer(window.get(), -1, SDL_RENDERER_ACCELERATED | SDL_RENDERER_TARGETTEXTURE));
@@ -161,7 +158,10 @@ Window::Work::Work(Platform& platform, int wantedWidth, int wantedHeight, bool v
     if (!renderer || SDL_GetRendererInfo(renderer.get(), &info) != 0 || std::string_view(info.name) == "software")
         refuse("The game needs a graphics driver: install libegl1, libgles2 and libgl1-mesa-dri.");
     painter = std::make_unique<SdlPainter>(renderer.get());
-    if (visible) SDL_SetWindowMinimumSize(window.get(), smallestWidth, smallestHeight);  // the renderer may have made the window anew
+    if (visible) {  // the renderer may have made the window anew
+        SDL_SetWindowMinimumSize(window.get(), smallestWidth, smallestHeight);
+        placeIn(screen);
+    }
 
     int width = 0, height = 0;
     SDL_GetRendererOutputSize(renderer.get(), &width, &height);
@@ -173,6 +173,15 @@ Window::Work::Work(Platform& platform, int wantedWidth, int wantedHeight, bool v
     platform.device.screenHeight = stage.stageHeight();
     platform.device.dotsPerInch = stage.dotsPerInch;
     SDL_StopTextInput();
+}
+
+// In the middle, with its frame: how high the title bar is, the system tells only now.
+void Window::Work::placeIn(const SDL_Rect& screen) {
+    SDL_PumpEvents();
+    int width = 0, height = 0, above = 0, below = 0;
+    SDL_GetWindowSize(window.get(), &width, &height);
+    SDL_GetWindowBordersSize(window.get(), &above, nullptr, &below, nullptr);
+    SDL_SetWindowPosition(window.get(), screen.x + (screen.w - width) / 2, screen.y + (screen.h - height + above - below) / 2);
 }
 
 Held<SDL_Surface> Window::Work::pictureOf(const char* file) const {

@@ -316,6 +316,7 @@ void AnimParser::instance(const ScriptTokenizer& node, ParserHelper& helper) {
         makeProto(proto, helper, findTarget(target, *helper.control));
         return;
     }
+    if (!helper.parent) helper.alist = nullptr;  // the steps behind one that fails don't belong to the one before it
     const auto body = bodyOf(proto, *helper.control);
     if (!body) throw std::runtime_error("there is no proto " + proto);
     ParserHelper inside = helper;

@@ -1,6 +1,7 @@
 #include "reel/simple_demo_manager.h"
 
 #include "assets/asset_loader.h"
+#include "assets/cms.h"
 #include "base/text.h"
 #include "reel/anim_parser.h"
 #include "start/startup_sequence.h"
@@ -20,7 +21,15 @@ void SimpleDemoManager::start(std::string first) {
 
 void SimpleDemoManager::watchNextDemo(const std::string&, const base::Value& name) {
     context_.log->info(".watchNextDemo: loading " + name.text(), this);
-    if (const std::string path = context_.getReelPath(name.text()); !path.empty()) load(path);
+    if (const std::string address = addressOf(name.text()); !address.empty()) load(address);
+}
+
+// A phone plays the script that its program was made with, also without a network.
+std::string SimpleDemoManager::addressOf(const std::string& name) const {
+    const std::string path = context_.getReelPath(name), packaged = "reel/" + name + ".xml";
+    if (path.empty()) return {};
+    if (context_.mobileVersion) return packaged;
+    return context_.parameters["cmsUseAPI"].text() == "true" ? context_.cms->getFileUri(packaged) : path;
 }
 
 void SimpleDemoManager::load(const std::string& url) {

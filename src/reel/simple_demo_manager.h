@@ -18,6 +18,7 @@ public:
     void start(std::string first = {});  // a script to begin with
 
 private:
+    std::string addressOf(const std::string& name) const;  // empty when there is no such script
     void load(const std::string& url);
     void putItem(const assets::LoadItem& item);
     void watchNextDemo(const std::string& key, const base::Value& name);

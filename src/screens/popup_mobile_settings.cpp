@@ -14,18 +14,18 @@ PopupMobileSettings::PopupMobileSettings(game::CorvaneContext& context)
     : Popup(context, {.id = "popupMobileSettings", .clip = "popup_settings"}) {
     const frame::SystemContext& system = context.systemContext;
     const auto never = [] { return false; };
-    const auto toggle = [this](void (*flip)(game::CorvaneContext&)) {
-        return [this, flip] {
-            flip(context_);
+    const auto turn = [this](void (*turnTo)(game::CorvaneContext&, bool), bool on) {
+        return [this, turnTo, on] {
+            turnTo(context_, on);
             showButtons();
         };
     };
     buttons_ = {
         {"btn_close", [this] { closePopup(); }},
-        {"btn_sound_on", toggle(toggleSounds), [&] { return !system.soundsMuted; }},
-        {"btn_sound_off", toggle(toggleSounds), [&] { return system.soundsMuted; }},
-        {"btn_music_on", toggle(toggleMusic), [&] { return !system.musicMuted; }},
-        {"btn_music_off", toggle(toggleMusic), [&] { return system.musicMuted; }},
+        {"btn_sound_on", turn(switchSounds, false), [&] { return !system.soundsMuted; }},
+        {"btn_sound_off", turn(switchSounds, true), [&] { return system.soundsMuted; }},
+        {"btn_music_on", turn(switchMusic, false), [&] { return !system.musicMuted; }},
+        {"btn_music_off", turn(switchMusic, true), [&] { return system.musicMuted; }},
         {"s_settings_info_button", [this] { PopupMobileCredits::show(context_); }},
         {"s_settings_rate_button", [this] { context_.nativeShell->rateMe(); }, [this] { return context_.nativeShell->appStore; }},
         {"s_settings_notifications", [this] { askForNotifications(); }, [this] { return hasNotifications(); }},

@@ -8,26 +8,22 @@
 namespace screens {
 namespace {
 
-bool mayTurn(const game::CorvaneContext& context, bool mute) {
-    return mute || !context.nativeShell->audioManager->isExternalSoundPlaying();
-}
+bool maySwitch(const game::CorvaneContext& context, bool on) { return !on || !context.nativeShell->audioManager->isExternalSoundPlaying(); }
 
 }  // namespace
 
-void toggleSounds(game::CorvaneContext& context) {
-    const bool mute = !context.systemContext.soundsMuted;
-    if (!mayTurn(context, mute)) return;
-    context.nativeShell->game.muteSounds(mute);
-    context.playerDataPersistence->setPlayerScalar("ps_sounds_muted", mute, true);
-    context.nativeShell->audioManager->setStoredSoundMutedState(mute);
+void switchSounds(game::CorvaneContext& context, bool on) {
+    if (!maySwitch(context, on)) return;
+    context.nativeShell->game.muteSounds(!on);
+    context.playerDataPersistence->setPlayerScalar("ps_sounds_muted", !on, true);
+    context.nativeShell->audioManager->setStoredSoundMutedState(!on);
 }
 
-void toggleMusic(game::CorvaneContext& context) {
-    const bool mute = !context.systemContext.musicMuted;
-    if (!mayTurn(context, mute)) return;
-    context.nativeShell->game.muteMusic(mute);
-    context.playerDataPersistence->setPlayerScalar("ps_music_muted", mute, true);
-    context.nativeShell->audioManager->setStoredMusicMutedState(mute);
+void switchMusic(game::CorvaneContext& context, bool on) {
+    if (!maySwitch(context, on)) return;
+    if (context.systemContext.musicMuted == on) context.nativeShell->game.muteMusic(!on);  // it would begin anew
+    context.playerDataPersistence->setPlayerScalar("ps_music_muted", !on, true);
+    context.nativeShell->audioManager->setStoredMusicMutedState(!on);
 }
 
 }  // namespace screens

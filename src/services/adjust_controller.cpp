@@ -22,11 +22,7 @@ void AdjustController::init() {
     const frame::MobileContext& mobile = *context_.systemContext.mobileContext;
     sdk_->call("start",
                {setting("appToken"), mobile.config["adjust"]["prodMode"].truthy() ? "production" : "sandbox", setting("logLevel")});
-    try {
-        track(base::Value::record({{"token", setting(mobile.isNewUser ? "postInit" : "gameInit")}}));
-    } catch (...) {
-        context_.log->error("Caught exception processing Adjust event in init: " + base::exceptionText(), this);
-    }
+    track(base::Value::record({{"token", setting(mobile.isNewUser ? "postInit" : "gameInit")}}));
 }
 
 void AdjustController::trackLevelEvent(int sequence) {
@@ -45,13 +41,14 @@ void AdjustController::trackDevice(std::string_view deviceToken) {
     if (isAdjustEnabled()) sdk_->call("setDeviceToken", {deviceToken});
 }
 
+// Where it fails, the player still has his win, or what he has bought.
 void AdjustController::track(base::Value event) const {
     if (!isAdjustEnabled()) return;
     const shell::INativeShell& shell = *context_.nativeShell;
     event.set("playerId", context_.systemContext.mobileContext->authenticationManager->deviceId());
     event.set("network", shell.appStore->network);
     event.set("viewNetwork", shell.social->isFacebookLoggedIn() ? "f" : shell.appStore->viewNetwork);
-    sdk_->call("trackEvent", {event});
+    base::guard("attribution", [&] { sdk_->call("trackEvent", {event}); });
 }
 
 }  // namespace services

@@ -5,7 +5,9 @@
 #include "levels/popup_pause.h"
 #include "reel/anim_control.h"
 #include "screens/popup_mobile_credits.h"
+#include "screens/popup_mobile_settings.h"
 #include "screens/sound_switches.h"
+#include "services/adjust_controller.h"
 #include "services/inotifications.h"
 #include "shell/android_shell.h"
 #include "shell/ios_shell.h"
@@ -94,7 +96,7 @@ TEST_P(InterruptionTest, LeavesALevelBehindItsPausePopup) {
 
 TEST_P(InterruptionTest, KeepsThePlayersChoiceWhenTheProgramEndsInTheBackground) {
     startOn(GetParam());
-    screens::toggleMusic(world());
+    screens::switchMusic(world(), false);
     happens("call");
     EXPECT_TRUE(program->context.musicMuted && program->context.soundsMuted);
     startAgain();
@@ -132,6 +134,30 @@ TEST_F(PhoneTest, KeepsQuietWhileOtherMusicPlays) {
     EXPECT_FALSE(isMuted());
 }
 
+// The sound has come back since the buttons were drawn.
+TEST_F(PhoneTest, SwitchesTurnTheWayTheyShow) {
+    startOn("ios");
+    const auto isLoud = [this] { return !program->context.musicMuted && !program->context.soundsMuted; };
+    const auto switchOn = [&](screens::ClipEventHandler& popup, const char* button) {
+        happens("other music");
+        platform->step(2100);
+        ASSERT_FALSE(isLoud());
+        popup.open();
+        platform->step(1000);
+        happens("other music");
+        platform->step(2100);
+        popup.selectItem(button);
+        EXPECT_TRUE(isLoud()) << button;
+        popup.close();
+        platform->step(100);
+    };
+    for (const char* const button : {"btn_sound_off", "btn_music_off"})
+        switchOn(screens::PopupMobileSettings::getInstance(world()), button);
+    debug::jumpToLevel(world(), "land001_lvl0003");
+    ASSERT_TRUE(waitForKitchen());
+    for (const char* const button : {"btn_audio", "btn_music"}) switchOn(levels::PopupPause::getInstance(world()), button);
+}
+
 TEST_F(PhoneTest, StartsItsServicesOneByOneAndWithoutThoseThatFail) {
     platform->device = *platform::DeviceProfile::named("android");  // and nothing around it
     start();
@@ -142,6 +168,21 @@ TEST_F(PhoneTest, StartsItsServicesOneByOneAndWithoutThoseThatFail) {
     EXPECT_EQ(platform->dialogs->current(), nullptr);
     program->context.nativeShell->exitGame();
     EXPECT_TRUE(platform->application->quitAsked());
+}
+
+TEST_F(PhoneTest, PlaysOnWhereAServiceFails) {
+    struct Broken : platform::Extension {
+        base::Value call(std::string_view function, const base::Value::List&) override {
+            return function == "trackEvent" ? throw std::runtime_error("no answer") : base::Value();
+        }
+    };
+    turnOn("android");
+    platform->extensions.add(services::AdjustController::EXTENSION_ID, [](auto) { return std::make_shared<Broken>(); });
+    start();
+    auto& attribution = world().room<services::AdjustController>();
+    ASSERT_TRUE(attribution.isAdjustEnabled());
+    EXPECT_NO_THROW(attribution.trackLevelEvent(2));
+    EXPECT_NO_THROW(attribution.trackCurrencyEvent("bought", "", 4.99));
 }
 
 // People send it to the support. Keys, tokens and the numbers of the device stay at home; the lines around them are there.

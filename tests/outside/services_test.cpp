@@ -43,7 +43,7 @@ TEST_F(AdsTest, ComeAtEachFourthLevelEndOnceTheKitchenHasClosed) {
     EXPECT_FALSE(shows());
     world().kitchenController->quitToMap();
     ASSERT_TRUE(wait("kitchen_cleared"));
-    for (int tenths = 0; tenths < 100 && !shows(); ++tenths) platform->step(100);  // it asks again now and then
+    for (int tenths = 0; tenths < 10 && !shows(); ++tenths) platform->step(100);
     EXPECT_TRUE(shows());
     EXPECT_FALSE(isLoud());
     EXPECT_TRUE(world().animControl->isPaused()) << "whatever has begun below it waits";

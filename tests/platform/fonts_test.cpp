@@ -48,7 +48,7 @@ TEST_F(FontsTest, StandInForTheFontsThatArtNames) {
 TEST_F(FontsTest, HaveTheLettersOfManyNames) {
     const stage::TextFormat format{.font = "Game Title", .size = 40};
     const auto missing = drawn("\uE000", format);
-    for (const char* letter : {"a", "ł", "ß", "ğ", "ő", "Ж", "λ", "🍕", "王", "さ", "김", "ש", "م"}) {
+    for (const char* letter : {"a", "ł", "ß", "ğ", "ő", "Ж", "λ", "🍕", "王", "さ", "김", "ש", "م", "ส", "ह"}) {
         EXPECT_NE(drawn(letter, format), missing) << letter;
         EXPECT_THAT(drawn(letter, format), testing::Contains(testing::Ge(0xff000000))) << letter;
     }
@@ -62,6 +62,8 @@ TEST_F(FontsTest, WriteFromTheRightAndJoinLetters) {
     for (std::size_t row = 0; row < 80; ++row)
         for (std::size_t x = 0; x < columns; ++x) ASSERT_EQ(both[row * 120 + x], second[row * 120 + x]) << x << ", " << row;
     EXPECT_LT(fonts->width("ببب", format), 2 * fonts->width("ب", format));
+    EXPECT_LT(fonts->width("क्ष", format), 1.5 * fonts->width("क", format)) << "two letters in one";
+    EXPECT_EQ(fonts->width("ที่", format), fonts->width("ท", format)) << "a vowel and its tone stand above it";
 }
 
 TEST_F(FontsTest, DrawAnOutlineWithoutHoles) {

@@ -64,6 +64,11 @@ TEST_F(ScriptTest, ATagThatFailsCostsOnlyItself) {
     EXPECT_EQ(find("a")->x, 10);
     EXPECT_EQ(find("b")->x, 0);
     EXPECT_EQ(find("c")->x, 20) << "its step is in its own list";
+
+    script(R"(<proto name="made"><shape name="d"><pos x="5"/></shape></proto>
+              <instance proto="made"/><instance proto="missing"/><set key="x" value="30"/>)");
+    platform->step(20);
+    EXPECT_EQ(find("d")->x, 5);
 }
 
 TEST_F(ScriptTest, BrokenScriptsDoNothing) {
@@ -385,6 +390,7 @@ TEST_F(ScriptTest, FilesComeOnlyToListsThatAreStillThere) {
 }
 
 TEST_F(ScriptTest, ScriptsRunByTheirName) {
+    context.urlPrefix = "https://content.test/";  // where other files come from
     context.demoMgr->start();
     context.dispatcher->dispatchKeyEvent("next.demo", "../../etc/passwd");
     context.dispatcher->dispatchKeyEvent("next.demo", "zestoriaProtos");
