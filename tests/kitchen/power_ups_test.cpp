@@ -9,6 +9,7 @@
 #include "kitchen/customers/loot_drops.h"
 #include "kitchen/kitchen_mode.h"
 #include "kitchen/kitchen_view.h"
+#include "kitchen/machines/machine.h"
 #include "kitchen/machines/machine_controller.h"
 #include "kitchen/machines/machine_view.h"
 #include "kitchen/rules/level_model.h"
@@ -169,12 +170,10 @@ TEST_F(PowerUpsTest, NoBoostIsSpentInAFeast) {
     start();
     const content::PowerUpsVO& tea = row("pu_patience");
     const_cast<content::LevelsVO&>(world().metaData->get<content::LevelsVO>("lanterns_lvl1000")).powerups.push_back(tea.uid);
-    open("lanterns_lvl1000");
+    open("lanterns_lvl1000");  // the way there has its rewards
     give(tea.uid, 1);
     world().kitchenController->activeBoosts = {&tea};
-    world().kitchenController->reInit();
-    ASSERT_TRUE(waitForKitchen());
-    play(1);
+    open("lanterns_lvl1000");
     EXPECT_FALSE(powerUps().isPowerUpActive(tea.uid));
     EXPECT_EQ(held(tea.uid), 1);
 }

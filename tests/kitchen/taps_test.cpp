@@ -189,16 +189,16 @@ TEST_F(TapsTest, ATapThatComesTooEarlyCostsNothingElseThatWasPlanned) {
     tap(middleOf("btn_grill_1"));
     letTheChefFinish();
     platform->step(500);
-    tap(middleOf("btn_buns"));
+    tap(middleOf("btn_fryer_1"));
+    ASSERT_TRUE(chef.isAvatarBusy());
     tap(patty);
     EXPECT_EQ(waitingActions(), 0) << "it will still be raw";
     EXPECT_EQ(clips::FindChild::byNameWithDuplicates("img_check_dropped", &stage()).size(), 1);
-    for (int i = 0; i < 2; ++i) {
-        tap(middleOf("app_soda"));
-        tap(middleOf("app_trash"));
-    }
+    tap(middleOf("app_soda"));
+    tap(middleOf("app_trash"));
+    tap(bubbleOf(3));
     tap(patty);
-    EXPECT_EQ(waitingActions(), 5) << "all these ways take long enough";
+    EXPECT_EQ(waitingActions(), 4) << "all these ways take long enough";
     letTheChefFinish();
     ASSERT_EQ(chef.getAvatarProducts().size(), 1);
     EXPECT_EQ(chef.getAvatarProducts()[0]->productUID(), "p_patty");
