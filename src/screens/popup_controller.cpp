@@ -12,15 +12,26 @@ namespace screens {
 void PopupController::connect() {
     popups = game::popupTable(context_);
     context_.dispatcher->addKeyListener("scalar_updated", base::on<&PopupController::valueChanged>(this));
+    for (const char* const together : {"meta.data.ready", "scalars.ready"})
+        context_.dispatcher->addKeyListener(together, base::on<&PopupController::valuesCame>(this));
 }
 
 void PopupController::valueChanged(const std::string&, const base::Value& change) {
     const std::string uid = change["uid"].text();
     const auto* const row = context_.metaData->find<content::PopupVO>(uid);
-    if (!row || context_.playerDataPersistence->getPlayerScalar(uid) <= 0) return;
+    if (row) showIfSet(*row, row->mapOnly);
+}
+
+// What the server has set while the player was away comes with his login, all at once. Then the map is still to come.
+void PopupController::valuesCame() {
+    for (const auto* const row : context_.metaData->all<content::PopupVO>()) showIfSet(*row, true);
+}
+
+void PopupController::showIfSet(const content::PopupVO& row, bool mapOnly) {
+    if (context_.playerDataPersistence->getPlayerScalar(row.uid) <= 0) return;
     // Before it opens: whatever happens then, it doesn't open again and again.
-    context_.playerDataPersistence->setPlayerScalar(uid, 0, true);
-    showPopup(row->popupClass, {}, row->mapOnly);
+    context_.playerDataPersistence->setPlayerScalar(row.uid, 0, true);
+    showPopup(row.popupClass, {}, mapOnly);
 }
 
 void PopupController::showPopup(const std::string& popupClass, const base::Value& arguments, bool mapOnly) {

@@ -8,6 +8,9 @@
 #include "base/object.h"
 #include "base/value.h"
 
+namespace content {
+struct PopupVO;
+}
 namespace game {
 class CorvaneContext;
 }
@@ -36,6 +39,8 @@ public:
 
 private:
     void valueChanged(const std::string& key, const base::Value& change);
+    void valuesCame();
+    void showIfSet(const content::PopupVO& row, bool mapOnly);
 
     game::CorvaneContext& context_;
     std::set<std::string> waiting_;  // for the map

@@ -65,10 +65,9 @@ void SocialScreens::sendToFriends(SOMARequestType type, const std::string& value
         });
     if (!context_.nativeShell->social->facebookConnected()) return context_.dispatcher->dispatchKeyEvent("login.facebook");
     const auto chosen = [this, type, isGift, isStaffing, value](const SOMAUsers& friends) {
-        const auto sent = [this, isGift, isStaffing, friends](SOMAStatus status) {
+        const auto sent = [this, isGift, isStaffing](SOMAStatus status) {
             using screens::PopupSystemFeedback;
             if (!status.reachedSomebody()) return;
-            if (isGift) giftSent(friends);
             PopupSystemFeedback::show(context_, isGift ? PopupSystemFeedback::MSG_GIFT_SENT : PopupSystemFeedback::MSG_GIFT_REQUESTED,
                                       isStaffing ? "img_truck_icon" : "img_tq_gift");
         };
@@ -152,10 +151,6 @@ bool SocialScreens::showMessageCenterOncePerDay() {
     return true;
 }
 
-void SocialScreens::giftSent(const SOMAUsers& friends) const {
-    for (const auto& user : friends) context_.room<Gifts>().setLastGiftTimestamp(user->getID(SOMASocialNetwork::FACEBOOK));
-}
-
 // On the web the page sends it.
 bool SocialScreens::sendGift(const std::string& id, const std::string& gift) const {
     if (context_.webVersion) return context_.room<KLVServices>().startGifting("send", gift, std::vector{id}) == KLVServices::STATUS_OK;
@@ -163,10 +158,7 @@ bool SocialScreens::sendGift(const std::string& id, const std::string& gift) con
     SOMAUsers friends = networks.getFacebookFriendsAsSOMAUsers();
     std::erase_if(friends, [&](const auto& user) { return user->getID(SOMASocialNetwork::FACEBOOK) != id; });
     if (friends.empty()) return false;
-    const auto sent = [this, friends](SOMAStatus status) {
-        if (status.reachedSomebody()) giftSent(friends);
-    };
-    networks.sendRequest(SOMARequestType::GIFT, gift, friends, base::guarded(this, sent));
+    networks.sendRequest(SOMARequestType::GIFT, gift, friends);
     return true;
 }
 

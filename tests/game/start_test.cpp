@@ -6,6 +6,7 @@
 #include "map/map_view.h"
 #include "reel/anim_parser.h"
 #include "screens/mobile_landing_page.h"
+#include "screens/popup_mobile_credits.h"
 #include "screens/popup_notice.h"
 #include "shell/audio_managers.h"
 #include "start/program.h"
@@ -235,6 +236,18 @@ TEST_F(PackageTest, TheLandingPageWaitsForThePlayer) {
     EXPECT_TRUE(wait("startup_finished"));
     platform->step(1000);
     EXPECT_FALSE(screens::MobileLandingPage::getInstance(world()).isOpen());
+}
+
+TEST_F(PackageTest, WhatTheServerShowsThePlayerWaitsForHisNextVisit) {
+    start();
+    values().setPlayerScalar("ps_thanks", 1, true);
+    change("patches/base.json", R"("Constants": [)",
+           R"("Popup": [{"uid": "ps_thanks", "popup_class": "PopupMobileCredits"}], "Constants": [)");
+    startAgain();
+    EXPECT_TRUE(screens::PopupMobileCredits::getInstance(world()).isVisible());
+    EXPECT_EQ(values().getPlayerScalar("ps_thanks"), 0);
+    startAgain();
+    EXPECT_FALSE(screens::PopupMobileCredits::getInstance(world()).isVisible()) << "once";
 }
 
 TEST_F(PackageTest, ABotOpensLevelsUntilSomethingGoesWrong) {

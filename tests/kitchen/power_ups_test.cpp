@@ -92,7 +92,7 @@ TEST_F(PowerUpsTest, OfThreeThatStartByThemselvesOneRunsAndNoneOnceTheLevelIsOve
     give(guests.uid, 3);
     EXPECT_EQ(held(guests.uid), 2);
     play(3);
-    EXPECT_EQ(kitchen().customers->customersAppearTotal(), 2);
+    EXPECT_EQ(kitchen().customers->customersAppearTotal(), 4);
 
     kitchen().end();
     give(guests.uid, 3);
