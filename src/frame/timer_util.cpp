@@ -2,6 +2,7 @@
 
 #include "base/numbers.h"
 #include "commands/server_clock.h"
+#include "content/meta_data.h"
 #include "frame/localization_utils.h"
 #include "frame/string_utils.h"
 #include "frame/system_context.h"
@@ -40,8 +41,8 @@ std::string calculateRemainingTimeHms(const SystemContext& context, std::int64_t
 std::string calculateRemainingTimeDayOrHMS(const SystemContext& context, std::int64_t endTime) {
     const auto [days, hours, minutes, seconds] = partsUntil(context, endTime);
     if (days <= 0) return context.localization->getTimerStringFormatHms(hours, minutes, seconds);
-    const std::string singular = days == 1 ? context.text("s_day") : "";
-    return base::numberToText(days) + " " + (singular.empty() ? context.text("s_special_land_icon_desc") : singular);
+    const std::string many = context.metaData->getStringValue("s_special_land_icon_desc");
+    return base::numberToText(days) + " " + (days == 1 ? context.metaData->getStringValue("s_day", many) : many);
 }
 
 }  // namespace frame::TimerUtil

@@ -162,6 +162,10 @@ TEST(RemainingTime, HasAFormForEachPlace) {
     EXPECT_EQ(TimerUtil::calculateRemainingTimeDHMS(context, now - 5000), "0d 0h 0m 0s") << "it is over";
     EXPECT_FALSE(TimerUtil::hasDatePast(context, now));
     EXPECT_TRUE(TimerUtil::hasDatePast(context, now - 1));
+    content::MetaData poorer(*context.log);
+    readStrings(poorer, {{"s_special_land_icon_desc", "days"}});
+    context.metaData = &poorer;
+    EXPECT_EQ(TimerUtil::calculateRemainingTimeDayOrHMS(context, now + 86400000), "1 days") << "content that has no word for one day";
 }
 
 }  // namespace
