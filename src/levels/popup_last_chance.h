@@ -7,7 +7,7 @@ struct PowerUpsVO;
 
 namespace levels {
 
-// A level is nearly lost: two more guests would come for a few gems. It stands still until the player has decided.
+// A level is nearly lost: four more guests would come for a few gems. It stands still until the player has decided.
 class PopupLastChance : public screens::Popup<PopupLastChance, PopupLevelBase> {
 public:
     explicit PopupLastChance(game::CorvaneContext& context);

@@ -28,6 +28,12 @@ double gapBetween(const std::vector<stage::Clip*>& slots) {
     return second.x - first.x - first.width;
 }
 
+// Of a row that goes from the first to the last of these.
+double scaleThatFits(const stage::Container& row, const stage::DisplayObject& first, const stage::DisplayObject& last) {
+    const stage::Rect end = last.bounds(row);
+    return std::min(1.0, roomOf(row)->bounds(row).width / (end.x + end.width - first.bounds(row).x));
+}
+
 }  // namespace
 
 PopupLevelBase::PopupLevelBase(game::CorvaneContext& context, screens::PopupDescription description)
@@ -88,7 +94,7 @@ std::vector<stage::Clip*> PopupLevelBase::setupStars(const std::function<StarLoo
 
 void PopupLevelBase::setupSlots(const char* row, const char* slot, const char* textField, const std::vector<Slot>& shown,
                                 const char* word) {
-    const auto* const holder = byName<stage::Container>(row, clip());
+    auto* const holder = byName<stage::Container>(row, clip());
     if (!holder) return;
     const std::vector<stage::Clip*> slots = numbered(slot, holder);
     const double gap = gaps_.try_emplace(row, gapBetween(slots)).first->second;
@@ -107,6 +113,7 @@ void PopupLevelBase::setupSlots(const char* row, const char* slot, const char* t
         visible.push_back(slots[i]);
     }
     alignObjects(Row::centre, roomOf(*holder), visible, gap);
+    holder->scaleX = holder->scaleY = visible.empty() ? 1 : scaleThatFits(*holder, *visible.front(), *visible.back());
 }
 
 std::vector<PopupLevelBase::Slot> PopupLevelBase::goals() const {

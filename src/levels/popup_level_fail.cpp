@@ -73,7 +73,8 @@ void PopupLevelFail::goToStore() {
 }
 
 void PopupLevelFail::skip() {
-    if (!skipLevel(context_, clips::FindChild::byName("btn_skip", clip()), base::on<&PopupLevelFail::leave>(this))) return;
+    const auto without = [this] { slideOutThenClose(base::on<&PopupLevelFail::goToMap>(this)); };
+    if (!skipLevel(context_, clips::FindChild::byName("btn_skip", clip()), base::guarded(this, without))) return;
     context_.kitchenController->kitchen()->level->levelWon = true;
     slideOutThenClose(base::on<&kitchen::KitchenController::quitToMap>(context_.kitchenController));
 }

@@ -105,7 +105,7 @@ void PopupPlayerFrustration::showUpgrade() {
 }
 
 void PopupPlayerFrustration::buy() {
-    const bool bought = upgrades_ ? store::buyUpgrade(context_, *upgrades_, price_, byName("s_upgrade", clip()))
+    const bool bought = upgrades_ ? store::buyUpgrade(context_, *upgrades_, price_, byName("s_upgrade", clip()), false)
                                   : kitchen::purchasePowerUp(context_, *powerUp_, price_.front());
     if (upgrades_ && !bought) log(ZestBIEvents::ACTION_MODAL_ACCEPTED, false);
     if (!bought) return;

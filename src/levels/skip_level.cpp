@@ -43,7 +43,7 @@ bool skipLevel(game::CorvaneContext& context, const stage::DisplayObject* source
     scalars.setScalar("ps_fails", 0, true);
     scalars.setScalar(level.uid + "_stars", stars, true);
     context.levelDots->skipLevelDot(level.uid);
-    if (stars > 0) context.mapLocations->unlockNextLevel(level);
+    context.mapLocations->unlockNextLevel(level);
     return true;
 }
 

@@ -4,6 +4,7 @@
 #include "base/has.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "content/meta_data.h"
 #include "game/corvane_context.h"
 #include "map/hud_view.h"
 #include "platform/platform.h"
@@ -67,8 +68,9 @@ bool KLVServices::init(std::string_view game) {
     const frame::SystemContext& system = context_.systemContext;
     if (!call("KLV.data.register", {game, system.parameters["serverUrl"], system.playerId})) return false;
     offer("giftsSent", base::guarded(this, [this](const Value& friends) {
-              for (const Value& id : friends.items()) context_.room<Gifts>().setLastGiftTimestamp(id.text());
-              context_.dispatcher->dispatchKeyEvent("gifts_sent");
+              std::vector<std::string> ids;
+              for (const Value& id : friends.items()) ids.push_back(id.text());
+              context_.room<Gifts>().sent(ids);
           }));
     context_.nativeShell->game.showBank = [this](std::string_view tab, std::string_view) {
         const std::string currency = base::lowerCase(tab) == "soft" ? "soft" : "hard";
@@ -76,7 +78,7 @@ bool KLVServices::init(std::string_view game) {
         if (sales.hasCurrencySale() && sales.isCurrencyOnSale("ps_" + currency + "Cash")) return store::PopupCurrencySale::show(context_);
         showMonetization(currency);
     };
-    leadToOffer();
+    context_.dispatcher->once("meta.data.ready", base::on<&KLVServices::leadToOffer>(this));
     return true;
 }
 
@@ -163,13 +165,21 @@ void KLVServices::openPaymentDialog(std::int32_t id, const Value& payment, Answe
     call("KLV.monetizationOpenPaymentDialog", {id, payment, Value::record(), callbackNamed("openPaymentDialogCallback")});
 }
 
-// A button on the map, from the moment when the page says so until it is tapped.
+// A button on the map, from the moment when the page says so until it is tapped. The content can say so, too: with the first constant
+// the button is simply there, with the second one for the same reason as if the page had answered.
 void KLVServices::leadToOffer() {
-    offer("provideNPPBannerResponse", base::guarded(this, [this](const Value& eligible) {
-              hasOffer_ = eligible.truthy();
-              if (hasOffer_) analytics::ZestBIEvents(context_.systemContext).logNppDisplay();
-          }));
-    call("Orbelle.sendSocialAction", {"nppbanner", Value::record(), callbackNamed("provideNPPBannerResponse")});
+    const auto isOn = [this](const char* constant) { return context_.metaData->getConstantsBoolean(constant); };
+    const auto answered = [this](const Value& eligible) {
+        hasOffer_ = eligible.truthy();
+        if (hasOffer_) analytics::ZestBIEvents(context_.systemContext).logNppDisplay();
+    };
+    hasOffer_ = isOn("c_override_disable_npp");
+    if (!hasOffer_ && isOn("c_override_activate_npp")) {
+        answered(true);
+    } else if (!hasOffer_) {
+        offer("provideNPPBannerResponse", base::guarded(this, answered));
+        call("Orbelle.sendSocialAction", {"nppbanner", Value::record(), callbackNamed("provideNPPBannerResponse")});
+    }
     const auto show = [this] {
         analytics::ZestBIEvents(context_.systemContext).logNppClick();
         hasOffer_ = false;

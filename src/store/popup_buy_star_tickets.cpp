@@ -57,7 +57,9 @@ void PopupBuyStarTickets::buyPack() {
         .logBuyTokensForCash(base::toInt32(bought.cost.amount), value(bought.cost), base::toInt32(bought.item.amount), value(bought.item),
                              context_.mapLocations->highestLevel());
     if (context_.worlds->isSpecialWorld()) return slideOutThenClose(closed_);
-    context_.hudView->flyToCounter(bought.item.uid, *fetchImgCont(nullptr, "star_img"), [this] { slideOutThenClose(); });
+    context_.hudView->flyToCounter(bought.item.uid, *fetchImgCont(nullptr, "star_img"), [this] {
+        if (sold_) slideOutThenClose();  // else it has opened again since
+    });
 }
 
 }  // namespace store

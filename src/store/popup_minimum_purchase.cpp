@@ -133,11 +133,11 @@ void PopupMinimumPurchase::showPack() {
 }
 
 void PopupMinimumPurchase::purchase() {
+    const auto* const point = pointOnPage();
+    if (!context_.mobileVersion && !point) return goToStore();
     log(ZestBIEvents::ACTION_MODAL_BUY_DIRECT);
-    if (const auto* const point = pointOnPage())
+    if (point)
         context_.room<Sales>().web.payOnSale(*point);
-    else if (!context_.mobileVersion)
-        return goToStore();
     else if (!pack_)
         return openBank();
     else

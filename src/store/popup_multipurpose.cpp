@@ -33,9 +33,9 @@ std::vector<std::string> PopupMultipurpose::getAssetList() { return {chosen(cont
 void PopupMultipurpose::initEveryTime() {
     const content::MultipurposePopupVO& row = *chosen(context_);
     context_.log->info("mutlitpurposeItem.uid: " + row.uid, this);
-    setTextField("txt_amount", row.buttonText);
-    setTextField("s_multipurpose_title", row.title);
-    setTextField("txt_tips_lable", row.Description);
+    for (const auto& [field, text] :
+         {std::pair{"txt_amount", row.buttonText}, {"s_multipurpose_title", row.title}, {"txt_tips_lable", row.Description}})
+        setTextField(field, context_.metaData->getStringValue(text));
     setIcon("img_container_event_multi", row.imageID);
     setFrame("btn_checkmark", "no_check");
     noMore_ = false;

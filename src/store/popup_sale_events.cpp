@@ -1,6 +1,7 @@
 #include "store/popup_sale_events.h"
 
 #include "analytics/in_game_bi_tracking.h"
+#include "store/popup_currency_sale.h"
 #include "store/sales.h"
 
 namespace store {
@@ -21,7 +22,9 @@ void PopupSaleEvents::initEveryTime() {
 void PopupSaleEvents::buy() {
     analytics::InGameBITracking(context_.systemContext).trackGameAction("sale_pop_up", "buy_button_click");
     close();
-    if (context_.room<Sales>().hasCurrencySale()) context_.nativeShell->showInAppProducts("hard", "mapView.showSalePopup");
+    if (!context_.room<Sales>().hasCurrencySale()) return;
+    if (context_.webVersion) return PopupCurrencySale::show(context_);
+    context_.nativeShell->showInAppProducts("hard", "mapView.showSalePopup");
 }
 
 }  // namespace store

@@ -47,7 +47,8 @@ void StoreTabEnergy::showOffers() {
     if (PopupWatchAndEarn::isOffered(context_))
         if (auto* const offer = addOffer("component_energy_item_watch", "btn_watch"))
             setTextField("btn_watch", "s_buy_supplies_watch_ad", offer);
-    if (context_.room<social::SocialScreens>().hasFriends()) addOffer("component_energy_item_ask", "btn_ask");
+    if (context_.room<social::SocialScreens>().hasFriends())
+        if (auto* const offer = addOffer("component_energy_item_ask", "btn_ask")) setTextField("btn_ask", "s_energy_askfriends", offer);
 
     // What is left stands in the middle.
     for (std::size_t i = 0; i < slots_.size(); ++i) {

@@ -44,11 +44,13 @@ void StoreTabUpgradeBase::initEveryTime() {
     const auto wanted = std::ranges::find(sets_, store_.takeWantedSet(), &UpgradeSetVO::uid);
     chosen_ = wanted == sets_.end() ? 0 : static_cast<std::size_t>(wanted - sets_.begin());
     rows_.clear();
+    isNew_.assign(sets_.size(), false);
     for (std::size_t i = 0; i < sets_.size(); ++i) {
         const auto row = context_.uiFactory->getNewMovieClip(rowSymbol_);
         if (!row) throw std::runtime_error("the store has no " + rowSymbol_);
         row->name = std::string(rowPrefix) + std::to_string(i);
         rows_.push_back(row);
+        countView(i);
         showRow(i);
     }
     list_.show(context_, byName("component_list_group", clip()), {rows_.begin(), rows_.end()},
@@ -57,6 +59,12 @@ void StoreTabUpgradeBase::initEveryTime() {
     for (const auto& row : rows_) connectButton(*row);
     newItems_->saveStoreItemsNewStatusViewList();
     showInfo();
+}
+
+// The mark goes when the player has seen it often enough.
+void StoreTabUpgradeBase::countView(std::size_t row) {
+    const UpgradeSetVO& set = *sets_[row];
+    isNew_[row] = isUnlocked(context_, set) && context_.scalarUtil->getScalar(set.uid) < 1 && newItems_->isItemNew(set.uid);
 }
 
 void StoreTabUpgradeBase::showRow(std::size_t number) {
@@ -71,7 +79,7 @@ void StoreTabUpgradeBase::showRow(std::size_t number) {
     setIcon("img_container", shownUpgradeOf(context_, set).image, &row);
     const int bought = base::toInt32(context_.scalarUtil->getScalar(set.uid)), steps = static_cast<int>(set.sets.size());
     clips::ViewUtils::showChild(&row, "checkmark", bought >= steps);
-    clips::ViewUtils::showChild(&row, "s_new_flag", bought < 1 && newItems_->isItemNew(set.uid));
+    clips::ViewUtils::showChild(&row, "s_new_flag", bought < 1 && isNew_[number]);
     const int given = hasBaseItems(set) ? 1 : 0;
     for (int i = 1;; ++i) {
         auto* const dot = byName<stage::Clip>("component_upgrade_dot" + std::to_string(i), &row);
@@ -91,6 +99,7 @@ void StoreTabUpgradeBase::choose(std::size_t row) {
     if (row >= sets_.size() || row == chosen_) return;
     celebration_.stop();
     const std::size_t before = std::exchange(chosen_, row);
+    countView(chosen_);
     showRow(before);
     showRow(chosen_);
     showInfo();

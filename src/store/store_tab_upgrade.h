@@ -39,6 +39,7 @@ protected:
 private:
     void buildUpgradeList();
     void showRow(std::size_t row);
+    void countView(std::size_t row);
     void choose(std::size_t row);
     void showInfo();
     void showLook(const content::UpgradeVO& upgrade, stage::Clip& info);
@@ -50,6 +51,7 @@ private:
     const std::string type_, rowSymbol_;
     std::vector<const content::UpgradeSetVO*> sets_;
     std::vector<std::shared_ptr<stage::Clip>> rows_;  // one for each set
+    std::vector<bool> isNew_;                         // likewise
     std::size_t chosen_ = 0;
     platform::Timers::Timer celebration_;
     std::unique_ptr<StoreItemsNewStatusViewList> newItems_;

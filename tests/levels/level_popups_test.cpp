@@ -332,7 +332,22 @@ TEST_F(LevelPopupsTest, WhoeverLosesTooOftenCanPayToPass) {
     EXPECT_FALSE(world().mapLocations->isLockedLevel("land001_lvl0004"));
 }
 
+TEST_F(LevelPopupsTest, TheWayPastALevelIsOpenAlsoWhenItBringsNoStar) {
+    world().metaData->read(
+        {content::Patch::read("test", R"({"content": {"objects": {"Constants": [{"uid": "c_skip_level_stars", "value": "0"}]}}})")});
+    play();
+    values().setPlayerScalar("ps_fails", 10);
+    values().setPlayerScalar("ps_hardCash", 30);
+    end(0);
+    tap<PopupLevelFail>("btn_skip", 5000);
+    EXPECT_EQ(has("ps_hardCash"), 5);
+    EXPECT_FALSE(world().mapLocations->isLockedLevel("land001_lvl0004"));
+}
+
+// Also when he has lost so often that something else would be on offer.
 TEST_F(LevelPopupsTest, WhoeverCantPayToPassGetsToTheMapAllTheSame) {
+    world().metaData->read({content::Patch::read("test", R"({"content": {"objects": {"Constants": [
+        {"uid": "c_player_frustration_lowest_level_seq", "value": "1"}]}}})")});
     for (const char* const way : {"btn_close", "s_minimum_purchase_earn"}) {
         play();
         values().setPlayerScalar("ps_fails", 10);

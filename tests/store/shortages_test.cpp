@@ -72,6 +72,14 @@ TEST_F(ShortagesTest, StarTokensAreBoughtOnceAndFlyToTheirCounter) {
     EXPECT_TRUE(popup<PopupBuyStarTickets>().isVisible());
     platform->step(1500);
     EXPECT_FALSE(popup<PopupBuyStarTickets>().isOpen());
+
+    PopupBuyStarTickets::show(world());
+    platform->step(1000);
+    tap<PopupBuyStarTickets>("purchase_btn", 400);
+    tap<PopupBuyStarTickets>("btn_close", 600);
+    PopupBuyStarTickets::show(world());
+    platform->step(1500);
+    EXPECT_TRUE(popup<PopupBuyStarTickets>().isVisible()) << "those of the first pack have landed meanwhile";
 }
 
 TEST_F(ShortagesTest, HelpAfterManyDefeatsIsBoughtOnceAndThePlayerGoesOn) {
@@ -126,7 +134,7 @@ TEST_P(LastChanceTest, BringsTheGuestsThatWerePaidForAndAnswersOnce) {
     EXPECT_EQ(has("ps_hardCash"), 3);
     EXPECT_FALSE(kitchen().gamePaused());
     EXPECT_TRUE(kitchen().playing());
-    EXPECT_EQ(kitchen().kitchen()->customers->customersAppearTotal(), guestsBefore + 2);
+    EXPECT_EQ(kitchen().kitchen()->customers->customersAppearTotal(), guestsBefore + 4);
 
     ASSERT_TRUE(isOffered()) << "nobody has served them";
     tap<PopupLastChance>("btn_close", 400);
