@@ -105,8 +105,10 @@ void PatchManager::next() {
 void PatchManager::load(std::string file) {
     clue(base::endsWith(file, ".gz") ? "metadata_2" : "metadata_3");
     if (!staysInFolder(file)) return leaveOut(file, "its name leads out of the folder");
-    if (getFileUri) return fetch(file);
-    const auto bytes = context_.platform->files->read(platform::Folder::package, file);
+    const std::string address = getFileUri ? getFileUri(file) : file;
+    if (address.empty()) return leaveOut(file, "the server doesn't have it");
+    if (base::contains(address, "://")) return fetch(file, address);
+    const auto bytes = context_.platform->files->read(platform::Folder::package, address);
     if (!bytes) return leaveOut(file, "the package doesn't have it");
     clue("metadata_4");
     try {
@@ -117,9 +119,7 @@ void PatchManager::load(std::string file) {
     next();
 }
 
-void PatchManager::fetch(const std::string& file) {
-    const std::string address = getFileUri(file);
-    if (address.empty()) return leaveOut(file, "the server doesn't have it");
+void PatchManager::fetch(const std::string& file, const std::string& address) {
     context_.log->info(".animate: loading " + address, this);
     const auto stream = stream_ = std::make_shared<assets::CacheableURLStream>(  // the next one may take its place in the call
         context_,

@@ -48,7 +48,8 @@ public:
 
     bool useGzip;  // asks for compressed files
     static std::string getPatchPath(std::string_view prefix = "") { return std::string(prefix) + "patches/"; }
-    // The address of a file on the web; "" when the server doesn't list it. Unset: everything is in the package.
+    // The address of a file: on the web, or its name when the package has the same version; "" when the server doesn't list it. Unset:
+    // everything is in the package.
     std::function<std::string(const std::string& file)> getFileUri;
 
 private:
@@ -62,7 +63,7 @@ private:
     Files localizePatchStrings(const Files& set) const;
     void next();
     void load(std::string file);
-    void fetch(const std::string& file);
+    void fetch(const std::string& file, const std::string& address);
     void take(const std::string& file, const std::string& bytes);  // throws when it is no patch
     void leaveOut(const std::string& file, const std::string& why);
     void finish();

@@ -67,7 +67,7 @@ void TimedResources::updateRefreshPeriod() {
             if (base::parseInt(entry) > reached) break;
         }
     }
-    usualPeriod_ = std::max(1, base::toInt32(minutes) * 60);
+    usualPeriod_ = std::max(1, base::toInt32(minutes * 60));
 }
 
 std::int32_t TimedResources::boostedPeriod() const {

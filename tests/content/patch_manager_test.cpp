@@ -76,6 +76,18 @@ TEST_F(PatchManagerTest, AnUnreadablePatchIsAskedForAgain) {
     EXPECT_EQ(count(lines, "reloading patch: patches/far.json"), 2u) << lines;
 }
 
+// The service names no web address for what the package has in the same version.
+TEST_F(PatchManagerTest, WhatThePackageHasIsntFetched) {
+    platform->http->bind("https://cdn/", [&](const platform::HttpRequest&) {
+        return platform::Http::LocalAnswer{.answer = {.status = 200, .body = land("far_away")}};
+    });
+    ship("patches/Base.json", land("one"));
+    manager->getFileUri = [](const std::string& file) { return file == "patches/base.json" ? "patches/Base.json" : "https://cdn/" + file; };
+    manager->loadPatchList({"patches/base.json", "patches/far.json"});
+    platform->step(100);
+    EXPECT_EQ(lands(), "one far_away ");
+}
+
 TEST_F(PatchManagerTest, TheListFollowsLanguageAndPlayer) {
     for (const char* file : {"patches/strings_de_DE.json", "patches/extra_de_DE.json"}) ship(file, "{}");
     context.language = "de_DE";

@@ -134,6 +134,20 @@ TEST_F(TimedResourcesTest, ABoostShortensThePeriod) {
     EXPECT_EQ(energy->refreshPeriod(), 60);
 }
 
+TEST_F(TimedResourcesTest, TheContentTellsHowLongAUnitTakes) {
+    const auto period = [this](const char* constants, double reached) {
+        read("{\"Constants\": [" + std::string(constants) + "]}");
+        values.setPlayerScalar("highest_level", reached);
+        start(10);
+        return energy->refreshPeriod();
+    };
+    EXPECT_EQ(period(R"({"uid": "c_supplies_refresh", "value": "2.5"})", 1), 150);
+    const char* const byLevel = R"({"uid": "c_supplies_vari_refresh"})";
+    EXPECT_EQ(period(byLevel, 19), 180);
+    EXPECT_EQ(period(byLevel, 20), 240);
+    EXPECT_EQ(period(byLevel, 10000), 360);
+}
+
 TEST_F(TimedResourcesTest, ALastUpdateInTheFutureStopsNothing) {
     values.setPlayerScalar("ps_supplies", 10);
     values.setPlayerScalar("ps_supplies_update", 2000000);
