@@ -34,7 +34,12 @@ public:
     // Not before the next frame, for answers that are known at once: then nobody is called before the question has been asked.
     void soon(platform::Timers& timers, A... arguments) const {
         state_->otherwise = std::make_tuple(std::move(arguments)...);
+        state_->known = true;
         state_->waitUntil(timers, 0);
+    }
+    // The time counts anew: there is a reason to wait longer.
+    void waitAnew(platform::Timers& timers, std::int64_t limit) const {
+        if (!answered() && !state_->known) state_->waitUntil(timers, limit);
     }
 
 private:
@@ -55,6 +60,7 @@ private:
 
         base::Callback<void(A...)> callback;
         std::tuple<A...> otherwise;
+        bool known = false;
         platform::Timers::Timer limit;
     };
     std::shared_ptr<State> state_;

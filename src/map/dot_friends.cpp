@@ -60,9 +60,8 @@ std::shared_ptr<DotFriends> DotFriends::make(game::CorvaneContext& context, stag
         reel::Fade::make(*context.animControl->attachAnimList(friends.get(), frame), 0, 1, {.dur = toAppear});
     }
     dot.mouseChildren = true;
-    // The map below hears nothing of these taps.
     for (const char* const event : {stage::events::mouseDown, stage::events::mouseUp})
-        stack->addEventListener(event, [](stage::Event& heard) { heard.stopPropagation(); });
+        stack->addEventListener(event, base::on<&DotFriends::pressed>(friends));
     stack->addEventListener(stage::events::click, base::on<&DotFriends::tapped>(friends));
     context.dispatcher->addKeyListener(opened, base::on<&DotFriends::otherOpened>(friends));
     context.dispatcher->addKeyListener("gifts_sent", base::on<&DotFriends::giftsSent>(friends));
@@ -71,6 +70,11 @@ std::shared_ptr<DotFriends> DotFriends::make(game::CorvaneContext& context, stag
 }
 
 DotFriends::~DotFriends() = default;
+
+// The map below hears nothing of these taps, but for those on a friend with whom there is nothing left to do: they mean the level.
+void DotFriends::pressed(stage::Event& event) {
+    if (portraits_.size() > 1 || portraits_.front().gift->iconGift()->visible) event.stopPropagation();
+}
 
 void DotFriends::tapped(stage::Event& event) {
     event.stopPropagation();
@@ -99,7 +103,8 @@ void DotFriends::otherOpened(const std::string&, const base::Value& dot) {
 }
 
 void DotFriends::giftsSent() {
-    for (const Portrait& portrait : portraits_) portrait.gift->update();
+    for (const Portrait& portrait : portraits_)
+        if (!portrait.gift->canSendGift()) portrait.gift->update();  // others may be on their way still
 }
 
 }  // namespace map

@@ -32,6 +32,7 @@ private:
     };
 
     explicit DotFriends(game::CorvaneContext& context) : context_(context) {}
+    void pressed(stage::Event& event);
     void tapped(stage::Event& event);
     void spread(bool open);
     void otherOpened(const std::string& key, const base::Value& dot);

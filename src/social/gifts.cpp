@@ -19,6 +19,9 @@ using base::Value;
 
 constexpr const char* expectedKey = "gifts_expected";
 
+// Networks have long ids.
+std::string lastGiftKey(const std::string& friendId) { return "ps_last_gift_ts_" + base::hexEncode(base::md5(friendId)); }
+
 }  // namespace
 
 void Gifts::connect() {
@@ -86,19 +89,15 @@ void Gifts::settle(const SOMARequests& waiting) {
 
 // ---- To friends
 
-// Networks have long ids.
-double Gifts::timeOf(const char* what, const std::string& friendId) const {
-    return context_.scalarUtil->getScalar(what + base::hexEncode(base::md5(friendId)));
+double Gifts::getLastGiftTimestamp(const std::string& friendId) const { return context_.scalarUtil->getScalar(lastGiftKey(friendId)); }
+
+void Gifts::setLastGiftTimestamp(const std::string& friendId) {
+    context_.scalarUtil->setScalar(lastGiftKey(friendId), static_cast<double>(context_.serverClock->curServerTime()), true);
 }
 
-void Gifts::setToNow(const char* what, const std::string& friendId) {
-    const auto now = static_cast<double>(context_.serverClock->curServerTime());
-    context_.scalarUtil->setScalar(what + base::hexEncode(base::md5(friendId)), now, true);
-}
-
-bool Gifts::canInvite(const std::string& friendId) const {
-    constexpr double pause = 7 * 24 * 60 * 60;
-    return timeOf(lastInvitation, friendId) + pause <= static_cast<double>(context_.serverClock->curServerTime());
+void Gifts::sent(const std::vector<std::string>& friendIds) {
+    for (const std::string& id : friendIds) setLastGiftTimestamp(id);
+    context_.dispatcher->dispatchKeyEvent("gifts_sent");
 }
 
 // ---- From the game server

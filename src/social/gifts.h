@@ -1,5 +1,6 @@
 #pragma once
 #include <string>
+#include <vector>
 
 #include "base/object.h"
 #include "base/value.h"
@@ -30,15 +31,11 @@ public:
     void settle(const SOMARequests& waiting);  // all that still wait in the network: what is gone from there has been accepted
 
     // When the player last sent that friend one, in seconds of the server's time; 0: never
-    double getLastGiftTimestamp(const std::string& friendId) const { return timeOf(lastGift, friendId); }
-    void setLastGiftTimestamp(const std::string& friendId) { setToNow(lastGift, friendId); }
-    void invited(const std::string& friendId) { setToNow(lastInvitation, friendId); }
-    bool canInvite(const std::string& friendId) const;  // not again at once
+    double getLastGiftTimestamp(const std::string& friendId) const;
+    void setLastGiftTimestamp(const std::string& friendId);
+    void sent(const std::vector<std::string>& friendIds);  // "gifts_sent" tells the map whom the player has thought of
 
 private:
-    static constexpr const char *lastGift = "ps_last_gift_ts_", *lastInvitation = "ps_last_invite_ts_";
-    double timeOf(const char* what, const std::string& friendId) const;
-    void setToNow(const char* what, const std::string& friendId);
     base::Value expected() const;
     void keep(const base::Value& expected);
     void receive(const std::string& id);

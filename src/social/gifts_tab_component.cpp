@@ -9,7 +9,6 @@
 #include "screens/popup_system_feedback.h"
 #include "social/isocial_networks.h"
 #include "social/popup_social_select_friends.h"
-#include "social/social_screens.h"
 #include "social/stranger_gift_manager.h"
 
 namespace social {
@@ -87,17 +86,14 @@ void GiftsTabComponent::selectItemObj(stage::DisplayObject& cell) {
     if (!gift) return;
     if (requesting_ && !context_.nativeShell->social->isFacebookLoggedIn())
         return context_.room<StrangerGiftManager>().giftRequest(gift->scalar);
-    const auto sent = [&context = context_, requesting = requesting_](const SOMAUsers& friends) {
-        return [&context, requesting, friends](SOMAStatus status) {
-            if (!status.reachedSomebody()) return;
-            context.room<SocialScreens>().giftSent(friends);
+    const auto sent = [&context = context_, requesting = requesting_](SOMAStatus status) {
+        if (status.reachedSomebody())
             screens::PopupSystemFeedback::show(context, requesting ? "s_msg_gift_requested" : "s_msg_gift_sent", "img_tq_gift");
-        };
     };
     const SOMARequestType type = requesting_ ? SOMARequestType::MATERIALS : SOMARequestType::GIFT;
     PopupSocialSelectFriends::show(context_, type, [&context = context_, gift, sent](const SOMAUsers& friends) {
         if (friends.empty()) return;
-        context.nativeShell->social->sendRequest(SOMARequestType::GIFT, gift->scalar, friends, sent(friends),
+        context.nativeShell->social->sendRequest(SOMARequestType::GIFT, gift->scalar, friends, sent,
                                                  context.systemContext.text(gift->title));
     });
 }

@@ -1,7 +1,6 @@
 #include "social/invite_tab_component.h"
 
 #include "screens/popup_system_feedback.h"
-#include "social/gifts.h"
 #include "social/isocial_networks.h"
 #include "social/klv_services.h"
 #include "social/popup_social_select_friends.h"
@@ -25,11 +24,8 @@ void inviteFriends(game::CorvaneContext& context, base::Callback<void(bool)> end
     if (context.webVersion) return context.room<KLVServices>().startInvite([answered] { answered(true); }, [answered] { answered(false); });
     PopupSocialSelectFriends::show(context, SOMARequestType::INVITE, [&context, answered](const SOMAUsers& friends) {
         if (friends.empty()) return;
-        context.nativeShell->social->sendRequest(SOMARequestType::INVITE, "", friends, [&context, friends, answered](SOMAStatus status) {
-            if (status.reachedSomebody())
-                for (const auto& user : friends) context.room<Gifts>().invited(user->getID(SOMASocialNetwork::FACEBOOK));
-            answered(status.reachedSomebody());
-        });
+        context.nativeShell->social->sendRequest(SOMARequestType::INVITE, "", friends,
+                                                 [answered](SOMAStatus status) { answered(status.reachedSomebody()); });
     });
 }
 

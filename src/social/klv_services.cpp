@@ -68,8 +68,9 @@ bool KLVServices::init(std::string_view game) {
     const frame::SystemContext& system = context_.systemContext;
     if (!call("KLV.data.register", {game, system.parameters["serverUrl"], system.playerId})) return false;
     offer("giftsSent", base::guarded(this, [this](const Value& friends) {
-              for (const Value& id : friends.items()) context_.room<Gifts>().setLastGiftTimestamp(id.text());
-              context_.dispatcher->dispatchKeyEvent("gifts_sent");
+              std::vector<std::string> ids;
+              for (const Value& id : friends.items()) ids.push_back(id.text());
+              context_.room<Gifts>().sent(ids);
           }));
     context_.nativeShell->game.showBank = [this](std::string_view tab, std::string_view) {
         const std::string currency = base::lowerCase(tab) == "soft" ? "soft" : "hard";

@@ -27,8 +27,12 @@ void PopupFacebookConnect::initEveryTime() {
 }
 
 void PopupFacebookConnect::connect() {
-    const auto failed = [this] {
-        PopupFacebookConnectFeedback::show(context_, PopupFacebookConnectFeedback::LOGIN_FAILURE, base::guarded(this, [this] { leave(); }));
+    const auto triedAgain = [this] {
+        if (context_.nativeShell->social->isFacebookLoggedIn()) leave();
+    };
+    const auto failed = [this, triedAgain] {
+        if (!isOpen()) return;  // the player has turned to something else
+        PopupFacebookConnectFeedback::show(context_, PopupFacebookConnectFeedback::LOGIN_FAILURE, base::guarded(this, triedAgain));
     };
     context_.nativeShell->social->facebookConnect(base::guarded(this, [this] { leave(); }), base::guarded(this, failed));
 }

@@ -88,10 +88,10 @@ void connectForInvites(screens::ClipEventHandler& popup) {
             &popup, [&popup, &context] { context.mapEvents->addMapShownCallback(base::on<&screens::ClipEventHandler::open>(&popup)); }));
     };
     const auto triedAgain = [&popup, &context, connected] {
-        if (context.nativeShell->social->isFacebookLoggedIn()) return connected();
-        popup.slideOutThenClose();
+        if (context.nativeShell->social->isFacebookLoggedIn()) connected();
     };
     const auto failed = [&popup, &context, triedAgain] {
+        if (!popup.isOpen()) return;  // the player has turned to something else
         PopupFacebookConnectFeedback::show(context, PopupFacebookConnectFeedback::LOGIN_FAILURE, base::guarded(&popup, triedAgain));
     };
     context.nativeShell->social->facebookConnect(base::guarded(&popup, connected), base::guarded(&popup, failed));

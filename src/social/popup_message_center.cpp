@@ -59,23 +59,16 @@ void PopupMessageCenter::initEveryTime() {
 }
 
 void PopupMessageCenter::connectFacebook() {
-    const auto again = [this, before = panel()] {
-        spinner_.hide();
-        if (std::exchange(signsIn_, false) && isVisible()) showPanel(before);
-    };
     const auto connected = [this] {
         spinner_.hide();
         slideOutThenClose();
     };
-    showPanel(nullptr);
-    signsIn_ = true;
-    if (!context_.nativeShell->social->facebookConnect(base::guarded(this, connected), base::guarded(this, again))) return again();
-    spinner_.show(context_);
+    const auto failed = [this] { spinner_.hide(); };
+    if (context_.nativeShell->social->facebookConnect(base::guarded(this, connected), base::guarded(this, failed))) spinner_.show(context_);
 }
 
 // Nobody waits for the network once the mailbox has closed.
 void PopupMessageCenter::removeConnections() {
-    signsIn_ = false;
     spinner_.hide();
     TabbedPopup::removeConnections();
 }

@@ -28,7 +28,6 @@ private:
 
     double tabContentStartY_ = 0;
     assets::SpinnerHold spinner_;  // while somebody signs in
-    bool signsIn_ = false;
 };
 
 // On a red plate at a button or a tab; hidden when there are none.

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "assets/ui_factory.h"
-#include "social/gifts.h"
 #include "social/isocial_networks.h"
 #include "social/portrait.h"
 
@@ -32,12 +31,7 @@ void PopupSocialSelectFriends::show(game::CorvaneContext& context, SOMARequestTy
 
 SOMAUsers PopupSocialSelectFriends::candidates() const {
     const ISocialNetworks& networks = *context_.nativeShell->social;
-    if (type_ == SOMARequestType::INVITE) {
-        SOMAUsers users = networks.getNonAppUsers();
-        std::erase_if(users,
-                      [this](const auto& user) { return !context_.room<Gifts>().canInvite(user->getID(SOMASocialNetwork::FACEBOOK)); });
-        return users;
-    }
+    if (type_ == SOMARequestType::INVITE) return networks.getNonAppUsers();
     const SOMAUsers friends = networks.getFacebookFriendsAsSOMAUsers();
     return type_ == SOMARequestType::STAFFING ? friends : networks.filterFriendsBySentLimits(friends);  // a day's limit is for gifts
 }
@@ -59,10 +53,9 @@ void PopupSocialSelectFriends::initEveryTime() {
         shown.push_back(row);
     }
     if (auto* const nobody = byName("s_msg_friend_selector_empty", clip())) nobody->visible = rows_.empty();
-    if (const ISocialNetworks& networks = *context_.nativeShell->social; !networks.getFacebookFriendsAsSOMAUsers().empty())
-        setTextField("s_msg_friend_selector_empty", type_ != SOMARequestType::INVITE    ? "s_msg_friend_selector_all_have_one"
-                                                    : networks.getNonAppUsers().empty() ? "s_msg_friend_selector_all_play"
-                                                                                        : "s_msg_friend_selector_all_invited");
+    if (!context_.nativeShell->social->getFacebookFriendsAsSOMAUsers().empty())
+        setTextField("s_msg_friend_selector_empty",
+                     type_ == SOMARequestType::INVITE ? "s_msg_friend_selector_all_play" : "s_msg_friend_selector_all_have_one");
     for (const char* const button : {sendButton, allButton}) clips::ViewUtils::showChild(clip(), button, !rows_.empty());
     all_ = false;
     byName(check, byName<stage::Container>(allButton, clip()))->visible = false;

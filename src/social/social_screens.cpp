@@ -65,10 +65,9 @@ void SocialScreens::sendToFriends(SOMARequestType type, const std::string& value
         });
     if (!context_.nativeShell->social->facebookConnected()) return context_.dispatcher->dispatchKeyEvent("login.facebook");
     const auto chosen = [this, type, isGift, isStaffing, value](const SOMAUsers& friends) {
-        const auto sent = [this, isGift, isStaffing, friends](SOMAStatus status) {
+        const auto sent = [this, isGift, isStaffing](SOMAStatus status) {
             using screens::PopupSystemFeedback;
             if (!status.reachedSomebody()) return;
-            if (isGift) giftSent(friends);
             PopupSystemFeedback::show(context_, isGift ? PopupSystemFeedback::MSG_GIFT_SENT : PopupSystemFeedback::MSG_GIFT_REQUESTED,
                                       isStaffing ? "img_truck_icon" : "img_tq_gift");
         };
@@ -122,11 +121,12 @@ void SocialScreens::mapShown() {
         });
 }
 
-// Who has played with an account here and has logged out is asked once whether to go on with it.
+// Who has played with an account here, and has logged out or withdrawn his permission, is asked once whether to go on with it.
 void SocialScreens::offerToComeBack() {
     constexpr const char* asked = "hasShownFacebookSyncOnDesync";
     const frame::SystemContext& system = context_.systemContext;
-    const bool isOut = system.playerId == system.deviceId && !context_.nativeShell->social->isFacebookLoggedIn();
+    const ISocialNetworks& networks = *context_.nativeShell->social;
+    const bool isOut = !networks.isFacebookLoggedIn() && (system.playerId == system.deviceId || !networks.isFacebookAuthorized());
     if (!hasNetworks() || !isOut || !context_.worlds->isNormalWorld() || context_.tutorials->isShowing() ||
         context_.scalarUtil->getString("syncedMobileDevices").empty() || context_.scalarUtil->getString(asked) == "true")
         return;
@@ -152,10 +152,6 @@ bool SocialScreens::showMessageCenterOncePerDay() {
     return true;
 }
 
-void SocialScreens::giftSent(const SOMAUsers& friends) const {
-    for (const auto& user : friends) context_.room<Gifts>().setLastGiftTimestamp(user->getID(SOMASocialNetwork::FACEBOOK));
-}
-
 // On the web the page sends it.
 bool SocialScreens::sendGift(const std::string& id, const std::string& gift) const {
     if (context_.webVersion) return context_.room<KLVServices>().startGifting("send", gift, std::vector{id}) == KLVServices::STATUS_OK;
@@ -163,10 +159,7 @@ bool SocialScreens::sendGift(const std::string& id, const std::string& gift) con
     SOMAUsers friends = networks.getFacebookFriendsAsSOMAUsers();
     std::erase_if(friends, [&](const auto& user) { return user->getID(SOMASocialNetwork::FACEBOOK) != id; });
     if (friends.empty()) return false;
-    const auto sent = [this, friends](SOMAStatus status) {
-        if (status.reachedSomebody()) giftSent(friends);
-    };
-    networks.sendRequest(SOMARequestType::GIFT, gift, friends, base::guarded(this, sent));
+    networks.sendRequest(SOMARequestType::GIFT, gift, friends);
     return true;
 }
 

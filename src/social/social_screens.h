@@ -21,10 +21,9 @@ public:
     explicit SocialScreens(game::CorvaneContext& context) : context_(context) {}
     void connect();
 
-    bool hasNetworks() const;                       // the player may have friends here
-    bool hasFriends() const;                        // or the page around the game knows them
-    bool showMessageCenterOncePerDay();             // true: today it was seen to
-    void giftSent(const SOMAUsers& friends) const;  // the map shows whom the player has thought of
+    bool hasNetworks() const;            // the player may have friends here
+    bool hasFriends() const;             // or the page around the game knows them
+    bool showMessageCenterOncePerDay();  // true: today it was seen to
 
     // The player chooses friends, who get some of this value or, with MATERIALS, are asked for it; with STAFFING for help at this gate.
     // Whoever has signed in nowhere yet may do so first; `popup` then stays open, else it makes room.

@@ -101,7 +101,10 @@ void SOMARequestManager::sendRequest(SOMARequestType type, std::string_view gift
 // The community tells the new counts at the next login. They have to hold at once.
 void SOMARequestManager::countGifts(const SOMARequest& request) {
     if (request.type != SOMARequestType::GIFT) return;
-    for (const auto& user : request.recipients) networks_.account().incrementSentGiftCountForUser(user->getID(SOMASocialNetwork::FACEBOOK));
+    std::vector<std::string> ids;
+    for (const auto& user : request.recipients) ids.push_back(user->getID(SOMASocialNetwork::FACEBOOK));
+    for (const std::string& id : ids) networks_.account().incrementSentGiftCountForUser(id);
+    gifts().sent(ids);
 }
 
 // Only while a Facebook session is open: the senders are friends there.

@@ -2,14 +2,15 @@
 #include "base/encoding.h"
 #include "commands/player_loader.h"
 #include "content/meta_data.h"
+#include "debug/tree.h"
 #include "map/high_scores.h"
 #include "map/locations.h"
 #include "map/map_level_dots.h"
 #include "map/map_view.h"
 #include "screens/view_master.h"
 #include "shell/inative_shell.h"
-#include "social/isocial_networks.h"
 #include "social/friends.h"
+#include "social/isocial_networks.h"
 #include "tests/game/game_test.h"
 
 namespace map {
@@ -66,7 +67,11 @@ TEST_F(DotFriendsTest, TheyStandWhereTheyHaveComeToAndTakeGifts) {
     EXPECT_EQ(ann.y, 12) << "who has his gift is tapped to fold them";
     tap(eva);
     EXPECT_EQ(gifts.size(), 2u) << "one alone lies open";
-    EXPECT_FALSE(world().mapView->isTruckMoving()) << "the map has heard nothing";
+    const auto explains = [this] { return !!debug::findVisible(*platform->stage, "map_hint"); };
+    EXPECT_FALSE(explains()) << "the map has heard nothing";
+    tap(eva);
+    EXPECT_EQ(gifts.size(), 2u);
+    EXPECT_TRUE(explains()) << "who has his gift doesn't stand in the level's way";
 }
 
 TEST_F(DotFriendsTest, TheBestOfALevelAreRankedWithThePlayerAmongThem) {

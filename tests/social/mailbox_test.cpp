@@ -4,7 +4,6 @@
 #include "debug/level_jump.h"
 #include "map/hud_view.h"
 #include "map/locations.h"
-#include "social/gifts.h"
 #include "social/leaderboard_model.h"
 #include "social/popup_message_center.h"
 #include "social/popup_social_select_friends.h"
@@ -77,6 +76,29 @@ TEST_F(MailboxTest, NobodyWaitsForTheNetworkOnceItHasClosed) {
     expectFree("closed");
 }
 
+TEST_F(MailboxTest, WhoseNetworkIsSilentCanTryAgain) {
+    logOut();
+    platform->step(3000);
+    people().answer("openFacebookSession", never());
+    PopupMessageCenter& center = PopupMessageCenter::getInstance(world());
+    PopupMessageCenter::show(world(), PopupMessageCenter::GIFTS);
+    platform->step(2000);
+    for (const bool answers : {false, true}) {
+        if (answers) people().answerAsUsual("openFacebookSession");
+        center.selectItem("s_fbconnect_connect");
+        platform->step(100);
+        EXPECT_TRUE(world().assetGroups->isShowSpinner());
+        platform->dialogs->press("Sign in");
+        platform->step(16000);
+        EXPECT_FALSE(world().assetGroups->isShowSpinner());
+        EXPECT_EQ(social().isFacebookLoggedIn(), answers);
+        EXPECT_EQ(center.isOpen(), !answers);
+        if (!answers) {
+            EXPECT_TRUE(button("s_fbconnect_connect").stage());
+        }
+    }
+}
+
 TEST_F(MailboxTest, FriendsCanBeAskedForHelpAfterTheLastGiftOfTheDay) {
     const auto listed = [this](SOMARequestType type) {
         PopupSocialSelectFriends::show(world(), type, {});
@@ -88,12 +110,15 @@ TEST_F(MailboxTest, FriendsCanBeAskedForHelpAfterTheLastGiftOfTheDay) {
     };
     const std::size_t all = listed(SOMARequestType::GIFT);
     ASSERT_GT(all, 0u);
+    int told = 0;
+    bus().addKeyListener("gifts_sent", [&told] { ++told; });
     for (int gifts = 0; gifts < social().account().sentGiftLimit(); ++gifts) {
         social().sendRequest(SOMARequestType::GIFT, "ps_supplies", social().getFacebookFriendsAsSOMAUsers(), {});
         platform->step(3000);
     }
     EXPECT_EQ(listed(SOMARequestType::GIFT), 0u);
     EXPECT_EQ(listed(SOMARequestType::STAFFING), all);
+    EXPECT_EQ(told, social().account().sentGiftLimit()) << "the map offers no second one";
 }
 
 TEST_F(MailboxTest, WhatIsThrownAwayIsGoneForAllWhoCount) {
@@ -130,11 +155,6 @@ TEST_F(MailboxTest, WhoTicksNobodySendsToAllWhoAreListed) {
     list.selectItem("s_msg_friend_selector_send_request");
     platform->step(1500);
     EXPECT_EQ(chosen, social().getNonAppUsers());
-    world().room<Gifts>().invited(chosen.front()->getID(SOMASocialNetwork::FACEBOOK));
-    open(SOMARequestType::INVITE);
-    list.selectItem("s_msg_friend_selector_send_request");
-    platform->step(1500);
-    EXPECT_EQ(chosen.size() + 1, social().getNonAppUsers().size()) << "nobody is asked twice";
     chosen.clear();
     open(SOMARequestType::GIFT);
     list.selectItem("btn_close");

@@ -16,6 +16,7 @@
 #include "social/isocial_networks.h"
 #include "social/klv_services.h"
 #include "social/message_center_requests_controller.h"
+#include "social/popup_facebook_connect.h"
 #include "social/popup_incentivized_invites_redeem.h"
 #include "social/stranger_gift_manager.h"
 
@@ -98,6 +99,44 @@ TEST_F(NetworksTest, TheMapOffersFriendsOnceAndThenTheLevel) {
     platform->step(2000);
     EXPECT_FALSE(world().viewMaster->isPopupShowing("fbConnect"));
     EXPECT_FALSE(levelOpens());
+}
+
+TEST_F(NetworksTest, TheQuestionStaysAfterALoginThatFailed) {
+    startOn("android");
+    int finished = 0;
+    PopupFacebookConnect& question = PopupFacebookConnect::getInstance(world());
+    PopupFacebookConnectFeedback& message = PopupFacebookConnectFeedback::getInstance(world());
+    PopupFacebookConnect::show(world(), [&] { ++finished; });
+    platform->step(2000);
+    for (const bool triesAgain : {false, true}) {
+        question.selectItem("s_fbconnect_connect");
+        platform->step(1000);
+        platform->dialogs->press("Not now");
+        platform->step(2000);
+        ASSERT_TRUE(message.isOpen());
+        if (triesAgain) {
+            message.selectItem("btn_fb");
+            platform->step(60000);  // to read the network's box
+            platform->dialogs->press("Sign in");
+            platform->step(3000);
+        }
+        message.selectItem("btn_close");
+        platform->step(2000);
+        EXPECT_EQ(question.isOpen(), !triesAgain);
+        EXPECT_EQ(finished, triesAgain);
+    }
+
+    logOut();
+    platform->step(2000);
+    people().answer("openFacebookSession", never());
+    PopupFacebookConnect::show(world());
+    platform->step(2000);
+    question.selectItem("s_fbconnect_connect");
+    platform->step(1000);
+    platform->dialogs->press("Sign in");
+    question.selectItem("s_fbconnect_no_thanks");
+    platform->step(20000);
+    EXPECT_FALSE(message.isOpen()) << "nobody is told any more";
 }
 
 TEST_F(NetworksTest, WhoAsksDuringALoginHearsOfItToo) {
@@ -373,6 +412,17 @@ TEST_F(NetworksTest, WhoHasLoggedOutIsAskedOnceToComeBack) {
         logIn();
     }
     EXPECT_EQ(offers, 1);
+}
+
+TEST_F(NetworksTest, WhoHasWithdrawnHisPermissionIsAskedToComeBack) {
+    startOn("android");
+    logIn();
+    for (int times = 0; times < 2; ++times) platform->happenings.at("other accounts")({});  // there and back: the network forgets the game
+    startAgain();
+    EXPECT_EQ(player(), account);
+    const screens::ClipEventHandler& offer = PopupFacebookConnectFeedback::getInstance(world());
+    pass(30000, [&] { return offer.isOpen(); });
+    EXPECT_TRUE(offer.isOpen());
 }
 
 TEST_F(SharedServerTest, TwoPlayersGiveEachOther) {

@@ -29,6 +29,7 @@ SOMAController::SOMAController(frame::SystemContext& context)
 SOMAController::~SOMAController() {
     for (const auto& [id, waiting] : waiting_) waiting.answer.forget();
     extension_->status.remove(base::on<&SOMAController::heard>(this));
+    context_.platform->dialogs->changed.remove(base::on<&SOMAController::boxChanged>(this));
     context_.platform->application->invoked.remove(base::on<&SOMAController::invoked>(this));
     context_.platform->application->activated.remove(base::on<&SOMAController::activated>(this));
 }
@@ -38,6 +39,7 @@ SOMAStatus SOMAController::initializeLibrary(const base::Value& settings) {
     if (!open_) open_ = base::guard(EXTENSION_ID, [this] { extension_->initialize(); });
     if (!open_) return SOMAStatus::OPERATION_NOT_SUPPORTED;
     extension_->status.add(base::on<&SOMAController::heard>(this));
+    context_.platform->dialogs->changed.add(base::on<&SOMAController::boxChanged>(this));
     if (hub::ValtaraExtensionContext::isIOS(*context_.platform)) {  // whose networks log in by addresses that open the game
         context_.platform->application->invoked.add(base::on<&SOMAController::invoked>(this));
         context_.platform->application->activated.add(base::on<&SOMAController::activated>(this));
@@ -64,12 +66,18 @@ void SOMAController::call(const SOMAOperation& operation, SOMASocialNetwork netw
     const auto take = std::make_shared<platform::GameFunction>([answer, network](const base::Value::List& results) {
         base::guard("answer of a network", [&] { answer(readResult(results, network)); });
     });
-    waiting_.insert_or_assign(std::to_string(calls_), Waiting{answer, take});
+    waiting_.insert_or_assign(std::to_string(calls_), Waiting{answer, take, operation.patience});
     if (!supports(operation)) return ++calls_, answer.soon(timers, {SOMAStatus::OPERATION_NOT_SUPPORTED});
     for (base::Value& argument : arguments) argument = toSDK(argument);
     arguments.push_back(take);
     const SOMAStatus atOnce = readStatus(ask(operation.name, std::move(arguments)), network);
     if (!atOnce.goesOn()) answer.soon(timers, {atOnce});
+}
+
+void SOMAController::boxChanged() {
+    const bool somebodyReads = context_.platform->dialogs->current();
+    for (const auto& [id, waiting] : waiting_)
+        waiting.answer.waitAnew(*context_.platform->timers, somebodyReads ? patienceWithPeople : waiting.patience);
 }
 
 void SOMAController::heard(const std::string& code, const std::string& level) {

@@ -16,7 +16,7 @@ class SystemContext;
 
 namespace social {
 
-// How long the game waits for an answer, in milliseconds. Where a network may show a box of its own, people need time to read it.
+// How long the game waits for an answer, in milliseconds. While a box shows, it may be the network's, and people need time to read it.
 inline constexpr std::int64_t usualPatience = 15000, patienceWithPeople = 120000;
 
 // Something that the SDK does.
@@ -29,9 +29,8 @@ struct SOMAOperation {
 inline constexpr auto onIOS = SOMAOperation::Kit::ios, nowhere = SOMAOperation::Kit::none;
 
 // Sessions
-inline constexpr SOMAOperation openSession{"openSession"}, closeSession{"closeSession"},
-    openFacebookSession{"openFacebookSession", patienceWithPeople}, closeFacebookSession{"closeFacebookSession"},
-    openGameCenterSession{"openGameCenterSession", patienceWithPeople, onIOS},
+inline constexpr SOMAOperation openSession{"openSession"}, closeSession{"closeSession"}, openFacebookSession{"openFacebookSession"},
+    closeFacebookSession{"closeFacebookSession"}, openGameCenterSession{"openGameCenterSession", usualPatience, onIOS},
     closeGameCenterSession{"closeGameCenterSession", usualPatience, onIOS},
     openGooglePlusSession{"openGooglePlusSession", usualPatience, nowhere},
     closeGooglePlusSession{"closeGooglePlusSession", usualPatience, nowhere},
@@ -84,6 +83,7 @@ private:
     void fetchResults(const std::string& call);
     void invoked(const std::string& reason, const base::Value::List& arguments);
     void activated();
+    void boxChanged();
 
     frame::SystemContext& context_;
     const std::shared_ptr<hub::ValtaraExtensionContext> extension_;
@@ -92,6 +92,7 @@ private:
     struct Waiting {
         frame::Awaited<SOMAResult> answer;
         std::shared_ptr<platform::GameFunction> take;  // the results
+        std::int64_t patience;
     };
     std::map<std::string, Waiting> waiting_;  // by the number of the call
     platform::Timers::Timer becomesActive_;
