@@ -26,8 +26,8 @@ void GachaMachineController::connect() {
         PopupGachaMachineRetry& popup = PopupGachaMachineRetry::getInstance(context_);
         return popup.isOpen() && (popup.selectItem("s_refresh_game_button"), true);
     };
-    const auto open = [this] {
-        analytics::InGameBITracking(context_.systemContext).trackGameAction("gacha_on_hud", "modal_shown");
+    const auto open = [this] {  // the analytics count clicks on the web only
+        if (context_.webVersion) analytics::InGameBITracking(context_.systemContext).trackGameAction("gacha_on_hud", "modal_shown");
         PopupGachaMachineMain::show(context_);
     };
     context_.hudView->lead(

@@ -13,7 +13,8 @@ using analytics::Money;
 PopupGachaMachineMain::PopupGachaMachineMain(game::CorvaneContext& context)
     : Popup(context, {.id = "popup_gacha_machine", .clip = "popup_gacha_reward"}), machine_(context.room<GachaMachineController>()) {
     const auto close = [this] {
-        leave(machine_.getCurrentTurnNumber() == turnAtOpening_ ? "gacha_closed_asap" : "gacha_closed_" + turnName());
+        const int next = machine_.getCurrentTurnNumber();
+        leave(next == turnAtOpening_ ? "gacha_closed_asap" : "gacha_closed_" + turnName(next));
     };
     buttons_ = {{"btn_close_gacha", close, [this] { return mayLeave(); }},
                 {"btn_close", close, [] { return false; }},
@@ -144,12 +145,12 @@ void PopupGachaMachineMain::prizeSeen() {
                                              .source = clips::FindChild::byName("gain", clip())});
     const bool isCurrency = !screens::ScalarDisplay::getResourceImageId(uid).empty();
     const Money money{.subtype = isCurrency ? "" : uid, .currency = isCurrency ? uid : "", .amount = amount};
-    InGameBITracking(context_.systemContext).trackGameActionGachaMachine(turnName(), "gacha_start", money);
-    InGameBITracking(context_.systemContext).trackGachaReward(turnName(), money);
+    InGameBITracking(context_.systemContext).trackGameActionGachaMachine(turnName(turn_), "gacha_start", money);
+    InGameBITracking(context_.systemContext).trackGachaReward(turnName(turn_), money);
     go(Step::prize);
 }
 
-std::string PopupGachaMachineMain::turnName() const { return "turn_0" + std::to_string(turn_); }
+std::string PopupGachaMachineMain::turnName(int turn) { return "turn_0" + std::to_string(turn); }
 
 void PopupGachaMachineMain::leave(const std::string& why) {
     InGameBITracking(context_.systemContext).trackGameAction(why, "modal_closed");

@@ -25,7 +25,7 @@ private:
     void showPrize();
     void prizeSeen();
     void leave(const std::string& why);
-    std::string turnName() const;
+    static std::string turnName(int turn);  // for the analytics
 
     GachaMachineController& machine_;
     stage::Clip* art_ = nullptr;  // of the machine

@@ -81,8 +81,10 @@ TEST_F(GachaTest, ATurnIsPaidWhenTheServerHasAnsweredAndNothingClosesItBeforeThe
     press();
     EXPECT_EQ(machine().getCurrentTurnNumber(), 2);
     popup().selectItem("btn_close_gacha");
-    platform->step(2000);
+    platform->step(5000);
     EXPECT_FALSE(popup().isOpen());
+    const std::string log = platform->files->read(platform::Folder::storage, "QZ.log").value_or("");
+    EXPECT_THAT(log, testing::HasSubstr("gacha_closed_turn_02")) << "for the analytics: the turn that he leaves unplayed";
 }
 
 TEST_F(GachaTest, ARefusedTurnCostsNothingAndSaysSoOnce) {
