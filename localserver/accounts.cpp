@@ -106,7 +106,7 @@ base::Value joinAccounts(Asked& asked) {
     const bool knowsDevice = !secret.empty();  // it may have lost its memory
     if (knowsDevice) checkToken(asked, device, secret);
     const base::Value connected = asked.records.note(asked.player, "connected");
-    if (knowsDevice && device != asked.player && connected.isNone() && asked.records.note(asked.player, "session").isNone()) {
+    if (knowsDevice && device != asked.player && connected.isNone() && asked.records.lastSession(asked.player) == 0) {
         asked.records.copyProgress(device, asked.player);
         takeScoresAlong(asked.records, device, asked.player);
         takeCodesAlong(asked.records, device, asked.player);
@@ -141,7 +141,7 @@ base::Value login(Asked& asked) {
         {"lastLoginTime", now},
         {"loginsForToday", lastDay == today ? before["loginsForToday"].toInt64() + 1 : 1},
         {"lastCommandTime", asked.records.note(asked.player, "lastCommandTime").toInt64()},
-        {"sessionId", before["sessionId"].toInt64() + 1},
+        {"sessionId", asked.records.lastSession(asked.player) + 1},
         {"keepAliveTime", now},
         {"consecutiveLiveDays", lastDay == today       ? days
                                 : lastDay == today - 1 ? days + 1

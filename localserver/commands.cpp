@@ -38,12 +38,17 @@ Value content(Asked& asked) {
 Value setString(Asked& asked) {
     const Value& value = asked.arguments["value"];
     if (!value.isNumber() && !value.isText()) throw std::runtime_error("This is neither a number nor a text.");
-    asked.records.keep(asked.player, asked.text("scalar"), value);
+    asked.records.keep(asked.player, asked.text("scalar"), value, asked.sender);
     return Value::record();
 }
 
 Value answerTerms(Asked& asked) {
     asked.records.keep(asked.player, "TOSAccepted", asked.arguments["accepted"].truthy() ? 1 : 0);
+    return Value::record();
+}
+
+Value keepDeviceToken(Asked& asked) {  // the game brings it again when it has changed
+    asked.records.keep(asked.player, "devicePushToken", asked.text("deviceToken"));
     return Value::record();
 }
 
@@ -64,7 +69,7 @@ Value setStrings(Asked& asked) {
             break;
         }
         if (value < from + 2 || end < value || text[end] != '\'') throw std::runtime_error("These are no pairs.");
-        asked.records.keep(asked.player, text.substr(from, value - 2 - from), text.substr(value, end - value));
+        asked.records.keep(asked.player, text.substr(from, value - 2 - from), text.substr(value, end - value), asked.sender);
         from = end + 2;
     }
     return Value::record();
@@ -329,7 +334,7 @@ constexpr Command commands[] = {
     {"player.tos.respond", answerTerms},
     {"player.notifications.get", done},
     {"player.multipurpose.display", done},
-    {"notifications.registerDeviceToken", done},
+    {"notifications.registerDeviceToken", keepDeviceToken},
     {"test.player.init", beginAnew},
     {"test.player.content.reset", done},
     {"test.player.content.patches.add", done},

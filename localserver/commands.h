@@ -34,7 +34,8 @@ struct Asked {
     const Content& content;
     const std::string& player;  // who asks, proved by the key that came along; "" before the login
     const base::Value& arguments;
-    std::int64_t now;  // milliseconds since 1970
+    std::int64_t now;    // milliseconds since 1970
+    Change sender = {};  // the session of the device that asks, for values that it sets
     base::Random random{static_cast<std::uint64_t>(now)};
 
     std::string text(std::string_view name) const { return arguments[name].text(); }

@@ -1,5 +1,6 @@
 #include "localserver/records.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "base/encoding.h"
@@ -10,7 +11,8 @@ namespace {
 
 constexpr const char* schema = R"(
     CREATE TABLE IF NOT EXISTS player (id TEXT PRIMARY KEY, secret TEXT, key TEXT UNIQUE);
-    CREATE TABLE IF NOT EXISTS kept (player TEXT, key TEXT, value, changed INTEGER, session INTEGER DEFAULT 0, UNIQUE (player, key));
+    CREATE TABLE IF NOT EXISTS kept (player TEXT, key TEXT, value, changed INTEGER, session INTEGER DEFAULT 0, latest INTEGER DEFAULT 0,
+                                     UNIQUE (player, key));
     CREATE TABLE IF NOT EXISTS note (player TEXT, name TEXT, value TEXT, UNIQUE (player, name));
     CREATE TABLE IF NOT EXISTS message (player TEXT, type TEXT, message TEXT, withLogin INTEGER);
     CREATE TABLE IF NOT EXISTS answer (player TEXT, token TEXT, answer TEXT, time INTEGER, UNIQUE (player, token));
@@ -26,8 +28,9 @@ base::Value parsed(const base::Value& text) { return text.isNone() ? text : base
 
 Records::Records(const std::filesystem::path& file) : database(file, schema, !file.empty()) {
     database.checkWritable();
-    if (database.run("SELECT 1 FROM pragma_table_info('kept') WHERE name = 'session'").empty())  // from before it counted them
-        database.run("ALTER TABLE kept ADD session INTEGER DEFAULT 0");
+    for (const std::string column : {"session", "latest"})  // from before it counted them
+        if (database.run("SELECT 1 FROM pragma_table_info('kept') WHERE name = ?", {column}).empty())
+            database.run("ALTER TABLE kept ADD " + column + " INTEGER DEFAULT 0");
 }
 
 bool Records::add(const std::string& player, const std::string& secret) {
@@ -66,12 +69,18 @@ base::Value Records::values(const std::string& player) {
 
 bool Records::keep(const std::string& player, const std::string& key, const base::Value& value, const Change& change) {
     const auto written = database.run(
-        "INSERT INTO kept (player, key, value, changed, session) VALUES (?, ?, ?, ?, ?) ON CONFLICT DO UPDATE "
-        "SET value = excluded.value, changed = excluded.changed, session = max(kept.session, excluded.session) "
-        "WHERE (excluded.changed > kept.changed OR kept.changed = 0) AND (excluded.session >= kept.session OR excluded.changed = 0) "
-        "RETURNING 1",
-        {player, key, value, change.time, change.session});
+        "INSERT INTO kept (player, key, value, changed, session, latest) VALUES (?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE "
+        "SET value = excluded.value, changed = excluded.changed, session = excluded.session, latest = excluded.latest "
+        "WHERE (excluded.changed > kept.changed OR kept.changed = 0) AND (excluded.session = kept.session "
+        "OR excluded.session = excluded.latest OR (excluded.session > kept.session AND excluded.session > kept.latest)) RETURNING 1",
+        {player, key, value, change.time, change.session, change.latest});
     return !written.empty();
+}
+
+// Also after a damaged file has lost the note about it.
+std::int64_t Records::lastSession(const std::string& player) {
+    const std::int64_t kept = first(database.run("SELECT max(max(session, latest)) FROM kept WHERE player = ?", {player})).toInt64();
+    return std::max(kept, note(player, "session")["sessionId"].toInt64());
 }
 
 std::int64_t Records::lastChange(const std::string& player) {
@@ -98,8 +107,8 @@ void Records::setNote(const std::string& player, const std::string& name, const 
 
 void Records::copyProgress(const std::string& from, const std::string& to) {
     for (const char* const copy : {
-             "INSERT OR REPLACE INTO kept (player, key, value, changed, session) "
-             "SELECT ?, key, value, changed, session FROM kept WHERE player = ? ORDER BY rowid",
+             "INSERT OR REPLACE INTO kept (player, key, value, changed, session, latest) "
+             "SELECT ?, key, value, changed, session, latest FROM kept WHERE player = ? ORDER BY rowid",
              "INSERT OR IGNORE INTO note SELECT ?, name, value FROM note WHERE player = ? AND name <> 'accounts'",  // in social networks
              "INSERT INTO message SELECT ?, type, message, withLogin FROM message WHERE player = ? ORDER BY rowid",
          })

@@ -10,10 +10,11 @@
 
 namespace localserver {
 
-// Of a value, by a player's device.
+// Of a value, by a player's device. It knows nothing of what others have done since its session began.
 struct Change {
     std::int64_t time = 0;     // in milliseconds
-    std::int64_t session = 0;  // of that device: it knows nothing of what later ones have done
+    std::int64_t session = 0;  // of that device
+    std::int64_t latest = 0;   // of all devices: sessions are numbered in their order
 };
 
 // What the server keeps: who its players are, the values of their game, and notes of its own about them.
@@ -33,11 +34,12 @@ public:
     std::string playerOf(const std::string& key);
 
     // Values of the game: numbers and texts. An older change than the one that counts, or the same one again, changes nothing: false.
-    // Without a change only those are written that no device has reported.
+    // Without a time only those are written that no device has reported.
     base::Value value(const std::string& player, const std::string& key);
     base::Value values(const std::string& player);
     bool keep(const std::string& player, const std::string& key, const base::Value& value, const Change& change = {});
     std::int64_t lastChange(const std::string& player);
+    std::int64_t lastSession(const std::string& player);  // 0: no device has begun one
     void credit(const std::string& player, const std::string& key, std::int64_t amount);
     void heard(const std::string& player, const std::string& key, std::int64_t session);  // of a credit
 

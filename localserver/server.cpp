@@ -96,9 +96,9 @@ base::Value Server::answerBatch(const base::Value& batch, std::int64_t now, cons
     const std::string device = deviceOf(batch), latest = records.note(player, "device").text();
     const bool overtaken = !player.empty() && !device.empty() && !latest.empty() && device != latest;
     const bool old = overtaken && batch.has("lastLoginTime");
-    const std::int64_t session =
-        (overtaken ? records.note(player, sessionsOfDevices)[device] : records.note(player, "session")["sessionId"]).toInt64();
-    const Keys news = player.empty() ? Keys() : keepValues(player, batch["values"], session);
+    const std::int64_t last = records.lastSession(player);
+    const Change sender = {.session = overtaken ? records.note(player, sessionsOfDevices)[device].toInt64() : last, .latest = last};
+    const Keys news = player.empty() ? Keys() : keepValues(player, batch["values"], sender);
     if (!news.empty()) creditAgain(player, records.note(player, creditedUnheard), news);
     if (!player.empty()) {
         Asked asked{records, content_, player, {}, now};
@@ -111,19 +111,19 @@ base::Value Server::answerBatch(const base::Value& batch, std::int64_t now, cons
         const base::Value refusal = troubled ? entry(trouble.status, {}, "This status was asked for.")
                                     : old    ? entry(mismatchStatus, {}, "Another device has logged in.")
                                              : base::Value();
-        data.push(answerOnce(batch, command, player, session, news, refusal, now));
+        data.push(answerOnce(batch, command, player, sender, news, refusal, now));
     }
     changes.commit();
     return base::Value::record({{"protocolVersion", 1}, {"serverTimestamp", now / 1000}, {"serverTime", timeText(now)}, {"data", data}});
 }
 
-Server::Keys Server::keepValues(const std::string& player, const base::Value& values, std::int64_t session) {
+Server::Keys Server::keepValues(const std::string& player, const base::Value& values, const Change& sender) {
     Keys news;
     for (const auto& [key, entry] : values.entries()) {
         const base::Value& value = entry[0];
         if (!value.isNumber() && !value.isText())
             report("the value " + key + " is neither a number nor a text.");
-        else if (records.keep(player, key, value, {.time = entry[1].toInt64(), .session = session}))
+        else if (records.keep(player, key, value, {entry[1].toInt64(), sender.session, sender.latest}))
             news.insert(key);
     }
     return news;
@@ -135,7 +135,7 @@ void Server::creditAgain(const std::string& player, const base::Value& credited,
         if (news.contains(key)) records.credit(player, key, amount.toInt64());
 }
 
-base::Value Server::answerOnce(const base::Value& batch, const base::Value& command, const std::string& player, std::int64_t session,
+base::Value Server::answerOnce(const base::Value& batch, const base::Value& command, const std::string& player, const Change& sender,
                                const Keys& news, const base::Value& refusal, std::int64_t now) {
     const std::string token = player.empty() ? "" : command["token"].text();
     if (const base::Value given = token.empty() ? base::Value() : records.answer(player, token, now); !given.isNone()) {
@@ -146,10 +146,10 @@ base::Value Server::answerOnce(const base::Value& batch, const base::Value& comm
         return given;
     }
     if (!refusal.isNone()) return refusal;
-    base::Value answer = carryOut(command, player, now);
+    base::Value answer = carryOut(command, player, sender, now);
     const bool login = command["action"].text() == "player.login";
     const std::int64_t begins = login ? answer["result"]["liveness"]["sessionId"].toInt64() : 0;
-    if (!player.empty()) tellNews(answer, player, login || batch["pickupMessages"].truthy(), session, begins);
+    if (!player.empty()) tellNews(answer, player, login || batch["pickupMessages"].truthy(), sender.session, begins);
     if (!token.empty()) {
         records.rememberAnswer(player, token, answer, now);
         records.setNote(player, "lastCommandTime", now / 1000);
@@ -170,7 +170,7 @@ void Server::tellNews(base::Value& answer, const std::string& player, bool liste
     for (const auto& [key, amount] : credited.entries()) records.heard(player, key, std::max(session, begins));
 }
 
-base::Value Server::carryOut(const base::Value& command, const std::string& player, std::int64_t now) {
+base::Value Server::carryOut(const base::Value& command, const std::string& player, const Change& sender, std::int64_t now) {
     const std::string name = command["action"].text();
     const base::Value& arguments = command["args"];
     const Command* const known = findCommand(name);
@@ -178,9 +178,9 @@ base::Value Server::carryOut(const base::Value& command, const std::string& play
         report("there is no command " + name + ".");
         return entry(warningStatus, {}, "There is no such command.");
     }
-    const std::string sender = arguments["playerId"].text();
+    const std::string asking = arguments["playerId"].text();
     const bool allowed = known->from == Command::From::anybody || (known->from == Command::From::world && playsWorld) ||
-                         (known->from == Command::From::player && !player.empty() && (sender.empty() || sender == player));
+                         (known->from == Command::From::player && !player.empty() && (asking.empty() || asking == player));
     if (!allowed) return entry(mismatchStatus, {}, "The key belongs to another player.");
     for (const std::string& amount : base::split(known->amounts, " ")) {
         if (plausible(arguments[amount])) continue;
@@ -190,7 +190,7 @@ base::Value Server::carryOut(const base::Value& command, const std::string& play
 
     try {
         platform::Database::Transaction changes(records.database);
-        Asked asked{records, content_, player, arguments, now};
+        Asked asked{records, content_, player, arguments, now, sender};
         const base::Value result = known->answer(asked);
         changes.commit();
         base::Value answer = entry(0, result);

@@ -52,12 +52,12 @@ private:
     platform::HttpAnswer answerPage(const std::string& address) const;
     base::Value answerBatch(const base::Value& batch, std::int64_t now, const Trouble& trouble);
     using Keys = std::set<std::string>;
-    Keys keepValues(const std::string& player, const base::Value& values, std::int64_t session);  // gives those that were news
+    Keys keepValues(const std::string& player, const base::Value& values, const Change& sender);  // gives those that were news
     void creditAgain(const std::string& player, const base::Value& credited, const Keys& news);
-    base::Value answerOnce(const base::Value& batch, const base::Value& command, const std::string& player, std::int64_t session,
+    base::Value answerOnce(const base::Value& batch, const base::Value& command, const std::string& player, const Change& sender,
                            const Keys& news, const base::Value& refusal, std::int64_t now);
     void tellNews(base::Value& answer, const std::string& player, bool listens, std::int64_t session, std::int64_t begins);
-    base::Value carryOut(const base::Value& command, const std::string& player, std::int64_t now);
+    base::Value carryOut(const base::Value& command, const std::string& player, const Change& sender, std::int64_t now);
 
     const Content content_;
 };

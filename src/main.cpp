@@ -59,7 +59,12 @@ int play(debug::Options options) {
         driver->console = [&](const std::string& text) {
             if (program.context().dcon) program.context().dcon->run(text);
         };
-        driver->giveReward = [&](const std::string& reward) { program.context().gameContext->scalarUtil->rewardScalar(reward, true); };
+        driver->giveReward = [&](const std::string& reward) {
+            const game::CorvaneContext* const game = program.context().gameContext;
+            const bool ready = game && game->metaDataReady;
+            if (ready) game->scalarUtil->rewardScalar(reward, true);
+            return ready;
+        };
     }
     std::optional<debug::KitchenBot> bot;
     std::shared_ptr<debug::PopupPreview> preview;

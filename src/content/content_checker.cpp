@@ -54,9 +54,11 @@ struct Quiet : frame::ILog {
 struct Kitchen {
     const MetaData& metaData;
     const LandVO& land;
+    const std::set<std::string>& given;      // machines that players get
     std::map<std::string, int> ingredients;  // by component
 
-    Kitchen(const MetaData& metaData, const LandVO& land, const LevelsVO& level) : metaData(metaData), land(land) {
+    Kitchen(const MetaData& metaData, const LandVO& land, const LevelsVO& level, const std::set<std::string>& given)
+        : metaData(metaData), land(land), given(given) {
         for (const WeightedUid& each : level.ingredients) ++ingredients[metaData.get<IngredientVO>(each.uid).component];
     }
 
@@ -86,7 +88,10 @@ struct Kitchen {
         if (!product.component.empty()) {
             if (!ingredients.contains(product.component)) return "no ingredient fills " + product.component;
             const std::string& type = metaData.get<ComponentVO>(product.component).machine;
-            if (machines(type).empty()) return "the land has no machine of the type " + type;
+            const std::vector<const MachineVO*> choice = machines(type);
+            if (choice.empty()) return "the land has no machine of the type " + type;
+            if (std::ranges::none_of(choice, [this](const auto* machine) { return given.contains(machine->uid); }))
+                return "no land or level gives players a machine of the type " + type;
         }
         anyOf(product.baseProduct, [&](const std::string& recipe) { return obstacleOfRecipe(recipe, depth); });
         return missing;
@@ -99,8 +104,9 @@ struct Kitchen {
         if (!base::startsWith(recipe, "layer(")) return "";
         for (const std::string& type : land.equipTypes)
             for (const MachineVO* machine : machines(type))
-                if (machine->machineClass == "class_layer" && machine->buttons.size() >= parts.size()) return "";
-        return "no machine stacks so many parts as " + recipe;
+                if (given.contains(machine->uid) && machine->machineClass == "class_layer" && machine->buttons.size() >= parts.size())
+                    return "";
+        return "no machine that players get stacks so many parts as " + recipe;
     }
 };
 
@@ -124,9 +130,11 @@ public:
         for (const Patch& patch : translations_) checkTranslation(patch);
         for (const Patch& patch : game) checkIsListed(patch);
         checkPictures();
+        checkMachines();
         checkLevels();
         checkJourney();
         checkLists();
+        checkLessons();
     }
 
     std::vector<std::string> faults;
@@ -366,6 +374,35 @@ private:
         }
     }
 
+    void checkMachines() {
+        const auto gives = [this](const std::vector<std::string>& rewards) {
+            for (const std::string& reward : rewards) given_.insert(ScalarUtil::splitScalarString(reward).uid);
+        };
+        for (const LandVO* land : metaData_.all<LandVO>()) gives(land->locationUnlockReward);
+        for (const LevelsVO* level : metaData_.all<LevelsVO>()) gives(level->firstTimeReward);
+
+        std::set<std::string> cooking;  // types
+        for (const ProductVO* product : metaData_.all<ProductVO>())
+            if (product->cookTime > 0) cooking.insert(metaData_.get<ComponentVO>(product->component).machine);
+        for (const MachineVO* machine : metaData_.all<MachineVO>())
+            if (machine->finishProductLocation.empty() && cooking.contains(machine->type))
+                report("Machine", machine->uid, "finish_product_location", "is missing: nobody could take what it has cooked");
+    }
+
+    // Where a lesson points at a machine that an upgrade has replaced, the kitchen would stand still for nothing.
+    void checkLessons() {
+        std::set<std::string> replaceable;
+        for (const UpgradeVO* upgrade : metaData_.all<UpgradeVO>()) replaceable.insert(upgrade->baseItem.begin(), upgrade->baseItem.end());
+        for (const TutorialSequenceVO* sequence : metaData_.all<TutorialSequenceVO>())
+            for (const std::string& uid : sequence->step) {
+                const auto& step = metaData_.get<TutorialStepVO>(uid);
+                for (const std::string& item : {"1*" + step.highlightObject, "1*" + step.clickObject})
+                    if (replaceable.contains(item) && !base::has(sequence->unlockCost, item))
+                        report("TutorialSequence", sequence->uid, "unlock_cost",
+                               "must ask for \"" + item + "\": players may have a better one by then");
+            }
+    }
+
     void checkLevels() {
         std::set<std::string> ordered, cooked;
         for (const LandVO* land : metaData_.all<LandVO>()) {
@@ -396,7 +433,7 @@ private:
         if (level.customers.size() < static_cast<std::size_t>(level.openSeats))
             wrong("customers", "must be as many as there are seats, or one of them sits there twice");
 
-        const Kitchen kitchen(metaData_, land, level);
+        const Kitchen kitchen(metaData_, land, level, given_);
         for (const WeightedUid& order : level.orders) {
             for (const std::string& uid : uidsIn(order.uid)) {
                 if (const std::string obstacle = kitchen.obstacle(uid); !obstacle.empty())
@@ -526,6 +563,7 @@ private:
     MetaData metaData_{quiet_};
     std::vector<Patch> translations_;
     std::vector<Row> rows_;
+    std::set<std::string> given_;                                                   // what lands and levels give
     std::map<std::string, std::map<std::string, std::string>> files_;               // by sheet and uid
     std::map<std::string, std::set<std::string>> columns_;                          // by sheet and uid, of all files together
     std::map<std::string, std::set<std::string, std::less<>>, std::less<>> names_;  // by what the choices of a rule call them

@@ -226,8 +226,9 @@ ScriptDriver::Result ScriptDriver::tellConsole(const std::vector<std::string>& w
 }
 
 ScriptDriver::Result ScriptDriver::give(const std::vector<std::string>& words) {
-    giveReward(words[1]);
-    return Result::done;
+    if (giveReward(words[1])) return Result::done;
+    if (passed() > patience) throw Failure{"there is no player"};
+    return Result::goesOn;
 }
 
 ScriptDriver::Result ScriptDriver::shot(const std::vector<std::string>& words) {

@@ -24,7 +24,7 @@ namespace debug {
 //   type TEXT
 //   console WORDS        as if they were typed into the console: "console play 5"
 //   raise EVENT          on the game's bus: skip_tutorials lets a new player tap whatever he likes
-//   give 50*ps_hardCash        to the player; power-ups and energy likewise
+//   give 50*ps_hardCash        to the player, as soon as there is one; power-ups and energy likewise
 //   shot FILE.png
 //   tree [NAME]          prints the display tree
 //   expect NAME PROPERTY VALUE     text, frame, visible, exists, x, y, width, height, alpha, …
@@ -43,7 +43,8 @@ public:
     void heard(std::string_view key);                                             // connect the game's bus
     std::function<void(const std::string& key)> raiseEvent = [](const auto&) {};  // and this to it
     std::function<void(const std::string& text)> console = [](const auto&) {};    // and the console
-    std::function<void(const std::string& reward)> giveReward = [](const auto&) {};
+    // False: there is no player yet.
+    std::function<bool(const std::string& reward)> giveReward = [](const auto&) { return false; };
     double shape = 0;  // of pictures without a window: its width by its height
     void frame();      // call it once a frame
     bool done() const { return next_ == script_.size(); }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/log.h"
+#include "base/take_out.h"
 #include "frame/enter_frame_dispatcher.h"
 
 namespace frame {
@@ -27,7 +28,7 @@ std::uint32_t Clock::reschedule(std::uint32_t uid, Function function, std::int64
 }
 
 bool Clock::cancel(std::uint32_t uid) {
-    return std::erase_if(pending_, [uid](const Pending& one) { return one.uid == uid; }) > 0;
+    return !base::takeOut(pending_, [uid](const Pending& one) { return one.uid == uid; }).empty();
 }
 
 void Clock::clear() {

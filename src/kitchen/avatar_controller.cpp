@@ -125,16 +125,28 @@ void AvatarController::performAvatarAction(ActionData action) {
     if (!walkTo(action_->loc, base::on<&AvatarController::arrived>(this))) act();
 }
 
-std::vector<TouchData> AvatarController::errands() const {
-    std::vector<TouchData> things;
-    if (action_) things.push_back(action_->touchData);
-    for (const ActionData& waiting : queue_.getQueue()) things.push_back(waiting.touchData);
-    return things;
+std::vector<ActionData> AvatarController::errands() const {
+    std::vector<ActionData> errands(queue_.getQueue().begin(), queue_.getQueue().end());
+    if (action_) errands.insert(errands.begin(), *action_);
+    return errands;
 }
 
 std::int64_t AvatarController::timeTo(stage::Point target) const {
+    stage::Point place = view_->avatarPos();
+    std::int64_t time = 0;
+    const auto goOn = [&](stage::Point next) {
+        const std::int64_t walk = timeBetween(place, next);
+        if (walk > 0) place = next;
+        time += walk;
+    };
+    for (const ActionData& errand : errands()) goOn(errand.loc);
+    goOn(target);
+    return time;
+}
+
+std::int64_t AvatarController::timeBetween(stage::Point from, stage::Point to) const {
     constexpr int nearEnough = 15;
-    const int distance = base::toInt32(clips::GeomUtils::DistanceTwoPoints(view_->avatarPos(), target));
+    const int distance = base::toInt32(clips::GeomUtils::DistanceTwoPoints(from, to));
     if (distance < nearEnough) return 0;
     const double speed = context.metaData->getConstantsNumber("c_avatar_walk_speed", 2) * kitchen.powerUps->bonus("avatar_speed");
     const double forced = context.metaData->getConstantsNumber("c_force_avatar_dur", 0);
@@ -143,7 +155,7 @@ std::int64_t AvatarController::timeTo(stage::Point target) const {
 
 // False when he is there already.
 bool AvatarController::walkTo(stage::Point target, base::Callback<void()> arrived) {
-    const std::int64_t dur = timeTo(target);
+    const std::int64_t dur = timeBetween(view_->avatarPos(), target);
     if (dur == 0) return false;
     reel::Path::make(*walk_, target, {.dur = dur});
     // He arrives even if the way there fails.

@@ -59,9 +59,9 @@ public:
     ActionQueue& actionQueue() { return queue_; }
     bool isAvatarBusy() const { return action_ || finishing_; }
     const ActionData* action() const { return action_ ? &*action_ : nullptr; }  // that he is on his way to
-    std::vector<TouchData> errands() const;                                     // this, and all that waits
+    std::vector<ActionData> errands() const;                                    // this, and all that waits
     void performAvatarAction(ActionData action);
-    std::int64_t timeTo(stage::Point target) const;  // milliseconds; 0: he is there
+    std::int64_t timeTo(stage::Point target) const;  // milliseconds, with all his errands before; 0: he is there
 
     bool areAvatarHandsFull() const { return products_.size() >= carryLimit_; }
     // The live list, the main hand first. Giving and taking changes it.
@@ -75,6 +75,7 @@ public:
     void playLevelFinishAnimation(bool levelWon);  // he does nothing else any more. Raises "avatar_anim_finish" at its end
 
 private:
+    std::int64_t timeBetween(stage::Point from, stage::Point to) const;
     bool walkTo(stage::Point target, base::Callback<void()> arrived);
     void arrived();
     void act();

@@ -15,6 +15,7 @@
 #include "kitchen/kitchen_view.h"
 #include "kitchen/machines/machine_controller.h"
 #include "kitchen/rules/level_model.h"
+#include "kitchen/rules/power_up_controller.h"
 #include "kitchen/rules/twists.h"
 #include "levels/level_popups.h"
 #include "levels/special_land_model.h"
@@ -65,9 +66,17 @@ void KitchenStateMachine::startGame() {
     mode_->startGame();
     state_ = STATE_GAME_RUNNING;
     kitchen_.view->slideDoor(Door::up);
-    context_.scalarUtil->setTutScalar("tut_level_started_" + kitchen_.levelRow.uid, 1);
+    constexpr std::int64_t onceBoostsHaveStarted = 1;
+    reel::TaskAnim::make(*kitchen_.animList, {.wait = onceBoostsHaveStarted})->addTask(base::on<&KitchenStateMachine::tellLessons>(this));
     kitchen_.twists->triggerTwist("level_start");
     startTime_ = time();
+}
+
+// They would talk over the cards of the boosts. True: they have to wait.
+bool KitchenStateMachine::tellLessons() {
+    if (kitchen_.powerUps->somethingShows()) return true;
+    context_.scalarUtil->setTutScalar("tut_level_started_" + kitchen_.levelRow.uid, 1);
+    return false;
 }
 
 void KitchenStateMachine::run() {

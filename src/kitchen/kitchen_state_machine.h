@@ -28,6 +28,7 @@ private:
 
     void intro();
     void startGame();
+    bool tellLessons();
     void run();
     void endGame();
     void lastChanceAnswered(bool taken);

@@ -18,6 +18,9 @@ namespace kitchen {
 struct AbstractTouchData : base::Object {};
 using TouchData = std::shared_ptr<AbstractTouchData>;
 
+// Milliseconds between two taps that were meant as one
+inline constexpr std::int64_t doubleTap = 400;
+
 // A machine. Its buttons and finished dishes have their own kinds, see `machines/machine_touch.h`.
 struct MachineTouchData : AbstractTouchData {
     explicit MachineTouchData(const content::MachineVO& appVO) : appVO(appVO) {}

@@ -4,7 +4,9 @@
 #include "assets/asset_groups.h"
 #include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
+#include "base/has.h"
 #include "clips/button_states.h"
+#include "clips/control_harness.h"
 #include "clips/find_child.h"
 #include "clips/view_utils.h"
 #include "content/energy_regeneration_model.h"
@@ -12,7 +14,6 @@
 #include "content/power_ups.h"
 #include "content/rows/level_rows.h"
 #include "content/scaling.h"
-#include "content/timed_resources.h"
 #include "frame/clock.h"
 #include "frame/gtimer_manager.h"
 #include "frame/sound_control.h"
@@ -70,6 +71,12 @@ constexpr const char* webButtons[] = {
     "button_music_on", "button_music_off", "button_fullscreen_on", "button_fullscreen_off",
 };
 
+// Wherever these lead, the map stands still there.
+constexpr std::string_view waitForMap[] = {
+    "btn_arrow_left", "btn_arrow_right", "btn_incentiveAd",         "btn_bundle",  "btn_new_payer", "btn_gacha_machine",
+    "btn_news_paper", "btn_leaderboard", "ui_btn_special_location", "ui_btn_home",
+};
+
 constexpr double margin = 10, gap = 18;
 
 }  // namespace
@@ -106,12 +113,10 @@ void HUDView::connect() {
                  context_.viewMaster->closePopup({}, false);
                  store::PopupBuyStarTickets::show(context_);
              }});
-    const auto showEnergy = [this] {
-        if (!context_.viewMaster->isViewShowing("popupStore", true)) context_.viewMaster->closePopup({}, false);
-        store::PopupStore::show(context_, store::PopupStore::energy);
-    };
-    lead("hud_btn_energy",
-         {.tap = showEnergy, .open = [this] { return context_.timedResources->supplies() < context_.timedResources->max(); }});
+    lead("hud_btn_energy", {.tap = [this] {
+             if (!context_.viewMaster->isViewShowing("popupStore", true)) context_.viewMaster->closePopup({}, false);
+             store::PopupStore::show(context_, store::PopupStore::energy);
+         }});
     lead("btn_market", {.tap = [this] { store::PopupStore::show(context_); }});
     leadToBank();
     lead("btn_news_paper", {.tap =
@@ -355,13 +360,14 @@ void HUDView::pressed(const stage::Event& event) {
 }
 
 void HUDView::tapped(const std::string& name, stage::Clip& button) {
-    if (context_.resetting || (loans_.empty() && context_.mapPanels->isPanning())) return;
+    if (context_.resetting) return;
     const auto way = ways_.find(name);
     if (way == ways_.end() || !way->second.tap || !isReady(name)) return;
     // The store waits until the card of a level that opens has come, and has a button there, too.
     const bool mayHoldTruck = name != "btn_market";
     if (loans_.empty() && !context_.mapEvents->canClickMap() && !(mayHoldTruck && context_.mapView->holdTruck())) return;
     context_.audio->play("snd_click_generic");
+    if (context_.mapPanels->isPanning() && base::has(waitForMap, name)) return;
     screens::ButtonEffects::makeButtonRollover(context_, button, true, true);
     way->second.tap();
     update();
@@ -372,9 +378,11 @@ void HUDView::tappedBehind() {
     constexpr std::int64_t moment = 1500;
     const bool justCame = context_.platform->time->sinceStart() - truckStoppedAt_ <= moment;
     if (!justCame || !context_.viewMaster->isViewShowing("popupLevelStart", true)) return;
+    const stage::Point pointer = context_.stage->pointer();
+    if (context_.stage->objectAt(pointer) != context_.systemContext.viewHarness->topLayer) return;  // it went to the card itself
     for (const auto& [name, way] : ways_) {
         stage::Clip* const button = findChildHudBottom(name);
-        if (!button || !button->visible || !button->bounds(*context_.stage).contains(context_.stage->pointer())) continue;
+        if (!button || !button->visible || !button->hitTestBox(pointer)) continue;
         context_.viewMaster->closePopup({}, false);
         return tapped(name, *button);
     }

@@ -39,6 +39,8 @@ namespace {
 
 std::string equipmentKey(const LandVO& land) { return land.uid + "_equipment"; }
 
+std::string staffKey(const GateVO& gate) { return gate.levelBlocked + "_staff_status"; }
+
 const char* highestKey(const Worlds& worlds) { return worlds.isNormalWorld() ? "highest_level" : "special_highest_level"; }
 
 }  // namespace
@@ -97,7 +99,7 @@ const LevelsVO* Locations::findNextLevelRowData(std::string_view level) const { 
 const LevelsVO* Locations::findLastLevelOf(bool special) const {
     const LevelsVO* last = nullptr;
     for (const LevelsVO* level : context_.metaData->all<LevelsVO>())
-        if (level->world.empty() != special && (!last || level->levelSeq > last->levelSeq)) last = level;
+        if (level->world.empty() != special && isAvailable(*level) && (!last || level->levelSeq > last->levelSeq)) last = level;
     return last;
 }
 
@@ -232,7 +234,7 @@ void Locations::unlockNextLevel() {
 
 void Locations::unlockNextLevel(const LevelsVO& after) {
     const LevelsVO* const next = findLevelBySeq(after.levelSeq + 1);
-    if (!next) return tellLandCompleted(after);
+    if (!next || !isAvailable(*next)) return tellLandCompleted(after);
     if (!isLockedLevel(next->uid)) return;
     if (const GateVO* const gate = getBlockingGateForLevel(after.uid)) return reach(*gate);
     const bool nextLand = getLocationByLevel(next->uid) != getLocationByLevel(after.uid);
@@ -304,6 +306,7 @@ void Locations::arrive(const GateVO& gate) {
     context_.playerLoader->mapCommands.setUnlockStatus(gate.uid, STATUS_JUST_UNLOCKED);
     const auto* const staffed = dynamic_cast<const content::StaffGatesVO*>(&gate);
     if (!staffed) return;
+    context_.playerDataPersistence->setPlayerScalar(staffKey(gate), STATUS_JUST_UNLOCKED, true);
     context_.staffing->arrivedAtStaffGate(*staffed);
     tellPage("staffing_start", gate.levelBlocked);
 }
@@ -347,6 +350,7 @@ void Locations::openGate(const GateVO& gate) {
     if (dynamic_cast<const StarGatesVO*>(&gate)) {
         achievements.starGateTraveller();
     } else {
+        context_.playerDataPersistence->setPlayerScalar(staffKey(gate), STATUS_UNLOCKED, true);
         achievements.chiefOfStaffing();
         tellPage("staffing_end", gate.levelBlocked);
     }

@@ -47,7 +47,9 @@ void IMapControl::release(stage::Event& event) {
     if (!from || context_.resetting || !context_.mapEvents->canClickMap()) return;
     const double moved = std::hypot(event.position.x - from->x, event.position.y - from->y);
     if (context_.tutorials->isShowing() || moved < (context_.mobileVersion ? fingerTremble : mouseTremble)) {
-        for (const stage::DisplayObject* object = event.target; object && !tap(object->name);) object = object->parent();
+        const stage::DisplayObject* object = event.target;
+        while (object && !tap(object->name)) object = object->parent();
+        if (const auto* const meant = object ? nullptr : context_.levelDots->findClosestLevel(event.position)) tap(meant->name);
         return;
     }
     if (!context_.mobileVersion || moves_.empty()) return;

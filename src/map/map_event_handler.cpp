@@ -7,7 +7,6 @@
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
 #include "content/scalar_util.h"
-#include "content/timed_resources.h"
 #include "frame/clock.h"
 #include "frame/hashtable.h"
 #include "frame/number_utils.h"
@@ -20,7 +19,6 @@
 #include "map/map_view.h"
 #include "map/popup_timed_staffing_gate.h"
 #include "map/popup_toll_gate.h"
-#include "map/worlds.h"
 #include "newspaper/newspaper_event_handler.h"
 #include "screens/popup_fake_notifications_allow_prompt.h"
 #include "services/inotifications.h"
@@ -67,7 +65,7 @@ void MapEventHandler::truckStopped(std::string_view level) {
         context_.scalarUtil->setScalar(friendsOffered, 1, true);
         return context_.nativeShell->social->showPopupFacebookConnect(base::on<&MapEventHandler::startLevel>(this));
     }
-    if (hasEnergyToWaitFor() && context_.nativeShell->notifications->canShowFakeNotificationPromptFromMap())  // once in a player's life
+    if (context_.nativeShell->notifications->canShowFakeNotificationPromptFromMap())  // once in a player's life
         return screens::PopupFakeNotificationsAllowPrompt::show(context_, base::on<&MapEventHandler::startLevel>(this));
     startLevel();
 }
@@ -78,11 +76,6 @@ bool MapEventHandler::mayOfferFriends(std::string_view level) const {
            context_.dispatcher->hasKeyListener("login.facebook") && context_.scalarUtil->getScalar(friendsOffered) != 1 &&
            !context_.nativeShell->social->facebookConnected() && context_.systemContext.isPlayerAgeQualified() &&
            !context_.tutorials->isShowing();
-}
-
-// Only then a reminder makes sense. A special land takes none.
-bool MapEventHandler::hasEnergyToWaitFor() const {
-    return context_.worlds->isNormalWorld() && context_.timedResources->supplies() < context_.timedResources->max();
 }
 
 void MapEventHandler::startLevel() {

@@ -41,7 +41,6 @@ public:
 
 private:
     bool mayOfferFriends(std::string_view level) const;
-    bool hasEnergyToWaitFor() const;
     void startLevel();
     bool rests() const;
 

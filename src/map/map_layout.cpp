@@ -12,15 +12,23 @@ namespace {
 
 std::string entry(const std::vector<std::string>& list, std::size_t index) { return index < list.size() ? list[index] : std::string(); }
 
-stage::Point placeOf(const stage::Container& part, const char* name, stage::Point shift) {
+stage::Point placeOf(const stage::Container& part, const char* name, double scale, stage::Point shift) {
     const stage::DisplayObject* const spot = part.childByName(name);
-    return spot ? stage::Point{spot->x + shift.x, spot->y + shift.y} : stage::Point{};
+    return spot ? stage::Point{spot->x * scale + shift.x, spot->y * scale + shift.y} : stage::Point{};
+}
+
+// The first part of the drawing tells for how wide a panel all of it was made.
+double scaleOf(stage::Clip& drawing) {
+    drawing.gotoAndStop(1);
+    const auto* const part = drawing.childByName("part1");
+    return part && part->width() > 0 ? panelWidth / part->width() : 1;
 }
 
 }  // namespace
 
 std::vector<MapPanel> layOutMap(const game::CorvaneContext& context) {
     const auto drawing = context.uiFactory->getMovieClip("map_dot_templates");
+    const double scale = drawing ? scaleOf(*drawing) : 1;
     std::vector<MapPanel> panels;
     for (const content::LandVO* land : context.mapLocations->getLocations()) {
         const bool drawn = drawing && drawing->gotoAndStop(land->dotLocationFramelabel);
@@ -32,14 +40,14 @@ std::vector<MapPanel> layOutMap(const game::CorvaneContext& context) {
             panel.life = entry(land->panelAnims, i);
             const auto* const part = drawn ? drawing->child<stage::Container>("part" + std::to_string(i + 1)) : nullptr;
             if (!part) continue;
-            panel.starGate = placeOf(*part, "gate_star", land->staffPortraitsPos);
-            panel.staffingGate = placeOf(*part, "gate_staffing", land->staffPos);
+            panel.starGate = placeOf(*part, "gate_star", scale, land->staffPortraitsPos);
+            panel.staffingGate = placeOf(*part, "gate_staffing", scale, land->staffPos);
             for (; placed < land->levels.size(); ++placed) {
                 const stage::DisplayObject* const spot = part->childByName("dot_lvl" + std::to_string(placed + 1));
                 if (!spot) break;
                 const auto* const level = context.mapLocations->findLevelById(land->levels[placed]);
                 const bool laterRound = level && !level->world.empty() && !level->visibility;  // it belongs to the dot of the first
-                if (level && !laterRound) panel.dots.push_back({level, {spot->x, spot->y}});
+                if (level && !laterRound) panel.dots.push_back({level, {spot->x * scale, spot->y * scale}});
             }
         }
     }

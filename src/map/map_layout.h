@@ -14,6 +14,8 @@ class CorvaneContext;
 
 namespace map {
 
+constexpr double panelWidth = 1024;  // all of the map is drawn for a panel of this width
+
 // One screen of the map: a picture with the dots of its levels, and the place of a gate before the first of them. Places are in the
 // units of the picture.
 struct MapPanel {

@@ -36,6 +36,14 @@ const char* frameOf(const content::LevelsVO& level) {
     return lockedDot;
 }
 
+// Of its plate and all that stands on it. The friends beside it have taps of their own.
+stage::Rect areaOf(const stage::Clip& dot) {
+    stage::Rect area;
+    for (const auto& part : dot.children())
+        if (part->name != "component_friend_progress") area = area.united(part->bounds(dot));
+    return area;
+}
+
 }  // namespace
 
 MapLevelDots::MapLevelDots(game::CorvaneContext& context) : context_(context) {}
@@ -192,6 +200,16 @@ std::int64_t MapLevelDots::openGateBefore(std::string_view level) {
 stage::Clip* MapLevelDots::find(std::string_view uid) const {
     const auto layer = layer_.lock();
     return layer && !uid.empty() ? layer->child<stage::Clip>(uid) : nullptr;
+}
+
+const stage::Clip* MapLevelDots::findClosestLevel(stage::Point tap) const {
+    const auto layer = layer_.lock();
+    if (!layer) return nullptr;
+    for (const auto& child : layer->children())
+        if (const auto* const dot = dynamic_cast<const stage::Clip*>(child.get());
+            dot && context_.metaData->find<content::LevelsVO>(dot->name) && areaOf(*dot).contains(dot->toLocal(tap)))
+            return dot;
+    return nullptr;
 }
 
 stage::Clip* MapLevelDots::getGateDOB(std::string_view uid) const {

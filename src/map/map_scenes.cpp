@@ -31,9 +31,10 @@ void MapScenes::begin() {
     if (!context_.mapPanels->sky()) return;
     layer_ = clips::RecyclableSprite::make(context_.mapPanels->sky(), "reelLayer");
     layer_->mouseEnabled = layer_->mouseChildren = false;
-    if (!context_.worlds->isNormalWorld() || !context_.locationRow()) return;
+    if (!context_.locationRow()) return;
     const SpecialLocation& special = context_.mapLocations->specialLocation;
-    if (special.isSpecialLandActive()) context_.dispatcher->dispatchKeyEvent(playScene, special.getSpecialLandName() + "_attract");
+    if (context_.worlds->isNormalWorld() && special.isSpecialLandActive())
+        context_.dispatcher->dispatchKeyEvent(playScene, special.getSpecialLandName() + "_attract");
     const std::vector<std::string>& scenes = context_.locationRow()->reel;
     if (scenes.empty()) return;
     const int last = static_cast<int>(scenes.size()) - 1;

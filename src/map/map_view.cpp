@@ -19,6 +19,7 @@
 #include "map/locations.h"
 #include "map/map_control.h"
 #include "map/map_event_handler.h"
+#include "map/map_layout.h"
 #include "map/map_level_dots.h"
 #include "map/map_panels.h"
 #include "map/popup_map_navigation.h"
@@ -31,15 +32,10 @@
 #include "shell/inative_shell.h"
 
 namespace map {
-namespace {
-
-constexpr double artWidth = 1024;  // all of the map is drawn for a panel of this width
-
-}  // namespace
 
 MapView::MapView(game::CorvaneContext& context)
     : context_(context), truck_(context), unlockShow_(context), scenes_(context), specialLandDoor_(context) {
-    context.artAssetScaleFactor = artWidth / context.gamePlayableWidth;
+    context.artAssetScaleFactor = panelWidth / context.gamePlayableWidth;
     context.dispatcher->addKeyListener(MapPanels::MAP_PANEL_CHANGE_EVT, base::on<&MapView::panelChanged>(this));
     context.hudView->lead("btn_landnav_off", {.tap = base::on<&MapView::showLands>(this)});
     leadWebControls(context);
@@ -113,9 +109,14 @@ void MapView::hide() {
 void MapView::panToLevel(std::string_view level) const { context_.mapPanels->panToLevel(level); }
 
 // The player wants to see it, and a level that has just opened may not call him back.
-void MapView::panToLocation(std::string_view land) const {
+void MapView::panToLocation(std::string_view land) {
     context_.mapLocations->openUnseen();
-    context_.mapPanels->panToLocation(land);
+    keepBusy(0, [this, land = std::string(land)] {
+        if (context_.mapPanels->isPanning()) return true;  // to that level, still
+        rest();
+        context_.mapPanels->panToLocation(land);
+        return false;
+    });
 }
 
 bool MapView::stopsAt(std::string_view level) const {

@@ -40,7 +40,7 @@ public:
     const content::LandVO* lastZoomLoc = nullptr;  // where the player was when the map was last seen as a whole
 
     void panToLevel(std::string_view level) const;
-    void panToLocation(std::string_view land) const;
+    void panToLocation(std::string_view land);
     void showLands();                            // to choose from, with their pictures
     bool stopsAt(std::string_view level) const;  // the panel of this level shows. Else it is on its way there: ask again
 

@@ -13,7 +13,6 @@ namespace map {
 namespace {
 
 constexpr double high = 264, margin = 18, top = 30, gap = 15;  // the road on the strip goes on below the screen
-constexpr const char* strip = "bg_landnav_popup";
 
 }  // namespace
 
@@ -21,8 +20,7 @@ PopupMapNavigation::PopupMapNavigation(game::CorvaneContext& context)
     : Popup(context, {.id = "popup_landnav", .scrim = 0.3, .slides = false}) {}
 
 void PopupMapNavigation::initEveryTime() {
-    context_.systemContext.viewHarness->addKeyListener("scrimClicked", [this] { close(); });
-    connectButton(strip, {.hover = false});
+    context_.systemContext.viewHarness->addKeyListener("scrimClicked", base::on<&PopupMapNavigation::tappedBeside>(this));
     const double width = content::Scaling::getUITargetWidth(context_.systemContext);
     lands_ = screens::RowScrollContainer::make(*clip(), {0, 0, width, high}, 1);
     lands_->padding = {.left = margin, .right = margin, .top = top};
@@ -50,11 +48,15 @@ void PopupMapNavigation::initEveryTime() {
 
 bool PopupMapNavigation::selectItem(std::string_view name) {
     if (!Popup::selectItem(name)) return false;
-    if (name == strip) return true;
     const content::LandVO* const land = context_.mapLocations->getLocationById(name);
     if (land && land != context_.locationRow()) context_.mapView->panToLocation(name);
     close();
     return true;
+}
+
+// Taps on the strip itself are heard here, too.
+void PopupMapNavigation::tappedBeside() {
+    if (context_.stage->objectAt(context_.stage->pointer()) == context_.systemContext.viewHarness->topLayer) close();
 }
 
 void PopupMapNavigation::removeConnections() {

@@ -2,6 +2,7 @@
 
 #include "map/locations.h"
 #include "map/popup_toll_gate.h"
+#include "map/worlds.h"
 #include "store/purchase.h"
 
 namespace map {
@@ -22,8 +23,8 @@ void PopupNeedResources::initEveryTime() {
     const store::Pack tokens = context_.mapLocations->missingFuel();
     clips::ViewUtils::showChild(clip(), "btn_request", false);
     setIcon("img_container", context_.scalarUtil->getImageForScalar(tokens.item.uid));
-    setTextField("s_buy_item", "s_buy_token_title");
-    setTextField("txt_name", "s_buy_token_subtitle");
+    setTextField("s_buy_item", context_.worlds->textHere("s_buy_token_title"));
+    setTextField("txt_name", context_.worlds->textHere("s_buy_token_subtitle"));
     setTextField("txt_description", "s_buy_token_desc");
     setTextField("txt_quantity", context_.metaData->getStringValue("s_set_of") + " " + base::numberToText(tokens.item.amount));
     auto* const buy = clips::FindChild::byName<stage::Container>("btn_buy", clip());

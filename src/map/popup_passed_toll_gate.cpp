@@ -23,6 +23,7 @@ void PopupPassedTollGate::show(game::CorvaneContext& context, base::Callback<voi
 
 void PopupPassedTollGate::initEveryTime() {
     if (context_.locationRow()) setIcon("land_beyond", context_.locationRow()->icon);
+    if (context_.worlds->isSpecialWorld()) setTextField("s_toll_gate_passed_message2", context_.worlds->textHere("s_gate_name"));
     setTextField("s_toll_gate_passed_share", context_.nativeShell->social->facebookConnected() ? "s_share" : "s_done");
     setDefaultButton("s_toll_gate_passed_share");
 }

@@ -110,8 +110,9 @@ bool PopupTimedStaffingGate::hasFriends() const {
 
 bool PopupTimedStaffingGate::mayFindFriends() const { return context_.dispatcher->hasKeyListener("login.facebook"); }
 
-// Who waits may want to hear when the gate opens.
+// Who waits alone may want to hear when the gate opens.
 void PopupTimedStaffingGate::leave() {
+    if (hasFriends()) return slideOutThenClose();
     slideOutThenClose([this] {
         if (context_.nativeShell->notifications->canShowFakeNotificationPromptFromPopup())
             screens::PopupFakeNotificationsAllowPrompt::show(context_);

@@ -5,6 +5,7 @@
 #include "map/locations.h"
 #include "map/map_event_handler.h"
 #include "map/map_level_dots.h"
+#include "map/worlds.h"
 #include "reel/anim_control.h"
 #include "reel/tweens.h"
 #include "store/purchase.h"
@@ -31,7 +32,8 @@ void PopupTollGate::show(game::CorvaneContext& context) {
 }
 
 void PopupTollGate::initEveryTime() {
-    if (const content::LandVO* const land = context_.locationRow()) {
+    setTextField("s_tollgate_title", context_.worlds->textHere("s_tollgate_title"));
+    if (const content::LandVO* const land = context_.mapLocations->getLocationByLevel(gate().levelBlocked)) {
         setTextField("location_name", land->descr);
         setIcon("land_beyond", land->icon);
     }

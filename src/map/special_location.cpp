@@ -1,6 +1,7 @@
 #include "map/special_location.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "base/numbers.h"
 #include "base/time_source.h"
@@ -22,12 +23,17 @@ base::TimeWindow window(const game::CorvaneContext& context) {
     const content::MetaData& content = *context.metaData;
     const std::int64_t now = context.serverClock->curServerTimeMS();
     const std::int64_t firstDay = base::toInt64(context.playerDataPersistence->getPlayerScalar("install_time")) * 1000;
-    const std::int64_t start = base::getUTCTime(content.getConstantsString("c_special_start")).value_or(firstDay > 0 ? firstDay : now);
+    const auto date = [&content](const char* constant, std::int64_t otherwise) {
+        const std::string text = content.getConstantsString(constant);
+        return text.empty() ? otherwise : base::getUTCTime(text);
+    };
+    const std::optional<std::int64_t> start = date("c_special_start", firstDay > 0 ? firstDay : now);
     const std::int64_t days = base::toInt64(content.getConstantsNumber("c_special_days"));
-    const std::int64_t end = base::getUTCTime(content.getConstantsString("c_special_expires")).value_or(days > 0 ? start + days * day : 0);
+    const std::optional<std::int64_t> end = date("c_special_expires", start && days > 0 ? *start + days * day : 0);
+    if (!start || !end) return {};  // a date that can't be read never comes
     const std::string every = content.getConstantsString("c_special_every");
     const std::string times =
-        base::numberToText(start) + "-" + base::numberToText(end) + (every.empty() ? "" : " every " + every + " days");
+        base::numberToText(*start) + "-" + base::numberToText(*end) + (every.empty() ? "" : " every " + every + " days");
     return base::TimeWindow::parse(base::presentWindow(times, now)).value_or(base::TimeWindow{});
 }
 
@@ -56,9 +62,8 @@ bool SpecialLocation::isSpecialLocationExpired() const {
 }
 
 std::string SpecialLocation::countdown() const {
-    return isSpecialLocationExpired()
-               ? context_.metaData->getStringValue("s_special_land_expired")
-               : frame::TimerUtil::calculateRemainingTimeDayOrHMS(context_.systemContext, currentSpecialLocationExpires());
+    return isSpecialLandActive() ? frame::TimerUtil::calculateRemainingTimeDayOrHMS(context_.systemContext, currentSpecialLocationExpires())
+                                 : context_.metaData->getStringValue("s_special_land_expired");
 }
 
 std::string SpecialLocation::getSpecialLandName() const { return context_.metaData->getConstantsString("c_special_loc"); }

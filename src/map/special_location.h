@@ -22,7 +22,7 @@ public:
     bool isSpecialLandActive() const;                    // and it is open now
     bool isSpecialLocationExpired() const;               // it was open, and is no more
     std::int64_t currentSpecialLocationExpires() const;  // milliseconds of the server's time; 0: never open
-    std::string countdown() const;                       // "6 days", then "2:3:4", then that it is over
+    std::string countdown() const;                       // while it is open: "6 days", then "2:3:4"; else that it is over
 
     std::string getSpecialLandName() const;             // the uid of the land, which is the name of its world, too
     int getSpecialLandStartLevel() const;               // its levels are counted from here on,

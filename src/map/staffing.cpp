@@ -59,8 +59,9 @@ bool Staffing::isComplete(const content::StaffGatesVO& gate) const {
 
 void Staffing::arrivedAtStaffGate(const content::StaffGatesVO& gate) {
     if (endOfWaiting(gate) > 0) return;
-    context_.playerDataPersistence->setPlayerScalar("start_" + gate.uid, static_cast<double>(context_.serverClock->curServerTimeMS()),
-                                                    true);
+    const auto now = static_cast<double>(context_.serverClock->curServerTimeMS());
+    for (const std::string& key : {"start_" + gate.uid, gate.uid + "_startTimeGate"})
+        context_.playerDataPersistence->setPlayerScalar(key, now, true);
     context_.playerLoader->startTimeGate(gate.uid);
 }
 

@@ -21,6 +21,7 @@ public:
     const std::string& getCurrentWorld() const { return current_; }  // empty: the normal one
     bool isNormalWorld() const { return current_.empty(); }
     bool isSpecialWorld() const { return !isNormalWorld(); }
+    std::string textHere(const std::string& key) const { return isNormalWorld() ? key : key + "_" + current_; }  // some worlds say it apart
     bool isInCurrentWorldLevel(const content::LevelsVO* level) const { return level && level->world == current_; }
 
 private:

@@ -9,6 +9,7 @@
 #include "content/scalar_util.h"
 #include "game/corvane_context.h"
 #include "map/locations.h"
+#include "map/staffing.h"
 #include "map/worlds.h"
 #include "shell/inative_shell.h"
 #include "social/isocial_networks.h"
@@ -20,9 +21,8 @@ constexpr double ten = 10;
 
 // The gate that has just opened counts twice, so two of them are enough for "three".
 template <class Gate>
-bool hasPassedThree(const game::CorvaneContext& context, map::Locations::Status least) {
-    const auto gates = context.metaData->all<Gate>();
-    return 1 + std::ranges::count_if(gates, [&](const Gate* gate) { return context.mapLocations->statusOf(gate->uid) >= least; }) >= 3;
+bool hasPassedThree(const game::CorvaneContext& context, const auto& isPassed) {
+    return 1 + std::ranges::count_if(context.metaData->all<Gate>(), isPassed) >= 3;
 }
 
 }  // namespace
@@ -56,11 +56,13 @@ void AchievementsController::landAllGoalsComplete(const content::LandVO& land) {
 }
 
 void AchievementsController::chiefOfStaffing() {
-    if (hasPassedThree<content::StaffGatesVO>(context_, map::Locations::STATUS_UNLOCKED)) earn("achv_passed_three_staffing_gates");
+    const auto isFull = [this](const auto* gate) { return context_.staffing->isStaffingGateFull(*gate); };  // who has waited had no staff
+    if (hasPassedThree<content::StaffGatesVO>(context_, isFull)) earn("achv_passed_three_staffing_gates");
 }
 
 void AchievementsController::starGateTraveller() {
-    if (hasPassedThree<content::StarGatesVO>(context_, map::Locations::STATUS_JUST_UNLOCKED)) earn("achv_passed_three_star_gates");
+    const auto isReached = [this](const auto* gate) { return !context_.mapLocations->isLockedLevel(gate->uid); };
+    if (hasPassedThree<content::StarGatesVO>(context_, isReached)) earn("achv_passed_three_star_gates");
 }
 
 void AchievementsController::newUpgradeCompleted(std::string_view upgradeSetType) {

@@ -31,7 +31,8 @@ public:
     virtual bool facebookConnect(Done /*connected*/, Done /*cancelled*/) { return false; }
     virtual bool logoutOfFBNetwork(Ended) { return false; }
     virtual bool isFacebookLoggedIn() const { return false; }
-    virtual bool facebookConnected() const { return false; }                      // also where the page around the game knows the player
+    virtual bool isFacebookAuthorized() const { return false; }  // the player's permission holds, even before he is signed in
+    virtual bool facebookConnected() const { return false; }     // also where the page around the game knows the player
     virtual void publishActivity(const base::Value& /*activity*/, Ended = {}) {}  // {name, title, body, linkUrl, imageUrl}
 
     // The services where achievements stand

@@ -19,7 +19,8 @@ public:
     }
     bool logoutOfFBNetwork(Ended ended) override { return networks_->facebookLogout(std::move(ended)); }
     bool isFacebookLoggedIn() const override { return networks_->facebook->isLoggedIn(); }
-    bool facebookConnected() const override { return networks_->facebook->isAuthorized() && isFacebookLoggedIn(); }
+    bool isFacebookAuthorized() const override { return networks_->facebook->isAuthorized(); }
+    bool facebookConnected() const override { return isFacebookAuthorized() && isFacebookLoggedIn(); }
     void publishActivity(const base::Value& activity, Ended ended) override;
 
     bool isGCLoggedIn() const override { return networks_->gameCenter->isLoggedIn(); }

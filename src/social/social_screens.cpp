@@ -121,11 +121,12 @@ void SocialScreens::mapShown() {
         });
 }
 
-// Who has played with an account here and has logged out is asked once whether to go on with it.
+// Who has played with an account here, and has logged out or withdrawn his permission, is asked once whether to go on with it.
 void SocialScreens::offerToComeBack() {
     constexpr const char* asked = "hasShownFacebookSyncOnDesync";
     const frame::SystemContext& system = context_.systemContext;
-    const bool isOut = system.playerId == system.deviceId && !context_.nativeShell->social->isFacebookLoggedIn();
+    const ISocialNetworks& networks = *context_.nativeShell->social;
+    const bool isOut = !networks.isFacebookLoggedIn() && (system.playerId == system.deviceId || !networks.isFacebookAuthorized());
     if (!hasNetworks() || !isOut || !context_.worlds->isNormalWorld() || context_.tutorials->isShowing() ||
         context_.scalarUtil->getString("syncedMobileDevices").empty() || context_.scalarUtil->getString(asked) == "true")
         return;

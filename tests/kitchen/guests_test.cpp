@@ -1,9 +1,11 @@
 #include <set>
 
 #include "content/rows/customer_rows.h"
+#include "content/rows/level_rows.h"
 #include "kitchen/avatar_controller.h"
 #include "kitchen/customers/customer_controller.h"
 #include "kitchen/customers/customer_model.h"
+#include "kitchen/customers/customer_view.h"
 #include "kitchen/machines/product_factory.h"
 #include "reel/anim_list.h"
 #include "tests/kitchen/open_level.h"
@@ -143,6 +145,22 @@ TEST_F(GuestsTest, AGuestOfWhomThereIsOnlyOneNeverSitsBesideHimself) {
 }
 
 // As when it has failed twice.
+TEST_F(GuestsTest, WhoeverHasNoWeightNeverComesEvenWhenHeIsPreferred) {
+    enterAlone("land001_lvl0003");
+    const_cast<content::LevelsVO&>(kitchen().levelRow).customers = {{"cust_anna", 0}, {"cust_ben", 1}};
+    EXPECT_EQ(waitingGuest("cust_anna")->customerVO.uid, "cust_ben");
+}
+
+TEST_F(GuestsTest, WhereHisCoinsFallStaysThereWhenAGuestHasGoneDownBehindTheCounter) {
+    enterAlone("land001_lvl0003");
+    const auto guest = waitingGuest();
+    const double before = guests().getCustomerDooberCoordinate(guest->slot).y;
+    guest->serveOrder();
+    stepUntil([&] { return guest->customerOrderState() == STATE_LEAVING; });
+    ASSERT_TRUE(guests().getCustomerView(guest->slot)) << "his coins are still there";
+    EXPECT_NEAR(guests().getCustomerDooberCoordinate(guest->slot).y, before, 1);
+}
+
 TEST_F(GuestsTest, AGuestWhoseStepEndsLeavesAndFreesTheSeat) {
     enterAlone("land001_lvl0003");
     waitingGuest("cust_anna")->destroy();

@@ -90,6 +90,7 @@ TEST_F(LevelRulesTest, AKitchenThatCantBeBuiltLeadsBackToTheMap) {
     auto& row = const_cast<content::LevelsVO&>(*world().levelRow());
     const content::LevelsVO sound = row;
     row.twistTrigger = {"twist_of_nobody"};
+    row.twistEffect = {"eff_rush_hour"};
     world().kitchenController->reInit();
     platform->step(1000);
     EXPECT_TRUE(world().mapView->isShowing());
@@ -272,6 +273,11 @@ TEST_F(TwistsTest, OneForEveryThirdGuestFiresAtTheThirdAndTheSixth) {
     }
     EXPECT_THAT(after, ElementsAre(0, 0, 1, 1, 1, 2, 2));
     EXPECT_EQ(world().scalarUtil->getScalar("tut_twist_eff_rush_hour"), 1) << "a lesson can speak of it";
+}
+
+TEST_F(TwistsTest, ATriggerWithoutEffectDoesNothing) {
+    listen();
+    EXPECT_TRUE(kitchen().twists->registerTwists({"trig_third_served"}, {}, kitchen().level).empty());
 }
 
 TEST_F(TwistsTest, TheLastWaitRepeats) {

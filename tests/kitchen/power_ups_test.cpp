@@ -9,6 +9,9 @@
 #include "kitchen/customers/loot_drops.h"
 #include "kitchen/kitchen_mode.h"
 #include "kitchen/kitchen_view.h"
+#include "kitchen/machines/machine.h"
+#include "kitchen/machines/machine_controller.h"
+#include "kitchen/machines/machine_view.h"
 #include "kitchen/rules/level_model.h"
 #include "kitchen/rules/power_up_controller.h"
 #include "kitchen/rules/power_up_shop.h"
@@ -163,6 +166,47 @@ TEST_F(PowerUpsTest, ABoostForThreeLevelsHelpsInThreeLevels) {
     EXPECT_THAT(bonuses, ElementsAre(1.5, 1.5, 1.5, 1));
 }
 
+TEST_F(PowerUpsTest, NoBoostIsSpentInAFeast) {
+    start();
+    const content::PowerUpsVO& tea = row("pu_patience");
+    const_cast<content::LevelsVO&>(world().metaData->get<content::LevelsVO>("lanterns_lvl1000")).powerups.push_back(tea.uid);
+    open("lanterns_lvl1000");  // the way there has its rewards
+    give(tea.uid, 1);
+    world().kitchenController->activeBoosts = {&tea};
+    open("lanterns_lvl1000");
+    EXPECT_FALSE(powerUps().isPowerUpActive(tea.uid));
+    EXPECT_EQ(held(tea.uid), 1);
+}
+
+TEST_F(PowerUpsTest, OneThatChangesNothingByItselfRunsForItsTime) {
+    start();
+    open("land001_lvl0008");
+    const content::PowerUpsVO& glasses = row("pu_heart_blast");
+    const_cast<content::PowerUpsVO&>(glasses).modifier.clear();
+    fire(glasses.uid);
+    showEnds();
+    play(14);
+    EXPECT_TRUE(powerUps().isPowerUpActive(glasses.uid));
+    play(2);
+    EXPECT_FALSE(powerUps().isPowerUpActive(glasses.uid));
+}
+
+TEST_F(PowerUpsTest, OfTwoThatChangeTheCookingTheLaterOneCounts) {
+    start();
+    give("pu_quick_stove", 1);
+    world().kitchenController->activeBoosts = {&row("pu_quick_stove")};
+    open("land001_lvl0008");
+    showEnds();
+    auto& blast = const_cast<content::PowerUpsVO&>(row("pu_heart_blast"));
+    blast.modifier = {"cook_time"};
+    blast.bonusAmt = 0.5;
+    fire(blast.uid);
+    showEnds();
+    AbstractMachine& grill = *kitchen().machines->getMachineModelByVO(world().metaData->get<content::MachineVO>("app_grill"));
+    kitchen().machines->doAction({kitchen().machines->getMachineViewByVO(grill.machineVO)->buttonTouchData(0)});
+    EXPECT_EQ(grill.cooking().timeLeft(), 2000) << "half of 4 seconds";
+}
+
 TEST_F(PowerUpsTest, TheChoiceStaysForTheSameAndTheNextLevel) {
     start();
     const auto& chosen = world().kitchenController->activeBoosts;
@@ -259,6 +303,20 @@ TEST_F(PowerUpsTest, TheCardsOfTheBoostsStandSideBySideAndLeaveBeforeTheLevelGoe
         EXPECT_EQ(screen.childCount(), 0) << tapped;
         EXPECT_FALSE(world().kitchenController->gamePaused()) << tapped;
     }
+}
+
+TEST_F(PowerUpsTest, TheLessonOfALevelWaitsForTheCardsOfTheBoosts) {
+    start();
+    give("pu_patience", 1);
+    world().kitchenController->activeBoosts = {&row("pu_patience")};
+    enter("land001_lvl0008");
+    const char* const lesson = "tut_level_started_land001_lvl0008";
+    play(1);
+    ASSERT_TRUE(world().kitchenController->gamePaused());
+    EXPECT_EQ(held(lesson), 0);
+    showEnds();
+    play(1);
+    EXPECT_EQ(held(lesson), 1);
 }
 
 TEST_F(PowerUpsTest, ALevelThatIsLeftDuringAShowTakesItAlong) {

@@ -181,6 +181,29 @@ TEST_F(TapsTest, WhatIsThereWhenTheChefComesCanBeTappedBefore) {
     EXPECT_EQ(chef.getAvatarProducts()[1]->productUID(), "p_burger");
 }
 
+TEST_F(TapsTest, ATapThatComesTooEarlyCostsNothingElseThatWasPlanned) {
+    openWithGuests();
+    AvatarController& chef = *kitchen().avatar;
+    const content::MachineVO& grill = world().metaData->get<content::MachineVO>("app_grill");
+    const stage::Point patty = kitchen().machines->getMachineViewByVO(grill)->getCheckmarkFinalProductPos(0);
+    tap(middleOf("btn_grill_1"));
+    letTheChefFinish();
+    platform->step(500);
+    tap(middleOf("btn_fryer_1"));
+    ASSERT_TRUE(chef.isAvatarBusy());
+    tap(patty);
+    EXPECT_EQ(waitingActions(), 0) << "it will still be raw";
+    EXPECT_EQ(clips::FindChild::byNameWithDuplicates("img_check_dropped", &stage()).size(), 1);
+    tap(middleOf("app_soda"));
+    tap(middleOf("app_trash"));
+    tap(bubbleOf(3));
+    tap(patty);
+    EXPECT_EQ(waitingActions(), 4) << "all these ways take long enough";
+    letTheChefFinish();
+    ASSERT_EQ(chef.getAvatarProducts().size(), 1);
+    EXPECT_EQ(chef.getAvatarProducts()[0]->productUID(), "p_patty");
+}
+
 TEST_F(TapsTest, TheSecondTapOnADishStartsNothing) {
     const struct {
         const char *level, *machine, *button;

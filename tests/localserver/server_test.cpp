@@ -475,6 +475,49 @@ TEST_F(ServerTest, AnOvertakenDeviceTakesNothingBack) {
     EXPECT_EQ(gems(), 59);
 }
 
+// The phone plays on after the tablet has logged in, and begins anew. The tablet knows nothing of what it has earned.
+TEST_F(ServerTest, AnOvertakenDeviceKeepsWhatOthersHaveEarnedSinceItsLogin) {
+    const std::string key = join("ann");
+    const auto play = [&](const std::string& device, int coins) {
+        ask(batch(key, {}, Value::record({{"ps_softCash", Value::list({coins, ++now})}})).set("deviceId", device));
+        return server.records.value("ann", "ps_softCash");
+    };
+    login("ann", key, "phone");
+    play("phone", 1000);
+    login("ann", key, "tablet");
+    EXPECT_EQ(play("phone", 1450), 1450);
+    EXPECT_EQ(play("phone", 1500), 1500);
+    login("ann", key, "phone");
+    EXPECT_EQ(play("tablet", 1100), 1500);
+    EXPECT_EQ(play("phone", 1600), 1600);
+    login("ann", key, "tablet");
+    EXPECT_EQ(play("tablet", 1700), 1700);
+
+    // The same with what it sets by command, before it logs in again.
+    const Value purchase =
+        Value::record({{"vendorKey", "mockStore"}, {"receipt", "validReceipt"}, {"extraParams", R"({"productId": "gems"})"}});
+    ask(batch(key, {command("player.moneyReceipt.verify", purchase)}).set("deviceId", "tablet"));
+    for (const auto& [action, arguments] : {std::pair("player.setString", R"({"scalar": "ps_hardCash", "value": 2})"),
+                                            std::pair("player.setStrings", R"({"kvPairs": "ps_hardCash='2'"})")}) {
+        ask(batch(key, {command(action, base::parseJson(arguments))}).set("deviceId", "phone"));
+        EXPECT_EQ(server.records.value("ann", "ps_hardCash"), 16) << action;
+    }
+}
+
+TEST_F(ServerTest, CountsOnAfterADamagedFileHasLostItsNotes) {
+    const std::string key = join("ann");
+    const auto play = [&](int coins) {
+        ask(batch(key, {}, Value::record({{"ps_softCash", Value::list({coins, ++now})}})).set("deviceId", "phone"));
+        return server.records.value("ann", "ps_softCash");
+    };
+    for (int start = 0; start < 3; ++start) login("ann", key, "phone");
+    EXPECT_EQ(play(10), 10);
+    server.records.database.run("DELETE FROM note");
+    EXPECT_EQ(play(20), 20);
+    EXPECT_EQ(login("ann", key, "phone")["liveness"]["sessionId"], 4);
+    EXPECT_EQ(play(30), 30);
+}
+
 TEST_F(ServerTest, GivesAnAccountOnlyToItsOwner) {
     const std::string device = enter("device", "secret")["result"].text();
     ask(batch(device, {}, Value::record({{"ps_coin", Value::list({500, now})}})));

@@ -199,6 +199,11 @@ TEST_F(GatePopupsTest, WhoHadWonEverythingBeforeALandCameFindsItsGate) {
     platform->step(6000);
     EXPECT_EQ(locations().statusOf("starGate_fuel_3"), Locations::STATUS_JUST_UNLOCKED);
     EXPECT_TRUE(PopupTollGate::getInstance(world()).isVisible());
+    startAgain();
+    platform->step(6000);
+    ASSERT_TRUE(PopupTollGate::getInstance(world()).isVisible());
+    const auto* const popup = clips::FindChild::byName<stage::Container>("view-top-tollGatePopup", platform->stage.get());
+    EXPECT_EQ(clips::FindChild::byName<stage::TextField>("location_name", popup)->text(), "Pancake Peaks");
 }
 
 TEST_F(GatePopupsTest, TheSignOfAStarGateFollowsTheTokens) {

@@ -103,6 +103,8 @@ TEST_F(LocationsTest, AStaffingGateOpensWhenItIsFullOrItsTimeHasPassed) {
         beginAnew();
         for (const char* level : {"l4", "l5", "l6"}) locations().unlockLevel(level), win(level);
         EXPECT_EQ(open(), "456");
+        EXPECT_EQ(values().getPlayerScalar("l7_staff_status"), 1);
+        EXPECT_GT(values().getPlayerScalar("staff_gate_1_startTimeGate"), 0);
     };
     Staffing& staffing = *world().staffing;
     reachGate();
@@ -116,6 +118,7 @@ TEST_F(LocationsTest, AStaffingGateOpensWhenItIsFullOrItsTimeHasPassed) {
     EXPECT_EQ(values().getPlayerScalar("ps_hardCash"), 1);
     staffing.checkGates();
     EXPECT_EQ(open(), "4567");
+    EXPECT_EQ(values().getPlayerScalar("l7_staff_status"), 2);
 
     reachGate();
     platform->step(3500000);
@@ -124,6 +127,15 @@ TEST_F(LocationsTest, AStaffingGateOpensWhenItIsFullOrItsTimeHasPassed) {
     platform->step(200000);
     staffing.checkGates();
     EXPECT_EQ(open(), "4567");
+}
+
+TEST_F(LocationsTest, AProgramThatKnowsFewerLevelsEndsWithItsLastOne) {
+    world().metaData->read({{"limit", base::parseJson(R"({"content": {"objects": {"Constants": [
+        {"uid": "c_lock_location_logic_enabled", "value": "true"}, {"uid": "c_last_available_level_num", "value": "2"}]}}})")}});
+    win("l1");
+    win("l2");
+    EXPECT_EQ(open(), "12");
+    EXPECT_EQ(locations().findFinalLevel()->uid, "l2");
 }
 
 TEST_F(LocationsTest, ThePageAroundTheGameHearsHowThePlayerGetsOn) {
@@ -143,7 +155,8 @@ TEST_F(LocationsTest, TheSpecialLandIsOpenForSomeDaysAndFromALevelOn) {
     const double now = static_cast<double>(world().serverClock->curServerTime());
     constexpr double day = 86400;
     const auto constants = [this](const std::string& start, const std::string& end) {
-        world().metaData->read({{"event", base::parseJson(R"({"content": {"objects": {"Constants": [
+        world().metaData->read({{"event", base::parseJson(R"({"content": {"objects": {
+            "Strings": [{"uid": "s_special_land_expired", "value": "Over"}], "Constants": [
             {"uid": "c_special_land_flag", "value": "true"}, {"uid": "c_special_loc", "value": "lanterns"},
             {"uid": "c_special_loc_threshold", "value": "3"}, {"uid": "c_special_days", "value": "7"},
             {"uid": "c_special_every", "value": "14"},
@@ -164,6 +177,8 @@ TEST_F(LocationsTest, TheSpecialLandIsOpenForSomeDaysAndFromALevelOn) {
         {"2000/01/01", "", 1, 4, false, true},
         {"2000/01/01", "2100/01/01 12:00:00", 99, 4, true, false},
         {"2100/01/01", "", 1, 4, false, false},
+        {"some day", "", 1, 4, false, false},
+        {"", "some day", 1, 4, false, false},
     };
     for (const auto& test : cases) {
         constants(test.start, test.end);
@@ -171,6 +186,7 @@ TEST_F(LocationsTest, TheSpecialLandIsOpenForSomeDaysAndFromALevelOn) {
         values().setPlayerScalar("highest_level", test.highest);
         EXPECT_EQ(special.isSpecialLandActive(), test.open) << &test - cases;
         EXPECT_EQ(special.isSpecialLocationExpired(), test.over) << &test - cases;
+        EXPECT_EQ(special.countdown() == "Over", !test.open) << &test - cases;
     }
 }
 

@@ -2,10 +2,10 @@
 
 #include "assets/simple_assets.h"
 #include "base/encoding.h"
+#include "clips/control_harness.h"
 #include "clips/find_child.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
-#include "content/timed_resources.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
 #include "levels/popup_level_start.h"
@@ -68,7 +68,7 @@ TEST_F(MapViewTest, ATapStartsTheLevelWhoseDotIsSeenThereAndNothingElseDoes) {
         const char* what;
         stage::Point from, to;
     } nothing[] = {
-        {"beside it", {dot.x, dot.y + 120}, {dot.x, dot.y + 120}},
+        {"below it", {dot.x, dot.y + 120}, {dot.x, dot.y + 120}},
         {"straight up", dot, {dot.x, dot.y - 60}},
         {"slightly across", dot, {dot.x + 40, dot.y}},
     };
@@ -78,7 +78,7 @@ TEST_F(MapViewTest, ATapStartsTheLevelWhoseDotIsSeenThereAndNothingElseDoes) {
         EXPECT_FALSE(world().mapView->isTruckMoving()) << what;
         EXPECT_EQ(asked(), "") << what;
     }
-    tap(dot);
+    tap({dot.x - 65, dot.y - 90});  // just beside its round plate
     EXPECT_TRUE(world().mapView->isTruckMoving());
     bool came = false;
     world().mapEvents->addMapShownCallback([&] { came = true; });
@@ -98,13 +98,6 @@ struct Asking : services::INotifications {
 TEST_F(MapViewTest, TheLevelFollowsTheQuestionWhetherToNotify) {
     Asking asking;
     services::INotifications* const before = std::exchange(world().nativeShell->notifications, &asking);
-    tap(placeOf("land001_lvl0001"));
-    platform->step(2000);
-    EXPECT_EQ(asked(), "land001_lvl0001") << "there is nothing to wait for: all energy is there";
-    EXPECT_FALSE(asking.asked);
-    levels::PopupLevelStart::getInstance(world()).close();
-    world().timedResources->incDecSupplies(-world().timedResources->supplies());
-    platform->step(1000);
     tap(placeOf("land001_lvl0001"));
     platform->step(2000);
     world().nativeShell->notifications = before;
@@ -134,6 +127,71 @@ TEST_F(MapViewTest, TheStripOfLandsLeadsToOthersOnly) {
     page(1);
     EXPECT_EQ(choose("land001"), 1) << "he is there already";
     EXPECT_EQ(choose("land002"), 2);
+
+    PopupMapNavigation::show(world());
+    platform->step(500);
+    tap({1500, platform->stage->stageHeight() - 280});
+    platform->step(500);
+    EXPECT_TRUE(PopupMapNavigation::getInstance(world()).isOpen()) << "nothing was chosen";
+    tap({1000, 300});
+    platform->step(500);
+    EXPECT_FALSE(PopupMapNavigation::getInstance(world()).isOpen());
+}
+
+TEST_F(MapViewTest, ALandThatIsChosenWhileALevelOpensStays) {
+    open(6);
+    for (const int after : {0, 1200, 2500}) {
+        world().mapPanels->panToLocation("land003");
+        platform->step(2000);
+        values().setPlayerScalar("land001_lvl0007", Locations::STATUS_JUST_UNLOCKED);
+        world().mapLocations->lookForUnlocks();
+        platform->step(after);
+        world().mapView->panToLocation("land002");
+        platform->step(6000);
+        EXPECT_EQ(world().mapPanels->panel()->land->uid, "land002") << after;
+        EXPECT_EQ(world().mapLocations->statusOf("land001_lvl0007"), Locations::STATUS_UNLOCKED);
+    }
+}
+
+TEST_F(MapViewTest, ButtonsCountWhileTheMapSlidesButThoseThatNeedItInPlace) {
+    open(6);
+    world().mapLocations->setHighestLevel(6);
+    platform->step(1100);
+    const auto tapInTheSlide = [this](const char* name) {
+        const auto* const button = clips::FindChild::byName(name, platform->stage.get());
+        ASSERT_TRUE(button) << name;
+        const stage::Rect area = button->bounds(*platform->stage);
+        world().mapPanels->panDirection(world().mapPanels->getCurrPanelIndex() == 0 ? 1 : -1);
+        platform->step(100);
+        ASSERT_TRUE(world().mapPanels->isPanning());
+        tap({area.x + area.width / 2, area.y + area.height / 2});
+        platform->step(3000);
+    };
+    tapInTheSlide("ui_btn_special_location");
+    EXPECT_EQ(world().locationRow()->uid, "land001");
+    tapInTheSlide("btn_market");
+    EXPECT_TRUE(world().viewMaster->isViewShowing("popupStore", true));
+}
+
+// On wide screens it covers a part of them.
+TEST_F(MapViewTest, ATapOnTheCardOfALevelNeverGoesToTheButtonBehindIt) {
+    program.reset();
+    platform = platform::Platform::headless();
+    platform->stage = stage::Stage::make(stage::Stage::standardWidth, 1152);
+    start();
+    const stage::Rect store = clips::FindChild::byName("btn_market", platform->stage.get())->bounds(*platform->stage);
+    tap(placeOf("land001_lvl0001"));
+    platform->step(600);
+    const auto* const border = clips::FindChild::byName("border", world().systemContext.viewHarness->topLayer.get());
+    ASSERT_TRUE(border);
+    const double edge = border->bounds(*platform->stage).right(), middle = store.y + store.height / 2;
+    ASSERT_GT(edge - 10, store.x);
+    tap({edge - 10, middle});
+    platform->step(400);
+    EXPECT_EQ(asked(), "land001_lvl0001");
+    tap({store.right() - 10, middle});
+    platform->step(400);
+    EXPECT_TRUE(world().viewMaster->isViewShowing("popupStore", true)) << "he had aimed at it before the card came";
 }
 
 TEST_F(MapViewTest, ALandWithoutAnOpenLevelHasNoGoals) {

@@ -418,6 +418,17 @@ TEST_F(NetworksTest, WhoHasLoggedOutIsAskedOnceToComeBack) {
     EXPECT_EQ(offers, 1);
 }
 
+TEST_F(NetworksTest, WhoHasWithdrawnHisPermissionIsAskedToComeBack) {
+    startOn("android");
+    logIn();
+    for (int times = 0; times < 2; ++times) platform->happenings.at("other accounts")({});  // there and back: the network forgets the game
+    startAgain();
+    EXPECT_EQ(player(), account);
+    const screens::ClipEventHandler& offer = PopupFacebookConnectFeedback::getInstance(world());
+    pass(30000, [&] { return offer.isOpen(); });
+    EXPECT_TRUE(offer.isOpen());
+}
+
 TEST_F(SharedServerTest, TwoPlayersGiveEachOther) {
     plugIn();
     startOn("android");

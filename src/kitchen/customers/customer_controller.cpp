@@ -90,7 +90,7 @@ const content::CustomerVO* CustomerController::drawGuest(const std::function<boo
                                                          bool evenly) const {
     base::WeightedTable table;
     for (const auto& [uid, weight] : kitchen.levelRow.customers)
-        if (const auto* const guest = context.metaData->find<content::CustomerVO>(uid); guest && mayCome(*guest))
+        if (const auto* const guest = context.metaData->find<content::CustomerVO>(uid); guest && weight > 0 && mayCome(*guest))
             table.addItem(uid, evenly ? 1 : weight);
     return context.metaData->find<content::CustomerVO>(table.getRandomItem(*context.platform->random));
 }
@@ -268,8 +268,8 @@ void CustomerController::selectElement(const TouchData& tapped) {
     if (!view) return;
     // What he has yet to do may change the answer, unless he only serves others. A lesson knows what it wants.
     CustomerModel& guest = *getCustomer(touch->slot);
-    const bool isCertain = std::ranges::all_of(kitchen.avatar->errands(), [&](const TouchData& thing) {
-        const auto* const other = dynamic_cast<const CustomerTouchData*>(thing.get());
+    const bool isCertain = std::ranges::all_of(kitchen.avatar->errands(), [&](const ActionData& errand) {
+        const auto* const other = dynamic_cast<const CustomerTouchData*>(errand.touchData.get());
         return other && other->slot != touch->slot;
     });
     if (isCertain && !context.tutorials->isShowing() && !guest.answers()) return guest.refuse();

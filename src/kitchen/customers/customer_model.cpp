@@ -280,7 +280,6 @@ bool CustomerModel::handOver(const std::shared_ptr<Product>& product) {
     kitchen_.avatar->removeAvatarProduct(*product);
     currOrder().swapOrder(ordered, product, true);
     servedProduct_ = product->productUID();
-    constexpr std::int64_t doubleTap = 400;
     quietUntil_ = time() + doubleTap;
     orderChanged();
     return true;

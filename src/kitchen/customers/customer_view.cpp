@@ -76,14 +76,15 @@ CustomerView::CustomerView(Kitchen& kitchen, const content::CustomerVO& customer
     orderBubble->displayObj()->x = width - orderBubble->maxWidth();
     orderBubble->displayObj()->y = metaData.getConstantsNumber("c_customer_bubble_y", 270);
     character_->x = width - orderBubble->maxWidth() / 3 - character_->width();
-    character_->y = metaData.getConstantsNumber("c_customer_y", 430) - character_->height();
+    alignBottom();
 }
 
 CustomerView::~CustomerView() { topLayer_->removeFromParent(); }
 
+// Where he sat: he may have gone down behind the counter.
 stage::Point CustomerView::globalDooberPos() const {
-    return topLayer_->toGlobal(
-        {character_->x + character_->width(), character_->y + context_.metaData->getConstantsNumber("c_customer_doober_cloud_y", 100)});
+    const double below = context_.metaData->getConstantsNumber("c_customer_doober_cloud_y", 100);
+    return topLayer_->toGlobal({character_->x + character_->width(), character_->y + below - topLayer_->y});
 }
 
 // Movement
@@ -95,8 +96,12 @@ bool CustomerView::step() {
     const std::vector<stage::Picture>& frames = movements_[movement_];
     const auto frame = static_cast<std::size_t>((time() - begun_) * framesPerSecond / 1000);
     character_->picture = frames[std::min(frame, frames.size() - 1)];
+    alignBottom();
     return false;
 }
+
+// The pictures of each mood may have another height.
+void CustomerView::alignBottom() { character_->y = context_.metaData->getConstantsNumber("c_customer_y", 430) - character_->height(); }
 
 void CustomerView::showMood() {
     const std::string mood = moodOf(state_, hearts_);

@@ -43,6 +43,7 @@ private:
     bool step() override;
     void showMood();
     void startMovement();
+    void alignBottom();
     void fade(double from, double to, const char* duration);
     void endFade();
     void connectElement();

@@ -33,8 +33,6 @@
 namespace kitchen {
 namespace {
 
-constexpr std::int64_t doubleTap = 400;
-
 // The amount of an upgrade that the machine has, "2*bonus_speed".
 double stat(const content::MachineVO& machine, std::string_view name, double otherwise) {
     for (const std::string& entry : machine.bonusStats)
@@ -45,6 +43,12 @@ double stat(const content::MachineVO& machine, std::string_view name, double oth
 bool hasTag(const MachineButton& button, std::string_view tag) {
     const auto& component = button.productComponent;
     return button.buttonData.hasTag(tag) || (component && (component->ingredientVO->hasTag(tag) || component->componentVO->hasTag(tag)));
+}
+
+// What he will do with this machine. Null: it is another one that he goes to.
+const MachineTouchData* tapOn(const AbstractMachine& machine, const ActionData& errand) {
+    const auto* const touch = dynamic_cast<const MachineTouchData*>(errand.touchData.get());
+    return touch && &touch->appVO == &machine.machineVO ? touch : nullptr;
 }
 
 }  // namespace
@@ -223,10 +227,9 @@ void MachineController::selectElement(const TouchData& tapped) {
     } else {
         return;
     }
-    // What he has yet to do may change the answer.
     AvatarController& chef = *kitchen.avatar;
     const stage::Point place = touch->appVO.avatarLocation;
-    if (!chef.isAvatarBusy() && !machine->model->answers(static_cast<const MachineTouchData*>(action.get()), chef.timeTo(place)))
+    if (isCertain(*machine->model) && !machine->model->answers(static_cast<const MachineTouchData*>(action.get()), chef.timeTo(place)))
         return refuse(*machine, check);
     context.audio->play("snd_click_generic");
     chef.actionQueue().addGoToAction(action, place, check);
@@ -238,13 +241,18 @@ TouchData MachineController::dishToComeAt(stage::Point point) const {
     return nullptr;
 }
 
+// What the chef has yet to do may change the answer. But a machine at work goes on with it until he touches it.
+bool MachineController::isCertain(const AbstractMachine& machine) const {
+    if (!kitchen.avatar->isAvatarBusy()) return true;
+    return machine.state() == AbstractMachine::STATE_WORKING &&
+           std::ranges::none_of(kitchen.avatar->errands(), [&](const ActionData& errand) { return tapOn(machine, errand); });
+}
+
 // It works, or the chef has been told to put something in and not yet to take anything out.
 bool MachineController::isMaking(const AbstractMachine& machine) const {
     bool makes = machine.state() == AbstractMachine::STATE_WORKING;
-    for (const TouchData& thing : kitchen.avatar->errands()) {
-        const auto* const touch = dynamic_cast<const MachineTouchData*>(thing.get());
-        if (touch && &touch->appVO == &machine.machineVO) makes = AbstractMachine::plainButtonOf(touch);
-    }
+    for (const ActionData& errand : kitchen.avatar->errands())
+        if (const auto* const tap = tapOn(machine, errand)) makes = AbstractMachine::plainButtonOf(tap);
     return makes;
 }
 
@@ -385,16 +393,16 @@ int MachineController::getMachineCoinBonusNoProduct(const content::MachineVO& ma
     return base::toInt32(stat(machine, BONUS_STAT_COIN, 0));
 }
 
-// Power-ups change what is running at once, modifiers only what begins later.
+// Power-ups change what is running at once, modifiers only what begins later. Of two the later one counts, until one of them ends.
 
 void MachineController::cookPowerUp(bool active, const content::PowerUpsVO& powerUp) {
-    cookMultiplier_ = kitchen.powerUps->bonus("cook_time");
+    cookMultiplier_ = active ? powerUp.bonusAmt : 1;
     showPowerUp(active, powerUp);
     for (const Machine& machine : machines_) machine.model->onCookTimeUpdated();
 }
 
 void MachineController::burnPowerUp(bool active, const content::PowerUpsVO& powerUp) {
-    burnMultiplier_ = kitchen.powerUps->bonus("burn_time");
+    burnMultiplier_ = active ? powerUp.bonusAmt : 1;
     showPowerUp(active, powerUp);
     for (const Machine& machine : machines_) machine.model->onBurnTimeUpdated();
 }

@@ -89,6 +89,7 @@ private:
     std::vector<const content::MachineVO*> dressedPlaces() const;
     void addMachines(const std::string& type);
     TouchData ingredientFor(const Machine& machine, const TouchData& tapped) const;
+    bool isCertain(const AbstractMachine& machine) const;
     bool isMaking(const AbstractMachine& machine) const;
     void refuse(const Machine& machine, stage::Point check) const;
     void findCookTimes();

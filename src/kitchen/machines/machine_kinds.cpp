@@ -402,17 +402,9 @@ void MachineCombine::tryGiveAvatarProduct(Tap tap) {
     const auto* const button = buttonOf(tap);
     const int place = lastFinalProduct();
     if (!button || place < 0) return;
-    const SharedProduct dish = final_[place];
-    const auto collect = [&] {
-        final_[place] = nullptr;
-        collectedProduct();
-    };
-    if (!avatar.areAvatarHandsFull())
-        collect();
-    else if (chooseStep())
-        collect();
-    else
-        return;
+    if (avatar.areAvatarHandsFull() && !chooseStep()) return;
+    const SharedProduct dish = std::exchange(final_[place], nullptr);
+    collectedProduct();
     addProductFromMachinePart(*button);
     avatar.giveAvatarProduct(dish);
 }

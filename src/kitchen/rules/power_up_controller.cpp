@@ -15,6 +15,7 @@
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/rules/power_up_shows.h"
+#include "map/worlds.h"
 #include "reel/task_anim.h"
 #include "social/leaderboard_model.h"
 #include "stage/clip.h"
@@ -73,6 +74,7 @@ bool PowerUpController::isPowerUpActive(std::string_view uid) const {
     return std::any_of(running_.begin(), running_.end(), [&](const auto* each) { return each->uid == uid; });
 }
 
+bool PowerUpController::somethingShows() const { return shows_->running(); }
 bool PowerUpController::presentShows() const { return shows_->letsTapsThrough(); }
 
 // Power-ups
@@ -80,7 +82,7 @@ bool PowerUpController::presentShows() const { return shows_->letsTapsThrough();
 bool PowerUpController::activatePowerup(const content::PowerUpsVO& powerUp, const std::map<int, stage::Point>& served) {
     if (!kitchen.playing() || powerUp.type != "powerup" || isPowerUpActive(powerUp.uid) || context.scalarUtil->getScalar(powerUp.uid) < 1)
         return false;
-    const bool takesTime = !powerUp.modifier.empty();
+    const bool takesTime = !servesOrFreezes(powerUp);
     // First of all: taking one makes others start that start by themselves.
     if (takesTime) running_.push_back(&powerUp);
     context.scalarUtil->subtractScalar(powerUp.uid, 1);
@@ -122,9 +124,10 @@ void PowerUpController::lootCollected(const std::string&, const base::Value& loo
     if (const auto* const powerUp = context.metaData->find<content::PowerUpsVO>(loot.text())) purchasePowerUp(*powerUp);
 }
 
-// Boosts help all through the level.
+// Boosts help all through the level. They are chosen on its card, and that of a feast has none.
 
 void PowerUpController::startBoosts() {
+    if (context.worlds->isSpecialWorld()) return;
     const std::vector<const content::PowerUpsVO*> chosen = context.kitchenController->activeBoosts;
     for (const auto* const boost : chosen) {
         if (!base::has(kitchen.levelRow.powerups, boost->uid) || !useBoost(*boost)) continue;

@@ -43,6 +43,7 @@ public:
     }
     void takeBackAfterLevel(const content::PowerUpsVO& powerUp) { temporary_.push_back(&powerUp); }
     bool isPowerUpActive(std::string_view uid) const;  // it runs; a frozen heart never counts
+    bool somethingShows() const;                       // a card of a boost, or a power-up, now or next
     bool presentShows() const;                         // the kitchen stands still, but hears taps
 
     std::vector<std::string> usedBoosts, usedPowerups;  // in this level; uids, one after the other
@@ -51,6 +52,7 @@ public:
     // for one. The level stands still until the player has tapped him, or anything of the display. Nothing happens where it wouldn't
     // help.
     static bool needsCustomer(const content::PowerUpsVO& powerUp);
+    static bool servesOrFreezes(const content::PowerUpsVO& powerUp);  // at once. All others run for their time
     void usePowerup(const content::PowerUpsVO& powerUp);
     void useOnCustomer(const std::shared_ptr<CustomerTouchData>& customer);
     void stopAskingForCustomer();

@@ -30,12 +30,15 @@ namespace {
 using Kind = std::array<std::string_view, 2>;
 constexpr Kind wands{"pu_magic_wand", "pu_sp_magic_wand"}, freezes{"pu_heart_freeze", "pu_sp_heart_freeze"},
     blasts{"pu_heart_blast", "pu_sp_heart_blast"};
+constexpr const char* goldenWand = "pu_super_magic_wand";
 
 bool isOneOf(const Kind& kind, const content::PowerUpsVO& powerUp) { return base::has(kind, powerUp.uid); }
 
 }  // namespace
 
 bool PowerUpController::needsCustomer(const content::PowerUpsVO& powerUp) { return isOneOf(wands, powerUp) || isOneOf(freezes, powerUp); }
+
+bool PowerUpController::servesOrFreezes(const content::PowerUpsVO& powerUp) { return needsCustomer(powerUp) || powerUp.uid == goldenWand; }
 
 bool PowerUpController::wouldHelp(const content::PowerUpsVO& powerUp) const {
     const bool isFreeze = isOneOf(freezes, powerUp);
@@ -56,7 +59,7 @@ void PowerUpController::usePowerup(const content::PowerUpsVO& powerUp) {
 
     if (!needsCustomer(powerUp)) {
         PowerUpShows::Served served;
-        if (powerUp.uid == "pu_super_magic_wand") {
+        if (powerUp.uid == goldenWand) {
             served = guests.serveCustomersFirstOrder();
             if (served.empty()) return refuse();
         }

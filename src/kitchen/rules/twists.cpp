@@ -185,6 +185,7 @@ void TwistTrigger::fire() const {
 
 Twists TwistController::registerTwists(const std::vector<std::string>& triggers, const std::vector<std::string>& effects,
                                        const std::shared_ptr<base::Object>& owner) {
+    if (triggers.empty() || effects.empty()) return {};
     const auto fail = [](const std::string& what) { throw std::runtime_error("TwistController.registerTwists, " + what); };
     if (triggers.size() != effects.size()) fail("trigger/effect count mismatch");
     Twists made;
