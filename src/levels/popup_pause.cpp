@@ -1,6 +1,7 @@
 #include "levels/popup_pause.h"
 
 #include "base/has.h"
+#include "clips/control_harness.h"
 #include "content/power_ups.h"
 #include "content/rows/rule_rows.h"
 #include "kitchen/rules/power_up_controller.h"
@@ -19,15 +20,9 @@ PopupPause::PopupPause(game::CorvaneContext& context)
                  .toggle = [this](const content::PowerUpsVO& one) { toggle(one); },
                  // One for each pause
                  .mayToggle = [this](const content::PowerUpsVO& one) { return !toFire_ || isChosen(one); }}) {
-    const auto turn = [this](void (*turnTo)(game::CorvaneContext&, bool), const bool& shown) {
-        return [this, turnTo, &shown] {
-            turnTo(context_, !shown);
-            showSounds();
-        };
-    };
     buttons_ = {
-        {"btn_audio", turn(screens::switchSounds, showsSounds_)},
-        {"btn_music", turn(screens::switchMusic, showsMusic_)},
+        {"btn_audio", [this] { screens::switchSounds(context_, context_.systemContext.soundsMuted); }},
+        {"btn_music", [this] { screens::switchMusic(context_, context_.systemContext.musicMuted); }},
         {"s_pause_quit", [this] { PopupGameQuit::show(context_); }},
         {"s_pause_resume", [this] { resume(); }},
     };
@@ -46,6 +41,7 @@ void PopupPause::initEveryTime() {
     context_.kitchenController->kitchen()->powerUps->stopAskingForCustomer();
     setTextField("txt_lvl_num", levelTitle());
     showSounds();
+    context_.systemContext.viewHarness->addKeyListener(screens::soundSwitched, base::on<&PopupPause::showSounds>(this));
     const bool feast = context_.worlds->isSpecialWorld();
     clips::ViewUtils::showChild(clip(), "component_powerup", !feast);
     clips::ViewUtils::showChild(clip(), "component_pause_rounds", feast);
@@ -58,10 +54,8 @@ void PopupPause::initEveryTime() {
 }
 
 void PopupPause::showSounds() {
-    showsSounds_ = !context_.systemContext.soundsMuted;
-    showsMusic_ = !context_.systemContext.musicMuted;
-    setFrame("btn_audio", showsSounds_ ? "up" : "off");
-    setFrame("btn_music", showsMusic_ ? "up" : "off");
+    setFrame("btn_audio", context_.systemContext.soundsMuted ? "off" : "up");
+    setFrame("btn_music", context_.systemContext.musicMuted ? "off" : "up");
 }
 
 PowerUpRow::PowerUps PopupPause::offer() {

@@ -26,7 +26,6 @@ private:
 
     PowerUpRow powerUps_;
     base::Hold pause_;
-    bool showsSounds_ = true, showsMusic_ = true;  // as on
     std::vector<std::string> chosen_;              // uids; they stay marked in the next pauses
     int chosenFor_ = -1;                           // the number of a level
     const content::PowerUpsVO* toFire_ = nullptr;  // chosen in this pause

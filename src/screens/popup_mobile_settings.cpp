@@ -1,6 +1,7 @@
 #include "screens/popup_mobile_settings.h"
 
 #include "clips/button_states.h"
+#include "clips/control_harness.h"
 #include "frame/mobile_context.h"
 #include "screens/popup_fake_notifications_allow_prompt.h"
 #include "screens/popup_mobile_credits.h"
@@ -14,12 +15,7 @@ PopupMobileSettings::PopupMobileSettings(game::CorvaneContext& context)
     : Popup(context, {.id = "popupMobileSettings", .clip = "popup_settings"}) {
     const frame::SystemContext& system = context.systemContext;
     const auto never = [] { return false; };
-    const auto turn = [this](void (*turnTo)(game::CorvaneContext&, bool), bool on) {
-        return [this, turnTo, on] {
-            turnTo(context_, on);
-            showButtons();
-        };
-    };
+    const auto turn = [this](void (*turnTo)(game::CorvaneContext&, bool), bool on) { return [this, turnTo, on] { turnTo(context_, on); }; };
     buttons_ = {
         {"btn_close", [this] { closePopup(); }},
         {"btn_sound_on", turn(switchSounds, false), [&] { return !system.soundsMuted; }},
@@ -29,7 +25,8 @@ PopupMobileSettings::PopupMobileSettings(game::CorvaneContext& context)
         {"s_settings_info_button", [this] { PopupMobileCredits::show(context_); }},
         {"s_settings_rate_button", [this] { context_.nativeShell->rateMe(); }, [this] { return context_.nativeShell->appStore; }},
         {"s_settings_notifications", [this] { askForNotifications(); }, [this] { return hasNotifications(); }},
-        {"s_settings_facebook_btn", [this] { slideOutThenClose([bus = context_.dispatcher] { bus->dispatchKeyEvent("login.facebook"); }); }, [this] { return hasFacebook(); }},
+        {"s_settings_facebook_btn", [this] { slideOutThenClose([bus = context_.dispatcher] { bus->dispatchKeyEvent("login.facebook"); }); },
+         [this] { return hasFacebook(); }},
         {"s_settings_gamecenter_button", [this] { logInToGameCenter(); }, [this] { return hasGameCenter(); }},
         {"s_settings_gpgs_button", {}, never},
         {"s_settings_amazon_button", {}, never},
@@ -38,6 +35,7 @@ PopupMobileSettings::PopupMobileSettings(game::CorvaneContext& context)
 
 void PopupMobileSettings::initEveryTime() {
     showButtons();
+    context_.systemContext.viewHarness->addKeyListener(soundSwitched, base::on<&PopupMobileSettings::showButtons>(this));
     const shell::INativeShell& shell = *context_.nativeShell;
     const bool notified = shell.notifications->isPushNotificationEnabled();
     setTextField("txt_notification", notified ? "s_settings_notifications_enabled" : "s_settings_notifications_disabled");

@@ -8,6 +8,7 @@
 #include "screens/popup_notice.h"
 #include "screens/popup_refresh_game.h"
 #include "screens/popup_system_feedback.h"
+#include "screens/sound_switches.h"
 #include "shell/inative_shell.h"
 #include "social/social_screens.h"
 #include "store/popup_bank.h"
@@ -36,6 +37,12 @@ void muteMusic(const game::CorvaneContext& context, bool mute) {
         context.audio->stopStreamingMusic();
     else
         context.audio->streamMusic(context.viewMaster->isViewShowing("mapView") ? "music_maploop" : "music_kitchenloop");
+    context.dispatcher->dispatchKeyEvent(soundSwitched);
+}
+
+void muteSounds(const game::CorvaneContext& context, bool mute) {
+    context.systemContext.soundsMuted = mute;
+    context.dispatcher->dispatchKeyEvent(soundSwitched);
 }
 
 }  // namespace
@@ -53,7 +60,7 @@ void connectShell(game::CorvaneContext& context) {
     shell.game.returnedToMap = [&context] { returnedToMap(context); };
     shell.game.showBank = [&context](std::string_view tab, std::string_view caller) { store::PopupBank::show(context, tab, caller); };
     shell.game.muteMusic = [&context](bool mute) { muteMusic(context, mute); };
-    shell.game.muteSounds = [&context](bool mute) { context.systemContext.soundsMuted = mute; };
+    shell.game.muteSounds = [&context](bool mute) { muteSounds(context, mute); };
 }
 
 }  // namespace screens

@@ -4,9 +4,11 @@ namespace game {
 class CorvaneContext;
 }
 
-// The player's switches, wherever they stand. Each says which way it turns: what it shows may have changed since, when a call or other
-// music has ended. The game stays silent as long as he listens to something else.
+// The player's switches, wherever they stand. Each says which way it turns. The game stays silent as long as he listens to something else.
 namespace screens {
+
+// Tells on the bus that sounds or music are on or off now: by a switch, or since a call or other music has begun or ended.
+inline constexpr const char* soundSwitched = "sound_switched";
 
 void switchSounds(game::CorvaneContext& context, bool on);
 void switchMusic(game::CorvaneContext& context, bool on);

@@ -66,7 +66,10 @@ void MobileSocialController::friendsChanged() {
 // From the settings: in, or out again. Whose button has said already what it is about isn't asked once more.
 void MobileSocialController::friendsKey(const std::string&, const base::Value& agreed) {
     if (!isFacebookLoggedIn() && agreed.truthy()) {
-        facebookConnect({}, base::guarded(this, [this] {
+        const auto spinner = std::make_shared<assets::SpinnerHold>();  // ends with the answers
+        spinner->show(context_, patienceWithPeople);
+        facebookConnect([spinner] {}, base::guarded(this, [this, spinner] {
+                            spinner->hide();
                             if (popups.feedback) popups.feedback("loginFailure", {});
                         }));
         return;

@@ -11,7 +11,6 @@ public:
 
 private:
     void initEveryTime() override;
-    void connect();
     void leave();
 
     base::Once<> finished_;

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "assets/spinner_hold.h"
 #include "social/isocial_networks.h"
+#include "social/soma/soma_controller.h"
 
 namespace social {
 namespace {
@@ -75,13 +77,11 @@ void PopupFacebookConnectFeedback::become(std::string_view name) {
 
 void PopupFacebookConnectFeedback::act() {
     if (waits_) return;
-    ISocialNetworks& networks = *context_.nativeShell->social;
-    const auto then = [this](const char* state) { return base::guarded(this, [this, state] { become(state); }); };
     if (state_ == LOGOUT_CONFIRM)
-        waits_ = networks.logoutOfFBNetwork(
+        waits_ = context_.nativeShell->social->logoutOfFBNetwork(
             base::guarded(this, [this](SOMAStatus status) { become(status.succeeded() ? LOGOUT_SUCCESS : LOGOUT_FAILURE); }));
     else
-        waits_ = networks.facebookConnect(then(LOGIN_SUCCESS), then(LOGIN_FAILURE));
+        waits_ = logIn(*this, [this](bool connected) { become(connected ? LOGIN_SUCCESS : LOGIN_FAILURE); });
 }
 
 void PopupFacebookConnectFeedback::leave() {
@@ -92,6 +92,33 @@ void PopupFacebookConnectFeedback::leave() {
 void PopupFacebookConnectFeedback::leaveWithApp() {
     if (!waits_) finished_.clear();
     close();
+}
+
+bool logIn(screens::ClipEventHandler& popup, base::Callback<void(bool)> ended) {
+    const game::CorvaneContext& context = popup.context();
+    const auto spinner = std::make_shared<assets::SpinnerHold>();
+    const auto end = [&](bool connected) {
+        return base::guarded(&popup, [spinner, ended, connected] {
+            spinner->hide();
+            ended(connected);
+        });
+    };
+    if (!context.nativeShell->social->facebookConnect(end(true), end(false))) return false;
+    spinner->show(context, patienceWithPeople);
+    popup.afterClose([spinner] { spinner->hide(); });
+    return true;
+}
+
+void logInOrSaySo(screens::ClipEventHandler& popup, base::Callback<void()> connected) {
+    game::CorvaneContext& context = popup.context();
+    logIn(popup, [&popup, &context, connected = std::move(connected)](bool isIn) {
+        if (isIn) return connected();
+        if (!popup.isOpen()) return;  // the player has turned to something else
+        const auto triedAgain = [&context, connected] {
+            if (context.nativeShell->social->isFacebookLoggedIn()) connected();
+        };
+        PopupFacebookConnectFeedback::show(context, PopupFacebookConnectFeedback::LOGIN_FAILURE, base::guarded(&popup, triedAgain));
+    });
 }
 
 }  // namespace social

@@ -26,4 +26,9 @@ private:
     base::Once<> finished_;
 };
 
+// Signs the player in for a popup, which stays open meanwhile; a spinner turns as long as it does. False when nobody can be asked.
+bool logIn(screens::ClipEventHandler& popup, base::Callback<void(bool connected)> ended);
+// The same, and a message says so when it doesn't work. `connected`: the player is in, perhaps after another try from there.
+void logInOrSaySo(screens::ClipEventHandler& popup, base::Callback<void()> connected);
+
 }  // namespace social

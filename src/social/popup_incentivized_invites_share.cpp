@@ -83,18 +83,10 @@ void PopupIncentivizedInvitesShare::share() const {
 
 void connectForInvites(screens::ClipEventHandler& popup) {
     game::CorvaneContext& context = popup.context();
-    const auto connected = [&popup, &context] {
+    logInOrSaySo(popup, [&popup, &context] {
         popup.slideOutThenClose(base::guarded(
             &popup, [&popup, &context] { context.mapEvents->addMapShownCallback(base::on<&screens::ClipEventHandler::open>(&popup)); }));
-    };
-    const auto triedAgain = [&popup, &context, connected] {
-        if (context.nativeShell->social->isFacebookLoggedIn()) connected();
-    };
-    const auto failed = [&popup, &context, triedAgain] {
-        if (!popup.isOpen()) return;  // the player has turned to something else
-        PopupFacebookConnectFeedback::show(context, PopupFacebookConnectFeedback::LOGIN_FAILURE, base::guarded(&popup, triedAgain));
-    };
-    context.nativeShell->social->facebookConnect(base::guarded(&popup, connected), base::guarded(&popup, failed));
+    });
 }
 
 }  // namespace social

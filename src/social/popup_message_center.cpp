@@ -7,6 +7,7 @@
 #include "social/invite_tab_component.h"
 #include "social/isocial_networks.h"
 #include "social/messages_tab_component.h"
+#include "social/popup_facebook_connect_feedback.h"
 #include "social/portrait.h"
 #include "social/stranger_gift_manager.h"
 
@@ -59,18 +60,9 @@ void PopupMessageCenter::initEveryTime() {
 }
 
 void PopupMessageCenter::connectFacebook() {
-    const auto connected = [this] {
-        spinner_.hide();
-        slideOutThenClose();
-    };
-    const auto failed = [this] { spinner_.hide(); };
-    if (context_.nativeShell->social->facebookConnect(base::guarded(this, connected), base::guarded(this, failed))) spinner_.show(context_);
-}
-
-// Nobody waits for the network once the mailbox has closed.
-void PopupMessageCenter::removeConnections() {
-    spinner_.hide();
-    TabbedPopup::removeConnections();
+    logIn(*this, [this](bool connected) {
+        if (connected) slideOutThenClose();
+    });
 }
 
 void PopupMessageCenter::showCount(std::size_t messages) const {

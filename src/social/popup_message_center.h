@@ -1,5 +1,4 @@
 #pragma once
-#include "assets/spinner_hold.h"
 #include "screens/popup.h"
 #include "screens/tabbed_popup.h"
 
@@ -24,10 +23,8 @@ private:
     std::vector<Tab> makeTabs() override;
     Panel panelOf(const Tab& tab) override;
     void initEveryTime() override;
-    void removeConnections() override;
 
     double tabContentStartY_ = 0;
-    assets::SpinnerHold spinner_;  // while somebody signs in
 };
 
 // On a red plate at a button or a tab; hidden when there are none.

@@ -134,28 +134,37 @@ TEST_F(PhoneTest, KeepsQuietWhileOtherMusicPlays) {
     EXPECT_FALSE(isMuted());
 }
 
-// The sound has come back since the buttons were drawn.
-TEST_F(PhoneTest, SwitchesTurnTheWayTheyShow) {
+TEST_F(PhoneTest, SwitchesShowAtOnceThatTheSoundHasGoneOrComeBack) {
     startOn("ios");
-    const auto isLoud = [this] { return !program->context.musicMuted && !program->context.soundsMuted; };
-    const auto switchOn = [&](screens::ClipEventHandler& popup, const char* button) {
-        happens("other music");
-        platform->step(2100);
-        ASSERT_FALSE(isLoud());
+    // Each popup has a button for both, or one for each.
+    const auto showsOn = [this](const std::string& button, const std::string& whenOn) {
+        const auto art = std::dynamic_pointer_cast<stage::Clip>(debug::findVisible(*platform->stage, button + whenOn));
+        return art && art->currentLabel() != "off";
+    };
+    const auto watch = [&](screens::ClipEventHandler& popup, const std::string& sounds, const std::string& music, const char* whenOn) {
         popup.open();
         platform->step(1000);
+        for (const bool loud : {true, false, true}) {
+            EXPECT_EQ(showsOn(sounds, whenOn), loud) << sounds;
+            EXPECT_EQ(showsOn(music, whenOn), loud) << music;
+            happens("other music");
+            platform->step(2100);
+        }
         happens("other music");
         platform->step(2100);
-        popup.selectItem(button);
-        EXPECT_TRUE(isLoud()) << button;
+        for (const bool on : {false, true}) {
+            popup.selectItem(music + (whenOn[0] == 0 ? "" : on ? "_off" : "_on"));
+            platform->step(1000);
+            EXPECT_EQ(showsOn(music, whenOn), on);
+            EXPECT_EQ(program->context.musicMuted, !on);
+        }
         popup.close();
         platform->step(100);
     };
-    for (const char* const button : {"btn_sound_off", "btn_music_off"})
-        switchOn(screens::PopupMobileSettings::getInstance(world()), button);
+    watch(screens::PopupMobileSettings::getInstance(world()), "btn_sound", "btn_music", "_on");
     debug::jumpToLevel(world(), "land001_lvl0003");
     ASSERT_TRUE(waitForKitchen());
-    for (const char* const button : {"btn_audio", "btn_music"}) switchOn(levels::PopupPause::getInstance(world()), button);
+    watch(levels::PopupPause::getInstance(world()), "btn_audio", "btn_music", "");
 }
 
 TEST_F(PhoneTest, StartsItsServicesOneByOneAndWithoutThoseThatFail) {

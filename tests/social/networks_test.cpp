@@ -134,8 +134,12 @@ TEST_F(NetworksTest, TheQuestionStaysAfterALoginThatFailed) {
     question.selectItem("s_fbconnect_connect");
     platform->step(1000);
     platform->dialogs->press("Sign in");
+    platform->step(1000);
+    EXPECT_TRUE(world().assetGroups->isShowSpinner());
     question.selectItem("s_fbconnect_no_thanks");
-    platform->step(20000);
+    platform->step(2000);
+    expectFree("with a silent network");
+    platform->step(18000);
     EXPECT_FALSE(message.isOpen()) << "nobody is told any more";
 }
 

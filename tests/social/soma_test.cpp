@@ -136,8 +136,9 @@ TEST_F(SomaTest, TheSDKTellsWhatIsDone) {
 
 TEST(SOMAUserAccountInfoTest, CountsGiftsForADay) {
     constexpr int day = 86400;
-    SOMAUserAccountInfo info(R"({"type": "SOMAUserAccountInfo", "sendGiftLimit": 1, "acceptedGiftCount": 5, )"
-                             R"("acceptedGiftCountExpiration": 1000, "sentGiftCountPerUser_7": 1, "sentGiftExpirationPerUser_7": 1000})");
+    SOMAUserAccountInfo info(base::uriEncodeWhole(  // as the network may write it
+        R"({"type": "SOMAUserAccountInfo", "sendGiftLimit": 1, "acceptedGiftCount": 5, "acceptedGiftCountExpiration": 1000, )"
+        R"("sentGiftCountPerUser_7": 1, "sentGiftExpirationPerUser_7": 1000})"));
     info.now = 999;
     info.giftAccepted();
     info.incrementSentGiftCountForUser("8");

@@ -35,7 +35,7 @@ constexpr RequestText requestTexts[] = {
 
 std::shared_ptr<SOMARequest> SOMARequest::fromJSON(const base::Value& json) {
     const auto request = std::make_shared<SOMARequest>();
-    if (json["requestType"].isNumber()) request->type = json["requestType"].toInt();
+    if (!json["requestType"].isNone()) request->type = json["requestType"].toInt();
     for (const RequestText& text : requestTexts) (*request).*text.field = json[text.key].text();
     request->timestamp = json["timestamp"].toInt64();
     request->sender = SOMAUser::fromJSON(json["sender"]);
@@ -75,7 +75,8 @@ SOMARequests readRequests(const base::Value& answer) {
 SOMAUserAccountInfo::SOMAUserAccountInfo(std::string_view json) {
     if (json.empty()) return;
     base::guard("the player's account in the community", [&] {
-        if (const base::Value values = base::parseJson(json); values.isRecord()) values_ = values;
+        if (const base::Value values = base::parseJson(base::uriDecode(json).value_or(std::string(json))); values.isRecord())
+            values_ = values;
     });
 }
 
