@@ -31,6 +31,12 @@ namespace {
 
 constexpr std::int64_t betweenTaps = 300, untilBackKey = 500, untilAutoClick = 5000;  // milliseconds
 
+// It isn't chosen, say, or what it stands for is switched off. Mouse and finger don't change that, though it can be tapped.
+bool looksOff(const stage::Clip& button) {
+    const auto *const off = clips::FindChild::byName("off", &button), *const up = clips::FindChild::byName("up", &button);
+    return off && off->visible && up && !up->visible;
+}
+
 // On slow devices popups come and go at once: movements that are made as long as this lives take no time.
 class Pace {
 public:
@@ -290,10 +296,11 @@ bool ClipEventHandler::selectItem(std::string_view name) {
 }
 
 void ClipEventHandler::highlightButton(stage::Clip& button, bool on) {
-    clips::showState(&button, on ? clips::ButtonState::over : clips::ButtonState::up);
+    if (!looksOff(button)) clips::showState(&button, on ? clips::ButtonState::over : clips::ButtonState::up);
 }
 
 void ClipEventHandler::pressButton(stage::Clip& button) {
+    if (looksOff(button)) return;
     clips::showState(&button, clips::ButtonState::down);
     pressed_ = std::static_pointer_cast<stage::Clip>(button.shared());
 }

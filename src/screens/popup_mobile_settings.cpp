@@ -36,16 +36,15 @@ PopupMobileSettings::PopupMobileSettings(game::CorvaneContext& context)
 void PopupMobileSettings::initEveryTime() {
     showButtons();
     context_.systemContext.viewHarness->addKeyListener(soundSwitched, base::on<&PopupMobileSettings::showButtons>(this));
-    const shell::INativeShell& shell = *context_.nativeShell;
-    const bool notified = shell.notifications->isPushNotificationEnabled();
-    setTextField("txt_notification", notified ? "s_settings_notifications_enabled" : "s_settings_notifications_disabled");
-    auto* const bell = clips::FindChild::byName<stage::Clip>("s_settings_notifications", clip());
-    if (!notified) clips::showState(bell, clips::ButtonState::disabled);  // it can be tapped all the same
-    if (shell.social->isFacebookLoggedIn()) setTextField("s_settings_facebook_btn", "s_settings_disconnect");
+    if (context_.nativeShell->social->isFacebookLoggedIn()) setTextField("s_settings_facebook_btn", "s_settings_disconnect");
 }
 
 void PopupMobileSettings::showButtons() {
     connectButtons();
+    const bool notified = context_.nativeShell->notifications->isPushNotificationEnabled();
+    setTextField("txt_notification", notified ? "s_settings_notifications_enabled" : "s_settings_notifications_disabled");
+    auto* const bell = clips::FindChild::byName<stage::Clip>("s_settings_notifications", clip());
+    if (!notified) clips::showState(bell, clips::ButtonState::disabled);  // it can be tapped all the same
     centerButtons({"btn_sound_on", "btn_sound_off", "s_settings_notifications", "btn_music_on", "btn_music_off"},
                   hasNotifications() ? 12 : 40);
     placeLinks();

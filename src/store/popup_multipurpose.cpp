@@ -25,7 +25,8 @@ PopupMultipurpose::PopupMultipurpose(game::CorvaneContext& context) : Popup(cont
 }
 
 void PopupMultipurpose::show(game::CorvaneContext& context) {
-    if (chosen(context) || context.room<screens::MultiPurposePopupModel>().getMultiPurposeShownItem()) getInstance(context).open();
+    // Chosen anew: the content may be another one since.
+    if (context.room<screens::MultiPurposePopupModel>().getMultiPurposeShownItem()) getInstance(context).open();
 }
 
 std::vector<std::string> PopupMultipurpose::getAssetList() { return {chosen(context_)->imageID}; }

@@ -157,6 +157,25 @@ TEST_F(StoreTest, ASaleOfBoostsEndsWhileTheStoreIsOpen) {
     EXPECT_EQ(price(), "3");
 }
 
+TEST_F(StoreTest, AShelfThatIsNotOpenLooksSoWhateverMouseAndFingerDo) {
+    open(PopupStore::boosts);
+    const auto* const shelf = clips::FindChild::byName<stage::Container>("btn_subtab_powerups", platform->stage.get());
+    ASSERT_TRUE(shelf);
+    const auto looksOpen = [&] { return clips::FindChild::byName("up", shelf)->visible; };
+    const stage::Point there = shelf->toGlobal({}), away{5, 5};
+    platform->stage->pointerMoved(there);
+    platform->stage->pointerMoved(away);
+    EXPECT_FALSE(looksOpen());
+    platform->stage->pointerPressed(there);
+    platform->stage->pointerMoved(away);
+    platform->stage->pointerReleased(away);
+    EXPECT_FALSE(looksOpen());
+    platform->stage->pointerPressed(there);
+    platform->stage->pointerReleased(there);
+    platform->step(1000);
+    EXPECT_TRUE(looksOpen());
+}
+
 struct Films : services::IAdManager {
     int shown = 0;
     void showIncentiveAd(std::string_view) override { ++shown; }
