@@ -70,9 +70,12 @@ void PopupStoryChat::initEveryTime() {
     reel::Fade::make(*context_.pauseAnimControl->attachAnimList(this, layer), 0, 1, {.dur = 250});
 }
 
+std::string PopupStoryChat::backdropOf(const content::StoryVO& step) {
+    return step.backgroundImage.empty() && !step.isStoryBook ? "img_land001_story" : step.backgroundImage;
+}
+
 void PopupStoryChat::showBackdrop() const {
-    const std::string picture = step_->backgroundImage.empty() ? "img_land001_story" : step_->backgroundImage;
-    const auto backdrop = clips::RecyclableBitmap::make(picture, scene_.get(), context_.assetHash, "bgBmp");
+    const auto backdrop = clips::RecyclableBitmap::make(backdropOf(*step_), scene_.get(), context_.assetHash, "bgBmp");
     backdrop->setWidth(context_.gamePlayableWidth);
     backdrop->scaleY = backdrop->scaleX;
     backdrop->y = (context_.gamePlayableHeight - backdrop->height()) / 2 - content::Scaling::getKitchenOffsetY(context_.systemContext);

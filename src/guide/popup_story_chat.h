@@ -13,6 +13,7 @@ class PopupStoryChat : public screens::Popup<PopupStoryChat> {
 public:
     explicit PopupStoryChat(game::CorvaneContext& context);
     static void show(game::CorvaneContext& context, const content::StoryVO& step);  // instead of the one before
+    static std::string backdropOf(const content::StoryVO& step);                    // people always stand somewhere
     bool selectItem(std::string_view name) override;
 
 private:

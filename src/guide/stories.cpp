@@ -27,7 +27,7 @@ std::vector<std::string> picturesOf(const content::MetaData& content, const Stor
     std::vector<const StoryVO*> seen;
     for (; step && !base::has(seen, step); step = content.find<StoryVO>(step->nextStory)) {
         seen.push_back(step);
-        for (const std::string& picture : {step->backgroundImage, step->imgLeft, step->imgRight})
+        for (const std::string& picture : {PopupStoryChat::backdropOf(*step), step->imgLeft, step->imgRight})
             if (!picture.empty()) pictures.push_back(picture);
     }
     return pictures;

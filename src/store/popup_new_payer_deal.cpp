@@ -29,12 +29,15 @@ std::vector<std::string> PopupNewPayerDeal::getAssetList() { return deal_->rowBu
 
 void PopupNewPayerDeal::initEveryTime() {
     const content::MobileBundlesVO& bundle = *deal_->rowBundleData;
-    for (std::size_t i = 0; i < bundle.reward.size(); ++i) {
+    for (std::size_t i = 0;; ++i) {
         const std::string number = std::to_string(i + 1);
-        if (!fetchImgCont(nullptr, "img_container_" + number)) break;  // there are only so many plates
+        stage::Container* const plate = fetchImgCont(nullptr, "img_container_" + number);
+        if (!plate) break;  // there are only so many
+        const bool hasPicture = i < bundle.images.size();
         screens::ScreenArt::showDob(clips::FindChild::byName("txt_qty_" + number, clip()), false);
-        setTextField("s_new_payer_deal_desc_" + number, describeReward(context_, bundle, i));
-        if (i < bundle.images.size()) setIcon("img_container_" + number, bundle.images[i]);
+        screens::ScreenArt::showDob(plate, hasPicture);
+        setTextField("s_new_payer_deal_desc_" + number, i < bundle.reward.size() ? describeReward(context_, bundle, i) : "");
+        if (hasPicture) setIcon("img_container_" + number, bundle.images[i]);
     }
     setDefaultButton("btn_purchase");
     fill();

@@ -66,6 +66,7 @@ TEST_F(StoriesTest, WithoutItsPicturesAStoryWaitsForAnotherTimeAndNobodyWaitsFor
     write("img_zita_glad");
     tell("land001_lvl0004");
     EXPECT_TRUE(chat().isVisible());
+    EXPECT_TRUE(world().assetHash->has("img_land001_story")) << "the usual backdrop, since the row names none";
 }
 
 TEST_F(StoriesTest, AStoryThatSomebodyElseClosesHoldsNobodyUp) {

@@ -14,6 +14,7 @@
 #include "store/popup_currency_sale.h"
 #include "store/popup_minimum_purchase.h"
 #include "store/popup_multipurpose.h"
+#include "store/popup_new_payer_deal.h"
 #include "store/popup_store.h"
 #include "store/sales.h"
 #include "tests/store/store_test.h"
@@ -196,6 +197,16 @@ TEST_F(BankTest, ABundleIsAPanelOfItsOwnAsLongAsThereIsOne) {
     EXPECT_EQ(has("ps_hardCash"), gems + 100);
     EXPECT_EQ(has("ps_softCash"), coins + 4000);
     EXPECT_FALSE(world().room<Sales>().isMobileBundleAvailable());
+}
+
+TEST_F(BankTest, ADealPromisesOnlyWhatItHolds) {
+    read(R"("MobileBundles": [{"uid": "c_mobile_bundle_tasting", "reward": ["100*ps_hardCash", "5000*ps_softCash"],
+            "reward_strings": ["s_bundle_gems", "s_bundle_coins"], "images": ["img_hamper_gems", "img_hamper_coins"]}])");
+    PopupNewPayerDeal::show(world(), {}, true);
+    platform->step(2000);
+    const stage::Clip& deal = clip("popup_new_payer_deal");
+    EXPECT_EQ(text("s_new_payer_deal_desc_2", deal), "5,000 coins");
+    EXPECT_EQ(text("s_new_payer_deal_desc_3", deal), "");
 }
 
 TEST_F(BankTest, WhoLacksMoneyIsOfferedTheFirstPackThatHoldsMore) {
