@@ -143,7 +143,12 @@ void HUDView::leadToBank() {
     const auto showBundle = [this] {
         context_.mobileVersion ? context_.nativeShell->showInAppProducts("BUNDLE", "btn_bundle") : store::PopupFBBundleSale::show(context_);
     };
-    const auto hasBundle = [this, &sales] { return context_.mobileVersion ? sales.isMobileBundleAvailable() : sales.hasWebBundleDeal(); };
+    // Nobody is led to one that he has bought already, unless it is sold again and again.
+    const auto hasBundle = [this, &sales] {
+        if (context_.mobileVersion) return sales.isMobileBundleAvailable();
+        const bool isSoldAgain = context_.metaData->getConstantsBoolean("c_web_bundle_multiple_purchase");
+        return sales.hasWebBundleDeal() && (isSoldAgain || sales.isMobileBundleAvailable());
+    };
     lead("btn_bundle", {.tap = showBundle, .open = hasBundle});
     lead("btn_new_payer", {.tap =
                                [this] {

@@ -3,6 +3,7 @@
 #include "clips/find_child.h"
 #include "content/rows/popup_rows.h"
 #include "frame/mobile_context.h"
+#include "map/hud_view.h"
 #include "platform/http.h"
 #include "screens/multi_purpose_popup_model.h"
 #include "screens/popup_mobile_settings.h"
@@ -321,6 +322,21 @@ TEST_F(WebSaleTest, ThePageSellsWhatThePaymentServiceOffers) {
     platform->step(2000);
     page->callGame("openPaymentDialogCallback", {base::Value::record({{"payment_id", 5}})});
     EXPECT_FALSE(offers().currencySale.available);
+}
+
+TEST_F(WebSaleTest, TheMapLeadsToABundleUntilItIsBought) {
+    const auto leadsThere = [this] {
+        world().hudView->update();
+        return world().hudView->findChildHudBottom("btn_bundle") != nullptr;
+    };
+    read(snack);
+    EXPECT_FALSE(leadsThere());
+    ask(R"({"result": "success", "available": true})");
+    EXPECT_TRUE(leadsThere());
+    values().setPlayerString("bundles_purchased_mobile", "bundle_snack");
+    EXPECT_FALSE(leadsThere());
+    read(R"("Constants": [{"uid": "c_web_bundle_multiple_purchase", "value": "true"}])");
+    EXPECT_TRUE(leadsThere());
 }
 
 }  // namespace
