@@ -95,22 +95,28 @@ Value::List Page::friends(bool playing) const {
     return friends;
 }
 
-Value Page::people(const Value::List& people, const Value& callback) {
+// With those fields that the game asks for, or all of them.
+Value Page::people(const Value::List& people, const Value& callback, const Value& options) {
+    const std::string asked = options["fields"].text();
+    const std::vector<std::string> fields = base::split(asked.empty() ? "first_name,last_name,pic_square" : asked, ",");
     Value records = Value::record();
-    for (const Value& one : people)
-        records.set(one["id"].text(), Value::record({{"first_name", one["first_name"]}, {"pic_square", portraitAddress(server_, one)}}));
+    for (const Value& one : people) {
+        Value told = Value::record();
+        for (const std::string& field : fields) told.set(field, field == "pic_square" ? Value(portraitAddress(server_, one)) : one[field]);
+        records.set(one["id"].text(), told);
+    }
     answer(callback, records);
     return {};
 }
 
-Value Page::allFriends(const Arguments& arguments) { return people(world_.people["friends"].items(), arguments[0]); }
+Value Page::allFriends(const Arguments& arguments) { return people(world_.people["friends"].items(), arguments[0], arguments.back()); }
 
 Value Page::users(const Arguments& arguments) {
     Value::List users;
     for (const Value& id : arguments[0].items())
         if (const Value known = id == Value(playerId_) ? player().copy().set("id", id) : person(world_, id.text()); !known.isNone())
             users.push_back(known);
-    return people(users, arguments[1]);
+    return people(users, arguments[1], arguments.back());
 }
 
 Value Page::viewer(const Arguments& arguments) {

@@ -23,8 +23,8 @@ private:
 
     base::Value meet(const Arguments& arguments);  // the game says which one it is, where its server is, and whom that knows as the player
     base::Value startOver(const Arguments&);
-    base::Value friendsWhoPlay(const Arguments& arguments) { return people(friends(true), arguments[0]); }
-    base::Value otherFriends(const Arguments& arguments) { return people(friends(false), arguments[0]); }
+    base::Value friendsWhoPlay(const Arguments& arguments) { return people(friends(true), arguments[0], arguments.back()); }
+    base::Value otherFriends(const Arguments& arguments) { return people(friends(false), arguments[0], arguments.back()); }
     base::Value allFriends(const Arguments& arguments);
     base::Value users(const Arguments& arguments);
     base::Value viewer(const Arguments& arguments);
@@ -49,7 +49,7 @@ private:
 
     const base::Value& player() const { return world_.people["player"]["facebook"]; }
     base::Value::List friends(bool playing) const;
-    base::Value people(const base::Value::List& people, const base::Value& callback);
+    base::Value people(const base::Value::List& people, const base::Value& callback, const base::Value& options);
     void answer(const base::Value& callback, base::Value value);
     void ask(const std::string& title, const std::string& question, const std::string& yes, std::function<void(bool agreed)> answered);
     std::string nameOf(const base::Value& gift) const;

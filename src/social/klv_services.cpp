@@ -20,6 +20,8 @@ using base::Value;
 
 // The page is told by which name it can call back.
 Value callbackNamed(std::string_view name) { return Value::record({{"callback", name}}); }
+// Of friends, lists show no more. Others are told of with their whole names.
+Value friendFields() { return Value::record({{"fields", "first_name,pic_square"}}); }
 Value::List valuesOf(const std::vector<std::string>& texts) { return {texts.begin(), texts.end()}; }
 
 std::string unlessOneOf(std::initializer_list<std::string_view> known, const char* what, std::string_view type) {
@@ -84,26 +86,25 @@ bool KLVServices::init(std::string_view game) {
 
 // ---- People
 
-void KLVServices::getPeople(const char* function, const char* callback, const char* event, Arguments arguments) {
+void KLVServices::getPeople(const char* function, const char* callback, const char* event, const Arguments& arguments) {
     offer(callback, base::guarded(this, [this, event](const Value& people) { context_.dispatcher->dispatchKeyEvent(event, people); }));
-    callForPeople(function, callback, std::move(arguments));
-}
-
-void KLVServices::callForPeople(const char* function, const std::string& callback, Arguments arguments) {
-    arguments.push_back(callbackNamed(callback));
-    arguments.push_back(Value::record({{"fields", "first_name,pic_square"}}));
     call(function, arguments);
 }
 
-void KLVServices::getAppFriends() { getPeople("KLV.data.getAppFriends", "handleFriends", "friends.data", {}); }
-void KLVServices::getNonAppFriends() { getPeople("KLV.data.getNonAppFriends", "handleNonAppFriends", "non.app.friends.data", {}); }
+void KLVServices::getAppFriends() {
+    getPeople("KLV.data.getAppFriends", "handleFriends", "friends.data", {callbackNamed("handleFriends"), friendFields()});
+}
+void KLVServices::getNonAppFriends() {
+    getPeople("KLV.data.getNonAppFriends", "handleNonAppFriends", "non.app.friends.data",
+              {callbackNamed("handleNonAppFriends"), friendFields()});
+}
 void KLVServices::getUsers(const std::vector<std::string>& ids) {
-    getPeople("KLV.data.getUsers", "handleUserData", "user.data", {valuesOf(ids)});
+    getPeople("KLV.data.getUsers", "handleUserData", "user.data", {valuesOf(ids), callbackNamed("handleUserData")});
 }
 void KLVServices::getUsers(const std::vector<std::string>& ids, Answer people) {
     const std::string callback = "handleUsers" + std::to_string(++questions_);
     offerOnce({{callback, std::move(people)}});
-    callForPeople("KLV.data.getUsers", callback, {valuesOf(ids)});
+    call("KLV.data.getUsers", {valuesOf(ids), callbackNamed(callback)});
 }
 
 void KLVServices::getFriends(Answer friends) {

@@ -82,8 +82,7 @@ private:
     std::string start(const char* function, const base::Value& options, std::string errors);
 
     void offerOnce(const std::vector<std::pair<std::string, Answer>>& ends);
-    void getPeople(const char* function, const char* callback, const char* event, Arguments arguments);
-    void callForPeople(const char* function, const std::string& callback, Arguments arguments);
+    void getPeople(const char* function, const char* callback, const char* event, const Arguments& arguments);
     void leadToOffer();
 
     game::CorvaneContext& context_;

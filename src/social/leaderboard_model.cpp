@@ -216,7 +216,7 @@ void LeaderboardModel::pay(const Board& board) const {
         const bool isCurrency = std::ranges::count(currencies, std::string_view(item.uid)) > 0;
         analytics::InGameBITracking(context_.systemContext)
             .trackGameActionMoneyEvents(
-                board.row->uid, "", "leaderboard_reward", "game_action",
+                board.row->uid, "", "leaderboard_reward", "money",
                 {.subtype = isCurrency ? "" : item.uid, .currency = isCurrency ? item.uid : "", .amount = base::toInt32(item.amount)});
     }
 }

@@ -151,6 +151,9 @@ TEST_F(BoardsTest, ThePrizeOfABoardArrivesOnceHoweverOftenTheGameIsKilledBeforeI
     startAgain();
     claimPrize();
     EXPECT_EQ(wands(), before + 4);
+    platform->step(20000);
+    const std::string log = platform->files->read(platform::Folder::storage, "QZ.log").value_or("");
+    EXPECT_THAT(log, testing::HasSubstr(R"("type":"leaderboard_reward","currency":"ps_hardCash","amount":"20")")) << "for the analytics";
 }
 
 TEST_F(BoardsTest, ACodeThatBringsNothingStaysAndSaysWhy) {

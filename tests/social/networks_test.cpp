@@ -709,7 +709,8 @@ TEST_F(NetworksTest, ThePageKnowsThePlayersFriendsAndAnswersForThem) {
     });
     social().getFacebookPhoto("1234", [](const stage::Picture&) {});
     platform->step(2000);
-    EXPECT_THAT(named, testing::UnorderedElementsAre(friends[0]["name"].text(), friends[1]["name"].text()));
+    const auto wholeNameOf = [](const base::Value& one) { return testing::StartsWith(one["name"].text() + " "); };
+    EXPECT_THAT(named, testing::UnorderedElementsAre(wholeNameOf(friends[0]), wholeNameOf(friends[1])));
     EXPECT_EQ(address, "http://faces.example/1234/picture?height=160&width=160");
 
     std::vector<std::string> heard;
