@@ -26,6 +26,8 @@ std::deque<MobileShell::Step> AndroidShell::startSteps() {
 
 void AndroidShell::initReceivers() {
     initDeviceManager();
+    // The player's choice may have been known before the device could be told.
+    if (context_.gameContext && context_.gameContext->metaDataReady) setMusicStateChange(!audioManager->storedMusicMutedState());
     deviceManager.androidInitHeadsetPlug(base::on<&AndroidShell::onHeadset>(this));
     deviceManager.androidBatteryStateRegisterReceiver(base::on<&AndroidShell::onBattery>(this));
     deviceManager.androidSpecialKeyPress(base::on<&AndroidShell::interrupt>(this));

@@ -134,6 +134,17 @@ TEST_F(PhoneTest, KeepsQuietWhileOtherMusicPlays) {
     EXPECT_FALSE(isMuted());
 }
 
+// On Android one program plays at a time.
+TEST_F(PhoneTest, OtherMusicEndsForThatOfTheGameUnlessThePlayerWantsNone) {
+    turnOn("android");
+    happens("other music");
+    start();
+    EXPECT_FALSE(surroundings->phone->otherMusicPlays());
+    screens::switchMusic(world(), false);
+    startAgain("other music");
+    EXPECT_TRUE(surroundings->phone->otherMusicPlays());
+}
+
 TEST_F(PhoneTest, SwitchesShowAtOnceThatTheSoundHasGoneOrComeBack) {
     startOn("ios");
     // Each popup has a button for both, or one for each.

@@ -21,11 +21,12 @@ struct PhoneTest : game::GameTest {
         start();
     }
     // The phone has ended the program wherever it was.
-    void startAgain() {
+    void startAgain(const char* meanwhile = nullptr) {
         program.reset();
         surroundings.reset();
         platform = platform::Platform::headlessAgain(std::move(platform));
         surroundings.emplace(*platform);
+        if (meanwhile) happens(meanwhile);
         start();
     }
     void happens(const std::string& word) const {
