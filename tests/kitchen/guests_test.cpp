@@ -144,7 +144,6 @@ TEST_F(GuestsTest, AGuestOfWhomThereIsOnlyOneNeverSitsBesideHimself) {
     EXPECT_EQ(different.size(), 4);
 }
 
-// As when it has failed twice.
 TEST_F(GuestsTest, WhoeverHasNoWeightNeverComesEvenWhenHeIsPreferred) {
     enterAlone("land001_lvl0003");
     const_cast<content::LevelsVO&>(kitchen().levelRow).customers = {{"cust_anna", 0}, {"cust_ben", 1}};
@@ -161,6 +160,7 @@ TEST_F(GuestsTest, WhereHisCoinsFallStaysThereWhenAGuestHasGoneDownBehindTheCoun
     EXPECT_NEAR(guests().getCustomerDooberCoordinate(guest->slot).y, before, 1);
 }
 
+// As when it has failed twice.
 TEST_F(GuestsTest, AGuestWhoseStepEndsLeavesAndFreesTheSeat) {
     enterAlone("land001_lvl0003");
     waitingGuest("cust_anna")->destroy();
