@@ -130,6 +130,13 @@ TEST_F(GatePopupsTest, HiredCooksOpenTheStaffingGateAndItsPopupCloses) {
     EXPECT_FALSE(locations().isLockedLevel("land002_lvl0014"));
 }
 
+TEST_F(GatePopupsTest, AGateThatIsntDrawnOpensItsPopupAllTheSame) {
+    world().metaData->read({{"hidden", base::parseJson(R"({"content": {"objects": {"StarGates": [
+        {"uid": "starGate_fuel_9", "level_blocked": "land001_lvl0003", "tokens_req": "9"}]}}})")}});
+    reachGateAfter("land001_lvl0002");
+    EXPECT_TRUE(PopupTollGate::getInstance(world()).isVisible());
+}
+
 TEST_F(GatePopupsTest, AGateAwaitsThePlayerOnceInEachRun) {
     const auto closes = [this] {
         const bool shown = world().viewMaster->popupShowing();
