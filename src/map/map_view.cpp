@@ -194,6 +194,7 @@ std::int64_t MapView::createGateUnlockAnim(std::string_view name, const stage::C
 void MapView::switchWorld(const std::string& world) {
     Locations& locations = *context_.mapLocations;
     const std::string before = context_.worlds->getCurrentWorld();
+    locations.specialLocation.begin();
     context_.worlds->setCurrentWorld(world);
     locations.updateHighestLevel();
     const content::LevelsVO* const top = locations.findLevelBySeq(locations.highestLevel());

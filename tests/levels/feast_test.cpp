@@ -75,6 +75,9 @@ struct FeastTest : game::GameTest {
         }
         cook(third);
     }
+    void comeBackNextTime() const {  // two weeks and a day later it is open again
+        values().setPlayerScalar("install_time", has("install_time") - 15 * 86400);
+    }
     void closeLand() const {  // its week is over
         values().setPlayerScalar("install_time", static_cast<double>(world().serverClock->curServerTime() - 8 * 86400));
     }
@@ -223,6 +226,7 @@ TEST_F(FeastTest, WhoLeavesOrEndsTheGameInTheMiddleHasLostTheFeastButNothingElse
 TEST_F(FeastTest, TheLandClosesAndThePlayerGoesHomeWithHisBag) {
     const std::pair<const char*, std::function<void()>> moments[] = {
         {"on the map", [this] { closeLand(); }},
+        {"and opens again while nobody looks", [this] { comeBackNextTime(); }},
         {"under a popup",
          [this] {
              screens::PopupMobileSettings::show(world());
@@ -256,6 +260,34 @@ TEST_F(FeastTest, TheLandClosesAndThePlayerGoesHomeWithHisBag) {
         EXPECT_TRUE(world().mapView->isMapInView());
         EXPECT_FALSE(world().mapView->isTruckMoving());
     }
+}
+
+TEST_F(FeastTest, EachTimeBeginsAnewOnceTheRewardOfTheLastOneWasTaken) {
+    const auto winAll = [this] {
+        world().highScores->setUserSpecialLandHighScore(2000, 2);
+        world().mapLocations->setHighestLevel(1006);
+    };
+    const auto expectAllNew = [this] {
+        EXPECT_EQ(world().currLevel, "lanterns_lvl1000");
+        EXPECT_EQ(world().highScores->getUserSpecialLandHighScore(2), 0);
+    };
+    const double gems = has("ps_hardCash");
+    winAll();
+    comeBackNextTime();
+    startAgain();
+    platform->step(4000);
+    tap<PopupSpecialLandReward>("btn_close");
+    EXPECT_EQ(has("ps_hardCash"), gems + 10);
+    goThere();
+    expectAllNew();
+
+    winAll();
+    world().kitchenController->feasts->claimReward();
+    world().mapView->switchWorld({});
+    platform->step(3000);
+    comeBackNextTime();  // the map stays open until then
+    goThere();
+    expectAllNew();
 }
 
 TEST_F(FeastTest, TheLandThanksOnceForItsLastFeast) {
