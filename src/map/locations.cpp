@@ -96,11 +96,16 @@ const LevelsVO* Locations::findLevelBySeq(int sequence) const {
 
 const LevelsVO* Locations::findNextLevelRowData(std::string_view level) const { return findLevelBySeq(getLevelSeqById(level) + 1); }
 
-const LevelsVO* Locations::findLastLevelOf(bool special) const {
+const LevelsVO* Locations::findLastLevelOf(std::string_view world) const {
     const LevelsVO* last = nullptr;
     for (const LevelsVO* level : context_.metaData->all<LevelsVO>())
-        if (level->world.empty() != special && isAvailable(*level) && (!last || level->levelSeq > last->levelSeq)) last = level;
+        if (level->world == world && isAvailable(*level) && (!last || level->levelSeq > last->levelSeq)) last = level;
     return last;
+}
+
+const LevelsVO* Locations::findSpecialWorldFinalLevel() const {
+    const std::string land = specialLocation.getSpecialLandName();
+    return land.empty() ? nullptr : findLastLevelOf(land);
 }
 
 int Locations::getLevelSeq(const LevelsVO* level, int otherwise) const {
