@@ -136,6 +136,14 @@ TEST_F(LocationsTest, AProgramThatKnowsFewerLevelsEndsWithItsLastOne) {
     win("l2");
     EXPECT_EQ(open(), "12");
     EXPECT_EQ(locations().findFinalLevel()->uid, "l2");
+
+    world().metaData->read({{"lakes", base::parseJson(R"({"content": {"objects": {
+        "Constants": [{"uid": "c_special_loc", "value": "lake"}, {"uid": "c_special_land_level_start", "value": "1000"}],
+        "Levels": [{"uid": "s1", "world": "lake", "level_seq": "1000"}, {"uid": "t1", "world": "last_years", "level_seq": "2000"}]}}})")}});
+    EXPECT_EQ(locations().findSpecialWorldFinalLevel()->uid, "s1");
+    world().worlds->setCurrentWorld("lake");
+    locations().updateHighestLevel();
+    EXPECT_EQ(locations().highestLevel(), 1000) << "special lands lie beside the way";
 }
 
 TEST_F(LocationsTest, ThePageAroundTheGameHearsHowThePlayerGetsOn) {
