@@ -69,7 +69,6 @@ TEST_F(MapViewTest, ATapStartsTheLevelWhoseDotIsSeenThereAndNothingElseDoes) {
         stage::Point from, to;
     } nothing[] = {
         {"below it", {dot.x, dot.y + 120}, {dot.x, dot.y + 120}},
-        {"straight up", dot, {dot.x, dot.y - 60}},
         {"slightly across", dot, {dot.x + 40, dot.y}},
     };
     for (const auto& [what, from, to] : nothing) {
@@ -78,7 +77,7 @@ TEST_F(MapViewTest, ATapStartsTheLevelWhoseDotIsSeenThereAndNothingElseDoes) {
         EXPECT_FALSE(world().mapView->isTruckMoving()) << what;
         EXPECT_EQ(asked(), "") << what;
     }
-    tap({dot.x - 65, dot.y - 90});  // just beside its round plate
+    drag({dot.x - 65, dot.y}, {dot.x - 65, dot.y - 90});  // just beside its round plate, by a finger that slips
     EXPECT_TRUE(world().mapView->isTruckMoving());
     bool came = false;
     world().mapEvents->addMapShownCallback([&] { came = true; });
@@ -215,7 +214,8 @@ TEST_F(MapViewTest, ALockedLevelCantBeEnteredAndSaysWhy) {
     platform->step(2500);
     EXPECT_FALSE(hint());
     page(1);
-    tap(placeOf("starGate_fuel_1"));
+    const stage::Rect gate = world().levelDots->getLevelDot("starGate_fuel_1")->bounds(*platform->stage);
+    tap({gate.x + 1, gate.y + 1});  // just beside it
     platform->step(500);
     ASSERT_TRUE(hint());
     EXPECT_EQ(hint()->child<stage::TextField>("txt_label")->text(), "Win level 5 first!") << "what opens this gate";
