@@ -160,7 +160,7 @@ TEST_F(MapViewTest, ButtonsCountWhileTheMapSlidesButThoseThatNeedItInPlace) {
         const auto* const button = clips::FindChild::byName(name, platform->stage.get());
         ASSERT_TRUE(button) << name;
         const stage::Rect area = button->bounds(*platform->stage);
-        world().mapPanels->panDirection(world().mapPanels->getCurrPanelIndex() == 0 ? 1 : -1);
+        world().mapEvents->leadTo(world().mapPanels->getCurrPanelIndex() == 0 ? "land001_lvl0006" : "land001_lvl0001");
         platform->step(100);
         ASSERT_TRUE(world().mapPanels->isPanning());
         tap({area.x + area.width / 2, area.y + area.height / 2});
@@ -168,8 +168,9 @@ TEST_F(MapViewTest, ButtonsCountWhileTheMapSlidesButThoseThatNeedItInPlace) {
     };
     tapInTheSlide("ui_btn_special_location");
     EXPECT_EQ(world().locationRow()->uid, "land001");
+    levels::PopupLevelStart::getInstance(world()).close();
     tapInTheSlide("btn_market");
-    EXPECT_TRUE(world().viewMaster->isViewShowing("popupStore", true));
+    EXPECT_TRUE(world().viewMaster->isViewShowing("popupStore", true)) << "and not the card of the level";
 }
 
 // On wide screens it covers a part of them.
