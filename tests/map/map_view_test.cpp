@@ -364,6 +364,14 @@ TEST_F(MapViewTest, InsideAPageArrowsAndAFoldingMenuLeadOn) {
     EXPECT_TRUE(menu->visible);
     tap({500, 120});
     EXPECT_FALSE(menu->visible) << "somebody does something else";
+
+    world().viewMaster->clearStackUntil("mapView");
+    platform->step(1000);
+    world().mapLocations->unlockNextLevel();
+    world().mapLocations->lookForUnlocks();
+    tapButton("btn_arrow_right");
+    platform->step(3000);
+    EXPECT_EQ(asked(), "land001_lvl0002") << "the truck isn't held up";
 }
 
 TEST_F(MapViewTest, APanelWithoutItsPictureCanBePlayed) {
