@@ -94,6 +94,9 @@ TEST_F(FeastTest, ThreeRoundsFollowEachOtherAndCostOneTicket) {
     cook(400, 7400);
     EXPECT_EQ(shown("s_lvl_score"), "511/1000");
     EXPECT_EQ(shown("s_lvl_round_time"), "75 + 7 seconds");
+    const auto* const next = clips::FindChild::byName<stage::Clip>("round_2", platform->stage.get());
+    ASSERT_TRUE(next && next->childByName("select_arrow"));
+    EXPECT_FALSE(next->childByName("select_arrow")->visible);
     tap<PopupSpecialLandRoundComplete>("btn_close", 0);
     ASSERT_TRUE(waitForKitchen());
     EXPECT_EQ(world().currLevel, "lanterns_lvl1001");
