@@ -9,6 +9,7 @@
 #include "kitchen/rules/level_model.h"
 #include "levels/popup_level_end_specail_land.h"
 #include "levels/popup_level_start_specail_land.h"
+#include "levels/popup_pause.h"
 #include "levels/popup_special_land_inventroy.h"
 #include "levels/popup_special_land_reward.h"
 #include "levels/popup_special_land_round_complete.h"
@@ -100,6 +101,11 @@ TEST_F(FeastTest, ThreeRoundsFollowEachOtherAndCostOneTicket) {
     tap<PopupSpecialLandRoundComplete>("btn_close", 0);
     ASSERT_TRUE(waitForKitchen());
     EXPECT_EQ(world().currLevel, "lanterns_lvl1001");
+    const_cast<content::LevelsVO&>(world().kitchenController->kitchen()->levelRow).specialLandSeq = 0;  // only the first round needs one
+    PopupPause::show(world());
+    platform->step(1000);
+    EXPECT_EQ(shown("txt_lvl_num"), "Level 1");
+    tap<PopupPause>("s_pause_resume");
 
     cook(200);
     tap<PopupSpecialLandRoundComplete>("s_buy_now", 0);
