@@ -2,6 +2,7 @@
 #include "map/locations.h"
 
 #include "base/encoding.h"
+#include "commands/player_loader.h"
 #include "commands/server_clock.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
@@ -108,8 +109,8 @@ TEST_F(LocationsTest, AStaffingGateOpensWhenItIsFullOrItsTimeHasPassed) {
     };
     Staffing& staffing = *world().staffing;
     reachGate();
-    staffing.addFriend(gate, "ann");
-    for (const char* nobody : {"ann", "", "ben,cem", "paid"}) staffing.addFriend(gate, nobody);
+    for (const char* id : {"ann", "ann", "", "ben,cem", "paid", "fill"})  // one of them is a friend
+        world().playerLoader->game.processAcceptedStaffRequests(base::Value::record({{"levelId", "l7"}, {"staffMemberIdToAppend", id}}));
     staffing.checkGates();
     EXPECT_EQ(open(), "456");
     EXPECT_FALSE(staffing.hire(gate, 1)) << "without money";
