@@ -151,7 +151,6 @@ void PopupLevelBase::setupRounds(const char* strip, double current, const std::s
         rounds[i]->gotoAndStop(round < current ? "success" : round > current ? "idel" : "select");
         clips::ViewUtils::showChild(rounds[i], "tick",
                                     round < current && context_.kitchenController->feasts->hasFed(static_cast<int>(i) + 1));
-        clips::ViewUtils::showChild(rounds[i], "select_arrow", i == 0);  // where a feast begins; then the way is known
         setTextField("txt_round", called.empty() ? "s_special_land_Round_title_00" + number : called + " " + number, rounds[i]);
     }
 }
