@@ -261,9 +261,10 @@ struct WebSaleTest : StoreTest {
         bool available() const override { return true; }
         base::Value call(std::string_view function, const base::Value::List& arguments) override {
             if (function == "KLV.monetizationOpenPaymentDialog") paying = arguments[0].text();
+            if (function == "PAGE.showMonetization") shelf = arguments[0].text();
             return {};
         }
-        std::string paying;
+        std::string paying, shelf;
     };
     Page* page = nullptr;
     std::vector<std::string> asked;
@@ -312,6 +313,12 @@ TEST_F(WebSaleTest, ThePageSellsWhatThePaymentServiceOffers) {
     EXPECT_EQ(page->paying, "7");
     PopupCurrencySale& popup = PopupCurrencySale::getInstance(world());
     ASSERT_TRUE(popup.isVisible());
+    PopupMinimumPurchase::show(world(), {"70*ps_hardCash"});
+    platform->step(2000);
+    EXPECT_TRUE(shows("80 gems"));
+    PopupMinimumPurchase::getInstance(world()).selectItem("s_go_to_store");
+    platform->step(2000);
+    EXPECT_EQ(page->shelf, "hard") << "this pack isn't on sale";
     EXPECT_TRUE(shows("25%"));
     EXPECT_TRUE(shows("$9.99"));
     popup.selectItem("purchase_btn2");
