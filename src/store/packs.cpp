@@ -67,6 +67,13 @@ bool showBundle(const game::CorvaneContext& context, stage::Clip& tile, const co
     return true;
 }
 
+void showNormalPrice(const game::CorvaneContext& context, stage::Container& tile, const content::InAppPurchaseVO& pack,
+                     std::string_view price) {
+    const double normal = base::wholeNumber(pack.normalPrice);
+    ScreenArt::showDob(byName("price_old", &tile), normal > 0 && services::InAppPurchaseUtils::isInDollars(context, price));
+    context.viewMaster->setTextField("txt_price_old", services::InAppPurchaseUtils::formatPrice(context, normal), &tile, true);
+}
+
 std::string describeQuantity(const game::CorvaneContext& context, const content::PowerUpsVO& powerUp) {
     return powerUp.subType == "special" ? describeHours(context, powerUp) : "x" + content::getRewardQuantity(powerUp, *context.scalarUtil);
 }
