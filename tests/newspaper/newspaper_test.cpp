@@ -106,6 +106,19 @@ TEST_F(NewspaperTest, SellsAPowerUpAtThePriceOfTheStore) {
     EXPECT_TRUE(paper().isVisible());
 }
 
+TEST_F(NewspaperTest, SaysFromWhichLevelOnAPowerUpIsSold) {
+    const std::pair<const char*, const char*> cases[] = {{"3*highest_level", "Power-up"},
+                                                         {"40*highest_level", "From level 40"},
+                                                         {"1*land002_lvl0012", "From level 0012"},
+                                                         {"1*goal_burgers", "Power-up"}};
+    for (const auto& [needed, says] : cases) {
+        read(R"("PowerUps": [{"uid": "pu_patience", "type": "powerup", "unlock_requirement": [")" + std::string(needed) + R"("]}])");
+        open();
+        EXPECT_TRUE(shows(says)) << needed;
+        paper().close();
+    }
+}
+
 TEST_F(NewspaperTest, AnUpgradeForCoinsAndGemsTakesBothOrNothingAndOneForEitherIsForTheStore) {
     const auto offer = [this](const char* cost) {
         read(R"("UpgradeSet": [{"uid": "up_only", "type": "MACHINE", "land": ["land001"], "sets": ["up_one"], "title": "Only"}],
