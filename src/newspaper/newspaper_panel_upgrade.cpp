@@ -70,6 +70,9 @@ void NewspaperPanelUpgrade::showUpgrade(stage::Clip& info) {
     setTextField("txt_upgrade_title", upgrade.title, &info);
     setTextField("upgrade_txt", next ? set_->title : "s_max_upgrade", &info);
     setTextField("txt_upgrade_label", upgrade.purchase, &info);
+    for (const char* const tag : {"soft_currency", "hard_currency"})  // as wide as what they say: both may have to fit
+        if (auto* const amount = byName<stage::TextField>("txt_label", byName<stage::Container>(tag, &info)))
+            amount->setAutoSize(stage::AutoSize::left);
     store::showCost(context_, isSoldHere() ? store::pricesOf(*next)[0] : store::Cost(), &info, byName("align_container", &info));
     clips::UpgradeUtil::setupUpgradeStats(context_.systemContext,
                                           next ? store::statsOf(context_, *set_, *next) : std::vector<clips::UpgradeStat>(), &info,
