@@ -82,9 +82,11 @@ void NewspaperPanelUpgrade::showUpgrade(stage::Clip& info) {
 
 void NewspaperPanelUpgrade::showNone(stage::Clip& info) {
     info.gotoAndStop("upgrade_max");
+    context_.viewMaster->convertTextFields(&info);
     const bool isLocked = std::ranges::any_of(sets(), [this](const auto* set) { return store::nextUpgradeOf(context_, *set); });
     setTextField("txt_try_this_upgrade_max_lable", isLocked ? "" : "s_newspaper_max_upgrade_title", &info);
     setTextField("upgrade_max_txt", isLocked ? "s_bazaar_locked_desc" : "s_newspaper_max_upgrade_desc", &info);
+    connectButtons();
 }
 
 // It stays with the same machine: the next step may be worth having, too.

@@ -144,7 +144,13 @@ TEST_F(NewspaperTest, AnUpgradeForCoinsAndGemsTakesBothOrNothingAndOneForEitherI
     EXPECT_TRUE(shows(world().metaData->getStringValue("s_max_upgrade")));
     tap("s_upgrade");
     EXPECT_EQ(has("up_only"), 1);
-    paper().close();
+    auto& store = store::PopupStore::getInstance(world());
+    tap(powerUps);
+    tap(upgrades);
+    EXPECT_TRUE(clips::FindChild::byName("s_more_options", platform->stage.get())) << "also when there is nothing to recommend";
+    tap("s_more_options", 3000);
+    EXPECT_TRUE(store.isVisible());
+    store.close();
 
     values().setPlayerScalar("ps_softCash", 500);
     offer(R"(["50*ps_softCash|2*ps_hardCash"])");
@@ -152,7 +158,7 @@ TEST_F(NewspaperTest, AnUpgradeForCoinsAndGemsTakesBothOrNothingAndOneForEitherI
     EXPECT_EQ(has("up_only"), 0);
     tap("s_more_options", 3000);
     EXPECT_FALSE(paper().isOpen());
-    EXPECT_TRUE(store::PopupStore::getInstance(world()).isVisible());
+    EXPECT_TRUE(store.isVisible());
 }
 
 TEST_F(NewspaperTest, GoalsAreCollectedOneByOneAndLeavingLosesNone) {
