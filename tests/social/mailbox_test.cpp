@@ -127,6 +127,8 @@ TEST_F(MailboxTest, WhatIsThrownAwayIsGoneForAllWhoCount) {
     platform->step(3000);
     center.selectItemObj(button("s_msg_delete"));
     platform->step(1000);
+    center.selectItem(PopupMessageCenter::MESSAGES);
+    platform->step(3000);
     EXPECT_FALSE(button("s_msg_accept_and_send").visible);
     EXPECT_TRUE(button("s_msg_done").parent()->visible);
     for (std::size_t left = senders().size(); left > 0; --left) {
