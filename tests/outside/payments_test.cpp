@@ -105,9 +105,9 @@ TEST_F(PaymentsTest, ThePageHasAShelfOfItsOwn) {
 }
 
 TEST_F(PaymentsTest, ASaleGreetsOnceADay) {
-    const auto greets = [&] {
+    const auto greets = [&](const char* event = "high_score_img_loaded") {
         sales().web.currencySale = {.available = true, .pricePoints = {{"0", "4.99", "300", "250"}}};
-        for (int friends = 0; friends < 2; ++friends) world().dispatcher->dispatchKeyEvent("high_score_img_loaded", "fb.pic.7");
+        for (int times = 0; times < 2; ++times) world().dispatcher->dispatchKeyEvent(event);
         platform->step(3000);
         auto& popup = store::PopupCurrencySale::getInstance(world());
         const bool shows = popup.isVisible();
@@ -120,7 +120,7 @@ TEST_F(PaymentsTest, ASaleGreetsOnceADay) {
     world().metaData->read({{"test", base::parseJson(sale)}});
     EXPECT_FALSE(greets()) << "beginners have other things to do";
     world().viewMaster->game.highestLevel = [] { return 10; };
-    EXPECT_TRUE(greets());
+    EXPECT_TRUE(greets("friends_loaded")) << "he may have none";
     EXPECT_FALSE(greets());
     static_cast<base::SteppedTime&>(*platform->time).sleep(24 * 3600 * 1000);
     EXPECT_FALSE(greets()) << "once between two levels, whatever it is";
