@@ -68,6 +68,20 @@ TEST_F(PaymentsTest, WhoReloadsThePageWhileHePaysHasItAllTheSame) {
     }
 }
 
+TEST_F(PaymentsTest, WhoPaysOnceTheGameHasBegunAnewSeesItAtOnce) {
+    const std::vector<double> before = purse();
+    store::PopupNewPayerDeal::show(world());
+    platform->step(2000);
+    store::PopupNewPayerDeal::getInstance(world()).selectItem("btn_purchase");
+    platform->step(1000);
+    program.reset();
+    start();
+    arrive();
+    ASSERT_TRUE(platform->dialogs->press("Buy"));
+    platform->step(12000);
+    EXPECT_EQ(purse(), (std::vector<double>{before[0] + 100, before[1] + 5000, before[2] + 30}));
+}
+
 TEST_F(PaymentsTest, OnlyTheServerGivesWhatWasPaid) {
     const std::vector<double> before = purse();
     store::PopupNewPayerDeal::show(world());
