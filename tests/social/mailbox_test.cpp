@@ -61,6 +61,7 @@ TEST_F(MailboxTest, AGiftCountsOnceHoweverFastSomebodyTaps) {
     platform->step(3000);
     EXPECT_EQ(senders().size(), before.size() - 2);
     expectFree("after all that");
+    EXPECT_EQ(values().getPlayerScalar("achv_ten_free_gifts_sent"), 0) << "these only answered gifts";
 }
 
 TEST_F(MailboxTest, NobodyWaitsForTheNetworkOnceItHasClosed) {
@@ -119,6 +120,7 @@ TEST_F(MailboxTest, FriendsCanBeAskedForHelpAfterTheLastGiftOfTheDay) {
     EXPECT_EQ(listed(SOMARequestType::GIFT), 0u);
     EXPECT_EQ(listed(SOMARequestType::STAFFING), all);
     EXPECT_EQ(told, social().account().sentGiftLimit()) << "the map offers no second one";
+    EXPECT_GE(values().getPlayerScalar("achv_ten_free_gifts_sent"), 10);
 }
 
 TEST_F(MailboxTest, WhatIsThrownAwayIsGoneForAllWhoCount) {
