@@ -1,5 +1,6 @@
 #include "clips/find_child.h"
 #include "commands/player_loader.h"
+#include "commands/server_errors.h"
 #include "content/meta_data.h"
 #include "content/rows/platform_rows.h"
 #include "content/rows/rule_rows.h"
@@ -198,6 +199,7 @@ TEST_F(BoardsTest, ACodeThatBringsNothingStaysAndSaysWhy) {
         EXPECT_EQ(typed(0).text() + typed(1).text() + typed(2).text(), *says ? code : "");
     }
     EXPECT_EQ(values().getPlayerScalar("ps_hardCash"), gems + 5);
+    EXPECT_NE(commands::ServerErrors::getErrorStringFromCode(*world().metaData, 1), "") << "for all other reasons";
 }
 
 TEST_F(BoardsTest, RewardsOfCodesCountAtOnceAndShowOneAfterTheOther) {
