@@ -206,13 +206,13 @@ TEST_F(BoardsTest, RewardsOfCodesCountAtOnceAndShowOneAfterTheOther) {
     startOn("android");
     const double gems = values().getPlayerScalar("ps_hardCash");
     const std::int64_t now = world().lastLoginTimeSec + 60;
-    const auto claimed = [&](const char* who) {
-        return base::Value::record({{"senderId", player()}, {"receiverId", who}, {"scalar", "5*ps_hardCash"}, {"timestamp", now}});
+    const auto claimed = [&](const char* who, const char* reward) {
+        return base::Value::record({{"senderId", player()}, {"receiverId", who}, {"scalar", reward}, {"timestamp", now}});
     };
     screens::ClipEventHandler& inTheWay = PopupIncentivizedInvitesShare::getInstance(world());
     inTheWay.open();
     platform->step(1000);
-    world().playerLoader->game.showRedeemResults({claimed("ann"), claimed("bob")});
+    world().playerLoader->game.showRedeemResults({claimed("ann", "10*ps_hardCash"), claimed("bob", "1*biscuit_fish")});
     EXPECT_EQ(values().getPlayerScalar("ps_hardCash"), gems + 10) << "the game may be killed now";
     PopupIncentivizedInvitesSuccess& popup = PopupIncentivizedInvitesSuccess::getInstance(world());
     platform->step(1000);
@@ -221,6 +221,7 @@ TEST_F(BoardsTest, RewardsOfCodesCountAtOnceAndShowOneAfterTheOther) {
     for (int results = 0; results < 2; ++results) {
         platform->step(2000);
         ASSERT_TRUE(popup.isOpen()) << results;
+        EXPECT_EQ(world().assetHash->has("img_biscuit_fish"), results == 1) << "what came can be seen";
         popup.selectItem("btn_close");
     }
     platform->step(2000);
@@ -238,6 +239,20 @@ TEST_F(BoardsTest, WhoConnectsForACodeTypesItAsTheAccount) {
     EXPECT_EQ(player(), account);
     ASSERT_TRUE(codes.isOpen());
     EXPECT_TRUE(debug::findVisible(*platform->stage, "s_incentivized_invites_redeem_btn"));
+}
+
+TEST_F(BoardsTest, ACodeAsksForALoginOnlyWhereThereIsOne) {
+    for (const auto& [device, button] :
+         {std::pair{"android", "s_incentivized_invites_btn_connect"}, {"desktop", "s_incentivized_invites_btn_copy"}}) {
+        program.reset();
+        startOn(device);
+        const std::string offer =
+            R"({"content": {"objects": {"Redeem": [{"uid": "rdm_incentive_invite", "sender_constraints": ["1=fbConnected"]}]}}})";
+        world().metaData->read({{"test", base::parseJson(offer)}});
+        PopupIncentivizedInvitesShare::show(world());
+        platform->step(2000);
+        EXPECT_TRUE(debug::findVisible(*platform->stage, button)) << device;
+    }
 }
 
 TEST_F(BoardsTest, NobodyIsLockedOutWhileTheServerIsAway) {
