@@ -10,6 +10,7 @@
 #include "localserver/packaged_content.h"
 #include "localserver/server.h"
 #include "map/locations.h"
+#include "social/friends.h"
 #include "social/leaderboard_model.h"
 #include "social/popup_incentivized_invites_redeem.h"
 #include "social/popup_incentivized_invites_share.h"
@@ -17,6 +18,7 @@
 #include "social/popup_leaderboard_looser.h"
 #include "social/popup_leaderboard_winner.h"
 #include "social/popup_social_gifting.h"
+#include "social/portrait.h"
 #include "social/redeem_manager.h"
 #include "tests/social/networks_test.h"
 
@@ -252,6 +254,19 @@ TEST_F(BoardsTest, ACodeAsksForALoginOnlyWhereThereIsOne) {
         PopupIncentivizedInvitesShare::show(world());
         platform->step(2000);
         EXPECT_TRUE(debug::findVisible(*platform->stage, button)) << device;
+    }
+}
+
+TEST_F(BoardsTest, FacesThatTheContentDoesNotWantAreLoadedOnlyForTheCup) {
+    startOn("web");
+    world().metaData->read(
+        {{"test", base::parseJson(R"({"content": {"objects": {"Constants": [{"uid": "c_load_facebook_images", "value": "false"}]}}})")}});
+    const base::Value somebody = world().room<Friends>().getFriendsDataArray().back();
+    const auto frame = stage::Container::make("frame");
+    for (const bool isOnCup : {false, true}) {
+        showPortrait(world(), somebody["id"].text(), frame.get(), isOnCup);
+        platform->step(1000);
+        EXPECT_EQ(world().assetHash->has(somebody["imgKey"].text()), isOnCup);
     }
 }
 
