@@ -239,7 +239,7 @@ void CustomerModel::thaw() {
 
 void CustomerModel::doAction() {
     const std::vector<std::shared_ptr<Product>> carried = kitchen_.avatar->getAvatarProducts();
-    if (state_ == STATE_LEAVING || carried.empty()) return;
+    if (isServed() || state_ == STATE_LEAVING || carried.empty()) return;
     bool giftGiven = false, taken = false;
     for (const auto& product : carried) {
         if (product->productVO().hasTag("@bene")) {
@@ -294,7 +294,7 @@ void CustomerModel::giveGift(const Product& gift) {
 }
 
 bool CustomerModel::serveOrder() {
-    if (state_ == STATE_LEAVING || !currOrder().mainOrder()) return false;
+    if (isServed() || state_ == STATE_LEAVING || !currOrder().mainOrder()) return false;
     const Product& wanted = *currOrder().mainOrder();
     if (wanted.productVO().hasTag("@bene")) {
         giveGift(wanted);
