@@ -12,6 +12,7 @@
 #include "kitchen/machines/machine.h"
 #include "kitchen/machines/machine_controller.h"
 #include "kitchen/machines/machine_view.h"
+#include "kitchen/machines/product_factory.h"
 #include "kitchen/rules/level_model.h"
 #include "kitchen/rules/power_up_controller.h"
 #include "kitchen/rules/power_up_shop.h"
@@ -368,6 +369,14 @@ TEST_F(PowerUpsTest, WhatWouldHelpNobodyIsntUsed) {
         EXPECT_FALSE(powerUps().powerupClicked) << uid;
         EXPECT_EQ(held(uid), 1);
     }
+
+    CustomerOrder& order = guest->currOrder();
+    order.changeAddOnOrder(std::move(kitchen().products->createProductFromIngredients("p_soda", {})[0]));
+    order.handleOrder(*order.mainOrder());
+    give("pu_magic_wand", 1);
+    powerUps().usePowerup(row("pu_magic_wand"));
+    kitchen().selectElement(ctCustomerBubble, std::make_shared<CustomerTouchData>(guest->slot));
+    EXPECT_TRUE(powerUps().powerupClicked) << "it can't serve a drink alone";
 }
 
 }  // namespace

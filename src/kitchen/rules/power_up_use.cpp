@@ -68,7 +68,7 @@ void PowerUpController::usePowerup(const content::PowerUpsVO& powerUp) {
     }
     powerupClicked = &powerUp;
     setupSpeechBubble(powerUp);
-    guests.blinkCustomers(isWand ? &CustomerModel::canBeServed : &CustomerModel::canBeFrozen,
+    guests.blinkCustomers(isWand ? &CustomerModel::canBeServedByWand : &CustomerModel::canBeFrozen,
                           base::on<&PowerUpController::pauseForChoice>(this));
 }
 
@@ -117,7 +117,7 @@ void PowerUpController::useOnCustomer(const std::shared_ptr<CustomerTouchData>& 
     const auto guest = customer ? kitchen.customers->getCustomer(customer->slot) : nullptr;
     const content::PowerUpsVO& powerUp = *powerupClicked;
     const bool isWand = isOneOf(wands, powerUp);
-    if (!guest || !(isWand ? guest->canBeServed() : guest->canBeFrozen())) return;
+    if (!guest || !(isWand ? guest->canBeServedByWand() : guest->canBeFrozen())) return;
     stopAskingForCustomer();
     levels::PopupPause::flag = true;
     kitchen.customers->startMagicWandAnim(*customer, powerUp);
