@@ -97,6 +97,10 @@ TEST_F(PowerUpsTest, OfThreeThatStartByThemselvesOneRunsAndNoneOnceTheLevelIsOve
     EXPECT_EQ(held(guests.uid), 2);
     play(3);
     EXPECT_EQ(kitchen().customers->customersAppearTotal(), 4);
+    powerUps().usePowerup(guests);
+    EXPECT_EQ(held(guests.uid), 2) << "there is no room for more";
+    sellPowerUp(world(), guests, {});
+    EXPECT_FALSE(store::PopupPurchasePrompt::getInstance(world()).isOpen());
 
     kitchen().end();
     give(guests.uid, 3);

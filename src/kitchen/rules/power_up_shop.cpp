@@ -59,6 +59,11 @@ bool purchasePowerUp(game::CorvaneContext& context, const content::PowerUpsVO& p
 }
 
 void sellPowerUp(game::CorvaneContext& context, const content::PowerUpsVO& powerUp, base::Callback<void()> bought) {
+    const KitchenController& controller = *context.kitchenController;
+    if (powerUp.autoActivate && controller.playing() && !controller.kitchen()->powerUps->wouldHelp(powerUp)) {
+        context.audio->play("snd_error");
+        return;
+    }
     const std::string& price = content::priceNow(context, powerUp);
     store::PopupPurchasePrompt::show(context, {.cost = price,
                                                .image = powerUp.image,
