@@ -6,6 +6,7 @@
 #include "kitchen/avatar_controller.h"
 #include "kitchen/customers/customer_controller.h"
 #include "kitchen/customers/customer_model.h"
+#include "kitchen/customers/customer_view.h"
 #include "kitchen/customers/loot_drops.h"
 #include "kitchen/kitchen_mode.h"
 #include "kitchen/kitchen_view.h"
@@ -154,6 +155,37 @@ TEST_F(PowerUpsTest, FullHeartsAreWorthAPowerUpAndEmptyAgainWhenItEnds) {
     play(11);
     EXPECT_EQ(loot.getAmount("ps_customerHearts"), 0);
     EXPECT_EQ(held("pu_heart_meter_fill"), 0);
+}
+
+TEST_F(PowerUpsTest, HeartsAndFlamesStayUntilTheLastOneEndsThatKeepsEverybodyPatient) {
+    start();
+    open("land001_lvl0008");
+    const auto guest = waitingGuest();
+    ASSERT_TRUE(guest);
+    const auto burns = [&] {
+        const auto view = kitchen().customers->getCustomerView(guest->slot);
+        return clips::FindChild::byName("on_fire", view->orderBubble->displayObj().get())->visible;
+    };
+    LootDropController& loot = *kitchen().lootDrops;
+    const int full = kitchen().level->heartGaugeMax();
+    loot.setLootDropAmount("ps_customerHearts", full - 1);
+    fire("pu_heart_blast");
+    showEnds();
+    give("pu_heart_gem", 1);  // starts by itself
+    showEnds();
+    play(13);
+    EXPECT_FALSE(powerUps().isPowerUpActive("pu_heart_gem"));
+    EXPECT_EQ(loot.getAmount("ps_customerHearts"), full);
+    EXPECT_TRUE(burns());
+    play(3);
+    EXPECT_EQ(loot.getAmount("ps_customerHearts"), 0);
+    EXPECT_FALSE(burns());
+
+    loot.setLootDropAmount("ps_customerHearts", full - 1);
+    give("pu_heart_gem", 1);
+    showEnds();
+    play(13);
+    EXPECT_EQ(loot.getAmount("ps_customerHearts"), full - 1) << "with a gem they only wait a little longer";
 }
 
 TEST_F(PowerUpsTest, ABoostForThreeLevelsHelpsInThreeLevels) {
