@@ -66,6 +66,16 @@ TEST_F(GuestsTest, WhoeverIsServedWhileLeavingInAngerCountsAsServed) {
     EXPECT_EQ(guests().customersFailed(), 0);
 }
 
+TEST_F(GuestsTest, WhoeverIsSavedWhenAllOthersWaitForEverStillHasHisOwnPatience) {
+    enterAlone("land001_lvl0003");
+    const auto guest = waitingGuest();
+    stepUntil([&] { return guest->customerOrderState() == STATE_LEAVING_FAILURE; });
+    guest->multiplyPatience(CustomerController::endlessPatience);
+    guest->modifierList->addModifier("customer_heart", 1);
+    EXPECT_TRUE(guest->isWaiting());
+    stepUntil([&] { return !guests().getCustomer(guest->slot); });
+}
+
 TEST_F(GuestsTest, TheChefHandsOverWhatWasOrderedAndKeepsTheRest) {
     enterAlone("land001_lvl0003");
     const auto guest = waitingGuest();

@@ -192,7 +192,7 @@ double CustomerModel::heartTickTime() const {
 
 void CustomerModel::setCustomerPatience(double patience, bool resetOrderTime) {
     if (state_ >= STATE_CELEBRATE) return;
-    const double least = context_.metaData->getConstantsNumber("c_customer_min_patience_secs", 10), wait = totalWait();
+    const double least = context_.metaData->getConstantsNumber("c_customer_min_patience_secs", 10), wait = totalWait() * patienceFactor_;
     patience_ = wait > 0 ? std::max(patience, least / wait) : patience;
     if (resetOrderTime) {
         numberHearts_ = maxHearts();
@@ -203,6 +203,7 @@ void CustomerModel::setCustomerPatience(double patience, bool resetOrderTime) {
 }
 
 void CustomerModel::multiplyPatience(double factor) {
+    if (state_ >= STATE_CELEBRATE) return;  // whoever is saved while he leaves still has his own
     patienceFactor_ = factor;
     setCustomerPatience(patience_, true);
 }
