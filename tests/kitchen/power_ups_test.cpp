@@ -346,11 +346,13 @@ TEST_F(PowerUpsTest, TheLessonOfALevelWaitsForTheCardsOfTheBoosts) {
     start();
     give("pu_patience", 1);
     world().kitchenController->activeBoosts = {&row("pu_patience")};
-    enter("land001_lvl0008");
+    debug::jumpToLevel(world(), "land001_lvl0008");
+    ASSERT_TRUE(wait(levels::PopupLevelGoals::EVT_POPUP_DONE));
     const char* const lesson = "tut_level_started_land001_lvl0008";
     play(1);
     ASSERT_TRUE(world().kitchenController->gamePaused());
     EXPECT_EQ(held(lesson), 0);
+    EXPECT_EQ(kitchen().customers->customerSlotsUsed(), 0) << "there may be a lesson about the first guest";
     showEnds();
     play(1);
     EXPECT_EQ(held(lesson), 1);
