@@ -260,6 +260,13 @@ TEST_F(PowerUpsTest, TheChoiceStaysForTheSameAndTheNextLevel) {
     }
     offer("land001_lvl0005");
     EXPECT_THAT(chosen, IsEmpty());
+
+    world().kitchenController->addPurchasedBoost(tea);  // after a defeat
+    offer("land001_lvl0005");
+    EXPECT_THAT(chosen, ElementsAre(&tea));
+    toggleBoost(world(), tea);
+    offer("land001_lvl0005");
+    EXPECT_THAT(chosen, IsEmpty()) << "the player has left it behind";
 }
 
 TEST_F(PowerUpsTest, ShowsPlayOneByOneOnceNoPopupIsOpenAndTheKitchenStandsStillMeanwhile) {

@@ -94,6 +94,20 @@ TEST_F(LevelPopupsTest, ABoostIsSoldOnceAndComesAlong) {
     EXPECT_TRUE(controller().activeBoosts.empty());
 }
 
+TEST_F(LevelPopupsTest, ABoostThatHasNoPlaceOnTheCardDoesntComeAlong) {
+    const char* const withFourOthers = "land001_lvl0008";
+    const auto& fifth = world().metaData->get<content::PowerUpsVO>("pu_energy_regen");
+    const auto& level = world().metaData->get<content::LevelsVO>(withFourOthers);
+    const_cast<content::LevelsVO&>(level).powerups.push_back(fifth.uid);
+    values().setPlayerScalar(fifth.uid, 1);
+    controller().activeBoosts = {&fifth};
+    controller().boostsChosenFor = level.levelSeq - 1;
+    debug::jumpToLevel(world(), withFourOthers, true);
+    platform->step(1000);
+    EXPECT_TRUE(popup<PopupLevelStart>().isVisible());
+    EXPECT_TRUE(controller().activeBoosts.empty());
+}
+
 TEST_F(LevelPopupsTest, TheGoalsGoByATapOrByThemselvesAndOnlyOnce) {
     for (const bool tapped : {false, true}) {
         debug::jumpToLevel(world(), uid);
