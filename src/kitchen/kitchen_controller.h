@@ -68,7 +68,7 @@ public:
 
     // What the player takes along, see `rules/power_up_shop.h`
     std::vector<const content::PowerUpsVO*> activeBoosts;     // in the order in which they were chosen
-    std::vector<const content::PowerUpsVO*> purchasedBoosts;  // after a defeat, until the next try begins
+    std::vector<const content::PowerUpsVO*> purchasedBoosts;  // after a defeat, until he is asked again
     int boostsChosenFor = -1;                                 // the number of a level
     void addPurchasedBoost(const content::PowerUpsVO& boost);
 

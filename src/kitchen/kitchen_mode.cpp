@@ -109,9 +109,10 @@ bool KitchenModeTimer::hasSeatAmong(int seats) const {
     return kitchen_.customers->customerSlotsUsed() < seats && kitchen_.customers->hasFreeSlot();
 }
 
-// In a tutorial the guests come one by one.
+// In a tutorial the guests come one by one, and the first one, who may bring a lesson along, waits for the cards of the boosts.
 bool KitchenModeTimer::mayAskForCustomer() const {
-    return hasSeatAmong(kitchen_.levelRow.openSeats) && (!context_.tutorials->isShowing() || !seatsUsed());
+    return hasSeatAmong(kitchen_.levelRow.openSeats) && (!context_.tutorials->isShowing() || !seatsUsed()) &&
+           !kitchen_.powerUps->somethingShows();
 }
 
 bool KitchenModeTimer::isGameAlmostFinished() { return timeIsUp(); }

@@ -128,8 +128,8 @@ std::vector<PopupLevelBase::Slot> PopupLevelBase::goals() const {
         return Slot{std::move(image), formatted(reached) + "/" + formatted(wanted), success ? "success" : "fail", ""};
     };
     std::vector<Slot> slots{slot(context_.scalarUtil->getImageForScalar("ps_softCash"), kitchen.lootDrops->getAmount("ps_softCash"),
-                                 nextCoinGoal(), result.getCoinGoalAttained())};
-    slots.front().which = result.previousStars() > 0 ? "s_next_star" : "";
+                                 result.coinGoal(), result.getCoinGoalAttained())};
+    slots.front().which = result.starsToBeat() > 0 ? "s_next_star" : "";
     for (const kitchen::OrderGoal& goal : result.orderGoals())
         slots.push_back(slot(goal.getImageKey(), goal.wanted - goal.currRequirementAmount, goal.wanted, goal.isCompleted()));
     return slots;

@@ -36,7 +36,7 @@ protected:
     };
     // A `word` of the art may stand before them: "Bonus:"
     void setupSlots(const char* row, const char* slot, const char* textField, const std::vector<Slot>& shown, const char* word = "");
-    std::vector<Slot> goals() const;  // "460/500": how far the player got, for the next star and each order goal
+    std::vector<Slot> goals() const;  // "460/500": how far the player got, in coins and each order goal
 
     // "You earned: 1,480" and a coin, likewise.
     void setupCoinLine(const char* row, const char* label, const char* amountField, double amount) const;

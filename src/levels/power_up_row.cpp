@@ -24,6 +24,8 @@ PowerUpRow::PowerUpRow(screens::ClipEventHandler& popup, game::CorvaneContext& c
 void PowerUpRow::show(const stage::Container* popupClip) {
     offered_ = rules_.all();
     buttons_ = clips::FindChild::numbered(rules_.button, popupClip);
+    for (; offered_.size() > buttons_.size(); offered_.pop_back())  // nobody could leave behind what has no place here
+        if (rules_.isChosen(*offered_.back())) rules_.toggle(*offered_.back());
     for (std::size_t i = 0; i < buttons_.size(); ++i) {
         if (i < offered_.size()) {
             showButton(*buttons_[i], *offered_[i]);

@@ -31,6 +31,14 @@ struct GuestsTest : OpenLevelTest {
         }
         FAIL() << "it never happens";
     }
+    std::vector<std::unique_ptr<Product>> dishes(const char* order) const {
+        return kitchen().products->createProductFromIngredients(order, {});
+    }
+    void order(const CustomerModel& guest, const char* dishAndDrink) const {
+        auto wanted = dishes(dishAndDrink);
+        guests().changeCustomerOrder(guest.slot, std::move(wanted[0]), std::move(wanted[1]));
+    }
+    void bring(const CustomerModel& guest) const { guests().doAction({std::make_shared<CustomerTouchData>(guest.slot), {}, {}}); }
 };
 
 TEST_F(GuestsTest, HeartsGoOneHalfAfterTheOtherUntilTheGuestLeavesAndFreesTheSeat) {
@@ -58,26 +66,44 @@ TEST_F(GuestsTest, WhoeverIsServedWhileLeavingInAngerCountsAsServed) {
     EXPECT_EQ(guests().customersFailed(), 0);
 }
 
+TEST_F(GuestsTest, WhoeverIsSavedWhenAllOthersWaitForEverStillHasHisOwnPatience) {
+    enterAlone("land001_lvl0003");
+    const auto guest = waitingGuest();
+    stepUntil([&] { return guest->customerOrderState() == STATE_LEAVING_FAILURE; });
+    guest->multiplyPatience(CustomerController::endlessPatience);
+    guest->modifierList->addModifier("customer_heart", 1);
+    EXPECT_TRUE(guest->isWaiting());
+    stepUntil([&] { return !guests().getCustomer(guest->slot); });
+}
+
 TEST_F(GuestsTest, TheChefHandsOverWhatWasOrderedAndKeepsTheRest) {
     enterAlone("land001_lvl0003");
     const auto guest = waitingGuest();
-    const auto dishes = [this](const char* order) { return kitchen().products->createProductFromIngredients(order, {}); };
-    const auto serve = [&] { guests().doAction({std::make_shared<CustomerTouchData>(guest->slot), {}, {}}); };
     const auto& hands = kitchen().avatar->getAvatarProducts();
-    auto wanted = dishes("p_burger+p_soda");
-    guests().changeCustomerOrder(guest->slot, std::move(wanted[0]), std::move(wanted[1]));
+    order(*guest, "p_burger+p_soda");
 
     for (const char* const dish : {"p_fries", "p_soda"}) kitchen().avatar->giveAvatarProduct(std::move(dishes(dish)[0]));
-    serve();
-    serve();  // fries are still not what he wants
+    bring(*guest);
+    bring(*guest);  // fries are still not what he wants
     ASSERT_EQ(hands.size(), 1);
     EXPECT_EQ(hands[0]->productUID(), "p_fries");
     EXPECT_TRUE(guest->isWaiting());
 
     kitchen().avatar->giveAvatarProduct(std::move(dishes("p_burger")[0]));
-    serve();
+    bring(*guest);
     EXPECT_EQ(hands.size(), 1);
     EXPECT_EQ(guest->customerOrderState(), STATE_CELEBRATE);
+    EXPECT_EQ(guests().totalCustomersOrder(), 2);
+}
+
+TEST_F(GuestsTest, WhoeverTheWandHasServedTakesNothingMoreFromTheChef) {
+    enterAlone("land001_lvl0003");
+    const auto guest = waitingGuest();
+    order(*guest, "p_burger+p_soda");
+    kitchen().avatar->giveAvatarProduct(std::move(dishes("p_soda")[0]));
+    EXPECT_TRUE(guest->serveOrder());
+    bring(*guest);
+    EXPECT_EQ(kitchen().avatar->getAvatarProducts().size(), 1);
     EXPECT_EQ(guests().totalCustomersOrder(), 2);
 }
 

@@ -14,6 +14,7 @@
 #include "kitchen/hud/score.h"
 #include "kitchen/rules/level_model.h"
 #include "kitchen/rules/power_up_controller.h"
+#include "store/popup_purchase_prompt.h"
 #include "tests/kitchen/open_level.h"
 #include "tests/screens/screens_fixture.h"
 
@@ -173,6 +174,21 @@ TEST_F(HudTest, WhileTheMenuIsOpenTheLevelStandsStillAndOnlyTheMenuHearsTaps) {
     tap("btn_powerup");
     EXPECT_FALSE(menu().visible);
     EXPECT_FALSE(controller.gamePaused());
+}
+
+TEST_F(HudTest, InAFeastTheMenuSellsAgainWhateverBecameOfTheLastPurchase) {
+    enterAlone("lanterns_lvl1000");
+    world().scalarUtil->setScalar("ps_hardCash", 100);
+    auto& prompt = store::PopupPurchasePrompt::getInstance(world());
+    tap("btn_powerup");
+    for (int purchase = 0; purchase < 2; ++purchase) {
+        tap("btn_powerup1");
+        ASSERT_TRUE(prompt.isOpen()) << purchase;
+        prompt.selectItem("purchase_btn");
+        platform->step(1200);
+        EXPECT_EQ(world().scalarUtil->getScalar("pu_sp_magic_wand"), 1);
+        world().scalarUtil->setScalar("pu_sp_magic_wand", 0);  // fired from its place beside the menu
+    }
 }
 
 TEST_F(HudTest, AWandWaitsForAGuestUntilADisplayButtonIsTapped) {

@@ -6,12 +6,14 @@
 #include "kitchen/avatar_controller.h"
 #include "kitchen/customers/customer_controller.h"
 #include "kitchen/customers/customer_model.h"
+#include "kitchen/customers/customer_view.h"
 #include "kitchen/customers/loot_drops.h"
 #include "kitchen/kitchen_mode.h"
 #include "kitchen/kitchen_view.h"
 #include "kitchen/machines/machine.h"
 #include "kitchen/machines/machine_controller.h"
 #include "kitchen/machines/machine_view.h"
+#include "kitchen/machines/product_factory.h"
 #include "kitchen/rules/level_model.h"
 #include "kitchen/rules/power_up_controller.h"
 #include "kitchen/rules/power_up_shop.h"
@@ -96,6 +98,10 @@ TEST_F(PowerUpsTest, OfThreeThatStartByThemselvesOneRunsAndNoneOnceTheLevelIsOve
     EXPECT_EQ(held(guests.uid), 2);
     play(3);
     EXPECT_EQ(kitchen().customers->customersAppearTotal(), 4);
+    powerUps().usePowerup(guests);
+    EXPECT_EQ(held(guests.uid), 2) << "there is no room for more";
+    sellPowerUp(world(), guests, {});
+    EXPECT_FALSE(store::PopupPurchasePrompt::getInstance(world()).isOpen());
 
     kitchen().end();
     give(guests.uid, 3);
@@ -149,6 +155,37 @@ TEST_F(PowerUpsTest, FullHeartsAreWorthAPowerUpAndEmptyAgainWhenItEnds) {
     play(11);
     EXPECT_EQ(loot.getAmount("ps_customerHearts"), 0);
     EXPECT_EQ(held("pu_heart_meter_fill"), 0);
+}
+
+TEST_F(PowerUpsTest, HeartsAndFlamesStayUntilTheLastOneEndsThatKeepsEverybodyPatient) {
+    start();
+    open("land001_lvl0008");
+    const auto guest = waitingGuest();
+    ASSERT_TRUE(guest);
+    const auto burns = [&] {
+        const auto view = kitchen().customers->getCustomerView(guest->slot);
+        return clips::FindChild::byName("on_fire", view->orderBubble->displayObj().get())->visible;
+    };
+    LootDropController& loot = *kitchen().lootDrops;
+    const int full = kitchen().level->heartGaugeMax();
+    loot.setLootDropAmount("ps_customerHearts", full - 1);
+    fire("pu_heart_blast");
+    showEnds();
+    give("pu_heart_gem", 1);  // starts by itself
+    showEnds();
+    play(13);
+    EXPECT_FALSE(powerUps().isPowerUpActive("pu_heart_gem"));
+    EXPECT_EQ(loot.getAmount("ps_customerHearts"), full);
+    EXPECT_TRUE(burns());
+    play(3);
+    EXPECT_EQ(loot.getAmount("ps_customerHearts"), 0);
+    EXPECT_FALSE(burns());
+
+    loot.setLootDropAmount("ps_customerHearts", full - 1);
+    give("pu_heart_gem", 1);
+    showEnds();
+    play(13);
+    EXPECT_EQ(loot.getAmount("ps_customerHearts"), full - 1) << "with a gem they only wait a little longer";
 }
 
 TEST_F(PowerUpsTest, ABoostForThreeLevelsHelpsInThreeLevels) {
@@ -223,6 +260,13 @@ TEST_F(PowerUpsTest, TheChoiceStaysForTheSameAndTheNextLevel) {
     }
     offer("land001_lvl0005");
     EXPECT_THAT(chosen, IsEmpty());
+
+    world().kitchenController->addPurchasedBoost(tea);  // after a defeat
+    offer("land001_lvl0005");
+    EXPECT_THAT(chosen, ElementsAre(&tea));
+    toggleBoost(world(), tea);
+    offer("land001_lvl0005");
+    EXPECT_THAT(chosen, IsEmpty()) << "the player has left it behind";
 }
 
 TEST_F(PowerUpsTest, ShowsPlayOneByOneOnceNoPopupIsOpenAndTheKitchenStandsStillMeanwhile) {
@@ -309,11 +353,13 @@ TEST_F(PowerUpsTest, TheLessonOfALevelWaitsForTheCardsOfTheBoosts) {
     start();
     give("pu_patience", 1);
     world().kitchenController->activeBoosts = {&row("pu_patience")};
-    enter("land001_lvl0008");
+    debug::jumpToLevel(world(), "land001_lvl0008");
+    ASSERT_TRUE(wait(levels::PopupLevelGoals::EVT_POPUP_DONE));
     const char* const lesson = "tut_level_started_land001_lvl0008";
     play(1);
     ASSERT_TRUE(world().kitchenController->gamePaused());
     EXPECT_EQ(held(lesson), 0);
+    EXPECT_EQ(kitchen().customers->customerSlotsUsed(), 0) << "there may be a lesson about the first guest";
     showEnds();
     play(1);
     EXPECT_EQ(held(lesson), 1);
@@ -368,6 +414,14 @@ TEST_F(PowerUpsTest, WhatWouldHelpNobodyIsntUsed) {
         EXPECT_FALSE(powerUps().powerupClicked) << uid;
         EXPECT_EQ(held(uid), 1);
     }
+
+    CustomerOrder& order = guest->currOrder();
+    order.changeAddOnOrder(std::move(kitchen().products->createProductFromIngredients("p_soda", {})[0]));
+    order.handleOrder(*order.mainOrder());
+    give("pu_magic_wand", 1);
+    powerUps().usePowerup(row("pu_magic_wand"));
+    kitchen().selectElement(ctCustomerBubble, std::make_shared<CustomerTouchData>(guest->slot));
+    EXPECT_TRUE(powerUps().powerupClicked) << "it can't serve a drink alone";
 }
 
 }  // namespace

@@ -95,6 +95,20 @@ TEST_F(LevelPopupsTest, ABoostIsSoldOnceAndComesAlong) {
     EXPECT_TRUE(controller().activeBoosts.empty());
 }
 
+TEST_F(LevelPopupsTest, ABoostThatHasNoPlaceOnTheCardDoesntComeAlong) {
+    const char* const withFourOthers = "land001_lvl0008";
+    const auto& fifth = world().metaData->get<content::PowerUpsVO>("pu_energy_regen");
+    const auto& level = world().metaData->get<content::LevelsVO>(withFourOthers);
+    const_cast<content::LevelsVO&>(level).powerups.push_back(fifth.uid);
+    values().setPlayerScalar(fifth.uid, 1);
+    controller().activeBoosts = {&fifth};
+    controller().boostsChosenFor = level.levelSeq - 1;
+    debug::jumpToLevel(world(), withFourOthers, true);
+    platform->step(1000);
+    EXPECT_TRUE(popup<PopupLevelStart>().isVisible());
+    EXPECT_TRUE(controller().activeBoosts.empty());
+}
+
 TEST_F(LevelPopupsTest, TheGoalsGoByATapOrByThemselvesAndOnlyOnce) {
     for (const bool tapped : {false, true}) {
         debug::jumpToLevel(world(), uid);
@@ -240,11 +254,12 @@ TEST_F(LevelPopupsTest, TheLastChanceTellsHowMuchIsMissing) {
     struct Case {
         double stars;
         int coins;
-        const char* text;
+        const char *goal, *text;
     };
-    for (const auto& [stars, coins, text] : {Case{0, 91, "Coins missing: 139 · Orders missing: 3"},
-                                             {1, 250, "Coins missing: 150 · Orders missing: 3"},
-                                             {3, 250, "Orders missing: 3"}}) {
+    for (const auto& [stars, coins, goal, text] : {Case{0, 91, "91/230", "Coins missing: 139 · Orders missing: 3"},
+                                                   {1, 250, "250/400", "Coins missing: 150 · Orders missing: 3"},
+                                                   {3, 20, "20/230", "Coins missing: 210 · Orders missing: 3"},
+                                                   {3, 250, "250/230", "Orders missing: 3"}}) {
         const char* const withLettuce = "land001_lvl0005";
         values().setPlayerScalar(std::string(withLettuce) + "_stars", stars);
         debug::jumpToLevel(world(), withLettuce);
@@ -252,6 +267,7 @@ TEST_F(LevelPopupsTest, TheLastChanceTellsHowMuchIsMissing) {
         controller().kitchen()->lootDrops->setLootDropAmount("ps_softCash", coins);
         PopupLastChance::show(world(), {});
         EXPECT_EQ(clips::FindChild::byName<stage::TextField>("txt_missing", platform->stage.get())->text(), text);
+        EXPECT_EQ(clips::FindChild::byName<stage::TextField>("txt_score", platform->stage.get())->text(), goal);
         tap<PopupLastChance>("btn_close");
         controller().quitToMap();
         platform->step(3000);

@@ -192,7 +192,7 @@ double CustomerModel::heartTickTime() const {
 
 void CustomerModel::setCustomerPatience(double patience, bool resetOrderTime) {
     if (state_ >= STATE_CELEBRATE) return;
-    const double least = context_.metaData->getConstantsNumber("c_customer_min_patience_secs", 10), wait = totalWait();
+    const double least = context_.metaData->getConstantsNumber("c_customer_min_patience_secs", 10), wait = totalWait() * patienceFactor_;
     patience_ = wait > 0 ? std::max(patience, least / wait) : patience;
     if (resetOrderTime) {
         numberHearts_ = maxHearts();
@@ -203,6 +203,7 @@ void CustomerModel::setCustomerPatience(double patience, bool resetOrderTime) {
 }
 
 void CustomerModel::multiplyPatience(double factor) {
+    if (state_ >= STATE_CELEBRATE) return;  // whoever is saved while he leaves still has his own
     patienceFactor_ = factor;
     setCustomerPatience(patience_, true);
 }
@@ -239,7 +240,7 @@ void CustomerModel::thaw() {
 
 void CustomerModel::doAction() {
     const std::vector<std::shared_ptr<Product>> carried = kitchen_.avatar->getAvatarProducts();
-    if (state_ == STATE_LEAVING || carried.empty()) return;
+    if (isServed() || state_ == STATE_LEAVING || carried.empty()) return;
     bool giftGiven = false, taken = false;
     for (const auto& product : carried) {
         if (product->productVO().hasTag("@bene")) {
@@ -294,7 +295,7 @@ void CustomerModel::giveGift(const Product& gift) {
 }
 
 bool CustomerModel::serveOrder() {
-    if (state_ == STATE_LEAVING || !currOrder().mainOrder()) return false;
+    if (isServed() || state_ == STATE_LEAVING || !currOrder().mainOrder()) return false;
     const Product& wanted = *currOrder().mainOrder();
     if (wanted.productVO().hasTag("@bene")) {
         giveGift(wanted);

@@ -39,6 +39,7 @@ public:
     bool isWaiting() const { return state_ == STATE_POSTORDER || state_ == STATE_ANGRY; }
     bool isServed() const { return !modifierList; }
     bool canBeServed() const { return isWaiting() || state_ == STATE_LEAVING_FAILURE; }
+    bool canBeServedByWand() const { return canBeServed() && !currOrder().mainOrderDone(); }  // it brings no drink alone
     bool canBeFrozen() const { return isWaiting() && heartStatus_ != "freeze" && heartStatus_ != "glass"; }
 
     // Orders, in the order in which they are served

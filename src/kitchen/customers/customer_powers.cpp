@@ -55,7 +55,8 @@ void CustomerController::patienceEnds(std::string_view, const content::PowerUpsV
         seat.bubble->deactivatePowerUp(powerUp);
         if (seat.model && seat.model->numberHearts() == seat.model->maxHearts()) seat.model->multiplyPatience(patienceMultiplier_);
     }
-    kitchen.lootDrops->setLootDropAmount(hearts, 0);
+    // A full gauge tells that everybody waits for ever.
+    if (powerUp.bonusAmt >= endlessPatience && patienceMultiplier_ < endlessPatience) kitchen.lootDrops->setLootDropAmount(hearts, 0);
 }
 
 // Full hearts are worth a power-up, unless one of the kind runs. A boost doesn't count: it runs all the time.

@@ -87,7 +87,6 @@ void OrderBubbleView::setState(CustomerState state, const std::string& heartStat
     if (state == STATE_ANGRY) clips::ViewUtils::showChild(clip_.get(), "order_bubble_angry", true);
     if (state != STATE_POSTORDER) return;
     clip_->gotoAndStop("order");
-    burn(false);
     drawOrder();
     for (const char* const hidden : {"order_bubble_angry", "order_bubble_2", "order_bubble_3", refused})
         clips::ViewUtils::showChild(clip_.get(), hidden, false);
@@ -232,18 +231,18 @@ void OrderBubbleView::activatePowerUp(const content::PowerUpsVO& powerUp) {
 
 void OrderBubbleView::deactivatePowerUp(const content::PowerUpsVO& powerUp) {
     std::erase(powerUps_, &powerUp);
-    if (changes(powerUp, "powerup")) burn(false);
-    if (changes(powerUp, "boost")) goldHearts_ = false;
+    showPowerUps();
 }
 
 void OrderBubbleView::showPowerUps() {
+    const auto anyOf = [this](const char* type) {
+        return std::ranges::any_of(powerUps_, [type](const auto* powerUp) { return changes(*powerUp, type); });
+    };
+    goldHearts_ = anyOf("boost");
     const Kitchen* const kitchen = context_.kitchenController->kitchen();
-    for (const content::PowerUpsVO* const powerUp : powerUps_) {
-        if (changes(*powerUp, "boost")) goldHearts_ = true;
-        const bool blast =
-            kitchen && (kitchen->powerUps->isPowerUpActive("pu_heart_blast") || kitchen->powerUps->isPowerUpActive("pu_sp_heart_blast"));
-        if (changes(*powerUp, "powerup") && blast && (state_ == STATE_POSTORDER || state_ == STATE_ANGRY)) burn(true);
-    }
+    const bool blast =
+        kitchen && (kitchen->powerUps->isPowerUpActive("pu_heart_blast") || kitchen->powerUps->isPowerUpActive("pu_sp_heart_blast"));
+    burn(anyOf("powerup") && blast && (state_ == STATE_POSTORDER || state_ == STATE_ANGRY));
 }
 
 void OrderBubbleView::burn(bool on) {

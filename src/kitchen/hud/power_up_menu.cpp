@@ -143,25 +143,19 @@ void PowerUpMenu::choose(const content::PowerUpsVO& powerUp) {
     if (held(powerUp) > 0)
         fire(powerUp);
     else if (!powerUp.cantPurchase)
-        sell(powerUp);
+        sellPowerUp(kitchen_.context, powerUp);
 }
 
-// There one is sold only to those who have none at all, and the next one when it has been fired.
+// There one is sold only to those who have none at all.
 void PowerUpMenu::chooseInSpecialLand(const content::PowerUpsVO& powerUp) {
     const bool hasAny = std::any_of(powerUps_.begin(), powerUps_.end(), [this](const auto* each) { return held(*each) > 0; });
-    if (!hasAny && !hasBought_) return sell(powerUp);
-    if (held(powerUp) <= 0) return;
-    fire(powerUp);
-    hasBought_ = false;
+    if (!hasAny) return sellPowerUp(kitchen_.context, powerUp);
+    if (held(powerUp) > 0) fire(powerUp);
 }
 
 void PowerUpMenu::fire(const content::PowerUpsVO& powerUp) {
     open(false);
     kitchen_.powerUps->usePowerup(powerUp);
-}
-
-void PowerUpMenu::sell(const content::PowerUpsVO& powerUp) {
-    sellPowerUp(kitchen_.context, powerUp, base::guarded(this, [this] { hasBought_ = true; }));
 }
 
 HeldPowerUps::HeldPowerUps(Kitchen& kitchen, const stage::Clip& hud, std::shared_ptr<stage::Container> effects)

@@ -42,7 +42,6 @@ private:
     void choose(const content::PowerUpsVO& powerUp);
     void chooseInSpecialLand(const content::PowerUpsVO& powerUp);
     void fire(const content::PowerUpsVO& powerUp);
-    void sell(const content::PowerUpsVO& powerUp);
     double held(const content::PowerUpsVO& powerUp) const;
 
     Kitchen& kitchen_;
@@ -52,7 +51,6 @@ private:
     std::vector<int> buttons_;                  // that take taps, by their numbers with the input
     std::vector<stage::Clip*> places_;          // one for each power-up, and some that stay empty
     base::Hold pause_;
-    bool hasBought_ = false;  // and not fired anything since
 };
 
 // The power-ups that the player holds, one below the other at the edge of the screen: a tap fires one. Each keeps its place until the

@@ -85,14 +85,16 @@ int LevelController::getOrderGoalAttained() const {
         std::count_if(orderGoals_.begin(), orderGoals_.end(), [](const OrderGoal& goal) { return goal.isCompleted(); }));
 }
 
-bool LevelController::getCoinGoalAttained() const { return starsReached() >= allStars || starsReached() > previousStars_; }
+int LevelController::starsToBeat() const { return previousStars_ < allStars ? previousStars_ : 0; }
 
-bool LevelController::hasEnoughCoins() const { return starsReached() > (previousStars_ < allStars ? previousStars_ : 0); }
+bool LevelController::getCoinGoalAttained() const { return starsReached() > starsToBeat(); }
 
-double LevelController::coinsMissing() const {
-    const std::size_t next = previousStars_ < allStars ? previousStars_ : 0;
-    return hasEnoughCoins() || next >= coinGoals().size() ? 0 : coinGoals()[next] - kitchen.lootDrops->getAmount("ps_softCash");
+double LevelController::coinGoal() const {
+    const std::size_t next = starsToBeat();
+    return next < coinGoals().size() ? coinGoals()[next] : 0;
 }
+
+double LevelController::coinsMissing() const { return std::max(0.0, coinGoal() - kitchen.lootDrops->getAmount("ps_softCash")); }
 
 int LevelController::ordersMissing() const {
     int missing = 0;
@@ -102,7 +104,7 @@ int LevelController::ordersMissing() const {
 
 bool LevelController::goalsComplete() const {
     if (!kitchen.levelRow.world.empty()) return true;
-    return hasEnoughCoins() && getOrderGoalAttained() == static_cast<int>(orderGoals_.size());
+    return getCoinGoalAttained() && getOrderGoalAttained() == static_cast<int>(orderGoals_.size());
 }
 
 int LevelController::starsTokensEarned() const { return std::max(0, starsEarned() - previousStars_); }

@@ -42,11 +42,12 @@ public:
     const std::vector<OrderGoal>& orderGoals() const { return orderGoals_; }
     void cheatOrderGoals();            // all of them, for the console
     int getOrderGoalAttained() const;  // so many of them
-    bool getCoinGoalAttained() const;  // more stars than ever, or all
-    bool hasEnoughCoins() const;       // to win: for more stars than before; whoever had three needs one
-    double coinsMissing() const;       // for that
-    int ordersMissing() const;         // for all order goals together
-    bool goalsComplete() const;        // nothing is missing. A round of a special land is always won
+    int starsToBeat() const;           // more than so many are a win: the record, or 0 for whoever had all
+    double coinGoal() const;           // for that
+    bool getCoinGoalAttained() const;
+    double coinsMissing() const;
+    int ordersMissing() const;   // for all order goals together
+    bool goalsComplete() const;  // nothing is missing. A round of a special land is always won
 
     // Stars, 0 to 3
     int previousStars() const { return previousStars_; }  // before this play, also after the settlement

@@ -51,6 +51,7 @@ public:
     // The player wants to use one, `power_up_use.cpp`. `activatePowerup` fires at once; this asks first for a guest where it is meant
     // for one. The level stands still until the player has tapped him, or anything of the display. Nothing happens where it wouldn't
     // help.
+    bool wouldHelp(const content::PowerUpsVO& powerUp) const;
     static bool needsCustomer(const content::PowerUpsVO& powerUp);
     static bool servesOrFreezes(const content::PowerUpsVO& powerUp);  // at once. All others run for their time
     void usePowerup(const content::PowerUpsVO& powerUp);
@@ -72,7 +73,6 @@ private:
     void valueChanged(const std::string& key, const base::Value& change);
     void lootCollected(const std::string& key, const base::Value& loot);
 
-    bool wouldHelp(const content::PowerUpsVO& powerUp) const;
     void wandHasSwung(const content::PowerUpsVO& wand, bool served);
     void pauseForChoice();
     void setupSpeechBubble(const content::PowerUpsVO& powerUp);  // asks the player to choose a guest,

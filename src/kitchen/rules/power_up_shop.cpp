@@ -59,6 +59,11 @@ bool purchasePowerUp(game::CorvaneContext& context, const content::PowerUpsVO& p
 }
 
 void sellPowerUp(game::CorvaneContext& context, const content::PowerUpsVO& powerUp, base::Callback<void()> bought) {
+    const KitchenController& controller = *context.kitchenController;
+    if (powerUp.autoActivate && controller.playing() && !controller.kitchen()->powerUps->wouldHelp(powerUp)) {
+        context.audio->play("snd_error");
+        return;
+    }
     const std::string& price = content::priceNow(context, powerUp);
     store::PopupPurchasePrompt::show(context, {.cost = price,
                                                .image = powerUp.image,
@@ -79,11 +84,10 @@ std::vector<const content::PowerUpsVO*> offerBoosts(game::CorvaneContext& contex
     }
     KitchenController& controller = *context.kitchenController;
     const int before = std::exchange(controller.boostsChosenFor, level.levelSeq);
-    const auto chosenBefore = std::exchange(controller.activeBoosts, {});
+    const auto chosenBefore = std::exchange(controller.activeBoosts, {}), bought = std::exchange(controller.purchasedBoosts, {});
     const bool goesOn = before == level.levelSeq || before == level.levelSeq - 1;
     for (const auto* const boost : offered)
-        if (context.scalarUtil->getScalar(boost->uid) > 0 &&
-            ((goesOn && base::has(chosenBefore, boost)) || base::has(controller.purchasedBoosts, boost)))
+        if (context.scalarUtil->getScalar(boost->uid) > 0 && ((goesOn && base::has(chosenBefore, boost)) || base::has(bought, boost)))
             controller.activeBoosts.push_back(boost);
     return offered;
 }

@@ -20,8 +20,8 @@ namespace kitchen {
 // level. False when nothing was bought: a popup tells the player what he lacks.
 bool purchasePowerUp(game::CorvaneContext& context, const content::PowerUpsVO& powerUp, const std::string& price, bool doBiTracking = true);
 
-// Offers it to the player. `bought` comes when he has taken it.
-void sellPowerUp(game::CorvaneContext& context, const content::PowerUpsVO& powerUp, base::Callback<void()> bought);
+// Offers it to the player, unless it would start at once and help nobody. `bought` comes when he has taken it.
+void sellPowerUp(game::CorvaneContext& context, const content::PowerUpsVO& powerUp, base::Callback<void()> bought = {});
 
 // The boosts for a level, in its order. Those that were chosen for the same level or the one before it, or bought after a defeat, are
 // chosen again as long as there is one left; all others are not.

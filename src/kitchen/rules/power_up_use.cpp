@@ -41,6 +41,7 @@ bool PowerUpController::needsCustomer(const content::PowerUpsVO& powerUp) { retu
 bool PowerUpController::servesOrFreezes(const content::PowerUpsVO& powerUp) { return needsCustomer(powerUp) || powerUp.uid == goldenWand; }
 
 bool PowerUpController::wouldHelp(const content::PowerUpsVO& powerUp) const {
+    if (base::has(powerUp.modifier, "customer_spawn") && !kitchen.customers->hasFreeSlot()) return false;
     const bool isFreeze = isOneOf(freezes, powerUp);
     if ((isFreeze || isOneOf(blasts, powerUp)) && !kitchen.customers->isHeartFreezePowerUpApplicable()) return false;
     // Hearts aren't frozen and filled at the same time.
@@ -68,7 +69,7 @@ void PowerUpController::usePowerup(const content::PowerUpsVO& powerUp) {
     }
     powerupClicked = &powerUp;
     setupSpeechBubble(powerUp);
-    guests.blinkCustomers(isWand ? &CustomerModel::canBeServed : &CustomerModel::canBeFrozen,
+    guests.blinkCustomers(isWand ? &CustomerModel::canBeServedByWand : &CustomerModel::canBeFrozen,
                           base::on<&PowerUpController::pauseForChoice>(this));
 }
 
@@ -117,7 +118,7 @@ void PowerUpController::useOnCustomer(const std::shared_ptr<CustomerTouchData>& 
     const auto guest = customer ? kitchen.customers->getCustomer(customer->slot) : nullptr;
     const content::PowerUpsVO& powerUp = *powerupClicked;
     const bool isWand = isOneOf(wands, powerUp);
-    if (!guest || !(isWand ? guest->canBeServed() : guest->canBeFrozen())) return;
+    if (!guest || !(isWand ? guest->canBeServedByWand() : guest->canBeFrozen())) return;
     stopAskingForCustomer();
     levels::PopupPause::flag = true;
     kitchen.customers->startMagicWandAnim(*customer, powerUp);

@@ -150,7 +150,7 @@ private:
         std::vector<std::string> missing;
         for (const OrderGoal& goal : level_.orderGoals())
             if (!goal.isCompleted()) missing.push_back(goal.currRequirementUID);
-        const bool lacksOrders = level_.hasEnoughCoins() && !missing.empty();
+        const bool lacksOrders = level_.getCoinGoalAttained() && !missing.empty();
         tellPage(kitchen_, "level_complete_fail", "reason:" + (lacksOrders ? base::join(missing, ",") : "score"));
     }
 
