@@ -231,8 +231,8 @@ bool TutorialView::handleItemClicked(const stage::DisplayObject& item) const {
 bool TutorialView::meetsHighlighted(stage::Point place) const {
     if (step_->clickObject == step_->highlightObject) return true;
     const auto object = highlighted_.lock();
-    if (!object) return !step_->highlightObject.empty();
-    return (object->width() == 0 && object->height() == 0) || !object->stage() || clips::ViewUtils::pixelHitTest(place, object.get());
+    return !object || (object->width() == 0 && object->height() == 0) || !object->stage() ||
+           clips::ViewUtils::pixelHitTest(place, object.get());
 }
 
 // Fingers are large. What meets something else in the hole means what the step wants: it goes to the middle of the hole. The game would
