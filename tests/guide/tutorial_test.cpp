@@ -224,6 +224,15 @@ TEST_F(TutorialStepsTest, AHoleThatIsWrittenInNumbersLetsTheTapThrough) {
     EXPECT_FALSE(showing());
 }
 
+TEST_F(TutorialStepsTest, AStepThatTwoLessonsSharePaysInBoth) {
+    tell("tut_short");
+    pressNext();
+    tell("tut_rush");
+    tell("tut_calm");
+    pressNext();
+    EXPECT_EQ(earned(), 200);
+}
+
 TEST_F(TutorialStepsTest, OneThatWasInterruptedBeginsAgainAndPaysNothingTwice) {
     tell("tut_a");
     pressNext();
