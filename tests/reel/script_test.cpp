@@ -317,6 +317,18 @@ TEST_F(ScriptTest, APictureFliesIntoAnother) {
     EXPECT_EQ(pieces(), 4u);
 }
 
+TEST_F(ScriptTest, PiecesOfNothingFlyByThemselvesAndWhatIsNoPictureStaysWhole) {
+    context.assetHash->putBitmapData("dot", stage::Picture::whole(std::make_shared<stage::Pixels>(1, 1, 0xff0000ff)));
+    script(R"(<proto name="piece"><shape name="piece" x="500"><path x="%pixelX" y="%pixelY" dur="%pixelDur"/></shape></proto>
+              <image src="dot" x="100"><assemble proto="piece" dur="1000"/></image>
+              <shape name="whole"><disassemble proto="piece"/></shape>)");
+    platform->step(20);
+    EXPECT_NEAR(find("piece")->x, 500, 10);
+    EXPECT_TRUE(find("whole")->visible);
+    platform->step(500);
+    EXPECT_NEAR(find("piece")->x, 300, 10);
+}
+
 TEST_F(ScriptTest, ACarouselIsPaged) {
     const std::size_t lists = context.animControl->count();
     script(R"(<proto name="rackItem"><shape name="%rackItemType" x="%rackItemX"><fade wait="100000"/></shape></proto>
