@@ -105,6 +105,14 @@ TEST_F(ScriptTest, DisplayAttributes) {
     EXPECT_EQ(find("caption")->parent(), find("frame")) << "a picture can't hold it, the nearest group can";
 }
 
+TEST_F(ScriptTest, AClipPlaysItsOwnFrames) {
+    const auto clip = stage::Clip::make(std::make_shared<const stage::Symbol>(stage::Symbol{.frames = 5}));
+    script(R"(<proto name="play"><animate start="1" end="5" dur="500"/></proto>)");
+    context.animControl->makeProto("play", context.animControl->attachAnimList(this, clip));
+    platform->step(320);
+    EXPECT_EQ(clip->currentFrame(), 4);
+}
+
 TEST_F(ScriptTest, PrototypesAreBuiltAnewEachTime) {
     script(R"(<proto name="dot"><shape name="dot" x="%p.x" y="%p.y"><fade dur="100" killDob="true"/></shape></proto>
               <proto name="steps"><set key="x" value="%p.x"/></proto>)");
