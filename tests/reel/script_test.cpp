@@ -105,6 +105,13 @@ TEST_F(ScriptTest, DisplayAttributes) {
     EXPECT_EQ(find("caption")->parent(), find("frame")) << "a picture can't hold it, the nearest group can";
 }
 
+TEST_F(ScriptTest, WhatAllStepsHaveIsReadAfterTheirOwn) {
+    script(R"(<shape name="a"><scale end="%times=2" repeat="%times"/></shape>)");
+    const auto scale = context.animControl->findAnimList(*find("a"))->findAnimByType<Scale>();
+    ASSERT_TRUE(scale);
+    EXPECT_EQ(scale->repeat, 2);
+}
+
 TEST_F(ScriptTest, AClipPlaysItsOwnFrames) {
     const auto clip = stage::Clip::make(std::make_shared<const stage::Symbol>(stage::Symbol{.frames = 5}));
     script(R"(<proto name="play"><animate start="1" end="5" dur="500"/></proto>)");
