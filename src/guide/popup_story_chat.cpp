@@ -51,8 +51,8 @@ void PopupStoryChat::initEveryTime() {
     context_.systemContext.viewHarness->topLayer->addChildAt(scene_, 0);
     const double width = context_.gamePlayableWidth, height = context_.gamePlayableHeight;
     scene_->drawing.rectangle({-width, -height, 3 * width, 3 * height}, 0, 1);
-    if (context_.metaData->getConstantsBoolean("c_story_chat_tap_anywhere_enabled"))
-        scene_->addEventListener(stage::events::click, [this] { selectItem("btn_next"); });
+    clip()->mouseEnabled = clip()->mouseChildren = clip()->parent()->mouseEnabled = false;  // taps on words and pages go to the scene
+    if (context_.metaData->getConstantsBoolean("c_story_chat_tap_anywhere_enabled")) control().connectItem(*scene_);
     if (step_->isStoryBook) {
         fillPage();
     } else {

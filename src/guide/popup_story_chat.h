@@ -15,6 +15,7 @@ public:
     static void show(game::CorvaneContext& context, const content::StoryVO& step);  // instead of the one before
     static std::string backdropOf(const content::StoryVO& step);                    // people always stand somewhere
     bool selectItem(std::string_view name) override;
+    void highlightItem(std::string_view, bool) override {}  // the scene lies under the mouse all the time
 
 private:
     void initEveryTime() override;

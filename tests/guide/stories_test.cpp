@@ -69,6 +69,20 @@ TEST_F(StoriesTest, WithoutItsPicturesAStoryWaitsForAnotherTimeAndNobodyWaitsFor
     EXPECT_TRUE(world().assetHash->has("img_land001_story")) << "the usual backdrop, since the row names none";
 }
 
+TEST_F(StoriesTest, ATapAnywhereTurnsThePageOfABookWhereTheContentSaysSo) {
+    world().metaData->read({content::Patch::read(
+        "test", R"({"content": {"objects": {"Constants": [{"uid": "c_story_chat_tap_anywhere_enabled", "value": "true"}]}}})")});
+    stories().triggerStoryEvent("level_start", "land001_lvl0001");
+    platform->step(1000);
+    ASSERT_TRUE(chat().isVisible());
+    for (const stage::Point place : {stage::Point{1000, 500}, {1000, 1000}}) {
+        platform->stage->pointerPressed(place);
+        platform->stage->pointerReleased(place);
+        platform->step(1000);
+    }
+    EXPECT_EQ(count("next.story.step"), 2);
+}
+
 TEST_F(StoriesTest, AStoryThatSomebodyElseClosesHoldsNobodyUp) {
     tell("land001_lvl0004");
     ASSERT_TRUE(chat().isVisible());
