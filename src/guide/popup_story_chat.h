@@ -22,6 +22,7 @@ private:
     void removeConnections() override;
     void scaleAndPositionPopup() override;
 
+    void fade(double from, double to) const;
     void showBackdrop() const;
     void showCharacter(const std::string& picture, bool right, bool slides) const;
     void fillBubble() const;

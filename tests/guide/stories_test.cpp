@@ -1,6 +1,7 @@
 // Story chats, in the whole game.
 #include "guide/stories.h"
 
+#include "clips/find_child.h"
 #include "content/meta_data.h"
 #include "guide/popup_story_chat.h"
 #include "map/map_event_handler.h"
@@ -42,6 +43,21 @@ TEST_F(StoriesTest, AStoryIsToldToItsEndBeforeAnythingElseComesAndNeverAgain) {
     EXPECT_TRUE(nextCame_);
     tell("land001_lvl0004");
     EXPECT_FALSE(stories().isShowing());
+}
+
+TEST_F(StoriesTest, ASecondTapOnTheLastPageDoesntMeanTheMapBelow) {
+    tell("land001_lvl0002");
+    tap("btn_next");
+    const auto* const next = clips::FindChild::byName("btn_next", platform->stage.get());
+    ASSERT_TRUE(next);
+    const stage::Rect box = next->bounds(*platform->stage);
+    for (int taps = 0; taps < 2; ++taps) {
+        platform->stage->pointerPressed({box.x + box.width / 2, box.y + box.height / 2});
+        platform->stage->pointerReleased({box.x + box.width / 2, box.y + box.height / 2});
+        platform->step(150);
+    }
+    platform->step(1000);
+    EXPECT_FALSE(world().viewMaster->popupShowing());
 }
 
 TEST_F(StoriesTest, ALevelWaitsForItsStoryWhichCanBeSkipped) {
