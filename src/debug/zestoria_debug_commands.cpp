@@ -156,7 +156,7 @@ void autoplay(Commands& console, Text text) {
     game::CorvaneContext& game = console.context;
     const std::string option = after(text, 9);
     game.isAutoPlayEnabled = option != "off";
-    game.isAutoClickEnabled = option == "all";
+    if (option == "all") game.isAutoClickEnabled = true;
     console.log(std::string("Auto-play is ") + (game.isAutoPlayEnabled ? "on" : "off"));
 }
 
