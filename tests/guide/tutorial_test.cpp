@@ -110,6 +110,7 @@ struct TutorialStepsTest : TutorialTest {
                                  {"uid": "tut_seq_goals", "trigger": "1*tut_map", "step": ["tut_goals"]},
                                  {"uid": "tut_seq_sweep", "trigger": "1*tut_sweep", "step": ["tut_sweeps"]},
                                  {"uid": "tut_seq_counted", "trigger": "1*tut_counted", "step": ["tut_numbers"]},
+                                 {"uid": "tut_seq_two", "trigger": "1*tut_two", "step": ["tut_last", "tut_pays"]},
                                  {"uid": "tut_seq_short", "trigger": "1*tut_short", "step": ["tut_last"]},
                                  {"uid": "tut_seq_later", "trigger": "1*tut_rush", "told_at": "tut_calm", "step": ["tut_last"]}],
             "TutorialStep": [
@@ -128,7 +129,7 @@ struct TutorialStepsTest : TutorialTest {
         stage::Point place;
         ASSERT_TRUE(findTap(place, 1));
         tap(place);
-        platform->step(200);
+        platform->step(500);
     }
     double earned() const { return values().getPlayerScalar("ps_hardCash") - gems; }
 
@@ -222,6 +223,30 @@ TEST_F(TutorialStepsTest, AHoleThatIsWrittenInNumbersLetsTheTapThrough) {
     tap(hole);
     platform->step(200);
     EXPECT_FALSE(showing());
+}
+
+TEST_F(TutorialStepsTest, WhoTapsTwiceSkipsNoStepAndMeansNothingThatLiesBelow) {
+    int taps = 0;
+    const auto below = stage::Container::make("below");
+    below->drawing.rectangle({0, 0, 2048, 1536}, 0xff0000);
+    below->addEventListener(stage::events::click, [&taps] { ++taps; });
+    world().popupLayer->addChild(below);
+    const auto tapTwice = [this] {
+        stage::Point next;
+        ASSERT_TRUE(findTap(next, 1));
+        for (int i = 0; i < 2; ++i) {
+            tap(next);
+            platform->step(150);
+        }
+        platform->step(1000);
+    };
+    tell("tut_two");
+    tapTwice();
+    EXPECT_EQ(earned(), 105) << "the second step has begun";
+    tapTwice();
+    EXPECT_EQ(earned(), 107);
+    EXPECT_FALSE(showing());
+    EXPECT_EQ(taps, 0);
 }
 
 TEST_F(TutorialStepsTest, AStepThatTwoLessonsSharePaysInBoth) {
