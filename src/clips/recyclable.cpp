@@ -69,7 +69,8 @@ RecyclableBitmap::~RecyclableBitmap() {
 
 std::shared_ptr<stage::Container> RecyclableShape::make(stage::Container* layer, std::string_view type, stage::Argb color, double alpha,
                                                         int width, int height) {
-    auto shape = RecyclableSprite::make(layer);
+    const auto shape = std::make_shared<RecyclableShape>();
+    if (layer) layer->addChild(shape);
     const stage::Rect area{0, 0, static_cast<double>(width), static_cast<double>(height)};
     if (type == "rect") shape->drawing.rectangle(area, color, alpha);
     if (type == "oval") shape->drawing.ellipse(area, color, alpha);

@@ -49,8 +49,8 @@ private:
     bool disposeBMPData_ = false;
 };
 
-struct RecyclableShape {
-    // One filled figure, "rect" or "oval", that takes taps.
+// One filled figure, "rect" or "oval", that takes taps.
+struct RecyclableShape : stage::Container {
     static std::shared_ptr<stage::Container> make(stage::Container* layer, std::string_view type, stage::Argb color, double alpha,
                                                   int width, int height);
 };

@@ -38,6 +38,7 @@
 #include "map/map_level_dots.h"
 #include "map/map_panels.h"
 #include "map/map_view.h"
+#include "platform/window.h"
 #include "reel/anim_control.h"
 #include "reel/anim_parser.h"
 #include "screens/floaters.h"
@@ -156,7 +157,7 @@ void autoplay(Commands& console, Text text) {
     game::CorvaneContext& game = console.context;
     const std::string option = after(text, 9);
     game.isAutoPlayEnabled = option != "off";
-    game.isAutoClickEnabled = option == "all";
+    if (option == "all") game.isAutoClickEnabled = true;
     console.log(std::string("Auto-play is ") + (game.isAutoPlayEnabled ? "on" : "off"));
 }
 
@@ -351,6 +352,9 @@ void chooseDevice(Commands& console, Text text) {
     }
     const auto* const device = console.context.metaData->find<content::DevicesVO>("dev_" + name);
     if (!device) return;
+    const frame::SystemContext& system = console.context.systemContext;
+    if (const auto window = console.context.platform->window)
+        window->resize(base::toInt32(device->w) + system.marginW, base::toInt32(device->h) + system.marginH);
     values(console).setPlayerString("device", name, true);
     console.log("device set to " + name + restart);
     store.setAll(

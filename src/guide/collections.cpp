@@ -45,8 +45,11 @@ Collections::Holdings Collections::getHoldings(std::string_view collection) cons
 }
 
 void Collections::store(const std::string& collection, const Holdings& holdings) {
-    std::string text = std::to_string(holdings.status);
-    for (const int count : holdings.counts) text += "|" + std::to_string(count);
+    std::vector<std::string> fields = base::split(context_.playerDataPersistence->getPlayerString(collection), "|");
+    fields.resize(std::max(fields.size(), 1 + itemCount));  // what stands behind them stays
+    fields[0] = std::to_string(holdings.status);
+    std::ranges::transform(holdings.counts, fields.begin() + 1, [](int count) { return std::to_string(count); });
+    const std::string text = base::join(fields, "|");
     context_.playerDataPersistence->setPlayerString(collection, text, true);
     context_.log->info("Collection: " + collection + " set to " + text, this);
 }

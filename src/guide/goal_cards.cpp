@@ -18,11 +18,13 @@
 #include "reel/path.h"
 #include "reel/task_anim.h"
 #include "reel/tweens.h"
-#include "screens/view_master.h"
+#include "screens/clip_event_handler.h"
 #include "shell/inative_shell.h"
 #include "social/achievements_controller.h"
 
 namespace guide {
+
+GoalCards::GoalCards(screens::ClipEventHandler& popup) : context_(popup.context()), popup_(popup) {}
 
 void GoalCards::show(std::shared_ptr<stage::Clip> page) {
     leave();
@@ -42,7 +44,9 @@ void GoalCards::leave() {
 // ---- What happens by itself
 
 void GoalCards::next(std::int64_t wait, void (GoalCards::*step)()) {
-    reel::TaskAnim::make(*sequence_, {.wait = wait})->addTask([this, step] { (this->*step)(); });
+    reel::TaskAnim::make(*sequence_, {.wait = wait})->addTask([this, step] {
+        if (popup_.isVisible()) (this->*step)();  // nobody would see it any more
+    });
 }
 
 void GoalCards::setupActiveGoals() {

@@ -6,11 +6,11 @@
 #include "guide/grindable_goals_controller.h"
 #include "stage/clip.h"
 
-namespace game {
-class CorvaneContext;
-}
 namespace reel {
 class AnimList;
+}
+namespace screens {
+class ClipEventHandler;
 }
 
 namespace guide {
@@ -20,11 +20,11 @@ namespace guide {
 // look stays with one land.
 class GoalCards : public base::Object {
 public:
-    explicit GoalCards(game::CorvaneContext& context) : context_(context) {}
+    explicit GoalCards(screens::ClipEventHandler& popup);
 
     // The clip has two frames, "available" and "completed", each with a list of its own.
     void show(std::shared_ptr<stage::Clip> page);
-    void leave();  // what hasn't been collected by then waits for the next look
+    void leave();  // what hasn't been collected before the popup leaves waits for the next look
 
 private:
     struct Card {
@@ -47,6 +47,7 @@ private:
     void clearCards();
 
     game::CorvaneContext& context_;
+    const screens::ClipEventHandler& popup_;
     std::shared_ptr<stage::Clip> page_;
     const content::LandVO* land_ = nullptr;  // whose goals show
     stage::Container* list_ = nullptr;       // where the cards stand

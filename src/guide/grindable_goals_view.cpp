@@ -5,7 +5,7 @@
 namespace guide {
 
 GrindableGoalsView::GrindableGoalsView(game::CorvaneContext& context)
-    : Popup(context, {.id = "popup_land_grindable_goals"}), cards_(context) {
+    : Popup(context, {.id = "popup_land_grindable_goals"}), cards_(*this) {
     buttons_ = {{"btn_close"}};
 }
 

@@ -30,7 +30,7 @@ std::shared_ptr<stage::Clip> PopupCollections::makeRow(const content::Collection
     const Collections::Holdings holdings = context_.room<Collections>().getHoldings(collection.uid);
     for (std::size_t i = 0; i < std::min(collection.items.size(), Collections::itemCount); ++i) {
         const bool missing = holdings.status == Collections::IN_PROGRESS && holdings.counts[i] < 1;
-        addItem(*row, base::split(collection.items[i], "|")[0], i, missing);
+        addItem(*row, collection.items[i], i, missing);
     }
     showReward(*row, collection);
     return row;

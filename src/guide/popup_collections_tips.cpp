@@ -1,5 +1,6 @@
 #include "guide/popup_collections_tips.h"
 
+#include "base/has.h"
 #include "content/rows/level_rows.h"
 #include "content/rows/reward_rows.h"
 #include "content/rows/tutorial_rows.h"
@@ -40,10 +41,8 @@ void PopupCollectionsTips::initEveryTime() {
 }
 
 std::string PopupCollectionsTips::findLevel() const {
-    for (const auto* const collection : context_.metaData->all<content::CollectionsVO>()) {
-        const auto isThis = [this](const std::string& item) { return base::split(item, "|")[0] == prize_; };
-        if (std::ranges::any_of(collection->items, isThis)) return collection->levels.empty() ? "" : collection->levels[0];
-    }
+    for (const auto* const collection : context_.metaData->all<content::CollectionsVO>())
+        if (base::has(collection->items, prize_)) return collection->levels.empty() ? "" : collection->levels[0];
     return "";
 }
 

@@ -31,13 +31,18 @@ void PopupStoryChat::show(game::CorvaneContext& context, const content::StoryVO&
     chat.open();
 }
 
+// The last page goes as the first one has come: a second tap still finds it there, and doesn't mean what lies below.
 bool PopupStoryChat::selectItem(std::string_view name) {
     if (!Popup::selectItem(name)) return false;
-    const bool skips = name == "btn_skip";
+    const bool skips = name == "btn_skip", ends = skips || step_->nextStory.empty();
     analytics::ZestBIEvents events(context_.systemContext);
     skips ? events.logStorySkip(step_->uid) : events.logStoryStepComplete(step_->uid);
-    const auto tell = [&bus = *context_.dispatcher, skips] { bus.dispatchKeyEvent(skips ? "skip.story" : "next.story.step"); };
-    context_.clock->schedule(tell, 0);
+    const auto tell = [&bus = *context_.dispatcher, skips, page = std::weak_ptr(scene_)] {
+        if (!page.expired()) bus.dispatchKeyEvent(skips ? "skip.story" : "next.story.step");
+    };
+    constexpr std::int64_t untilNobodyTaps = 300;
+    context_.clock->schedule(tell, ends ? untilNobodyTaps : 0);
+    if (ends) fade(1, 0);
     return true;
 }
 
@@ -51,8 +56,8 @@ void PopupStoryChat::initEveryTime() {
     context_.systemContext.viewHarness->topLayer->addChildAt(scene_, 0);
     const double width = context_.gamePlayableWidth, height = context_.gamePlayableHeight;
     scene_->drawing.rectangle({-width, -height, 3 * width, 3 * height}, 0, 1);
-    if (context_.metaData->getConstantsBoolean("c_story_chat_tap_anywhere_enabled"))
-        scene_->addEventListener(stage::events::click, [this] { selectItem("btn_next"); });
+    clip()->mouseEnabled = clip()->mouseChildren = clip()->parent()->mouseEnabled = false;  // taps on words and pages go to the scene
+    if (context_.metaData->getConstantsBoolean("c_story_chat_tap_anywhere_enabled")) control().connectItem(*scene_);
     if (step_->isStoryBook) {
         fillPage();
     } else {
@@ -64,10 +69,13 @@ void PopupStoryChat::initEveryTime() {
     }
     addButton("btn_skip", "s_tutorial_skip", false);
     addButton("btn_next", "s_tutorial_next", true);
-    if (step_->event.empty()) return;  // else the story begins
-    const std::shared_ptr<stage::Container>& layer = context_.systemContext.viewHarness->topLayer;
-    layer->alpha = 0;
-    reel::Fade::make(*context_.pauseAnimControl->attachAnimList(this, layer), 0, 1, {.dur = 250});
+    if (!step_->event.empty()) fade(0, 1);  // the story begins
+}
+
+void PopupStoryChat::fade(double from, double to) const {
+    const auto layer = scene_->parent()->shared();
+    layer->alpha = from;
+    reel::Fade::make(*context_.pauseAnimControl->attachAnimList(this, layer), from, to, {.dur = 250});
 }
 
 std::string PopupStoryChat::backdropOf(const content::StoryVO& step) {

@@ -15,12 +15,14 @@ public:
     static void show(game::CorvaneContext& context, const content::StoryVO& step);  // instead of the one before
     static std::string backdropOf(const content::StoryVO& step);                    // people always stand somewhere
     bool selectItem(std::string_view name) override;
+    void highlightItem(std::string_view, bool) override {}  // the scene lies under the mouse all the time
 
 private:
     void initEveryTime() override;
     void removeConnections() override;
     void scaleAndPositionPopup() override;
 
+    void fade(double from, double to) const;
     void showBackdrop() const;
     void showCharacter(const std::string& picture, bool right, bool slides) const;
     void fillBubble() const;

@@ -91,7 +91,7 @@ void TutorialModel::breakOff() {
 
 // A sequence that was interrupted begins again, but what a step has paid it doesn't pay twice.
 void TutorialModel::pay(const content::TutorialStepVO& step, const std::vector<std::string>& rewards, int part) const {
-    const std::string paid = "paid_" + step.uid;
+    const std::string paid = "paid_" + sequence_->uid + "_" + step.uid;
     if (rewards.empty() || context_.scalarUtil->getScalar(paid) >= part) return;
     context_.scalarUtil->setScalar(paid, part);
     base::guard("TutorialModel.pay", [&] { context_.scalarUtil->rewardScalars(rewards); });

@@ -123,6 +123,7 @@ void TutorialView::startTutorialSequence() {
     borderLayer_->mouseEnabled = borderLayer_->mouseChildren = false;
     speechLayer_ = clips::RecyclableSprite::make(context_.tutLayer.get(), "tutorialSpeech");
     animList_ = context_.pauseAnimControl->attachAnimList(this, nullptr, true);
+    // It stays there: the second half of a double tap may come after the last step.
     for (const char* const type : pointerEvents) context_.topLayer->addEventListener(type, base::on<&TutorialView::guideTap>(this), true);
     noticedAt_ = std::numeric_limits<std::int64_t>::max();
     hide();
@@ -141,14 +142,13 @@ void TutorialView::startTutorialStep(const content::TutorialStepVO& step) {
 }
 
 void TutorialView::endTutorialStep() {
+    if (shown_) answer_ = {time(), context_.stage->pointer()};
     animList_->clearAnims(true);
     hide();
 }
 
 void TutorialView::endTutorialSequence() {
     endTutorialStep();
-    for (const char* const type : pointerEvents)
-        context_.topLayer->removeEventListener(type, base::on<&TutorialView::guideTap>(this), true);
     animList_->destroy(this);
     context_.tutLayer->removeChildren();
     animList_ = nullptr;
@@ -231,13 +231,15 @@ bool TutorialView::handleItemClicked(const stage::DisplayObject& item) const {
 bool TutorialView::meetsHighlighted(stage::Point place) const {
     if (step_->clickObject == step_->highlightObject) return true;
     const auto object = highlighted_.lock();
-    if (!object) return !step_->highlightObject.empty();
-    return (object->width() == 0 && object->height() == 0) || !object->stage() || clips::ViewUtils::pixelHitTest(place, object.get());
+    return !object || (object->width() == 0 && object->height() == 0) || !object->stage() ||
+           clips::ViewUtils::pixelHitTest(place, object.get());
 }
 
 // Fingers are large. What meets something else in the hole means what the step wants: it goes to the middle of the hole. The game would
 // take some of these taps, too, but the step wouldn't hear of them.
 void TutorialView::guideTap(stage::Event& event) {
+    if (event.type == stage::events::mouseDown) isSecondTap_ = answer_.isRepeatedBy({time(), event.position});
+    if (isSecondTap_) return event.stopImmediatePropagation();
     if (isMeantForKitchen(event)) {
         event.stopImmediatePropagation();
         if (event.type == stage::events::mouseUp) missedTaps_.push_back(event.position);

@@ -8,6 +8,7 @@
 #include "base/callback.h"
 #include "base/object.h"
 #include "stage/container.h"
+#include "stage/tap.h"
 
 namespace content {
 struct TutorialStepVO;
@@ -77,6 +78,8 @@ private:
     std::int64_t nextSearch_ = 0, waitsSince_ = 0;
     std::int64_t noticedAt_ = 0;            // from then on taps are meant for the lesson
     std::vector<stage::Point> missedTaps_;  // those before were meant for the kitchen
+    stage::Tap answer_;                     // to the last step: its second half says nothing to the next one, nor to what lies below
+    bool isSecondTap_ = false;
     bool shown_ = false;
 };
 

@@ -7,7 +7,7 @@ namespace newspaper {
 // The goals of the land. Whoever reads of them collects what they have brought.
 class NewspaperPanelGrindableGoal : public screens::UITabWindowBase {
 public:
-    explicit NewspaperPanelGrindableGoal(screens::ClipEventHandler& paper) : UITabWindowBase(paper), cards_(context_) {}
+    explicit NewspaperPanelGrindableGoal(screens::ClipEventHandler& paper) : UITabWindowBase(paper), cards_(paper) {}
 
 private:
     void initEveryTime() override;

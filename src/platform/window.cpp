@@ -25,6 +25,12 @@ constexpr int smallestWidth = 320, smallestHeight = 200;
 constexpr int titleBar = 48;  // the room that the system takes above a window, at most
 constexpr int idleTurns = 6;  // from one picture to the next while another window has the focus
 
+// Smaller than wanted, in the same shape, where the screen is.
+SDL_Point sizeOn(const SDL_Rect& screen, int width, int height) {
+    const double fits = std::min({1.0, double(screen.w) / width, double(screen.h - titleBar) / height});
+    return {static_cast<int>(width * fits), static_cast<int>(height * fits)};
+}
+
 [[noreturn]] void refuse(const std::string& sentence) { throw std::runtime_error(sentence); }
 
 // Begins and ends SDL's part in it.
@@ -112,6 +118,7 @@ void eachTree(const Platform& platform, Surround& surround, const Fit& fit, Add&
 struct Window::Work {
     Work(Platform& platform, int width, int height, bool visible);
 
+    SDL_Rect screenFor(int width, int height) const;
     void placeIn(const SDL_Rect& screen);
     void event(const SDL_Event& event);
     void key(const SDL_KeyboardEvent& event);
@@ -131,6 +138,7 @@ struct Window::Work {
     Held<SDL_Surface> pictureOf(const char* file) const;  // from the package; null when it can't be read
 
     Platform& platform;
+    const bool visible;
     Video video;
     Held<SDL_Window> window;
     Held<SDL_Renderer> renderer;
@@ -145,12 +153,12 @@ struct Window::Work {
     int delays = 0;    // since the last picture
 };
 
-Window::Work::Work(Platform& platform, int wantedWidth, int wantedHeight, bool visible) : platform(platform), video(visible) {
-    SDL_Rect screen{0, 0, wantedWidth, wantedHeight + titleBar};
-    if (visible) SDL_GetDisplayUsableBounds(0, &screen);
-    const double fits = std::min({1.0, double(screen.w) / wantedWidth, double(screen.h - titleBar) / wantedHeight});
-    window.reset(SDL_CreateWindow("Zestoria", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, static_cast<int>(wantedWidth * fits),
-                                  static_cast<int>(wantedHeight * fits), SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI));
+Window::Work::Work(Platform& platform, int wantedWidth, int wantedHeight, bool visible)
+    : platform(platform), visible(visible), video(visible) {
+    const SDL_Rect screen = screenFor(wantedWidth, wantedHeight);
+    const SDL_Point size = sizeOn(screen, wantedWidth, wantedHeight);
+    window.reset(SDL_CreateWindow("Zestoria", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, size.x, size.y,
+                                  SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI));
     if (!window) refuse(std::string("The window can't be opened: ") + SDL_GetError() + ".");
     if (const Held<SDL_Surface> icon = pictureOf("deploy_ipad1/images/img_window_icon.png")) SDL_SetWindowIcon(window.get(), icon.get());
     renderer.reset(SDL_CreateRenderer(window.get(), -1, SDL_RENDERER_ACCELERATED | SDL_RENDERER_TARGETTEXTURE));
@@ -173,6 +181,13 @@ Window::Work::Work(Platform& platform, int wantedWidth, int wantedHeight, bool v
     platform.device.screenHeight = stage.stageHeight();
     platform.device.dotsPerInch = stage.dotsPerInch;
     SDL_StopTextInput();
+}
+
+// An invisible window has as much room as it wants.
+SDL_Rect Window::Work::screenFor(int width, int height) const {
+    SDL_Rect screen{0, 0, width, height + titleBar};
+    if (visible) SDL_GetDisplayUsableBounds(window ? SDL_GetWindowDisplayIndex(window.get()) : 0, &screen);
+    return screen;
 }
 
 // In the middle, with its frame: how high the title bar is, the system tells only now.
@@ -320,6 +335,13 @@ void Window::Work::handOver(const std::shared_ptr<const SdlPainter::Missing>& pi
 Window::Window(Platform& platform, int width, int height, bool visible) : work_(std::make_unique<Work>(platform, width, height, visible)) {}
 
 Window::~Window() = default;
+
+void Window::resize(int width, int height) {
+    const SDL_Rect screen = work_->screenFor(width, height);
+    const SDL_Point size = sizeOn(screen, width, height);
+    SDL_SetWindowSize(work_->window.get(), size.x, size.y);
+    if (work_->visible) work_->placeIn(screen);
+}
 
 void Window::takeInput() {
     SDL_Event event;

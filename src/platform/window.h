@@ -16,6 +16,7 @@ public:
     // draws as always, but needs no display. Throws std::runtime_error with a sentence for people when it can't be opened.
     Window(Platform& platform, int width, int height, bool visible = true);
     ~Window();
+    void resize(int width, int height);  // the stage keeps its shape
 
     void takeInput();
     bool draw();  // false when there is nothing new to show

@@ -67,16 +67,16 @@ void AnimParser::addTagHandler(const std::string& tag, TagHandler handler) { tag
 void AnimParser::addStepTag(const std::string& tag, StepMaker maker, std::int32_t dur) {
     addTagHandler(tag, [maker = std::move(maker), dur](const ScriptTokenizer& node, ParserHelper& helper) {
         if (!helper.alist) throw std::runtime_error("a step needs an object or a scene around it");
-        StepOptions options{.wait = node.getInt("wait"), .dur = node.getInt("dur", dur)};
+        const auto step = maker(node, helper, {.wait = node.getInt("wait"), .dur = node.getInt("dur", dur)});
         const std::string easing = node.getString("easing");
-        options.easing = easing == "in" ? EASE_IN : easing == "out" ? EASE_OUT : easing == "both" ? EASE_BOTH : EASE_NONE;
-        options.osc = node.getBoolean("osc");
-        options.loop = options.osc || node.getBoolean("loop");
-        options.repeat = node.getInt("repeat", -1);
-        options.block = node.getBoolean("block");
-        options.killDob = node.getBoolean("killDob");
-        options.verbose = node.getBoolean("log");
-        maker(node, helper, options)->name = node.getString("name");
+        step->easing = easing == "in" ? EASE_IN : easing == "out" ? EASE_OUT : easing == "both" ? EASE_BOTH : EASE_NONE;
+        step->name = node.getString("name");
+        step->osc = node.getBoolean("osc");
+        step->loop = step->osc || node.getBoolean("loop");
+        step->block = node.getBoolean("block");
+        step->verbose = node.getBoolean("log");
+        step->killDob = node.getBoolean("killDob");
+        step->repeat = node.getInt("repeat", -1);
     });
 }
 

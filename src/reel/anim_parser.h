@@ -40,7 +40,8 @@ public:
 class AnimParser : public IAnimParser {
 public:
     using TagHandler = std::function<void(const ScriptTokenizer& node, ParserHelper& helper)>;
-    // Makes the step of a tag. The common attributes have been read: wait, dur, easing, loop, osc, repeat, block, killDob, log.
+    // Makes the step of a tag from the attributes that are its own; `options` tell its wait and duration. What all steps have is read
+    // afterwards: easing, name, osc, loop, block, log, killDob, repeat.
     using StepMaker =
         std::function<std::shared_ptr<AnimBase>(const ScriptTokenizer& node, const ParserHelper& helper, const StepOptions& options)>;
 

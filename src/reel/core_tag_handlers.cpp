@@ -1,5 +1,7 @@
 #include "reel/core_tag_handlers.h"
 
+#include <algorithm>
+
 #include "base/text.h"
 #include "reel/anim_parser.h"
 #include "reel/animate.h"
@@ -86,6 +88,7 @@ std::vector<Tag> motionTags() {
              const int first = node.getInt("start", 1), last = node.getInt("end");
              std::vector<stage::Picture> seq;
              if (bitmaps) seq = names.empty() ? makeSeq(*bitmaps, base, first, last) : makeSeq(*bitmaps, base, base::split(names, ","));
+             if (std::ranges::none_of(seq, &stage::Picture::operator bool)) seq.clear();  // a clip shows its own frames
              auto animate = Animate::make(*at.alist, std::move(seq), o, {.fps = double(node.getInt("fps"))});
              animate->setOffset(node.getInt("offset"));
              return animate;

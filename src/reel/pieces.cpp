@@ -16,22 +16,22 @@ Pieces::Pieces(const frame::Services& context, std::string proto, std::string gr
 
 void Pieces::start() {
     const auto container = std::dynamic_pointer_cast<stage::Container>(alist->dob);
-    image_ =
+    const auto image =
         std::dynamic_pointer_cast<stage::Bitmap>(container && container->childCount() > 0 ? container->children().front() : alist->dob);
-    if (image_ && container) corner_ = {image_->x, image_->y};
+    if (image) picture_ = image->picture;
+    if (image && container) corner_ = {image->x, image->y};
 }
 
 bool Pieces::scan() {
-    if (!image_ || !image_->picture) return true;
-    const stage::Picture& picture = image_->picture;
+    if (!picture_) return true;
     constexpr int atOnce = 4000;
-    for (const int limit = index_ + atOnce; y_ < picture.rows; ++y_, x_ = 0)
-        for (; x_ < picture.columns; ++x_) {
+    for (const int limit = index_ + atOnce; y_ < picture_.rows; ++y_, x_ = 0)
+        for (; x_ < picture_.columns; ++x_) {
             if (index_ == limit) return false;
             const bool wanted = index_ % modulo_ == 0;
-            const stage::Argb colour = wanted ? picture.pixels->get(picture.x + x_, picture.y + y_) : 0;
+            const stage::Argb colour = wanted ? picture_.pixels->get(picture_.x + x_, picture_.y + y_) : 0;
             if (wanted && colour >> 24 == 0) continue;
-            if (wanted) make(colour, {x_ / picture.density, y_ / picture.density});
+            if (wanted) make(colour, {x_ / picture_.density, y_ / picture_.density});
             ++index_;
         }
     return true;
@@ -48,10 +48,7 @@ void Pieces::make(stage::Argb colour, stage::Point place) {
     variables.setInt("pixelY", y);
     variables.setNumber("pixelDur", static_cast<double>(dur));
     const auto piece = alist->control->makeProto(proto_);
-    if (!piece || !piece->dob) return;
-    piece->dob->x = x;
-    piece->dob->y = y;
-    made(*piece);
+    if (piece && piece->dob) made(*piece, {double(x), double(y)});
 }
 
 std::shared_ptr<Disassemble> Disassemble::make(AnimList& alist, const frame::Services& context, std::string proto, std::string group,
@@ -60,13 +57,16 @@ std::shared_ptr<Disassemble> Disassemble::make(AnimList& alist, const frame::Ser
 }
 
 bool Disassemble::step() {
+    if (!picture_) return true;
     dob().visible = false;
     if (!scan()) return false;
     if (!group_.empty()) alist->control->dobGroups[group_] = std::move(pieces_);
     return true;
 }
 
-void Disassemble::made(AnimList& piece) {
+void Disassemble::made(AnimList& piece, stage::Point place) {
+    piece.dob->x = place.x;
+    piece.dob->y = place.y;
     if (!group_.empty()) pieces_.push_back(std::static_pointer_cast<AnimList>(piece.shared_from_this()));
 }
 
@@ -86,7 +86,7 @@ bool Assemble::step() {
     return true;
 }
 
-void Assemble::made(AnimList& piece) {
+void Assemble::made(AnimList& piece, stage::Point) {
     const auto group = alist->control->dobGroups.find(group_);
     if (group == alist->control->dobGroups.end() || group->second.empty()) return;
     const auto taken = std::move(group->second.back());

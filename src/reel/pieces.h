@@ -16,8 +16,9 @@ public:
 
 protected:
     void start() override;
-    bool scan();  // true when the whole picture is through
-    virtual void made(AnimList& piece) = 0;
+    bool scan();                                                 // true when the whole picture is through
+    virtual void made(AnimList& piece, stage::Point place) = 0;  // of its pixel
+    stage::Picture picture_;
     const frame::Services& context_;
     const std::string group_;  // empty: none
 
@@ -26,7 +27,6 @@ private:
 
     const std::string proto_;
     const int modulo_;
-    std::shared_ptr<stage::Bitmap> image_;
     stage::Point corner_;
     int x_ = 0, y_ = 0, index_ = 0;
 };
@@ -40,12 +40,13 @@ public:
 
 private:
     bool step() override;
-    void made(AnimList& piece) override;
+    void made(AnimList& piece, stage::Point place) override;
 
     std::vector<std::shared_ptr<AnimList>> pieces_;
 };
 
-// Puts a picture together: each piece starts where one of the group was. What is left of the group goes at the end.
+// Puts a picture together: each piece starts where one of the group was, or else where its prototype puts it, and flies by itself. What
+// is left of the group goes at the end.
 class Assemble : public Pieces {
 public:
     static std::shared_ptr<Assemble> make(AnimList& alist, const frame::Services& context, std::string proto, std::string group, int modulo,
@@ -54,7 +55,7 @@ public:
 
 private:
     bool step() override;
-    void made(AnimList& piece) override;
+    void made(AnimList& piece, stage::Point place) override;
 
     bool scanned_ = false;
 };

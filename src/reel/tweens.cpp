@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "stage/container.h"
+#include "clips/recyclable.h"
 
 namespace reel {
 
@@ -57,7 +57,8 @@ std::shared_ptr<ColorShift> ColorShift::make(AnimList& alist, stage::Argb from, 
     shift->to = to;
     shift->target_ = alist.dob;
     const auto container = std::dynamic_pointer_cast<stage::Container>(alist.dob);
-    if (container && !container->property("color")) shift->target_ = container->childCount() > 0 ? container->children().front() : nullptr;
+    if (container && !std::dynamic_pointer_cast<clips::RecyclableShape>(container))
+        shift->target_ = container->childCount() > 0 ? container->children().front() : nullptr;
     return add(alist, std::move(shift), options);
 }
 

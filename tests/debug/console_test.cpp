@@ -114,7 +114,7 @@ TEST_F(ConsoleTest, WordsLeaveTheGameAndItsPlayerWhole) {
     EXPECT_FALSE(world().mapLocations->hasActiveStarGate());
     EXPECT_FALSE(world().mapLocations->activeStaffGate());
     for (const char* const switched : {"autoplay all", "autoplay off", "autoplay"}) run(switched);
-    EXPECT_FALSE(world().isAutoClickEnabled);
+    EXPECT_TRUE(world().isAutoClickEnabled) << "as it was before the pause";
 
     int messages = 0;
     bus().addKeyListener("scalar_updated", [&](const std::string&, const base::Value& change) {

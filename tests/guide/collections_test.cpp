@@ -2,7 +2,9 @@
 #include "guide/collections.h"
 
 #include "base/encoding.h"
+#include "clips/find_child.h"
 #include "commands/player_loader.h"
+#include "content/meta_data.h"
 #include "guide/popup_collections_tips.h"
 #include "tests/game/game_test.h"
 
@@ -17,22 +19,26 @@ struct CollectionsTest : game::GameTest {
 
 TEST_F(CollectionsTest, AFullRowPaysInAdditionToWhatThePlayerHasAndTakesOneOfEach) {
     values().setPlayerScalar("ps_softCash", 10000);
-    values().setPlayerString("col_beach", "0|1|2|1|0|1");
+    values().setPlayerString("col_beach", "0|1|2|1|0|1|further|fields");
     EXPECT_FALSE(collections().finishCollection("col_beach"));
     collections().updateUserCollection("col_beach", 3, 1);
-    EXPECT_EQ(held("col_beach"), "1|1|2|1|1|1");
+    EXPECT_EQ(held("col_beach"), "1|1|2|1|1|1|further|fields");
     EXPECT_TRUE(collections().finishCollection("col_beach"));
     EXPECT_FALSE(collections().finishCollection("col_beach"));
-    EXPECT_EQ(held("col_beach"), "2|0|1|0|0|0");
+    EXPECT_EQ(held("col_beach"), "2|0|1|0|0|0|further|fields");
     EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 10800);
 }
 
 TEST_F(CollectionsTest, WhatTheServerHasDrawnIsKeptAndShown) {
+    world().metaData->read({content::Patch::read("test", R"({"content": {"objects": {"Collections": [
+        {"uid": "col_beach", "items": ["pz_shell", "pz_anchor", "pz_compass", "pz_sunglasses", "pz_duck|further|fields"]}]}}})")});
     world().playerLoader->commands.handleResponseSuccess(base::parseJson(R"({"messages": {"finds": [
         {"message": {"collection": "col_drawer", "item": 1}}, {"message": {"collection": "col_beach", "item": 4}}]}})"));
     auto& popup = PopupCollectionsTips::getInstance(world());
     platform->step(500);
     EXPECT_TRUE(popup.isVisible());
+    EXPECT_EQ(clips::FindChild::byName<stage::TextField>("collection_item_name_txt", platform->stage.get())->text(),
+              world().metaData->getStringValue("s_pz_duck"));
     popup.selectItem("btn_close");
     platform->step(1500);
     EXPECT_FALSE(popup.isOpen()) << "the newest one stands for all";

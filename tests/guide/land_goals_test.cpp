@@ -16,6 +16,7 @@
 #include "kitchen/rules/level_model.h"
 #include "map/locations.h"
 #include "map/map_view.h"
+#include "newspaper/popup_news_paper.h"
 #include "tests/game/game_test.h"
 
 namespace guide {
@@ -152,6 +153,26 @@ TEST_F(LandGoalsTest, WhoClosesTheListAfterARewardWorksOnTheNextGoal) {
     GrindableGoalsView::getInstance(world()).selectItem("btn_close");
     platform->step(1000);
     EXPECT_THAT(active(), ElementsAre("goal_happy", "goal_clean", "goal_spend"));
+}
+
+TEST_F(LandGoalsTest, WhatIsDueWhileTheListLeavesWaitsForTheNextLook) {
+    start();
+    values().setPlayerScalar("goal_burgers", GrindableGoalBase::COMPLETE);
+    auto& paper = newspaper::PopupNewsPaper::getInstance(world());
+    const auto closeBeforeItIsPaid = [this](screens::ClipEventHandler& popup) {
+        platform->step(1800);
+        popup.selectItem("btn_close");
+        platform->step(1500);
+        EXPECT_FALSE(popup.isOpen());
+        EXPECT_EQ(stateOf("goal_burgers"), GrindableGoalBase::COMPLETE);
+    };
+    GrindableGoalsView::show(world());
+    closeBeforeItIsPaid(GrindableGoalsView::getInstance(world()));
+    paper.open("GOAL");
+    closeBeforeItIsPaid(paper);
+    paper.open("GOAL");
+    platform->step(2500);
+    EXPECT_EQ(stateOf("goal_burgers"), GrindableGoalBase::COLLECTED);
 }
 
 TEST_F(LandGoalsTest, TheListStaysWithTheLandThatItHasOpenedOn) {

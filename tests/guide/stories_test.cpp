@@ -1,6 +1,7 @@
 // Story chats, in the whole game.
 #include "guide/stories.h"
 
+#include "clips/find_child.h"
 #include "content/meta_data.h"
 #include "guide/popup_story_chat.h"
 #include "map/map_event_handler.h"
@@ -44,6 +45,21 @@ TEST_F(StoriesTest, AStoryIsToldToItsEndBeforeAnythingElseComesAndNeverAgain) {
     EXPECT_FALSE(stories().isShowing());
 }
 
+TEST_F(StoriesTest, ASecondTapOnTheLastPageDoesntMeanTheMapBelow) {
+    tell("land001_lvl0002");
+    tap("btn_next");
+    const auto* const next = clips::FindChild::byName("btn_next", platform->stage.get());
+    ASSERT_TRUE(next);
+    const stage::Rect box = next->bounds(*platform->stage);
+    for (int taps = 0; taps < 2; ++taps) {
+        platform->stage->pointerPressed({box.x + box.width / 2, box.y + box.height / 2});
+        platform->stage->pointerReleased({box.x + box.width / 2, box.y + box.height / 2});
+        platform->step(150);
+    }
+    platform->step(1000);
+    EXPECT_FALSE(world().viewMaster->popupShowing());
+}
+
 TEST_F(StoriesTest, ALevelWaitsForItsStoryWhichCanBeSkipped) {
     world().currLevel = "land001_lvl0001";
     ASSERT_TRUE(stories().checkForStory("level_start"));
@@ -67,6 +83,20 @@ TEST_F(StoriesTest, WithoutItsPicturesAStoryWaitsForAnotherTimeAndNobodyWaitsFor
     tell("land001_lvl0004");
     EXPECT_TRUE(chat().isVisible());
     EXPECT_TRUE(world().assetHash->has("img_land001_story")) << "the usual backdrop, since the row names none";
+}
+
+TEST_F(StoriesTest, ATapAnywhereTurnsThePageOfABookWhereTheContentSaysSo) {
+    world().metaData->read({content::Patch::read(
+        "test", R"({"content": {"objects": {"Constants": [{"uid": "c_story_chat_tap_anywhere_enabled", "value": "true"}]}}})")});
+    stories().triggerStoryEvent("level_start", "land001_lvl0001");
+    platform->step(1000);
+    ASSERT_TRUE(chat().isVisible());
+    for (const stage::Point place : {stage::Point{1000, 500}, {1000, 1000}}) {
+        platform->stage->pointerPressed(place);
+        platform->stage->pointerReleased(place);
+        platform->step(1000);
+    }
+    EXPECT_EQ(count("next.story.step"), 2);
 }
 
 TEST_F(StoriesTest, AStoryThatSomebodyElseClosesHoldsNobodyUp) {

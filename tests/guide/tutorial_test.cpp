@@ -109,6 +109,8 @@ struct TutorialStepsTest : TutorialTest {
                                  {"uid": "tut_seq_b", "trigger": "1*tut_b", "step": ["tut_hole"]},
                                  {"uid": "tut_seq_goals", "trigger": "1*tut_map", "step": ["tut_goals"]},
                                  {"uid": "tut_seq_sweep", "trigger": "1*tut_sweep", "step": ["tut_sweeps"]},
+                                 {"uid": "tut_seq_counted", "trigger": "1*tut_counted", "step": ["tut_numbers"]},
+                                 {"uid": "tut_seq_two", "trigger": "1*tut_two", "step": ["tut_last", "tut_pays"]},
                                  {"uid": "tut_seq_short", "trigger": "1*tut_short", "step": ["tut_last"]},
                                  {"uid": "tut_seq_later", "trigger": "1*tut_rush", "told_at": "tut_calm", "step": ["tut_last"]}],
             "TutorialStep": [
@@ -117,6 +119,7 @@ struct TutorialStepsTest : TutorialTest {
                 {"uid": "tut_last", "speech_text": "Bye", "next_btn": "Next", "start_reward": ["100*ps_hardCash"]},
                 {"uid": "tut_goals", "highlight_object": "btn_goals", "click_object": "btn_goals"},
                 {"uid": "tut_sweeps", "highlight_object": "d_heart_doober", "click_object": "d_heart_doober"},
+                {"uid": "tut_numbers", "click_object": "somebody", "highlight_offset": "40|60", "highlight_scale": "200|100"},
                 {"uid": "tut_hole", "highlight_offset": "40|60", "highlight_scale": "200|100", "auto_complete_time": "3"}]}}})")}});
         bus().dispatchKeyEvent("meta.data.ready");
         gems = values().getPlayerScalar("ps_hardCash");
@@ -126,7 +129,7 @@ struct TutorialStepsTest : TutorialTest {
         stage::Point place;
         ASSERT_TRUE(findTap(place, 1));
         tap(place);
-        platform->step(200);
+        platform->step(500);
     }
     double earned() const { return values().getPlayerScalar("ps_hardCash") - gems; }
 
@@ -208,6 +211,51 @@ TEST_F(TutorialStepsTest, WhatNeverStandsStillIsNotWaitedForForEver) {
     }
     EXPECT_FALSE(showing());
     EXPECT_EQ(earned(), 117);
+}
+
+TEST_F(TutorialStepsTest, AHoleThatIsWrittenInNumbersLetsTheTapThrough) {
+    const auto somebody = stage::Container::make("somebody");
+    somebody->drawing.rectangle({0, 0, 1000, 700}, 0xff0000);
+    world().popupLayer->addChild(somebody);
+    tell("tut_counted");
+    stage::Point hole;
+    ASSERT_TRUE(findTap(hole, 1));
+    tap(hole);
+    platform->step(200);
+    EXPECT_FALSE(showing());
+}
+
+TEST_F(TutorialStepsTest, WhoTapsTwiceSkipsNoStepAndMeansNothingThatLiesBelow) {
+    int taps = 0;
+    const auto below = stage::Container::make("below");
+    below->drawing.rectangle({0, 0, 2048, 1536}, 0xff0000);
+    below->addEventListener(stage::events::click, [&taps] { ++taps; });
+    world().popupLayer->addChild(below);
+    const auto tapTwice = [this] {
+        stage::Point next;
+        ASSERT_TRUE(findTap(next, 1));
+        for (int i = 0; i < 2; ++i) {
+            tap(next);
+            platform->step(150);
+        }
+        platform->step(1000);
+    };
+    tell("tut_two");
+    tapTwice();
+    EXPECT_EQ(earned(), 105) << "the second step has begun";
+    tapTwice();
+    EXPECT_EQ(earned(), 107);
+    EXPECT_FALSE(showing());
+    EXPECT_EQ(taps, 0);
+}
+
+TEST_F(TutorialStepsTest, AStepThatTwoLessonsSharePaysInBoth) {
+    tell("tut_short");
+    pressNext();
+    tell("tut_rush");
+    tell("tut_calm");
+    pressNext();
+    EXPECT_EQ(earned(), 200);
 }
 
 TEST_F(TutorialStepsTest, OneThatWasInterruptedBeginsAgainAndPaysNothingTwice) {

@@ -117,6 +117,15 @@ TEST_F(WindowTest, FillsTheScreenAsLongAsTheStageWantsIt) {
     EXPECT_FALSE(fillsTheScreen());
 }
 
+TEST_F(WindowTest, TakesTheSizeOfAnotherDevice) {
+    open(512, 384);
+    if (IsSkipped()) return;
+    platform->window->resize(640, 360);
+    platform->step(17);
+    EXPECT_EQ(platform->window->picture()->width(), 640);
+    EXPECT_EQ(platform->window->picture()->height(), 360);
+}
+
 // It saves the battery. Whatever changes what is seen must still show at once.
 TEST_F(WindowTest, DrawsOnlyWhatIsNew) {
     open(256, 192);

@@ -1,3 +1,4 @@
+#include "clips/recyclable.h"
 #include "reel/path.h"
 #include "reel/tweens.h"
 #include "tests/reel/reel_fixture.h"
@@ -234,12 +235,14 @@ TEST_F(AnimTest, TweensChangeWhatTheyShould) {
     dob->scaleX = 2;
     Scale::make(*alist, 0.4, 1, {.dur = 1000}, {.center = true});
     Blur::make(*alist, 8, 0, {.dur = 1000});
+    const auto shape = clips::RecyclableShape::make(dob.get(), "rect", 0, 1, 10, 10);
     ColorShift::make(*alist, 0xff0000, 0x0000ff, {.dur = 1000});
     const auto fade = Fade::make(*alist, 0.2, 1, {.wait = 300, .dur = 400});
     run(500);
     EXPECT_DOUBLE_EQ(dob->scaleX, 0.7);
     EXPECT_NEAR(dob->x, -15, 1e-9) << "it grows around the middle that it has at its first size";
-    EXPECT_EQ(dob->property("color"), 0x7f007f);
+    EXPECT_EQ(shape->property("color"), 0x7f007f);
+    EXPECT_EQ(dob->property("color"), 0xff0000) << "what fills a group is only its room";
     EXPECT_EQ(dob->filters, std::vector{stage::Filter::blur(4, 4)});
     EXPECT_DOUBLE_EQ(dob->alpha, 0.6);
     run(500);

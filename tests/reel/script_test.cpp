@@ -105,6 +105,21 @@ TEST_F(ScriptTest, DisplayAttributes) {
     EXPECT_EQ(find("caption")->parent(), find("frame")) << "a picture can't hold it, the nearest group can";
 }
 
+TEST_F(ScriptTest, WhatAllStepsHaveIsReadAfterTheirOwn) {
+    script(R"(<shape name="a"><scale end="%times=2" repeat="%times"/></shape>)");
+    const auto scale = context.animControl->findAnimList(*find("a"))->findAnimByType<Scale>();
+    ASSERT_TRUE(scale);
+    EXPECT_EQ(scale->repeat, 2);
+}
+
+TEST_F(ScriptTest, AClipPlaysItsOwnFrames) {
+    const auto clip = stage::Clip::make(std::make_shared<const stage::Symbol>(stage::Symbol{.frames = 5}));
+    script(R"(<proto name="play"><animate start="1" end="5" dur="500"/></proto>)");
+    context.animControl->makeProto("play", context.animControl->attachAnimList(this, clip));
+    platform->step(320);
+    EXPECT_EQ(clip->currentFrame(), 4);
+}
+
 TEST_F(ScriptTest, PrototypesAreBuiltAnewEachTime) {
     script(R"(<proto name="dot"><shape name="dot" x="%p.x" y="%p.y"><fade dur="100" killDob="true"/></shape></proto>
               <proto name="steps"><set key="x" value="%p.x"/></proto>)");
@@ -315,6 +330,18 @@ TEST_F(ScriptTest, APictureFliesIntoAnother) {
     EXPECT_EQ(variable("pixelX"), "2") << "where it will fly";
     platform->step(600);
     EXPECT_EQ(pieces(), 4u);
+}
+
+TEST_F(ScriptTest, PiecesOfNothingFlyByThemselvesAndWhatIsNoPictureStaysWhole) {
+    context.assetHash->putBitmapData("dot", stage::Picture::whole(std::make_shared<stage::Pixels>(1, 1, 0xff0000ff)));
+    script(R"(<proto name="piece"><shape name="piece" x="500"><path x="%pixelX" y="%pixelY" dur="%pixelDur"/></shape></proto>
+              <image src="dot" x="100"><assemble proto="piece" dur="1000"/></image>
+              <shape name="whole"><disassemble proto="piece"/></shape>)");
+    platform->step(20);
+    EXPECT_NEAR(find("piece")->x, 500, 10);
+    EXPECT_TRUE(find("whole")->visible);
+    platform->step(500);
+    EXPECT_NEAR(find("piece")->x, 300, 10);
 }
 
 TEST_F(ScriptTest, ACarouselIsPaged) {

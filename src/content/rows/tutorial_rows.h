@@ -1,4 +1,6 @@
 #pragma once
+#include <algorithm>
+
 #include "content/row_data.h"
 
 namespace content {
@@ -135,6 +137,7 @@ struct CollectionsVO : BaseVO {
     void init(const RowData& row) override {
         row.read("title", title);
         row.read("items", items);
+        for (std::string& item : items) item.resize(std::min(item.size(), item.find('|')));  // further fields are for others
         row.read("reward_item", rewardItem);
         row.read("image", image);
         row.read("reward_quantity", rewardQuantity);
