@@ -4,6 +4,7 @@
 #include "analytics/bi_track.h"
 #include "base/encoding.h"
 #include "content/timed_resources.h"
+#include "localserver/packaged_content.h"
 #include "map/map_view.h"
 #include "reel/anim_parser.h"
 #include "screens/mobile_landing_page.h"
@@ -266,9 +267,16 @@ TEST_F(PackageTest, ABotOpensLevelsUntilSomethingGoesWrong) {
 TEST_F(PackageTest, PlaysWithoutAnyServer) {
     change("config-app.json", R"("useRealServer": true)", R"("useRealServer": false)");
     change("config-app.json", R"("enableOfflineTutorial": false)", R"("enableOfflineTutorial": true)");
-    start();
-    EXPECT_EQ(world().currLevel, "land001_lvl0001");
-    EXPECT_GT(world().timedResources->supplies(), 0);
+    const std::string answer = *platform->files->read(platform::Folder::package, "fakeResponses/player.content.get.mobile.txt");
+    std::vector<std::string> content;
+    for (const base::Value& file : base::parseJson(answer)["data"][0]["result"]["patches"].items()) content.push_back(file.text());
+    EXPECT_EQ(content, localserver::packagedContent(*platform->files).patches);
+    for (const char* device : {"web", "android"}) {
+        platform->device = *platform::DeviceProfile::named(device);
+        startAgain();
+        EXPECT_EQ(world().currLevel, "land001_lvl0001") << device;
+        EXPECT_GT(world().timedResources->supplies(), 0);
+    }
     EXPECT_THAT(program->context.tracker->headerNVC(), testing::HasSubstr("app=quill"));
     values().setPlayerScalar("ps_softCash", 100000);
     program->context.refreshApp();
