@@ -295,6 +295,14 @@ TEST_F(StartTest, AStepWithoutASignOfLifeIsTold) {
     platform->step(60000);
     EXPECT_EQ(begun, 2);
     EXPECT_EQ(dialog(), "");
+
+    TaskSequence::Task done;
+    startup.restartSequence({[&] { done = context.startupTasks->completion(); }});
+    platform->step(21000);
+    EXPECT_EQ(dialog(), "No Connection");
+    done();
+    platform->step(100);
+    EXPECT_EQ(dialog(), "") << "it works after all";
 }
 
 TEST_F(StartTest, APartThatIsNeededFailsTheStartOnlyWhileItRuns) {
