@@ -37,13 +37,19 @@ TEST_F(GameTest, StartsOnTheMap) {
 
 TEST_F(GameTest, ThePageAroundItTellsWhereThePlayerIs) {
     struct Page : platform::HostPage {
+        bool knows = false;
         bool available() const override { return true; }
         base::Value call(std::string_view function, const base::Value::List&) override {
-            return function == "callAndGetBrowserDetails" ? "Mozilla/5.0 FacebookCanvasDesktop" : "";
+            if (function != "callAndGetBrowserDetails") return "";
+            return knows ? "Mozilla/5.0 FacebookCanvasDesktop" : throw std::runtime_error("no such function");
         }
     };
     platform->device = *platform::DeviceProfile::named("web");
     platform->page = std::make_unique<Page>();
+    start();
+    EXPECT_EQ(platform->dialogs->current(), nullptr) << "and plays where it can't";
+    program.reset();
+    dynamic_cast<Page&>(*platform->page).knows = true;
     start();
     EXPECT_EQ(world().getIsBrowserDetails(), "fg");
     EXPECT_TRUE(world().isFacebookVersion());
