@@ -10,6 +10,7 @@
 #include "screens/mobile_landing_page.h"
 #include "screens/popup_mobile_credits.h"
 #include "screens/popup_notice.h"
+#include "screens/popup_vobi_splash_page.h"
 #include "shell/audio_managers.h"
 #include "start/program.h"
 #include "tests/game/game_test.h"
@@ -288,6 +289,24 @@ TEST_F(PackageTest, PlaysWithoutAnyServer) {
     program->context.refreshApp();
     EXPECT_TRUE(wait("game_refresh_complete"));
     EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 100000);
+}
+
+TEST_F(PackageTest, ARewardWaitsForItsReaderAndComesOnceInAStart) {
+    change("config-app.json", R"("baseUrl": "")",
+           R"("vobiRequest": "{\"response\": {\"status\": \"grant_reward\", \"reward\": \"{\\\"ps_softCash\\\": 5}\"}}")");
+    launch();
+    EXPECT_FALSE(wait("startup_finished"));
+    EXPECT_EQ(platform->dialogs->current(), nullptr);
+    program.reset();
+    launch();  // as "Retry" does when something else goes wrong
+    EXPECT_TRUE(wait("startup_finished"));
+    EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 5);
+    program.reset();
+    launch();
+    EXPECT_FALSE(wait("startup_finished"));
+    EXPECT_TRUE(screens::PopupVobiSplashPage::getInstance(world()).selectItem("btn_close"));
+    EXPECT_TRUE(wait("startup_finished"));
+    EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 10);
 }
 
 // Nobody else can: the shipped game hears neither event.
