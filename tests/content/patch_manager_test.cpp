@@ -70,7 +70,7 @@ TEST_F(PatchManagerTest, AnUnreadablePatchIsAskedForAgain) {
     platform->http->bind("https://cdn/", [&](const platform::HttpRequest&) {
         return platform::Http::LocalAnswer{.answer = {.status = 200, .body = ++asked < 3 ? "{\"content\": " : land("far_away")}};
     });
-    manager->getFileUri = [](const std::string& file) { return "https://cdn/" + file; };
+    context.urlPrefix = "https://cdn/";
     manager->loadPatchList({"patches/far.json"});
     platform->step(5000);
     EXPECT_EQ(lands(), "far_away ");
