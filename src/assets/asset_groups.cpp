@@ -150,15 +150,16 @@ void AssetGroups::loadGroup(std::string_view type, Loaded loaded, Spinner spinne
     loadAssets(ids, std::move(loaded), spinner);
 }
 
-// Lets go of the pictures that have not been asked for in the longest time.
+// Lets go of the pictures that have not been asked for in the longest time. All popups count on those of the map and the kitchen.
 void AssetGroups::checkFlushing() {
-    if (game.tutorialIsShowing()) return;
-    const Ids shown = game.mapImagesShown();
+    if (flushQueue_.size() <= FLUSHING_THRESHOLD || game.tutorialIsShowing()) return;
+    Ids needed = game.mapImagesShown();
+    for (const char* group : {"mp", "kt", "tt"}) std::ranges::move(standardAssets(group), std::back_inserter(needed));
     std::string released;
     while (flushQueue_.size() > FLUSHING_THRESHOLD) {
         const std::string id = std::move(flushQueue_.front());
         flushQueue_.pop_front();
-        if (base::has(shown, id) || base::has(flushQueue_, id)) continue;
+        if (base::has(needed, id) || base::has(flushQueue_, id)) continue;
         context_.spriteSheets->flushImage(id);
         context_.assetHash->flushBitmapData(id);
         released += id + ",";
