@@ -13,8 +13,10 @@
 #include "content/scaling.h"
 #include "frame/clock.h"
 #include "game/corvane_context.h"
+#include "reel/anim_control.h"
 #include "reel/loading.h"
 #include "reel/task_anim.h"
+#include "reel/tweens.h"
 #include "screens/clip_texts.h"
 #include "screens/view_master.h"
 #include "start/startup_sequence.h"
@@ -147,7 +149,11 @@ void AssetGroups::loadGroup(std::string_view type, Loaded loaded, Spinner spinne
         flushQueue_.insert(flushQueue_.end(), ids.begin(), ids.end());
         checkFlushing();
     }
+    const bool spinsAlready = isShowSpinner();
     loadAssets(ids, std::move(loaded), spinner);
+    if (type != TYPE_MAP || spinsAlready || !isShowSpinner()) return;
+    context_.spinnerLayer->alpha = 0;  // the kitchen still shows, and a spinner that turns for a moment would only flash
+    reel::Fade::make(*context_.pauseAnimControl->attachAnimList(this, context_.spinnerLayer), 0, 1, {.wait = 150, .dur = 150});
 }
 
 // Lets go of the pictures that have not been asked for in the longest time. All popups count on those of the map and the kitchen.
