@@ -13,8 +13,10 @@
 #include "content/scaling.h"
 #include "frame/clock.h"
 #include "game/corvane_context.h"
+#include "reel/anim_control.h"
 #include "reel/loading.h"
 #include "reel/task_anim.h"
+#include "reel/tweens.h"
 #include "screens/clip_texts.h"
 #include "screens/view_master.h"
 #include "start/startup_sequence.h"
@@ -147,18 +149,23 @@ void AssetGroups::loadGroup(std::string_view type, Loaded loaded, Spinner spinne
         flushQueue_.insert(flushQueue_.end(), ids.begin(), ids.end());
         checkFlushing();
     }
+    const bool spinsAlready = isShowSpinner();
     loadAssets(ids, std::move(loaded), spinner);
+    if (type != TYPE_MAP || spinsAlready || !isShowSpinner()) return;
+    context_.spinnerLayer->alpha = 0;  // the kitchen still shows, and a spinner that turns for a moment would only flash
+    reel::Fade::make(*context_.pauseAnimControl->attachAnimList(this, context_.spinnerLayer), 0, 1, {.wait = 150, .dur = 150});
 }
 
-// Lets go of the pictures that have not been asked for in the longest time.
+// Lets go of the pictures that have not been asked for in the longest time. All popups count on those of the map and the kitchen.
 void AssetGroups::checkFlushing() {
-    if (game.tutorialIsShowing()) return;
-    const Ids shown = game.mapImagesShown();
+    if (flushQueue_.size() <= FLUSHING_THRESHOLD || game.tutorialIsShowing()) return;
+    Ids needed = game.mapImagesShown();
+    for (const char* group : {"mp", "kt", "tt"}) std::ranges::move(standardAssets(group), std::back_inserter(needed));
     std::string released;
     while (flushQueue_.size() > FLUSHING_THRESHOLD) {
         const std::string id = std::move(flushQueue_.front());
         flushQueue_.pop_front();
-        if (base::has(shown, id) || base::has(flushQueue_, id)) continue;
+        if (base::has(needed, id) || base::has(flushQueue_, id)) continue;
         context_.spriteSheets->flushImage(id);
         context_.assetHash->flushBitmapData(id);
         released += id + ",";

@@ -105,7 +105,8 @@ void PatchManager::next() {
 void PatchManager::load(std::string file) {
     clue(base::endsWith(file, ".gz") ? "metadata_2" : "metadata_3");
     if (!staysInFolder(file)) return leaveOut(file, "its name leads out of the folder");
-    const std::string address = getFileUri ? getFileUri(file) : file;
+    if (base::endsWith(file, ".gz") && !has(file)) file = base::replaceAll(file, ".gz", ".json");  // nobody has compressed it
+    const std::string address = getFileUri ? getFileUri(file) : context_.urlPrefix + file;
     if (address.empty()) return leaveOut(file, "the server doesn't have it");
     if (base::contains(address, "://")) return fetch(file, address);
     const auto bytes = context_.platform->files->read(platform::Folder::package, address);

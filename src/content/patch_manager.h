@@ -49,7 +49,7 @@ public:
     bool useGzip;  // asks for compressed files
     static std::string getPatchPath(std::string_view prefix = "") { return std::string(prefix) + "patches/"; }
     // The address of a file: on the web, or its name when the package has the same version; "" when the server doesn't list it. Unset:
-    // everything is in the package.
+    // below the base URL, and without one in the package.
     std::function<std::string(const std::string& file)> getFileUri;
 
 private:

@@ -11,6 +11,13 @@
 namespace content {
 namespace {
 
+// "s_title@Strings" refers to the row of another sheet; "help@example.org", "a cook @ work" and "http://@home" say what they mean.
+bool isReference(std::string_view text, std::size_t at) {
+    if (at == text.npos || at < 2 || text[at - 1] == '/') return false;
+    const std::string_view sheet = text.substr(at + 1);
+    return !base::startsWith(sheet, " ") && !base::contains(sheet, ".");
+}
+
 // What compares equal to the empty text.
 bool isEmptyCell(const base::Value& cell) {
     if (cell.isList()) return cell.size() == 0 || (cell.size() == 1 && (cell[0].isNone() || cell[0] == base::Value("")));
@@ -56,7 +63,7 @@ void RowData::store(std::string_view header, const base::Value& cell, const Stri
     if (cell.isText()) {
         const std::string text = cell.text();
         const std::size_t at = text.find('@');
-        if (at != std::string::npos && at >= 2 && text[at - 1] != '/') {
+        if (isReference(text, at)) {
             sheet = text.substr(at + 1);
             content = text.substr(0, at);
         }

@@ -9,12 +9,13 @@ namespace frame {
 
 void Retry::asked(base::Callback<void()> again) {
     again_ = std::move(again);
-    if (limit_ == 0 && !patience_.running()) patience_ = context_.platform->timers->after(patience, base::on<&Retry::tell>(this));
+    if ((limit_ == 0 || !context_.connectionTester->connected()) && !patience_.running())
+        patience_ = context_.platform->timers->after(patience, base::on<&Retry::tell>(this));
 }
 
 bool Retry::failed(int status) {
     status_ = status;
-    if (limit_ > 0 && ++failures_ > limit_) return false;
+    if (limit_ > 0 && context_.connectionTester->connected() && ++failures_ > limit_) return false;
     pause_ = context_.platform->timers->after(pause(), again_);
     nextPause_ = std::min(nextPause_ * pauses_.growth, pauses_.longest);
     return true;

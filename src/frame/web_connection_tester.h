@@ -23,6 +23,7 @@ public:
 
     // `success` is called at once, or when the player has found a network; `failure` only at once.
     void testConnection(base::Callback<void()> success = {}, base::Callback<void()> failure = {});
+    bool connected() const;
     bool isShowing() const { return !shown_.empty(); }  // the dialog "No Connection"
 
     // For whoever has waited for a server in vain. The player sees one dialog for all of them, whose button calls each `again`.
@@ -31,7 +32,6 @@ public:
     KeyDispatcher events{"connection"};                  // "no.connection.retry" does what the button of that dialog does
 
 private:
-    bool connected() const;
     void show(std::string_view dialog);
     void hide();
     void retry();

@@ -14,11 +14,13 @@
 #include "game/corvane_context.h"
 #include "map/map_event_handler.h"
 #include "screens/popup_vobi_splash_page.h"
+#include "start/startup_sequence.h"
 
 namespace game {
 namespace {
 
 constexpr const char* usualPicture = "img_rewards";
+constexpr const char* givenRequest = "givenRequest";  // on the device, until the start has ended: one that fails begins anew
 
 struct Reward {
     std::string picture;
@@ -87,15 +89,21 @@ Reward promised(CorvaneContext& context, const base::Value& request) {
 
 void giveLaunchRewards(CorvaneContext& context, base::Callback<void()> goOn) {
     rememberSender(context);
+    platform::Store& device = *context.systemContext.sharedObject;
+    context.dispatcher->once("startup_finished", [&device] { device.erase(givenRequest); });
     Reward reward;
     try {
         const std::string request = context.systemContext.parameters["vobiRequest"].text();
         context.addClue("finish_2");
-        if (!request.empty()) reward = promised(context, base::parseJson(request));
+        if (!request.empty() && device.get(givenRequest).text() != request) {
+            reward = promised(context, base::parseJson(request));
+            device.set(givenRequest, request);
+        }
     } catch (...) {
         context.log->warning(".finishFirstTime: error during VOBI parsing: " + base::exceptionText(), &context);
     }
     if (reward.quantity == 0) return goOn();
+    context.systemContext.startupSeq->waitForPlayer();
     screens::PopupVobiSplashPage::show(context, reward.picture, reward.quantity, goOn);
 }
 

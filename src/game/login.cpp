@@ -48,7 +48,7 @@ void loadContent(CorvaneContext& context) {
     const base::Value answer = context.systemContext.parameters["getContentVersionResponse"];
     if (answer.isRecord())
         context.playerLoader->handlePatches(answer["patches"]);
-    else if (context.mobileVersion)
+    else if (context.mobileVersion || !context.systemContext.useRealServer)  // the packaged answer is the same for all
         context.playerLoader->commands.send<commands::PLAYER_CONTENT_GET_MOBILE>();
     else
         context.playerLoader->commands.send<commands::PLAYER_CONTENT_GET>();

@@ -207,7 +207,7 @@ void ZestoriaTagHandlers::connect() {
     context.energyRegenerationModel->used = [this](const content::PowerUpsVO& powerUp) {
         analytics::ZestBIEvents(context.systemContext).logUsePowerUp(context.currLevel, "boost", powerUp.uid);
     };
-    context.assetGroups->game.mapIsBeingBuilt = [this] { return context.mapView->isBeingBuilt() && !context.mapView->isShowing(); };
+    context.assetGroups->game.mapIsBeingBuilt = [this] { return context.mapView->isBeingBuilt() && context.systemContext.logo; };
     context.scalarUtil->showChange = [this](const std::string& uid, std::int32_t change, const stage::DisplayObject* source) {
         context.scalarDisplay->changeScalar(uid, change, source, 0);
     };

@@ -86,7 +86,9 @@ void KitchenController::startLevel() {
     context_.mapView->lastZoomLoc = context_.mapLocations->getLocationByLevel(context_.currLevel);
     if (context_.gameState->getBoolean(content::ZestConst::KEY_SKIP_LEV_START_POPUP))  // for once
         return context_.gameState->setBoolean(content::ZestConst::KEY_SKIP_LEV_START_POPUP, false);
-    const int level = context_.mapLocations->getLevelSeq(context_.levelRow());
+    // Feasts are numbered far beyond the journey, and nobody loads the art of levels that the player hasn't reached.
+    const int reached = context_.metaData->get<content::LevelsVO>(context_.maxLevel).levelSeq;
+    const int level = std::min(context_.mapLocations->getLevelSeq(context_.levelRow()), reached);
     if (!context_.assetMgr->bundlesAreReady(level))
         return context_.log->error(".showLevelIntro: bundles not ready for level " + std::to_string(level), this);
     if (context_.firstTime || context_.introShowing) return;

@@ -228,6 +228,7 @@ void MobileMain::testConnection() {
     base::Value& config = context.mobileContext->config;
     if (!config["useRealServer"].truthy()) {
         if (!config["enableOfflineTutorial"].truthy()) return startup_.fail("the configuration names no server");
+        preLogin_.goWithoutServer();
         return context.startupTasks->taskCompleted();
     }
     preLogin_.run([this, done = context.startupTasks->completion()] {

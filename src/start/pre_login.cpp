@@ -25,19 +25,26 @@ void PreLogin::cancel() {
     if (context_.mobileContext->authenticationManager) context_.mobileContext->authenticationManager->reset();
 }
 
+void PreLogin::goWithoutServer() { meetPlayer(std::to_string(context_.platform->time->sinceEpoch() / 1000)); }
+
 void PreLogin::initAuth() { server_.call({}, commands::GET_SERVER_TIME, "", "", base::on<&PreLogin::doAuth>(this)); }
 
 void PreLogin::doAuth(const base::Value& reply) {
     progress();
-    frame::MobileContext& mobile = *context_.mobileContext;
     const base::Value& time = reply["data"][0]["result"];
     if (time.toInt64() <= 0) return failed("the server doesn't know what time it is");
-    mobile.setServerTime(time.text());
+    commands::AuthenticationManager& players = meetPlayer(time.text());
+    players.change.add(base::on<&PreLogin::authenticating>(this));
+    players.complete.add(base::on<&PreLogin::doLogin>(this));
+    players.getUserIdSecretPair(time.toInt64());
+}
+
+commands::AuthenticationManager& PreLogin::meetPlayer(std::string_view serverTime) {
+    frame::MobileContext& mobile = *context_.mobileContext;
+    mobile.setServerTime(serverTime);
     if (!mobile.authenticationManager)
         mobile.authenticationManager = context_.own(std::make_unique<commands::AuthenticationManager>(context_));
-    mobile.authenticationManager->change.add(base::on<&PreLogin::authenticating>(this));
-    mobile.authenticationManager->complete.add(base::on<&PreLogin::doLogin>(this));
-    mobile.authenticationManager->getUserIdSecretPair(time.toInt64());
+    return *mobile.authenticationManager;
 }
 
 void PreLogin::doLogin() {

@@ -7,6 +7,9 @@
 #include "commands/preload_server_communication_manager.h"
 #include "frame/web_connection_tester.h"
 
+namespace commands {
+class AuthenticationManager;
+}
 namespace frame {
 class SystemContext;
 }
@@ -26,11 +29,13 @@ public:
 
     void run(base::Callback<void()> completed);  // again: from the beginning
     void cancel();
+    void goWithoutServer();  // who plays and what time it is knows the device alone
 
 private:
     void initAuth();
     void doAuth(const base::Value& reply);
     void authenticating() { progress(); }
+    commands::AuthenticationManager& meetPlayer(std::string_view serverTime);
     void doLogin();
     void loginCompleteHandler(const base::Value& reply);
     void getContentVersionCompleteHandler(const base::Value& reply);

@@ -20,12 +20,14 @@ constexpr std::int64_t patience = 20000;
 }  // namespace
 
 StartupSequence::StartupSequence(frame::SystemContext& context) : context_(context) {}
+StartupSequence::~StartupSequence() { takeBoxBack(); }
 
 void StartupSequence::startSequence(const std::vector<frame::TaskSequence::Task>& steps) {
     for (const frame::TaskSequence::Task& step : steps) context_.startupTasks->addTask([this, step] { begin(step); });
     context_.startupTasks->start([this] {
         step_ = nullptr;
         patience_.stop();
+        takeBoxBack();
     });
 }
 
@@ -35,10 +37,10 @@ void StartupSequence::restartSequence(const std::vector<frame::TaskSequence::Tas
     startSequence(steps);
 }
 
-void StartupSequence::begin(const frame::TaskSequence::Task& step) {
+void StartupSequence::begin(frame::TaskSequence::Task step) {
     step_ = step;
-    ++begun_;
     told_ = false;
+    takeBoxBack();  // the step before has succeeded after all
     progress();
     attempt(step);
 }
@@ -76,10 +78,12 @@ void StartupSequence::fail(const std::string& problem, std::string_view dialog) 
     showErrorLog(problem, this, {}, context_.log);
     patience_.stop();
     if (!step_ || std::exchange(told_, true)) return;
-    context_.mobileContext->nativeDialogManager->showNativeDialog(dialog, [this, step = step_, failed = begun_] {
-        if (failed == begun_) begin(step);  // unless it has succeeded after all
-    });
+    platform::Dialog box = context_.mobileContext->nativeDialogManager->dialog(dialog);
+    box.answered = base::on<&StartupSequence::retry>(this);
+    context_.platform->dialogs->show(std::move(box));
 }
+
+void StartupSequence::takeBoxBack() { context_.platform->dialogs->withdraw(base::on<&StartupSequence::retry>(this)); }
 
 std::string StartupSequence::art(const std::string& name) const {
     const std::string file = context_.mobileDeployPath + name;

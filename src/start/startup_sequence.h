@@ -23,6 +23,7 @@ namespace start {
 class StartupSequence : public base::Object {
 public:
     explicit StartupSequence(frame::SystemContext& context);
+    ~StartupSequence() override;
 
     // A step ends by calling `taskCompleted` of the context's `startupTasks`, or better its `completion()`. One that throws has
     // missed a file.
@@ -53,14 +54,15 @@ public:
                              frame::ILog* log = nullptr);
 
 private:
-    void begin(const frame::TaskSequence::Task& step);
+    void begin(frame::TaskSequence::Task step);
     void attempt(const frame::TaskSequence::Task& part);
+    void retry() { begin(step_); }
+    void takeBoxBack();  // the dialog that says that the step has failed
     void noSignOfLife();
     std::string art(const std::string& name) const;
 
     frame::SystemContext& context_;
     frame::TaskSequence::Task step_;  // that runs now
-    int begun_ = 0;
     bool told_ = false;  // that it has failed
     platform::Timers::Timer patience_;
     stage::Picture picture_;

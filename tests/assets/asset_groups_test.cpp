@@ -27,6 +27,8 @@ struct GroupsTest : AssetsTest {
             {"uid": "img_dot", "value": "dot.png", "load": ["mp"]},
             {"uid": "img_lost", "value": "lost.png", "load": ["mp"]},
             {"uid": "img_panel", "value": "panel.png"},
+            {"uid": "img_sky", "value": "panel.png"},
+            {"uid": "img_sea", "value": "panel.png"},
             {"uid": "img_arrow", "value": "arrow.png", "load": ["tt"]},
             {"uid": "an_grill_", "value": "grill.png", "load": ["kt"]}],
             "Sheets": [{"uid": "sheet_grill", "base": "an_grill_", "cols": "2", "rows": "1"}],
@@ -44,7 +46,7 @@ struct GroupsTest : AssetsTest {
     // Which of these pictures are there.
     std::string there() const {
         std::string found;
-        for (const char* id : {"img_star", "img_dot", "img_lost", "img_panel", "img_arrow", "an_grill_", "an_grill_1"})
+        for (const char* id : {"img_star", "img_dot", "img_lost", "img_panel", "img_arrow", "an_grill_", "an_grill_1", "img_sky", "img_sea"})
             if (store.has(id)) found += std::string(id) + " ";
         return found;
     }
@@ -142,11 +144,11 @@ TEST_F(GroupsTest, LetsGoOfPicturesThatNobodyNeeds) {
 
     read(R"("Constants": [{"uid": "c_flush_assets", "value": "true"}])");
     groups.game.mapImagesShown = [] { return std::vector<std::string>{"img_panel"}; };
-    for (const char* id : {"img_panel", "img_dot", "img_star"}) groups.loadGroup(id);
+    for (const char* id : {"img_panel", "img_star", "img_sky", "img_sea"}) groups.loadGroup(id);
     platform->step(100);
     for (int i = 0; i < 799; ++i) groups.loadGroup("img_arrow");
     platform->step(100);
-    EXPECT_EQ(there(), "img_star img_panel img_arrow ");
+    EXPECT_EQ(there(), "img_star img_panel img_arrow img_sea ") << "the map and its popups show them, or they are young";
 }
 
 TEST_F(GroupsTest, PreloadsWhatAScriptNames) {

@@ -63,7 +63,8 @@ TEST_F(MetaDataTest, HeadersAndCellsTellWhatTheyAre) {
     metaData.read({patch(R"({"Strings": [{"uid": "s_burger", "value": "Burger"}]})"), patch(R"({"PowerUps": [{
         "uid": "pu", "--title": "a comment", "title@": "s_burger", "descr": "s_burger@Strings", "image@Strings": "s_nothing",
         "[modifier]": "patience  tip", "[unlock_requirement]": "", "purchase_reward@": ["s_burger", 2], "valid_level_types": "timer",
-        "clip_anim": "http://@home", "subtype": "row@Levels", "cant_purchase": "1", "auto_activate": true, "show_in_hud": "yes"}]})")});
+        "clip_anim": "http://@home", "subtype": "row@Levels", "cant_purchase": "1", "auto_activate": true, "show_in_hud": "yes"}],
+        "Strings": [{"uid": "s_mail", "value": "help@example.org"}, {"uid": "s_place", "value": "a cook @ work"}]})")});
     const auto& row = metaData.get<PowerUpsVO>("pu");
     EXPECT_EQ(row.title, "Burger");
     EXPECT_EQ(row.descr, "Burger");
@@ -74,6 +75,8 @@ TEST_F(MetaDataTest, HeadersAndCellsTellWhatTheyAre) {
     EXPECT_TRUE(row.validLevelTypes.empty()) << "a plain text is no list";
     EXPECT_EQ(row.clipAnim, "http://@home");
     EXPECT_EQ(row.subType, "");
+    EXPECT_EQ(metaData.getStringValue("s_mail"), "help@example.org");
+    EXPECT_EQ(metaData.getStringValue("s_place"), "a cook @ work");
     EXPECT_TRUE(row.cantPurchase);
     EXPECT_TRUE(row.autoActivate);
     EXPECT_FALSE(row.showInHUD);

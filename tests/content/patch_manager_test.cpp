@@ -34,11 +34,13 @@ TEST_F(PatchManagerTest, ABrokenPatchIsNamedAndLeftOut) {
     ship("patches/one.json", land("one"));
     ship("patches/broken.json", "{\"content\": ");
     ship("patches/two.gz", base::gzip(land("two")));
-    manager->loadPatchList({"one.json", "patches/broken.json", "patches/missing.json", "patches/../secret.json", "patches/two.gz"});
+    ship("patches/plain.json", land("plain"));
+    manager->loadPatchList(
+        {"one.json", "patches/broken.json", "patches/missing.json", "patches/../secret.json", "patches/two.gz", "patches/plain.gz"});
     EXPECT_EQ(ready, 0) << "nobody can have been told inside the call";
     platform->step(100);
     EXPECT_EQ(ready, 1);
-    EXPECT_EQ(lands(), "one two ");
+    EXPECT_EQ(lands(), "one two plain ");
     for (const char* file : {"patches/broken.json", "patches/missing.json", "patches/../secret.json"})
         EXPECT_TRUE(base::contains(lines, file)) << lines;
 }
@@ -68,7 +70,7 @@ TEST_F(PatchManagerTest, AnUnreadablePatchIsAskedForAgain) {
     platform->http->bind("https://cdn/", [&](const platform::HttpRequest&) {
         return platform::Http::LocalAnswer{.answer = {.status = 200, .body = ++asked < 3 ? "{\"content\": " : land("far_away")}};
     });
-    manager->getFileUri = [](const std::string& file) { return "https://cdn/" + file; };
+    context.urlPrefix = "https://cdn/";
     manager->loadPatchList({"patches/far.json"});
     platform->step(5000);
     EXPECT_EQ(lands(), "far_away ");

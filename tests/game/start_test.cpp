@@ -4,11 +4,13 @@
 #include "analytics/bi_track.h"
 #include "base/encoding.h"
 #include "content/timed_resources.h"
+#include "localserver/packaged_content.h"
 #include "map/map_view.h"
 #include "reel/anim_parser.h"
 #include "screens/mobile_landing_page.h"
 #include "screens/popup_mobile_credits.h"
 #include "screens/popup_notice.h"
+#include "screens/popup_vobi_splash_page.h"
 #include "shell/audio_managers.h"
 #include "start/program.h"
 #include "tests/game/game_test.h"
@@ -36,13 +38,19 @@ TEST_F(GameTest, StartsOnTheMap) {
 
 TEST_F(GameTest, ThePageAroundItTellsWhereThePlayerIs) {
     struct Page : platform::HostPage {
+        bool knows = false;
         bool available() const override { return true; }
         base::Value call(std::string_view function, const base::Value::List&) override {
-            return function == "callAndGetBrowserDetails" ? "Mozilla/5.0 FacebookCanvasDesktop" : "";
+            if (function != "callAndGetBrowserDetails") return "";
+            return knows ? "Mozilla/5.0 FacebookCanvasDesktop" : throw std::runtime_error("no such function");
         }
     };
     platform->device = *platform::DeviceProfile::named("web");
     platform->page = std::make_unique<Page>();
+    start();
+    EXPECT_EQ(platform->dialogs->current(), nullptr) << "and plays where it can't";
+    program.reset();
+    dynamic_cast<Page&>(*platform->page).knows = true;
     start();
     EXPECT_EQ(world().getIsBrowserDetails(), "fg");
     EXPECT_TRUE(world().isFacebookVersion());
@@ -266,14 +274,39 @@ TEST_F(PackageTest, ABotOpensLevelsUntilSomethingGoesWrong) {
 TEST_F(PackageTest, PlaysWithoutAnyServer) {
     change("config-app.json", R"("useRealServer": true)", R"("useRealServer": false)");
     change("config-app.json", R"("enableOfflineTutorial": false)", R"("enableOfflineTutorial": true)");
-    start();
-    EXPECT_EQ(world().currLevel, "land001_lvl0001");
-    EXPECT_GT(world().timedResources->supplies(), 0);
+    const std::string answer = *platform->files->read(platform::Folder::package, "fakeResponses/player.content.get.mobile.txt");
+    std::vector<std::string> content;
+    for (const base::Value& file : base::parseJson(answer)["data"][0]["result"]["patches"].items()) content.push_back(file.text());
+    EXPECT_EQ(content, localserver::packagedContent(*platform->files).patches);
+    for (const char* device : {"web", "android"}) {
+        platform->device = *platform::DeviceProfile::named(device);
+        startAgain();
+        EXPECT_EQ(world().currLevel, "land001_lvl0001") << device;
+        EXPECT_GT(world().timedResources->supplies(), 0);
+    }
     EXPECT_THAT(program->context.tracker->headerNVC(), testing::HasSubstr("app=quill"));
     values().setPlayerScalar("ps_softCash", 100000);
     program->context.refreshApp();
     EXPECT_TRUE(wait("game_refresh_complete"));
     EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 100000);
+}
+
+TEST_F(PackageTest, ARewardWaitsForItsReaderAndComesOnceInAStart) {
+    change("config-app.json", R"("baseUrl": "")",
+           R"("vobiRequest": "{\"response\": {\"status\": \"grant_reward\", \"reward\": \"{\\\"ps_softCash\\\": 5}\"}}")");
+    launch();
+    EXPECT_FALSE(wait("startup_finished"));
+    EXPECT_EQ(platform->dialogs->current(), nullptr);
+    program.reset();
+    launch();  // as "Retry" does when something else goes wrong
+    EXPECT_TRUE(wait("startup_finished"));
+    EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 5);
+    program.reset();
+    launch();
+    EXPECT_FALSE(wait("startup_finished"));
+    EXPECT_TRUE(screens::PopupVobiSplashPage::getInstance(world()).selectItem("btn_close"));
+    EXPECT_TRUE(wait("startup_finished"));
+    EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 10);
 }
 
 // Nobody else can: the shipped game hears neither event.

@@ -1,4 +1,6 @@
 // The feasts of the special land, in the whole game.
+#include "assets/asset_manager.h"
+#include "base/encoding.h"
 #include "clips/find_child.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
@@ -119,6 +121,15 @@ TEST_F(FeastTest, ThreeRoundsFollowEachOtherAndCostOneTicket) {
     EXPECT_EQ(world().highScores->getUserSpecialLandHighScore(0), 1011);
     EXPECT_FALSE(world().mapLocations->isLockedLevel("lanterns_lvl1003"));
     EXPECT_TRUE(popup<PopupLevelStartSpecailLand>().isVisible());  // the truck has gone on to the next one
+}
+
+TEST_F(FeastTest, OpensWhereTheArtOfLaterLevelsIsStillAway) {
+    world().metaData->read({{"test.json", base::parseJson(R"({"content": {"objects": {"Constants": [
+        {"uid": "c_use_resource_bundling", "value": "true"}, {"uid": "c_assets_levs", "value": "1|11|21"}]}}})")}});
+    world().assetMgr->preloadBundles();
+    platform->step(1000);
+    begin("lanterns_lvl1000");
+    EXPECT_TRUE(popup<PopupLevelStartSpecailLand>().isOpen());
 }
 
 TEST_F(FeastTest, ALostFeastSaysSoAndWhatWasMissing) {

@@ -256,6 +256,18 @@ TEST_F(StartTest, ManyWhoWaitForTheServerTellThePlayerOnce) {
     waiting.clear();
     EXPECT_EQ(dialog(), "") << "all is well again";
 
+    const auto picture = Retry::make(context, 2);
+    platform->network.force(false);
+    for (int i = 0; i < 5; ++i) {
+        picture->asked([] {});
+        EXPECT_TRUE(picture->failed()) << "without a network it can't have been the last try";
+    }
+    platform->step(15000);
+    EXPECT_EQ(dialog(), "No Connection");
+    platform->network.force(true);
+    for (const bool goesOn : {true, true, false}) EXPECT_EQ(picture->failed(), goesOn);
+    picture->answered();
+
     for (const auto& [status, title] :
          {std::pair{platform::HttpAnswer::diskFull, "The Disk Is Full"}, {platform::HttpAnswer::cantBeKept, "Your Game Can't Be Opened"}}) {
         const auto kept = Retry::make(context);
@@ -283,6 +295,14 @@ TEST_F(StartTest, AStepWithoutASignOfLifeIsTold) {
     platform->step(60000);
     EXPECT_EQ(begun, 2);
     EXPECT_EQ(dialog(), "");
+
+    TaskSequence::Task done;
+    startup.restartSequence({[&] { done = context.startupTasks->completion(); }});
+    platform->step(21000);
+    EXPECT_EQ(dialog(), "No Connection");
+    done();
+    platform->step(100);
+    EXPECT_EQ(dialog(), "") << "it works after all";
 }
 
 TEST_F(StartTest, APartThatIsNeededFailsTheStartOnlyWhileItRuns) {
