@@ -170,6 +170,7 @@ base::Value CommandQueue::batchObject(CommandBatch& batch) {
     base::Value object = base::Value::record({
         {"commands", commands},
         {"authKey", context_.authKey},
+        {"deviceId", context_.deviceId},
         {"pickupMessages", pickupMessages},
         {"deviceInfo", base::Value::record({{"network", context_.network},
                                             {"view_network", context_.network},

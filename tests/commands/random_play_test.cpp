@@ -9,7 +9,8 @@ using Trouble = localserver::Trouble;
 // Somebody plays for a few minutes, and everything goes wrong that can.
 struct RandomPlay : PlayingTest {
     explicit RandomPlay(std::uint64_t seed) : random(seed), special(seed % 3) {
-        sheets = base::parseJson(R"({"InAppPurchase": {"iap_1": {"product_id": "gems", "reward": ["16*ps_hardCash"]}}})");
+        sheets = base::parseJson(R"({"InAppPurchase": {"iap_1": {"product_id": "gems", "reward": ["16*ps_hardCash"]}},
+                                     "PlayerScalar": {"ps_hardCash": {}}})");
         sheets.set("Redeem", base::parseJson(R"({"offer": {"sender_rewards": ["20*ps_hardCash"], "receiver_rewards": []}})"));
         server.records.setNote("", "code CODE", Value::record({{"owner", context->playerId}, {"offer", "offer"}}));
         server.records.add("friend", "secret");
@@ -52,7 +53,7 @@ struct RandomPlay : PlayingTest {
         const int tips = upTo(9);
         owned["ps_tips"] += tips;
         const Value change = Value::list({owned["ps_tips"], liveness["lastChange"].toInt64() + 1});
-        ask(context->playerId, "player.startLevel", Value::record(), Value::record({{"ps_tips", change}}));
+        ask(context->playerId, "player.startLevel", Value::record({{"deviceId", "tablet"}}), Value::record({{"ps_tips", change}}));
     }
     // A friend uses the player's invite code, and the popup credits what the friend has brought.
     void invite() {
