@@ -252,7 +252,7 @@ AfterStatus CommandQueue::handleEntry(CommandCall& call, const base::Value& entr
         call.successWrapper(serverTimestamp, entry);
         return AfterStatus::goOn;
     }
-    const AfterStatus next = afterStatus(status, call.failureWrapper(entry));
+    const AfterStatus next = afterStatus(status, entry.isRecord() && call.failureWrapper(entry));
     const std::string code = "(" + std::to_string(status) + ")";
     if (next == AfterStatus::desync)
         logError(action + "FAILED with status " + code + ": " + entry["reason"].text());

@@ -105,6 +105,21 @@ TEST_F(CommandQueueTest, RoutesRepliesByTheirStatus) {
     }
 }
 
+TEST_F(CommandQueueTest, AsksAgainForWhatAReplyLacks) {
+    page = R"({"protocolVersion": 1, "data": [{"status": 0}]})";
+    strangers = 1;
+    int failures = 0;
+    for (const char* const name : {"A", "B"}) {
+        const auto call = PlayerCommandManager::make<PLAYER_GET_STATUS>();
+        call->param("name", name).onFailure([&] { return ++failures > 0; });
+        queue().callCommand(call);
+    }
+    platform->step(1000);
+    ASSERT_THAT(sizes(), ElementsAre(1));
+    EXPECT_EQ(batches[0]["commands"][0]["args"]["name"], "B");
+    EXPECT_EQ(failures, 0);
+}
+
 TEST_F(CommandQueueTest, GivesUpOnlyAServerThatAnswers) {
     int code = -1;
     queue().desyncHandler = [&](int errorCode) { code = errorCode; };
