@@ -79,7 +79,7 @@ bool CommandQueue::accept(const Call& call) {
     call->initRequestIdAndToken(nextRequestId_, clock_.startupServerTime(), context_.platform->time->sinceStart());
     ++nextRequestId_;
     call->commandTime = curServerTime();
-    if (!context_.deviceId.empty()) call->param("isMobile", true).param("deviceId", context_.deviceId);
+    if (!context_.deviceId.empty()) call->param("isMobile", context_.mobileVersion).param("deviceId", context_.deviceId);
     if (!journal_) return true;
     base::Value kept = call->asObject();
     if (!call->userData.isNone()) kept.set("userData", call->userData);

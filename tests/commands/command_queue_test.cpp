@@ -143,15 +143,17 @@ TEST_F(CommandQueueTest, GivesUpOnlyAServerThatAnswers) {
 }
 
 TEST_F(CommandQueueTest, TellsTheServerWhoSendsWhatAndWhen) {
+    context->webVersion = true;
+    context->mobileVersion = false;
     game->loader.skipLevel("land001_lev_02");
     game->loader.leaderboardCommands.getLeaderboardScore("board", {}, {});
     platform->step(500);
     const Value &batch = batches.at(0), &first = batch["commands"][0], &second = batch["commands"][1];
     EXPECT_EQ(batch["authKey"].text(), context->authKey);
     EXPECT_EQ(batch["lastLoginTime"].toInt64(), session.lastLoginTimeSec);
-    EXPECT_EQ(
-        first["args"],
-        Value::record({{"level", "land001_lev_02"}, {"playerId", context->playerId}, {"isMobile", true}, {"deviceId", context->deviceId}}));
+    EXPECT_EQ(first["args"],
+              Value::record(
+                  {{"level", "land001_lev_02"}, {"playerId", context->playerId}, {"isMobile", false}, {"deviceId", context->deviceId}}));
     EXPECT_EQ(first["time"].toInt64(), queue().curServerTime());
     EXPECT_FALSE(second["args"].has("playerId"));
     EXPECT_EQ(first["requestId"].toInt() + 1, second["requestId"].toInt());
