@@ -135,8 +135,9 @@ Value gachaState(Asked& asked) {
     const std::int64_t turn = played["day"].toInt64() == today ? played["turn"].toInt64() : 0;
     const Value turns = asked.content.sheet("GachaTurn");
     const bool left = turn < static_cast<std::int64_t>(turns.size());
+    constexpr std::int64_t up = 999;  // when the time is over, the new day has begun
     return Value::record({{"popupToBeShown", turn == 0 && left},
-                          {"remainingTimeToReset", ((today + 1) * day - asked.now) / 1000},
+                          {"remainingTimeToReset", ((today + 1) * day - asked.now + up) / 1000},
                           {"turnUID", left ? Value(turns.entries().at(static_cast<std::size_t>(turn)).first) : Value()},
                           {"turnNumber", turn}});
 }

@@ -36,8 +36,10 @@ PlayerLoader::PlayerLoader(frame::SystemContext& context, Session& session, Serv
         server_.commandQueue.clientProtocolVersion = whole ? value.toInt() : 0;
     });
     commands.addResultHandler("lastPurchase", [this](const base::Value& value) { session_.lastPurchase = value.toInt64() * 1000; });
-    commands.addMessageHandler("purchaseChannel",
-                               [this](const base::Value& messages) { session_.lastPurchase = messages[0]["message"].toInt64() * 1000; });
+    commands.addMessageHandler("purchaseChannel", [this](const base::Value& messages) {
+        session_.lastPurchase = messages[0]["message"].toInt64() * 1000;
+        values_.whenFiltered([this] { values_.setPlayerString("mostRecentMonetizationDate", base::numberToText(session_.lastPurchase)); });
+    });
     commands.addResultHandler("manifestVersion",
                               [this](const base::Value& value) { context_.log->info("._handleManifestVersion: " + value.text(), name); });
     commands.addResultHandler("patches", base::on<&PlayerLoader::handlePatches>(this));

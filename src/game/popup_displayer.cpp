@@ -46,7 +46,9 @@ bool saleEvent(const World& world) {
 bool newPayerDeal(const World& world) {
     return world.mobileVersion ? world.room<store::Sales>().hasMobileNewPayerDeal() : world.room<store::Sales>().hasWebNewPayerDeal();
 }
-bool rateGame(const World& world) { return hasReached(world, "c_rate_game_level", 17) && !isLearning(world); }
+bool rateGame(const World& world) {
+    return world.nativeShell->appStore && hasReached(world, "c_rate_game_level", 17) && !isLearning(world);
+}
 bool mayTurnGacha(const World& world) { return world.room<store::GachaMachineController>().ableToShowGachaHUDButton(); }
 bool gachaMachine(const World& world) {
     return mayTurnGacha(world) && world.room<store::GachaMachineController>().getGachaMachinePopupShown();

@@ -2,7 +2,6 @@
 
 #include "analytics/in_game_bi_tracking.h"
 #include "base/numbers.h"
-#include "base/text.h"
 #include "clips/find_child.h"
 #include "content/meta_data.h"
 #include "content/power_ups.h"
@@ -15,6 +14,20 @@
 namespace newspaper {
 
 using clips::FindChild::byName;
+
+namespace {
+
+// "" when it takes something else than a level.
+std::string levelNeededFor(const content::PowerUpsVO& powerUp) {
+    if (powerUp.unlockRequirement.empty()) return "";
+    const content::Scalar needed = content::ScalarUtil::splitScalarString(powerUp.unlockRequirement[0]);
+    if (needed.uid == "highest_level") return base::numberToText(needed.amount);
+    constexpr std::string_view sign = "_lvl";  // "land001_lvl0003": 0003
+    const std::size_t found = needed.uid.find(sign);
+    return found == std::string::npos ? "" : needed.uid.substr(found + sign.size());
+}
+
+}  // namespace
 
 NewspaperPanelPowerup::NewspaperPanelPowerup(screens::ClipEventHandler& paper)
     : UITabWindowBase(paper),
@@ -52,17 +65,11 @@ void NewspaperPanelPowerup::showPrice() const {
     if (powerUp_) store::showPrice(context_, *powerUp_, byName<stage::Container>("purchase_btn", clip()));
 }
 
-// What it is, or from which level on it is sold.
+// From which level on it is sold, else what it is.
 std::string NewspaperPanelPowerup::describe() const {
-    if (isSold()) return powerUp_->type == "boost" ? "s_bazaar_boosts_tab" : "s_bazaar_powerups_tab";
-    if (powerUp_->unlockRequirement.empty()) return "";
-    constexpr std::size_t letters = 3;  // "land001_lvl0003": 0003
-    const content::Scalar needed = content::ScalarUtil::splitScalarString(powerUp_->unlockRequirement[0]);
-    const auto parts = base::split(needed.uid, "_");
-    const std::string level = needed.uid == "highest_level"                   ? base::numberToText(needed.amount)
-                              : parts.size() > 1 && parts[1].size() > letters ? parts[1].substr(letters)
-                                                                              : "";
-    return level.empty() ? "" : context_.metaData->getStringValue("s_newspaper_powerup") + " " + level;
+    const std::string level = isSold() ? "" : levelNeededFor(*powerUp_);
+    if (!level.empty()) return context_.metaData->getStringValue("s_newspaper_powerup") + " " + level;
+    return powerUp_->type == "boost" ? "s_bazaar_boosts_tab" : "s_bazaar_powerups_tab";
 }
 
 // The sale may have begun or ended since the paper opened.

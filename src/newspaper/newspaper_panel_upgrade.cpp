@@ -70,6 +70,9 @@ void NewspaperPanelUpgrade::showUpgrade(stage::Clip& info) {
     setTextField("txt_upgrade_title", upgrade.title, &info);
     setTextField("upgrade_txt", next ? set_->title : "s_max_upgrade", &info);
     setTextField("txt_upgrade_label", upgrade.purchase, &info);
+    for (const char* const tag : {"soft_currency", "hard_currency"})  // as wide as what they say: both may have to fit
+        if (auto* const amount = byName<stage::TextField>("txt_label", byName<stage::Container>(tag, &info)))
+            amount->setAutoSize(stage::AutoSize::left);
     store::showCost(context_, isSoldHere() ? store::pricesOf(*next)[0] : store::Cost(), &info, byName("align_container", &info));
     clips::UpgradeUtil::setupUpgradeStats(context_.systemContext,
                                           next ? store::statsOf(context_, *set_, *next) : std::vector<clips::UpgradeStat>(), &info,
@@ -79,9 +82,11 @@ void NewspaperPanelUpgrade::showUpgrade(stage::Clip& info) {
 
 void NewspaperPanelUpgrade::showNone(stage::Clip& info) {
     info.gotoAndStop("upgrade_max");
+    context_.viewMaster->convertTextFields(&info);
     const bool isLocked = std::ranges::any_of(sets(), [this](const auto* set) { return store::nextUpgradeOf(context_, *set); });
     setTextField("txt_try_this_upgrade_max_lable", isLocked ? "" : "s_newspaper_max_upgrade_title", &info);
     setTextField("upgrade_max_txt", isLocked ? "s_bazaar_locked_desc" : "s_newspaper_max_upgrade_desc", &info);
+    connectButtons();
 }
 
 // It stays with the same machine: the next step may be worth having, too.

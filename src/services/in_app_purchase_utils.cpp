@@ -77,7 +77,8 @@ std::string InAppPurchaseUtils::findProductPrice(const base::Value& products, st
 }
 
 const content::PowerUpsVO* InAppPurchaseUtils::boostThatStarts(const game::CorvaneContext& context, std::string_view rewardBoost) {
-    const bool starts = context.energyRegenerationModel->isEnergyRegenerationAvailable() && context.worlds->isNormalWorld();
+    const bool starts =
+        context.mobileVersion && context.energyRegenerationModel->isEnergyRegenerationAvailable() && context.worlds->isNormalWorld();
     return starts ? context.metaData->find<content::PowerUpsVO>(rewardBoost) : nullptr;
 }
 

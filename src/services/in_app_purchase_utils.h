@@ -25,7 +25,7 @@ struct InAppPurchaseUtils {
     // The store's word for the price of a product: the first record whose field `key` names it. `noPrice` when it has none.
     static std::string findProductPrice(const base::Value& products, std::string_view productId, std::string_view key);
 
-    // The boost that comes with a pack. Null without one, and where energy isn't needed.
+    // The boost that comes with a pack. Null without one, where energy isn't needed, and on the web, whose page brings none.
     static const content::PowerUpsVO* boostThatStarts(const game::CorvaneContext& context, std::string_view rewardBoost);
 
     // Tells the player what he has bought, and closes where he bought it. `currencyType`: of the product. Anything that can't be

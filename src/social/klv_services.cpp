@@ -166,21 +166,25 @@ void KLVServices::openPaymentDialog(std::int32_t id, const Value& payment, Answe
     call("KLV.monetizationOpenPaymentDialog", {id, payment, Value::record(), callbackNamed("openPaymentDialogCallback")});
 }
 
-// A button on the map, from the moment when the page says so until it is tapped. The content can say so, too: with the first constant
-// the button is simply there, with the second one for the same reason as if the page had answered.
+// A button on the map, from the moment when the page says so until it is tapped; the page is asked with every map. The content can say
+// so, too: with the first constant the button is simply there, with the second one for the same reason as if the page had answered.
 void KLVServices::leadToOffer() {
-    const auto isOn = [this](const char* constant) { return context_.metaData->getConstantsBoolean(constant); };
-    const auto answered = [this](const Value& eligible) {
-        hasOffer_ = eligible.truthy();
-        if (hasOffer_) analytics::ZestBIEvents(context_.systemContext).logNppDisplay();
+    const auto ask = [this] {
+        const auto isOn = [this](const char* constant) { return context_.metaData->getConstantsBoolean(constant); };
+        const auto answered = [this](const Value& eligible) {
+            hasOffer_ = eligible.truthy();
+            if (hasOffer_) analytics::ZestBIEvents(context_.systemContext).logNppDisplay();
+        };
+        if (isOn("c_override_disable_npp")) {
+            hasOffer_ = true;
+        } else if (isOn("c_override_activate_npp")) {
+            answered(true);
+        } else {
+            offer("provideNPPBannerResponse", base::guarded(this, answered));
+            call("Orbelle.sendSocialAction", {"nppbanner", Value::record(), callbackNamed("provideNPPBannerResponse")});
+        }
     };
-    hasOffer_ = isOn("c_override_disable_npp");
-    if (!hasOffer_ && isOn("c_override_activate_npp")) {
-        answered(true);
-    } else if (!hasOffer_) {
-        offer("provideNPPBannerResponse", base::guarded(this, answered));
-        call("Orbelle.sendSocialAction", {"nppbanner", Value::record(), callbackNamed("provideNPPBannerResponse")});
-    }
+    context_.dispatcher->addKeyListener("map_shown", base::guarded(this, ask));
     const auto show = [this] {
         analytics::ZestBIEvents(context_.systemContext).logNppClick();
         hasOffer_ = false;

@@ -1,10 +1,8 @@
 #include "store/bank_tab_bundles.h"
 
 #include "assets/ui_factory.h"
-#include "base/numbers.h"
 #include "clips/find_child.h"
 #include "commands/server_clock.h"
-#include "services/in_app_purchase_utils.h"
 #include "store/packs.h"
 #include "store/sales.h"
 
@@ -30,10 +28,7 @@ void BankTabBundles::setupProducts() {
     if (bundle_ && !bundle_->isSold()) bundle_.reset();
     tile_ = bundle_ && bundle_->rowBundleData ? makeTile() : nullptr;
     if (!tile_ || !showBundle(context_, *tile_, *bundle_->rowBundleData)) return say("s_bank_no_products");
-    setTextField("txt_price_old", services::InAppPurchaseUtils::formatPrice(context_, base::wholeNumber(bundle_->rowData->normalPrice)),
-                 tile_.get());
-    screens::ScreenArt::showDob(byName("price_old", tile_.get()),
-                                services::InAppPurchaseUtils::isInDollars(context_, bundle_->priceFormatted()));
+    showNormalPrice(context_, *tile_, *bundle_->rowData, bundle_->priceFormatted());
     setTextField("txt_label", bundle_->priceFormatted(), byName<stage::Clip>("btn_purchase", tile_.get()));
     showButton(true);
     if (!tile_->parent()) place(*tile_);

@@ -58,7 +58,8 @@ void GachaMachineController::takeIn(const base::Value& turn) {
     if (turn.size() == 0) return;
     turn_ = turn["turnUID"].text();
     turnNumber_ = turn["turnNumber"].toInt();
-    resetsAt_ = context_.serverClock->curServerTimeMS() + turn["remainingTimeToReset"].toInt64() * 1000;
+    const std::int64_t remaining = turn["remainingTimeToReset"].toInt64();
+    resetsAt_ = remaining > 0 ? context_.serverClock->curServerTimeMS() + remaining * 1000 : 0;
 }
 
 bool GachaMachineController::ableToShowGachaHUDButton() const {

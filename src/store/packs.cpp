@@ -21,6 +21,16 @@ using clips::FindChild::byName;
 using clips::ViewUtils::replaceImgContainerIcon;
 using screens::ScreenArt;
 
+namespace {
+
+std::string describeHours(const game::CorvaneContext& context, const content::PowerUpsVO& powerUp) {
+    constexpr double hour = 3600;
+    return context.viewMaster->getNumberFormatter().number(powerUp.duration / hour, 2) + " " +
+           context.metaData->getStringValue("s_bazaar_energy_boost_desc");
+}
+
+}  // namespace
+
 double moreInSale(const content::InAppPurchaseVO& pack) {
     return static_cast<double>(pack.saleCurrencyAmount) / pack.currencyAmount * 100 - 100;
 }
@@ -32,7 +42,7 @@ void showEnergyBoost(const game::CorvaneContext& context, const stage::Container
     for (const char* part : {"bg_boost", "img_container_boost", "txt_qty_boost"}) ScreenArt::showDob(byName(part, &tile), boost);
     if (!boost) return;
     replaceImgContainerIcon(byName<stage::Container>("img_container_boost", &tile), boost->image, *context.assetHash);
-    context.viewMaster->setText(byName<stage::TextField>("txt_qty_boost", &tile), describeQuantity(context, *boost), true);
+    context.viewMaster->setText(byName<stage::TextField>("txt_qty_boost", &tile), describeHours(context, *boost), true);
 }
 
 std::string describeReward(const game::CorvaneContext& context, const content::MobileBundlesVO& bundle, std::size_t index) {
@@ -57,10 +67,15 @@ bool showBundle(const game::CorvaneContext& context, stage::Clip& tile, const co
     return true;
 }
 
+void showNormalPrice(const game::CorvaneContext& context, stage::Container& tile, const content::InAppPurchaseVO& pack,
+                     std::string_view price) {
+    const double normal = base::wholeNumber(pack.normalPrice);
+    ScreenArt::showDob(byName("price_old", &tile), normal > 0 && services::InAppPurchaseUtils::isInDollars(context, price));
+    context.viewMaster->setTextField("txt_price_old", services::InAppPurchaseUtils::formatPrice(context, normal), &tile, true);
+}
+
 std::string describeQuantity(const game::CorvaneContext& context, const content::PowerUpsVO& powerUp) {
-    constexpr double hour = 3600;
-    if (powerUp.subType != "special") return "x" + content::getRewardQuantity(powerUp, *context.scalarUtil);
-    return context.viewMaster->getNumberFormatter().number(powerUp.duration / hour, 2) + " " + context.metaData->getStringValue("s_bazaar_energy_boost_desc");
+    return powerUp.subType == "special" ? describeHours(context, powerUp) : "x" + content::getRewardQuantity(powerUp, *context.scalarUtil);
 }
 
 void showPrice(const game::CorvaneContext& context, const content::PowerUpsVO& powerUp, stage::Container* button) {

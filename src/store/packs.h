@@ -25,6 +25,9 @@ void showEnergyBoost(const game::CorvaneContext& context, const stage::Container
 bool showBundle(const game::CorvaneContext& context, stage::Clip& tile, const content::MobileBundlesVO& bundle);
 std::string describeReward(const game::CorvaneContext& context, const content::MobileBundlesVO& bundle, std::size_t index);  // "500 gems"
 
+// What a bundle costs otherwise, crossed out beside its price, if its row says so and the price is in the same money.
+void showNormalPrice(const game::CorvaneContext& context, stage::Container& tile, const content::InAppPurchaseVO& pack,
+                     std::string_view price);
 
 // Power-ups: how many a purchase brings, "x3" or "2 h", and on the button what it costs: in a sale, what it did before, too.
 std::string describeQuantity(const game::CorvaneContext& context, const content::PowerUpsVO& powerUp);

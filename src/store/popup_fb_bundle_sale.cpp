@@ -24,11 +24,9 @@ void PopupFBBundleSale::initEveryTime() {
         screens::ScreenArt::showDob(clips::FindChild::byName(part, clip()), shows);
     if (!shows) return;
     connectButtons();  // those of this frame
-    const auto price = [this](const std::string& dollars) {
-        return services::InAppPurchaseUtils::formatPrice(context_, base::wholeNumber(dollars));
-    };
-    setTextField("btn_purchase", price(bundle_->rowData->premiumPrice));
-    setTextField("txt_price_old", price(bundle_->rowData->normalPrice));
+    const std::string price = services::InAppPurchaseUtils::formatPrice(context_, base::wholeNumber(bundle_->rowData->premiumPrice));
+    setTextField("btn_purchase", price);
+    showNormalPrice(context_, *tile, *bundle_->rowData, price);
     setTextField("s_bundle_limited_time", bundle_->rowBundleData->descr2);
     setTextField("s_sale_timer", "s_bundle_timer");
     constexpr std::int64_t day = 24 * 60 * 60 * 1000;

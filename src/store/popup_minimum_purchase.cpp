@@ -2,6 +2,7 @@
 
 #include "services/iin_app_purchase_manager.h"
 #include "services/in_app_purchase_utils.h"
+#include "social/klv_services.h"
 #include "store/packs.h"
 #include "store/sales.h"
 
@@ -153,7 +154,7 @@ void PopupMinimumPurchase::openBank() {
 }
 
 void PopupMinimumPurchase::goToStore() {
-    context_.nativeShell->showInAppProducts(currency_->bankTab, id);
+    context_.room<social::KLVServices>().showMonetization(currency_->word);
     leave(ZestBIEvents::ACTION_MODAL_ACCEPTED);
 }
 

@@ -55,7 +55,11 @@ void showCost(const game::CorvaneContext& context, const std::vector<std::string
         views.setTextField("txt_label", views.getNumberFormatter().number(amount), tag, true);
         tags.push_back(tag);
     }
-    if (room) clips::ViewUtils::alignObjects(clips::ViewUtils::Row::centre, room, tags, between);
+    if (!room) return;
+    double width = -between;
+    for (const stage::DisplayObject* const tag : tags) width += tag->width() / tag->scaleX + between;
+    for (stage::DisplayObject* const tag : tags) tag->scaleX = tag->scaleY = std::min(1.0, room->width() / width);
+    clips::ViewUtils::alignObjects(clips::ViewUtils::Row::centre, room, tags, between);
 }
 
 }  // namespace store

@@ -26,7 +26,8 @@ bool buy(game::CorvaneContext& context, const Pack& pack, const stage::DisplayOb
 // On a button that sells: the picture of what it takes, and how much of it.
 void showPrice(const game::CorvaneContext& context, stage::Container* button, const content::Scalar& cost);
 
-// What something costs, on the parts "soft_currency" and "hard_currency" of a panel: side by side in the middle of `room`, if it is given.
+// What something costs, on the parts "soft_currency" and "hard_currency" of a panel: side by side in the middle of `room`, if it is given,
+// and smaller where it is narrow.
 void showCost(const game::CorvaneContext& context, const std::vector<std::string>& cost, stage::Container* panel,
               const stage::DisplayObject* room);
 

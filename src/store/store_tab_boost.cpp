@@ -101,7 +101,8 @@ void StoreTabBoost::showItem(const Item& item) {
     const bool isUsed = row.subType == "special" && owned > 0;
     setTextField("txt_qty", row.subType == "super_reward" ? "" : describeQuantity(context_, row), &clip);
     showChild(&clip, "purchase_btn", isSold || isUsed);
-    setTextField("txt_note", row.subType == "special" && !isUsed ? "s_bazaar_energy_boost_from" : "", &clip);
+    const bool comesWithGems = row.subType == "special" && context_.mobileVersion;
+    setTextField("txt_note", comesWithGems && !isUsed ? "s_bazaar_energy_boost_from" : "", &clip);
     showPrice(context_, row, button);
     showChild(button, "img_container", !isUsed);
     if (!isUsed) return;

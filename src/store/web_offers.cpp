@@ -84,8 +84,6 @@ void WebOffers::read(Offer& offer, const assets::LoadItem& item, const char* log
 
 void WebOffers::fetchGoods() const {
     constexpr int askThreeTimes = 3;
-    context_.playerDataPersistence->setPlayerString("mostRecentMonetizationDate",
-                                                    base::numberToText(context_.serverClock->curServerTimeMS()));
     context_.dispatcher->dispatchKeyEvent(frame::SystemConst::EVENT_GAME_DATA_CHANGE, askThreeTimes);
 }
 

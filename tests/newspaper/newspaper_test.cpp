@@ -106,6 +106,19 @@ TEST_F(NewspaperTest, SellsAPowerUpAtThePriceOfTheStore) {
     EXPECT_TRUE(paper().isVisible());
 }
 
+TEST_F(NewspaperTest, SaysFromWhichLevelOnAPowerUpIsSold) {
+    const std::pair<const char*, const char*> cases[] = {{"3*highest_level", "Power-up"},
+                                                         {"40*highest_level", "From level 40"},
+                                                         {"1*land002_lvl0012", "From level 0012"},
+                                                         {"1*goal_burgers", "Power-up"}};
+    for (const auto& [needed, says] : cases) {
+        read(R"("PowerUps": [{"uid": "pu_patience", "type": "powerup", "unlock_requirement": [")" + std::string(needed) + R"("]}])");
+        open();
+        EXPECT_TRUE(shows(says)) << needed;
+        paper().close();
+    }
+}
+
 TEST_F(NewspaperTest, AnUpgradeForCoinsAndGemsTakesBothOrNothingAndOneForEitherIsForTheStore) {
     const auto offer = [this](const char* cost) {
         read(R"("UpgradeSet": [{"uid": "up_only", "type": "MACHINE", "land": ["land001"], "sets": ["up_one"], "title": "Only"}],
@@ -131,7 +144,13 @@ TEST_F(NewspaperTest, AnUpgradeForCoinsAndGemsTakesBothOrNothingAndOneForEitherI
     EXPECT_TRUE(shows(world().metaData->getStringValue("s_max_upgrade")));
     tap("s_upgrade");
     EXPECT_EQ(has("up_only"), 1);
-    paper().close();
+    auto& store = store::PopupStore::getInstance(world());
+    tap(powerUps);
+    tap(upgrades);
+    EXPECT_TRUE(clips::FindChild::byName("s_more_options", platform->stage.get())) << "also when there is nothing to recommend";
+    tap("s_more_options", 3000);
+    EXPECT_TRUE(store.isVisible());
+    store.close();
 
     values().setPlayerScalar("ps_softCash", 500);
     offer(R"(["50*ps_softCash|2*ps_hardCash"])");
@@ -139,7 +158,7 @@ TEST_F(NewspaperTest, AnUpgradeForCoinsAndGemsTakesBothOrNothingAndOneForEitherI
     EXPECT_EQ(has("up_only"), 0);
     tap("s_more_options", 3000);
     EXPECT_FALSE(paper().isOpen());
-    EXPECT_TRUE(store::PopupStore::getInstance(world()).isVisible());
+    EXPECT_TRUE(store.isVisible());
 }
 
 TEST_F(NewspaperTest, GoalsAreCollectedOneByOneAndLeavingLosesNone) {

@@ -42,6 +42,8 @@ TEST_F(PaymentsTest, WhatWasPaidComesOnce) {
     const std::vector<double> before = purse();
     buyDeal("Not now");
     EXPECT_EQ(purse(), before);
+    platform->page->callGame("gamedatachange", {});  // a friend has answered
+    platform->step(1000);
     ASSERT_TRUE(sales().hasNewPlayerDeal());
     buyDeal("Buy");
     const std::vector<double> after = {before[0] + 100, before[1] + 5000, before[2] + 30};
@@ -102,6 +104,7 @@ TEST_F(PaymentsTest, ThePageHasAShelfOfItsOwn) {
     EXPECT_EQ(purse(), (std::vector<double>{before[0], before[1] + 1500, before[2]}));
     EXPECT_TRUE(platform->dialogs->press("Close")) << "thanks";
     EXPECT_FALSE(press("Close")) << "the shelf has gone, and shows what has come";
+    EXPECT_FALSE(sales().hasNewPlayerDeal()) << "he has paid";
 }
 
 TEST_F(PaymentsTest, ASaleGreetsOnceADay) {

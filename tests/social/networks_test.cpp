@@ -724,6 +724,9 @@ TEST_F(NetworksTest, ThePageKnowsThePlayersFriendsAndAnswersForThem) {
     platform->page->callGame("provideNPPBannerResponse", {true});
     platform->step(2000);
     EXPECT_TRUE(clips::FindChild::byName("btn_sale", platform->stage.get()));
+    world().dispatcher->dispatchKeyEvent("map_shown");
+    platform->step(2000);
+    EXPECT_FALSE(clips::FindChild::byName("btn_sale", platform->stage.get())) << "the page is asked with every map";
     EXPECT_EQ(page.startGifting("send", "ps_supplies"), "ok");
     platform->dialogs->press("Not now");
     EXPECT_EQ(page.startGifting("gift", "ps_supplies"), "giftingType has an invalid type (gift)\n");

@@ -69,6 +69,10 @@ struct BankTest : StoreTest {
 };
 
 TEST_F(BankTest, SellsWhatItShowsOnce) {
+    read(R"("PowerUps": [{"uid": "pu_energy_regen_1h", "type": "boost", "duration": "5400"}])");
+    open("HARD");
+    EXPECT_EQ(text("txt_qty_boost", *tile("iap_gems_1")), "1.5 h of quick energy");
+    bank().close();
     const double coins = has("ps_softCash");
     const stage::DisplayObject* const money = byName("hud_map_inventory", world().viewMaster->topHud.get());
     ASSERT_TRUE(money);
@@ -257,9 +261,10 @@ struct WebSaleTest : StoreTest {
         bool available() const override { return true; }
         base::Value call(std::string_view function, const base::Value::List& arguments) override {
             if (function == "KLV.monetizationOpenPaymentDialog") paying = arguments[0].text();
+            if (function == "PAGE.showMonetization") shelf = arguments[0].text();
             return {};
         }
-        std::string paying;
+        std::string paying, shelf;
     };
     Page* page = nullptr;
     std::vector<std::string> asked;
@@ -308,6 +313,12 @@ TEST_F(WebSaleTest, ThePageSellsWhatThePaymentServiceOffers) {
     EXPECT_EQ(page->paying, "7");
     PopupCurrencySale& popup = PopupCurrencySale::getInstance(world());
     ASSERT_TRUE(popup.isVisible());
+    PopupMinimumPurchase::show(world(), {"70*ps_hardCash"});
+    platform->step(2000);
+    EXPECT_TRUE(shows("80 gems"));
+    PopupMinimumPurchase::getInstance(world()).selectItem("s_go_to_store");
+    platform->step(2000);
+    EXPECT_EQ(page->shelf, "hard") << "this pack isn't on sale";
     EXPECT_TRUE(shows("25%"));
     EXPECT_TRUE(shows("$9.99"));
     popup.selectItem("purchase_btn2");

@@ -145,6 +145,20 @@ TEST_F(GachaTest, AtMidnightTheButtonOffersTheNewDaysFirstTurn) {
     EXPECT_EQ(purse().at("ps_softCash"), all.at("ps_softCash"));
 }
 
+TEST_F(GachaTest, ATurnCanBePlayedThoughTheServerDoesntSayWhenTheDayEnds) {
+    takeOverServer();
+    platform->http->bind("http://game.invalid/", [this](const platform::HttpRequest& request) {
+        auto answer = server->answer(request, platform->time->sinceEpoch());
+        answer.answer.body = base::replaceAll(answer.answer.body, "remainingTimeToReset", "unknown");
+        return answer;
+    });
+    machine().askForTurn();
+    platform->step(1000);
+    open();
+    playFreeTurn();
+    EXPECT_EQ(machine().getCurrentTurnNumber(), 1);
+}
+
 TEST_F(GachaTest, TheFreeTurnOfTheDayGreetsThePlayer) {
     world().mapLocations->setHighestLevel(5);
     platform->step(2000);

@@ -21,6 +21,7 @@ struct PurchasesTest : StoreTest {
 
 TEST_F(PurchasesTest, WhatIsPaidForArrivesOnceAndThePlayerIsTold) {
     takeOverServer();
+    values().setPlayerScalar("pu_energy_regen", 1);  // the pack brings one of its own
     const char *const received = "s_payment_screen_cash_received", *const failed = "s_payment_screen_purchase_failed";
     const struct {
         int status;  // of the server's first answer
@@ -38,6 +39,7 @@ TEST_F(PurchasesTest, WhatIsPaidForArrivesOnceAndThePlayerIsTold) {
         platform->step(5000);
         EXPECT_EQ(has("ps_hardCash") - before, each.gems);
     }
+    EXPECT_EQ(has("pu_energy_regen"), 1);
 }
 
 TEST_F(PurchasesTest, OneThatTheGameDidntSurviveIsCreditedAtTheNextStart) {
