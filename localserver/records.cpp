@@ -18,7 +18,6 @@ constexpr const char* schema = R"(
     CREATE TABLE IF NOT EXISTS later (player TEXT, time INTEGER, event TEXT);
     DROP INDEX IF EXISTS answerTime;
     CREATE INDEX IF NOT EXISTS answerOfPlayer ON answer (player, time);
-    CREATE TABLE IF NOT EXISTS device (player TEXT, id TEXT, latest INTEGER, UNIQUE (player, id));
     CREATE TABLE IF NOT EXISTS belief (player TEXT, device TEXT, key TEXT, value, UNIQUE (player, device, key));
 )";
 
@@ -75,8 +74,10 @@ void Records::credit(const std::string& player, const std::string& key, std::int
 }
 
 void Records::write(const std::string& player, const std::string& key, const base::Value& value, std::int64_t time) {
-    database.run("INSERT OR IGNORE INTO belief SELECT player, id, ?, ? FROM device WHERE player = ?",
-                 {key, this->value(player, key), player});
+    database.run(
+        "INSERT OR IGNORE INTO belief SELECT player, device.key, ?, ? FROM note, json_each(note.value) AS device "
+        "WHERE player = ? AND name = 'devices'",
+        {key, this->value(player, key), player});
     database.run(
         "INSERT INTO kept (player, key, value, changed) VALUES (?, ?, ?, ?) ON CONFLICT DO UPDATE "
         "SET value = excluded.value, changed = max(changed, excluded.changed)",
@@ -88,19 +89,18 @@ bool Records::hasPlayed(const std::string& player) {
 }
 
 std::int64_t Records::meet(const std::string& player, const std::string& device) {
+    base::Value devices = note(player, "devices");
+    const std::int64_t latest = devices[device].toInt64();
+    setNote(player, "devices", devices.set(device, latest));
     database.run("DELETE FROM belief WHERE player = ? AND device = ?", {player, device});
-    return first(database.run("INSERT INTO device VALUES (?, ?, 0) ON CONFLICT DO UPDATE SET latest = latest RETURNING latest",
-                              {player, device}))
-        .toInt64();
+    return latest;
 }
 
 bool Records::isNews(const std::string& player, const std::string& device, std::int64_t time) {
-    return !database
-                .run(
-                    "INSERT INTO device VALUES (?, ?, ?) ON CONFLICT DO UPDATE SET latest = excluded.latest WHERE excluded.latest > latest "
-                    "RETURNING 1",
-                    {player, device, time})
-                .empty();
+    base::Value devices = note(player, "devices");
+    if (time <= devices[device].toInt64()) return false;
+    setNote(player, "devices", devices.set(device, time));
+    return true;
 }
 
 base::Value Records::believed(const std::string& player, const std::string& device, const std::string& key) {
@@ -135,7 +135,7 @@ void Records::copyProgress(const std::string& from, const std::string& to) {
 
 void Records::forget(const std::string& player) {
     for (const char* const part : {"kept WHERE", "belief WHERE", "message WHERE", "later WHERE",
-                                   "note WHERE name NOT IN ('device', 'session', 'accounts', 'connected') AND"})
+                                   "note WHERE name NOT IN ('device', 'devices', 'session', 'accounts', 'connected') AND"})
         database.run("DELETE FROM " + std::string(part) + " player = ?", {player});
 }
 
