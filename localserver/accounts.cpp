@@ -106,7 +106,7 @@ base::Value joinAccounts(Asked& asked) {
     const bool knowsDevice = !secret.empty();  // it may have lost its memory
     if (knowsDevice) checkToken(asked, device, secret);
     const base::Value connected = asked.records.note(asked.player, "connected");
-    if (knowsDevice && device != asked.player && connected.isNone() && asked.records.lastSession(asked.player) == 0) {
+    if (knowsDevice && device != asked.player && connected.isNone() && !asked.records.hasPlayed(asked.player)) {
         asked.records.copyProgress(device, asked.player);
         takeScoresAlong(asked.records, device, asked.player);
         takeCodesAlong(asked.records, device, asked.player);
@@ -141,17 +141,15 @@ base::Value login(Asked& asked) {
         {"lastLoginTime", now},
         {"loginsForToday", lastDay == today ? before["loginsForToday"].toInt64() + 1 : 1},
         {"lastCommandTime", asked.records.note(asked.player, "lastCommandTime").toInt64()},
-        {"sessionId", asked.records.lastSession(asked.player) + 1},
+        {"sessionId", std::max(before["sessionId"].toInt64(), asked.records.value(asked.player, "messages_heard").toInt64()) + 1},
         {"keepAliveTime", now},
         {"consecutiveLiveDays", lastDay == today       ? days
                                 : lastDay == today - 1 ? days + 1
                                                        : 1},
-        {"lastChange", asked.records.lastChange(asked.player)},
+        {"lastChange", asked.records.meet(asked.player, asked.text("deviceId"))},
     });
     asked.records.setNote(asked.player, "session", session);
     asked.records.setNote(asked.player, "device", asked.text("deviceId"));
-    asked.records.setNote(asked.player, sessionsOfDevices,
-                          asked.records.note(asked.player, sessionsOfDevices).set(asked.text("deviceId"), session["sessionId"]));
     base::Value scalars = asked.records.values(asked.player);
     // One that has ended while nobody played is less than nothing: the energy of that time counts, too.
     if (const base::Value boost = asked.records.note(asked.player, "boost"); boost.has("ends"))

@@ -38,7 +38,7 @@ Value content(Asked& asked) {
 Value setString(Asked& asked) {
     const Value& value = asked.arguments["value"];
     if (!value.isNumber() && !value.isText()) throw std::runtime_error("This is neither a number nor a text.");
-    asked.records.keep(asked.player, asked.text("scalar"), value, asked.sender);
+    asked.device.tell(asked.text("scalar"), value);
     return Value::record();
 }
 
@@ -69,7 +69,7 @@ Value setStrings(Asked& asked) {
             break;
         }
         if (value < from + 2 || end < value || text[end] != '\'') throw std::runtime_error("These are no pairs.");
-        asked.records.keep(asked.player, text.substr(from, value - 2 - from), text.substr(value, end - value), asked.sender);
+        asked.device.tell(text.substr(from, value - 2 - from), text.substr(value, end - value));
         from = end + 2;
     }
     return Value::record();
@@ -199,8 +199,7 @@ Value claimCode(Asked& asked) {
     if (reached("claim_expiry", (asked.now / 1000 - note["made"].toInt64()) * 1000 / day)) throw Refusal(late, "The code is too old.");
     if (reached("codeClaimLimit", static_cast<std::int64_t>(note["claimed"].size())) || reached("uid_claim_limit", claims[uid].toInt64()))
         throw Refusal(full, "The code, or the player, has been here often enough.");
-    const auto claim = [&](const std::string& player, const Value& rewards) {
-        credit(asked, player, rewards);
+    const auto claim = [&](const Value& rewards) {
         return Value::record({{"senderId", note["owner"]},
                               {"receiverId", asked.player},
                               {"scalar", rewards[0]},
@@ -208,12 +207,13 @@ Value claimCode(Asked& asked) {
                               {"timestamp", asked.seconds()},
                               {"redeemCode", code}});
     };
-    if (!reached("senderRewardsLimit", static_cast<std::int64_t>(note["claimed"].size())))
-        asked.records.post(note["owner"].text(), "codeRedeemChannel", claim(note["owner"].text(), offer["sender_rewards"]));
+    if (const Value& rewards = offer["sender_rewards"]; !reached("senderRewardsLimit", static_cast<std::int64_t>(note["claimed"].size())))
+        asked.records.post(note["owner"].text(), "codeRedeemChannel", claim(rewards), sumOf(rewards));
     note.mutableEntries()["claimed"].set(asked.player, asked.seconds());
     asked.records.setNote("", "code " + code, note);
     asked.records.setNote(asked.player, "claims", claims.set(uid, claims[uid].toInt64() + 1));
-    return claim(asked.player, offer["receiver_rewards"]);
+    asked.credit(sumOf(offer["receiver_rewards"]));
+    return claim(offer["receiver_rewards"]);
 }
 
 Value startLevel(Asked& asked) {
@@ -365,11 +365,13 @@ Reward::Reward(std::string_view item) {
     key = parts[1];
 }
 
-void credit(Asked& asked, const std::string& player, const Value& rewards) {
+Value sumOf(const Value& rewards) {
+    Value sum = Value::record();
     for (const Value& item : rewards.items()) {
         const Reward reward(item.text());
-        asked.credit(player, reward.key, reward.amount);
+        sum.set(reward.key, sum[reward.key].toInt64() + reward.amount);
     }
+    return sum;
 }
 
 std::string draw(Asked& asked, const Value& entries) {

@@ -8,6 +8,7 @@
 
 #include "base/random.h"
 #include "base/value.h"
+#include "localserver/devices.h"
 #include "localserver/records.h"
 
 namespace localserver {
@@ -23,8 +24,6 @@ struct Content {
 };
 
 constexpr const char* boughtBundles = "bundles_purchased_mobile";  // a note, and the player's value of this name from his login on
-constexpr const char* creditedUnheard = "credited by others";      // a note: amounts by key, until the player's game hears of them
-constexpr const char* sessionsOfDevices = "sessions";              // a note: the last one of each of the player's devices
 
 constexpr std::int64_t day = 24 * 3600 * 1000;
 
@@ -32,21 +31,21 @@ constexpr std::int64_t day = 24 * 3600 * 1000;
 struct Asked {
     Records& records;
     const Content& content;
-    const std::string& player;  // who asks, proved by the key that came along; "" before the login
+    Device& device;  // who asks, proved by the key that came along; nobody's before the login
     const base::Value& arguments;
-    std::int64_t now;    // milliseconds since 1970
-    Change sender = {};  // the session of the device that asks, for values that it sets
+    std::int64_t now;  // milliseconds since 1970
+    const std::string& player = device.player;
     base::Random random{static_cast<std::uint64_t>(now)};
 
     std::string text(std::string_view name) const { return arguments[name].text(); }
     std::int64_t seconds() const { return now / 1000; }
 
-    // Gives somebody an amount. The game adds it when it hears of it: the asking player's by the answer, others' by a message.
-    void credit(const std::string& receiver, const std::string& key, std::int64_t amount) {
-        records.credit(receiver, key, amount);
-        base::Value sums = receiver == player ? credited : records.note(receiver, creditedUnheard);
-        sums.set(key, sums[key].toInt64() + amount);
-        if (receiver != player) records.setNote(receiver, creditedUnheard, sums);
+    // Gives the player amounts by key. The game adds them when it gets the answer; others hear by a message (`Records::post`).
+    void credit(const base::Value& amounts) {
+        for (const auto& [key, amount] : amounts.entries()) {
+            records.credit(player, key, amount.toInt64());
+            credited.set(key, credited[key].toInt64() + amount.toInt64());
+        }
     }
     base::Value credited = base::Value::record();
 };
@@ -66,7 +65,7 @@ struct Reward {
     std::int64_t amount;
     std::string key;
 };
-void credit(Asked& asked, const std::string& player, const base::Value& rewards);
+base::Value sumOf(const base::Value& rewards);  // of a list of them: {"ps_hardCash": 5}
 // What follows the weight of one entry of a list such as ["3|tier_a", "1|tier_b"], drawn by weight.
 std::string draw(Asked& asked, const base::Value& entries);
 

@@ -41,15 +41,14 @@ void deliver(Asked& asked, const std::string& player, const std::string& product
         for (const Value& item : row["reward"].items()) {
             Reward reward(item.text());
             if (std::exchange(first, false) && saleAmount > 0) reward.amount = saleAmount;
-            if (const Value& bundle = bundles[reward.key]; bundle.isNone()) {
-                asked.credit(player, reward.key, reward.amount);
-            } else {
-                credit(asked, player, bundle["reward"]);
+            Value credited = Value::record({{reward.key, reward.amount}});
+            if (const Value& bundle = bundles[reward.key]; !bundle.isNone()) {
+                credited = sumOf(bundle["reward"]);
                 const std::string bought = asked.records.note(player, boughtBundles).text();
                 asked.records.setNote(player, boughtBundles, (bought.empty() ? "" : bought + ",") + reward.key);
             }
             const std::string name = reward.key == "ps_special_tokens" ? "specialTokens" : reward.key;
-            asked.records.post(player, "transactions", Value::record({{name, reward.amount}}));
+            asked.records.post(player, "transactions", Value::record({{name, reward.amount}}), credited);
         }
         Value spent = asked.records.note(player, "purchases");
         asked.records.setNote(player, "purchases", spent.push(Value::list({asked.seconds(), row["premium_price"].number()})));
@@ -122,7 +121,7 @@ Value adReward(Asked& asked) {
     const Value table = asked.content.sheet("IncentiveAdPrizeTable")[asked.text("incentiveAdPrizeTableUID")];
     const Value tier = asked.content.sheet("IncentiveAdPrizeTableTier")[draw(asked, table["rewardTiers"])];
     const std::string reward = draw(asked, tier["rewards"]);
-    credit(asked, asked.player, Value::list({reward}));
+    asked.credit(sumOf(Value::list({reward})));
     return Value::record({{"incentiveAdReward", reward}});
 }
 
@@ -156,11 +155,11 @@ Value gachaReward(Asked& asked) {
     const std::string currency = row["currency_type"].text();
     if (const std::int64_t price = row["value"].toInt64(); price > 0 && currency != "free") {
         if (asked.records.value(asked.player, currency).toInt64() < price) throw Refusal(refusedStatus, "The player can't pay this turn.");
-        asked.credit(asked.player, currency, -price);
+        asked.credit(Value::record({{currency, -price}}));
     }
     asked.records.setNote(asked.player, "gacha", Value::record({{"day", asked.now / day}, {"turn", state["turnNumber"].toInt64() + 1}}));
     const Reward reward(draw(asked, row["rewards"].isNone() ? usual : row["rewards"]));
-    asked.credit(asked.player, reward.key, reward.amount);
+    asked.credit(Value::record({{reward.key, reward.amount}}));
     Value result = gachaState(asked);
     return Value::record({{"gachaRewards", result.set("rewardsValue", reward.amount).set("key", reward.key)}});
 }

@@ -11,14 +11,14 @@ namespace {
 
 constexpr const char* schema = R"(
     CREATE TABLE IF NOT EXISTS player (id TEXT PRIMARY KEY, secret TEXT, key TEXT UNIQUE);
-    CREATE TABLE IF NOT EXISTS kept (player TEXT, key TEXT, value, changed INTEGER, session INTEGER DEFAULT 0, latest INTEGER DEFAULT 0,
-                                     UNIQUE (player, key));
+    CREATE TABLE IF NOT EXISTS kept (player TEXT, key TEXT, value, changed INTEGER, UNIQUE (player, key));
     CREATE TABLE IF NOT EXISTS note (player TEXT, name TEXT, value TEXT, UNIQUE (player, name));
     CREATE TABLE IF NOT EXISTS message (player TEXT, type TEXT, message TEXT, withLogin INTEGER);
     CREATE TABLE IF NOT EXISTS answer (player TEXT, token TEXT, answer TEXT, time INTEGER, UNIQUE (player, token));
     CREATE TABLE IF NOT EXISTS later (player TEXT, time INTEGER, event TEXT);
     DROP INDEX IF EXISTS answerTime;
     CREATE INDEX IF NOT EXISTS answerOfPlayer ON answer (player, time);
+    CREATE TABLE IF NOT EXISTS belief (player TEXT, device TEXT, key TEXT, value, UNIQUE (player, device, key));
 )";
 
 base::Value first(const std::vector<platform::Database::Row>& rows) { return rows.empty() ? base::Value() : rows[0][0]; }
@@ -26,12 +26,7 @@ base::Value parsed(const base::Value& text) { return text.isNone() ? text : base
 
 }  // namespace
 
-Records::Records(const std::filesystem::path& file) : database(file, schema, !file.empty()) {
-    database.checkWritable();
-    for (const std::string column : {"session", "latest"})  // from before it counted them
-        if (database.run("SELECT 1 FROM pragma_table_info('kept') WHERE name = ?", {column}).empty())
-            database.run("ALTER TABLE kept ADD " + column + " INTEGER DEFAULT 0");
-}
+Records::Records(const std::filesystem::path& file) : database(file, schema, !file.empty()) { database.checkWritable(); }
 
 bool Records::add(const std::string& player, const std::string& secret) {
     if (!secretOf(player).empty()) return false;
@@ -67,34 +62,57 @@ base::Value Records::values(const std::string& player) {
     return values;
 }
 
-bool Records::keep(const std::string& player, const std::string& key, const base::Value& value, const Change& change) {
-    const auto written = database.run(
-        "INSERT INTO kept (player, key, value, changed, session, latest) VALUES (?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE "
-        "SET value = excluded.value, changed = excluded.changed, session = excluded.session, latest = excluded.latest "
-        "WHERE (excluded.changed > kept.changed OR kept.changed = 0) AND (excluded.session = kept.session "
-        "OR excluded.session = excluded.latest OR (excluded.session > kept.session AND excluded.session > kept.latest)) RETURNING 1",
-        {player, key, value, change.time, change.session, change.latest});
-    return !written.empty();
-}
-
-// Also after a damaged file has lost the note about it.
-std::int64_t Records::lastSession(const std::string& player) {
-    const std::int64_t kept = first(database.run("SELECT max(max(session, latest)) FROM kept WHERE player = ?", {player})).toInt64();
-    return std::max(kept, note(player, "session")["sessionId"].toInt64());
-}
-
-std::int64_t Records::lastChange(const std::string& player) {
-    return first(database.run("SELECT max(changed) FROM kept WHERE player = ?", {player})).toInt64();
+bool Records::keep(const std::string& player, const std::string& key, const base::Value& value, std::int64_t time) {
+    const std::int64_t told = first(database.run("SELECT changed FROM kept WHERE player = ? AND key = ?", {player, key})).toInt64();
+    if (time <= 0 && told > 0) return false;
+    write(player, key, value, time);
+    return true;
 }
 
 void Records::credit(const std::string& player, const std::string& key, std::int64_t amount) {
-    const std::int64_t sum = base::toInt64(std::trunc(value(player, key).number()) + static_cast<double>(amount));
-    database.run("INSERT INTO kept (player, key, value, changed) VALUES (?, ?, ?, 0) ON CONFLICT DO UPDATE SET value = excluded.value",
-                 {player, key, sum});
+    write(player, key, base::toInt64(std::trunc(value(player, key).number()) + static_cast<double>(amount)), 0);
 }
 
-void Records::heard(const std::string& player, const std::string& key, std::int64_t session) {
-    database.run("UPDATE kept SET session = max(session, ?) WHERE player = ? AND key = ?", {session, player, key});
+void Records::write(const std::string& player, const std::string& key, const base::Value& value, std::int64_t time) {
+    database.run(
+        "INSERT OR IGNORE INTO belief SELECT player, device.key, ?, ? FROM note, json_each(note.value) AS device "
+        "WHERE player = ? AND name = 'devices'",
+        {key, this->value(player, key), player});
+    database.run(
+        "INSERT INTO kept (player, key, value, changed) VALUES (?, ?, ?, ?) ON CONFLICT DO UPDATE "
+        "SET value = excluded.value, changed = max(changed, excluded.changed)",
+        {player, key, value, time});
+}
+
+bool Records::hasPlayed(const std::string& player) {
+    return !database.run("SELECT 1 FROM kept WHERE player = ? AND changed > 0 LIMIT 1", {player}).empty();
+}
+
+std::int64_t Records::meet(const std::string& player, const std::string& device) {
+    base::Value devices = note(player, "devices");
+    const std::int64_t latest = devices[device].toInt64();
+    setNote(player, "devices", devices.set(device, latest));
+    database.run("DELETE FROM belief WHERE player = ? AND device = ?", {player, device});
+    return latest;
+}
+
+bool Records::isNews(const std::string& player, const std::string& device, std::int64_t time) {
+    base::Value devices = note(player, "devices");
+    if (time <= devices[device].toInt64()) return false;
+    setNote(player, "devices", devices.set(device, time));
+    return true;
+}
+
+base::Value Records::believed(const std::string& player, const std::string& device, const std::string& key) {
+    const auto rows = database.run("SELECT value FROM belief WHERE player = ? AND device = ? AND key = ?", {player, device, key});
+    return rows.empty() ? value(player, key) : rows[0][0];
+}
+
+void Records::believe(const std::string& player, const std::string& device, const std::string& key, const base::Value& value) {
+    if (value == this->value(player, key))
+        database.run("DELETE FROM belief WHERE player = ? AND device = ? AND key = ?", {player, device, key});
+    else
+        database.run("INSERT OR REPLACE INTO belief VALUES (?, ?, ?, ?)", {player, device, key, value});
 }
 
 base::Value Records::note(const std::string& player, const std::string& name) {
@@ -107,8 +125,8 @@ void Records::setNote(const std::string& player, const std::string& name, const 
 
 void Records::copyProgress(const std::string& from, const std::string& to) {
     for (const char* const copy : {
-             "INSERT OR REPLACE INTO kept (player, key, value, changed, session, latest) "
-             "SELECT ?, key, value, changed, session, latest FROM kept WHERE player = ? ORDER BY rowid",
+             "INSERT OR REPLACE INTO kept (player, key, value, changed) "
+             "SELECT ?, key, value, changed FROM kept WHERE player = ? ORDER BY rowid",
              "INSERT OR IGNORE INTO note SELECT ?, name, value FROM note WHERE player = ? AND name <> 'accounts'",  // in social networks
              "INSERT INTO message SELECT ?, type, message, withLogin FROM message WHERE player = ? ORDER BY rowid",
          })
@@ -116,13 +134,15 @@ void Records::copyProgress(const std::string& from, const std::string& to) {
 }
 
 void Records::forget(const std::string& player) {
-    for (const char* const part : {"kept WHERE", "message WHERE", "later WHERE",
-                                   "note WHERE name NOT IN ('device', 'session', 'sessions', 'accounts', 'connected') AND"})
+    for (const char* const part : {"kept WHERE", "belief WHERE", "message WHERE", "later WHERE",
+                                   "note WHERE name NOT IN ('device', 'devices', 'session', 'accounts', 'connected') AND"})
         database.run("DELETE FROM " + std::string(part) + " player = ?", {player});
 }
 
-void Records::post(const std::string& player, const std::string& type, const base::Value& message) {
+void Records::post(const std::string& player, const std::string& type, const base::Value& message, const base::Value& credited) {
     database.run("INSERT INTO message VALUES (?, ?, ?, 0)", {player, type, base::writeJson(message)});
+    for (const auto& [key, amount] : credited.entries()) credit(player, key, amount.toInt64());
+    if (credited.size() > 0) post(player, "credited", credited);
 }
 
 base::Value Records::takeMessages(const std::string& player, std::int64_t session) {

@@ -10,13 +10,6 @@
 
 namespace localserver {
 
-// Of a value, by a player's device. It knows nothing of what others have done since its session began.
-struct Change {
-    std::int64_t time = 0;     // in milliseconds
-    std::int64_t session = 0;  // of that device
-    std::int64_t latest = 0;   // of all devices: sessions are numbered in their order
-};
-
 // What the server keeps: who its players are, the values of their game, and notes of its own about them.
 class Records {
 public:
@@ -33,15 +26,20 @@ public:
     Identity identityOf(const std::string& player);
     std::string playerOf(const std::string& key);
 
-    // Values of the game: numbers and texts. An older change than the one that counts, or the same one again, changes nothing: false.
-    // Without a time only those are written that no device has reported.
+    // Values of the game: numbers and texts. Without the time at which a device has changed it, one doesn't replace what devices have
+    // told: false.
     base::Value value(const std::string& player, const std::string& key);
     base::Value values(const std::string& player);
-    bool keep(const std::string& player, const std::string& key, const base::Value& value, const Change& change = {});
-    std::int64_t lastChange(const std::string& player);
-    std::int64_t lastSession(const std::string& player);  // 0: no device has begun one
+    bool keep(const std::string& player, const std::string& key, const base::Value& value, std::int64_t time = 0);
     void credit(const std::string& player, const std::string& key, std::int64_t amount);
-    void heard(const std::string& player, const std::string& key, std::int64_t session);  // of a credit
+    bool hasPlayed(const std::string& player);  // a device has told something
+
+    // The player's devices. At its login each believes what is kept here. When a value changes, all go on believing what it was before,
+    // until they are known to believe something else (devices.h).
+    std::int64_t meet(const std::string& player, const std::string& device);  // at a login; gives the time of the latest news from there
+    bool isNews(const std::string& player, const std::string& device, std::int64_t time);  // false: not later than what has come before
+    base::Value believed(const std::string& player, const std::string& device, const std::string& key);
+    void believe(const std::string& player, const std::string& device, const std::string& key, const base::Value& value);
 
     // Whatever else the server remembers. Notes of nobody ("") are the server's own.
     base::Value note(const std::string& player, const std::string& name);
@@ -54,8 +52,9 @@ public:
     void forget(const std::string& player);
 
     // Messages that a player gets with the next answer: type to list, as answers carry them. Those that go out with a login, which
-    // has no token, come with each one until the value "messages_heard" names a session that has counted them.
-    void post(const std::string& player, const std::string& type, const base::Value& message);
+    // has no token, come with each one until the value "messages_heard" names a session that has counted them. What the game adds to its
+    // values when it gets the message, {"ps_hardCash": 16}, counts here at once.
+    void post(const std::string& player, const std::string& type, const base::Value& message, const base::Value& credited = {});
     base::Value takeMessages(const std::string& player, std::int64_t session = 0);  // that begins with this login
 
     // What others will do for a player when its time has come. Asking takes it away.
@@ -69,6 +68,9 @@ public:
     void postAgain(const std::string& player, const std::string& token, base::Value answer);  // the messages in it
 
     platform::Database database;
+
+private:
+    void write(const std::string& player, const std::string& key, const base::Value& value, std::int64_t time);
 };
 
 }  // namespace localserver

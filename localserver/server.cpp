@@ -92,16 +92,13 @@ HttpAnswer Server::answerPage(const std::string& address) const {
 base::Value Server::answerBatch(const base::Value& batch, std::int64_t now, const Trouble& trouble) {
     platform::Database::Transaction changes(records.database);
     const std::string player = records.playerOf(batch["authKey"].text());
-    // When another device has logged in since, this one plays on with what it heard at its own last login.
-    const std::string device = deviceOf(batch), latest = records.note(player, "device").text();
-    const bool overtaken = !player.empty() && !device.empty() && !latest.empty() && device != latest;
-    const bool old = overtaken && batch.has("lastLoginTime");
-    const std::int64_t last = records.lastSession(player);
-    const Change sender = {.session = overtaken ? records.note(player, sessionsOfDevices)[device].toInt64() : last, .latest = last};
-    const Keys news = player.empty() ? Keys() : keepValues(player, batch["values"], sender);
-    if (!news.empty()) creditAgain(player, records.note(player, creditedUnheard), news);
+    Device device(records, content_, player, deviceOf(batch));
+    const std::string latest = records.note(player, "device").text();
+    const bool old = !player.empty() && !device.id.empty() && !latest.empty() && device.id != latest && batch.has("lastLoginTime");
     if (!player.empty()) {
-        Asked asked{records, content_, player, {}, now};
+        for (const base::Value& command : batch["commands"].items()) device.miss(records.answer(player, command["token"].text(), now));
+        keepValues(device, batch["values"]);
+        Asked asked{records, content_, device, {}, now};
         letWorldAnswer(asked, player);
     }
 
@@ -111,45 +108,40 @@ base::Value Server::answerBatch(const base::Value& batch, std::int64_t now, cons
         const base::Value refusal = troubled ? entry(trouble.status, {}, "This status was asked for.")
                                     : old    ? entry(mismatchStatus, {}, "Another device has logged in.")
                                              : base::Value();
-        data.push(answerOnce(batch, command, player, sender, news, refusal, now));
+        data.push(answerOnce(batch, command, device, refusal, now));
     }
     changes.commit();
     return base::Value::record({{"protocolVersion", 1}, {"serverTimestamp", now / 1000}, {"serverTime", timeText(now)}, {"data", data}});
 }
 
-Server::Keys Server::keepValues(const std::string& player, const base::Value& values, const Change& sender) {
-    Keys news;
+void Server::keepValues(Device& device, const base::Value& values) {
+    std::int64_t latest = 0;
+    for (const auto& [key, entry] : values.entries()) latest = std::max(latest, entry[1].toInt64());
+    if (values.size() == 0 || !records.isNews(device.player, device.id, latest)) return;
     for (const auto& [key, entry] : values.entries()) {
-        const base::Value& value = entry[0];
-        if (!value.isNumber() && !value.isText())
+        if (entry[0].isNumber() || entry[0].isText())
+            device.tell(key, entry[0], entry[1].toInt64());
+        else
             report("the value " + key + " is neither a number nor a text.");
-        else if (records.keep(player, key, value, {entry[1].toInt64(), sender.session, sender.latest}))
-            news.insert(key);
     }
-    return news;
 }
 
-// Amounts that the game didn't know of when it changed the same values.
-void Server::creditAgain(const std::string& player, const base::Value& credited, const Keys& news) {
-    for (const auto& [key, amount] : credited.entries())
-        if (news.contains(key)) records.credit(player, key, amount.toInt64());
-}
-
-base::Value Server::answerOnce(const base::Value& batch, const base::Value& command, const std::string& player, const Change& sender,
-                               const Keys& news, const base::Value& refusal, std::int64_t now) {
+// Before the login a game can do nothing with messages, and another device may still play: they wait for whoever asks next.
+base::Value Server::answerOnce(const base::Value& batch, const base::Value& command, Device& device, const base::Value& refusal,
+                               std::int64_t now) {
+    const std::string& player = device.player;
     const std::string token = player.empty() ? "" : command["token"].text();
+    const bool listens = batch["pickupMessages"].truthy();
     if (const base::Value given = token.empty() ? base::Value() : records.answer(player, token, now); !given.isNone()) {
-        // Who asks again has not got the answer: what it credited is missing in values that were changed since. Whoever asks before
-        // the login takes no messages; they come with it.
-        creditAgain(player, given["credited"], news);
-        if (!batch["pickupMessages"].truthy() && given["messages"].size() > 0) records.postAgain(player, token, given);
+        if (!listens && given["messages"].size() > 0) records.postAgain(player, token, given);
         return given;
     }
     if (!refusal.isNone()) return refusal;
-    base::Value answer = carryOut(command, player, sender, now);
+    base::Value answer = carryOut(command, device, now);
     const bool login = command["action"].text() == "player.login";
-    const std::int64_t begins = login ? answer["result"]["liveness"]["sessionId"].toInt64() : 0;
-    if (!player.empty()) tellNews(answer, player, login || batch["pickupMessages"].truthy(), sender.session, begins);
+    if (!player.empty() && (listens || login))
+        answer.set("messages", records.takeMessages(player, answer["result"]["liveness"]["sessionId"].toInt64()));
+    if (!player.empty() && !login) device.hear(answer);
     if (!token.empty()) {
         records.rememberAnswer(player, token, answer, now);
         records.setNote(player, "lastCommandTime", now / 1000);
@@ -157,20 +149,8 @@ base::Value Server::answerOnce(const base::Value& batch, const base::Value& comm
     return answer;
 }
 
-// Messages, and with them all that was credited since the last ones. Before the login a game can do nothing with them, and another device
-// may still play: they wait for whoever asks next.
-void Server::tellNews(base::Value& answer, const std::string& player, bool listens, std::int64_t session, std::int64_t begins) {
-    base::Value credited = records.note(player, creditedUnheard);
-    for (const auto& [key, amount] : answer["credited"].entries()) credited.set(key, credited[key].toInt64() + amount.toInt64());
-    records.setNote(player, creditedUnheard, listens ? base::Value() : credited);
-    answer.mutableEntries().erase("credited");
-    if (!listens) return;
-    if (credited.size() > 0) answer.set("credited", credited);
-    answer.set("messages", records.takeMessages(player, begins));
-    for (const auto& [key, amount] : credited.entries()) records.heard(player, key, std::max(session, begins));
-}
-
-base::Value Server::carryOut(const base::Value& command, const std::string& player, const Change& sender, std::int64_t now) {
+base::Value Server::carryOut(const base::Value& command, Device& device, std::int64_t now) {
+    const std::string& player = device.player;
     const std::string name = command["action"].text();
     const base::Value& arguments = command["args"];
     const Command* const known = findCommand(name);
@@ -190,7 +170,7 @@ base::Value Server::carryOut(const base::Value& command, const std::string& play
 
     try {
         platform::Database::Transaction changes(records.database);
-        Asked asked{records, content_, player, arguments, now, sender};
+        Asked asked{records, content_, device, arguments, now};
         const base::Value result = known->answer(asked);
         changes.commit();
         base::Value answer = entry(0, result);

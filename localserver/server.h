@@ -1,7 +1,6 @@
 #pragma once
 #include <cstdint>
 #include <filesystem>
-#include <set>
 #include <string>
 
 #include "localserver/commands.h"
@@ -34,10 +33,10 @@ struct Trouble {
 // "values" is there for players whose login answer says "keepsValues": {"ps_coin": [120, 1893456000123], …} tells the present
 // amount of each value that has changed since the last answered post, and when the device changed it: milliseconds of server
 // time, but later with each change, and later than "lastChange" in the login's "liveness". They count before the commands; a post
-// with values and no commands is fine.
+// with values and no commands is fine, and one that has been here changes nothing.
 //
-// When another device has logged in since, commands are refused until this one has logged in again; the game brings them once more
-// before it does. Values count all the same, except those that another device has changed, or heard a credit of, since its last login.
+// The player may have several devices open at once, and the values of all of them count (devices.h). Commands of one are refused when
+// another one has logged in since, until it has logged in again; the game brings them once more before it does.
 class Server {
 public:
     explicit Server(const std::filesystem::path& database, Content content = {});  // an empty path: in memory
@@ -51,13 +50,10 @@ public:
 private:
     platform::HttpAnswer answerPage(const std::string& address) const;
     base::Value answerBatch(const base::Value& batch, std::int64_t now, const Trouble& trouble);
-    using Keys = std::set<std::string>;
-    Keys keepValues(const std::string& player, const base::Value& values, const Change& sender);  // gives those that were news
-    void creditAgain(const std::string& player, const base::Value& credited, const Keys& news);
-    base::Value answerOnce(const base::Value& batch, const base::Value& command, const std::string& player, const Change& sender,
-                           const Keys& news, const base::Value& refusal, std::int64_t now);
-    void tellNews(base::Value& answer, const std::string& player, bool listens, std::int64_t session, std::int64_t begins);
-    base::Value carryOut(const base::Value& command, const std::string& player, const Change& sender, std::int64_t now);
+    void keepValues(Device& device, const base::Value& values);
+    base::Value answerOnce(const base::Value& batch, const base::Value& command, Device& device, const base::Value& refusal,
+                           std::int64_t now);
+    base::Value carryOut(const base::Value& command, Device& device, std::int64_t now);
 
     const Content content_;
 };

@@ -79,7 +79,7 @@ bool CommandQueue::accept(const Call& call) {
     call->initRequestIdAndToken(nextRequestId_, clock_.startupServerTime(), context_.platform->time->sinceStart());
     ++nextRequestId_;
     call->commandTime = curServerTime();
-    if (!context_.deviceId.empty()) call->param("isMobile", true).param("deviceId", context_.deviceId);
+    if (!context_.deviceId.empty()) call->param("isMobile", context_.mobileVersion).param("deviceId", context_.deviceId);
     if (!journal_) return true;
     base::Value kept = call->asObject();
     if (!call->userData.isNone()) kept.set("userData", call->userData);
@@ -170,6 +170,7 @@ base::Value CommandQueue::batchObject(CommandBatch& batch) {
     base::Value object = base::Value::record({
         {"commands", commands},
         {"authKey", context_.authKey},
+        {"deviceId", context_.deviceId},
         {"pickupMessages", pickupMessages},
         {"deviceInfo", base::Value::record({{"network", context_.network},
                                             {"view_network", context_.network},
@@ -251,7 +252,7 @@ AfterStatus CommandQueue::handleEntry(CommandCall& call, const base::Value& entr
         call.successWrapper(serverTimestamp, entry);
         return AfterStatus::goOn;
     }
-    const AfterStatus next = afterStatus(status, call.failureWrapper(entry));
+    const AfterStatus next = afterStatus(status, entry.isRecord() && call.failureWrapper(entry));
     const std::string code = "(" + std::to_string(status) + ")";
     if (next == AfterStatus::desync)
         logError(action + "FAILED with status " + code + ": " + entry["reason"].text());

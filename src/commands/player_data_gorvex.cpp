@@ -30,13 +30,8 @@ void PlayerDataGorvex::take(const base::Value& scalars) {
     dispatcher_.dispatchKeyEvent("scalars.ready");
 }
 
-bool PlayerDataGorvex::isDeviceSpecific(std::string_view key) const {
-    const auto* row = metaData_.find<content::PlayerScalarVO>(key);
-    return row && row->deviceSpecific;
-}
-
 void PlayerDataGorvex::store(std::string_view key, const base::Value& value, bool persist) {
-    const std::string kept = isDeviceSpecific(key) ? std::string(key) + "|" + context_.deviceId : std::string(key);
+    const std::string kept = keptUnder(key);
     for (const std::string_view name : {key, std::string_view(kept)}) values_.set(name, value);
     // Tutorials begin by values that tell what the player has just done. Their own states have rows in the content.
     const bool onlyATrigger = !persist && base::startsWith(key, "tut_") && !metaData_.find(key);
@@ -58,6 +53,15 @@ void PlayerDataGorvex::setPatchlist(const std::vector<std::string>& patches) {
 }
 
 void PlayerDataGorvex::resetPatchlist() { server_.playerCommandManager.send<TEST_CONTENT_RESET>(); }
+
+bool PlayerDataGorvexMobile::isDeviceSpecific(std::string_view key) const {
+    const auto* row = metaData_.find<content::PlayerScalarVO>(key);
+    return row && row->deviceSpecific;
+}
+
+std::string PlayerDataGorvexMobile::keptUnder(std::string_view key) const {
+    return std::string(key) + (isDeviceSpecific(key) ? "|" + context_.deviceId : "");
+}
 
 void PlayerDataGorvexMobile::resetLocalScalars() {
     PlayerDataGorvex::resetLocalScalars();

@@ -29,7 +29,7 @@ public:
 
 protected:
     void store(std::string_view key, const base::Value& value, bool persist) override;
-    bool isDeviceSpecific(std::string_view key) const;
+    virtual std::string keptUnder(std::string_view key) const { return std::string(key); }  // by the server
     virtual void scalarsArrived() {}
 
     frame::SystemContext& context_;
@@ -55,7 +55,9 @@ public:
     void whenFiltered(base::Callback<void()> task) override;
 
 private:
+    std::string keptUnder(std::string_view key) const override;
     void scalarsArrived() override;
+    bool isDeviceSpecific(std::string_view key) const;
     void checkEarlyRead(std::string_view key) const;
 
     bool filtered_ = false;

@@ -195,8 +195,9 @@ void PlayerLoader::add(std::string_view key, const base::Value& amount) {
 void PlayerLoader::grantBundles(const base::Value& message) {
     constexpr const char* boughtBundles = "bundles_purchased_mobile";
     for (const auto& [uid, amount] : message.entries()) {
-        if (base::parseInt(amount.text()) <= 0) continue;
-        for (const std::string& item : metaData_.get<content::MobileBundlesVO>(uid).reward)
+        const auto* const bundle = metaData_.find<content::MobileBundlesVO>(uid);
+        if (!bundle || base::parseInt(amount.text()) <= 0) continue;
+        for (const std::string& item : bundle->reward)
             if (const auto parts = base::split(item, "*"); parts.size() == 2) add(parts[1], parts[0]);
         const std::string bought = values_.getPlayerString(boughtBundles);
         values_.setPlayerString(boughtBundles, (bought.empty() ? "" : bought + ",") + uid);

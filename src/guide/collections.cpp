@@ -41,6 +41,7 @@ Collections::Holdings Collections::getHoldings(std::string_view collection) cons
     const auto field = [&](std::size_t index) { return index < fields.size() ? base::parseInt(fields[index]) : 0; };
     Holdings holdings{.status = static_cast<Status>(field(0))};
     for (std::size_t i = 0; i < itemCount; ++i) holdings.counts[i] = field(i + 1);
+    if (holdings.status == IN_PROGRESS && holdings.isComplete()) holdings.status = DONE;  // two devices have found the rest
     return holdings;
 }
 

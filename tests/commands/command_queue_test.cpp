@@ -105,6 +105,21 @@ TEST_F(CommandQueueTest, RoutesRepliesByTheirStatus) {
     }
 }
 
+TEST_F(CommandQueueTest, AsksAgainForWhatAReplyLacks) {
+    page = R"({"protocolVersion": 1, "data": [{"status": 0}]})";
+    strangers = 1;
+    int failures = 0;
+    for (const char* const name : {"A", "B"}) {
+        const auto call = PlayerCommandManager::make<PLAYER_GET_STATUS>();
+        call->param("name", name).onFailure([&] { return ++failures > 0; });
+        queue().callCommand(call);
+    }
+    platform->step(1000);
+    ASSERT_THAT(sizes(), ElementsAre(1));
+    EXPECT_EQ(batches[0]["commands"][0]["args"]["name"], "B");
+    EXPECT_EQ(failures, 0);
+}
+
 TEST_F(CommandQueueTest, GivesUpOnlyAServerThatAnswers) {
     int code = -1;
     queue().desyncHandler = [&](int errorCode) { code = errorCode; };
@@ -128,15 +143,17 @@ TEST_F(CommandQueueTest, GivesUpOnlyAServerThatAnswers) {
 }
 
 TEST_F(CommandQueueTest, TellsTheServerWhoSendsWhatAndWhen) {
+    context->webVersion = true;
+    context->mobileVersion = false;
     game->loader.skipLevel("land001_lev_02");
     game->loader.leaderboardCommands.getLeaderboardScore("board", {}, {});
     platform->step(500);
     const Value &batch = batches.at(0), &first = batch["commands"][0], &second = batch["commands"][1];
     EXPECT_EQ(batch["authKey"].text(), context->authKey);
     EXPECT_EQ(batch["lastLoginTime"].toInt64(), session.lastLoginTimeSec);
-    EXPECT_EQ(
-        first["args"],
-        Value::record({{"level", "land001_lev_02"}, {"playerId", context->playerId}, {"isMobile", true}, {"deviceId", context->deviceId}}));
+    EXPECT_EQ(first["args"],
+              Value::record(
+                  {{"level", "land001_lev_02"}, {"playerId", context->playerId}, {"isMobile", false}, {"deviceId", context->deviceId}}));
     EXPECT_EQ(first["time"].toInt64(), queue().curServerTime());
     EXPECT_FALSE(second["args"].has("playerId"));
     EXPECT_EQ(first["requestId"].toInt() + 1, second["requestId"].toInt());

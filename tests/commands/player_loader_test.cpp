@@ -56,6 +56,7 @@ TEST_F(PlayerLoaderTest, CreditsWhatWasPaidFor) {
         EXPECT_EQ(value("ps_softCash") - soft, each.soft);
         EXPECT_EQ(value("pu_glove") - gloves, each.gloves);
     }
+    EXPECT_EQ(game->values.getPlayerString("bundles_purchased_mobile"), "feast,feast,npd");
 }
 
 TEST_F(PlayerLoaderTest, CreditsABundleThatComesWithTheLogin) {

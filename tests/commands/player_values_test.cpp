@@ -182,6 +182,11 @@ TEST_F(PlayerValuesTest, MayBelongToADevice) {
     platform->step(1000);
     game->loader.commands.handleResponseSuccess(base::parseJson(R"({"status": 0, "result": {"scalars": {"ps_coin": 8}}})"));
     EXPECT_EQ(game->values.getPlayerScalar("ps_hardCash"), 30) << "the server told something else";
+
+    PlayerDataGorvex onAPage(*context, session, game->server, game->metaData);
+    onAPage.setPlayerScalar("ps_hardCash", 40, true);
+    platform->step(1000);
+    EXPECT_EQ(known("ps_hardCash"), 40) << "only phones keep it by device";
 }
 
 TEST_F(PlayerValuesTest, StayOnTheDeviceWithoutAServer) {

@@ -9,11 +9,12 @@ using Trouble = localserver::Trouble;
 // Somebody plays for a few minutes, and everything goes wrong that can.
 struct RandomPlay : PlayingTest {
     explicit RandomPlay(std::uint64_t seed) : random(seed), special(seed % 3) {
-        sheets = base::parseJson(R"({"InAppPurchase": {"iap_1": {"product_id": "gems", "reward": ["16*ps_hardCash"]}}})");
+        sheets = base::parseJson(R"({"InAppPurchase": {"iap_1": {"product_id": "gems", "reward": ["16*ps_hardCash"]}},
+                                     "PlayerScalar": {"ps_hardCash": {}}})");
         sheets.set("Redeem", base::parseJson(R"({"offer": {"sender_rewards": ["20*ps_hardCash"], "receiver_rewards": []}})"));
         server.records.setNote("", "code CODE", Value::record({{"owner", context->playerId}, {"offer", "offer"}}));
         server.records.add("friend", "secret");
-        game->values.setPlayerScalar("ps_hardCash", 0);
+        change("ps_hardCash", 1000);
     }
     void TestBody() override {}
 
@@ -47,12 +48,12 @@ struct RandomPlay : PlayingTest {
     }
     // The same player on a tablet, for a moment.
     void playElsewhere() {
-        const Value liveness =
-            ask(context->playerId, "player.login", Value::record({{"deviceId", "tablet"}}))["data"][0]["result"]["liveness"];
-        const int tips = upTo(9);
-        owned["ps_tips"] += tips;
-        const Value change = Value::list({owned["ps_tips"], liveness["lastChange"].toInt64() + 1});
-        ask(context->playerId, "player.startLevel", Value::record(), Value::record({{"ps_tips", change}}));
+        const Value tablet = Value::record({{"deviceId", "tablet"}}),
+                    login = ask(context->playerId, "player.login", tablet.copy())["data"][0]["result"];
+        const int found = upTo(9);
+        owned["ps_hardCash"] += found;
+        const Value gems = Value::list({login["scalars"]["ps_hardCash"].toInt64() + found, login["liveness"]["lastChange"].toInt64() + 1});
+        ask(context->playerId, "player.startLevel", tablet.copy(), Value::record({{"ps_hardCash", gems}}));
     }
     // A friend uses the player's invite code, and the popup credits what the friend has brought.
     void invite() {

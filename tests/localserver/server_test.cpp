@@ -5,6 +5,7 @@
 #include "base/encoding.h"
 #include "base/log.h"
 #include "base/numbers.h"
+#include "base/random.h"
 #include "base/text.h"
 #include "localserver/network.h"
 
@@ -68,13 +69,13 @@ struct ServerTest : testing::Test {
 
     std::vector<std::string> lines;
     std::int64_t now = start;
-    const Value sheets = base::parseJson(R"({
+    Value sheets = base::parseJson(R"({
         "Redeem": {"offer": {"sender_rewards": ["20*ps_hardCash"], "receiver_rewards": ["40*ps_hardCash"], "uid_claim_limit": "1"}},
         "InAppPurchase": {"iap_1": {"product_id": "gems", "reward": ["16*ps_hardCash", "1*feast"], "premium_price": "4.99",
                                     "sale_currency_amount": "24"}},
         "MobileBundles": {"feast": {"reward": ["2*pu_glove", "7*ps_supplies"]}},
-        "IncentiveAdPrizeTable": {"pt_energy": {"rewardTiers": ["0|never", "3|tier"]}},
-        "IncentiveAdPrizeTableTier": {"tier": {"rewards": ["1|5*ps_supplies"]}},
+        "IncentiveAdPrizeTable": {"pt_energy": {"rewardTiers": ["0|never", "3|tier"]}, "pt_coins": {"rewardTiers": ["1|coins"]}},
+        "IncentiveAdPrizeTableTier": {"tier": {"rewards": ["1|5*ps_supplies"]}, "coins": {"rewards": ["1|5*ps_softCash"]}},
         "GachaTurn": {"free": {"rewards": ["1|7*ps_softCash"]}, "paid": {"value": "10", "currency_type": "ps_hardCash", "rewards": ["1|7*ps_softCash"]}},
         "Collections": {"drawer": {"items": ["spoon", "bell", "duck"], "levels": ["level_2", "level_3"], "drop_rate": "1"}},
         "Constants": {"c_facebook_connect_bonus_max_claim": {"value": "1"}, "c_facebook_connect_bonus_amount": {"value": "10"},
@@ -85,7 +86,8 @@ struct ServerTest : testing::Test {
                                   "reward": ["5*ps_hardCash|2*pu_glove", "3*ps_hardCash"]}},
         "StaffGates": {"gate": {"level_blocked": "level_3", "staff_count": "2"}},
         "Levels": {"level_1": {"level_seq": "1", "goal": "40|60|80"}, "level_2": {"level_seq": "2", "goal": "40|60|80"}},
-        "PowerUps": {"espresso": {"duration": "3600", "bonus_amount": "60"}}
+        "PowerUps": {"espresso": {"duration": "3600", "bonus_amount": "60"}, "pu_glove": {}},
+        "PlayerScalar": {"ps_hardCash": {}, "ps_softCash": {}, "ps_supplies": {}}
     })");
     const Value world = base::parseJson(R"({
         "friends": [{"id": "11", "first_name": "Aiko", "portrait": "img_friend_01", "plays": true, "level": 1, "climbs": 1, "helpsAfter": 20, "returnsGifts": true},
@@ -234,8 +236,8 @@ TEST_F(ServerTest, DrawsAndSellsWhatTheContentHas) {
                       Value::record({{"vendorKey", "mockStore"}, {"receipt", receipt}, {"extraParams", R"({"productId": "gems"})"}}));
     };
     const Value bought = buy("validReceipt");
-    EXPECT_EQ(base::writeJson(bought["messages"]),
-              R"({"transactions":[{"message":{"ps_hardCash":16}},{"message":{"feast":1}}],"purchaseChannel":[{"message":1893456000}]})");
+    EXPECT_EQ(base::writeJson(bought["messages"]["transactions"]), R"([{"message":{"ps_hardCash":16}},{"message":{"feast":1}}])");
+    EXPECT_EQ(base::writeJson(bought["messages"]["purchaseChannel"]), R"([{"message":1893456000}])");
     EXPECT_EQ(buy("invalidReceiptId")["status"], refusedStatus);
     const Value days = Value::record({{"startDate", "2029-12-01"}, {"endDate", "2030-01-01"}});
     EXPECT_EQ(answer("player.money.spent", days)["result"]["spent"], 4.99);
@@ -453,26 +455,26 @@ TEST_F(ServerTest, AnOvertakenDeviceTakesNothingBack) {
     login("ann", key, "phone");
     play("phone", -1, {buy});
     play("tablet", 7, {});
-    EXPECT_EQ(gems(), 26) << "also before the phone has told its own sum";
+    EXPECT_EQ(gems(), 23) << "also before the phone has told its own sum";
     play("phone", 26, {});
     login("ann", key, "phone");
     play("tablet", 6, {});
-    EXPECT_EQ(gems(), 26) << "also when the phone has begun anew";
+    EXPECT_EQ(gems(), 22) << "also when the phone has begun anew";
 
     bringFriend();
-    play("phone", 25, {});
-    EXPECT_EQ(gems(), 45) << "what nobody has heard of comes on top";
+    play("phone", 22, {});
+    EXPECT_EQ(gems(), 41) << "what nobody has heard of comes on top";
     login("ann", key, "phone");
     play("tablet", 5, {});
-    EXPECT_EQ(gems(), 45);
+    EXPECT_EQ(gems(), 40);
 
     // The tablet has bought something, too, and brings it before it logs in again. Meanwhile the phone plays on.
     ask(Value::record({{"authKey", key}, {"deviceId", "tablet"}, {"commands", Value::list({buy})}}));
-    play("phone", 44, {});
-    EXPECT_EQ(gems(), 60);
+    play("phone", 40, {});
+    EXPECT_EQ(gems(), 55);
     EXPECT_EQ(play("phone", -1, {command("player.startLevel")})["data"][0]["messages"]["transactions"][0]["message"]["ps_hardCash"], 16);
-    play("phone", 59, {});
-    EXPECT_EQ(gems(), 59);
+    play("phone", 55, {});
+    EXPECT_EQ(gems(), 54);
 }
 
 // The phone plays on after the tablet has logged in, and begins anew. The tablet knows nothing of what it has earned.
@@ -488,8 +490,8 @@ TEST_F(ServerTest, AnOvertakenDeviceKeepsWhatOthersHaveEarnedSinceItsLogin) {
     EXPECT_EQ(play("phone", 1450), 1450);
     EXPECT_EQ(play("phone", 1500), 1500);
     login("ann", key, "phone");
-    EXPECT_EQ(play("tablet", 1100), 1500);
-    EXPECT_EQ(play("phone", 1600), 1600);
+    EXPECT_EQ(play("tablet", 1100), 1600);
+    EXPECT_EQ(play("phone", 1600), 1700);
     login("ann", key, "tablet");
     EXPECT_EQ(play("tablet", 1700), 1700);
 
@@ -500,7 +502,137 @@ TEST_F(ServerTest, AnOvertakenDeviceKeepsWhatOthersHaveEarnedSinceItsLogin) {
     for (const auto& [action, arguments] : {std::pair("player.setString", R"({"scalar": "ps_hardCash", "value": 2})"),
                                             std::pair("player.setStrings", R"({"kvPairs": "ps_hardCash='2'"})")}) {
         ask(batch(key, {command(action, base::parseJson(arguments))}).set("deviceId", "phone"));
-        EXPECT_EQ(server.records.value("ann", "ps_hardCash"), 16) << action;
+        EXPECT_EQ(server.records.value("ann", "ps_hardCash"), 18) << action;
+    }
+}
+
+// One of several devices on which the same player is open. As in the game, what the server hasn't answered yet lies in a journal.
+struct OpenDevice {
+    ServerTest& test;
+    const std::string player, key, id;
+    Value shown = Value::record(), changed = Value::record(), commands = Value::list();
+    std::int64_t latest = 0;
+    int given = 0;
+    bool isOpen = false;
+
+    void add(const std::string& name, std::int64_t amount) {
+        latest = std::max(latest + 1, test.now);
+        shown.set(name, shown[name].toInt64() + amount);
+        changed.set(name, Value::list({shown[name], latest}));
+    }
+    void give(const std::string& action, const Value& arguments) {
+        commands.push(test.command(action, arguments, id + std::to_string(++given)));
+    }
+    // False when the answer is lost, or tells to log in again.
+    bool post(bool loses, bool hasLoggedIn = true) {
+        Value batch = Value::record({{"authKey", key}, {"deviceId", id}, {"commands", commands.copy()}, {"values", changed}});
+        if (hasLoggedIn) batch.set("pickupMessages", true).set("lastLoginTime", start / 1000);
+        test.server.trouble = {.kind = loses ? Trouble::Kind::dieAfterCommit : Trouble::Kind::none};
+        const std::string reply = test.post(batch).answer.body;
+        if (loses) return false;
+        const Value entries = base::parseJson(reply)["data"], sent = std::exchange(commands, Value::list());
+        bool isRefused = false;
+        for (std::size_t i = 0; i < sent.size(); ++i) {
+            if (entries[i]["status"] == mismatchStatus)
+                commands.push(sent[i]), isRefused = true;
+            else if (hasLoggedIn)
+                hear(entries[i]);
+        }
+        if (!isRefused) changed = Value::record();
+        return !isRefused;
+    }
+    void hear(const Value& entry) {
+        const Value& messages = entry["messages"];
+        for (const Value& sold : messages["transactions"].items())
+            sold["message"].has("feast") ? add("pu_glove", 2) : add("ps_hardCash", 16);
+        for (std::size_t friends = 0; friends < messages["codeRedeemChannel"].size(); ++friends) add("ps_hardCash", 20);
+        if (entry["result"].has("incentiveAdReward")) add("ps_softCash", 5);
+    }
+    // When that gets stuck, nobody plays here before the next try.
+    void login(bool loses = false) {
+        isOpen = post(loses, false);
+        if (!isOpen) return;
+        const Value answer = test.login(player, key, id);
+        latest = answer["liveness"]["lastChange"].toInt64();
+        shown = answer["scalars"].copy();
+    }
+};
+
+TEST_F(ServerTest, WhatSeveralDevicesEarnAndSpendAddsUp) {
+    sheets.mutableEntries()["Constants"].set("c_incentiveAdsWatchMax", Value::record({{"value", 1000}}));
+    int friends = 0;
+    for (std::uint64_t game = 1; game <= 40; ++game) {
+        const std::string player = "ann" + std::to_string(game), key = join(player);
+        const Value code = ask(batch(key, {command("player.redeem.create", Value::record({{"redeemUid", "offer"}}))}))["data"][0]["result"];
+        base::Random random(game);
+        const auto upTo = [&](std::size_t most) { return static_cast<std::size_t>(random.next() * static_cast<double>(most + 1)); };
+        std::vector<OpenDevice> devices;
+        for (const char* const id : {"phone", "tablet", "laptop"})
+            if (devices.size() < 2 + game % 2) devices.push_back({*this, player, key, id});
+        std::map<std::string, std::int64_t> owned{{"ps_hardCash", 1000}, {"ps_softCash", 1000}, {"pu_glove", 1000}};
+        devices[0].login();
+        for (const auto& [name, amount] : owned) devices[0].add(name, amount);
+        for (OpenDevice& device : devices) device.login();
+        for (int deed = 0; deed < 60; ++deed) {
+            now += static_cast<std::int64_t>(upTo(2000));
+            OpenDevice& device = devices[upTo(devices.size() - 1)];
+            if (!device.isOpen) device.login();
+            const auto chance = upTo(9);
+            if (chance < 4) {
+                const auto what = std::next(owned.begin(), static_cast<int>(upTo(2)));
+                const std::int64_t amount = static_cast<std::int64_t>(upTo(12)) - 6;
+                what->second += amount;
+                device.add(what->first, amount);
+            } else if (chance == 4) {
+                device.give(
+                    "player.moneyReceipt.verify",
+                    Value::record({{"vendorKey", "mockStore"}, {"receipt", "validReceipt"}, {"extraParams", R"({"productId": "gems"})"}}));
+                owned["ps_hardCash"] += 16, owned["pu_glove"] += 2;
+            } else if (chance == 5) {
+                device.give("player.incentiveAds.reward", Value::record({{"incentiveAdPrizeTableUID", "pt_coins"}}));
+                owned["ps_softCash"] += 5;
+            } else if (chance == 6) {
+                ask(batch(join("friend" + std::to_string(++friends)),
+                          {command("player.redeem.claim", Value::record({{"redeemCode", code["_id"]}}))}));
+                owned["ps_hardCash"] += 20;
+            } else if (chance == 7) {
+                device.login(upTo(3) == 0);
+            } else {
+                device.post(upTo(2) == 0);
+            }
+        }
+        for (OpenDevice& device : devices) device.login();
+        for (const auto& [name, amount] : owned) EXPECT_EQ(server.records.value(player, name), amount) << name << " in game " << game;
+    }
+}
+
+// A value as both devices know it, what each makes of it, and what counts in the end.
+TEST_F(ServerTest, WhatSeveralDevicesChangeMeets) {
+    const std::string key = join("ann");
+    const struct {
+        const char *value, *before, *onPhone, *onTablet, *after;
+    } cases[] = {
+        {"ps_hardCash", "10", "4", "2", "0"},     // both have spent the same gems
+        {"ps_supplies", "20", "25", "26", "26"},  // both have waited
+        {"ps_supplies", "20", "70", "10", "60"},  // one has bought some
+        {"highest_level", "5", "9", "6", "9"},
+        {"highest_level", "5", "9", "1", "1"},
+        {"max_lev", "lvl0005", "lvl0009", "lvl0006", "lvl0009"},
+        {"FBBUNDLE", "x", "y", "", ""},
+        {"ps_highs", "10|20", "10|20|90", "30|20", "30|20|90"},
+        {"drawer", "0|1|1|1", "0|1|3|1", "2|0|0|0", "2|0|2|0"},
+    };
+    for (const auto& each : cases) {
+        const auto tell = [&](const char* device, const char* value) {
+            ask(batch(key, {}, Value::record({{each.value, Value::list({value, ++now})}})).set("deviceId", device));
+            return server.records.value("ann", each.value).text();
+        };
+        for (const char* const device : {"phone", "tablet"}) login("ann", key, device);
+        tell("phone", each.before);
+        login("ann", key, "tablet");
+        EXPECT_EQ(tell("phone", each.onPhone), each.onPhone);
+        EXPECT_EQ(tell("tablet", each.onTablet), each.after) << each.value;
+        EXPECT_EQ(tell("tablet", each.onTablet), each.after) << each.value << ", told again";
     }
 }
 
@@ -512,6 +644,7 @@ TEST_F(ServerTest, CountsOnAfterADamagedFileHasLostItsNotes) {
     };
     for (int start = 0; start < 3; ++start) login("ann", key, "phone");
     EXPECT_EQ(play(10), 10);
+    ask(batch(key, {}, Value::record({{"messages_heard", Value::list({3, ++now})}})).set("deviceId", "phone"));
     server.records.database.run("DELETE FROM note");
     EXPECT_EQ(play(20), 20);
     EXPECT_EQ(login("ann", key, "phone")["liveness"]["sessionId"], 4);

@@ -1,0 +1,76 @@
+#include "localserver/devices.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "base/numbers.h"
+#include "base/text.h"
+#include "localserver/commands.h"
+
+namespace localserver {
+namespace {
+
+using base::Value;
+
+enum class Kind { amount, energy, other };
+
+Value sum(const Value& one, const Value& other) { return base::toInt64(std::trunc(one.number()) + other.number()); }
+
+bool isLess(const Value& one, const Value& other) {
+    const double a = one.number(), b = other.number();
+    return std::isnan(a) || std::isnan(b) ? one.text() < other.text() : a < b;
+}
+
+Value merged(const Value& told, const Value& believed, const Value& here, Kind kind);
+
+// "0|2|1": the scores of the levels, or a collection, which begins with its state.
+std::string mergedPlaces(const Value& told, const Value& believed, const Value& here, Kind kind) {
+    std::vector<std::string> mine = base::split(told.text(), "|"), before = base::split(believed.text(), "|"),
+                             theirs = base::split(here.text(), "|");
+    const std::size_t count = std::max(mine.size(), theirs.size());
+    for (auto* const places : {&mine, &before, &theirs}) places->resize(count, "0");
+    for (std::size_t i = 0; i < count; ++i) mine[i] = merged(mine[i], before[i], theirs[i], i == 0 ? Kind::other : kind).text();
+    return base::join(mine, "|");
+}
+
+Value merged(const Value& told, const Value& believed, const Value& here, Kind kind) {
+    if (Value::looselyEqual(told, believed)) return here;  // the device has changed nothing
+    const auto hasPlaces = [](const Value& value) { return base::contains(value.text(), "|"); };
+    if (hasPlaces(told) || (hasPlaces(here) && !told.text().empty())) return mergedPlaces(told, believed, here, kind);
+    if (kind == Kind::other) return isLess(told, believed) || isLess(here, told) ? told : here;
+    const double sum = std::max(0.0, told.number() + here.number() - believed.number());
+    return base::toInt64(kind == Kind::energy ? std::min(sum, std::max(told.number(), here.number())) : sum);
+}
+
+Kind kindOf(const Content& content, const std::string& key) {
+    if (key == "ps_supplies") return Kind::energy;
+    for (const char* const sheet : {"PlayerScalar", "PowerUps", "Collections"})
+        if (content.sheet(sheet).has(key)) return Kind::amount;
+    return Kind::other;
+}
+
+}  // namespace
+
+void Device::tell(const std::string& key, const Value& value, std::int64_t time) {
+    const Value believed = records_.believed(player, id, key), here = records_.value(player, key);
+    const Value told = missing_.has(key) ? sum(value, missing_[key]) : value;
+    const Value result = believed == here ? told : merged(told, believed, here, kindOf(content_, key));
+    if (records_.keep(player, key, result, time)) records_.believe(player, id, key, told);
+}
+
+void Device::hear(const Value& answer) {
+    Value credited = Value::record();
+    addCredits(credited, answer);
+    for (const auto& [key, amount] : credited.entries()) records_.believe(player, id, key, sum(records_.believed(player, id, key), amount));
+}
+
+void Device::addCredits(Value& sums, const Value& answer) {
+    const auto add = [&](const Value& credited) {
+        for (const auto& [key, amount] : credited.entries()) sums.set(key, sum(sums[key], amount));
+    };
+    add(answer["credited"]);
+    for (const Value& message : answer["messages"]["credited"].items()) add(message["message"]);
+}
+
+}  // namespace localserver
