@@ -149,7 +149,8 @@ void AbstractMachine::doAction(Tap tap) {
         case STATE_WAITING:
             return doActionWaiting(tap);
         case STATE_WORKING:
-            return avatar.actionQueue().dropAllActions();  // the player sees that he has to wait
+            if (!hasJustBegun()) avatar.actionQueue().dropAllActions();  // the player sees that he has to wait
+            return;
         case STATE_READY:
             return doActionReady(tap);
         case STATE_BURN:

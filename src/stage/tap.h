@@ -1,0 +1,23 @@
+#pragma once
+#include <cmath>
+#include <cstdint>
+
+#include "stage/geometry.h"
+
+namespace stage {
+
+inline constexpr std::int64_t doubleTap = 400;  // milliseconds between two taps that were meant as one
+
+// When and where somebody has tapped. Many people tap twice and mean it once: what follows so soon and so near is the same tap.
+struct Tap {
+    static constexpr double near = 40;
+
+    std::int64_t time = -doubleTap;
+    Point place;
+
+    bool isRepeatedBy(const Tap& next) const {
+        return next.time - time < doubleTap && std::abs(next.place.x - place.x) < near && std::abs(next.place.y - place.y) < near;
+    }
+};
+
+}  // namespace stage
