@@ -304,6 +304,17 @@ TEST_F(MachinesTest, ToppingsGoOnWhatTheChefCarries) {
     EXPECT_THAT(carried(), ElementsAre("soda: soda", "cheeseburger: bun beef cheese"));
 }
 
+TEST_F(MachinesTest, WhoTakesACheeseburgerKeepsThePlainOneInTheOtherHand) {
+    enter("land001_lvl0004");  // here the toppings have only cheese
+    for (int burger = 0; burger < 2; ++burger)
+        chef().giveAvatarProduct(kitchen().products->createProduct(
+            "p_burger", {{*world().metaData, "c_patty", "i_beef"}, {*world().metaData, "c_bun", "i_bun"}}));
+    tap("app_toppings");
+    tapDish("app_toppings");
+    EXPECT_THAT(carried(), ElementsAre("burger: bun beef", "cheeseburger: bun beef cheese"));
+    EXPECT_EQ(machine("app_toppings").state(), AbstractMachine::STATE_WAITING);
+}
+
 TEST_F(MachinesTest, TheSameAgainGoesBackAndAnotherFlavourTakesItsPlace) {
     enter("land002_lvl0016");
     const AbstractMachine& ice = machine("app_icecream");
