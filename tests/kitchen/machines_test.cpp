@@ -201,13 +201,20 @@ TEST_F(MachinesTest, ATappedIngredientPopsAndIsBack) {
 
 TEST_F(MachinesTest, WhatBurnsWhileItCooksLeavesTheMachineUsable) {
     enter("land001_lvl0008");
-    tap("app_grill");
-    pass(1000);
-    machine("app_grill").modifierList->addModifier("instant_burn", 1);
-    EXPECT_EQ(machine("app_grill").state(), AbstractMachine::STATE_BURN);
+    const auto burn = [&] {
+        tap("app_grill");
+        pass(1000);
+        machine("app_grill").modifierList->addModifier("instant_burn", 1);
+        machine("app_grill").modifierList->removeModifier("instant_burn");
+        return machine("app_grill").state();
+    };
+    EXPECT_EQ(burn(), AbstractMachine::STATE_BURN);
     tapDish("app_grill");
     EXPECT_THAT(carried(), ElementsAre("BURNED: ash"));
     EXPECT_EQ(machine("app_grill").state(), AbstractMachine::STATE_WAITING);
+
+    world().metaData->read({{"test.json", base::parseJson(R"({"content": {"objects": {"Constants": [{"uid": "c_burned_product"}]}}})")}});
+    EXPECT_EQ(burn(), AbstractMachine::STATE_WAITING) << "nothing is left of it";
 }
 
 TEST_F(MachinesTest, AChangeOfSpeedCountsForWhatIsLeft) {
