@@ -354,6 +354,9 @@ TEST_F(MachinesTest, LayersAreStackedInTheirPlaces) {
     ASSERT_EQ(machine("app_glasses").state(), AbstractMachine::STATE_READY);
     tapDish("app_glasses");
     EXPECT_THAT(carried(), ElementsAre("sundae: vanilla chocolate"));
+
+    const_cast<content::MachineVO&>(machine("app_glasses").machineVO).pendingProductLocation.clear();
+    EXPECT_NO_THROW(machine("app_glasses").reset()) << "nothing lies there that needs a place";
 }
 
 TEST_F(MachinesTest, PartsAreGatheredUntilTheyAreADish) {
