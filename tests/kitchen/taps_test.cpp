@@ -2,6 +2,7 @@
 #include "assets/simple_assets.h"
 #include "clips/find_child.h"
 #include "content/meta_data.h"
+#include "content/rows/reward_rows.h"
 #include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
 #include "kitchen/avatar_controller.h"
@@ -337,6 +338,20 @@ TEST_F(TapsTest, AStrokeCollectsEachDropOnceAndSoDoesTheMouse) {
     stage().pointerMoved(middleOf("d_heart_doober"));
     platform->step(2000);
     EXPECT_EQ(collected(), 8);
+}
+
+TEST_F(TapsTest, AFortuneCookieShowsWhateverPrizeItGives) {
+    openWithGuests();
+    content::PrizesVO gems;
+    gems.scalar = "ps_hardCash";
+    gems.quantity = 3;
+    world().kitchenController->addToFortuneCookie(gems, 0);
+    kitchen().lootDrops->dropRewards({"1*pu_fortune_cookie"}, 0);
+    platform->step(700);
+    tap(middleOf("d_fortune_cookie"));
+    const auto* const amount = clips::FindChild::byName<stage::TextField>("txt_scalar", &stage());
+    ASSERT_TRUE(amount);
+    EXPECT_EQ(amount->text(), "3");
 }
 
 TEST_F(TapsTest, InAPauseOnlyTheDisplayHearsTapsOrAGuestWhomAPowerUpWaitsFor) {
