@@ -13,6 +13,7 @@
 #include "kitchen/gesture.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/machines/machine_controller.h"
+#include "kitchen/machines/machine_touch.h"
 #include "kitchen/rules/power_up_controller.h"
 #include "reel/anim_control.h"
 #include "screens/view_master.h"
@@ -37,6 +38,7 @@ public:
     }
     void Reset() override;
     void ClearUserControl() override;
+    void tappedInVain() override { last_ = {}; }
 
 protected:
     struct Element {
@@ -64,6 +66,7 @@ private:
     void handleMouseMove(const stage::Event& event);
     const Element* findElementAtPoint(stage::Point point) const;
     bool counts(const Element& element) const;
+    bool endsDoubleTap(const Element& element, const stage::Tap& tap) const;
 
     Elements::iterator find(int id) {
         return std::find_if(elements_.begin(), elements_.end(), [id](const Element& each) { return each.id == id; });
@@ -75,6 +78,11 @@ private:
     std::shared_ptr<stage::Container> layer_;  // of the room, below all popups; null while nothing can be tapped
     Elements elements_;
     int lastId_ = 1000;
+    struct {
+        stage::Tap tap;
+        int id = 0;
+        stage::Rect area;  // where it was: it may have gone since
+    } last_;               // what the player has tapped
 };
 
 void KitchenMouseControlOptimized::Reset() {
@@ -99,9 +107,21 @@ bool KitchenMouseControlOptimized::hears(const stage::Event& event) const {
 void KitchenMouseControlOptimized::handleMouseUp(const stage::Event& event) {
     if (!hears(event)) return;
     const Element* const element = findElementAtPoint(event.position);
-    if (element && counts(*element)) return reachFor(element->id);
+    if (element && counts(*element)) {
+        const stage::Tap tap{context_.platform->time->sinceStart(), event.position};
+        if (endsDoubleTap(*element, tap)) return;
+        last_ = {tap, element->id, element->dob->bounds(*context_.stage)};
+        return reachFor(element->id);
+    }
     const TouchData dish = element || paused() ? nullptr : kitchen_.machines->dishToComeAt(event.position);
     if (dish) kitchen_.selectElement(ctMachineButton, dish);
+}
+
+// The second tap undoes nothing, nor does it mean what happens to lie there now. But where one dish was ready there may be another,
+// and a lesson counts each tap.
+bool KitchenMouseControlOptimized::endsDoubleTap(const Element& element, const stage::Tap& tap) const {
+    const bool isNextDish = element.id == last_.id && std::dynamic_pointer_cast<FinalProductMachineButtonTouchData>(element.relatedObject);
+    return last_.tap.isRepeatedBy(tap) && last_.area.contains(tap.place) && !isNextDish && !context_.tutorials->isShowing();
 }
 
 // In a pause only the display can be tapped, or the guest whom a power-up waits for.

@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "base/object.h"
-#include "stage/geometry.h"
+#include "stage/tap.h"
 
 namespace content {
 struct MachineVO;
@@ -18,8 +18,7 @@ namespace kitchen {
 struct AbstractTouchData : base::Object {};
 using TouchData = std::shared_ptr<AbstractTouchData>;
 
-// Milliseconds between two taps that were meant as one
-inline constexpr std::int64_t doubleTap = 400;
+using stage::doubleTap;
 
 // A machine. Its buttons and finished dishes have their own kinds, see `machines/machine_touch.h`.
 struct MachineTouchData : AbstractTouchData {

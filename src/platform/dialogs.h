@@ -40,10 +40,12 @@ public:
 
 private:
     void show();
+    void takeSecondTap(stage::Point place);
     void keyPressed(stage::Event& event);
 
     Platform& platform_;
-    base::Hold shown_;
+    base::Hold shown_, secondTap_;
+    Timers::Timer secondTapEnds_;
 };
 
 }  // namespace platform

@@ -1,7 +1,6 @@
 #include "screens/popup_mouse_control.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "clips/control_harness.h"
 #include "clips/find_child.h"
@@ -33,8 +32,7 @@ void Self::reset(const std::shared_ptr<clips::ControlHarness>& harness, const st
     harness_ = harness;
     skin_ = skin;
     if (!harness) return;
-    shownAt_ = context_.platform->time->sinceStart();
-    shownFrom_ = context_.stage->pointer();
+    opening_ = {context_.platform->time->sinceStart(), context_.stage->pointer()};
     harness->addEventListener(stage::events::mouseUp, base::on<&ClipEventHandler::releaseButton>(&popup_), context_.stage.get());
     // The whole screen hears it, not only the popup: buttons often stand on its edge.
     if (context_.mobileVersion)
@@ -129,10 +127,7 @@ void Self::select(const Part& tapped) {
 
 // Its first tap has opened the popup; the second one doesn't mean what happens to lie there now.
 bool Self::endsDoubleTap(const stage::Event& event) const {
-    constexpr std::int64_t milliseconds = 400;
-    constexpr double near = 40;
-    return context_.platform->time->sinceStart() - shownAt_ < milliseconds && std::abs(event.position.x - shownFrom_.x) < near &&
-           std::abs(event.position.y - shownFrom_.y) < near;
+    return opening_.isRepeatedBy({context_.platform->time->sinceStart(), event.position});
 }
 
 void Self::tapped(stage::Event& event) {

@@ -6,6 +6,7 @@
 
 #include "base/object.h"
 #include "stage/clip.h"
+#include "stage/tap.h"
 
 namespace clips {
 class ControlHarness;
@@ -73,8 +74,7 @@ private:
     ClipEventHandler& popup_;
     std::shared_ptr<clips::ControlHarness> harness_;
     std::shared_ptr<stage::Container> skin_;
-    std::int64_t shownAt_ = 0;
-    stage::Point shownFrom_;  // where the pointer was
+    stage::Tap opening_;  // the one that has opened the popup
     std::vector<Part> parts_;
     std::vector<std::pair<std::shared_ptr<stage::DisplayObject>, const content::BaseVO*>> rows_;
 };

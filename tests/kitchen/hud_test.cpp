@@ -174,6 +174,10 @@ TEST_F(HudTest, WhileTheMenuIsOpenTheLevelStandsStillAndOnlyTheMenuHearsTaps) {
     tap("btn_powerup");
     EXPECT_FALSE(menu().visible);
     EXPECT_FALSE(controller.gamePaused());
+
+    const base::Hold cards = world().kitchenController->pause(KitchenController::Shows::noDisplay);
+    tap("btn_powerup");
+    EXPECT_FALSE(kitchen().hud->powerupMenuOpened()) << "nobody sees the button";
 }
 
 TEST_F(HudTest, InAFeastTheMenuSellsAgainWhateverBecameOfTheLastPurchase) {

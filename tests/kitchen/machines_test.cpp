@@ -201,13 +201,20 @@ TEST_F(MachinesTest, ATappedIngredientPopsAndIsBack) {
 
 TEST_F(MachinesTest, WhatBurnsWhileItCooksLeavesTheMachineUsable) {
     enter("land001_lvl0008");
-    tap("app_grill");
-    pass(1000);
-    machine("app_grill").modifierList->addModifier("instant_burn", 1);
-    EXPECT_EQ(machine("app_grill").state(), AbstractMachine::STATE_BURN);
+    const auto burn = [&] {
+        tap("app_grill");
+        pass(1000);
+        machine("app_grill").modifierList->addModifier("instant_burn", 1);
+        machine("app_grill").modifierList->removeModifier("instant_burn");
+        return machine("app_grill").state();
+    };
+    EXPECT_EQ(burn(), AbstractMachine::STATE_BURN);
     tapDish("app_grill");
     EXPECT_THAT(carried(), ElementsAre("BURNED: ash"));
     EXPECT_EQ(machine("app_grill").state(), AbstractMachine::STATE_WAITING);
+
+    world().metaData->read({{"test.json", base::parseJson(R"({"content": {"objects": {"Constants": [{"uid": "c_burned_product"}]}}})")}});
+    EXPECT_EQ(burn(), AbstractMachine::STATE_WAITING) << "nothing is left of it";
 }
 
 TEST_F(MachinesTest, AChangeOfSpeedCountsForWhatIsLeft) {
@@ -304,6 +311,17 @@ TEST_F(MachinesTest, ToppingsGoOnWhatTheChefCarries) {
     EXPECT_THAT(carried(), ElementsAre("soda: soda", "cheeseburger: bun beef cheese"));
 }
 
+TEST_F(MachinesTest, WhoTakesACheeseburgerKeepsThePlainOneInTheOtherHand) {
+    enter("land001_lvl0004");  // here the toppings have only cheese
+    for (int burger = 0; burger < 2; ++burger)
+        chef().giveAvatarProduct(kitchen().products->createProduct(
+            "p_burger", {{*world().metaData, "c_patty", "i_beef"}, {*world().metaData, "c_bun", "i_bun"}}));
+    tap("app_toppings");
+    tapDish("app_toppings");
+    EXPECT_THAT(carried(), ElementsAre("burger: bun beef", "cheeseburger: bun beef cheese"));
+    EXPECT_EQ(machine("app_toppings").state(), AbstractMachine::STATE_WAITING);
+}
+
 TEST_F(MachinesTest, TheSameAgainGoesBackAndAnotherFlavourTakesItsPlace) {
     enter("land002_lvl0016");
     const AbstractMachine& ice = machine("app_icecream");
@@ -336,6 +354,9 @@ TEST_F(MachinesTest, LayersAreStackedInTheirPlaces) {
     ASSERT_EQ(machine("app_glasses").state(), AbstractMachine::STATE_READY);
     tapDish("app_glasses");
     EXPECT_THAT(carried(), ElementsAre("sundae: vanilla chocolate"));
+
+    const_cast<content::MachineVO&>(machine("app_glasses").machineVO).pendingProductLocation.clear();
+    EXPECT_NO_THROW(machine("app_glasses").reset()) << "nothing lies there that needs a place";
 }
 
 TEST_F(MachinesTest, PartsAreGatheredUntilTheyAreADish) {

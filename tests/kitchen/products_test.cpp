@@ -37,6 +37,9 @@ struct ProductsTest : KitchenModelsTest {
 };
 
 TEST_F(ProductsTest, AServedDishIsComparedWithTheOrderAndNotTheOtherWayRound) {
+    ProductPtr older = dish("p_ice", {"i_lemon"});
+    read(R"({"Component": [{"uid": "c_ice", "machine": "typ_ice", "order": "2", "tags": ["@cold"]}],
+             "Ingredient": [{"uid": "i_lemon", "component": "c_ice", "tags": ["@sour"]}]})");
     const struct {
         ProductPtr served, ordered;
         bool equal, softly;
@@ -45,6 +48,7 @@ TEST_F(ProductsTest, AServedDishIsComparedWithTheOrderAndNotTheOtherWayRound) {
         {dish("p_bowl", {"i_lemon", "i_lemon"}), dish("p_bowl", {"i_lemon", "i_mint"}), true, true},
         {dish("p_bowl", {"i_lemon", "i_mint"}), dish("p_bowl", {"i_lemon", "i_lemon"}), false, true},
         {dish("p_bowl", {"i_lemon"}), dish("p_bowl", {"i_lemon", "i_fig"}), false, false},
+        {std::move(older), dish("p_ice", {"i_lemon"}), true, true},  // new content has come meanwhile
         {dish("p_ice", {"i_lemon"}), dish("p_special", {"i_mint"}), false, true},
         {dish("p_tower", {"i_lemon"}, dish("p_ice", {"i_mint"})), dish("p_tower", {"i_lemon"}), false, false},
         {dish("p_tower", {"i_lemon"}, dish("p_ice", {"i_mint"})), dish("p_tower", {"i_lemon"}, dish("p_ice", {"i_lemon"})), false, true},

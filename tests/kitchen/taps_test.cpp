@@ -2,6 +2,7 @@
 #include "assets/simple_assets.h"
 #include "clips/find_child.h"
 #include "content/meta_data.h"
+#include "content/rows/reward_rows.h"
 #include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
 #include "kitchen/avatar_controller.h"
@@ -156,10 +157,44 @@ TEST_F(TapsTest, WhereNothingCanBeDoneACrossShowsAndTheChefStaysWhereHeIs) {
     // On his way he may still get rid of something: he hears it there.
     tap(middleOf("app_trash"));
     tap(middleOf("app_soda"));
+    platform->step(400);
     tap(middleOf("app_soda"));
-    platform->step(900);
-    letTheChefFinish();
+    tap(middleOf("app_trash"));
+    while (waitingActions() > 0) platform->step(17);
     EXPECT_EQ(crosses(), 1) << "there is only one soda";
+    letTheChefFinish();
+    EXPECT_EQ(kitchen().avatar->getAvatarProducts().size(), 1) << "that costs nothing else that was planned";
+}
+
+TEST_F(TapsTest, TheSecondHalfOfADoubleTapUndoesNothingAndMeansNothingElse) {
+    openWithGuests();
+    world().scalarUtil->setScalar("pu_magic_wand", 1);
+    AvatarController& chef = *kitchen().avatar;
+    for (int hand = 0; hand < 2; ++hand)
+        chef.giveAvatarProduct(kitchen().products->createProduct("p_patty", {{*world().metaData, "c_patty", "i_beef"}}));
+    const auto tapTwice = [&](stage::Point place) {
+        tap(place);
+        platform->step(200);
+        tap({place.x + 15, place.y - 15});
+        platform->step(200);
+        letTheChefFinish();
+    };
+    tapTwice(middleOf("app_trash"));
+    EXPECT_EQ(chef.getAvatarProducts().size(), 1) << "the other one stays";
+    tapTwice(middleOf("btn_cookies"));
+    EXPECT_EQ(chef.getAvatarProducts().size(), 2) << "the cookie isn't put back";
+    tap(middleOf("btn_cookies"));
+    letTheChefFinish();
+    EXPECT_EQ(chef.getAvatarProducts().size(), 1) << "now it is";
+    tapTwice(middleOf("app_plate"));
+    EXPECT_EQ(chef.getAvatarProducts().size(), 0) << "it stays on the plate";
+
+    tapTwice(middleOf("btn_powerup"));
+    ASSERT_TRUE(kitchen().hud->powerupMenuOpened());
+    tapTwice(middleOf("btn_powerup1"));
+    ASSERT_TRUE(kitchen().powerUps->powerupClicked) << "the guest behind the menu isn't chosen";
+    tap(bubbleOf(0));
+    EXPECT_FALSE(kitchen().powerUps->powerupClicked);
 }
 
 TEST_F(TapsTest, WhatIsThereWhenTheChefComesCanBeTappedBefore) {
@@ -245,7 +280,7 @@ TEST_F(TapsTest, ATapOnTheBowlAddsAScoopAndOneOnTheScoopThereTakesIt) {
             const auto tapWithAScoop = [&](stage::Point point) {
                 kitchen().avatar->giveAvatarProduct(
                     kitchen().products->createProduct("p_scoop", {{*world().metaData, "c_scoop", "i_vanilla"}}));
-                platform->step(17);
+                platform->step(400);
                 tap(point);
                 letTheChefFinish();
             };
@@ -303,6 +338,20 @@ TEST_F(TapsTest, AStrokeCollectsEachDropOnceAndSoDoesTheMouse) {
     stage().pointerMoved(middleOf("d_heart_doober"));
     platform->step(2000);
     EXPECT_EQ(collected(), 8);
+}
+
+TEST_F(TapsTest, AFortuneCookieShowsWhateverPrizeItGives) {
+    openWithGuests();
+    content::PrizesVO gems;
+    gems.scalar = "ps_hardCash";
+    gems.quantity = 3;
+    world().kitchenController->addToFortuneCookie(gems, 0);
+    kitchen().lootDrops->dropRewards({"1*pu_fortune_cookie"}, 0);
+    platform->step(700);
+    tap(middleOf("d_fortune_cookie"));
+    const auto* const amount = clips::FindChild::byName<stage::TextField>("txt_scalar", &stage());
+    ASSERT_TRUE(amount);
+    EXPECT_EQ(amount->text(), "3");
 }
 
 TEST_F(TapsTest, InAPauseOnlyTheDisplayHearsTapsOrAGuestWhomAPowerUpWaitsFor) {

@@ -60,5 +60,30 @@ TEST(DialogViewTest, TakesTapsAndKeysOnAStageOfItsOwn) {
     }
 }
 
+TEST(DialogViewTest, TheSecondHalfOfADoubleTapReachesNeitherTheNextDialogNorTheGame) {
+    const auto platform = Platform::headless();
+    int taps = 0;
+    platform->stage->addEventListener(stage::events::mouseDown, [&] { ++taps; });
+    for (int i = 0; i < 2; ++i) platform->dialogs->show({"Lost", "Text", {"Retry"}});
+    const auto stage = platform->above.stages()[0];
+    const stage::Rect retry = stage->child<stage::Container>("dialog")->childByName("Retry")->bounds(*stage);
+    const auto press = [&](double aside = 0) {
+        const stage::Point point{retry.x + retry.width / 2 + aside, retry.y + retry.height / 2};
+        platform->listener(point)->pointerPressed(point);
+        platform->listener(point)->pointerReleased(point);
+        platform->step(210);
+    };
+    press();
+    press();
+    EXPECT_TRUE(platform->dialogs->current());
+    press();
+    EXPECT_FALSE(platform->dialogs->current());
+    press();
+    EXPECT_EQ(taps, 0);
+    press(50);
+    press();
+    EXPECT_EQ(taps, 2) << "elsewhere at once, and here soon";
+}
+
 }  // namespace
 }  // namespace platform

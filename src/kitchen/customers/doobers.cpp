@@ -32,7 +32,7 @@
 namespace kitchen {
 namespace {
 
-constexpr const char *coins = "ps_softCash", *coinCounter = "coin_icon";
+constexpr const char *coins = "ps_softCash", *coinCounter = "coin_icon", *heartCounter = "heart_hud";
 
 // Of all entries that reach up to the amount the lowest, or else the last one. Null when there is none.
 template <class Entry>
@@ -118,15 +118,9 @@ void KitchenDoober::bounce() const {
 }
 
 void KitchenDoober::updateDooberVO(const content::PrizesVO& prize) {
-    struct Look {
-        const char *scalar, *image, *location;
-    };
-    for (const Look& look : {Look{coins, "img_coin_doober_1", coinCounter}, Look{"pu_heart_gem", "img_heart_dropped", "heart_hud"}})
-        if (prize.scalar == look.scalar) {
-            collectImage_ = look.image;
-            collectLocation_ = look.location;
-            prizeAmount_ = base::toInt32(prize.quantity);
-        }
+    prize_ = &prize;
+    collectLocation_ = prize.scalar == coins ? coinCounter : prize.scalar == "pu_heart_gem" ? heartCounter : "";
+    collectImage_ = collectLocation_ == heartCounter ? "img_heart_dropped" : "img_coin_doober_1";
 }
 
 void KitchenDoober::collect(bool flies) {
@@ -150,8 +144,9 @@ void KitchenDoober::flyOut() const {
     stage::Container& layer = *kitchen_.view->fxLayer;
     const stage::Point from = layer.toLocal(sprite_->toGlobal({0, 0})), to = collectTarget();
     const double bend = std::trunc((3 * from.x + 350) / 4);
-    const auto* const pieces = bestByAmount(dooberVO_.collectAmount, &stage::Point::x, touchData_->amount + prizeAmount_);
-    const int count = pieces ? base::toInt32(pieces->y) : 0;
+    const double amount = touchData_->amount + (prize_ ? prize_->quantity : 0);
+    const auto* const pieces = bestByAmount(dooberVO_.collectAmount, &stage::Point::x, amount);
+    const int count = pieces && !collectLocation_.empty() ? base::toInt32(pieces->y) : 0;
     for (int i = 0; i < count; ++i) {
         const auto piece = clips::RecyclableSprite::make(&layer);
         piece->mouseEnabled = piece->mouseChildren = false;
@@ -165,7 +160,7 @@ void KitchenDoober::flyOut() const {
                 ->addTask(base::on<&KitchenHudController::playCoinHit>(kitchen_.hud));
     }
     if (count > 0 && !dooberVO_.soundFly.empty()) kitchen_.context.audio->play(dooberVO_.soundFly);
-    if (prizeAmount_ != 0 && collectLocation_ == coinCounter) showCoinPrize();
+    if (prize_ && collectLocation_ != heartCounter) showPrize();
     if (dooberVO_.scalar == coins) showEarned();
 }
 
@@ -180,14 +175,14 @@ void KitchenDoober::showEarned() const {
                              {.x = place.x, .y = place.y, .pathY = place.y - rise, .animLength = 900});
 }
 
-void KitchenDoober::showCoinPrize() const {
+void KitchenDoober::showPrize() const {
     using screens::ScalarDisplay;
     const game::CorvaneContext& context = kitchen_.context;
-    context.scalarDisplay->updateTextField(coins, {},
-                                           {.change = prizeAmount_,
-                                            .icon = context.scalarUtil->getImageForScalar(coins),
+    context.scalarDisplay->updateTextField(prize_->scalar, {},
+                                           {.change = base::toInt32(prize_->quantity),
+                                            .icon = context.scalarUtil->getImageForScalar(prize_->scalar),
                                             .source = sprite_.get(),
-                                            .textColor = prizeAmount_ < 0 ? ScalarDisplay::COLOR_RED : ScalarDisplay::COLOR_DEFAULT});
+                                            .textColor = prize_->quantity < 0 ? ScalarDisplay::COLOR_RED : ScalarDisplay::COLOR_DEFAULT});
 }
 
 }  // namespace kitchen

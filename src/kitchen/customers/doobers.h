@@ -36,7 +36,7 @@ private:
     void bounce() const;
     void flyOut() const;
     void showEarned() const;
-    void showCoinPrize() const;
+    void showPrize() const;
     stage::Point collectTarget() const;  // in the layer of the effects
     std::string bestImage(const std::vector<content::NumberStringValue>& images) const;
 
@@ -44,8 +44,8 @@ private:
     const content::DooberVO& dooberVO_;
     const std::shared_ptr<DooberTouchData> touchData_;
     const std::shared_ptr<stage::Container> sprite_;
-    std::string collectImage_, collectLocation_;
-    std::int32_t prizeAmount_ = 0;
+    std::string collectImage_, collectLocation_;  // what has no counter here flies nowhere
+    const content::PrizesVO* prize_ = nullptr;    // of an opened cookie
     bool collected_ = false;
 };
 

@@ -48,6 +48,8 @@ std::vector<std::string> LootDropController::buildAssetList() {
     for (const auto* const row : context.metaData->all<content::DooberVO>())
         for (const auto* const images : {&row->dooberImages, &row->collectImage})
             for (const content::NumberStringValue& image : *images) pictures.push_back(image.string);
+    for (const auto* const prize : context.metaData->all<content::PrizesVO>())
+        if (!prize->scalar.empty()) pictures.push_back(context.scalarUtil->getImageForScalar(prize->scalar));
     return pictures;
 }
 

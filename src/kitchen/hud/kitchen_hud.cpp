@@ -82,10 +82,10 @@ void KitchenHudController::connectElement(IKitchenUserControl& userControl) {
     if (pauseButton_) userControl.ConnectElement(pauseButton_, ctHUD, std::make_shared<HudTouchData>(pauseButton));
 }
 
-// While the menu is open, only the menu hears taps.
+// While the menu is open, only the menu hears taps, and what is hidden hears none.
 void KitchenHudController::selectElement(const TouchData& tapped) {
     const auto* const touched = dynamic_cast<const HudTouchData*>(tapped.get());
-    if (!touched || !menu_ || menu_->selectElement(*touched) || menu_->opened()) return;
+    if (!touched || !kitchen.view->hudLayer->visible || !menu_ || menu_->selectElement(*touched) || menu_->opened()) return;
     if (touched->button == pauseButton)
         context.kitchenController->pauseGame();
     else

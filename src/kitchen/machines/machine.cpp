@@ -149,7 +149,8 @@ void AbstractMachine::doAction(Tap tap) {
         case STATE_WAITING:
             return doActionWaiting(tap);
         case STATE_WORKING:
-            return avatar.actionQueue().dropAllActions();  // the player sees that he has to wait
+            if (!hasJustBegun()) avatar.actionQueue().dropAllActions();  // the player sees that he has to wait
+            return;
         case STATE_READY:
             return doActionReady(tap);
         case STATE_BURN:
@@ -216,8 +217,8 @@ void AbstractMachine::burn() {
     const content::MetaData& metaData = *kitchen.context.metaData;
     const std::vector<std::string> burned =
         base::split(metaData.getConstantsString("c_burned_product"), "|");  // dish, component, ingredient
-    const auto* const row = metaData.find<content::ProductVO>(burned.front());
-    if (!row || burned.size() < 3) return reset();
+    const auto* const row = burned.size() < 3 ? nullptr : metaData.find<content::ProductVO>(burned.front());
+    if (!row) return reset();
 
     // What burns before it was a dish becomes as many as it would have been.
     if (countFinalProducts() == 0) final_.assign(matched_.size(), nullptr);

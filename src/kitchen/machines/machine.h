@@ -86,6 +86,7 @@ public:
     const MachineTimer& cooking() const { return cooking_; }
     const MachineTimer& burning() const { return burning_; }
     bool isMachineBusy() const;
+    bool hasJustBegun() const { return state_ == STATE_WORKING && cooking_.elapsed() < doubleTap; }
 
     virtual void begin();              // once, when it stands in the kitchen
     void doAction(Tap tap = nullptr);  // the chef is there

@@ -20,6 +20,7 @@
 #include "guide/tutorial_controller.h"
 #include "kitchen/avatar_controller.h"
 #include "kitchen/kitchen.h"
+#include "kitchen/kitchen_input.h"
 #include "kitchen/kitchen_view.h"
 #include "kitchen/machines/machine_kinds.h"
 #include "kitchen/machines/machine_view.h"
@@ -211,8 +212,6 @@ void MachineController::selectElement(const TouchData& tapped) {
         const int place = product ? product->finalProductIndex : 0;
         check = view.getCheckmarkFinalProductPos(place);
         view.selectFinalProduct(place);
-        lastDish_ = &touch->appVO;
-        lastDishTapped_ = context.animControl->time;
     } else if (button) {
         check = view.getButtonCheckmarkGlobalPos(button->buttonIdx);
         view.selectMachineButton(button->buttonIdx);
@@ -220,7 +219,6 @@ void MachineController::selectElement(const TouchData& tapped) {
     } else if (view.isEntireMachineTouchable()) {
         check = view.getCheckmarkGlobalPos();
     } else if (machine->model->machineButtons.size() == 1) {
-        if (lastDish_ == &touch->appVO && context.animControl->time - lastDishTapped_ < doubleTap) return;  // it is gone, and was meant
         check = view.getButtonCheckmarkGlobalPos(0);
         view.selectMachineButton(0);
         action = view.buttonTouchData(0);
@@ -229,8 +227,10 @@ void MachineController::selectElement(const TouchData& tapped) {
     }
     AvatarController& chef = *kitchen.avatar;
     const stage::Point place = touch->appVO.avatarLocation;
-    if (isCertain(*machine->model) && !machine->model->answers(static_cast<const MachineTouchData*>(action.get()), chef.timeTo(place)))
+    if (isCertain(*machine->model) && !machine->model->answers(static_cast<const MachineTouchData*>(action.get()), chef.timeTo(place))) {
+        kitchen.userControl->tappedInVain();
         return refuse(*machine, check);
+    }
     context.audio->play("snd_click_generic");
     chef.actionQueue().addGoToAction(action, place, check);
 }
@@ -256,13 +256,12 @@ bool MachineController::isMaking(const AbstractMachine& machine) const {
     return makes;
 }
 
-// Nothing comes of a tap. Who does what a lesson shows him hears no "no", and the second half of a double tap asks for nothing.
+// Nothing comes of a tap. Who does what a lesson shows him hears no "no", nor does who has asked twice for what has just begun.
 void MachineController::refuse(const Machine& machine, stage::Point check) const {
     const AbstractMachine& model = *machine.model;
     const bool isWorking = model.state() == AbstractMachine::STATE_WORKING;
     if (isWorking) machine.view->showThatItIsBusy();
-    const bool hasJustBegun = isWorking && !model.machineButtons.empty() && model.cooking().elapsed() < doubleTap;
-    if (context.tutorials->isShowing() || hasJustBegun) return;
+    if (context.tutorials->isShowing() || (model.hasJustBegun() && !model.machineButtons.empty())) return;
     context.audio->play("snd_error");
     kitchen.view->showDropped(check);
 }

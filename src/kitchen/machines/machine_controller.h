@@ -108,8 +108,6 @@ private:
 
     std::vector<Machine> machines_;  // in the order of the land's equipment
     double cookMultiplier_ = 1, burnMultiplier_ = 1;
-    const content::MachineVO* lastDish_ = nullptr;  // on which machine the player has tapped one
-    std::int64_t lastDishTapped_ = 0;
 };
 
 }  // namespace kitchen

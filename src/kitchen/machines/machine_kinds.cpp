@@ -177,27 +177,29 @@ void MachineModify::makeFinalProducts() {
     product_ = nullptr;
 }
 
+// On a machine that never has more than one button the dish stands for it, too.
+const MachineButtonTouchData* MachineModify::addingButtonOf(Tap tap) const {
+    return machineVO.buttons.size() == 1 ? buttonOf(tap) : plainButtonOf(tap);
+}
+
 void MachineModify::tryGiveAvatarProduct(Tap tap) {
-    const bool oneButton = machineButtons.size() == 1;
-    const auto* const button = oneButton ? buttonOf(tap) : plainButtonOf(tap);
-    if (button) {
+    if (const auto* const button = addingButtonOf(tap)) {
         if (avatar.areAvatarHandsFull() && countFinalProducts() > 1) return;
         if (SharedProduct product = takeCarried(wantedBy(*button))) {
             for (int place; (place = lastFinalProduct()) >= 0;) avatar.giveAvatarProduct(std::exchange(final_[place], nullptr));
             collectedProduct();
             return addProduct(*button, std::move(product));
         }
-        if (!oneButton) return;
+        if (machineButtons.size() > 1) return;
     }
     if (tap) giveFinalProduct(finalProductOf(tap));
 }
 
 bool MachineModify::answersReady(Tap tap) const {
-    const bool oneButton = machineButtons.size() == 1;
-    const auto* const button = oneButton ? buttonOf(tap) : plainButtonOf(tap);
+    const auto* const button = addingButtonOf(tap);
     if (!button) return AbstractMachine::answersReady(tap);
     if (avatar.areAvatarHandsFull() && countFinalProducts() > 1) return false;
-    return carriesOne(wantedBy(*button)) || (oneButton && canGive(finalProductOf(tap)));
+    return carriesOne(wantedBy(*button)) || (machineButtons.size() == 1 && canGive(finalProductOf(tap)));
 }
 
 // Layer

@@ -38,6 +38,7 @@ class MachineModify : public AbstractMachine {
     void makeFinalProducts() override;
     void emptied() override { product_ = nullptr; }
 
+    const MachineButtonTouchData* addingButtonOf(Tap tap) const;
     Rows productsWith(const MachineButtonTouchData& button, const Product& product) const;  // none: it doesn't take it
     Wanted wantedBy(const MachineButtonTouchData& button) const;
     void addProduct(const MachineButtonTouchData& button, std::shared_ptr<Product> product);

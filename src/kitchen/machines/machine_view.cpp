@@ -108,7 +108,6 @@ MachineView::MachineView(Kitchen& kitchen, AbstractMachine& machine)
     still_ = makePicture(context, row_.imagePath, row_.type);
     holder_->addChild(still_);
     buttonPart_ = clips::RecyclableBitmap::makeScaled(context, "", holder_.get());
-    buttonPart_->x = row_.animPosition.x, buttonPart_->y = row_.animPosition.y;
     effects_ = clips::RecyclableSprite::makeScaled(context, holder_.get(), row_.uid + "_fxSprite");
     const auto buttons = makePlace(*holder_);
     for (const MachineButton& button : machine.machineButtons) {
@@ -217,7 +216,7 @@ void MachineView::enterState() {
     if (cookMeter_) cookMeter_->removeFromParent();
     cookMeter_ = nullptr;
     nextAnim_ = time();
-    if (shown_ == AbstractMachine::STATE_WAITING || shown_ == AbstractMachine::STATE_BURN) resetAnimation();
+    if (shown_ == AbstractMachine::STATE_WAITING || shown_ == AbstractMachine::STATE_BURN || row_.anim.empty()) resetAnimation();
     if (shown_ != AbstractMachine::STATE_WORKING) return;
     animState_ = idle;
     if (!row_.anim.empty()) {
@@ -262,6 +261,8 @@ void MachineView::playButton() {
     const std::string& own = button->appButtonVO.anim;
     const std::string food = button->productComponent ? row_.anim + "_" + button->productComponent->ingredientVO->imagePostFix : "";
     if (own.empty() && !kitchen_.context.metaData->find<content::AnimsVO>(food)) return;
+    const stage::Point place = own.empty() ? row_.animPosition : stage::Point{};
+    buttonPart_->x = place.x, buttonPart_->y = place.y;
     buttonAnim_ = kitchen_.context.animControl->attachAnimList(this, buttonPart_);
     if (own.empty())
         reel::Animate::make(*buttonAnim_, frames(food), {.dur = kitchen_.machines->getMachineCookTime(row_)});
@@ -382,14 +383,14 @@ void MachineView::showPendingProducts() {
     pending_->removeChildren();
     if (looks_.pending == Looks::nothing || shown_ != AbstractMachine::STATE_WAITING) return;
     const std::vector<stage::Point>& places = row_.pendingProductLocation;
-    if (looks_.pending == Looks::standing && places.size() != row_.buttons.size())
-        throw std::logic_error("pending_product_location must have the same points as the number of button for this machine");
     const double scale = kitchen_.context.metaData->get<content::ScaleVO>("scale_machinePendingProduct").factor;
     constexpr double gap = 20;
     stage::Point next;  // in a row, where the machine has no places
     const auto& products = machine_.pendingProducts();
     for (std::size_t i = 0; i < products.size(); ++i) {
         if (!products[i]) continue;
+        if (looks_.pending == Looks::standing && places.size() != row_.buttons.size())
+            throw std::logic_error("pending_product_location must have the same points as the number of button for this machine");
         const auto picture = stage::Bitmap::make(products[i]->displayObj()->picture);
         picture->scaleX = picture->scaleY = scale;
         const stage::Point place = places.empty() ? next : places[std::min(i, places.size() - 1)];

@@ -77,7 +77,7 @@ bool Product::equals(const Product& ordered, bool softEquals) const {
 
     const auto isThere = [&](const ProductComponent& component) {
         return std::any_of(ordered.components_.begin(), ordered.components_.end(), [&](const ProductComponent& other) {
-            return softEquals ? other.componentVO == component.componentVO : other.ingredientVO == component.ingredientVO;
+            return softEquals ? other.componentUID() == component.componentUID() : other.ingredientUID() == component.ingredientUID();
         });
     };
     return std::all_of(components_.begin(), components_.end(), isThere) && (!child_ || child_->equals(*ordered.child_, softEquals));
