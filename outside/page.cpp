@@ -138,9 +138,13 @@ void Page::send(int type, const Value& item, const Value& recipients) {
         if (type == gift) base::guard("page", [&] { callGame("giftsSent", {sent["complete"]}); });
         constexpr std::int64_t untilFriendsAnswer = 15000;
         world_.tell(
-            "gamedatachange", {}, [this](const Value&) { base::guard("page", [&] { callGame("gamedatachange", {}); }); },
-            untilFriendsAnswer);
+            "gamedatachange", {}, [this](const Value&) { tellNews(); }, untilFriendsAnswer);
     });
+}
+
+// The game asks its server what has come.
+void Page::tellNews() {
+    base::guard("page", [this] { callGame("gamedatachange", {}); });
 }
 
 void Page::tell(const std::string& text) {
@@ -207,10 +211,12 @@ Value Page::giftList(const Arguments&) {
 
 // ---- What it sells
 
-// An offer is the text that the payment service has sent.
+// An offer is the text that the payment service has sent. A game that has begun anew meanwhile waits for no answer.
 Value Page::pay(const Arguments& arguments) {
-    payments_.openDialog(arguments[0].toInt(), base::parseJson(arguments[1].text()),
-                         [this, callback = arguments[3]](const Value& payment) { answer(callback, payment); });
+    payments_.openDialog(arguments[0].toInt(), base::parseJson(arguments[1].text()), [this, callback = arguments[3]](const Value& payment) {
+        answer(callback, payment);
+        if (payment.has("payment_id")) tellNews();
+    });
     return {};
 }
 
@@ -224,10 +230,9 @@ Value Page::saleModal(const Arguments& arguments) {
     return {};
 }
 
-// The game asks its server what has come.
 Value Page::bank(const Arguments& arguments) {
     payments_.showShelf(arguments.empty() ? "hard" : arguments[0].textView(), [this](const Value& payment) {
-        if (payment.has("payment_id")) base::guard("page", [this] { callGame("gamedatachange", {}); });
+        if (payment.has("payment_id")) tellNews();
     });
     return {};
 }

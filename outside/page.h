@@ -55,6 +55,7 @@ private:
     std::string nameOf(const base::Value& gift) const;
     std::string askWhetherToSend(const base::Value& recipients) const;
     void tell(const std::string& text);
+    void tellNews();
     void send(int type, const base::Value& item, const base::Value& recipients);
 
     World& world_;

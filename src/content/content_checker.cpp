@@ -11,6 +11,7 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "base/time_window.h"
+#include "clips/find_child.h"
 #include "content/content_rules.h"
 #include "content/meta_data.h"
 #include "content/row_types.h"
@@ -112,8 +113,8 @@ struct Kitchen {
 
 class Checker {
 public:
-    Checker(const std::vector<Patch>& patches, const std::vector<std::string>& clips) {
-        names_["clips"].insert(clips.begin(), clips.end());
+    Checker(const std::vector<Patch>& patches, const Art& art) {
+        names_["clips"].insert(art.clips.begin(), art.clips.end());
         for (const Patch& patch : patches) names_["the content's files"].insert(std::filesystem::path(patch.file).stem().string());
         for (const RowType& type : rowTypes()) names_[std::string(type.sheet)];
         std::vector<Patch> game;
@@ -133,6 +134,10 @@ public:
         checkMachines();
         checkLevels();
         checkJourney();
+        if (art.mapPlaces) {
+            for (const auto* gate : metaData_.all<StarGatesVO>()) checkGate("StarGates", *gate, *art.mapPlaces);
+            for (const auto* gate : metaData_.all<StaffGatesVO>()) checkGate("StaffGates", *gate, *art.mapPlaces);
+        }
         checkLists();
         checkLessons();
     }
@@ -480,6 +485,22 @@ private:
                     report("Levels", level->second, "level_seq", "leaves a gap: nobody could come here");
     }
 
+    // A panel of the map shows the gate before its first dot.
+    void checkGate(const char* sheet, const GateVO& gate, stage::Clip& places) {
+        for (const LandVO* land : metaData_.all<LandVO>()) {
+            const auto level = std::ranges::find(land->levels, gate.levelBlocked);
+            if (level == land->levels.end() || !places.gotoAndStop(land->dotLocationFramelabel)) continue;
+            const auto panelOf = [&places](std::ptrdiff_t dot) {
+                const auto* const spot = clips::FindChild::byName("dot_lvl" + std::to_string(dot), &places);
+                return spot ? spot->parent() : nullptr;
+            };
+            const std::ptrdiff_t before = level - land->levels.begin();  // dots count from 1
+            if (before > 0 && panelOf(before) == panelOf(before + 1))
+                report(sheet, gate.uid, "level_blocked",
+                       gate.levelBlocked + " isn't the first one of its panel: nobody would see the gate");
+        }
+    }
+
     // The game asks for some files by itself: texts, those of phones and those of tests with some of the players.
     void checkIsListed(const Patch& patch) {
         const std::string name = std::filesystem::path(patch.file).stem().string();
@@ -576,9 +597,7 @@ std::string readFile(const std::filesystem::path& path) {
 
 }  // namespace
 
-std::vector<std::string> checkContent(const std::vector<Patch>& patches, const std::vector<std::string>& clips) {
-    return Checker(patches, clips).faults;
-}
+std::vector<std::string> checkContent(const std::vector<Patch>& patches, const Art& art) { return Checker(patches, art).faults; }
 
 std::vector<Patch> readPatchFolder(const std::filesystem::path& folder) {
     std::vector<std::string> names;
@@ -593,15 +612,17 @@ std::vector<Patch> readPatchFolder(const std::filesystem::path& folder) {
     return patches;
 }
 
-std::vector<std::string> readClipNames(const std::filesystem::path& folder) {
-    std::vector<std::string> clips;
-    if (!std::filesystem::exists(folder)) return clips;
+Art readArt(const std::filesystem::path& folder) {
+    Art art;
+    if (!std::filesystem::exists(folder)) return art;
     for (const auto& entry : std::filesystem::recursive_directory_iterator(folder)) {
         if (entry.path().extension() != ".art") continue;
-        const std::vector<std::string> names = stage::Library::read(readFile(entry.path()), entry.path().string())->names();
-        clips.insert(clips.end(), names.begin(), names.end());
+        const auto library = stage::Library::read(readFile(entry.path()), entry.path().string());
+        const std::vector<std::string> names = library->names();
+        art.clips.insert(art.clips.end(), names.begin(), names.end());
+        if (auto places = library->instance("map_dot_templates")) art.mapPlaces = std::move(places);
     }
-    return clips;
+    return art;
 }
 
 }  // namespace content

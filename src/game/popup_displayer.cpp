@@ -113,10 +113,11 @@ void PopupDisplayer::connect() {
         if (change["uid"].textView() == "tut_level_won")
             context_.viewMaster->game.greetOnMap(base::on<&PopupDisplayer::offerAfterWin>(this));
     });
-    context_.dispatcher->addKeyListener("high_score_img_loaded", base::on<&PopupDisplayer::friendsCame>(this));
+    for (const char* const key : {"friends_loaded", "high_score_img_loaded"})
+        context_.dispatcher->addKeyListener(key, base::on<&PopupDisplayer::friendsCame>(this));
 }
 
-// The web has its sale once a day, when the map has its friends.
+// The web has its sale once a day, when the map has its friends, even if there are none, or one more of their faces.
 void PopupDisplayer::friendsCame() {
     if (context_.webVersion) context_.viewMaster->game.greetOnMap(base::on<&PopupDisplayer::showWebSale>(this));
 }

@@ -12,6 +12,7 @@
 #include "kitchen/kitchen_controller.h"
 #include "map/locations.h"
 #include "map/map_view.h"
+#include "map/worlds.h"
 #include "screens/mobile_landing_page.h"
 #include "screens/popup_tamberly_tos.h"
 #include "shell/audio_managers.h"
@@ -33,6 +34,7 @@ void Restart::handleGameRelogin() {
     storeLoginResponse(context_);
     context_.playerDataPersistence->resetLocalScalars();
     context_.playerLoader->processLoginResponse();
+    context_.worlds->setCurrentWorld({});  // where every session begins
     context_.systemContext.startupTasks->taskCompleted();
 }
 

@@ -48,7 +48,7 @@ bool PopupLevelBase::selectItem(std::string_view name) {
 void PopupLevelBase::selectItemObj(stage::DisplayObject& object) { friends_.selectItemObj(object); }
 
 void PopupLevelBase::showFriends() {
-    friends_.show(*clip());
+    friends_.show(*clip(), level().uid);
     afterClose([this] { friends_.clear(); });
 }
 
@@ -62,10 +62,15 @@ void PopupLevelBase::closeThenCook(std::function<bool()> isWaited) {
     });
 }
 
-const content::LevelsVO& PopupLevelBase::level() const { return *context_.levelRow(); }
+// After a win the player may stand at the next one already.
+const content::LevelsVO& PopupLevelBase::level() const {
+    const kitchen::Kitchen* const kitchen = context_.kitchenController->kitchen();
+    return kitchen ? kitchen->levelRow : *context_.levelRow();
+}
 
 std::string PopupLevelBase::levelTitle() const {
-    const double number = level().world.empty() ? level().levelSeq : level().specialLandSeq;
+    const double number =
+        level().world.empty() ? level().levelSeq : context_.kitchenController->feasts->firstRoundOf(level()).specialLandSeq;
     return base::replaceFirst(text("s_level"), "{*level_num*}", base::numberToText(number));
 }
 

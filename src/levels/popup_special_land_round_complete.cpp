@@ -19,6 +19,8 @@ void PopupSpecialLandRoundComplete::initEveryTime() {
     const int next = base::toInt32(level().roundSeq) + 1;
     setTextField("s_spl_land_title", text("s_special_land_round") + " " + std::to_string(next));
     setupRounds("component_spl_land_level_rounds", next);
+    auto* const course = clips::FindChild::byName<stage::Container>("round_" + std::to_string(next), clip());
+    clips::ViewUtils::showChild(course, "select_arrow", false);  // there is only one way on
     setTextField("s_lvl_score_txt", "s_special_land_Total_score");
     setTextField("txt_points", feast.explainScore());
     setTextField("s_lvl_score", std::to_string(feast.getRoundScore()) + "/" + std::to_string(feast.getTotalScore()));

@@ -69,14 +69,14 @@ private:
 ScorePanel::ScorePanel(screens::ClipEventHandler& popup, game::CorvaneContext& context) : popup_(popup), context_(context) {}
 ScorePanel::~ScorePanel() = default;
 
-void ScorePanel::show(stage::Container& popupClip) {
+void ScorePanel::show(stage::Container& popupClip, std::string_view level) {
     clear();
     const bool loggedIn = context_.nativeShell->social->isFacebookLoggedIn();
     clips::ViewUtils::showChild(&popupClip, "ui_friend_highscores", loggedIn);
     if (!loggedIn) return;
     constexpr std::size_t places = 3;
     constexpr double left = 85, top = 200, gap = 14;
-    std::vector<map::FriendScore> best = context_.highScores->getFriendsHighScores(context_.currLevel, places);
+    std::vector<map::FriendScore> best = context_.highScores->getFriendsHighScores(level, places);
     if (best.size() > places) best.resize(places);
     double y = top;
     for (const map::FriendScore& result : best) {

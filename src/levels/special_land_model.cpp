@@ -36,6 +36,11 @@ std::vector<const content::LevelsVO*> SpecialLandModel::chainFrom(const content:
     return chain;
 }
 
+const content::LevelsVO& SpecialLandModel::firstRoundOf(const content::LevelsVO& round) const {
+    const auto* const first = context_.mapLocations->findLevelBySeq(round.levelSeq - static_cast<int>(placeOf(round)));
+    return first ? *first : round;
+}
+
 SpecialLandModel::Target SpecialLandModel::targetOf(const content::LevelsVO& firstRound) const {
     double goals = 0;
     for (const auto* round : chainFrom(firstRound))
@@ -112,12 +117,9 @@ void SpecialLandModel::log(std::string_view action, const content::LevelsVO& rou
 }
 
 std::vector<std::string> SpecialLandModel::landCompleteReward() const {
-    const map::Locations& locations = *context_.mapLocations;
-    const content::LevelsVO* const last = locations.findSpecialWorldFinalLevel();
+    const content::LevelsVO* const last = context_.mapLocations->findSpecialWorldFinalLevel();
     if (!last || context_.playerDataPersistence->getPlayerScalar(claimed) > 0) return {};
-    if (bestOf(*last) == 0) return {};
-    const content::LevelsVO* const first = locations.findLevelBySeq(last->levelSeq - rounds + 1);
-    return first ? first->firstTimeReward : std::vector<std::string>();
+    return bestOf(*last) > 0 ? firstRoundOf(*last).firstTimeReward : std::vector<std::string>();
 }
 
 bool SpecialLandModel::prizesAwait() const {

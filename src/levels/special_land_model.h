@@ -29,6 +29,8 @@ public:
 
     explicit SpecialLandModel(game::CorvaneContext& context) : context_(context) {}
 
+    const content::LevelsVO& firstRoundOf(const content::LevelsVO& round) const;  // of the same feast
+
     // What awaits the player, from the first round on
     struct Target {
         int points = 0;

@@ -370,8 +370,8 @@ void HUDView::tapped(const std::string& name, stage::Clip& button) {
     if (context_.resetting) return;
     const auto way = ways_.find(name);
     if (way == ways_.end() || !way->second.tap || !isReady(name)) return;
-    // The store waits until the card of a level that opens has come, and has a button there, too.
-    const bool mayHoldTruck = name != "btn_market";
+    // The truck stays for what opens in place of its level's card. Arrows and switches open nothing, and the store has a button there.
+    const bool mayHoldTruck = name != "btn_market" && !base::has(webButtons, name);
     if (loans_.empty() && !context_.mapEvents->canClickMap() && !(mayHoldTruck && context_.mapView->holdTruck())) return;
     context_.audio->play("snd_click_generic");
     if (context_.mapPanels->isPanning() && base::has(waitForMap, name)) return;

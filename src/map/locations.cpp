@@ -96,20 +96,25 @@ const LevelsVO* Locations::findLevelBySeq(int sequence) const {
 
 const LevelsVO* Locations::findNextLevelRowData(std::string_view level) const { return findLevelBySeq(getLevelSeqById(level) + 1); }
 
-const LevelsVO* Locations::findLastLevelOf(bool special) const {
+const LevelsVO* Locations::findLastLevelOf(std::string_view world) const {
     const LevelsVO* last = nullptr;
     for (const LevelsVO* level : context_.metaData->all<LevelsVO>())
-        if (level->world.empty() != special && isAvailable(*level) && (!last || level->levelSeq > last->levelSeq)) last = level;
+        if (level->world == world && isAvailable(*level) && (!last || level->levelSeq > last->levelSeq)) last = level;
     return last;
+}
+
+const LevelsVO* Locations::findSpecialWorldFinalLevel() const {
+    const std::string land = specialLocation.getSpecialLandName();
+    return land.empty() ? nullptr : findLastLevelOf(land);
 }
 
 int Locations::getLevelSeq(const LevelsVO* level, int otherwise) const {
     return context_.worlds->isInCurrentWorldLevel(level) && isAvailable(*level) ? level->levelSeq : otherwise;
 }
 
-// Versions of the game may have fewer levels than the content.
+// Versions of the game may know less of the journey than the content. Special lands lie beside it.
 bool Locations::isAvailable(const LevelsVO& level) const {
-    return !context_.mobileVersion || !context_.metaData->getConstantsBoolean("c_lock_location_logic_enabled") ||
+    return !context_.mobileVersion || !level.world.empty() || !context_.metaData->getConstantsBoolean("c_lock_location_logic_enabled") ||
            level.levelSeq <= context_.metaData->getConstantsNumber("c_last_available_level_num", 1500);
 }
 
@@ -139,8 +144,9 @@ void Locations::setHighestLevel(int sequence) {
 
 void Locations::updateHighestLevel() {
     const content::MetaData& content = *context_.metaData;
-    const double first = context_.worlds->isNormalWorld() ? 1 : specialLocation.getSpecialLandStartLevel();
-    const double last = context_.mobileVersion && content.getConstantsBoolean("c_lock_location_logic_enabled")
+    const bool isNormal = context_.worlds->isNormalWorld();
+    const double first = isNormal ? 1 : specialLocation.getSpecialLandStartLevel();
+    const double last = isNormal && context_.mobileVersion && content.getConstantsBoolean("c_lock_location_logic_enabled")
                             ? content.getConstantsNumber("c_last_available_level_num", 1500)
                             : std::numeric_limits<std::int32_t>::max();
     const double reached = context_.playerDataPersistence->getPlayerScalar(highestKey(*context_.worlds));

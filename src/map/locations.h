@@ -54,9 +54,9 @@ public:
     const content::LevelsVO* findLevelById(std::string_view uid) const;
     const content::LevelsVO* findLevelBySeq(int sequence) const;
     const content::LevelsVO* findNextLevelRowData(std::string_view level) const;
-    const content::LevelsVO* findFinalLevel() const { return findLastLevelOf(false); }  // of the normal world
-    const content::LevelsVO* findSpecialWorldFinalLevel() const { return findLastLevelOf(true); }
-    int getLevelSeq(const content::LevelsVO* level, int otherwise = -1) const;  // of another world: `otherwise`
+    const content::LevelsVO* findFinalLevel() const { return findLastLevelOf(""); }  // of the normal world
+    const content::LevelsVO* findSpecialWorldFinalLevel() const;                     // of the special land that the content names
+    int getLevelSeq(const content::LevelsVO* level, int otherwise = -1) const;       // of another world: `otherwise`
     int getLevelSeqById(std::string_view uid) const { return getLevelSeq(findLevelById(uid)); }
 
     // How far the player has come
@@ -106,7 +106,7 @@ public:
     }
 
 private:
-    const content::LevelsVO* findLastLevelOf(bool special) const;
+    const content::LevelsVO* findLastLevelOf(std::string_view world) const;
     bool isAvailable(const content::LevelsVO& level) const;
     void enter(const content::LandVO* land);
     void tellLandCompleted(const content::LevelsVO& last) const;

@@ -45,11 +45,12 @@ void IMapControl::move(stage::Event& event) {
 void IMapControl::release(stage::Event& event) {
     const auto from = std::exchange(pressed_, std::nullopt);
     if (!from || context_.resetting || !context_.mapEvents->canClickMap()) return;
-    const double moved = std::hypot(event.position.x - from->x, event.position.y - from->y);
+    const double across = event.position.x - from->x, down = event.position.y - from->y;
+    const double moved = context_.mobileVersion ? std::abs(across) : std::hypot(across, down);  // a finger may slip up and down
     if (context_.tutorials->isShowing() || moved < (context_.mobileVersion ? fingerTremble : mouseTremble)) {
         const stage::DisplayObject* object = event.target;
         while (object && !tap(object->name)) object = object->parent();
-        if (const auto* const meant = object ? nullptr : context_.levelDots->findClosestLevel(event.position)) tap(meant->name);
+        if (const auto* const meant = object ? nullptr : context_.levelDots->findClosestStop(event.position)) tap(meant->name);
         return;
     }
     if (!context_.mobileVersion || moves_.empty()) return;

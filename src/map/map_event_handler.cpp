@@ -55,7 +55,9 @@ void MapEventHandler::iconClicked(std::string_view level) {
 }
 
 void MapEventHandler::leadTo(const std::string& level) {
-    context_.mapPanels->panToLevel(level, [this, level, undisturbed = holdMapShownCallbacks()] { iconClicked(level); });
+    context_.mapPanels->panToLevel(level, [this, level, undisturbed = holdMapShownCallbacks()] {
+        if (context_.mapView->isMapInView()) iconClicked(level);  // else the player has opened something else meanwhile
+    });
 }
 
 void MapEventHandler::truckStopped(std::string_view level) {

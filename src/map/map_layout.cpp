@@ -1,6 +1,7 @@
 #include "map/map_layout.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "assets/ui_factory.h"
 #include "content/rows/level_rows.h"
@@ -12,9 +13,10 @@ namespace {
 
 std::string entry(const std::vector<std::string>& list, std::size_t index) { return index < list.size() ? list[index] : std::string(); }
 
-stage::Point placeOf(const stage::Container& part, const char* name, double scale, stage::Point shift) {
+std::optional<stage::Point> placeOf(const stage::Container& part, const char* name, double scale, stage::Point shift) {
     const stage::DisplayObject* const spot = part.childByName(name);
-    return spot ? stage::Point{spot->x * scale + shift.x, spot->y * scale + shift.y} : stage::Point{};
+    if (!spot) return {};
+    return stage::Point{spot->x * scale + shift.x, spot->y * scale + shift.y};
 }
 
 // The first part of the drawing tells for how wide a panel all of it was made.
@@ -40,8 +42,8 @@ std::vector<MapPanel> layOutMap(const game::CorvaneContext& context) {
             panel.life = entry(land->panelAnims, i);
             const auto* const part = drawn ? drawing->child<stage::Container>("part" + std::to_string(i + 1)) : nullptr;
             if (!part) continue;
-            panel.starGate = placeOf(*part, "gate_star", scale, land->staffPortraitsPos);
-            panel.staffingGate = placeOf(*part, "gate_staffing", scale, land->staffPos);
+            panel.starGate = placeOf(*part, "gate_star", scale, land->staffPortraitsPos).value_or(land->staffPortraitsPos);
+            panel.staffingGate = placeOf(*part, "gate_staffing", scale, land->staffPos).value_or(stage::Point{});
             for (; placed < land->levels.size(); ++placed) {
                 const stage::DisplayObject* const spot = part->childByName("dot_lvl" + std::to_string(placed + 1));
                 if (!spot) break;

@@ -202,14 +202,17 @@ stage::Clip* MapLevelDots::find(std::string_view uid) const {
     return layer && !uid.empty() ? layer->child<stage::Clip>(uid) : nullptr;
 }
 
-const stage::Clip* MapLevelDots::findClosestLevel(stage::Point tap) const {
+const stage::Clip* MapLevelDots::findClosestStop(stage::Point tap) const {
     const auto layer = layer_.lock();
     if (!layer) return nullptr;
-    for (const auto& child : layer->children())
-        if (const auto* const dot = dynamic_cast<const stage::Clip*>(child.get());
-            dot && context_.metaData->find<content::LevelsVO>(dot->name) && areaOf(*dot).contains(dot->toLocal(tap)))
-            return dot;
-    return nullptr;
+    const stage::Clip* gate = nullptr;
+    for (const auto& child : layer->children()) {
+        const auto* const stop = dynamic_cast<const stage::Clip*>(child.get());
+        if (!stop || !stop->mouseEnabled || !areaOf(*stop).contains(stop->toLocal(tap))) continue;
+        if (context_.metaData->find<content::LevelsVO>(stop->name)) return stop;
+        gate = stop;
+    }
+    return gate;
 }
 
 stage::Clip* MapLevelDots::getGateDOB(std::string_view uid) const {

@@ -30,8 +30,8 @@ public:
     void clear();  // the map is gone
 
     stage::Clip* getLevelDot(std::string_view level) const { return find(level); }
-    const stage::Clip* findClosestLevel(stage::Point tap) const;  // that was meant, also when the tap went just beside its dot
-    stage::Clip* getGateDOB(std::string_view gate = {}) const;    // without a uid the one in the player's way
+    const stage::Clip* findClosestStop(stage::Point tap) const;  // that was meant, also when the tap went just beside it: dots before gates
+    stage::Clip* getGateDOB(std::string_view gate = {}) const;   // without a uid the one in the player's way
 
     stage::Clip* unlockDot(std::string_view level);       // shows that it is open now, and the gate before it
     void skipLevelDot(std::string_view level) const;      // or what stars it has

@@ -144,12 +144,12 @@ void MapView::moveTruck(std::string_view level) {
 
 void MapView::moveTruckToTollGate(const content::GateVO& gate) {
     if (isTruckMoving()) return;
-    if (truck_.at == gate.uid || context_.mapPanels->getPanelIndexForLevel(gate.levelBlocked) < 0)
-        return context_.mapEvents->showGate(gate.uid);
-    keepBusy(0, [this, &gate] {
+    const auto show = [this, &gate] { context_.mapEvents->showGate(gate.uid); };
+    if (truck_.at == gate.uid || context_.mapPanels->getPanelIndexForLevel(gate.levelBlocked) < 0) return show();
+    keepBusy(0, [this, &gate, show] {
         if (!stopsAt(gate.levelBlocked)) return true;
         rest();
-        truck_.drive(gate.uid, [this, &gate] { context_.mapEvents->showGate(gate.uid); });
+        if (!truck_.drive(gate.uid, show)) show();  // it isn't drawn
         return false;
     });
 }
@@ -194,6 +194,7 @@ std::int64_t MapView::createGateUnlockAnim(std::string_view name, const stage::C
 void MapView::switchWorld(const std::string& world) {
     Locations& locations = *context_.mapLocations;
     const std::string before = context_.worlds->getCurrentWorld();
+    locations.specialLocation.begin();
     context_.worlds->setCurrentWorld(world);
     locations.updateHighestLevel();
     const content::LevelsVO* const top = locations.findLevelBySeq(locations.highestLevel());

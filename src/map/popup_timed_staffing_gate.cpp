@@ -77,10 +77,11 @@ void PopupTimedStaffingGate::faceCame(const std::string&, const base::Value& fac
 void PopupTimedStaffingGate::showHelpers() {
     const int left = emptyPlaces_ = context_.staffing->emptyPlaces(*gate_);
     std::vector<std::string> helpers = context_.staffing->getStaffGateStaffers(gate_->uid);
+    const int came = static_cast<int>(helpers.size());
     helpers.resize(std::max<std::size_t>(helpers.size(), seats));
     for (int place = 1; place <= seats; ++place) {
         auto* const window = clips::FindChild::byName<stage::Container>("staff_slot" + std::to_string(place), clip());
-        const bool taken = place <= seats - left;  // a gate for fewer people has its other places taken
+        const bool taken = place <= came || place > came + left;  // a gate for fewer people has its other places taken
         screens::ScreenArt::removeChild("helper", window);
         screens::ScreenArt::showDob(fetchImgCont(window), !taken);
         if (!taken || !window) continue;
@@ -90,7 +91,7 @@ void PopupTimedStaffingGate::showHelpers() {
         helper->x = room.x, helper->y = room.y;
     }
     const auto price = [this](const char* button, int cooks) {
-        setTextField("txt_amount", std::to_string(gate_->timerCost * cooks), clips::FindChild::byName<stage::Container>(button, clip()));
+        setTextField("txt_amount", formatted(gate_->timerCost * cooks), clips::FindChild::byName<stage::Container>(button, clip()));
     };
     price(one, 1);
     price(all, left);

@@ -9,6 +9,7 @@
 #include "content/rows/level_rows.h"
 #include "game/corvane_context.h"
 #include "map/locations.h"
+#include "map/worlds.h"
 
 namespace map {
 namespace {
@@ -64,7 +65,8 @@ void resumeJourney(game::CorvaneContext& context) {
         context.log->warning(".watchMetaDataReady: highest level data could not be found; resetting to first level", &context);
     }
     context.maxLevel = level ? level->uid : context.metaData->getConstantsString("c_first_level", "lev_01");
-    if (commands::IPlayerDataPersistence& values = *context.playerDataPersistence; values.getPlayerString("max_lev") != context.maxLevel)
+    commands::IPlayerDataPersistence& values = *context.playerDataPersistence;
+    if (context.worlds->isNormalWorld() && values.getPlayerString("max_lev") != context.maxLevel)
         values.setPlayerString("max_lev", context.maxLevel);
     unlockLevelsBelow(context, context.maxLevel);
     locations.equipLands();

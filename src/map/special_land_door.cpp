@@ -60,11 +60,13 @@ void SpecialLandDoor::mapShown() {
 
 void SpecialLandDoor::thank() { levels::PopupSpecialLandReward::show(context_); }
 
-// The land may close under a popup or during a feast, too: the bag waits for the map.
+// The land may close under a popup or during a feast, too: the bag waits for the map. Whoever was away for long finds it open again, but
+// his time there is over.
 void SpecialLandDoor::watch() {
+    const SpecialLocation& land = context_.mapLocations->specialLocation;
     const bool isHere = context_.worlds->isSpecialWorld();
     if (!isHere) sawBag_ = false;
-    if (isHere && !sawBag_ && !context_.mapLocations->specialLocation.isSpecialLandActive())
+    if (isHere && !sawBag_ && !(land.isSpecialLandActive() && land.hasBegun()))
         context_.mapEvents->addMapShownCallback(base::on<&SpecialLandDoor::showBag>(this));
 }
 

@@ -13,9 +13,14 @@
 #include "content/rows/level_rows.h"
 #include "frame/timer_util.h"
 #include "game/corvane_context.h"
+#include "kitchen/kitchen_controller.h"
+#include "levels/special_land_model.h"
+#include "map/worlds.h"
 
 namespace map {
 namespace {
+
+constexpr const char *begunLand = "current_special_location", *begunOpening = "special_land_opened";
 
 // The days that count now: those on which it is open, else the last ones. It comes back every so many days ("c_special_every").
 base::TimeWindow window(const game::CorvaneContext& context) {
@@ -81,15 +86,18 @@ int SpecialLocation::getLevelStartSupplyCost() const {
     return base::toInt32(context_.metaData->getConstantsNumber("c_special_land_tokens_deducted", 1));
 }
 
-// The first time that a player may go there since it has opened, everything that belongs to the last time begins anew.
-void SpecialLocation::begin() {
+bool SpecialLocation::hasBegun() const {
+    const commands::IPlayerDataPersistence& values = *context_.playerDataPersistence;
+    return values.getPlayerString(begunLand) == getSpecialLandName() && values.getPlayerScalar(begunOpening) == static_cast<double>(opens());
+}
+
+void SpecialLocation::begin() const {
+    if (!isSpecialLandActive() || hasBegun() || context_.worlds->isSpecialWorld()) return;
+    if (!context_.kitchenController->feasts->landCompleteReward().empty()) return;
     commands::IPlayerDataPersistence& values = *context_.playerDataPersistence;
     const std::string land = getSpecialLandName();
-    constexpr const char *entered = "current_special_location", *opened = "special_land_opened";
-    const double opening = static_cast<double>(opens());
-    if (!isSpecialLandActive() || (values.getPlayerString(entered) == land && values.getPlayerScalar(opened) == opening)) return;
-    values.setPlayerString(entered, land);
-    values.setPlayerScalar(opened, opening);
+    values.setPlayerString(begunLand, land);
+    values.setPlayerScalar(begunOpening, static_cast<double>(opens()));
     values.setPlayerScalar("ps_candy", context_.metaData->getConstantsNumber("c_candy_default", 50));
     for (const char* key : {"special_highest_level", "special_land_reward_claimed"}) values.setPlayerScalar(key, 0, true);
     values.setPlayerString("ps_special_highs", "", true);

@@ -29,9 +29,13 @@ public:
     int feastOf(const content::LevelsVO& level) const;  // three rounds make a feast, counted from 0
     int getLevelStartSupplyCost() const;                // tickets for a feast
 
+    // The first time that a player may go there since it has opened, everything that belongs to the last time begins anew: before he is
+    // there, and not while its reward still waits for him.
+    void begin() const;
+    bool hasBegun() const;
+
 private:
     std::int64_t opens() const;
-    void begin();
 
     game::CorvaneContext& context_;
 };

@@ -23,7 +23,7 @@
 namespace map {
 namespace {
 
-constexpr const char* hired = "paid";
+constexpr const char *hired = "paid", *filled = "fill";  // helpers who are no friends: the player's cooks, and those of the server
 
 std::string listKey(std::string_view gate) { return "staff_" + std::string(gate) + "_members"; }
 
@@ -74,11 +74,10 @@ double Staffing::endOfWaiting(const content::StaffGatesVO& gate) const {
 // The request tells for which level. The gate that shows at the moment may be another one.
 void Staffing::friendAccepted(const base::Value& request) {
     if (!context_.metaDataReady) return accepted_.push_back(request);
-    const std::string level = request["levelId"].text();
-    if (const auto* const gate = getStaffingGateForBlockedLevelId(level))
-        addFriend(*gate, request["staffMemberIdToAppend"].text());
-    else
-        context_.log->error("Couldn't find staffing gate for level " + level + "; aborting adding staff.", this);
+    const std::string level = request["levelId"].text(), id = request["staffMemberIdToAppend"].text();
+    const auto* const gate = getStaffingGateForBlockedLevelId(level);
+    if (!gate) return context_.log->error("Couldn't find staffing gate for level " + level + "; aborting adding staff.", this);
+    if (id != filled) addFriend(*gate, id);
 }
 
 // Ids come from elsewhere: none may pass for several people, or for a hired cook.
@@ -123,13 +122,16 @@ void Staffing::askServer() {
     const bool waits = std::any_of(gates.begin(), gates.end(), [this](const auto* gate) {
         return context_.mapLocations->statusOf(gate->uid) == Locations::STATUS_JUST_UNLOCKED;
     });
-    if (!waits || secondsToNextAsking_-- > 0) return;
+    if (!waits || --secondsToNextAsking_ > 0) return;
     secondsToNextAsking_ = seconds;
     context_.playerLoader->staffingGetPlayerData(base::on<&Staffing::friendsCame>(this), "full", "pending");
 }
 
+// A list, or a record whose keys tell nothing.
 void Staffing::friendsCame(const base::Value& gates) {
-    for (const base::Value& known : gates.items())
+    base::Value::List all = gates.items();
+    for (const auto& [key, known] : gates.entries()) all.push_back(known);
+    for (const base::Value& known : all)
         if (const auto* const gate = context_.metaData->find<content::StaffGatesVO>(known["_id"].text()))
             for (const base::Value& helper : known["staff"].items())
                 if (emptyPlaces(*gate) > 0) addFriend(*gate, helper.text());

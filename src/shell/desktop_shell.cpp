@@ -19,8 +19,6 @@ void DesktopShell::exitGame() {
     context_.platform->application->quit();
 }
 
-void DesktopShell::copyStringToClipBoard(std::string_view text) { context_.platform->application->setClipboard(text); }
-
 void DesktopShell::rateMe() {
     context_.platform->application->openAddress(context_.mobileContext->config["rateMe"][appStore->suffix].text());
 }

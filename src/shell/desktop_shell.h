@@ -10,7 +10,6 @@ public:
 
     void initBI() override;
     void exitGame() override;
-    void copyStringToClipBoard(std::string_view text) override;
     void rateMe() override;
 
 protected:

@@ -44,6 +44,8 @@ void NativeShell::showNativeDialogCustom(std::string_view title, std::string_vie
                                                                         std::move(others));
 }
 
+void NativeShell::copyStringToClipBoard(std::string_view text) { context_.platform->application->setClipboard(text); }
+
 void NativeShell::showMobileUpdate() {
     const auto* const version = appStore && context_.metaData ? context_.metaData->find<content::VersionVO>(appStore->suffix) : nullptr;
     if (!version || !context_.gameContext) return context_.log->warning(".showMobileUpdate: the content says nothing of this store", this);

@@ -22,6 +22,7 @@ public:
     void showNativeDialog(std::string_view name, Done closed = {}, std::vector<Done> others = {}) override;
     void showNativeDialogCustom(std::string_view title, std::string_view message, std::string_view close, Done closed = {},
                                 const std::vector<std::string>& otherButtons = {}, std::vector<Done> others = {}) override;
+    void copyStringToClipBoard(std::string_view text) override;
     void showMobileUpdate() override;
     void setAdManager(services::IAdManager* manager) override;
     services::ITapJoyManager* getTapJoyManager() const override;

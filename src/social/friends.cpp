@@ -81,7 +81,7 @@ void Friends::takeOwnData(const std::string&, const Value& people) {
         context_.log->warning(".watchUserDataLoaded: data is null -> retries = " + std::to_string(ownRetries_++), this);
         return askPage();
     }
-    ownName_ = people[context_.systemContext.playerId]["first_name"].text();
+    own_ = people[context_.systemContext.playerId];
     if (!playing_.loaded) context_.room<KLVServices>().getAppFriends();
     if (!others_.loaded) context_.room<KLVServices>().getNonAppFriends();
 }
@@ -108,7 +108,8 @@ void Friends::takeFromPage(const std::string& key, const Value& people) {
 Value Friends::getFriendData(std::string_view id) const {
     if (id == context_.systemContext.playerId)
         return Value::record({{"id", id},
-                              {"name", ownName_.empty() ? "Player" : ownName_},
+                              {"name", own_["first_name"].truthy() ? own_["first_name"] : "Player"},
+                              {"url", own_["pic_square"].text()},
                               {"imgKey", content::ZestConst::FB_PROFILE_IMG_KEY_PREFIX + std::string(id)}});
     for (const Value::List* const people : {&playing_.people, &others_.people})
         if (const Value person = findBy("id", id, *people); !person.isNone()) return person;
@@ -121,7 +122,8 @@ Value Friends::getFriendByImgKey(std::string_view key, bool isAppFriend) const {
 
 std::string Friends::ownId() const {
     const auto user = context_.nativeShell->social->getCurrentUser();
-    return user ? user->getID(SOMASocialNetwork::FACEBOOK) : "";
+    if (user) return user->getID(SOMASocialNetwork::FACEBOOK);
+    return context_.webVersion ? context_.systemContext.playerId : "";
 }
 
 void Friends::loadFriendProfilePic(const Value& person, bool isAppFriend) {

@@ -25,7 +25,7 @@ public:
     base::Value getFriendData(std::string_view id) const;  // also the player's own; of anybody else nothing but the id
     base::Value getFriendByImgKey(std::string_view key, bool isAppFriend) const;
     std::string nameOf(std::string_view id) const { return getFriendData(id)["name"].text(); }
-    std::string ownId() const;  // in the network; "" without a login
+    std::string ownId() const;  // in the network, or as the page knows the player; "" without a login
 
     void initUserDataLoad();  // unless they are known
     void friendsReset();      // somebody else may play now
@@ -45,7 +45,7 @@ private:
 
     game::CorvaneContext& context_;
     Table playing_, others_;
-    std::string ownName_;
+    base::Value own_;  // as the page tells of the player
     int ownRetries_ = 0;
 };
 

@@ -61,6 +61,7 @@ public:
                              std::string_view /*giftDisplayName*/ = {}) {
         ended(SOMAStatus::OPERATION_NOT_SUPPORTED);
     }
+    virtual void returnGift(const SOMARequest& /*gift*/, Ended ended) { ended(SOMAStatus::OPERATION_NOT_SUPPORTED); }  // earns nothing
     virtual SOMAUserAccountInfo account() const { return {}; }  // how many gifts are allowed, and how many have been sent and accepted
     bool canSendGiftsToUser(const SOMAUser& user) const;        // today
     SOMAUsers filterFriendsBySentLimits(const SOMAUsers& users) const;

@@ -194,8 +194,7 @@ void MessageCenterRequestsController::returnNext() {
     ISocialNetworks& networks = *context_.nativeShell->social;
     if (!networks.canSendGiftsToUser(*gift->sender)) return returnNext();
     showSpinner();
-    networks.sendRequest(SOMARequestType::GIFT, gift->requestTypeSpecificID, {gift->sender},
-                         [this, self = shared_from_this()] { returnNext(); });
+    networks.returnGift(*gift, [this, self = shared_from_this()] { returnNext(); });
 }
 
 }  // namespace social

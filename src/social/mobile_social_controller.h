@@ -36,6 +36,9 @@ public:
     void getUsersByIDs(const std::vector<std::string>& ids, base::Callback<void(const SOMAUsers&)> found) override;
 
     void sendRequest(SOMARequestType type, std::string_view giftID, const SOMAUsers& to, Ended ended, std::string_view name) override;
+    void returnGift(const SOMARequest& gift, Ended ended) override {
+        requests_->sendRequest(SOMARequestType::GIFT, gift.requestTypeSpecificID, {gift.sender}, std::move(ended), {});
+    }
     SOMAUserAccountInfo account() const override { return networks_->account(); }
     void getCommunityRequests(Ended ended) override { requests_->fetch(std::move(ended)); }
     SOMARequests getCommunityRequestsArray() const override { return requests_->requests; }

@@ -9,6 +9,7 @@
 #include "social/popup_incentivized_invites_share.h"
 #include "social/popup_incentivized_invites_success.h"
 #include "social/redeem_manager.h"
+#include "social/social_screens.h"
 
 namespace social {
 namespace {
@@ -29,8 +30,7 @@ PopupIncentivizedInvitesRedeem::PopupIncentivizedInvitesRedeem(game::CorvaneCont
 }
 
 void PopupIncentivizedInvitesRedeem::initEveryTime() {
-    const bool connect = context_.mobileVersion && !context_.nativeShell->social->isFacebookLoggedIn() &&
-                         context_.platform->device.name != "desktop";  // where there is no network to log in to
+    const bool connect = context_.room<SocialScreens>().hasNetworks() && !context_.nativeShell->social->isFacebookLoggedIn();
     if (clip()->gotoAndStop(connect ? "connect" : "redeem")) context_.viewMaster->convertTextFields(clip());
     connectButtons();
     const std::string reward =

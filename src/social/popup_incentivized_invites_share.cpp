@@ -9,6 +9,7 @@
 #include "social/popup_facebook_connect_feedback.h"
 #include "social/popup_incentivized_invites_redeem.h"
 #include "social/redeem_manager.h"
+#include "social/social_screens.h"
 
 namespace social {
 namespace {
@@ -39,7 +40,7 @@ void PopupIncentivizedInvitesShare::openHelp(const game::CorvaneContext& context
 }
 
 bool PopupIncentivizedInvitesShare::mustConnect() const {
-    return context_.mobileVersion && base::has(offer(context_).senderConstraints, "1=fbConnected") &&
+    return context_.room<SocialScreens>().hasNetworks() && base::has(offer(context_).senderConstraints, "1=fbConnected") &&
            !context_.nativeShell->social->isFacebookLoggedIn();
 }
 

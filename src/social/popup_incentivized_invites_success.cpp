@@ -53,6 +53,10 @@ void PopupIncentivizedInvitesSuccess::credit(const RedeemResult& result, bool is
     analytics.trackIncentiveInviteRedeemReceiver(money);
 }
 
+std::vector<std::string> PopupIncentivizedInvitesSuccess::getAssetList() {
+    return {context_.scalarUtil->getImageForScalar(content::ScalarUtil::splitScalarString(results_.front().scalar).uid)};
+}
+
 void PopupIncentivizedInvitesSuccess::initEveryTime() {
     const RedeemResult& result = results_.front();
     const bool isClaimer = result.receiverId == context_.systemContext.playerId;

@@ -21,6 +21,8 @@ public:
     static void show(game::CorvaneContext& context, const std::vector<RedeemResult>& results);
     static void showOnMap(game::CorvaneContext& context, const std::vector<RedeemResult>& results);  // once it is free
 
+    std::vector<std::string> getAssetList() override;
+
 private:
     void initEveryTime() override;
     void removeConnections() override;

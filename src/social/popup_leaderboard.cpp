@@ -85,7 +85,7 @@ void PopupLeaderboard::fillPlayer(stage::Container& place, const LeaderboardMode
     setTextField("txt_player_rank", std::to_string(player.rank), &place);
     setTextField("txt_player_name", player.name, &place);
     setTextField("txt_player_score", player.score, &place);
-    showPortrait(context_, player.id, fetchImgCont(&place));
+    showPortrait(context_, player.id, fetchImgCont(&place), true);
 }
 
 std::shared_ptr<stage::Clip> PopupLeaderboard::makePrizes(int rank) const {

@@ -42,12 +42,17 @@ std::vector<std::string> PopupMessageCenter::getAssetList() {
     return pictures;
 }
 
-// Made anew each time that somebody goes there: who has logged in meanwhile sees the tab itself.
+template <class Content>
+PopupMessageCenter::Panel PopupMessageCenter::shownOrNew() {
+    return std::dynamic_pointer_cast<Content>(panel()) ? panel() : std::make_shared<Content>(*this);
+}
+
+// Made anew each time that somebody comes from another tab: who has logged in meanwhile sees the tab itself.
 PopupMessageCenter::Panel PopupMessageCenter::panelOf(const Tab& tab) {
-    if (tab.type == MESSAGES) return std::make_shared<MessagesTabComponent>(*this);
+    if (tab.type == MESSAGES) return shownOrNew<MessagesTabComponent>();
     if (!context_.nativeShell->social->isFacebookLoggedIn()) return std::make_shared<FacebookConnectTabComponent>(*this, tab.type == GIFTS);
-    if (tab.type == GIFTS) return std::make_shared<GiftsTabComponent>(*this);
-    return std::make_shared<InviteTabComponent>(*this);
+    if (tab.type == GIFTS) return shownOrNew<GiftsTabComponent>();
+    return shownOrNew<InviteTabComponent>();
 }
 
 void PopupMessageCenter::initEveryTime() {

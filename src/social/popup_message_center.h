@@ -22,6 +22,8 @@ public:
 private:
     std::vector<Tab> makeTabs() override;
     Panel panelOf(const Tab& tab) override;
+    template <class Content>
+    Panel shownOrNew();
     void initEveryTime() override;
 
     double tabContentStartY_ = 0;

@@ -28,12 +28,12 @@ void PortraitQueue::askNext() {
     if (!waiting_.empty()) context_.clock->schedule(base::on<&PortraitQueue::askNext>(this), 0);
 }
 
-void showPortrait(game::CorvaneContext& context, std::string_view id, stage::Container* frame) {
+void showPortrait(game::CorvaneContext& context, std::string_view id, stage::Container* frame, bool isOnCup) {
     if (!frame) return;
     const std::string key = content::ZestConst::FB_PROFILE_IMG_KEY_PREFIX + std::string(id);
     const bool known = context.assetHash->has(key);
     clips::ViewUtils::replaceImgContainerIcon(frame, known ? key : "img_map_staffing_mentor_big", *context.assetHash);
-    if (known) return;
+    if (known || (!isOnCup && !context.metaData->getConstantsBoolean("c_load_facebook_images"))) return;
     context.room<PortraitQueue>().add(id, [&context, key, place = std::weak_ptr(frame->shared())](const stage::Picture& photo) {
         if (!photo) return;
         context.assetHash->putBitmapData(key, photo);

@@ -18,8 +18,9 @@ namespace social {
 
 class SOMAUser;
 
-// Somebody's face in the frame that the art has for it. A helper's stands there until the network has sent it, and stays where it has none.
-void showPortrait(game::CorvaneContext& context, std::string_view id, stage::Container* frame);
+// Somebody's face in the frame that the art has for it. A helper's stands there until the network has sent it, and stays where it has none,
+// or where the content wants none to be loaded. That doesn't hold for the cup.
+void showPortrait(game::CorvaneContext& context, std::string_view id, stage::Container* frame, bool isOnCup = false);
 void showPortrait(game::CorvaneContext& context, const SOMAUser& user, stage::Container* frame);
 // The picture of somebody who is no friend: the face of whom the player knows from the game. It has to be loaded before it shows.
 std::string strangersPortrait(const game::CorvaneContext& context, const SOMAUser& stranger);

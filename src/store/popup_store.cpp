@@ -24,7 +24,7 @@ PopupStore::PopupStore(game::CorvaneContext& context)
         {"FEATURED", [this] { return std::make_shared<StoreTabFeatured>(*this); }},
         {boosts, [this] { return std::make_shared<StoreTabBoost>(*this); }, {}, isSale},
         {"CRYSTAL", [this] { return std::make_shared<StoreTabCrystal>(*this); },
-         [this] { return context_.room<social::SocialScreens>().hasNetworks(); }},
+         [this] { return context_.room<social::SocialScreens>().hasFriends(); }},
         {energy, [this] { return std::make_shared<StoreTabEnergy>(*this); }},
         {"CURRENCY", [this] { return std::make_shared<StoreTabCurrency>(*this); }},
     };

@@ -87,7 +87,7 @@ TEST_F(ContentCheckerTest, FindsEachWrongWordAndEachPriceThatWouldBeFree) {
             const std::string rows =
                 std::string("{\"") + each.sheet + "\": [{\"uid\": \"" + uid + "\", \"" + each.column + "\": " + cell + "}]}";
             std::size_t count = 0;
-            for (const std::string& fault : checkContent({patch(rows), known}, {"anim_wand"}))
+            for (const std::string& fault : checkContent({patch(rows), known}, {{"anim_wand"}}))
                 count += base::contains(fault, each.sheet) && !base::contains(fault, "can't be reached") &&
                          !base::contains(fault, "is missing") && !base::contains(fault, "has no amount");
             return count;
@@ -99,8 +99,8 @@ TEST_F(ContentCheckerTest, FindsEachWrongWordAndEachPriceThatWouldBeFree) {
 
 TEST_F(ContentCheckerTest, TheGamesOwnContentIsSoundAndEachSingleMistakeInItIsFound) {
     std::vector<Patch> game = readPatchFolder(platform::packageFolder() / "patches");
-    const std::vector<std::string> clips = readClipNames(platform::packageFolder() / "deploy_ipad1" / "art");
-    ASSERT_EQ(base::join(checkContent(game, clips), "\n"), "");
+    const Art art = readArt(platform::packageFolder() / "deploy_ipad1" / "art");
+    ASSERT_EQ(base::join(checkContent(game, art), "\n"), "");
     const struct {
         const char *sheet, *row, *fault;
     } mistakes[] = {
@@ -125,6 +125,7 @@ TEST_F(ContentCheckerTest, TheGamesOwnContentIsSoundAndEachSingleMistakeInItIsFo
         {"Land", R"({"uid": "land003", "panel_anims": ["anim_map_5"]})", "panel_anims"},
         {"Land", R"({"uid": "land003", "equip_types": "EMPTY"})", "equip_types"},
         {"StarGates", R"({"uid": "starGate_fuel_1", "tokens_req": "EMPTY"})", "tokens_req"},
+        {"StarGates", R"({"uid": "starGate_fuel_2", "level_blocked": "land002_lvl0010"})", "isn't the first one of its panel"},
         {"StaffGates", R"({"uid": "staffGate_1", "timer": "EMPTY"})", "timer"},
         {"Machine", R"({"uid": "app_grill", "type": "EMPTY"})", "type"},
         {"Machine", R"({"uid": "app_grill", "buttons": "EMPTY"})", "buttons"},
@@ -171,7 +172,7 @@ TEST_F(ContentCheckerTest, TheGamesOwnContentIsSoundAndEachSingleMistakeInItIsFo
     };
     for (const auto& [sheet, row, expected] : mistakes) {
         game.push_back(patch(std::string("{\"") + sheet + "\": [" + row + "]}", "mistake.json"));
-        const std::string faults = base::join(checkContent(game, clips), "\n");
+        const std::string faults = base::join(checkContent(game, art), "\n");
         EXPECT_TRUE(base::contains(faults, expected)) << sheet << " " << row << "\n" << faults;
         game.pop_back();
     }

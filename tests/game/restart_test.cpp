@@ -75,11 +75,14 @@ TEST_F(RestartTest, SomebodyElsePlaysWithTheSameContent) {
     const auto* const level = world().mapLocations->findLevelBySeq(2);
     values().setPlayerScalar(level->uid, map::Locations::STATUS_UNLOCKED);
     values().setPlayerScalar("highest_level", 2);  // this one is further
+    world().mapView->switchWorld("lanterns");
+    platform->step(3000);
     bool finished = false;
     program->context.refreshApp(true, [&] { finished = true; });
     ASSERT_TRUE(wait("game_refresh_complete"));
     EXPECT_TRUE(finished);
-    EXPECT_EQ(world().levelRow(), level);
+    EXPECT_EQ(world().levelRow(), level) << "every session begins in the normal world";
+    EXPECT_EQ(values().getPlayerString("max_lev"), level->uid);
     platform->step(1000);
     world().mapView->moveTruck(level->uid);
     platform->step(200);

@@ -9,6 +9,7 @@
 #include "kitchen/rules/level_model.h"
 #include "levels/popup_level_end_specail_land.h"
 #include "levels/popup_level_start_specail_land.h"
+#include "levels/popup_pause.h"
 #include "levels/popup_special_land_inventroy.h"
 #include "levels/popup_special_land_reward.h"
 #include "levels/popup_special_land_round_complete.h"
@@ -75,6 +76,9 @@ struct FeastTest : game::GameTest {
         }
         cook(third);
     }
+    void comeBackNextTime() const {  // two weeks and a day later it is open again
+        values().setPlayerScalar("install_time", has("install_time") - 15 * 86400);
+    }
     void closeLand() const {  // its week is over
         values().setPlayerScalar("install_time", static_cast<double>(world().serverClock->curServerTime() - 8 * 86400));
     }
@@ -91,9 +95,17 @@ TEST_F(FeastTest, ThreeRoundsFollowEachOtherAndCostOneTicket) {
     cook(400, 7400);
     EXPECT_EQ(shown("s_lvl_score"), "511/1000");
     EXPECT_EQ(shown("s_lvl_round_time"), "75 + 7 seconds");
+    const auto* const next = clips::FindChild::byName<stage::Clip>("round_2", platform->stage.get());
+    ASSERT_TRUE(next && next->childByName("select_arrow"));
+    EXPECT_FALSE(next->childByName("select_arrow")->visible);
     tap<PopupSpecialLandRoundComplete>("btn_close", 0);
     ASSERT_TRUE(waitForKitchen());
     EXPECT_EQ(world().currLevel, "lanterns_lvl1001");
+    const_cast<content::LevelsVO&>(world().kitchenController->kitchen()->levelRow).specialLandSeq = 0;  // only the first round needs one
+    PopupPause::show(world());
+    platform->step(1000);
+    EXPECT_EQ(shown("txt_lvl_num"), "Level 1");
+    tap<PopupPause>("s_pause_resume");
 
     cook(200);
     tap<PopupSpecialLandRoundComplete>("s_buy_now", 0);
@@ -223,6 +235,7 @@ TEST_F(FeastTest, WhoLeavesOrEndsTheGameInTheMiddleHasLostTheFeastButNothingElse
 TEST_F(FeastTest, TheLandClosesAndThePlayerGoesHomeWithHisBag) {
     const std::pair<const char*, std::function<void()>> moments[] = {
         {"on the map", [this] { closeLand(); }},
+        {"and opens again while nobody looks", [this] { comeBackNextTime(); }},
         {"under a popup",
          [this] {
              screens::PopupMobileSettings::show(world());
@@ -256,6 +269,34 @@ TEST_F(FeastTest, TheLandClosesAndThePlayerGoesHomeWithHisBag) {
         EXPECT_TRUE(world().mapView->isMapInView());
         EXPECT_FALSE(world().mapView->isTruckMoving());
     }
+}
+
+TEST_F(FeastTest, EachTimeBeginsAnewOnceTheRewardOfTheLastOneWasTaken) {
+    const auto winAll = [this] {
+        world().highScores->setUserSpecialLandHighScore(2000, 2);
+        world().mapLocations->setHighestLevel(1006);
+    };
+    const auto expectAllNew = [this] {
+        EXPECT_EQ(world().currLevel, "lanterns_lvl1000");
+        EXPECT_EQ(world().highScores->getUserSpecialLandHighScore(2), 0);
+    };
+    const double gems = has("ps_hardCash");
+    winAll();
+    comeBackNextTime();
+    startAgain();
+    platform->step(4000);
+    tap<PopupSpecialLandReward>("btn_close");
+    EXPECT_EQ(has("ps_hardCash"), gems + 10);
+    goThere();
+    expectAllNew();
+
+    winAll();
+    world().kitchenController->feasts->claimReward();
+    world().mapView->switchWorld({});
+    platform->step(3000);
+    comeBackNextTime();  // the map stays open until then
+    goThere();
+    expectAllNew();
 }
 
 TEST_F(FeastTest, TheLandThanksOnceForItsLastFeast) {

@@ -1,5 +1,6 @@
 // The popups around a level, in the whole game.
 #include "assets/simple_assets.h"
+#include "clips/find_child.h"
 #include "content/meta_data.h"
 #include "content/rows/rule_rows.h"
 #include "content/rows/upgrade_rows.h"
@@ -273,8 +274,10 @@ TEST_F(LevelPopupsTest, AWonLevelLeadsToTheNextOne) {
 TEST_F(LevelPopupsTest, TheKitchenKeepsItsPicturesBehindTheLastVictoryOfALand) {
     debug::jumpToLevel(world(), "land001_lvl0008");
     ASSERT_TRUE(wait(PopupLevelGoals::EVT_POPUP_DONE));
+    values().setPlayerScalar("starGate_fuel_2", map::Locations::STATUS_UNLOCKED);  // so he is in the next land at once
     end(1000);
     ASSERT_TRUE(popup<PopupLevelSuccess>().isVisible());
+    EXPECT_EQ(clips::FindChild::byName<stage::TextField>("txt_lvl_num", platform->stage.get())->text(), "Level 8");
     EXPECT_TRUE(world().assetHash->has("img_food_hotdog"));
     tap<PopupLevelSuccess>("s_levelsuccess_next", 3000);
     world().viewMaster->closePopup({}, false);  // what is offered after a win

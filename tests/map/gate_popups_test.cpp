@@ -130,6 +130,33 @@ TEST_F(GatePopupsTest, HiredCooksOpenTheStaffingGateAndItsPopupCloses) {
     EXPECT_FALSE(locations().isLockedLevel("land002_lvl0014"));
 }
 
+TEST_F(GatePopupsTest, AGateForTwoCooksHasOnlyTwoPlacesToFill) {
+    world().metaData->read({{"two", base::parseJson(R"({"content": {"objects": {"StaffGates": [{"uid": "staffGate_1",
+        "level_blocked": "land002_lvl0014", "staff_count": "2", "timer": "4", "timer_cost": "1200"}]}}})")}});
+    reachGateAfter("land002_lvl0013");
+    const auto taken = [this] {
+        std::string places;
+        for (const char* const place : {"staff_slot1", "staff_slot2", "staff_slot3"})
+            places +=
+                clips::FindChild::byName("helper", clips::FindChild::byName<stage::Container>(place, platform->stage.get())) ? "x" : "-";
+        return places;
+    };
+    EXPECT_EQ(taken(), "--x");
+    const auto* const price = clips::FindChild::byName<stage::Container>("s_staff_1", platform->stage.get());
+    EXPECT_EQ(clips::FindChild::byName<stage::TextField>("txt_amount", price)->text(), "1,200");
+    world().playerLoader->commands.handleResponseSuccess(
+        base::parseJson(R"({"result": {"full": {"first": {"_id": "staffGate_1", "staff": ["ann"]}}}})"));
+    platform->step(1100);
+    EXPECT_EQ(taken(), "x-x");
+}
+
+TEST_F(GatePopupsTest, AGateThatIsntDrawnOpensItsPopupAllTheSame) {
+    world().metaData->read({{"hidden", base::parseJson(R"({"content": {"objects": {"StarGates": [
+        {"uid": "starGate_fuel_9", "level_blocked": "land001_lvl0003", "tokens_req": "9"}]}}})")}});
+    reachGateAfter("land001_lvl0002");
+    EXPECT_TRUE(PopupTollGate::getInstance(world()).isVisible());
+}
+
 TEST_F(GatePopupsTest, AGateAwaitsThePlayerOnceInEachRun) {
     const auto closes = [this] {
         const bool shown = world().viewMaster->popupShowing();

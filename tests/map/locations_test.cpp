@@ -2,6 +2,7 @@
 #include "map/locations.h"
 
 #include "base/encoding.h"
+#include "commands/player_loader.h"
 #include "commands/server_clock.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
@@ -108,8 +109,8 @@ TEST_F(LocationsTest, AStaffingGateOpensWhenItIsFullOrItsTimeHasPassed) {
     };
     Staffing& staffing = *world().staffing;
     reachGate();
-    staffing.addFriend(gate, "ann");
-    for (const char* nobody : {"ann", "", "ben,cem", "paid"}) staffing.addFriend(gate, nobody);
+    for (const char* id : {"ann", "ann", "", "ben,cem", "paid", "fill"})  // one of them is a friend
+        world().playerLoader->game.processAcceptedStaffRequests(base::Value::record({{"levelId", "l7"}, {"staffMemberIdToAppend", id}}));
     staffing.checkGates();
     EXPECT_EQ(open(), "456");
     EXPECT_FALSE(staffing.hire(gate, 1)) << "without money";
@@ -136,6 +137,14 @@ TEST_F(LocationsTest, AProgramThatKnowsFewerLevelsEndsWithItsLastOne) {
     win("l2");
     EXPECT_EQ(open(), "12");
     EXPECT_EQ(locations().findFinalLevel()->uid, "l2");
+
+    world().metaData->read({{"lakes", base::parseJson(R"({"content": {"objects": {
+        "Constants": [{"uid": "c_special_loc", "value": "lake"}, {"uid": "c_special_land_level_start", "value": "1000"}],
+        "Levels": [{"uid": "s1", "world": "lake", "level_seq": "1000"}, {"uid": "t1", "world": "last_years", "level_seq": "2000"}]}}})")}});
+    EXPECT_EQ(locations().findSpecialWorldFinalLevel()->uid, "s1");
+    world().worlds->setCurrentWorld("lake");
+    locations().updateHighestLevel();
+    EXPECT_EQ(locations().highestLevel(), 1000) << "special lands lie beside the way";
 }
 
 TEST_F(LocationsTest, ThePageAroundTheGameHearsHowThePlayerGetsOn) {

@@ -69,7 +69,6 @@ TEST_F(MapViewTest, ATapStartsTheLevelWhoseDotIsSeenThereAndNothingElseDoes) {
         stage::Point from, to;
     } nothing[] = {
         {"below it", {dot.x, dot.y + 120}, {dot.x, dot.y + 120}},
-        {"straight up", dot, {dot.x, dot.y - 60}},
         {"slightly across", dot, {dot.x + 40, dot.y}},
     };
     for (const auto& [what, from, to] : nothing) {
@@ -78,7 +77,7 @@ TEST_F(MapViewTest, ATapStartsTheLevelWhoseDotIsSeenThereAndNothingElseDoes) {
         EXPECT_FALSE(world().mapView->isTruckMoving()) << what;
         EXPECT_EQ(asked(), "") << what;
     }
-    tap({dot.x - 65, dot.y - 90});  // just beside its round plate
+    drag({dot.x - 65, dot.y}, {dot.x - 65, dot.y - 90});  // just beside its round plate, by a finger that slips
     EXPECT_TRUE(world().mapView->isTruckMoving());
     bool came = false;
     world().mapEvents->addMapShownCallback([&] { came = true; });
@@ -161,7 +160,7 @@ TEST_F(MapViewTest, ButtonsCountWhileTheMapSlidesButThoseThatNeedItInPlace) {
         const auto* const button = clips::FindChild::byName(name, platform->stage.get());
         ASSERT_TRUE(button) << name;
         const stage::Rect area = button->bounds(*platform->stage);
-        world().mapPanels->panDirection(world().mapPanels->getCurrPanelIndex() == 0 ? 1 : -1);
+        world().mapEvents->leadTo(world().mapPanels->getCurrPanelIndex() == 0 ? "land001_lvl0006" : "land001_lvl0001");
         platform->step(100);
         ASSERT_TRUE(world().mapPanels->isPanning());
         tap({area.x + area.width / 2, area.y + area.height / 2});
@@ -169,8 +168,9 @@ TEST_F(MapViewTest, ButtonsCountWhileTheMapSlidesButThoseThatNeedItInPlace) {
     };
     tapInTheSlide("ui_btn_special_location");
     EXPECT_EQ(world().locationRow()->uid, "land001");
+    levels::PopupLevelStart::getInstance(world()).close();
     tapInTheSlide("btn_market");
-    EXPECT_TRUE(world().viewMaster->isViewShowing("popupStore", true));
+    EXPECT_TRUE(world().viewMaster->isViewShowing("popupStore", true)) << "and not the card of the level";
 }
 
 // On wide screens it covers a part of them.
@@ -215,7 +215,8 @@ TEST_F(MapViewTest, ALockedLevelCantBeEnteredAndSaysWhy) {
     platform->step(2500);
     EXPECT_FALSE(hint());
     page(1);
-    tap(placeOf("starGate_fuel_1"));
+    const stage::Rect gate = world().levelDots->getLevelDot("starGate_fuel_1")->bounds(*platform->stage);
+    tap({gate.x + 1, gate.y + 1});  // just beside it
     platform->step(500);
     ASSERT_TRUE(hint());
     EXPECT_EQ(hint()->child<stage::TextField>("txt_label")->text(), "Win level 5 first!") << "what opens this gate";
@@ -363,6 +364,14 @@ TEST_F(MapViewTest, InsideAPageArrowsAndAFoldingMenuLeadOn) {
     EXPECT_TRUE(menu->visible);
     tap({500, 120});
     EXPECT_FALSE(menu->visible) << "somebody does something else";
+
+    world().viewMaster->clearStackUntil("mapView");
+    platform->step(1000);
+    world().mapLocations->unlockNextLevel();
+    world().mapLocations->lookForUnlocks();
+    tapButton("btn_arrow_right");
+    platform->step(3000);
+    EXPECT_EQ(asked(), "land001_lvl0002") << "the truck isn't held up";
 }
 
 TEST_F(MapViewTest, APanelWithoutItsPictureCanBePlayed) {

@@ -3,6 +3,7 @@
 #include "map/map_level_dots.h"
 #include "social/gifts.h"
 #include "social/klv_services.h"
+#include "store/popup_store.h"
 #include "tests/outside/phone_test.h"
 
 namespace outside {
@@ -35,6 +36,21 @@ TEST_F(PageTest, AGiftCountsOnceItHasGoneOut) {
     EXPECT_FALSE(platform->dialogs->press("Send")) << "once a day";
     world().room<social::KLVServices>().startGifting("", "ps_supplies", std::vector<std::string>());
     EXPECT_FALSE(platform->dialogs->press("Send")) << "nobody isn't everybody";
+}
+
+TEST_F(PageTest, ACodeForFriendsIsCopied) {
+    store::PopupStore::show(world(), "CRYSTAL");
+    platform->step(2000);
+    for (const char* const button : {"crystal_1/btn_purchase", "s_incentivized_invites_btn_copy"}) {
+        const auto shown = debug::findVisible(*platform->stage, button);
+        ASSERT_TRUE(shown) << button;
+        const stage::Rect box = shown->bounds(*platform->stage);
+        tap({box.x + box.width / 2, box.y + box.height / 2});
+        platform->step(3000);
+    }
+    const std::string code = dynamic_cast<stage::TextField&>(*debug::findVisible(*platform->stage, "txt_incentivized_invites_code")).text();
+    EXPECT_THAT(platform->application->clipboard(), testing::HasSubstr(code));
+    EXPECT_NE(code, "");
 }
 
 TEST_F(PageTest, WhatWaitsForTheMapWaitsForThePageToo) {

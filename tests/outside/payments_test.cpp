@@ -70,6 +70,20 @@ TEST_F(PaymentsTest, WhoReloadsThePageWhileHePaysHasItAllTheSame) {
     }
 }
 
+TEST_F(PaymentsTest, WhoPaysOnceTheGameHasBegunAnewSeesItAtOnce) {
+    const std::vector<double> before = purse();
+    store::PopupNewPayerDeal::show(world());
+    platform->step(2000);
+    store::PopupNewPayerDeal::getInstance(world()).selectItem("btn_purchase");
+    platform->step(1000);
+    program.reset();
+    start();
+    arrive();
+    ASSERT_TRUE(platform->dialogs->press("Buy"));
+    platform->step(12000);
+    EXPECT_EQ(purse(), (std::vector<double>{before[0] + 100, before[1] + 5000, before[2] + 30}));
+}
+
 TEST_F(PaymentsTest, OnlyTheServerGivesWhatWasPaid) {
     const std::vector<double> before = purse();
     store::PopupNewPayerDeal::show(world());
@@ -108,9 +122,9 @@ TEST_F(PaymentsTest, ThePageHasAShelfOfItsOwn) {
 }
 
 TEST_F(PaymentsTest, ASaleGreetsOnceADay) {
-    const auto greets = [&] {
+    const auto greets = [&](const char* event = "high_score_img_loaded") {
         sales().web.currencySale = {.available = true, .pricePoints = {{"0", "4.99", "300", "250"}}};
-        for (int friends = 0; friends < 2; ++friends) world().dispatcher->dispatchKeyEvent("high_score_img_loaded", "fb.pic.7");
+        for (int times = 0; times < 2; ++times) world().dispatcher->dispatchKeyEvent(event);
         platform->step(3000);
         auto& popup = store::PopupCurrencySale::getInstance(world());
         const bool shows = popup.isVisible();
@@ -123,7 +137,7 @@ TEST_F(PaymentsTest, ASaleGreetsOnceADay) {
     world().metaData->read({{"test", base::parseJson(sale)}});
     EXPECT_FALSE(greets()) << "beginners have other things to do";
     world().viewMaster->game.highestLevel = [] { return 10; };
-    EXPECT_TRUE(greets());
+    EXPECT_TRUE(greets("friends_loaded")) << "he may have none";
     EXPECT_FALSE(greets());
     static_cast<base::SteppedTime&>(*platform->time).sleep(24 * 3600 * 1000);
     EXPECT_FALSE(greets()) << "once between two levels, whatever it is";

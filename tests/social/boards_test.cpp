@@ -1,5 +1,6 @@
 #include "clips/find_child.h"
 #include "commands/player_loader.h"
+#include "commands/server_errors.h"
 #include "content/meta_data.h"
 #include "content/rows/platform_rows.h"
 #include "content/rows/rule_rows.h"
@@ -9,6 +10,7 @@
 #include "localserver/packaged_content.h"
 #include "localserver/server.h"
 #include "map/locations.h"
+#include "social/friends.h"
 #include "social/leaderboard_model.h"
 #include "social/popup_incentivized_invites_redeem.h"
 #include "social/popup_incentivized_invites_share.h"
@@ -16,6 +18,7 @@
 #include "social/popup_leaderboard_looser.h"
 #include "social/popup_leaderboard_winner.h"
 #include "social/popup_social_gifting.h"
+#include "social/portrait.h"
 #include "social/redeem_manager.h"
 #include "tests/social/networks_test.h"
 
@@ -198,19 +201,20 @@ TEST_F(BoardsTest, ACodeThatBringsNothingStaysAndSaysWhy) {
         EXPECT_EQ(typed(0).text() + typed(1).text() + typed(2).text(), *says ? code : "");
     }
     EXPECT_EQ(values().getPlayerScalar("ps_hardCash"), gems + 5);
+    EXPECT_NE(commands::ServerErrors::getErrorStringFromCode(*world().metaData, 1), "") << "for all other reasons";
 }
 
 TEST_F(BoardsTest, RewardsOfCodesCountAtOnceAndShowOneAfterTheOther) {
     startOn("android");
     const double gems = values().getPlayerScalar("ps_hardCash");
     const std::int64_t now = world().lastLoginTimeSec + 60;
-    const auto claimed = [&](const char* who) {
-        return base::Value::record({{"senderId", player()}, {"receiverId", who}, {"scalar", "5*ps_hardCash"}, {"timestamp", now}});
+    const auto claimed = [&](const char* who, const char* reward) {
+        return base::Value::record({{"senderId", player()}, {"receiverId", who}, {"scalar", reward}, {"timestamp", now}});
     };
     screens::ClipEventHandler& inTheWay = PopupIncentivizedInvitesShare::getInstance(world());
     inTheWay.open();
     platform->step(1000);
-    world().playerLoader->game.showRedeemResults({claimed("ann"), claimed("bob")});
+    world().playerLoader->game.showRedeemResults({claimed("ann", "10*ps_hardCash"), claimed("bob", "1*biscuit_fish")});
     EXPECT_EQ(values().getPlayerScalar("ps_hardCash"), gems + 10) << "the game may be killed now";
     PopupIncentivizedInvitesSuccess& popup = PopupIncentivizedInvitesSuccess::getInstance(world());
     platform->step(1000);
@@ -219,6 +223,7 @@ TEST_F(BoardsTest, RewardsOfCodesCountAtOnceAndShowOneAfterTheOther) {
     for (int results = 0; results < 2; ++results) {
         platform->step(2000);
         ASSERT_TRUE(popup.isOpen()) << results;
+        EXPECT_EQ(world().assetHash->has("img_biscuit_fish"), results == 1) << "what came can be seen";
         popup.selectItem("btn_close");
     }
     platform->step(2000);
@@ -236,6 +241,33 @@ TEST_F(BoardsTest, WhoConnectsForACodeTypesItAsTheAccount) {
     EXPECT_EQ(player(), account);
     ASSERT_TRUE(codes.isOpen());
     EXPECT_TRUE(debug::findVisible(*platform->stage, "s_incentivized_invites_redeem_btn"));
+}
+
+TEST_F(BoardsTest, ACodeAsksForALoginOnlyWhereThereIsOne) {
+    for (const auto& [device, button] :
+         {std::pair{"android", "s_incentivized_invites_btn_connect"}, {"desktop", "s_incentivized_invites_btn_copy"}}) {
+        program.reset();
+        startOn(device);
+        const std::string offer =
+            R"({"content": {"objects": {"Redeem": [{"uid": "rdm_incentive_invite", "sender_constraints": ["1=fbConnected"]}]}}})";
+        world().metaData->read({{"test", base::parseJson(offer)}});
+        PopupIncentivizedInvitesShare::show(world());
+        platform->step(2000);
+        EXPECT_TRUE(debug::findVisible(*platform->stage, button)) << device;
+    }
+}
+
+TEST_F(BoardsTest, FacesThatTheContentDoesNotWantAreLoadedOnlyForTheCup) {
+    startOn("web");
+    world().metaData->read(
+        {{"test", base::parseJson(R"({"content": {"objects": {"Constants": [{"uid": "c_load_facebook_images", "value": "false"}]}}})")}});
+    const base::Value somebody = world().room<Friends>().getFriendsDataArray().back();
+    const auto frame = stage::Container::make("frame");
+    for (const bool isOnCup : {false, true}) {
+        showPortrait(world(), somebody["id"].text(), frame.get(), isOnCup);
+        platform->step(1000);
+        EXPECT_EQ(world().assetHash->has(somebody["imgKey"].text()), isOnCup);
+    }
 }
 
 TEST_F(BoardsTest, NobodyIsLockedOutWhileTheServerIsAway) {

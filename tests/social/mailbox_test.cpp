@@ -61,6 +61,7 @@ TEST_F(MailboxTest, AGiftCountsOnceHoweverFastSomebodyTaps) {
     platform->step(3000);
     EXPECT_EQ(senders().size(), before.size() - 2);
     expectFree("after all that");
+    EXPECT_EQ(values().getPlayerScalar("achv_ten_free_gifts_sent"), 0) << "these only answered gifts";
 }
 
 TEST_F(MailboxTest, NobodyWaitsForTheNetworkOnceItHasClosed) {
@@ -119,6 +120,7 @@ TEST_F(MailboxTest, FriendsCanBeAskedForHelpAfterTheLastGiftOfTheDay) {
     EXPECT_EQ(listed(SOMARequestType::GIFT), 0u);
     EXPECT_EQ(listed(SOMARequestType::STAFFING), all);
     EXPECT_EQ(told, social().account().sentGiftLimit()) << "the map offers no second one";
+    EXPECT_GE(values().getPlayerScalar("achv_ten_free_gifts_sent"), 10);
 }
 
 TEST_F(MailboxTest, WhatIsThrownAwayIsGoneForAllWhoCount) {
@@ -127,6 +129,8 @@ TEST_F(MailboxTest, WhatIsThrownAwayIsGoneForAllWhoCount) {
     platform->step(3000);
     center.selectItemObj(button("s_msg_delete"));
     platform->step(1000);
+    center.selectItem(PopupMessageCenter::MESSAGES);
+    platform->step(3000);
     EXPECT_FALSE(button("s_msg_accept_and_send").visible);
     EXPECT_TRUE(button("s_msg_done").parent()->visible);
     for (std::size_t left = senders().size(); left > 0; --left) {

@@ -18,6 +18,7 @@
 #include "social/message_center_requests_controller.h"
 #include "social/popup_facebook_connect.h"
 #include "social/popup_incentivized_invites_redeem.h"
+#include "social/popup_passed_friend.h"
 #include "social/stranger_gift_manager.h"
 
 namespace social {
@@ -712,6 +713,10 @@ TEST_F(NetworksTest, ThePageKnowsThePlayersFriendsAndAnswersForThem) {
     const auto wholeNameOf = [](const base::Value& one) { return testing::StartsWith(one["name"].text() + " "); };
     EXPECT_THAT(named, testing::UnorderedElementsAre(wholeNameOf(friends[0]), wholeNameOf(friends[1])));
     EXPECT_EQ(address, "http://faces.example/1234/picture?height=160&width=160");
+    PopupPassedFriend::show(world());
+    platform->step(2000);
+    EXPECT_EQ(address, "http://faces.example/" + player() + "/picture?height=160&width=160") << "who has won is seen, too";
+    PopupPassedFriend::getInstance(world()).close();
 
     std::vector<std::string> heard;
     for (const char* const button : {"Invite", "Not now"}) {

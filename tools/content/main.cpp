@@ -68,7 +68,7 @@ void checkDrawings(const Options& options, const Sheets& sheets, std::vector<std
 }
 
 int check(const Options& options, const std::vector<content::Patch>& patches, const Sheets& sheets) {
-    std::vector<std::string> faults = content::checkContent(patches, content::readClipNames(options.package / "deploy_ipad1" / "art"));
+    std::vector<std::string> faults = content::checkContent(patches, content::readArt(options.package / "deploy_ipad1" / "art"));
     checkDrawings(options, sheets, faults);
     for (const std::string& fault : faults) fmt::print("{}\n", fault);
     std::size_t rows = 0;
