@@ -63,7 +63,7 @@ private:
 
     frame::SystemContext& context_;
     frame::TaskSequence::Task step_;  // that runs now
-    bool told_ = false;  // that it has failed
+    bool told_ = false;               // that it has failed
     platform::Timers::Timer patience_;
     stage::Picture picture_;
     int lastPercent_ = -1;

@@ -46,7 +46,8 @@ struct GroupsTest : AssetsTest {
     // Which of these pictures are there.
     std::string there() const {
         std::string found;
-        for (const char* id : {"img_star", "img_dot", "img_lost", "img_panel", "img_arrow", "an_grill_", "an_grill_1", "img_sky", "img_sea"})
+        for (const char* id :
+             {"img_star", "img_dot", "img_lost", "img_panel", "img_arrow", "an_grill_", "an_grill_1", "img_sky", "img_sea"})
             if (store.has(id)) found += std::string(id) + " ";
         return found;
     }
