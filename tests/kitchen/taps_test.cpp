@@ -348,7 +348,7 @@ TEST_F(TapsTest, AFortuneCookieShowsWhateverPrizeItGives) {
     world().kitchenController->addToFortuneCookie(gems, 0);
     kitchen().lootDrops->dropRewards({"1*pu_fortune_cookie"}, 0);
     platform->step(700);
-    tap(middleOf("d_fortune_cookie"));
+    tap(middleOf("doober_cloud_0"));
     const auto* const amount = clips::FindChild::byName<stage::TextField>("txt_scalar", &stage());
     ASSERT_TRUE(amount);
     EXPECT_EQ(amount->text(), "3");
