@@ -32,6 +32,7 @@ void PowerUpRow::show(const stage::Container* popupClip) {
             popup_.connectButton(*buttons_[i]);
         } else {
             buttons_[i]->gotoAndStop("off");
+            buttons_[i]->alpha = 1;
             popup_.control().disconnectItem(*buttons_[i]);
         }
     }
@@ -45,6 +46,7 @@ void PowerUpRow::showButton(stage::Clip& button, const content::PowerUpsVO& powe
     button.gotoAndStop(owned <= 0 ? forSale : rules_.isChosen(powerUp) ? "selected" : "owned");
     context_.viewMaster->setTextField("txt_powerup_qty", base::numberToText(owned), &button, true);
     clips::ViewUtils::replaceImgContainerIcon(byName<stage::Container>("img_container", &button), powerUp.image, *context_.assetHash);
+    kitchen::showWhetherOfUse(context_, powerUp, button);
 }
 
 void PowerUpRow::selectItem(std::string_view name) {

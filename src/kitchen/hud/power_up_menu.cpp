@@ -87,6 +87,7 @@ void PowerUpMenu::refresh() {
         if (auto* const amount = byName<stage::TextField>("txt_powerup_qty", places_[i]); amount && owned)
             amount->setText(base::numberToText(held(powerUp)));
         showIcon(context, powerUp, *places_[i]);
+        showWhetherOfUse(context, powerUp, *places_[i]);
     }
 }
 
@@ -100,12 +101,14 @@ void PowerUpMenu::growFromCorner() const {
 void PowerUpMenu::open(bool now) {
     if (!menu_ || now == opened()) return;
     menu_->visible = now;
-    if (now) growFromCorner();
-    if (now)
+    if (now) {
+        refresh();
+        growFromCorner();
         takeTaps();
-    else
+    } else {
         for (const int button : std::exchange(buttons_, {})) kitchen_.userControl->DisconnectElement(button);
-    if (const auto beside = now ? nullptr : std::exchange(beside_, nullptr)) beside->removeFromParent();
+        if (const auto beside = std::exchange(beside_, nullptr)) beside->removeFromParent();
+    }
     pause_ = now ? kitchen_.context.kitchenController->pause(KitchenController::Shows::dimmed) : nullptr;
 }
 

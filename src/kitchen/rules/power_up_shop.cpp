@@ -18,6 +18,7 @@
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/rules/power_up_controller.h"
 #include "map/worlds.h"
+#include "stage/display_object.h"
 #include "store/pay.h"
 #include "store/popup_purchase_prompt.h"
 
@@ -58,9 +59,19 @@ bool purchasePowerUp(game::CorvaneContext& context, const content::PowerUpsVO& p
     return true;
 }
 
-void sellPowerUp(game::CorvaneContext& context, const content::PowerUpsVO& powerUp, base::Callback<void()> bought) {
+bool isOfUseNow(const game::CorvaneContext& context, const content::PowerUpsVO& powerUp) {
     const KitchenController& controller = *context.kitchenController;
-    if (powerUp.autoActivate && controller.playing() && !controller.kitchen()->powerUps->wouldHelp(powerUp)) {
+    const bool starts = powerUp.autoActivate || context.scalarUtil->getScalar(powerUp.uid) > 0;
+    return !starts || !controller.playing() || controller.kitchen()->powerUps->wouldHelp(powerUp);
+}
+
+void showWhetherOfUse(const game::CorvaneContext& context, const content::PowerUpsVO& powerUp, stage::DisplayObject& button) {
+    constexpr double pale = 0.45;
+    button.alpha = isOfUseNow(context, powerUp) ? 1 : pale;
+}
+
+void sellPowerUp(game::CorvaneContext& context, const content::PowerUpsVO& powerUp, base::Callback<void()> bought) {
+    if (!isOfUseNow(context, powerUp)) {
         context.audio->play("snd_error");
         return;
     }

@@ -11,6 +11,9 @@ struct PowerUpsVO;
 namespace game {
 class CorvaneContext;
 }
+namespace stage {
+class DisplayObject;
+}
 
 // Power-ups are bought and boosts chosen on the map as well as in a level. What was bought is the player's; which boosts come along
 // stands in the `KitchenController`.
@@ -20,7 +23,11 @@ namespace kitchen {
 // level. False when nothing was bought: a popup tells the player what he lacks.
 bool purchasePowerUp(game::CorvaneContext& context, const content::PowerUpsVO& powerUp, const std::string& price, bool doBiTracking = true);
 
-// Offers it to the player, unless it would start at once and help nobody. `bought` comes when he has taken it.
+// False when a tap on it would start it and help nobody, such as more guests while all seats are taken. Its button is pale then.
+bool isOfUseNow(const game::CorvaneContext& context, const content::PowerUpsVO& powerUp);
+void showWhetherOfUse(const game::CorvaneContext& context, const content::PowerUpsVO& powerUp, stage::DisplayObject& button);
+
+// Offers it to the player, unless it is of no use now. `bought` comes when he has taken it.
 void sellPowerUp(game::CorvaneContext& context, const content::PowerUpsVO& powerUp, base::Callback<void()> bought = {});
 
 // The boosts for a level, in its order. Those that were chosen for the same level or the one before it, or bought after a defeat, are
