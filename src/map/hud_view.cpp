@@ -5,6 +5,7 @@
 #include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
 #include "base/has.h"
+#include "base/text.h"
 #include "clips/button_states.h"
 #include "clips/control_harness.h"
 #include "clips/find_child.h"
@@ -373,6 +374,9 @@ void HUDView::tapped(const std::string& name, stage::Clip& button) {
     // The truck stays for what opens in place of its level's card. Arrows and switches open nothing, and the store has a button there.
     const bool mayHoldTruck = name != "btn_market" && !base::has(webButtons, name);
     if (loans_.empty() && !context_.mapEvents->canClickMap() && !(mayHoldTruck && context_.mapView->holdTruck())) return;
+    // The second half of a double tap would switch back. Arrows are for quick fingers.
+    const stage::Tap tap{context_.platform->time->sinceStart(), context_.stage->pointer()};
+    if (std::exchange(lastTap_, tap).isRepeatedBy(tap) && !base::contains(name, "arrow")) return;
     context_.audio->play("snd_click_generic");
     if (context_.mapPanels->isPanning() && base::has(waitForMap, name)) return;
     screens::ButtonEffects::makeButtonRollover(context_, button, true, true);

@@ -11,6 +11,7 @@
 #include "base/object.h"
 #include "base/value.h"
 #include "stage/clip.h"
+#include "stage/tap.h"
 
 namespace game {
 class CorvaneContext;
@@ -90,8 +91,9 @@ private:
     std::shared_ptr<stage::Clip> inventory_;
     bool special_ = false;                           // the map shows a special world
     std::vector<std::shared_ptr<stage::Clip>> row_;  // the buttons at the lower left, from the left
+    stage::Tap lastTap_;                             // that did something
     std::int64_t truckStoppedAt_ = 0;
-    std::vector<Loan> loans_;                        // the last one has it
+    std::vector<Loan> loans_;  // the last one has it
 };
 
 }  // namespace map

@@ -32,7 +32,7 @@ void Self::reset(const std::shared_ptr<clips::ControlHarness>& harness, const st
     harness_ = harness;
     skin_ = skin;
     if (!harness) return;
-    opening_ = {context_.platform->time->sinceStart(), context_.stage->pointer()};
+    last_ = {context_.platform->time->sinceStart(), context_.stage->pointer()};
     harness->addEventListener(stage::events::mouseUp, base::on<&ClipEventHandler::releaseButton>(&popup_), context_.stage.get());
     // The whole screen hears it, not only the popup: buttons often stand on its edge.
     if (context_.mobileVersion)
@@ -116,6 +116,8 @@ void Self::select(const Part& tapped) {
     const stage::Point place = part.object->toGlobal({0, 0});
     context_.lastClickX = place.x;
     context_.lastClickY = place.y;
+    // To buttons with a name of their own the popup itself sees, `ClipEventHandler::selectItem`.
+    if (part.tap == Tap::object) last_ = {context_.platform->time->sinceStart(), context_.stage->pointer()};
     const auto row = std::find_if(rows_.begin(), rows_.end(), [&](const auto& entry) { return entry.first == part.object; });
     if (row != rows_.end())
         popup_.selectRowData(*row->second, *part.object);
@@ -125,9 +127,9 @@ void Self::select(const Part& tapped) {
         popup_.selectItem(part.object->name);
 }
 
-// Its first tap has opened the popup; the second one doesn't mean what happens to lie there now.
+// Its first tap has opened the popup, or ticked a row; the second one undoes nothing, nor does it mean what happens to lie there now.
 bool Self::endsDoubleTap(const stage::Event& event) const {
-    return opening_.isRepeatedBy({context_.platform->time->sinceStart(), event.position});
+    return last_.isRepeatedBy({context_.platform->time->sinceStart(), event.position});
 }
 
 void Self::tapped(stage::Event& event) {

@@ -74,7 +74,7 @@ private:
     ClipEventHandler& popup_;
     std::shared_ptr<clips::ControlHarness> harness_;
     std::shared_ptr<stage::Container> skin_;
-    stage::Tap opening_;  // the one that has opened the popup
+    stage::Tap last_;  // that has opened the popup, or meant a row of it
     std::vector<Part> parts_;
     std::vector<std::pair<std::shared_ptr<stage::DisplayObject>, const content::BaseVO*>> rows_;
 };

@@ -35,13 +35,14 @@ std::vector<std::string> StoreTabBoost::getAssetList() {
     return pictures;
 }
 
-// "Special" ones aren't sold: packs of the bank bring them, and they are used here.
+// "Special" ones aren't sold: packs of the bank bring them, and they are used here. On the web no pack does.
 StoreTabBoost::Shelf StoreTabBoost::shelfOf(const PowerUpsVO& powerUp) const {
     if (!context_.scalarUtil->hasScalars(powerUp.unlockRequirement)) return Shelf::none;
     if (powerUp.subType == "super_reward") return Shelf::superRewards;
-    const bool isSold = !powerUp.cantPurchase && powerUp.subType != "specialland_powerups";
-    if (powerUp.type == "boost") return isSold || powerUp.subType == "special" ? Shelf::boosts : Shelf::none;
-    return isSold ? Shelf::powerUps : Shelf::none;
+    const bool isShown = powerUp.subType == "special" ? context_.mobileVersion || context_.scalarUtil->getScalar(powerUp.uid) > 0
+                                                      : !powerUp.cantPurchase && powerUp.subType != "specialland_powerups";
+    if (!isShown) return Shelf::none;
+    return powerUp.type == "boost" ? Shelf::boosts : Shelf::powerUps;
 }
 
 void StoreTabBoost::initEveryTime() {
@@ -101,8 +102,7 @@ void StoreTabBoost::showItem(const Item& item) {
     const bool isUsed = row.subType == "special" && owned > 0;
     setTextField("txt_qty", row.subType == "super_reward" ? "" : describeQuantity(context_, row), &clip);
     showChild(&clip, "purchase_btn", isSold || isUsed);
-    const bool comesWithGems = row.subType == "special" && context_.mobileVersion;
-    setTextField("txt_note", comesWithGems && !isUsed ? "s_bazaar_energy_boost_from" : "", &clip);
+    setTextField("txt_note", row.subType == "special" && !isUsed ? "s_bazaar_energy_boost_from" : "", &clip);
     showPrice(context_, row, button);
     showChild(button, "img_container", !isUsed);
     if (!isUsed) return;

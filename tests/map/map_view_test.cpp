@@ -40,12 +40,12 @@ struct MapViewTest : game::GameTest {
         platform->stage->pointerReleased(to);
     }
     void tap(stage::Point place) const { drag(place, place); }
-    void tapButton(const char* name) const {
+    void tapButton(const char* name, std::int64_t wait = 3000) const {
         const auto* const button = clips::FindChild::byName(name, platform->stage.get());
         ASSERT_TRUE(button && button->visible) << name;
         const stage::Rect area = button->bounds(*platform->stage);
         tap({area.x + area.width / 2, area.y + area.height / 2});
-        platform->step(3000);
+        platform->step(wait);
     }
     void page(int panels) const {
         const double y = 700, way = panels > 0 ? -600 : 600;
@@ -351,7 +351,8 @@ TEST_F(MapViewTest, InsideAPageArrowsAndAFoldingMenuLeadOn) {
     EXPECT_EQ(world().mapPanels->getCurrPanelIndex(), 1);
     tapButton("btn_arrow_left");
     EXPECT_EQ(world().mapPanels->getCurrPanelIndex(), 0);
-    tapButton("btn_web_settings");
+    tapButton("btn_web_settings", 150);
+    tapButton("btn_web_settings");  // many people tap twice
     tapButton("button_music_on");
     EXPECT_TRUE(program->context.musicMuted);
     tapButton("button_music_off");

@@ -155,6 +155,16 @@ TEST_F(MailboxTest, WhoTicksNobodySendsToAllWhoAreListed) {
     list.selectItem("s_msg_friend_selector_send_request");
     platform->step(1500);
     EXPECT_EQ(chosen.size(), social().getAppUsers().size()) << "those who play are ticked";
+    open(SOMARequestType::GIFT);
+    const stage::Rect name = clips::FindChild::byName("s_msg_player_name", &popup("popup_social_send"))->bounds(*platform->stage);
+    for (int half = 0; half < 2; ++half) {  // of a double tap
+        platform->stage->pointerPressed({name.x + 20, name.y + 20});
+        platform->stage->pointerReleased({name.x + 20, name.y + 20});
+        platform->step(350);
+    }
+    list.selectItem("s_msg_friend_selector_send_request");
+    platform->step(1500);
+    EXPECT_NE(chosen.size(), social().getAppUsers().size()) << "the second tap doesn't take the first one back";
     open(SOMARequestType::INVITE);
     list.selectItem("s_msg_friend_selector_send_request");
     platform->step(1500);
