@@ -61,7 +61,10 @@ void IMapControl::release(stage::Event& event) {
 
 bool IMapControl::tap(std::string_view name) const {
     if (context_.metaData->find<content::LevelsVO>(name)) {
-        context_.mapLocations->isLockedLevel(name) ? explain(name) : context_.mapEvents->iconClicked(name);
+        if (const auto* const hidden = hiddenGateBefore(name))
+            context_.mapView->moveTruckToTollGate(*hidden);
+        else
+            context_.mapLocations->isLockedLevel(name) ? explain(name) : context_.mapEvents->iconClicked(name);
         return true;
     }
     const content::GateVO* gate = context_.metaData->find<content::StarGatesVO>(name);
@@ -71,6 +74,14 @@ bool IMapControl::tap(std::string_view name) const {
     if (status == Locations::STATUS_JUST_UNLOCKED) context_.mapView->moveTruckToTollGate(*gate);
     if (status == Locations::STATUS_LOCKED) explain(name);
     return true;
+}
+
+// One that the player has reached and that isn't drawn: only the level behind it can be tapped.
+const content::GateVO* IMapControl::hiddenGateBefore(std::string_view level) const {
+    for (const content::GateVO* gate : context_.mapLocations->gatesBefore(level))
+        if (context_.mapLocations->statusOf(gate->uid) == Locations::STATUS_JUST_UNLOCKED && !context_.levelDots->getLevelDot(gate->uid))
+            return gate;
+    return nullptr;
 }
 
 void IMapControl::explain(std::string_view name) const {

@@ -10,6 +10,9 @@
 namespace clips {
 class ControlHarness;
 }
+namespace content {
+struct GateVO;
+}
 namespace game {
 class CorvaneContext;
 }
@@ -34,6 +37,7 @@ private:
     void move(stage::Event& event);
     void release(stage::Event& event);
     bool tap(std::string_view name) const;  // false: nobody's name
+    const content::GateVO* hiddenGateBefore(std::string_view level) const;
     void explain(std::string_view shut) const;
 
     game::CorvaneContext& context_;

@@ -155,6 +155,13 @@ TEST_F(GatePopupsTest, AGateThatIsntDrawnOpensItsPopupAllTheSame) {
         {"uid": "starGate_fuel_9", "level_blocked": "land001_lvl0003", "tokens_req": "9"}]}}})")}});
     reachGateAfter("land001_lvl0002");
     EXPECT_TRUE(PopupTollGate::getInstance(world()).isVisible());
+    PopupTollGate::getInstance(world()).close();
+    platform->step(2000);
+    const stage::Rect dot = world().levelDots->getLevelDot("land001_lvl0003")->bounds(*platform->stage);
+    platform->stage->pointerPressed({dot.x + dot.width / 2, dot.y + dot.height / 2});
+    platform->stage->pointerReleased({dot.x + dot.width / 2, dot.y + dot.height / 2});
+    platform->step(3000);
+    EXPECT_TRUE(PopupTollGate::getInstance(world()).isVisible()) << "the level behind it leads there, too";
 }
 
 TEST_F(GatePopupsTest, AGateAwaitsThePlayerOnceInEachRun) {
