@@ -17,6 +17,9 @@
 #include "content/scaling.h"
 #include "game/corvane_context.h"
 #include "guide/tutorial_touch_control.h"
+#include "kitchen/kitchen.h"
+#include "kitchen/kitchen_controller.h"
+#include "kitchen/kitchen_input.h"
 #include "reel/anim_control.h"
 #include "reel/path.h"
 #include "reel/task_anim.h"
@@ -242,7 +245,9 @@ void TutorialView::guideTap(stage::Event& event) {
     if (isSecondTap_) return event.stopImmediatePropagation();
     if (isMeantForKitchen(event)) {
         event.stopImmediatePropagation();
-        if (event.type == stage::events::mouseUp) missedTaps_.push_back(event.position);
+        const stage::Tap tap{time(), event.position};
+        if (event.type == stage::events::mouseUp && (missedTaps_.empty() || !missedTaps_.back().isRepeatedBy(tap)))
+            missedTaps_.push_back(tap);
         return;
     }
     const auto* const border = byName("border", borderLayer_.get());
@@ -260,10 +265,11 @@ bool TutorialView::isMeantForKitchen(const stage::Event& event) const {
 }
 
 void TutorialView::makeUpForTaps() {
-    for (const stage::Point place : std::exchange(missedTaps_, {})) {
+    for (const stage::Tap& tap : std::exchange(missedTaps_, {})) {
         if (!context_.nativeShell->game.isLevelPlaying() || context_.viewMaster->popupShowing()) return;
-        context_.stage->pointerPressed(place);
-        context_.stage->pointerReleased(place);
+        context_.kitchenController->kitchen()->userControl->forgetLastTap();  // there was more time between them
+        context_.stage->pointerPressed(tap.place);
+        context_.stage->pointerReleased(tap.place);
     }
 }
 
@@ -290,7 +296,7 @@ void TutorialView::show() {
         addBorder(*hole);
         addArrow(*hole);
         if (!clickObject_.expired())  // he does that now
-            std::erase_if(missedTaps_, [&](stage::Point place) { return hole->contains(scrimLayer_->toLocal(place)); });
+            std::erase_if(missedTaps_, [&](const stage::Tap& tap) { return hole->contains(scrimLayer_->toLocal(tap.place)); });
     }
     touchControl_.connectItem(clickObject_.lock().get());
     addSpeech();

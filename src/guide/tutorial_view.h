@@ -76,9 +76,9 @@ private:
     stage::Point place_;           // where the highlighted object was last seen
     std::int64_t stillSince_ = 0;  // it has stood there
     std::int64_t nextSearch_ = 0, waitsSince_ = 0;
-    std::int64_t noticedAt_ = 0;            // from then on taps are meant for the lesson
-    std::vector<stage::Point> missedTaps_;  // those before were meant for the kitchen
-    stage::Tap answer_;                     // to the last step: its second half says nothing to the next one, nor to what lies below
+    std::int64_t noticedAt_ = 0;          // from then on taps are meant for the lesson
+    std::vector<stage::Tap> missedTaps_;  // those before were meant for the kitchen
+    stage::Tap answer_;                   // to the last step: its second half says nothing to the next one, nor to what lies below
     bool isSecondTap_ = false;
     bool shown_ = false;
 };

@@ -38,7 +38,7 @@ public:
     }
     void Reset() override;
     void ClearUserControl() override;
-    void tappedInVain() override { last_ = {}; }
+    void forgetLastTap() override { last_ = {}; }
 
 protected:
     struct Element {
@@ -81,6 +81,7 @@ private:
     struct {
         stage::Tap tap;
         int id = 0;
+        std::string type;
         stage::Rect area;  // where it was: it may have gone since
     } last_;               // what the player has tapped
 };
@@ -110,7 +111,7 @@ void KitchenMouseControlOptimized::handleMouseUp(const stage::Event& event) {
     if (element && counts(*element)) {
         const stage::Tap tap{context_.platform->time->sinceStart(), event.position};
         if (endsDoubleTap(*element, tap)) return;
-        last_ = {tap, element->id, element->dob->bounds(*context_.stage)};
+        last_ = {tap, element->id, element->type, element->dob->bounds(*context_.stage)};
         return reachFor(element->id);
     }
     const TouchData dish = element || paused() ? nullptr : kitchen_.machines->dishToComeAt(event.position);
@@ -118,10 +119,11 @@ void KitchenMouseControlOptimized::handleMouseUp(const stage::Event& event) {
 }
 
 // The second tap undoes nothing, nor does it mean what happens to lie there now. But where one dish was ready there may be another,
-// and a lesson counts each tap.
+// what stands side by side in the kitchen is for quick fingers, and a lesson counts each tap.
 bool KitchenMouseControlOptimized::endsDoubleTap(const Element& element, const stage::Tap& tap) const {
     const bool isNextDish = element.id == last_.id && std::dynamic_pointer_cast<FinalProductMachineButtonTouchData>(element.relatedObject);
-    return last_.tap.isRepeatedBy(tap) && last_.area.contains(tap.place) && !isNextDish && !context_.tutorials->isShowing();
+    const bool isNeighbour = last_.type != ctHUD && !last_.area.contains(tap.place);
+    return last_.tap.isRepeatedBy(tap) && !isNeighbour && !isNextDish && !context_.tutorials->isShowing();
 }
 
 // In a pause only the display can be tapped, or the guest whom a power-up waits for.

@@ -27,7 +27,7 @@ public:
     virtual void DisconnectElementByDob(const stage::DisplayObject& dob) = 0;  // the first that has registered with it
     virtual void Reset() = 0;                                                  // begins to listen
     virtual void ClearUserControl() = 0;                                       // hears nothing more and forgets everything
-    virtual void tappedInVain() = 0;                                           // whoever tries it again at once doesn't tap twice
+    virtual void forgetLastTap() = 0;                                          // the next one counts, however soon it comes
 };
 
 std::shared_ptr<IKitchenUserControl> makeUserControl(Kitchen& kitchen);  // for fingers or for a mouse

@@ -228,7 +228,7 @@ void MachineController::selectElement(const TouchData& tapped) {
     AvatarController& chef = *kitchen.avatar;
     const stage::Point place = touch->appVO.avatarLocation;
     if (isCertain(*machine->model) && !machine->model->answers(static_cast<const MachineTouchData*>(action.get()), chef.timeTo(place))) {
-        kitchen.userControl->tappedInVain();
+        kitchen.userControl->forgetLastTap();  // he may try it again at once
         return refuse(*machine, check);
     }
     context.audio->play("snd_click_generic");
