@@ -25,15 +25,15 @@ using Uids = std::vector<std::string>;
 
 // Making a product may hide components or use them up. Of a part that is filled twice with the same only one stays.
 void cleanComponents(Components& components, const ProductVO& product) {
-    std::map<std::string_view, const content::IngredientVO*> last;  // by component
+    std::map<std::string_view, std::string_view> last;  // by component
     for (std::size_t i = components.size(); i-- > 0;) {
         ProductComponent& each = components[i];
         const auto remove = [&] { components.erase(components.begin() + static_cast<std::ptrdiff_t>(i)); };
         if (base::has(product.hiddenComponents, each.componentUID())) each.isHidden = true;
         if (base::has(product.destroyedComponents, each.componentUID()))
             remove();
-        else if (const auto [later, isLast] = last.emplace(each.componentUID(), each.ingredientVO);
-                 !isLast && later->second == each.ingredientVO)
+        else if (const auto [later, isLast] = last.emplace(each.componentUID(), each.ingredientUID());
+                 !isLast && later->second == each.ingredientUID())
             remove();
     }
 }
