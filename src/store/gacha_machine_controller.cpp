@@ -58,8 +58,9 @@ void GachaMachineController::takeIn(const base::Value& turn) {
     if (turn.size() == 0) return;
     turn_ = turn["turnUID"].text();
     turnNumber_ = turn["turnNumber"].toInt();
+    constexpr std::int64_t aMinute = 60;  // where the server doesn't say when the day ends, it is asked again from time to time
     const std::int64_t remaining = turn["remainingTimeToReset"].toInt64();
-    resetsAt_ = remaining > 0 ? context_.serverClock->curServerTimeMS() + remaining * 1000 : 0;
+    resetsAt_ = context_.serverClock->curServerTimeMS() + (remaining > 0 ? remaining : aMinute) * 1000;
 }
 
 bool GachaMachineController::ableToShowGachaHUDButton() const {

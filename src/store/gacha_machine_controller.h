@@ -58,7 +58,7 @@ private:
     game::CorvaneContext& context_;
     std::string turn_;
     int turnNumber_ = 0;
-    std::int64_t resetsAt_ = 0;  // the turns of a new day, in milliseconds of the server's time; 0: it hasn't said when
+    std::int64_t resetsAt_ = 0;  // the turns of a new day, in milliseconds of the server's time
     bool popupToBeShown_ = false, asking_ = false, errorPopupShown_ = false;
 };
 
