@@ -48,8 +48,9 @@ void CacheableURLStream::arrived(const platform::HttpAnswer& answer) {
     // What isn't there won't be there a second later. Only what the game can't do without is asked for again.
     const bool missing = answer.status >= 400 && answer.status < 500;
     const std::int64_t pause = retry_->pause();
-    if ((missing && request_.retries > 0) || !retry_->failed()) return request_.failed(why_);
-    request_.triesAgain(why_, pause);
+    if ((!missing || request_.retries == 0) && retry_->failed()) return request_.triesAgain(why_, pause);
+    retry_->answered();  // nobody waits for it any more
+    request_.failed(why_);
 }
 
 }  // namespace assets
