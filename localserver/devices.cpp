@@ -36,7 +36,10 @@ std::string mergedPlaces(const Value& told, const Value& believed, const Value& 
 
 Value merged(const Value& told, const Value& believed, const Value& here, Kind kind) {
     if (Value::looselyEqual(told, believed)) return here;  // the device has changed nothing
-    const auto hasPlaces = [](const Value& value) { return base::contains(value.text(), "|"); };
+    const auto hasPlaces = [](const Value& value) {
+        const std::string text = value.text();
+        return base::contains(text, "|") && text.find_first_not_of("0123456789|") == text.npos;
+    };
     if (hasPlaces(told) || (hasPlaces(here) && !told.text().empty())) return mergedPlaces(told, believed, here, kind);
     if (kind == Kind::other) return isLess(told, believed) || isLess(here, told) ? told : here;
     const double sum = std::max(0.0, told.number() + here.number() - believed.number());

@@ -170,7 +170,6 @@ base::Value CommandQueue::batchObject(CommandBatch& batch) {
     base::Value object = base::Value::record({
         {"commands", commands},
         {"authKey", context_.authKey},
-        {"deviceId", context_.deviceId},
         {"pickupMessages", pickupMessages},
         {"deviceInfo", base::Value::record({{"network", context_.network},
                                             {"view_network", context_.network},
@@ -179,7 +178,7 @@ base::Value CommandQueue::batchObject(CommandBatch& batch) {
     });
     if (failIfNotLatestSession) object.set("lastLoginTime", lastLoginTime_);
     batch.journal = journal_ && journal_->playerId == context_.playerId ? journal_ : nullptr;
-    if (batch.journal) object.set("values", batch.values = batch.journal->values());
+    if (batch.journal) object.set("deviceId", context_.deviceId).set("values", batch.values = batch.journal->values());
     return object;
 }
 
