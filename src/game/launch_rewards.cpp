@@ -95,6 +95,7 @@ void giveLaunchRewards(CorvaneContext& context, base::Callback<void()> goOn) {
     try {
         const std::string request = context.systemContext.parameters["vobiRequest"].text();
         context.addClue("finish_2");
+        if (request.empty()) device.erase(givenRequest);  // of a start that was broken off
         if (!request.empty() && device.get(givenRequest).text() != request) {
             reward = promised(context, base::parseJson(request));
             device.set(givenRequest, request);

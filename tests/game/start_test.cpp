@@ -3,6 +3,7 @@
 
 #include "analytics/bi_track.h"
 #include "base/encoding.h"
+#include "clips/find_child.h"
 #include "content/timed_resources.h"
 #include "localserver/packaged_content.h"
 #include "map/map_view.h"
@@ -12,7 +13,9 @@
 #include "screens/popup_notice.h"
 #include "screens/popup_vobi_splash_page.h"
 #include "shell/audio_managers.h"
+#include "social/popup_message_center.h"
 #include "start/program.h"
+#include "store/popup_store.h"
 #include "tests/game/game_test.h"
 
 namespace game {
@@ -284,6 +287,14 @@ TEST_F(PackageTest, PlaysWithoutAnyServer) {
         EXPECT_EQ(world().currLevel, "land001_lvl0001") << device;
         EXPECT_GT(world().timedResources->supplies(), 0);
     }
+    social::PopupMessageCenter::show(world());
+    platform->step(3000);
+    EXPECT_TRUE(social::PopupMessageCenter::getInstance(world()).isVisible());
+    store::PopupStore::getInstance(world()).open("");
+    platform->step(3000);
+    EXPECT_TRUE(clips::FindChild::byName("purchase_btn", platform->stage.get()) ||
+                clips::FindChild::byName("btn_upgrade", platform->stage.get()))
+        << "there is something to buy";
     EXPECT_THAT(program->context.tracker->headerNVC(), testing::HasSubstr("app=quill"));
     values().setPlayerScalar("ps_softCash", 100000);
     program->context.refreshApp();
