@@ -113,11 +113,12 @@ void PopupDisplayer::connect() {
         if (change["uid"].textView() == "tut_level_won")
             context_.viewMaster->game.greetOnMap(base::on<&PopupDisplayer::offerAfterWin>(this));
     });
-    for (const char* const key : {"friends_loaded", "high_score_img_loaded"})
+    for (const char* const key : {"friends_loaded", "high_score_img_loaded", "web_sale_available"})
         context_.dispatcher->addKeyListener(key, base::on<&PopupDisplayer::friendsCame>(this));
 }
 
-// The web has its sale once a day, when the map has its friends, even if there are none, or one more of their faces.
+// The web has its sale once a day, when the map has its friends, even if there are none, or one more of their faces. The payment service
+// may be the last to answer.
 void PopupDisplayer::friendsCame() {
     if (context_.webVersion) context_.viewMaster->game.greetOnMap(base::on<&PopupDisplayer::showWebSale>(this));
 }

@@ -80,6 +80,7 @@ void WebOffers::read(Offer& offer, const assets::LoadItem& item, const char* log
     offer = {.available = true, .paymentData = item.data};
     for (const Value& point : answer["price_points"].items())
         offer.pricePoints.push_back({point["id"].text(), point["price"].text(), point["points"].text(), point["original_points"].text()});
+    if (&offer == &currencySale) context_.dispatcher->dispatchKeyEvent("web_sale_available");
 }
 
 void WebOffers::fetchGoods() const {
