@@ -2,7 +2,19 @@
 
 #include <stdexcept>
 
+#include "base/log.h"
+
 namespace platform {
+
+base::Value Neighbour::ask(std::string_view function, const base::Value::List& arguments) {
+    base::Value answer;
+    base::guard(function, [&] { answer = call(function, arguments); });
+    return answer;
+}
+
+bool Neighbour::tell(std::string_view function, const base::Value::List& arguments) {
+    return base::guard(function, [&] { call(function, arguments); });
+}
 
 std::shared_ptr<Extension> Extensions::open(std::string_view id, std::string_view contextType) const {
     const auto found = makers_.find(id);

@@ -10,12 +10,21 @@
 
 namespace platform {
 
-// The native half of a feature that lives outside the game: purchases, push messages, social networks. Called by name; answers
-// at once, and later with status events (code, level) between frames.
-class Extension {
+// What others have written, called by name. It may lack any function, and any may fail: the game must be able to go on without.
+class Neighbour {
 public:
-    virtual ~Extension() = default;
-    virtual base::Value call(std::string_view function, const base::Value::List& arguments) = 0;
+    virtual ~Neighbour() = default;
+    virtual base::Value call(std::string_view function, const base::Value::List& arguments) = 0;  // throws what it likes
+
+    // These two log a failure instead.
+    base::Value ask(std::string_view function, const base::Value::List& arguments = {});  // answers none then
+    bool tell(std::string_view function, const base::Value::List& arguments = {});        // whether it went through
+};
+
+// The native half of a feature that lives outside the game: purchases, push messages, social networks. It answers at once, and later
+// with status events (code, level) between frames.
+class Extension : public Neighbour {
+public:
     base::ListenerList<void(const std::string& code, const std::string& level)> status;
 };
 
@@ -30,14 +39,13 @@ private:
 };
 
 // The web page around the game. There is none on phones and desktops.
-class HostPage {
+class HostPage : public Neighbour {
 public:
     using Function = std::function<base::Value(const base::Value::List& arguments)>;
 
-    virtual ~HostPage() = default;
     virtual bool available() const { return false; }
     // Throws std::runtime_error when there is no page, when it has no such function, and when that one fails.
-    virtual base::Value call(std::string_view function, const base::Value::List& arguments);
+    base::Value call(std::string_view function, const base::Value::List& arguments) override;
 
     // What the page may call in the game. The same name again takes the place of the earlier function; an empty one takes it back.
     void offer(std::string_view name, Function function) { offered_.insert_or_assign(std::string(name), std::move(function)); }
