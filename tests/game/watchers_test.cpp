@@ -49,7 +49,7 @@ TEST_F(WatchersTest, GiftsThatComeWithTheLoginWaitForTheContent) {
     EXPECT_EQ(values().getPlayerScalar("ps_softCash"), before + 5);
 }
 
-// On the web nobody tells a page that is about to be closed.
+// They come with each login until the game has counted them.
 TEST_F(WatchersTest, GiftsThatFriendsReturnWhileNobodyPlaysCountOnceWheneverTheGameEnds) {
     const auto close = [this] {
         program.reset();
