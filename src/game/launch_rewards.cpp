@@ -20,7 +20,7 @@ namespace game {
 namespace {
 
 constexpr const char* usualPicture = "img_rewards";
-constexpr const char* givenRequest = "givenRequest";  // on the device
+constexpr const char* givenRequest = "givenRequest";  // on the device, until the start has ended: one that fails begins anew
 
 struct Reward {
     std::string picture;
@@ -85,22 +85,6 @@ Reward promised(CorvaneContext& context, const base::Value& request) {
                             context.systemContext.parameters["teak_reward_id"].text());
 }
 
-// One with an id is the player's only once, on all his devices. One without can't be told from tomorrow's, which may say the same: it's
-// remembered until the start has ended, since a start that fails begins anew.
-Reward giveOnce(CorvaneContext& context, const std::string& request) {
-    commands::IPlayerDataPersistence& values = *context.playerDataPersistence;
-    platform::Store& device = *context.systemContext.sharedObject;
-    const std::string id = context.systemContext.parameters["teak_reward_id"].text(),
-                      given = "reward_given_" + base::hexEncode(base::md5(id));
-    if (id.empty() ? device.get(givenRequest).text() == request : values.getPlayerScalar(given) > 0) return {};
-    const Reward reward = promised(context, base::parseJson(request));
-    if (id.empty())
-        device.set(givenRequest, request);
-    else if (reward.quantity != 0)
-        values.setPlayerScalar(given, 1);
-    return reward;
-}
-
 }  // namespace
 
 void giveLaunchRewards(CorvaneContext& context, base::Callback<void()> goOn) {
@@ -111,10 +95,13 @@ void giveLaunchRewards(CorvaneContext& context, base::Callback<void()> goOn) {
     try {
         const std::string request = context.systemContext.parameters["vobiRequest"].text();
         context.addClue("finish_2");
-        if (request.empty())
-            device.erase(givenRequest);  // of a start that was broken off
-        else
-            reward = giveOnce(context, request);
+        if (request.empty()) device.erase(givenRequest);  // of a start that was broken off
+        // Tomorrow's may say the same, but has another id.
+        const std::string given = request + context.systemContext.parameters["teak_reward_id"].text();
+        if (!request.empty() && device.get(givenRequest).text() != given) {
+            reward = promised(context, base::parseJson(request));
+            device.set(givenRequest, given);
+        }
     } catch (...) {
         context.log->warning(".finishFirstTime: error during VOBI parsing: " + base::exceptionText(), &context);
     }

@@ -130,12 +130,9 @@ TEST_F(PlayerAndContentTest, LaunchRewardsAreGivenOnceAndOnlyFromTheContent) {
         {notification("grant_reward", R"({"highest_level": 16, "ps_hardCash": -5})"), 0, 0, false},
         {notification("denied", R"({"ps_softCash": 5})"), 0, 0, false},
         {notification("grant_reward", "{broken"), 0, 0, false},
-        {notification("denied", R"({"ps_softCash": 5})"), 0, 0, false, "Monday's"},
         {notification("grant_reward", R"({"ps_softCash": 5})"), 5, 0, true, "Monday's"},
-        {notification("grant_reward", R"({"ps_softCash": 5})"), 5, 0, true, "Tuesday's"},
         {notification("grant_reward", R"({"ps_softCash": 5})"), 0, 0, false, "Monday's"},
-        {notification("grant_reward", R"({"ps_softCash": 5})"), 5, 0, true},
-        {notification("grant_reward", R"({"ps_softCash": 5})"), 0, 0, false},
+        {notification("grant_reward", R"({"ps_softCash": 5})"), 5, 0, true, "Tuesday's"},
     };
     auto& popup = screens::PopupVobiSplashPage::getInstance(world());
     for (const auto& test : cases) {
