@@ -11,11 +11,16 @@
 namespace content {
 namespace {
 
-// "s_title@Strings" refers to the row of another sheet; "help@example.org", "a cook @ work" and "http://@home" say what they mean.
+bool isCapital(char one) { return one >= 'A' && one <= 'Z'; }
+bool isLetter(char one) { return isCapital(one) || (one >= 'a' && one <= 'z'); }
+bool isOfUid(char one) { return isLetter(one) || (one >= '0' && one <= '9') || one == '_'; }
+
+// "s_title@Strings" refers to the row of another sheet. "help@example.org", "2 burgers @3 coins" and "Follow us @Zestoria" say what they
+// mean: no uid ends before the "@", or no name of a sheet stands behind it.
 bool isReference(std::string_view text, std::size_t at) {
-    if (at == text.npos || at < 2 || text[at - 1] == '/') return false;
+    if (at == text.npos || at < 2 || !isOfUid(text[at - 1])) return false;
     const std::string_view sheet = text.substr(at + 1);
-    return !base::startsWith(sheet, " ") && !base::contains(sheet, ".");
+    return !sheet.empty() && isCapital(sheet[0]) && std::ranges::all_of(sheet, isLetter);
 }
 
 // What compares equal to the empty text.

@@ -84,6 +84,7 @@ void setFlag(Commands& console, Text) {
 
 void nothing(Commands&, Text) {}
 void raiseItsName(Commands& console, Text text) { console.raise(text); }
+void openItsPopup(Commands& console, Text text) { console.openPopup(text); }
 
 void inKitchen(Commands& console, void (*act)(kitchen::Kitchen& kitchen)) {
     if (kitchen::Kitchen* const kitchen = kitchenOf(console)) return act(*kitchen);
@@ -489,8 +490,8 @@ constexpr Word words[] = {
     {"social", Word::exact, stays, [](Commands& console, Text) { console.flags["showInvite"] = true; }},
     {"antisocial", Word::exact, stays, [](Commands& console, Text) { console.flags["showInvite"] = false; }},
     {"tollgate", Word::exact, closes, [](Commands& console, Text) { console.openPopup("tollpass"); }},
-    {"disableAds", Word::exact, stays, [](Commands& console, Text) { console.openPopup("disableAds"); }},
-    {"frustration", Word::exact, stays, [](Commands& console, Text) { console.openPopup("frustration"); }},
+    {"disableAds", Word::exact, stays, openItsPopup},
+    {"frustration", Word::exact, stays, openItsPopup},
     {"impatient", Word::exact, stays, [](Commands& console, Text) { console.flags["shortenCustomerPatience"] = true; }},
     {"patient", Word::exact, stays, [](Commands& console, Text) { console.flags["shortenCustomerPatience"] = false; }},
     {"rush", Word::exact, stays, setFlag<&game::CorvaneContext::shortenLevelDuration, true>},
@@ -540,8 +541,8 @@ constexpr Word words[] = {
          if (const auto bot = std::exchange(console.context.bot, nullptr)) bot->destroy(nullptr);
      }},
     {"loginrefresh", Word::exact, stays, [](Commands& console, Text) { console.context.playerLoader->commands.loginMismatchRefresh = false; }},
-    {"news", Word::exact, closes, [](Commands& console, Text) { console.openPopup("news"); }},
-    {"newsad", Word::exact, closes, [](Commands& console, Text) { console.openPopup("newsad"); }},
+    {"news", Word::exact, closes, openItsPopup},
+    {"newsad", Word::exact, closes, openItsPopup},
     {"socialgifting", Word::exact, closes, [](Commands& console, Text) { console.context.mapEvents->showSocialGifting(); }},
     {"add day", Word::prefix, stays, addDays},
     {"reset days", Word::exact, stays, [](Commands& console, Text) { moveDate(console, 0); }},
@@ -557,13 +558,13 @@ constexpr Word words[] = {
          values(console).setPlayerString("lastFirstLoginDate", "", true);
          console.log("Logins for today set to 0.");
      }},
-    {"sale", Word::exact, closes, [](Commands& console, Text) { console.openPopup("sale"); }},
-    {"newpayer", Word::exact, stays, [](Commands& console, Text) { console.openPopup("newpayer"); }},
-    {"newsinfo", Word::exact, stays, [](Commands& console, Text) { console.openPopup("newsinfo"); }},
-    {"refresh", Word::exact, closes, [](Commands& console, Text) { console.openPopup("refresh"); }},
-    {"redeem invite", Word::exact, closes, [](Commands& console, Text) { console.openPopup("redeem invite"); }},
-    {"redeem claim", Word::exact, closes, [](Commands& console, Text) { console.openPopup("redeem claim"); }},
-    {"redeem success", Word::exact, closes, [](Commands& console, Text) { console.openPopup("redeem success"); }},
+    {"sale", Word::exact, closes, openItsPopup},
+    {"newpayer", Word::exact, stays, openItsPopup},
+    {"newsinfo", Word::exact, stays, openItsPopup},
+    {"refresh", Word::exact, closes, openItsPopup},
+    {"redeem invite", Word::exact, closes, openItsPopup},
+    {"redeem claim", Word::exact, closes, openItsPopup},
+    {"redeem success", Word::exact, closes, openItsPopup},
     {"show scores", Word::prefix, stays, showScores},
     {"device", Word::exact, stays, chooseDevice},
     {"pt", Word::prefix, closes, testPopups},
@@ -661,7 +662,7 @@ constexpr Word words[] = {
     {"place item ", Word::contained, stays, nothing},
     {"place held item ", Word::contained, stays, nothing},
     {"burn all", Word::exact, stays, nothing},
-    {"collections", Word::exact, closes, [](Commands& console, Text) { console.openPopup("collections"); }},
+    {"collections", Word::exact, closes, openItsPopup},
     {"resetcollections", Word::exact, stays, resetCollections},
     {"getCurrentPanelIndex", Word::exact, stays,
      [](Commands& console, Text) { console.log(std::to_string(console.context.mapPanels->getCurrPanelIndex())); }},

@@ -15,6 +15,7 @@
 #include "content/meta_data.h"
 #include "content/rows/tutorial_rows.h"
 #include "content/scaling.h"
+#include "frame/clock.h"
 #include "game/corvane_context.h"
 #include "guide/tutorial_touch_control.h"
 #include "kitchen/kitchen.h"

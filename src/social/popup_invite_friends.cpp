@@ -1,5 +1,6 @@
 #include "social/popup_invite_friends.h"
 
+#include "commands/server_clock.h"
 #include "social/invite_tab_component.h"
 #include "social/isocial_networks.h"
 

@@ -15,6 +15,7 @@
 #include "map/hud_view.h"
 #include "map/locations.h"
 #include "map/map_event_handler.h"
+#include "map/worlds.h"
 #include "screens/popup_system_feedback.h"
 #include "screens/view_master.h"
 #include "shell/inative_shell.h"

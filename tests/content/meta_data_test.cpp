@@ -64,7 +64,9 @@ TEST_F(MetaDataTest, HeadersAndCellsTellWhatTheyAre) {
         "uid": "pu", "--title": "a comment", "title@": "s_burger", "descr": "s_burger@Strings", "image@Strings": "s_nothing",
         "[modifier]": "patience  tip", "[unlock_requirement]": "", "purchase_reward@": ["s_burger", 2], "valid_level_types": "timer",
         "clip_anim": "http://@home", "subtype": "row@Levels", "cant_purchase": "1", "auto_activate": true, "show_in_hud": "yes"}],
-        "Strings": [{"uid": "s_mail", "value": "help@example.org"}, {"uid": "s_place", "value": "a cook @ work"}]})")});
+        "Strings": [{"uid": "s_mail", "value": "help@example.org"}, {"uid": "s_place", "value": "a cook @ work"},
+                    {"uid": "s_follow", "value": "Follow us @zestoria!"}, {"uid": "s_name", "value": "Follow us @Zestoria"},
+                    {"uid": "s_price", "value": "2 burgers @3 coins"}]})")});
     const auto& row = metaData.get<PowerUpsVO>("pu");
     EXPECT_EQ(row.title, "Burger");
     EXPECT_EQ(row.descr, "Burger");
@@ -77,6 +79,9 @@ TEST_F(MetaDataTest, HeadersAndCellsTellWhatTheyAre) {
     EXPECT_EQ(row.subType, "");
     EXPECT_EQ(metaData.getStringValue("s_mail"), "help@example.org");
     EXPECT_EQ(metaData.getStringValue("s_place"), "a cook @ work");
+    EXPECT_EQ(metaData.getStringValue("s_follow"), "Follow us @zestoria!");
+    EXPECT_EQ(metaData.getStringValue("s_name"), "Follow us @Zestoria");
+    EXPECT_EQ(metaData.getStringValue("s_price"), "2 burgers @3 coins");
     EXPECT_TRUE(row.cantPurchase);
     EXPECT_TRUE(row.autoActivate);
     EXPECT_FALSE(row.showInHUD);

@@ -6,6 +6,7 @@
 #include "base/object.h"
 #include "kitchen/customers/customer_state.h"
 #include "reel/movie_clip_anim.h"
+#include "stage/bitmap.h"
 
 namespace content {
 struct PowerUpsVO;
