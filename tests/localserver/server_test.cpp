@@ -226,6 +226,17 @@ TEST_F(ServerTest, MessagesOfALostAnswerComeWithTheLogin) {
     EXPECT_EQ(preload("player.login", Value::record({{"playerId", "ann"}}), key)["messages"]["finds"].size(), 1u);
 }
 
+// The game reads nothing beside a refusal.
+TEST_F(ServerTest, MessagesWaitForACommandThatSucceeds) {
+    const std::string key = join("ann");
+    server.records.post("ann", "transactions", Value::record({{"ps_hardCash", 16}}));
+    const Value data = ask(batch(key, {command("player.redeem.claim", Value::record({{"redeemCode", "wrong"}}), "claim"),
+                                       command("player.startLevel", {}, "start")}))["data"];
+    EXPECT_NE(data[0]["status"], 0);
+    EXPECT_EQ(data[0]["messages"].size(), 0u);
+    EXPECT_EQ(data[1]["messages"]["transactions"].size(), 1u);
+}
+
 TEST_F(ServerTest, DrawsAndSellsWhatTheContentHas) {
     const std::string key = join("ann");
     const auto answer = [&](const std::string& action, const Value& arguments) {
