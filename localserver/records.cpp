@@ -19,6 +19,7 @@ constexpr const char* schema = R"(
     DROP INDEX IF EXISTS answerTime;
     CREATE INDEX IF NOT EXISTS answerOfPlayer ON answer (player, time);
     CREATE TABLE IF NOT EXISTS belief (player TEXT, device TEXT, key TEXT, value, UNIQUE (player, device, key));
+    CREATE INDEX IF NOT EXISTS messageOfPlayer ON message (player);
 )";
 
 base::Value first(const std::vector<platform::Database::Row>& rows) { return rows.empty() ? base::Value() : rows[0][0]; }
