@@ -186,8 +186,8 @@ base::Value Records::answer(const std::string& player, const std::string& token,
 }
 
 void Records::rememberAnswer(const std::string& player, const std::string& token, const base::Value& answer, std::int64_t now) {
-    constexpr std::int64_t week = 7 * 24 * 3600 * 1000;
-    database.run("DELETE FROM answer WHERE player = ? AND time < ?", {player, now - week});
+    constexpr std::int64_t days = 24 * 3600 * 1000;
+    database.run("DELETE FROM answer WHERE player = ? AND time < ?", {player, now - 90 * days});
     database.run("INSERT INTO answer VALUES (?, ?, ?, ?)", {player, token, base::writeJson(answer), now});
 }
 
