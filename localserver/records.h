@@ -19,6 +19,7 @@ public:
     bool add(const std::string& player, const std::string& secret);  // false when there is one with this name
     std::string secretOf(const std::string& player);                 // "" when there is no such player
     std::string keyOf(const std::string& player);
+    void restoreSecret(const std::string& player, const std::string& secret);  // for those whose word is enough: where it was spoilt
     // For a device that has lost its own player's secret, or the name, too ("": who played last). Both are "" when nobody fits.
     struct Identity {
         std::string player, secret;

@@ -658,6 +658,10 @@ TEST_F(ServerTest, CountsOnAfterADamagedFileHasLostItsNotes) {
     ask(batch(key, {}, Value::record({{"messages_heard", Value::list({3, ++now})}})).set("deviceId", "phone"));
     server.records.database.run("DELETE FROM note");
     EXPECT_EQ(play(20), 20);
+    const Value command = batch(key, {this->command("player.startLevel", {}, "start")});
+    ask(command);
+    server.records.database.run("UPDATE answer SET answer = '!' || answer");
+    EXPECT_EQ(ask(command)["data"][0]["status"], 0);
     EXPECT_EQ(login("ann", key, "phone")["liveness"]["sessionId"], 4);
     EXPECT_EQ(play(30), 30);
 }
