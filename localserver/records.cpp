@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/encoding.h"
+#include "base/log.h"
 #include "base/numbers.h"
 
 namespace localserver {
@@ -19,14 +20,25 @@ constexpr const char* schema = R"(
     DROP INDEX IF EXISTS answerTime;
     CREATE INDEX IF NOT EXISTS answerOfPlayer ON answer (player, time);
     CREATE TABLE IF NOT EXISTS belief (player TEXT, device TEXT, key TEXT, value, UNIQUE (player, device, key));
+    CREATE INDEX IF NOT EXISTS messageOfPlayer ON message (player);
 )";
 
 base::Value first(const std::vector<platform::Database::Row>& rows) { return rows.empty() ? base::Value() : rows[0][0]; }
-base::Value parsed(const base::Value& text) { return text.isNone() ? text : base::parseJson(text.text()); }
+
+// What a damaged file has spoilt counts as lost: it must not keep the player out.
+base::Value parsed(const base::Value& text) {
+    base::Value value;
+    if (!text.isNone()) base::guard("Game server: a damaged entry", [&] { value = base::parseJson(text.text()); });
+    return value;
+}
 
 }  // namespace
 
-Records::Records(const std::filesystem::path& file) : database(file, schema, !file.empty()) { database.checkWritable(); }
+Records::Records(const std::filesystem::path& file) : database(file, schema, !file.empty()) {
+    database.checkWritable();
+    // Nobody could log in with a key that damage has spoilt. Whoever asks gets the new one.
+    database.run("UPDATE player SET key = lower(hex(randomblob(16))) WHERE key GLOB '*[^0-9a-f]*'");
+}
 
 bool Records::add(const std::string& player, const std::string& secret) {
     if (!secretOf(player).empty()) return false;
@@ -40,11 +52,15 @@ std::string Records::secretOf(const std::string& player) {
 std::string Records::keyOf(const std::string& player) {
     return first(database.run("SELECT key FROM player WHERE id = ?", {player})).text();
 }
+void Records::restoreSecret(const std::string& player, const std::string& secret) {
+    database.run("UPDATE player SET secret = ?1 WHERE id = ?2 AND secret IS NOT ?1", {secret, player});
+}
 Records::Identity Records::identityOf(const std::string& player) {
     const auto rows = database.run(
         "SELECT id, secret FROM player JOIN note AS device ON device.player = id AND device.name = 'device' "
         "LEFT JOIN note AS session ON session.player = id AND session.name = 'session' "
-        "WHERE device.value = json_quote(id) AND ? IN ('', id) ORDER BY session.value ->> 'lastLoginTime' DESC LIMIT 1",
+        "WHERE device.value = json_quote(id) AND ? IN ('', id) "
+        "ORDER BY iif(json_valid(session.value), session.value ->> 'lastLoginTime', 0) DESC LIMIT 1",
         {player});
     return rows.empty() ? Identity() : Identity{rows[0][0].text(), rows[0][1].text()};
 }
@@ -75,8 +91,8 @@ void Records::credit(const std::string& player, const std::string& key, std::int
 
 void Records::write(const std::string& player, const std::string& key, const base::Value& value, std::int64_t time) {
     database.run(
-        "INSERT OR IGNORE INTO belief SELECT player, device.key, ?, ? FROM note, json_each(note.value) AS device "
-        "WHERE player = ? AND name = 'devices'",
+        "INSERT OR IGNORE INTO belief SELECT player, device.key, ?, ? FROM note, json_each(iif(json_valid(note.value), note.value, '{}')) "
+        "AS device WHERE player = ? AND name = 'devices'",
         {key, this->value(player, key), player});
     database.run(
         "INSERT INTO kept (player, key, value, changed) VALUES (?, ?, ?, ?) ON CONFLICT DO UPDATE "
@@ -148,12 +164,12 @@ void Records::post(const std::string& player, const std::string& type, const bas
 base::Value Records::takeMessages(const std::string& player, std::int64_t session) {
     database.run("DELETE FROM message WHERE player = ? AND withLogin BETWEEN 1 AND ?", {player, value(player, "messages_heard").toInt64()});
     base::Value messages = base::Value::record();
-    for (const auto& row : database.run("SELECT type, message FROM message WHERE player = ? AND (withLogin = 0 OR ?) ORDER BY rowid",
-                                        {player, session > 0})) {
-        base::Value& list = messages.mutableEntries()[row[0].text()];
-        list.push(base::Value::record({{"message", parsed(row[1])}}));
-    }
-    if (messages.size() == 0) return messages;
+    const auto rows = database.run("SELECT type, message FROM message WHERE player = ? AND (withLogin = 0 OR ?) ORDER BY rowid",
+                                   {player, session > 0});
+    if (rows.empty()) return messages;
+    for (const auto& row : rows)
+        if (const base::Value message = parsed(row[1]); !message.isNone())
+            messages.mutableEntries()[row[0].text()].push(base::Value::record({{"message", message}}));
     if (session > 0)
         database.run("UPDATE message SET withLogin = ? WHERE player = ?", {session, player});
     else
@@ -174,9 +190,10 @@ void Records::later(const std::string& player, std::int64_t time, const base::Va
 
 std::vector<base::Value> Records::due(const std::string& player, std::int64_t now) {
     std::vector<base::Value> events;
-    for (const auto& row : database.run("SELECT event FROM later WHERE player = ? AND time <= ? ORDER BY time, rowid", {player, now}))
-        events.push_back(parsed(row[0]));
-    if (!events.empty()) database.run("DELETE FROM later WHERE player = ? AND time <= ?", {player, now});
+    const auto rows = database.run("SELECT event FROM later WHERE player = ? AND time <= ? ORDER BY time, rowid", {player, now});
+    for (const auto& row : rows)
+        if (const base::Value event = parsed(row[0]); !event.isNone()) events.push_back(event);
+    if (!rows.empty()) database.run("DELETE FROM later WHERE player = ? AND time <= ?", {player, now});
     return events;
 }
 
@@ -185,9 +202,9 @@ base::Value Records::answer(const std::string& player, const std::string& token,
 }
 
 void Records::rememberAnswer(const std::string& player, const std::string& token, const base::Value& answer, std::int64_t now) {
-    constexpr std::int64_t week = 7 * 24 * 3600 * 1000;
-    database.run("DELETE FROM answer WHERE player = ? AND time < ?", {player, now - week});
-    database.run("INSERT INTO answer VALUES (?, ?, ?, ?)", {player, token, base::writeJson(answer), now});
+    constexpr std::int64_t days = 24 * 3600 * 1000;
+    database.run("DELETE FROM answer WHERE player = ? AND time < ?", {player, now - 90 * days});
+    database.run("INSERT OR REPLACE INTO answer VALUES (?, ?, ?, ?)", {player, token, base::writeJson(answer), now});
 }
 
 }  // namespace localserver

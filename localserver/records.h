@@ -19,6 +19,7 @@ public:
     bool add(const std::string& player, const std::string& secret);  // false when there is one with this name
     std::string secretOf(const std::string& player);                 // "" when there is no such player
     std::string keyOf(const std::string& player);
+    void restoreSecret(const std::string& player, const std::string& secret);  // for those whose word is enough: where it was spoilt
     // For a device that has lost its own player's secret, or the name, too ("": who played last). Both are "" when nobody fits.
     struct Identity {
         std::string player, secret;
@@ -61,8 +62,8 @@ public:
     void later(const std::string& player, std::int64_t time, const base::Value& event);
     std::vector<base::Value> due(const std::string& player, std::int64_t now);
 
-    // Answers that were given, so that a command that comes again gets the same one and doesn't count twice. They are kept for a week
-    // of play: a device that was away for longer asks again before it sends anything new.
+    // Answers that were given, so that a command that comes again gets the same one and doesn't count twice. They are kept for
+    // 90 days: so long a device may lie in a drawer while its player goes on with another one.
     base::Value answer(const std::string& player, const std::string& token, std::int64_t now);
     void rememberAnswer(const std::string& player, const std::string& token, const base::Value& answer, std::int64_t now);
     void postAgain(const std::string& player, const std::string& token, base::Value answer);  // the messages in it

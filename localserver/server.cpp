@@ -126,7 +126,8 @@ void Server::keepValues(Device& device, const base::Value& values) {
     }
 }
 
-// Before the login a game can do nothing with messages, and another device may still play: they wait for whoever asks next.
+// Before the login a game can do nothing with messages, another device may still play, and nobody reads them beside a refusal: they wait
+// for whoever asks next.
 base::Value Server::answerOnce(const base::Value& batch, const base::Value& command, Device& device, const base::Value& refusal,
                                std::int64_t now) {
     const std::string& player = device.player;
@@ -139,7 +140,7 @@ base::Value Server::answerOnce(const base::Value& batch, const base::Value& comm
     if (!refusal.isNone()) return refusal;
     base::Value answer = carryOut(command, device, now);
     const bool login = command["action"].text() == "player.login";
-    if (!player.empty() && (listens || login))
+    if (!player.empty() && (listens || login) && answer["status"] == 0)
         answer.set("messages", records.takeMessages(player, answer["result"]["liveness"]["sessionId"].toInt64()));
     if (!player.empty() && !login) device.hear(answer);
     if (!token.empty()) {

@@ -61,7 +61,7 @@ void AuthenticationManager::findDevicePlayer() {
 
     deviceId_ = (secrets_.has(playerIdKey) ? secrets_ : store_).get(playerIdKey).text();
     secret_ = secrets_.get(secretKey).text();
-    if (deviceId_.empty() || secret_.empty()) context_.mobileContext->recallPlayer(deviceId_, secret_);
+    context_.mobileContext->recallPlayer(deviceId_, secret_);
     if (!deviceId_.empty() && !secret_.empty()) keepDevicePlayer();
 }
 
@@ -115,7 +115,10 @@ void AuthenticationManager::findAccountSecret() {
         getAuthToken();
     };
     // Who has played as this account before, on this device, has its secret. Else the network's word must do.
-    if (const std::string known = secrets_.get(accountSecretKey).text(); !known.empty()) secret_ = known;
+    if (const std::string known = secrets_.get(accountSecretKey).text(); !known.empty()) {
+        secret_ = known;
+        context_.mobileContext->recallPlayer(account_, secret_);
+    }
     ask(GET_PLAYER_SECRET, account_, proofOf(account_), found, refused);
 }
 

@@ -19,7 +19,7 @@ struct MobileContext {
     base::Value config = base::Value::record();  // "config-app.json"; all holders see what is changed in it
     NativeDialogManager* nativeDialogManager = nullptr;
     commands::AuthenticationManager* authenticationManager = nullptr;
-    // Fills in what this device has lost of its own player's name and secret, where the server inside the program still knows it.
+    // This device and the server inside the program: each gives back what the other has lost of a player's name and secret.
     std::function<void(std::string& player, std::string& secret)> recallPlayer = [](auto&, auto&) {};
     bool isNewUser = false;                    // nobody had played on this device before this start
     std::string mobileModel, mobileOSVersion;  // for the support; phones tell them while they start

@@ -64,6 +64,14 @@ void copyHead(const std::string& from, const std::string& to) {
     fs::resize_file(to, std::max(fs::file_size(to), fs::file_size(from)));  // where it was cut off, the other tables are empty
 }
 
+// One flipped bit is enough, and SQLite takes the file for one of its later versions, which it may not write or not even read.
+bool seemsLater(const fs::path& file) {
+    constexpr std::size_t writeVersion = 18, schemaFormat = 47;
+    std::string head(schemaFormat + 1, '\0');
+    std::ifstream(file, std::ios::binary).read(head.data(), static_cast<std::streamsize>(head.size()));
+    return static_cast<unsigned char>(head[writeVersion]) > 2 || static_cast<unsigned char>(head[schemaFormat]) > 4;
+}
+
 // The pages of a database file, numbered from 1. The rows of a table lie in leaves, and a tree of other pages leads to them.
 class Pages {
 public:
@@ -148,6 +156,7 @@ bool Database::open(const char* schema, bool secret, bool alone) {
             ::close(made);
         }
     }
+    if (seemsLater(file_)) return false;
     connect(SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
     try {
         if (alone) run("PRAGMA locking_mode=EXCLUSIVE");
@@ -155,6 +164,7 @@ bool Database::open(const char* schema, bool secret, bool alone) {
         run("PRAGMA synchronous=NORMAL");
         if (run("PRAGMA integrity_check(1)").at(0).at(0).text() != "ok") return false;
         if (sqlite3_exec(connection_.get(), schema, nullptr, nullptr, nullptr) != SQLITE_OK) fail();
+        return hasColumnsOf(schema);
     } catch (const DatabaseError&) {
         const int reason = sqlite3_errcode(connection_.get());
         if (reason == SQLITE_CORRUPT || reason == SQLITE_NOTADB) return false;
@@ -162,12 +172,24 @@ bool Database::open(const char* schema, bool secret, bool alone) {
         close();
         return open(schema, secret, true);  // what connections share needs a file, which a full disk doesn't take
     }
+}
+
+std::vector<Database::Row> Database::columnsOf(const std::string& table) { return run("SELECT name FROM pragma_table_info(?)", {table}); }
+
+// A file describes its tables itself. Where a bit of that has flipped, a column has another name.
+bool Database::hasColumnsOf(const char* schema) {
+    Database fresh({}, Damaged());
+    sqlite3_exec(fresh.connection_.get(), schema, nullptr, nullptr, nullptr);
+    for (const Row& table : run("SELECT name FROM sqlite_master WHERE type = 'table'")) {
+        const std::vector<Row> present = columnsOf(table[0].text());
+        for (const Row& column : fresh.columnsOf(table[0].text()))
+            if (!base::has(present, column)) return false;
+    }
     return true;
 }
 
-bool Database::hasHead(const fs::path& file) try {
-    Database(file, Damaged()).run("SELECT name FROM sqlite_master");
-    return true;
+bool Database::hasHead(const fs::path& file, const char* schema) try {
+    return !seemsLater(file) && Database(file, Damaged()).hasColumnsOf(schema);
 } catch (const DatabaseError&) {
     return false;
 }
@@ -185,7 +207,7 @@ void Database::rescue(const char* schema, bool secret) try {
     {
         Database target(fresh, schema, secret);
         target.run("PRAGMA wal_checkpoint(TRUNCATE)");
-        if (!hasHead(work)) copyHead(fresh, work);
+        if (!hasHead(work, schema)) copyHead(fresh, work);
         Transaction all(target);
         for (const Row& table : target.run("SELECT name FROM sqlite_master WHERE type = 'table'"))
             saved += target.copyTable(work, table[0].text());
@@ -240,9 +262,8 @@ std::size_t Database::copyTable(const fs::path& damaged, const std::string& tabl
 std::size_t Database::copyRows(Database& damaged, const std::string& table) try {
     constexpr std::int64_t widestGap = std::int64_t{1} << 40;
     std::string columns = "rowid", places = "?";
-    const auto columnsOf = [&](Database& database) { return database.run("SELECT name FROM pragma_table_info(?)", {table}); };
-    const std::vector<Row> present = columnsOf(*this);
-    for (const Row& column : columnsOf(damaged)) {
+    const std::vector<Row> present = columnsOf(table);
+    for (const Row& column : damaged.columnsOf(table)) {
         if (!base::has(present, column)) continue;
         columns += ", " + column[0].text();
         places += ", ?";

@@ -57,7 +57,9 @@ private:
     void connect(int flags);
     void close();
     void rescue(const char* schema, bool secret);
-    static bool hasHead(const std::filesystem::path& file);
+    std::vector<Row> columnsOf(const std::string& table);
+    bool hasColumnsOf(const char* schema);
+    static bool hasHead(const std::filesystem::path& file, const char* schema);
     std::size_t copyTable(const std::filesystem::path& damaged, const std::string& table);
     std::size_t copyRows(Database& damaged, const std::string& table);
     [[noreturn]] void fail() const;

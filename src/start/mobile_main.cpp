@@ -197,6 +197,7 @@ bool MobileMain::startLocalServer(const std::string& prefix) {
         return server->answer(request, time.sinceEpoch());
     });
     context.mobileContext->recallPlayer = [server](std::string& player, std::string& secret) {
+        if (!player.empty() && !secret.empty()) return server->records.restoreSecret(player, secret);
         const auto known = server->records.identityOf(player);
         if (!known.player.empty()) player = known.player, secret = known.secret;
     };

@@ -226,6 +226,17 @@ TEST_F(ServerTest, MessagesOfALostAnswerComeWithTheLogin) {
     EXPECT_EQ(preload("player.login", Value::record({{"playerId", "ann"}}), key)["messages"]["finds"].size(), 1u);
 }
 
+// The game reads nothing beside a refusal.
+TEST_F(ServerTest, MessagesWaitForACommandThatSucceeds) {
+    const std::string key = join("ann");
+    server.records.post("ann", "transactions", Value::record({{"ps_hardCash", 16}}));
+    const Value data = ask(batch(key, {command("player.redeem.claim", Value::record({{"redeemCode", "wrong"}}), "claim"),
+                                       command("player.startLevel", {}, "start")}))["data"];
+    EXPECT_NE(data[0]["status"], 0);
+    EXPECT_EQ(data[0]["messages"].size(), 0u);
+    EXPECT_EQ(data[1]["messages"]["transactions"].size(), 1u);
+}
+
 TEST_F(ServerTest, DrawsAndSellsWhatTheContentHas) {
     const std::string key = join("ann");
     const auto answer = [&](const std::string& action, const Value& arguments) {
@@ -647,6 +658,10 @@ TEST_F(ServerTest, CountsOnAfterADamagedFileHasLostItsNotes) {
     ask(batch(key, {}, Value::record({{"messages_heard", Value::list({3, ++now})}})).set("deviceId", "phone"));
     server.records.database.run("DELETE FROM note");
     EXPECT_EQ(play(20), 20);
+    const Value command = batch(key, {this->command("player.startLevel", {}, "start")});
+    ask(command);
+    server.records.database.run("UPDATE answer SET answer = '!' || answer");
+    EXPECT_EQ(ask(command)["data"][0]["status"], 0);
     EXPECT_EQ(login("ann", key, "phone")["liveness"]["sessionId"], 4);
     EXPECT_EQ(play(30), 30);
 }

@@ -177,17 +177,20 @@ TEST_F(StoresTest, SaveTheRowsToWhichNothingLeads) {
     EXPECT_FALSE(open().hasLost());
 }
 
-// The rows are whole, but what finds them isn't: each change of this one would fail.
-TEST_F(StoresTest, MendADamagedIndex) {
+// The rows are whole, but one flipped bit lies in what finds them: in an index, a column's name, or the version of the file's format.
+TEST_F(StoresTest, MendWhatLeadsToTheRows) {
     const std::filesystem::path file = *files->path(Folder::storage, "server.db");
     std::filesystem::create_directories(file.parent_path());
     const auto open = [&] { return Database(file, "CREATE TABLE IF NOT EXISTS kept (key TEXT UNIQUE, value)"); };
     open().run("INSERT INTO kept VALUES ('coins', 7)");
-    std::string bytes = files->read(Folder::storage, "server.db").value();
-    bytes.replace(bytes.rfind("coins"), 5, "loins");
-    ASSERT_TRUE(files->write(Folder::storage, "server.db", bytes));
-    open().run("INSERT INTO kept VALUES ('coins', 8) ON CONFLICT DO UPDATE SET value = excluded.value");
-    EXPECT_EQ(open().run("SELECT sum(value) FROM kept").at(0).at(0), 8);
+    const std::string whole = files->read(Folder::storage, "server.db").value();
+    for (const std::size_t place : {whole.rfind("coins"), whole.find("value"), std::size_t{18}, std::size_t{47}}) {
+        std::string bytes = whole;
+        bytes.at(place) ^= 1;
+        ASSERT_TRUE(files->write(Folder::storage, "server.db", bytes));
+        open().run("INSERT INTO kept VALUES ('coins', 8) ON CONFLICT DO UPDATE SET value = excluded.value");
+        EXPECT_EQ(open().run("SELECT sum(value) FROM kept").at(0).at(0), 8) << place;
+    }
 }
 
 // Root may write everywhere. Here it does without.

@@ -178,6 +178,26 @@ TEST_F(NetworksTest, EveryLogoutEndsOnceWhateverIsAnswered) {
     }
 }
 
+// One bit is enough, and SQLite finds the file sound.
+TEST_F(NetworksTest, ASpoiltEntryOfTheServerKeepsNobodyOut) {
+    startOn("android");
+    logIn();
+    values().setPlayerScalar("ps_softCash", 100000, true);
+    platform->step(3000);
+    for (const char* const damage : {
+             "UPDATE note SET value = '!' || value",
+             "UPDATE message SET message = '!' || message",
+             "UPDATE answer SET answer = '!' || answer",
+             "UPDATE player SET secret = 'x' || secret",
+             "UPDATE player SET key = 'x' || key",
+         }) {
+        platform::Database(*platform->files->path(platform::Folder::storage, "server.db"), "").run(damage);
+        startAgain();
+        EXPECT_EQ(player(), account) << damage;
+        EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 100000) << damage;
+    }
+}
+
 TEST_F(NetworksTest, AnInterruptedLogoutIsDoneOrNot) {
     startOn("android");
     for (const int moment : {300, 500, 800}) {  // before Facebook's session has closed, after that, and after its answer
