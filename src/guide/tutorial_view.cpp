@@ -265,12 +265,14 @@ bool TutorialView::isMeantForKitchen(const stage::Event& event) const {
 }
 
 void TutorialView::makeUpForTaps() {
+    const stage::Tap answer = std::exchange(answer_, {});  // they came before it, also where its button was
     for (const stage::Tap& tap : std::exchange(missedTaps_, {})) {
-        if (!context_.nativeShell->game.isLevelPlaying() || context_.viewMaster->popupShowing()) return;
+        if (!context_.nativeShell->game.isLevelPlaying() || context_.viewMaster->popupShowing()) break;
         context_.kitchenController->kitchen()->userControl->forgetLastTap();  // there was more time between them
         context_.stage->pointerPressed(tap.place);
         context_.stage->pointerReleased(tap.place);
     }
+    answer_ = answer;
 }
 
 bool TutorialView::liesBelow(const stage::DisplayObject& tapped) const {

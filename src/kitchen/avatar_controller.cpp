@@ -131,6 +131,14 @@ std::vector<ActionData> AvatarController::errands() const {
     return errands;
 }
 
+bool AvatarController::doTwice(const TouchData& touchData) {
+    ActionData* newest = queue_.newest();
+    if (!newest && action_) newest = &*action_;
+    if (!newest || newest->touchData != touchData) return false;
+    newest->isTwice = true;
+    return true;
+}
+
 std::int64_t AvatarController::timeTo(stage::Point target) const {
     stage::Point place = view_->avatarPos();
     std::int64_t time = 0;

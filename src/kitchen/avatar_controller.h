@@ -33,6 +33,7 @@ public:
     void setAllAside(const ActionData* inProgress);  // and this one, too
     void takeUpAgain();                              // what was set aside, but for what he has been told anew meanwhile
     const std::deque<ActionData>& getQueue() const { return actions_; }
+    ActionData* newest() { return actions_.empty() ? nullptr : &actions_.back(); }
     int actionQueueLimit() const { return limit_; }  // so many of them have a check mark
 
 private:
@@ -61,6 +62,7 @@ public:
     const ActionData* action() const { return action_ ? &*action_ : nullptr; }  // that he is on his way to
     std::vector<ActionData> errands() const;                                    // this, and all that waits
     void performAvatarAction(ActionData action);
+    bool doTwice(const TouchData& touchData);        // what he was told last; false when he has done it already
     std::int64_t timeTo(stage::Point target) const;  // milliseconds, with all his errands before; 0: he is there
 
     bool areAvatarHandsFull() const { return products_.size() >= carryLimit_; }

@@ -82,6 +82,7 @@ private:
         stage::Tap tap;
         int id = 0;
         std::string type;
+        TouchData relatedObject;
         stage::Rect area;  // where it was: it may have gone since
     } last_;               // what the player has tapped
 };
@@ -110,8 +111,8 @@ void KitchenMouseControlOptimized::handleMouseUp(const stage::Event& event) {
     const Element* const element = findElementAtPoint(event.position);
     if (element && counts(*element)) {
         const stage::Tap tap{context_.platform->time->sinceStart(), event.position};
-        if (endsDoubleTap(*element, tap)) return;
-        last_ = {tap, element->id, element->type, element->dob->bounds(*context_.stage)};
+        if (endsDoubleTap(*element, tap)) return kitchen_.machines->tapAgain(last_.relatedObject);
+        last_ = {tap, element->id, element->type, element->relatedObject, element->dob->bounds(*context_.stage)};
         return reachFor(element->id);
     }
     const TouchData dish = element || paused() ? nullptr : kitchen_.machines->dishToComeAt(event.position);

@@ -63,6 +63,7 @@ struct ActionData {
     stage::Point loc;             // where the chef walks to, in the chef's layer
     stage::Point checkGlobalPos;  // where the check mark shows, on the stage
     std::string actionType = "GOTO";
+    bool isTwice = false;  // tapped so, see `MachineController::tapAgain`
 };
 
 }  // namespace kitchen

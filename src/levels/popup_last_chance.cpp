@@ -44,6 +44,9 @@ void PopupLastChance::initEveryTime() {
     logSeen(ZestBIEvents::ACTION_MODAL_SHOWN, "Last Chance Modal is Shown");
 }
 
+// It comes while he cooks as fast as he can.
+bool PopupLastChance::selectItem(std::string_view name) { return isNoticed() ? Popup::selectItem(name) : passOver(); }
+
 // Nobody should pay for guests who can't save the level.
 std::string PopupLastChance::missing() const {
     const kitchen::LevelController& result = *context_.kitchenController->kitchen()->level;

@@ -91,6 +91,7 @@ void HUDView::connect() {
     bus.addKeyListener("popup_closed", base::on<&HUDView::popupClosed>(this));
     bus.addKeyListener("truck_stopped", [this] { truckStoppedAt_ = context_.platform->time->sinceStart(); });
     bus.addKeyListener("scrimClicked", base::on<&HUDView::tappedBehind>(this));
+    context_.stage->addEventListener(stage::events::click, base::on<&HUDView::clicked>(this));
     // There is room for more energy, once all have heard of it.
     bus.addKeyListener("suppliesStoragePurchased",
                        [this](const auto&, const auto&) { context_.clock->schedule(base::on<&HUDView::connectCounters>(this), 0); });
@@ -376,21 +377,25 @@ void HUDView::tapped(const std::string& name, stage::Clip& button) {
     if (loans_.empty() && !context_.mapEvents->canClickMap() && !(mayHoldTruck && context_.mapView->holdTruck())) return;
     // The second half of a double tap would switch back. Arrows are for quick fingers.
     const stage::Tap tap{context_.platform->time->sinceStart(), context_.stage->pointer()};
-    if (std::exchange(lastTap_, tap).isRepeatedBy(tap) && !base::contains(name, "arrow")) return;
+    if (lastTap_.isRepeatedBy(tap) && !base::contains(name, "arrow")) return;
     context_.audio->play("snd_click_generic");
     if (context_.mapPanels->isPanning() && base::has(waitForMap, name)) return;
+    lastTap_ = tap;
     screens::ButtonEffects::makeButtonRollover(context_, button, true, true);
     way->second.tap();
     update();
 }
 
-// The card of a level comes by itself, over a button that the player may be about to tap: he gets what he had aimed at.
+void HUDView::clicked(const stage::Event& event) { lastClick_ = {context_.platform->time->sinceStart(), event.position}; }
+
+// The card of a level comes by itself, over a button that the player may be about to tap: he gets what he had aimed at. But who has
+// closed a popup with a double tap had aimed at that.
 void HUDView::tappedBehind() {
     constexpr std::int64_t moment = 1500;
-    const bool justCame = context_.platform->time->sinceStart() - truckStoppedAt_ <= moment;
-    if (!justCame || !context_.viewMaster->isViewShowing("popupLevelStart", true)) return;
+    const std::int64_t now = context_.platform->time->sinceStart();
     const stage::Point pointer = context_.stage->pointer();
-    if (context_.stage->objectAt(pointer) != context_.systemContext.viewHarness->topLayer) return;  // it went to the card itself
+    if (now - truckStoppedAt_ > moment || lastClick_.isRepeatedBy({now, pointer})) return;
+    if (!context_.viewMaster->isViewShowing("popupLevelStart", true)) return;
     for (const auto& [name, way] : ways_) {
         stage::Clip* const button = findChildHudBottom(name);
         if (!button || !button->visible || !button->hitTestBox(pointer)) continue;

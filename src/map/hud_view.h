@@ -71,6 +71,7 @@ private:
     void wire(stage::Clip& button);
     void tapped(const std::string& name, stage::Clip& button);
     void tappedBehind();
+    void clicked(const stage::Event& event);
     bool shows(std::string_view name) const;
     bool isReady(std::string_view name) const;
     void pressed(const stage::Event& event);
@@ -92,6 +93,7 @@ private:
     bool special_ = false;                           // the map shows a special world
     std::vector<std::shared_ptr<stage::Clip>> row_;  // the buttons at the lower left, from the left
     stage::Tap lastTap_;                             // that did something
+    stage::Tap lastClick_;                           // of all, wherever it went
     std::int64_t truckStoppedAt_ = 0;
     std::vector<Loan> loans_;  // the last one has it
 };

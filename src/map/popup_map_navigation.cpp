@@ -20,7 +20,7 @@ PopupMapNavigation::PopupMapNavigation(game::CorvaneContext& context)
     : Popup(context, {.id = "popup_landnav", .scrim = 0.3, .slides = false}) {}
 
 void PopupMapNavigation::initEveryTime() {
-    context_.systemContext.viewHarness->addKeyListener("scrimClicked", base::on<&PopupMapNavigation::tappedBeside>(this));
+    context_.systemContext.viewHarness->addKeyListener("scrimClicked", base::on<&ClipEventHandler::close>(this));
     const double width = content::Scaling::getUITargetWidth(context_.systemContext);
     lands_ = screens::RowScrollContainer::make(*clip(), {0, 0, width, high}, 1);
     lands_->padding = {.left = margin, .right = margin, .top = top};
@@ -52,11 +52,6 @@ bool PopupMapNavigation::selectItem(std::string_view name) {
     if (land && land != context_.locationRow()) context_.mapView->panToLocation(name);
     close();
     return true;
-}
-
-// Taps on the strip itself are heard here, too.
-void PopupMapNavigation::tappedBeside() {
-    if (context_.stage->objectAt(context_.stage->pointer()) == context_.systemContext.viewHarness->topLayer) close();
 }
 
 void PopupMapNavigation::removeConnections() {

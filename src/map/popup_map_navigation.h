@@ -15,7 +15,6 @@ private:
     void initEveryTime() override;
     void removeConnections() override;
     void scaleAndPositionPopup() override;
-    void tappedBeside();
 
     std::shared_ptr<screens::RowScrollContainer> lands_;
 };

@@ -1,6 +1,7 @@
 #include "screens/clip_event_handler.h"
 
 #include <cmath>
+#include <limits>
 #include <utility>
 
 #include "assets/asset_groups.h"
@@ -29,7 +30,7 @@
 namespace screens {
 namespace {
 
-constexpr std::int64_t betweenTaps = 300, untilBackKey = 500, untilAutoClick = 5000;  // milliseconds
+constexpr std::int64_t betweenTaps = 300, untilBackKey = 500, toNotice = 1000, untilAutoClick = 5000;  // milliseconds
 
 // It isn't chosen, say, or what it stands for is switched off. Mouse and finger don't change that, though it can be tapped.
 bool looksOff(const stage::Clip& button) {
@@ -67,6 +68,7 @@ void ClipEventHandler::initClip() {
     harness_ = harness;
     buttonClickEnabled_ = true;
     leaving_ = pauseBtnAnim_ = false;
+    noticedAt_ = std::numeric_limits<std::int64_t>::max();
     context_.systemContext.assetLoader->unpack({description_.clip});  // while its pictures are loaded, and it is being filled
     std::vector<std::string> pictures = getAssetList();
     std::erase_if(pictures, [this](const std::string& id) { return id.empty() || context_.assetHash->has(id); });
@@ -115,6 +117,7 @@ void ClipEventHandler::build(const std::shared_ptr<clips::ControlHarness>& harne
 void ClipEventHandler::comeIn() {
     if (leaving_) return;  // before anybody has seen it
     clipContainer_->visible = true;
+    noticedAt_ = context_.platform->time->sinceStart() + toNotice;
     if (description_.slides) slideIn();
     context_.audio->play("snd_popup_appears");
 }
@@ -293,6 +296,13 @@ bool ClipEventHandler::selectItem(std::string_view name) {
     if (auto* const button = clips::FindChild::byName<stage::Clip>(name, clip()); button && !control_.isTab(*button)) pressButton(*button);
     if (!pressOwnButton(name)) context_.addClue(std::string(name) + "_click");
     return true;
+}
+
+bool ClipEventHandler::isNoticed() const { return context_.platform->time->sinceStart() >= noticedAt_; }
+
+bool ClipEventHandler::passOver() {
+    if (isOpen()) becomeBackKeyTarget();
+    return false;
 }
 
 void ClipEventHandler::highlightButton(stage::Clip& button, bool on) {

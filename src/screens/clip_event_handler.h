@@ -60,6 +60,10 @@ protected:
     PopupDescription description_;    // may change before it opens: another clip for another world
     bool buttonClickEnabled_ = true;  // taps count; true again after each pause, or when a popup presses its own buttons
 
+    // Where a tap costs something: before the player can have noticed the popup, it was meant for what was there.
+    bool isNoticed() const;
+    bool passOver();  // such a tap, or the back key, which may try again. Always false, for `selectItem`
+
     void addToContainer(stage::Container& layer) const;         // stands there instead; its scrim stays
     void newButtonEffects() { control_.useNewEffects = true; }  // light runs over all buttons, also over those with frames for the mouse
 
@@ -94,6 +98,7 @@ private:
     std::weak_ptr<stage::Clip> pressed_;
     platform::Timers::Timer enableClicks_, backKey_;
     std::vector<base::Callback<void()>> afterClose_;
+    std::int64_t noticedAt_ = 0;
     int idleTimer_ = -1;
 };
 

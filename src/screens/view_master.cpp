@@ -121,7 +121,9 @@ ViewMaster::Scrim ViewMaster::makeScrim(stage::Container& layer, double alpha) c
     const double width = context_.gamePlayableWidth, margin = width / 2 + 5;  // wide enough for the margins of any screen
     const auto scrim = stage::Container::make();
     scrim->drawing.rectangle({-margin, 0, width + 2 * margin, static_cast<double>(context_.gamePlayableHeight)}, 0, alpha);
-    scrim->addEventListener(stage::events::click, [&bus = *context_.dispatcher] { bus.dispatchKeyEvent("scrimClicked"); });
+    scrim->addEventListener(stage::events::click, [&bus = *context_.dispatcher](const stage::Event& event) {
+        if (event.target == event.currentTarget) bus.dispatchKeyEvent("scrimClicked");  // and not the popup that it holds
+    });
     layer.addChild(scrim);
     return scrim;
 }

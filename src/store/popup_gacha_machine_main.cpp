@@ -40,6 +40,7 @@ void PopupGachaMachineMain::initEveryTime() {
 void PopupGachaMachineMain::removeConnections() {
     art_->removeEventListener(stage::events::frameShown, base::on<&PopupGachaMachineMain::frameShown>(this));
     prize_ = {};
+    tapped_.reset();
     silence_.stop();
     rest_.stop();
 }
@@ -69,28 +70,37 @@ void PopupGachaMachineMain::go(Step step) {
 
 // The back key, too, waits until the prize is there.
 bool PopupGachaMachineMain::selectItem(std::string_view name) {
-    const bool counts = name == "btn_purchase_gacha" ? (step_ == Step::offer && !rest_.running()) || step_ == Step::prize : mayLeave();
-    if (counts) return Popup::selectItem(name);
-    if (isOpen()) context_.viewMaster->onPopupActivedHandler(*this);
-    return false;
+    const bool counts = name == "btn_purchase_gacha" ? mayPress() : mayLeave();
+    return counts ? Popup::selectItem(name) : passOver();
+}
+
+// It may have come by itself, under a finger that meant something else. What is free may be played at once: he may have opened it.
+bool PopupGachaMachineMain::mayPress() const {
+    const content::GachaTurnVO* const turn = machine_.getGachaNextTurn();
+    return step_ == Step::prize || (step_ == Step::offer && !rest_.running() && (isNoticed() || !turn || !turn->isPaid()));
 }
 
 // The button that took the prize takes a price from then on. A tap too many doesn't pay it.
 void PopupGachaMachineMain::press() {
     constexpr std::int64_t aMoment = 800;
-    if (step_ == Step::offer && machine_.isNewDay()) {  // it has become midnight: the button offers the new day's first turn
-        machine_.askForTurn([this] {
-            if (isOpen() && step_ == Step::offer) go(Step::offer);
-        });
-    } else if (step_ == Step::prize) {
+    if (step_ == Step::prize) {
         go(Step::offer);
         rest_ = context_.platform->timers->after(aMoment, [] {});
-    } else if (machine_.getGachaNextTurn()) {
-        play();
+    } else if (machine_.isNewDay()) {
+        tapped_ = machine_.getGachaNextTurn();
+        machine_.askForTurn(base::on<&PopupGachaMachineMain::turnIfStillTheSame>(this));
     } else {
-        leave("gacha_closed_turn_limit_reached");
+        turn();
     }
 }
+
+// It may have become midnight: then the button offers the new day's first turn.
+void PopupGachaMachineMain::turnIfStillTheSame() {
+    const bool isSame = std::exchange(tapped_, std::nullopt) == machine_.getGachaNextTurn();
+    if (isVisible() && step_ == Step::offer) isSame ? turn() : go(Step::offer);
+}
+
+void PopupGachaMachineMain::turn() { machine_.getGachaNextTurn() ? play() : leave("gacha_closed_turn_limit_reached"); }
 
 void PopupGachaMachineMain::play() {
     const content::GachaTurnVO& turn = *machine_.getGachaNextTurn();

@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "screens/popup.h"
 #include "store/gacha_machine_controller.h"
 
@@ -17,8 +19,11 @@ private:
     void initEveryTime() override;
     void removeConnections() override;
     bool mayLeave() const;
+    bool mayPress() const;
     void go(Step step);
     void press();
+    void turn();
+    void turnIfStillTheSame();
     void play();
     void roll(const GachaMachineController::Prize& prize);
     void frameShown();
@@ -31,7 +36,8 @@ private:
     stage::Clip* art_ = nullptr;  // of the machine
     Step step_ = Step::offer;
     GachaMachineController::Prize prize_;
-    int turnAtOpening_ = 0, turn_ = 0;  // turn_: the one that is played, or was last
+    int turnAtOpening_ = 0, turn_ = 0;                   // turn_: the one that is played, or was last
+    std::optional<const content::GachaTurnVO*> tapped_;  // while the server is asked whether it is still the next one
     int whirls_ = 0;
     platform::Timers::Timer silence_, rest_;
 };

@@ -348,10 +348,13 @@ TEST_F(TutorialStepsTest, AFingerThatWasOnItsWayDoesntEndALessonAndTheKitchenHea
     platform->step(2000);
     ASSERT_TRUE(showing()) << "nobody can have read it";
     EXPECT_FALSE(isToldToGrill());
+    int heard = 0;
+    world().systemContext.viewHarness->topLayer->addEventListener(stage::events::mouseUp, [&heard] { ++heard; });
     tap(next);
     platform->step(150);
     EXPECT_FALSE(showing());
     EXPECT_TRUE(isToldToGrill());
+    EXPECT_EQ(heard, 2) << "also of the one that lay where the lesson's button is";
 }
 
 TEST_F(TutorialStepsTest, WhatIsSeenInTheRushIsToldLaterAndOnlyToThoseWhoSawIt) {

@@ -197,6 +197,37 @@ TEST_F(TapsTest, TheSecondHalfOfADoubleTapUndoesNothingAndMeansNothingElse) {
     EXPECT_FALSE(kitchen().powerUps->powerupClicked);
 }
 
+TEST_F(TapsTest, TwoQuickTapsMeanTwoDishesWhereNobodyOrdersThemAsTheyAre) {
+    using Dishes = std::vector<std::string>;
+    const struct {
+        const char *level, *button;
+        Dishes carried, left;
+    } cases[] = {{"land001_lvl0008", "btn_buns", {"p_patty", "p_patty"}, {"p_burger"}},
+                 {"land001_lvl0008", "btn_buns", {"p_patty"}, {}},
+                 {"land001_lvl0008", "btn_topping_1", {"p_burger", "p_burger"}, {"p_burger"}},
+                 {"land003_lvl0024", "btn_honey", {"p_eggs", "p_coffee"}, {"p_coffee"}}};
+    for (const auto& [level, button, carried, left] : cases)
+        for (const bool early : {false, true}) {
+            SCOPED_TRACE(std::string(button) + (early ? ", before he has them" : ""));
+            enterAlone(level);
+            AvatarController& chef = *kitchen().avatar;
+            const auto fillHands = [&] {
+                for (const std::string& dish : carried)
+                    chef.giveAvatarProduct(std::move(kitchen().products->createProductFromIngredients(dish, {})[0]));
+            };
+            early ? chef.actionQueue().addGoToAction(std::make_shared<CustomerTouchData>(0), {300, 800}, {}) : fillHands();
+            for (int i = 0; i < 2; ++i) {
+                tap(middleOf(button));
+                platform->step(150);
+            }
+            if (early) fillHands();
+            letTheChefFinish();
+            Dishes now;
+            for (const auto& dish : chef.getAvatarProducts()) now.push_back(dish->productUID());
+            EXPECT_EQ(now, left);
+        }
+}
+
 TEST_F(TapsTest, WhatIsThereWhenTheChefComesCanBeTappedBefore) {
     openWithGuests();
     AvatarController& chef = *kitchen().avatar;

@@ -108,6 +108,26 @@ TEST_F(MapViewTest, TheLevelFollowsTheQuestionWhetherToNotify) {
     EXPECT_EQ(asked(), "land001_lvl0001");
 }
 
+TEST_F(MapViewTest, ADoubleTapOnAnAnswerDoesntMeanTheButtonBehindIt) {
+    program.reset();
+    platform = platform::Platform::headless();
+    platform->device = *platform::DeviceProfile::named("android");
+    platform->stage = stage::Stage::make(stage::Stage::standardWidth, 1152);
+    start();
+    Asking asking;
+    services::INotifications* const before = std::exchange(world().nativeShell->notifications, &asking);
+    tap(placeOf("land001_lvl0001"));
+    platform->step(2000);
+    world().nativeShell->notifications = before;
+    const stage::Rect yes = clips::FindChild::byName("s_fakeUA_button_yes", platform->stage.get())->bounds(*platform->stage);
+    for (int i = 0; i < 2; ++i) {
+        tap({yes.x + yes.width / 2, yes.y + yes.height / 2});
+        platform->step(150);
+    }
+    platform->step(1000);
+    EXPECT_EQ(asked(), "land001_lvl0001") << world().viewMaster->getCurrentPopupName();
+}
+
 TEST_F(MapViewTest, TheLevelWhereTheTruckStandsOpensAtOnce) {
     tap(placeOf("land001_lvl0001"));
     platform->step(150);
@@ -363,6 +383,8 @@ TEST_F(MapViewTest, InsideAPageArrowsAndAFoldingMenuLeadOn) {
     EXPECT_FALSE(menu->visible);
     tapButton("btn_web_settings");
     EXPECT_TRUE(menu->visible);
+    for (int i = 0; i < 3; ++i) tapButton("btn_web_settings", 150);
+    EXPECT_TRUE(menu->visible) << "of quick taps only the second one belongs to the first";
     tap({500, 120});
     EXPECT_FALSE(menu->visible) << "somebody does something else";
 

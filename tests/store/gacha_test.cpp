@@ -87,6 +87,22 @@ TEST_F(GachaTest, ATurnIsPaidWhenTheServerHasAnsweredAndNothingClosesItBeforeThe
     EXPECT_THAT(log, testing::HasSubstr("gacha_closed_turn_02")) << "for the analytics: the turn that he leaves unplayed";
 }
 
+TEST_F(GachaTest, AFingerThatMeantWhatWasThereBeforePaysNoTurn) {
+    open();
+    playFreeTurn();
+    popup().selectItem("btn_close_gacha");
+    platform->step(2000);
+    const auto all = purse();
+    PopupGachaMachineMain::show(world());
+    platform->step(100);
+    for (int i = 0; i < 2; ++i) press();
+    EXPECT_EQ(purse(), all);
+    platform->step(500);
+    press();
+    platform->step(1000);
+    EXPECT_NE(purse(), all);
+}
+
 TEST_F(GachaTest, ARefusedTurnCostsNothingAndSaysSoOnce) {
     takeOverServer();
     open();
@@ -155,8 +171,10 @@ TEST_F(GachaTest, ATurnCanBePlayedThoughTheServerDoesntSayWhenTheDayEnds) {
     machine().askForTurn();
     platform->step(1000);
     open();
-    playFreeTurn();
-    EXPECT_EQ(machine().getCurrentTurnNumber(), 1);
+    platform->step(70000);
+    press();
+    platform->step(1000);
+    EXPECT_EQ(machine().getCurrentTurnNumber(), 1) << "with the first tap";
 }
 
 TEST_F(GachaTest, TheFreeTurnOfTheDayGreetsThePlayer) {

@@ -235,6 +235,13 @@ void MachineController::selectElement(const TouchData& tapped) {
     chef.actionQueue().addGoToAction(action, place, check);
 }
 
+// It may mean a second dish. Whether there is one, the chef sees when he is there.
+void MachineController::tapAgain(const TouchData& tapped) {
+    const auto* const touch = dynamic_cast<const MachineTouchData*>(tapped.get());
+    const Machine* const machine = touch ? find(touch->appVO) : nullptr;
+    if (machine && !kitchen.avatar->doTwice(tapped) && machine->model->takesAnother(touch)) selectElement(tapped);
+}
+
 TouchData MachineController::dishToComeAt(stage::Point point) const {
     for (const Machine& machine : machines_)
         if (const TouchData dish = machine.view->finalProductAt(point); dish && isMaking(*machine.model)) return dish;
@@ -285,6 +292,7 @@ void MachineController::doAction(const ActionData& action) {
     machine.view->lastTouchData = action.touchData;
     if (!machine.model->answers(touch)) refuse(machine, action.checkGlobalPos);
     machine.model->doAction(touch);
+    if (action.isTwice && machine.model->takesAnother(touch)) machine.model->doAction(touch);
     machine.view->doAction();
 }
 

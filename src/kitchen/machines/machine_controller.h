@@ -46,6 +46,7 @@ public:
     void connectElement(IKitchenUserControl& userControl) override;
     void selectElement(const TouchData& tapped) override;
     void destroy() override;
+    void tapAgain(const TouchData& tapped);  // with the second half of a double tap
     // What a tap beside all machines means: a dish that will lie there by the time the chef comes. Null: nothing
     TouchData dishToComeAt(stage::Point point) const;
 

@@ -169,6 +169,14 @@ bool MachineModify::answersWaiting(Tap tap) const {
     return button && !isMachineBusy() && carriesOne(wantedBy(*button));
 }
 
+// What nobody orders alone has been brought for this. A burger may be meant for somebody who wants no cheese.
+bool MachineModify::takesAnother(Tap tap) const {
+    const auto* const button = plainButtonOf(tap);
+    if (!button || isMachineBusy()) return false;
+    const Wanted wanted = wantedBy(*button);
+    return carriesOne([&](const Product& carried) { return carried.productVO().defaultWait == 0 && wanted(carried); });
+}
+
 void MachineModify::makeFinalProducts() {
     Product::Components components = product_->components();
     components.push_back(*added_);

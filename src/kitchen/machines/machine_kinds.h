@@ -31,6 +31,7 @@ class MachineOrigin : public AbstractMachine {
 // Adds the tapped ingredient to a dish that the chef carries.
 class MachineModify : public AbstractMachine {
     using AbstractMachine::AbstractMachine;
+    bool takesAnother(Tap tap) const override;
     void doActionWaiting(Tap tap) override;
     bool answersWaiting(Tap tap) const override;
     bool answersReady(Tap tap) const override;
