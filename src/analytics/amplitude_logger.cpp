@@ -74,16 +74,16 @@ void AmplitudeLogger::logToJSSDK(const base::Value& event) {
     context_.log->info("new user property under event properties ==> " + event["event_properties"]["new_user"].text());
     if (!page.available()) return;
     if (!knew) {
-        page.call("init_amplitude", {context_.loaderInfo["amplitudeKey"], ""});
-        page.call("setAmplitudeUserID", {event["user_id"], ""});
-        page.call("setAmplitudeUserProperties", {event["user_properties"], ""});
+        page.tell("init_amplitude", {context_.loaderInfo["amplitudeKey"], ""});
+        page.tell("setAmplitudeUserID", {event["user_id"], ""});
+        page.tell("setAmplitudeUserProperties", {event["user_properties"], ""});
     }
-    page.call("logAmplitudeEventProperties", {event["event_type"], event["event_properties"]});
+    page.tell("logAmplitudeEventProperties", {event["event_type"], event["event_properties"]});
 }
 
 void Analytics::trackTeakEvent(frame::SystemContext& context, std::string_view action, std::string_view objectType,
                                const base::Value& objectInstance) {
-    if (context.platform->page->available()) context.platform->page->call("trackTeakEvent", {action, objectType, objectInstance});
+    if (context.platform->page->available()) context.platform->page->tell("trackTeakEvent", {action, objectType, objectInstance});
 }
 
 }  // namespace analytics

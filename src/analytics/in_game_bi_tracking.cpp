@@ -23,8 +23,8 @@ std::optional<NameValuesContainer> BiDeviceParams::getDeviceBiParams(frame::Syst
         pairs.addPair("brand", context.isAndroid ? phone->deviceInfo["systemName"] : "apple");
         pairs.addPair("product", phone->deviceInfo["model"]);
     } else if (page.available()) {
-        pairs.addPair("browser", page.call("getBrowserName", {}));
-        pairs.addPair("http_referer", page.call("getPageAddress", {}));
+        pairs.addPair("browser", page.ask("getBrowserName"));
+        pairs.addPair("http_referer", page.ask("getPageAddress"));
     } else {
         context.log->warning("BI is unable to access external interface for non-mobile build.");
     }

@@ -22,7 +22,7 @@ OpenGraph::OpenGraph(game::CorvaneContext& context)
 
 std::string OpenGraph::getOrbellePublicKey() const {
     platform::HostPage& page = *context_.platform->page;
-    if (page.available()) return page.call("Kellvane.constants.viralsKey", {}).text();
+    if (page.available()) return page.ask("Kellvane.constants.viralsKey").text();
     return context_.nativeShell ? context_.nativeShell->social->getViralsKey() : "";
 }
 

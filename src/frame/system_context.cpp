@@ -144,11 +144,10 @@ void SystemContext::refreshApp(bool relogin, base::Callback<void()> finished) {
     if (finished) refreshCallbacks_.push_back(std::move(finished));
     if (platform->page->available()) {
         log->info(".refreshApp: refreshing the browser...", this);
-        platform->page->call("startover", {});
-    } else {
-        if (beforeRefresh) beforeRefresh();
-        stage->dispatchEvent(relogin ? GAME_RELOGIN_EVENT : GAME_REFRESH_EVENT);
+        if (platform->page->tell("startover")) return;
     }
+    if (beforeRefresh) beforeRefresh();
+    stage->dispatchEvent(relogin ? GAME_RELOGIN_EVENT : GAME_REFRESH_EVENT);
 }
 
 void SystemContext::refreshFinish() {

@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "analytics/in_game_bi_tracking.h"
-#include "base/log.h"
 #include "base/numbers.h"
 #include "base/text.h"
 #include "commands/player_loader.h"
@@ -111,7 +110,8 @@ void ContentReady::countStart() {
 void ContentReady::logClickedLink() {
     platform::HostPage& page = *context_.platform->page;
     if (context_.getIsBrowserDetails().empty() && page.available())
-        base::guard("the page", [&] { context_.setIsBrowserDetails(page.call("callAndGetBrowserDetails", {}).text()); });
+        if (const base::Value browser = page.ask("callAndGetBrowserDetails"); !browser.isNone())
+            context_.setIsBrowserDetails(browser.text());
     const bool isNewUser = context_.playerDataPersistence->getPlayerScalar("intro_shown") != 1;
     analytics::InGameBITracking(context_.systemContext).trackClickedLink(isNewUser, context_.getIsBrowserDetails());
     context_.log->info(std::string(".logClickedLink: isNewUser after sending event ==> ") + (isNewUser ? "1" : "0"), this);

@@ -12,7 +12,7 @@
 namespace hub {
 
 // The way to the native half of a feature: calls by name, and reports (code, level) that come later.
-class INativeExtensionContext : public base::Object {
+class INativeExtensionContext : public base::Object, public platform::Neighbour {
 public:
     virtual void initialize(const base::Value& options = {}) = 0;
     virtual void destroy() = 0;

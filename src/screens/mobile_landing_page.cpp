@@ -22,8 +22,9 @@ void MobileLandingPage::show(game::CorvaneContext& context, base::Callback<void(
 }
 
 bool MobileLandingPage::showsFacebook() const {
-    return !context_.nativeShell->social->isFacebookLoggedIn() ||
-           context_.metaData->getConstantsBoolean("c_landing_page_show_fb_disconnect");
+    return context_.dispatcher->hasKeyListener("login.facebook") &&
+           (!context_.nativeShell->social->isFacebookLoggedIn() ||
+            context_.metaData->getConstantsBoolean("c_landing_page_show_fb_disconnect"));
 }
 
 void MobileLandingPage::initEveryTime() {
@@ -33,9 +34,10 @@ void MobileLandingPage::initEveryTime() {
     if (loggedIn) setTextField("s_landing_page_fb_connect", "s_landing_page_fb_disconnect");
     if (!showsFacebook()) centerButtons({"s_landing_page_play"});
 
-    const bool hasBonus = !loggedIn && context_.playerDataPersistence->getPlayerScalar("ps_facebook_connect_bonus_claim") <
-                                           content.getConstantsNumber("c_facebook_connect_bonus_max_claim");
-    clips::ViewUtils::showChild(clip(), "s_landing_page_fb_desc", !loggedIn);
+    const bool invites = !loggedIn && showsFacebook();
+    const bool hasBonus = invites && context_.playerDataPersistence->getPlayerScalar("ps_facebook_connect_bonus_claim") <
+                                         content.getConstantsNumber("c_facebook_connect_bonus_max_claim");
+    clips::ViewUtils::showChild(clip(), "s_landing_page_fb_desc", invites);
     clips::ViewUtils::showChild(clip(), "component_landing_page_bonus", hasBonus);
     if (hasBonus)
         setTextField("txt_bonus_qty",

@@ -2,7 +2,6 @@
 
 #include <stdexcept>
 
-#include "base/log.h"
 #include "base/numbers.h"
 #include "commands/authentication_manager.h"
 #include "frame/mobile_context.h"
@@ -20,7 +19,7 @@ void AdjustController::init() {
     sdk_ = context_.platform->extensions.open(EXTENSION_ID);
     if (!sdk_) throw std::runtime_error("There is no attribution on this device.");
     const frame::MobileContext& mobile = *context_.systemContext.mobileContext;
-    sdk_->call("start",
+    sdk_->tell("start",
                {setting("appToken"), mobile.config["adjust"]["prodMode"].truthy() ? "production" : "sandbox", setting("logLevel")});
     track(base::Value::record({{"token", setting(mobile.isNewUser ? "postInit" : "gameInit")}}));
 }
@@ -38,17 +37,16 @@ void AdjustController::trackCurrencyEvent(std::string_view token, std::string_vi
 }
 
 void AdjustController::trackDevice(std::string_view deviceToken) {
-    if (isAdjustEnabled()) sdk_->call("setDeviceToken", {deviceToken});
+    if (isAdjustEnabled()) sdk_->tell("setDeviceToken", {deviceToken});
 }
 
-// Where it fails, the player still has his win, or what he has bought.
 void AdjustController::track(base::Value event) const {
     if (!isAdjustEnabled()) return;
     const shell::INativeShell& shell = *context_.nativeShell;
     event.set("playerId", context_.systemContext.mobileContext->authenticationManager->deviceId());
     event.set("network", shell.appStore->network);
     event.set("viewNetwork", shell.social->isFacebookLoggedIn() ? "f" : shell.appStore->viewNetwork);
-    base::guard("attribution", [&] { sdk_->call("trackEvent", {event}); });
+    sdk_->tell("trackEvent", {event});
 }
 
 }  // namespace services

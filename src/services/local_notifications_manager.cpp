@@ -70,13 +70,13 @@ void LocalNotificationsManager::schedule() {
 void LocalNotificationsManager::schedule(std::string_view creativeId, std::string_view body, std::int64_t delay) {
     ++awaitedIds_;
     mayNotEnd_ = context_.platform->application->holdQuit();
-    push_->call("schedule", {creativeId, body, delay});
+    if (!push_->tell("schedule", {creativeId, body, delay})) notificationScheduled({});
 }
 
 void LocalNotificationsManager::clearLocalNotifications() {
     base::guard("clearLocalNotifications errror", [this] {
-        for (const std::string& id : kept()) push_->call("cancel", {id});
-        if (!kept().empty()) keep({});
+        std::vector<std::string> ids = kept();
+        if (std::erase_if(ids, [this](const std::string& id) { return push_->tell("cancel", {id}); }) > 0) keep(ids);
         queue_.clear();
         sent_ = false;
         awaitedIds_ = 0;
@@ -85,7 +85,7 @@ void LocalNotificationsManager::clearLocalNotifications() {
 }
 
 void LocalNotificationsManager::clearLocalNotification(std::string_view id) {
-    push_->call("cancel", {id});
+    if (!push_->tell("cancel", {id})) return;
     std::vector<std::string> ids = kept();
     const auto found = std::find(ids.begin(), ids.end(), id);
     if (found == ids.end()) return;
@@ -109,7 +109,7 @@ void LocalNotificationsManager::notificationScheduled(const std::string& id) {
     if (awaitedIds_ == 0) mayNotEnd_ = nullptr;
     if (id.empty()) return;
     context_.log->info("onNotificationScheduled::" + id, this);
-    if (!sent_) return void(push_->call("cancel", {id}));
+    if (!sent_) return void(push_->tell("cancel", {id}));
     std::vector<std::string> ids = kept();
     ids.push_back(id);
     keep(ids);

@@ -51,7 +51,7 @@ MobileAdManager::MobileAdManager(game::CorvaneContext& context)
     : context_(context), ads_(open(context)), pages_(context, network), films_(context, network) {
     pages_.loaded.add([this] { context_.log->info("._onInterstitialAdChooserLoaded", this); });
     films_.loaded.add([this] { context_.log->info("._onIncentivizedAdChooserLoaded", this); });
-    ads_->call("start", {context.systemContext.mobileContext->config["ironSourceApiKey_android"],
+    ads_->tell("start", {context.systemContext.mobileContext->config["ironSourceApiKey_android"],
                          base::Value::list({"rewardedvideo", "interstitial"})});
 }
 
@@ -70,12 +70,31 @@ void MobileAdManager::onStatus(const std::string& event) {
     context_.log->info(".onStatus: " + event, this);
     if (event == "interstitialReady") onReady();
     if (event == "interstitialLoadFailed") onLoadFailed();
+    if (event == "interstitialOpened" || event == "rewardedVideoOpened") onOpened(event == "rewardedVideoOpened");
     if (event == "interstitialClosed") onInterstitialClosed();
-    if (event == "rewardedVideoOpened") earned_ = false;
-    if (event == "interstitialOpened" || event == "rewardedVideoOpened") showing_ = holdGame();
     if (event == "rewardedVideoRewarded") earned_ = true;
     if (event == "rewardedVideoClosed") onFilmClosed();
-    if (event == "rewardedVideoShowFailed") fail("c_s_no_ad_available", "s_no_ad_available");
+    if (event == "rewardedVideoShowFailed") onFilmFailed();
+}
+
+void MobileAdManager::onOpened(bool film) {
+    film_ = film;
+    earned_ = false;
+    showing_ = holdGame();
+    shownAt_ = context_.platform->time->sinceStart();
+    context_.systemContext.stage->addEventListener(stage::events::mouseDown, base::on<&MobileAdManager::onTap>(this), true);
+}
+
+// Nothing reaches the game while an advertisement lies above it: this one has gone without a word. Taps of the first moment were on their
+// way before it came.
+void MobileAdManager::onTap() {
+    if (context_.platform->time->sinceStart() - shownAt_ < second) return;
+    film_ ? onFilmClosed() : onInterstitialClosed();
+}
+
+void MobileAdManager::endPause() {
+    showing_ = nullptr;
+    context_.systemContext.stage->removeEventListener(stage::events::mouseDown, base::on<&MobileAdManager::onTap>(this), true);
 }
 
 // A level that has just been begun waits; the start of the game goes on.
@@ -86,13 +105,15 @@ base::Hold MobileAdManager::holdGame() const {
 }
 
 void MobileAdManager::onActivate() {
-    ads_->call("resume", {});
+    ads_->tell("resume");
     showInterstitialAd(resume);
 }
 
 // Pages
 
-void MobileAdManager::loadInterstitial() { ads_->call("loadInterstitial", {}); }
+void MobileAdManager::loadInterstitial() {
+    if (!ads_->tell("loadInterstitial")) onLoadFailed();
+}
 
 void MobileAdManager::onReady() {
     loaded_ = true;
@@ -131,14 +152,14 @@ void MobileAdManager::evaluate() {
             kitchenRetry_ = context_.platform->timers->after(second, base::on<&MobileAdManager::evaluate>(this));
             return;
         }
-        if (isNetworksTurn(pages_) && loaded_ && !showing_) ads_->call("showInterstitial", {});
+        if (takeTurn(pages_) && loaded_ && !showing_) ads_->tell("showInterstitial");
     }
     if (&placement == &gameLoad) countStore(context_).set("count", countOf(placement) + 1);
     if (&placement == &postLevel) ++postLevelCount_;
     if (&placement == &resume) ++resumeCount_;
 }
 
-bool MobileAdManager::isNetworksTurn(AdsApiManager& partners) const {
+bool MobileAdManager::takeTurn(AdsApiManager& partners) const {
     for (std::string partner = partners.getNextChoice(); !partner.empty(); partner = partners.getNextChoice()) {
         if (partner == network || partner == offerWall) return partner == network;
         context_.log->warning("._getAdPartner() could not get adPartner " + partner + " trying another.", this);
@@ -161,7 +182,7 @@ bool MobileAdManager::canShow(const Placement& placement) {
 }
 
 void MobileAdManager::onInterstitialClosed() {
-    showing_ = nullptr;
+    endPause();
     if (interstitalAdTime_ != Asked::postInIt) return;
     interstitalAdTime_ = Asked::nothing;
     if (context_.nativeShell->getInAppPurchaseManager())
@@ -175,10 +196,11 @@ void MobileAdManager::showIncentiveAd(std::string_view prizeTable) {
     const kitchen::Kitchen* const kitchen = context_.kitchenController->kitchen();
     askedIn_ = kitchen ? kitchen->weak_from_this() : std::weak_ptr<const base::Object>();
     analytics::ZestBIEvents events(context_.systemContext);
-    if (isNetworksTurn(films_) && mayWatch() && !showing_ && ads_->call("isRewardedVideoAvailable", {}).truthy()) {
+    if (takeTurn(films_) && mayWatch() && !showing_ && ads_->ask("isRewardedVideoAvailable").truthy()) {
         events.logIncentiveAd("AdPromised", "Iron source says ad available to play.  We want to play it");
         store::PopupWatchAndEarn::close(context_);
-        ads_->call("showRewardedVideo", {});
+        film_ = true;
+        if (!ads_->tell("showRewardedVideo")) onFilmFailed();
     } else {
         events.logIncentiveAd("AdNotAvailable");
         fail("c_s_no_ad_available", "s_no_ad_available");
@@ -208,13 +230,21 @@ bool MobileAdManager::mayWatch() const {
            base::toInt32(context_.metaData->getConstantsNumber("c_incentiveAdsWatchMax", 100));
 }
 
+// Its end counts once, however it becomes known.
 void MobileAdManager::onFilmClosed() {
     constexpr std::int64_t moment = 100;
-    showing_ = nullptr;
+    if (!std::exchange(film_, false)) return;
+    endPause();
     if (!std::exchange(earned_, false)) return tell(false, "s_ad_left_early");
     analytics::ZestBIEvents(context_.systemContext).logIncentiveAd("enufWatched", "100 percent of ad watched");
     triedAgain_ = false;
     reward_ = context_.platform->timers->after(moment, base::on<&MobileAdManager::giveReward>(this));
+}
+
+void MobileAdManager::onFilmFailed() {
+    if (!std::exchange(film_, false)) return;
+    endPause();
+    fail("c_s_no_ad_available", "s_no_ad_available");
 }
 
 void MobileAdManager::giveReward() {

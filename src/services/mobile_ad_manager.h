@@ -41,7 +41,7 @@ private:
     void showInterstitialAd(const Placement& placement);
     void evaluate();
     bool canShow(const Placement& placement);
-    bool isNetworksTurn(AdsApiManager& partners) const;
+    bool takeTurn(AdsApiManager& partners) const;  // false: it was another partner's
     int countOf(const Placement& placement) const;
     void loadInterstitial();
 
@@ -50,11 +50,15 @@ private:
     void onLoadFailed();
     void onInterstitialClosed();
     base::Hold holdGame() const;
+    void onOpened(bool film);
+    void onTap();
+    void endPause();
     void onActivate();
-    void onDeactivate() { ads_->call("pause", {}); }
+    void onDeactivate() { ads_->tell("pause"); }
 
     bool mayWatch() const;  // a film more, today
     void onFilmClosed();
+    void onFilmFailed();
     void giveReward();
     void onReward(const base::Value& reward);
     bool onRewardFailed(const base::Value& entry);
@@ -71,9 +75,11 @@ private:
     platform::Timers::Timer kitchenRetry_, loadRetry_, reward_;
     std::int64_t loadPause_ = 0;
     base::Hold showing_;  // the silence around whatever shows, and the pause below it
+    std::int64_t shownAt_ = 0;
 
     std::string prizeTable_;
     std::weak_ptr<const base::Object> askedIn_;  // a kitchen; none: on the map
+    bool film_ = false;                          // one was asked for or shows, and its end isn't known yet
     bool earned_ = false, triedAgain_ = false;
 };
 

@@ -70,7 +70,7 @@ bool MobileNotificationsManager::isReady() const {
 }
 
 void MobileNotificationsManager::registerPlayer() const {
-    push_->call("identify", {context_.playerId});
+    push_->tell("identify", {context_.playerId});
     reminders_ = std::make_unique<LocalNotificationsManager>(*context_.gameContext, push_);
 }
 
@@ -98,7 +98,7 @@ void MobileNotificationsManager::grantUserConsent() {
 
 void MobileNotificationsManager::subscribe() {
     context_.platform->application->activated.remove(base::on<&MobileNotificationsManager::subscribe>(this));
-    push_->call("subscribe", {base::Value::list({"alert", "badge", "sound"})});
+    push_->tell("subscribe", {base::Value::list({"alert", "badge", "sound"})});
 }
 
 void MobileNotificationsManager::onStatus(const std::string& code, const std::string& level) {

@@ -54,7 +54,7 @@ void AndroidShell::onGetGoogleAdsId() {
 
 // The game is played lying, and whichever way the phone lies.
 void AndroidShell::initAmazonRotation() {
-    if (const auto system = context_.platform->extensions.open("com.zestoria.system")) system->call("letTurn", {true});
+    if (const auto system = context_.platform->extensions.open("com.zestoria.system")) system->tell("letTurn", {true});
 }
 
 // The first report only says how things stand.

@@ -124,7 +124,7 @@ base::Value AndroidExtension::ask(std::string_view name, const base::Value::List
     const Operation& operation = operationOf(name);
     if (operation.android) {
         reports_.insert_or_assign(std::string(name), std::move(report));
-        return read(operation, context->call(operation.android, arguments));
+        return read(operation, context->ask(operation.android, arguments));
     }
     if (name == "stopBackgroundMusic") trace("stopBackgroundMusic");
     if (name == "significantEventForRate") trace("Rate Me is unsupported on Android. Sifnificant event not handled.");
@@ -134,11 +134,19 @@ base::Value AndroidExtension::ask(std::string_view name, const base::Value::List
 void AndroidExtension::showNativePopup(NativePopup popup) {
     std::erase_if(popups_, [](const auto& waiting) { return waiting.first.expired(); });  // those of an earlier run
     popups_.emplace_back(context->weak_from_this(), std::move(popup));
-    if (popups_.size() == 1) show(*context, popups_.front().second);
+    if (popups_.size() == 1) showFirst();
 }
 
-void AndroidExtension::show(hub::INativeExtensionContext& context, const NativePopup& popup) {
-    context.call("showNativePopup", {popup.title, popup.message, popup.close, labels(popup.others)});
+// One that can't show must not keep the others waiting.
+void AndroidExtension::showFirst() {
+    while (!popups_.empty()) {
+        const auto& [opening, popup] = popups_.front();
+        const auto context = std::dynamic_pointer_cast<hub::INativeExtensionContext>(opening.lock());
+        if (context && context->tell("showNativePopup", {popup.title, popup.message, popup.close, labels(popup.others)})) return;
+        const auto refused = context ? popup.refused : nullptr;
+        popups_.pop_front();
+        if (refused) refused();
+    }
 }
 
 // "0" is the button that closes, "1" the first of the others, and anything else the second.
@@ -146,8 +154,7 @@ void AndroidExtension::answered(const DeviceEvent& event) {
     if (popups_.empty()) return;
     const NativePopup popup = std::move(popups_.front().second);
     popups_.pop_front();
-    while (!popups_.empty() && popups_.front().first.expired()) popups_.pop_front();
-    if (!popups_.empty()) show(static_cast<hub::INativeExtensionContext&>(*popups_.front().first.lock()), popups_.front().second);
+    showFirst();
     const std::size_t other = event.level == "1" ? 0 : 1;
     const Report answer = event.level == "0" ? popup.closed : other < popup.otherAnswers.size() ? popup.otherAnswers[other] : Report();
     if (answer) answer(event);
@@ -176,7 +183,7 @@ void AndroidExtension::onStatus(const std::string& code, const std::string& leve
 
 base::Value IOSExtension::ask(std::string_view name, const base::Value::List& arguments, Report) {
     const Operation& operation = operationOf(name);
-    if (operation.ios) return read(operation, context->call(operation.ios, arguments));
+    if (operation.ios) return read(operation, context->ask(operation.ios, arguments));
     trace("ANDROID feature::" + traceName(operation));
     return without(operation);
 }
@@ -185,7 +192,9 @@ void IOSExtension::showNativePopup(NativePopup popup) {
     std::vector<Report> answers = std::move(popup.otherAnswers);
     answers.push_back(std::move(popup.closed));
     popups_[++popupCounter_] = std::move(answers);
-    context->call("showNativePopup", {popup.title, popup.message, popup.close, labels(popup.others), popupCounter_});
+    if (context->tell("showNativePopup", {popup.title, popup.message, popup.close, labels(popup.others), popupCounter_})) return;
+    popups_.erase(popupCounter_);
+    if (popup.refused) popup.refused();
 }
 
 // A box tells its number and that of the button: "3|0".

@@ -64,6 +64,7 @@ struct NativePopup {
     Answer closed{};
     std::vector<std::string> others{};
     std::vector<Answer> otherAnswers{};
+    std::function<void()> refused{};  // the device can't show it: nobody will answer
 };
 
 // What a device can do, apart from boxes. A table in the source names the native function of each platform and the answer where there
@@ -109,7 +110,7 @@ public:
 
 private:
     void onStatus(const std::string& code, const std::string& level) override;
-    static void show(hub::INativeExtensionContext& context, const NativePopup& popup);
+    static void showFirst();
     void answered(const DeviceEvent& event);
 
     static inline std::map<std::string, Report, std::less<>> reports_;                      // by the operation that asked for them

@@ -59,8 +59,11 @@ void DeviceManager::resumeGameAndAudio() {
     context_.nativeShell->audioManager->restoreAudioSettings();
 }
 
-// However little of the phone can be reached, the player gets out.
-void DeviceManager::exitGame() const { opened_.empty() ? context_.platform->application->quit() : void(ask("exitGame")); }
+// However little the phone does, the player gets out.
+void DeviceManager::exitGame() const {
+    ask("exitGame");
+    context_.platform->application->quit();
+}
 
 void DeviceManager::rateMe(std::string_view marketUrl) {
     rateMeShown_ = true;

@@ -42,7 +42,7 @@ std::deque<MobileShell::Step> IOSShell::startSteps() {
 
 // Music of others goes on, and the switch at the side of the phone counts.
 void IOSShell::initIOSAudio() {
-    if (const auto system = context_.platform->extensions.open("com.zestoria.system")) system->call("playAmbient", {});
+    if (const auto system = context_.platform->extensions.open("com.zestoria.system")) system->tell("playAmbient");
     context_.clock->schedule([this] { postInitAudio(); }, 1000);
     tellTiming("audio");
 }

@@ -29,7 +29,8 @@ void present(DeviceManager& device, platform::Dialogs& dialogs, platform::Dialog
         popup.others.push_back(box.buttons[static_cast<std::size_t>(i)]);
         popup.otherAnswers.emplace_back([answered = box.answered, i] { answered(i); });
     }
-    if (!base::guard("device", [&] { device.showNativePopup(std::move(popup)); })) dialogs.show(std::move(box));
+    popup.refused = [&dialogs, box] { dialogs.show(box); };
+    if (!base::guard("device", [&] { device.showNativePopup(popup); })) popup.refused();
 }
 
 }  // namespace

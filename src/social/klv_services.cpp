@@ -2,7 +2,6 @@
 
 #include "analytics/zest_bi_events.h"
 #include "base/has.h"
-#include "base/log.h"
 #include "base/text.h"
 #include "content/meta_data.h"
 #include "game/corvane_context.h"
@@ -38,11 +37,14 @@ std::string checkForErrors(const Value& options, std::initializer_list<const cha
 
 }  // namespace
 
-std::optional<Value> KLVServices::ask(const char* function, const Arguments& arguments) {
+bool KLVServices::call(const char* function, const Arguments& arguments) const {
     platform::HostPage& page = *context_.platform->page;
-    std::optional<Value> answer;
-    if (page.available()) base::guard(function, [&] { answer = page.call(function, arguments); });
-    return answer;
+    return page.available() && page.tell(function, arguments);
+}
+
+std::string KLVServices::read(const char* function) const {
+    platform::HostPage& page = *context_.platform->page;
+    return page.available() ? page.ask(function).text() : "";
 }
 
 std::string KLVServices::start(const char* function, const Value& options, std::string errors) {

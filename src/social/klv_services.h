@@ -76,9 +76,8 @@ public:
 private:
     using Arguments = base::Value::List;
 
-    std::optional<base::Value> ask(const char* function, const Arguments& arguments);
-    std::string read(const char* function) { return ask(function, {}).value_or(base::Value()).text(); }
-    bool call(const char* function, const Arguments& arguments) { return ask(function, arguments).has_value(); }
+    bool call(const char* function, const Arguments& arguments) const;  // whether the page has done it
+    std::string read(const char* function) const;
     std::string start(const char* function, const base::Value& options, std::string errors);
 
     void offerOnce(const std::vector<std::pair<std::string, Answer>>& ends);

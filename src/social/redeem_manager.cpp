@@ -1,7 +1,6 @@
 #include "social/redeem_manager.h"
 
 #include "base/encoding.h"
-#include "base/log.h"
 #include "base/text.h"
 #include "commands/player_loader.h"
 #include "content/rows/social_rows.h"
@@ -48,9 +47,7 @@ RedeemManager::Share RedeemManager::shareCode(const content::RedeemVO& offer, st
     context_.nativeShell->copyStringToClipBoard(share.text);
     const bool filled = context_.metaData->getConstantsBoolean("c_incentive_invite_mobile_share_prepopulate");  // else the player pastes
     if (const auto sheet = context_.platform->extensions.open("com.zestoria.share"))
-        base::guard("share sheet", [&] {
-            sheet->call("share", filled ? base::Value::List{share.title, share.text, share.imagePath} : base::Value::List{"", "", ""});
-        });
+        sheet->tell("share", filled ? base::Value::List{share.title, share.text, share.imagePath} : base::Value::List{"", "", ""});
     return share;
 }
 

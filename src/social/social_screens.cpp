@@ -52,8 +52,8 @@ void SocialScreens::connectShell() {
     popups.messageCenter = [&context](std::string_view tab) { PopupMessageCenter::show(context, tab); };
 }
 
-// A computer has none, and the web page has a mailbox of its own.
-bool SocialScreens::hasNetworks() const { return !context_.webVersion && context_.platform->device.name != "desktop"; }
+// A computer has none, and the web page has a mailbox of its own. They need the game server, too.
+bool SocialScreens::hasNetworks() const { return context_.platform->device.isPhone() && context_.systemContext.useRealServer; }
 
 bool SocialScreens::hasFriends() const { return hasNetworks() || context_.platform->page->available(); }
 

@@ -38,8 +38,9 @@ PopupWatchAndEarn::PopupWatchAndEarn(game::CorvaneContext& context)
     };
 }
 
+// It is the game server that pays.
 bool PopupWatchAndEarn::isOffered(const game::CorvaneContext& context) {
-    return context.nativeShell->adManager() && context.incentiveAdsEnabled() && prizeTable(context);
+    return context.nativeShell->adManager() && context.systemContext.useRealServer && context.incentiveAdsEnabled() && prizeTable(context);
 }
 
 void PopupWatchAndEarn::show(game::CorvaneContext& context, std::string_view caller) {

@@ -3,11 +3,11 @@
 #include "debug/level_jump.h"
 #include "kitchen/kitchen_controller.h"
 #include "levels/popup_pause.h"
+#include "outside/page.h"
 #include "reel/anim_control.h"
 #include "screens/popup_mobile_credits.h"
 #include "screens/popup_mobile_settings.h"
 #include "screens/sound_switches.h"
-#include "services/adjust_controller.h"
 #include "services/inotifications.h"
 #include "shell/android_shell.h"
 #include "shell/ios_shell.h"
@@ -190,19 +190,66 @@ TEST_F(PhoneTest, StartsItsServicesOneByOneAndWithoutThoseThatFail) {
     EXPECT_TRUE(platform->application->quitAsked());
 }
 
-TEST_F(PhoneTest, PlaysOnWhereAServiceFails) {
-    struct Broken : platform::Extension {
-        base::Value call(std::string_view function, const base::Value::List&) override {
-            return function == "trackEvent" ? throw std::runtime_error("no answer") : base::Value();
-        }
+// An extension of a phone, or a function of the page; "" is all of them.
+struct FailingServiceTest : PhoneTest, testing::WithParamInterface<std::pair<const char*, const char*>> {
+    struct BrokenExtension : platform::Extension {
+        base::Value call(std::string_view, const base::Value::List&) override { throw std::runtime_error("no answer"); }
     };
-    turnOn("android");
-    platform->extensions.add(services::AdjustController::EXTENSION_ID, [](auto) { return std::make_shared<Broken>(); });
+    struct BrokenPage : Page {
+        BrokenPage(World& world, std::string broken) : Page(world), broken_(std::move(broken)) {}
+        base::Value call(std::string_view function, const base::Value::List& arguments) override {
+            return broken_.empty() || function == broken_ ? throw std::runtime_error("no such function") : Page::call(function, arguments);
+        }
+        const std::string broken_;
+    };
+
+    void SetUp() override {
+        const auto& [device, service] = GetParam();
+        turnOn(device);
+        if (platform->device.webVersion) platform->page = std::make_unique<BrokenPage>(surroundings->world, service);
+        for (const char* const id : {"com.valtara.extensions.device", "com.zestoria.system", "com.zestoria.ads", "com.zestoria.push",
+                                     "com.zestoria.attribution", "com.zestoria.share", "com.orbelle.soma"})
+            if (*service == 0 || id == std::string_view(service))
+                platform->extensions.add(id, [](auto) { return std::make_shared<BrokenExtension>(); });
+    }
+};
+INSTANTIATE_TEST_SUITE_P(Services, FailingServiceTest,
+                         testing::ValuesIn(std::vector<std::pair<const char*, const char*>>{
+                             {"android", ""},
+                             {"android", "com.valtara.extensions.device"},
+                             {"android", "com.zestoria.ads"},
+                             {"android", "com.zestoria.push"},
+                             {"android", "com.zestoria.attribution"},
+                             {"android", "com.orbelle.soma"},
+                             {"ios", ""},
+                             {"ios", "com.valtara.extensions.device"},
+                             {"web", ""},
+                             {"web", "trackTeakEvent"},
+                             {"web", "Kellvane.constants.viralsKey"},
+                         }));
+
+TEST_P(FailingServiceTest, TheGameStartsPlaysALevelBeginsAnewAndEnds) {
     start();
-    auto& attribution = world().room<services::AdjustController>();
-    ASSERT_TRUE(attribution.isAdjustEnabled());
-    EXPECT_NO_THROW(attribution.trackLevelEvent(2));
-    EXPECT_NO_THROW(attribution.trackCurrencyEvent("bought", "", 4.99));
+    debug::jumpToLevel(world(), "land001_lvl0003");
+    ASSERT_TRUE(waitForKitchen());
+    for (const bool here : {false, true}) {
+        platform->application->focusChanged(here);
+        platform->step(1000);
+    }
+    world().kitchenController->quitToMap();
+    ASSERT_TRUE(wait("kitchen_cleared"));
+    EXPECT_TRUE(world().viewMaster->isViewShowing("mapView"));
+    EXPECT_EQ(platform->dialogs->current(), nullptr);
+    program->context.refreshApp();
+    EXPECT_TRUE(wait("game_refresh_complete"));
+    EXPECT_EQ(platform->dialogs->current(), nullptr);
+    for (const char* const box : {"first", "second"}) {
+        world().nativeShell->showNativeDialogCustom(box, "", "Fine");
+        platform->step(100);
+        EXPECT_TRUE(platform->dialogs->press("Fine")) << box;
+    }
+    world().nativeShell->exitGame();
+    EXPECT_EQ(platform->application->quitAsked(), platform->device.isPhone()) << "a page has no end";
 }
 
 // People send it to the support. Keys, tokens and the numbers of the device stay at home; the lines around them are there.

@@ -125,6 +125,60 @@ TEST_F(AdsTest, FilmsPayOnceAndOnlyWhoeverStays) {
     EXPECT_STREQ(popupSays(), "fail");
 }
 
+// Partners forget some of their reports, and repeat others. Taps reach the game only when nothing lies above it.
+TEST_F(PhoneTest, TheEndOfAnAdvertisementCountsOnceHoweverItBecomesKnown) {
+    struct Partner : platform::Extension {
+        base::Value call(std::string_view function, const base::Value::List&) override { return function == "isRewardedVideoAvailable"; }
+    };
+    const auto partner = std::make_shared<Partner>();
+    turnOn("android");
+    platform->extensions.add("com.zestoria.ads", [&](auto) { return partner; });
+    start();
+    debug::openLevelsBefore(world(), "land002_lvl0012");
+    screens::ClipEventHandler& popup = store::PopupWatchAndEarn::getInstance(world());
+    const auto happen = [&](const std::string& what) {
+        if (what != "tap at once") platform->step(2000);
+        base::startsWith(what, "tap") ? tap({5, 5}) : partner->status.call(what, "");
+    };
+    const auto films = [this] { return values().getPlayerScalar("ps_incentiveAdWatchCount"); };
+    const std::string opened = "rewardedVideoOpened", earned = "rewardedVideoRewarded", closed = "rewardedVideoClosed";
+    for (const auto& [film, pays] : std::vector<std::pair<std::vector<std::string>, bool>>{
+             {{opened, earned, closed}, true},
+             {{opened, earned, "tap"}, true},
+             {{opened, "tap at once", earned, closed}, true},
+             {{earned, closed}, true},
+             {{opened, closed}, false},
+             {{opened, "tap"}, false},
+             {{opened, "rewardedVideoShowFailed"}, false},
+         }) {
+        const std::string words = base::join(film, ", ");
+        const double before = films();
+        world().nativeShell->adManager()->showIncentiveAd("pt_energy");
+        for (const std::string& what : film) happen(what);
+        EXPECT_FALSE(world().animControl->isPaused()) << words;
+        platform->step(5000);
+        EXPECT_TRUE(popup.isOpen()) << words;
+        popup.close();
+        for (const std::string& late : {closed, std::string("tap"), closed}) happen(late);
+        platform->step(5000);
+        EXPECT_FALSE(popup.isOpen()) << words;
+        EXPECT_EQ(films() - before, pays ? 1 : 0) << words;
+    }
+    happen("interstitialOpened");
+    EXPECT_TRUE(world().animControl->isPaused());
+    happen("tap");
+    EXPECT_FALSE(world().animControl->isPaused());
+}
+
+TEST_F(AdsTest, FilmsAndFriendsAreOfferedOnlyWithAGameServer) {
+    for (const bool server : {true, false}) {
+        program->context.useRealServer = server;
+        platform->step(1100);
+        for (const char* const button : {"btn_incentiveAd", "hud_btn_soma"})
+            EXPECT_EQ(debug::findVisible(*platform->stage, button) != nullptr, server) << button;
+    }
+}
+
 TEST_F(AdsTest, ARewardNeverLiesOverTheNextLevel) {
     ads().showIncentiveAd("pt_energy");
     platform->step(9000);

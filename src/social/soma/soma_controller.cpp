@@ -55,9 +55,7 @@ bool SOMAController::supports(const SOMAOperation& operation) const {
 base::Value SOMAController::ask(const char* function, base::Value::List arguments) {
     arguments.insert(arguments.begin(), std::to_string(calls_++));
     if (!context_.platform->device.isPhone()) return answerWithoutNetworks(function);
-    base::Value answer;
-    if (open_) base::guard(function, [&] { answer = extension_->call(function, arguments); });
-    return answer;
+    return open_ ? extension_->ask(function, arguments) : base::Value();
 }
 
 void SOMAController::call(const SOMAOperation& operation, SOMASocialNetwork network, base::Value::List arguments, Answered answered) {
@@ -90,17 +88,17 @@ void SOMAController::heard(const std::string& code, const std::string& level) {
 // They come while the SDK is asked for them.
 void SOMAController::fetchResults(const std::string& call) {
     const auto waiting = waiting_.extract(call);
-    extension_->call("retrieveResult", {call, waiting ? base::Value(waiting.mapped().take) : base::Value()});
+    extension_->tell("retrieveResult", {call, waiting ? base::Value(waiting.mapped().take) : base::Value()});
 }
 
 void SOMAController::invoked(const std::string& reason, const base::Value::List& arguments) {
     if (reason != "openUrl" || arguments.empty()) return;
     const auto text = [&](std::size_t at) { return at < arguments.size() && arguments[at].isText() ? arguments[at] : base::Value(); };
-    extension_->call("handleOpenURL", {text(0), text(1), arguments.size() > 2 ? arguments[2] : base::Value()});
+    extension_->tell("handleOpenURL", {text(0), text(1), arguments.size() > 2 ? arguments[2] : base::Value()});
 }
 
 void SOMAController::activated() {
-    becomesActive_ = context_.platform->timers->after(0, [this] { extension_->call("didBecomeActive", {}); });
+    becomesActive_ = context_.platform->timers->after(0, [this] { extension_->tell("didBecomeActive"); });
 }
 
 }  // namespace social
