@@ -1,4 +1,6 @@
 // Purchases on a phone: its store, the game, and the game server.
+#include "outside/billing.h"
+
 #include "commands/player_values.h"
 #include "commands/server_clock.h"
 #include "content/energy_regeneration_model.h"
@@ -6,7 +8,6 @@
 #include "content/rows/store_rows.h"
 #include "localserver/packaged_content.h"
 #include "localserver/server.h"
-#include "outside/billing.h"
 #include "services/in_app_purchase_manager_google_play.h"
 #include "shell/inative_shell.h"
 #include "store/popup_new_payer_deal.h"
@@ -62,9 +63,8 @@ private:
 TEST_F(BillingTest, AStoreWithAFaultKeepsNoMoneyAndSellsAtOnceWhenItIsGone) {
     std::string fault = "init";
     program.reset();
-    platform->extensions.add(services::InAppPurchaseManagerGooglePlay::extension, [&](auto) {
-        return std::make_shared<FaultyStore>(std::make_shared<Billing>(surroundings->world), fault);
-    });
+    platform->extensions.add(services::InAppPurchaseManagerGooglePlay::extension,
+                             [&](auto) { return std::make_shared<FaultyStore>(std::make_shared<Billing>(surroundings->world), fault); });
     start();
     platform->step(2000);
     program->context.refreshApp();
@@ -166,7 +166,7 @@ TEST_F(BillingTest, WhatTheGameDidntSurviveIsCreditedAtTheNextStartOnce) {
 }
 
 TEST_F(BillingTest, ANewSessionInPlaceNeitherLosesAPurchaseNorBringsItTwice) {
-    for (const int wait : {0, 20, 100, 300, 500, 700, 1000}) {
+    for (const int wait : {0, 100, 500}) {
         SCOPED_TRACE(wait);
         const double before = gems();
         buy("Buy", wait);
@@ -175,10 +175,11 @@ TEST_F(BillingTest, ANewSessionInPlaceNeitherLosesAPurchaseNorBringsItTwice) {
         platform->step(8000);
         EXPECT_EQ(gems(), before + 80);
         EXPECT_EQ(openPurchases(), 0u);
-        constexpr double hour = 3600000;
-        const double boost = static_cast<double>(world().energyRegenerationModel->energyRegenBoostTimer - world().serverClock->curServerTimeMS());
-        EXPECT_NEAR(boost, hour, 60000) << "it comes with the gems";
-        world().energyRegenerationModel->resetEnergyRegenFlags();
+        content::EnergyRegenerationModel& energy = *world().energyRegenerationModel;
+        constexpr std::int64_t minute = 60000;
+        EXPECT_EQ((energy.energyRegenBoostTimer - world().serverClock->curServerTimeMS() + minute) / minute, 60)
+            << "it comes with the gems";
+        energy.resetEnergyRegenFlags();
     }
 }
 

@@ -349,16 +349,17 @@ TEST_F(WebSaleTest, APageThatCantSellAndAGameWithoutServerSaySo) {
     ask(R"({"result": "success", "available": true, "price_points": [{"id": 7, "price": 4.99, "points": 300, "original_points": 250}]})");
     const auto showShelf = [this] { world().room<social::KLVServices>().showMonetization(); };
     const auto pay = [this] { offers().pay(offers().bundleSale, offers().bundleSale.pricePoints[0], "bundle_snack", {}); };
-    for (const bool hasServer : {true, false})
-        for (const base::Callback<void()>& buy : {base::Callback<void()>(showShelf), base::Callback<void()>(pay)}) {
-            page->sells = !hasServer;
-            program->context.useRealServer = hasServer;
+    for (const bool hasServer : {true, false}) {
+        page->sells = !hasServer;
+        program->context.useRealServer = hasServer;
+        const char* const message = hasServer ? "s_payment_screen_purchase_failed" : "s_payment_screen_purchase_denied";
+        for (const std::function<void()>& buy : std::initializer_list<std::function<void()>>{showShelf, pay}) {
             buy();
             platform->step(2000);
-            EXPECT_TRUE(shows(world().metaData->getStringValue(hasServer ? "s_payment_screen_purchase_failed"
-                                                                         : "s_payment_screen_purchase_denied")));
+            EXPECT_TRUE(shows(world().metaData->getStringValue(message)));
             platform->step(3000);
         }
+    }
     EXPECT_EQ(page->shelf + page->paying, "");
     EXPECT_EQ(values().getPlayerString("FBBUNDLE"), "");
 }
