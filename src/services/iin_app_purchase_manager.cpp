@@ -54,6 +54,7 @@ void IInAppPurchaseManager::buyProduct(std::string_view productId, std::string_v
     if (underWay_.running()) return unsold();
     constexpr std::int64_t limit = 60000;  // whoever taps again after a minute means it
     unsold_ = std::move(unsold);
+    if (!context_.systemContext.useRealServer) return purchaseDenied();  // nobody would bring what was paid
     underWay_ = context_.platform->timers->after(limit, [this] { settle(false); });
     caller_ = caller;
     // The server credits what the player has seen, also when the sale has ended before it hears of the purchase.

@@ -2,6 +2,7 @@
 
 #include "analytics/in_game_bi_tracking.h"
 #include "base/encoding.h"
+#include "base/log.h"
 #include "commands/player_command_manager.h"
 #include "frame/mobile_context.h"
 #include "game/corvane_context.h"
@@ -14,6 +15,19 @@ namespace services {
 
 using analytics::InGameBITracking;
 
+namespace {
+
+// Some stores say why as JSON, others in plain words.
+std::string wordsOf(const std::string& level) {
+    try {
+        return base::parseJson(level).text();
+    } catch (const base::ParseError&) {
+        return level;
+    }
+}
+
+}  // namespace
+
 InAppPurchaseManagerGooglePlay::InAppPurchaseManagerGooglePlay(game::CorvaneContext& context)
     : IInAppPurchaseManager(context),
       billing_(context.platform->extensions.open(extension)),
@@ -24,11 +38,16 @@ InAppPurchaseManagerGooglePlay::InAppPurchaseManagerGooglePlay(game::CorvaneCont
     }
     billing_->status.add([this](const std::string& code, const std::string& level) { hear(code, level); });
     context.dispatcher->addKeyListener("meta.data.ready", base::on<&InAppPurchaseManagerGooglePlay::newSession>(this));
-    billing_->call("init", {context.systemContext.mobileContext->config["gp-key"], false});
+    setUp();
 }
 
 InAppPurchaseManagerGooglePlay::~InAppPurchaseManagerGooglePlay() {
     if (billing_) billing_->status.clear();
+}
+
+// A store that fails here may work by the time when the player wants to buy something.
+void InAppPurchaseManagerGooglePlay::setUp() {
+    if (billing_ && !isSetUp_) isSetUp_ = billing_->tell("init", {context_.systemContext.mobileContext->config["gp-key"], false});
 }
 
 void InAppPurchaseManagerGooglePlay::hear(const std::string& code, const std::string& level) {
@@ -40,19 +59,20 @@ void InAppPurchaseManagerGooglePlay::hear(const std::string& code, const std::st
     } else if (code == "productsFailed") {
         context_.log->warning("MonetizationManagerAndroid::onProductListReceiveFailed");
     } else if (code == "purchaseSucceeded") {
-        purchaseSucceeded(base::parseJson(level));
+        purchaseSucceeded(level);
     } else if (code == "purchaseFailed" || code == "purchaseDisabled") {
-        purchaseRefused(base::parseJson(level).text());
+        purchaseRefused(wordsOf(level));
     } else if (code == "restored") {
         for (const base::Value& purchase : base::parseJson(level).items()) check(purchase);
     }
 }
 
 void InAppPurchaseManagerGooglePlay::loadProducts() {
-    if (!ready_ || details_.size() > 0) return;
+    if (!ready_) return setUp();
+    if (details_.size() > 0) return;
     base::Value ids = base::Value::list();
     for (const std::string& id : context_.nativeShell->iapModel->getProductIds(context_.nativeShell->iapModel->ofThisStore())) ids.push(id);
-    billing_->call("getProducts", {ids, base::Value::list()});
+    billing_->tell("getProducts", {ids, base::Value::list()});
 }
 
 void InAppPurchaseManagerGooglePlay::takeProducts(const base::Value& details) {
@@ -73,10 +93,13 @@ void InAppPurchaseManagerGooglePlay::purchase(const std::string& productId) {
         context_.log->warning("IAP is restricted");
         return purchaseDenied();
     }
-    billing_->call("buy", {productId});
+    if (!billing_->tell("buy", {productId})) purchaseRefused("The store has failed.");
 }
 
-void InAppPurchaseManagerGooglePlay::purchaseSucceeded(const base::Value& purchase) {
+// It is paid, and stays open until the game has finished it: what can't be read here, the store tells again.
+void InAppPurchaseManagerGooglePlay::purchaseSucceeded(const std::string& written) {
+    base::Value purchase;
+    if (!base::guard("purchaseSucceeded", [&] { purchase = base::parseJson(written); })) return restore();
     check(purchase);
     InGameBITracking(context_.systemContext)
         .trackGameAction("InAppPurchaseManagerGooglePlay._onPurchaseSucceeded", "purchase_success",
@@ -98,20 +121,19 @@ void InAppPurchaseManagerGooglePlay::newSession() {
     context_.viewMaster->game.addMapShownCallback(base::on<&InAppPurchaseManagerGooglePlay::restore>(this));
 }
 
-void InAppPurchaseManagerGooglePlay::restore() { billing_->call("restore", {}); }
-
 std::string InAppPurchaseManagerGooglePlay::getReceiptString(const base::Value& purchase) {
     return "{\"signature\": " + base::writeJson(purchase["signature"]) + ", \"signedData\": " + base::writeJson(purchase["signedData"]) +
            "}";
 }
 
 void InAppPurchaseManagerGooglePlay::check(const base::Value& purchase) {
+    if (!context_.systemContext.useRealServer) return;  // it stays open until there is a server
     const std::string order = purchase["orderId"].text(), product = purchase["productId"].text(), receipt = getReceiptString(purchase);
     if (!checked_.insert(order).second) return;
     keepPromise(order, product);
     const auto settled = [this, order, product, receipt] {
         checked_.erase(order);
-        billing_->call("finish", {product, receipt});
+        billing_->tell("finish", {product, receipt});
     };
     verify(commands::PlayerCommandManager::make<commands::PLAYER_VERIFY_STORE_RECEIPT>(context_.nativeShell->appStore->name, receipt, order,
                                                                                        product, purchase, context_.systemContext.language),

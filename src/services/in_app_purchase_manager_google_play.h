@@ -29,16 +29,17 @@ private:
     void purchase(const std::string& productId) override;
     bool isPaid() const override { return true; }
 
+    void setUp();
     void hear(const std::string& code, const std::string& level);
     void takeProducts(const base::Value& details);
-    void purchaseSucceeded(const base::Value& purchase);
+    void purchaseSucceeded(const std::string& written);
     void purchaseRefused(const std::string& why);
     void newSession();
-    void restore();
+    void restore() { billing_->tell("restore"); }
     void check(const base::Value& purchase);
 
     std::shared_ptr<platform::Extension> billing_;
-    bool ready_ = false;
+    bool isSetUp_ = false, ready_ = false;
     const bool restricted_;
     base::Value details_;
     std::optional<std::vector<std::string>> productIds_;

@@ -7,6 +7,7 @@
 #include "game/corvane_context.h"
 #include "map/hud_view.h"
 #include "platform/platform.h"
+#include "screens/popup_system_feedback.h"
 #include "shell/inative_shell.h"
 #include "social/gifts.h"
 #include "store/popup_currency_sale.h"
@@ -163,9 +164,19 @@ void KLVServices::showSaleModal(std::string_view zone, Answer closed) {
     call("PAGE.showSaleModal", {zone, callbackNamed("showSaleModalCallback")});
 }
 
-void KLVServices::openPaymentDialog(std::int32_t id, const Value& payment, Answer answered) {
+// Without a game server nobody would bring what was paid.
+bool KLVServices::sell(const char* function, const Arguments& arguments) {
+    using screens::PopupSystemFeedback;
+    const bool hasServer = context_.systemContext.useRealServer;
+    if (hasServer && call(function, arguments)) return true;
+    PopupSystemFeedback::showInTurn(context_,
+                                    hasServer ? PopupSystemFeedback::PBC_PURCHASE_FAILED : PopupSystemFeedback::PBC_PURCHASE_DENIED);
+    return false;
+}
+
+bool KLVServices::openPaymentDialog(std::int32_t id, const Value& payment, Answer answered) {
     offerOnce({{"openPaymentDialogCallback", std::move(answered)}});
-    call("KLV.monetizationOpenPaymentDialog", {id, payment, Value::record(), callbackNamed("openPaymentDialogCallback")});
+    return sell("KLV.monetizationOpenPaymentDialog", {id, payment, Value::record(), callbackNamed("openPaymentDialogCallback")});
 }
 
 // A button on the map, from the moment when the page says so until it is tapped; the page is asked with every map. The content can say
@@ -189,8 +200,7 @@ void KLVServices::leadToOffer() {
     context_.dispatcher->addKeyListener("map_shown", base::guarded(this, ask));
     const auto show = [this] {
         analytics::ZestBIEvents(context_.systemContext).logNppClick();
-        hasOffer_ = false;
-        showNPPModal();
+        hasOffer_ = !showNPPModal();
     };
     context_.hudView->lead("btn_sale", {.tap = base::guarded(this, show), .open = [this] { return hasOffer_; }});
 }

@@ -53,12 +53,13 @@ public:
     void showGiftList() { call("PAGE.showGiftList", {}); }
     void showAllies() { call("PAGE.showAllies", {}); }
 
-    // What it sells. A payment that went through is a record with a "payment_id"; the game server knows what it has brought.
-    void showMonetization(std::string_view type = "hard") { call("PAGE.showMonetization", {type}); }
-    void showNPPModal() { call("PAGE.launchNPPModal", {}); }
+    // What it sells. A payment that went through is a record with a "payment_id"; the game server knows what it has brought. False: it
+    // sells nothing now, and the player has been told so.
+    bool showMonetization(std::string_view type = "hard") { return sell("PAGE.showMonetization", {type}); }
+    bool showNPPModal() { return sell("PAGE.launchNPPModal", {}); }
     void showSalePopup(Answer finished, Answer cancelled);
     void showSaleModal(std::string_view zone, Answer closed);
-    void openPaymentDialog(std::int32_t id, const base::Value& payment, Answer answered);
+    bool openPaymentDialog(std::int32_t id, const base::Value& payment, Answer answered);
 
     // What others should hear
     void publishTollGateViral(bool isSpecialLocation, bool isEnd);
@@ -79,6 +80,7 @@ private:
     bool call(const char* function, const Arguments& arguments) const;  // whether the page has done it
     std::string read(const char* function) const;
     std::string start(const char* function, const base::Value& options, std::string errors);
+    bool sell(const char* function, const Arguments& arguments);
 
     void offerOnce(const std::vector<std::pair<std::string, Answer>>& ends);
     void getPeople(const char* function, const char* callback, const char* event, const Arguments& arguments);

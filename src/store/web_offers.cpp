@@ -98,7 +98,7 @@ void WebOffers::pay(const Offer& offer, const PricePoint& point, const std::stri
         fetchGoods();
         paid();
     };
-    context_.room<social::KLVServices>().openPaymentDialog(base::parseInt(point.id), offer.paymentData, answered);
+    if (!context_.room<social::KLVServices>().openPaymentDialog(base::parseInt(point.id), offer.paymentData, answered)) remember({});
 }
 
 void WebOffers::payOnSale(const PricePoint& point) {

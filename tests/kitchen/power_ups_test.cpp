@@ -68,6 +68,16 @@ TEST_F(PowerUpsTest, OnTheMapOnePurchaseTakesThePriceOnceOrNothingAtAll) {
     EXPECT_FALSE(purchasePowerUp(world(), row("pu_heart_gem"), "")) << "it is free, but only in a level";
 }
 
+TEST_F(PowerUpsTest, WhatAGuestLeavesCostsNothing) {
+    start();
+    open("land001_lvl0008");
+    give("ps_hardCash", 5);
+    give("pu_magic_wand", 0);
+    world().dispatcher->dispatchKeyEvent("loot_collected", "pu_magic_wand");
+    EXPECT_EQ(held("pu_magic_wand"), 1);
+    EXPECT_EQ(held("ps_hardCash"), 5);
+}
+
 TEST_F(PowerUpsTest, OneRunsForItsSecondsOfPlayAndFiredAgainMeanwhileItCostsNothing) {
     start();
     open("land001_lvl0008");

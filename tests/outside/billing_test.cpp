@@ -1,10 +1,14 @@
 // Purchases on a phone: its store, the game, and the game server.
+#include "outside/billing.h"
+
 #include "commands/player_values.h"
+#include "commands/server_clock.h"
+#include "content/energy_regeneration_model.h"
 #include "content/meta_data.h"
 #include "content/rows/store_rows.h"
 #include "localserver/packaged_content.h"
 #include "localserver/server.h"
-#include "services/iin_app_purchase_manager.h"
+#include "services/in_app_purchase_manager_google_play.h"
 #include "shell/inative_shell.h"
 #include "store/popup_new_payer_deal.h"
 #include "tests/outside/phone_test.h"
@@ -39,6 +43,70 @@ struct BillingTest : PhoneTest {
 
     std::unique_ptr<localserver::Server> server;
 };
+
+// A store with a fault: one call throws, or one report is plain text.
+struct FaultyStore : platform::Extension {
+    FaultyStore(std::shared_ptr<Billing> store, const std::string& fault) : store_(std::move(store)), fault_(fault) {
+        store_->status.add(
+            [this](const std::string& code, const std::string& level) { status.call(code, code == fault_ ? "That is it." : level); });
+    }
+    base::Value call(std::string_view function, const base::Value::List& arguments) override {
+        if (function == fault_) throw std::runtime_error("The store has crashed.");
+        return store_->call(function, arguments);
+    }
+
+private:
+    const std::shared_ptr<Billing> store_;
+    const std::string& fault_;
+};
+
+TEST_F(BillingTest, AStoreWithAFaultKeepsNoMoneyAndSellsAtOnceWhenItIsGone) {
+    std::string fault = "init";
+    program.reset();
+    platform->extensions.add(services::InAppPurchaseManagerGooglePlay::extension,
+                             [&](auto) { return std::make_shared<FaultyStore>(std::make_shared<Billing>(surroundings->world), fault); });
+    start();
+    platform->step(2000);
+    program->context.refreshApp();
+    ASSERT_TRUE(wait("game_refresh_complete"));
+    fault = "";
+    store().whenProductsAreKnown({});
+    platform->step(2000);
+    EXPECT_TRUE(store().getProducts());
+
+    const char *const received = "s_payment_screen_cash_received", *const failed = "s_payment_screen_purchase_failed";
+    const struct {
+        const char *fault, *answer, *message;
+        double gems;
+    } cases[] = {{"buy", nullptr, failed, 0}, {"purchaseFailed", "Not now", failed, 0}, {"purchaseSucceeded", "Buy", received, 80}};
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.fault);
+        const double before = gems();
+        fault = each.fault;
+        store().buyProduct("gems_1", "test");
+        platform->step(200);
+        if (each.answer) {
+            ASSERT_TRUE(platform->dialogs->press(each.answer));
+        }
+        const std::string message = world().metaData->getStringValue(each.message);
+        const auto shows = [&] { return store::StoreTest::holds(*platform->stage, message); };
+        for (int i = 0; i < 50 && !shows(); ++i) platform->step(100);
+        EXPECT_TRUE(shows());
+        EXPECT_EQ(gems(), before + each.gems);
+        fault = "";
+        buy("Buy", 10000);  // and each message has had its time
+        EXPECT_EQ(gems(), before + each.gems + 80);
+        EXPECT_EQ(openPurchases(), 0u);
+    }
+}
+
+TEST_F(BillingTest, WithoutAGameServerNobodyPays) {
+    program->context.useRealServer = false;
+    store().buyProduct("gems_1", "test");
+    platform->step(2000);
+    EXPECT_FALSE(platform->dialogs->current());
+    EXPECT_TRUE(store::StoreTest::holds(*platform->stage, world().metaData->getStringValue("s_payment_screen_purchase_denied")));
+}
 
 TEST_F(BillingTest, SellsAllThatTheContentOffersThere) {
     for (const auto* const row : world().metaData->all<content::InAppPurchaseVO>())
@@ -94,6 +162,24 @@ TEST_F(BillingTest, WhatTheGameDidntSurviveIsCreditedAtTheNextStartOnce) {
             EXPECT_EQ(gems(), before + 80);
             EXPECT_EQ(openPurchases(), 0u);
         }
+    }
+}
+
+TEST_F(BillingTest, ANewSessionInPlaceNeitherLosesAPurchaseNorBringsItTwice) {
+    for (const int wait : {0, 100, 500}) {
+        SCOPED_TRACE(wait);
+        const double before = gems();
+        buy("Buy", wait);
+        program->context.refreshApp();
+        ASSERT_TRUE(this->wait("game_refresh_complete"));
+        platform->step(8000);
+        EXPECT_EQ(gems(), before + 80);
+        EXPECT_EQ(openPurchases(), 0u);
+        content::EnergyRegenerationModel& energy = *world().energyRegenerationModel;
+        constexpr std::int64_t minute = 60000;
+        EXPECT_EQ((energy.energyRegenBoostTimer - world().serverClock->curServerTimeMS() + minute) / minute, 60)
+            << "it comes with the gems";
+        energy.resetEnergyRegenFlags();
     }
 }
 

@@ -10,6 +10,7 @@
 #include "services/iin_app_purchase_manager.h"
 #include "services/in_app_purchase_utils.h"
 #include "shell/inative_shell.h"
+#include "social/klv_services.h"
 #include "store/popup_bank.h"
 #include "store/popup_currency_sale.h"
 #include "store/popup_minimum_purchase.h"
@@ -260,11 +261,13 @@ struct WebSaleTest : StoreTest {
     struct Page : platform::HostPage {
         bool available() const override { return true; }
         base::Value call(std::string_view function, const base::Value::List& arguments) override {
+            if (!sells) throw std::runtime_error("The page has no function " + std::string(function) + ".");
             if (function == "KLV.monetizationOpenPaymentDialog") paying = arguments[0].text();
             if (function == "PAGE.showMonetization") shelf = arguments[0].text();
             return {};
         }
         std::string paying, shelf;
+        bool sells = true;
     };
     Page* page = nullptr;
     std::vector<std::string> asked;
@@ -340,6 +343,25 @@ TEST_F(WebSaleTest, ThePageSellsWhatThePaymentServiceOffers) {
     platform->step(2000);
     page->callGame("openPaymentDialogCallback", {base::Value::record({{"payment_id", 5}})});
     EXPECT_FALSE(offers().currencySale.available);
+}
+
+TEST_F(WebSaleTest, APageThatCantSellAndAGameWithoutServerSaySo) {
+    ask(R"({"result": "success", "available": true, "price_points": [{"id": 7, "price": 4.99, "points": 300, "original_points": 250}]})");
+    const auto showShelf = [this] { world().room<social::KLVServices>().showMonetization(); };
+    const auto pay = [this] { offers().pay(offers().bundleSale, offers().bundleSale.pricePoints[0], "bundle_snack", {}); };
+    for (const bool hasServer : {true, false}) {
+        page->sells = !hasServer;
+        program->context.useRealServer = hasServer;
+        const char* const message = hasServer ? "s_payment_screen_purchase_failed" : "s_payment_screen_purchase_denied";
+        for (const std::function<void()>& buy : std::initializer_list<std::function<void()>>{showShelf, pay}) {
+            buy();
+            platform->step(2000);
+            EXPECT_TRUE(shows(world().metaData->getStringValue(message)));
+            platform->step(3000);
+        }
+    }
+    EXPECT_EQ(page->shelf + page->paying, "");
+    EXPECT_EQ(values().getPlayerString("FBBUNDLE"), "");
 }
 
 TEST_F(WebSaleTest, TheMapLeadsToABundleUntilItIsBought) {

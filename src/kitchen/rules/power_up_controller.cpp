@@ -120,8 +120,13 @@ void PowerUpController::valueChanged(const std::string&, const base::Value& chan
     if (powerUp && powerUp->autoActivate) activatePowerup(*powerUp);
 }
 
+// It is a present, also when it is one that others have to buy.
 void PowerUpController::lootCollected(const std::string&, const base::Value& loot) {
-    if (const auto* const powerUp = context.metaData->find<content::PowerUpsVO>(loot.text())) purchasePowerUp(*powerUp);
+    const auto* const powerUp = context.metaData->find<content::PowerUpsVO>(loot.text());
+    if (!powerUp) return;
+    if (powerUp->isTemporary) return void(purchasePowerUp(*powerUp));
+    context.scalarUtil->rewardScalars(powerUp->purchaseReward);
+    context.dispatcher->dispatchKeyEvent("powerup_purchased", powerUp->shared_from_this());
 }
 
 // Boosts help all through the level. They are chosen on its card, and that of a feast has none.
