@@ -155,6 +155,12 @@ TEST_F(PowerUpsTest, FullHeartsAreWorthAPowerUpAndEmptyAgainWhenItEnds) {
     play(11);
     EXPECT_EQ(loot.getAmount("ps_customerHearts"), 0);
     EXPECT_EQ(held("pu_heart_meter_fill"), 0);
+
+    give("pu_heart_gem", 1);
+    loot.setLootDropAmount("ps_customerHearts", full);
+    EXPECT_FALSE(powerUps().isPowerUpActive("pu_heart_meter_fill")) << "one of the kind runs";
+    play(13);
+    EXPECT_TRUE(powerUps().isPowerUpActive("pu_heart_meter_fill"));
 }
 
 TEST_F(PowerUpsTest, HeartsAndFlamesStayUntilTheLastOneEndsThatKeepsEverybodyPatient) {

@@ -125,6 +125,7 @@ private:
     void patienceEnds(std::string_view modifier, const content::PowerUpsVO& powerUp);
     void gemChanceChanged();
     void lootCollected(const std::string& key, const base::Value& loot);
+    void rewardFullHearts();
     void blink();
     void modifierActivated(const Modifier& modifier, ModifierData& modifierExtraData) override;
     void modifierDeactivated(const Modifier& modifier, ModifierData& modifierExtraData) override;
