@@ -12,6 +12,7 @@
 #include "kitchen/hud/kitchen_hud.h"
 #include "kitchen/hud/mode_info.h"
 #include "kitchen/hud/score.h"
+#include "kitchen/kitchen_view.h"
 #include "kitchen/rules/level_model.h"
 #include "kitchen/rules/power_up_controller.h"
 #include "store/popup_purchase_prompt.h"
@@ -168,6 +169,7 @@ TEST_F(HudTest, WhileTheMenuIsOpenTheLevelStandsStillAndOnlyTheMenuHearsTaps) {
     tap("btn_powerup");
     EXPECT_TRUE(kitchen().hud->powerupMenuOpened());
     EXPECT_TRUE(controller.gamePaused());
+    EXPECT_FALSE(kitchen().view->checkLayer->visible) << "what the chef has yet to do would cover it";
     const std::size_t before = keys.size();
     tap("btn_pause");
     EXPECT_EQ(keys.size(), before) << "nothing happens";
