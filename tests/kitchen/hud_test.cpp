@@ -182,6 +182,41 @@ TEST_F(HudTest, WhileTheMenuIsOpenTheLevelStandsStillAndOnlyTheMenuHearsTaps) {
     EXPECT_FALSE(kitchen().hud->powerupMenuOpened()) << "nobody sees the button";
 }
 
+TEST_F(HudTest, MoreGuestsAreSoldWhileAChairIsEmptyAndCloseTheMenuToComeIn) {
+    enter("land001_lvl0008");
+    const CustomerController& guests = *kitchen().customers;
+    for (int frame = 0; frame < 100 && guests.hasFreeSlot(); ++frame) platform->step(50);
+    ASSERT_FALSE(guests.hasFreeSlot()) << "they are on their way";
+    ASSERT_LT(guests.customersAppearTotal(), 4);
+    world().scalarUtil->setScalar("ps_hardCash", 100);
+    auto& prompt = store::PopupPurchasePrompt::getInstance(world());
+    const auto& bell = *byName("btn_powerup4", &menu());
+    tap("btn_powerup");
+    EXPECT_EQ(bell.alpha, 1);
+    tap("btn_powerup4", 3);
+    ASSERT_TRUE(prompt.isOpen());
+    prompt.selectItem("purchase_btn");
+    for (int frame = 0; frame < 100; ++frame) platform->step(50);
+    EXPECT_FALSE(kitchen().hud->powerupMenuOpened());
+    EXPECT_EQ(guests.customersAppearTotal(), 4);
+    tap("btn_powerup");
+    EXPECT_LT(bell.alpha, 1);
+    tap("btn_powerup4", 3);
+    EXPECT_FALSE(prompt.isOpen()) << "somebody sits on every chair";
+}
+
+TEST_F(HudTest, AnIconAtTheEdgeIsPaleUntilItsPowerUpCanHelpSomebody) {
+    enterAlone("land001_lvl0008");
+    world().scalarUtil->setScalar("pu_heart_freeze", 1);
+    bus().dispatchKeyEvent("powerup_activated");
+    const auto& icon = part("powerup1");
+    ASSERT_TRUE(icon.visible);
+    EXPECT_LT(icon.alpha, 1);
+    kitchen().customers->makeCustomer(true);
+    for (int frame = 0; frame < 100; ++frame) platform->step(50);
+    EXPECT_EQ(icon.alpha, 1);
+}
+
 TEST_F(HudTest, InAFeastTheMenuSellsAgainWhateverBecameOfTheLastPurchase) {
     enterAlone("lanterns_lvl1000");
     world().scalarUtil->setScalar("ps_hardCash", 100);

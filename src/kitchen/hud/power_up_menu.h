@@ -41,6 +41,7 @@ private:
     void takeTaps();
     void choose(const content::PowerUpsVO& powerUp);
     void chooseInSpecialLand(const content::PowerUpsVO& powerUp);
+    void sell(const content::PowerUpsVO& powerUp);
     void fire(const content::PowerUpsVO& powerUp);
     double held(const content::PowerUpsVO& powerUp) const;
 
