@@ -203,6 +203,12 @@ void HeldPowerUps::refresh() {
         place->powerUp = powerUp;
         show(*place);
     }
+    guestsChanged();
+}
+
+void HeldPowerUps::guestsChanged() const {
+    for (const Place& place : places_)
+        if (place.tappable != 0) showWhetherOfUse(kitchen_.context, *place.powerUp, *place.clip);
 }
 
 void HeldPowerUps::show(Place& place) {

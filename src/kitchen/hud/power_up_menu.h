@@ -62,6 +62,7 @@ public:
     ~HeldPowerUps();
     void selectElement(const HudTouchData& touched);
     void refresh();
+    void guestsChanged() const;  // a power-up may be of use now, or no longer
 
 private:
     struct Place {
