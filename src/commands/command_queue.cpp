@@ -57,11 +57,22 @@ void CommandQueue::beginSession(std::int64_t loginTime, std::shared_ptr<Journal>
     log(fmt::format(".initialize: Setting serverTime.  now: {}, platformTime: {}, serverTime: {}, loginTime: {}", now, now, lastKeepAlive_,
                     loginTime));
     journal_ = std::move(journal);
+    betweenSessions_ = false;
     if (!journal_) return;
+    takeBackBatches();
+    std::erase_if(queue_, [this](const Call& call) { return !journal_->holds(call->token); });
+}
+
+void CommandQueue::endSession() {
+    if (!journal_) return;  // nobody else brings what waits here
+    betweenSessions_ = true;
+    takeBackBatches();
+}
+
+void CommandQueue::takeBackBatches() {
     asyncBatches_.clear();
     if (const auto batch = std::exchange(activeBatch_, nullptr))
         queue_.insert(queue_.begin(), batch->commands.begin(), batch->commands.end());
-    std::erase_if(queue_, [this](const Call& call) { return !journal_->holds(call->token); });
 }
 
 void CommandQueue::start() {
@@ -117,7 +128,7 @@ void CommandQueue::tick() {
     if (desynced_) return;
     if (clock_.tick())
         log(".process: Unpausing server time simulation, _startupServerTimeSec now = " + std::to_string(clock_.startupServerTime()));
-    if (activeBatch_) return;
+    if (activeBatch_ || betweenSessions_) return;
     keepAlive();
     if (queue_.empty() || delayBatching()) return;
     const std::int64_t age = context_.platform->time->sinceStart() - firstQueuedAt_;
@@ -135,7 +146,7 @@ void CommandQueue::keepAlive() {
 }
 
 void CommandQueue::post(CommandBatch& batch) {
-    if (desynced_) return;  // it leaves when the game has logged in again
+    if (desynced_ || betweenSessions_) return;  // it leaves when the game has logged in again
     if (&batch == activeBatch_.get()) {
         std::move(queue_.begin(), queue_.end(), std::back_inserter(batch.commands));
         queue_.clear();
@@ -224,6 +235,7 @@ void CommandQueue::handleReply(CommandBatch& batch, const base::Value& reply) {
         const AfterStatus next = handleEntry(*batch.commands[i], entry, reply["serverTimestamp"].toInt64());
         const bool again = next == AfterStatus::resendThis || entry["status"].toInt() == loginMismatch;  // now, or before the next login
         if (journal && !again) journal->answered(batch.commands[i]->token);
+        if (betweenSessions_) return;  // since this very answer
         if (next == AfterStatus::goOn || (next == AfterStatus::desync && alone)) continue;
         if (next == AfterStatus::desync) {
             const std::string status = entry["status"].text();

@@ -45,6 +45,8 @@ public:
     // The player has logged in. `journal`: null for a server that doesn't keep values. With one, what was given before the login is
     // with the server already, and counts no more here.
     void beginSession(std::int64_t loginTime, std::shared_ptr<Journal> journal);
+    // Before somebody logs in again, who brings the journal: what is given from now on waits for that, and no answer counts any more.
+    void endSession();
     void start();
     void stop();
     bool isRunning() const { return timer_.running(); }
@@ -98,6 +100,7 @@ private:
     bool accept(const Call& call);
     void tick();
     void keepAlive();
+    void takeBackBatches();
     void post(CommandBatch& batch);
     base::Value batchObject(CommandBatch& batch);
     void answered(CommandBatch& batch, const platform::HttpAnswer& answer);
@@ -114,7 +117,7 @@ private:
     const std::string url_;
     std::vector<Call> queue_;
     std::int64_t firstQueuedAt_ = 0;  // of those that wait
-    bool readyToBeSent_ = false, desynced_ = false;
+    bool readyToBeSent_ = false, desynced_ = false, betweenSessions_ = false;
     std::shared_ptr<CommandBatch> activeBatch_;
     std::vector<std::shared_ptr<CommandBatch>> asyncBatches_;
     platform::Timers::Timer timer_;

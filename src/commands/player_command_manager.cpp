@@ -32,6 +32,13 @@ void PlayerCommandManager::add(Handlers& handlers, std::string_view key, Handler
     list.push_back(std::move(handler));
 }
 
+void PlayerCommandManager::addWaitingMessageHandler(std::string_view type, const Handler& handler) {
+    addMessageHandler(type, handler);
+    addResultHandler("messages", [type = std::string(type), handler](const base::Value& messages, const CommandCall* call) {
+        if (messages.has(type)) handler(messages[type], call);
+    });
+}
+
 void PlayerCommandManager::call(const Handlers& handlers, const std::string& key, const base::Value& value, const CommandCall* call) {
     const auto found = handlers.find(key);
     if (found == handlers.end()) return;

@@ -34,6 +34,9 @@ public:
 
     // Messages come in lists, [{message: …}, …], by their type; results by their key. Messages are handled first.
     void addMessageHandler(std::string_view type, Handler handler) { add(messageHandlers_, type, std::move(handler), false); }
+    // The same for messages of which only the game counts what they bring. Those of the time when nobody played come with the login: as a
+    // result, since the player's values hold by then what the server has counted.
+    void addWaitingMessageHandler(std::string_view type, const Handler& handler);
     void addResultHandler(std::string_view key, Handler handler, bool overrideExistingCallback = false) {
         add(resultHandlers_, key, std::move(handler), overrideExistingCallback);
     }

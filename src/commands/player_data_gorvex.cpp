@@ -20,13 +20,14 @@ PlayerDataGorvex::PlayerDataGorvex(frame::SystemContext& context, const Session&
       metaData_(metaData),
       server_(server) {
     server.playerCommandManager.addResultHandler("scalars", base::on<&PlayerDataGorvex::take>(this));
+    PlayerDataGorvex::resetLocalScalars();
 }
 
 void PlayerDataGorvex::take(const base::Value& scalars) {
     for (const auto& [key, value] : scalars.entries()) values_.set(key, value);
     if (const Journal* const journal = server_.commandQueue.journal())  // newer than what the server knows
         for (const auto& [key, change] : journal->values().entries()) values_.set(key, change[0]);
-    scalarsArrived();
+    if (std::exchange(filtered_, false)) filterDeviceSpecificValues();  // another login, and the content is there
     dispatcher_.dispatchKeyEvent("scalars.ready");
 }
 
@@ -47,6 +48,25 @@ void PlayerDataGorvex::clearAll() {
     resetLocalScalars();
 }
 
+void PlayerDataGorvex::resetLocalScalars() {
+    values_ = base::Value::record();
+    filtered_ = false;
+    waiting_.clear();                             // the next login brings what they were about
+    server_.commandQueue.pickupMessages = false;  // they would be lost with a game that ends while it loads
+}
+
+void PlayerDataGorvex::filterDeviceSpecificValues() {
+    if (std::exchange(filtered_, true)) return;
+    server_.commandQueue.pickupMessages = true;
+    chooseOwnValues();
+    for (const auto& task : std::exchange(waiting_, {})) base::guard("player's values", task);
+}
+
+void PlayerDataGorvex::whenFiltered(base::Callback<void()> task) {
+    if (filtered_) return task();
+    waiting_.push_back(std::move(task));
+}
+
 void PlayerDataGorvex::setPatchlist(const std::vector<std::string>& patches) {
     resetPatchlist();
     server_.playerCommandManager.send<TEST_CONTENT_ADD>(false, base::Value::List(patches.begin(), patches.end()));
@@ -63,14 +83,7 @@ std::string PlayerDataGorvexMobile::keptUnder(std::string_view key) const {
     return std::string(key) + (isDeviceSpecific(key) ? "|" + context_.deviceId : "");
 }
 
-void PlayerDataGorvexMobile::resetLocalScalars() {
-    PlayerDataGorvex::resetLocalScalars();
-    filtered_ = false;
-    waiting_.clear();  // the next login brings what they were about
-}
-
-void PlayerDataGorvexMobile::filterDeviceSpecificValues() {
-    if (std::exchange(filtered_, true)) return;
+void PlayerDataGorvexMobile::chooseOwnValues() {
     base::Value kept = base::Value::record(), own = base::Value::record();
     for (const auto& [key, value] : values_.entries()) {
         const std::string plain = getNormalizedScalarKey(key);
@@ -81,16 +94,6 @@ void PlayerDataGorvexMobile::filterDeviceSpecificValues() {
     }
     for (const auto& [key, value] : own.entries()) kept.set(key, value);
     values_ = kept;
-    for (const auto& task : std::exchange(waiting_, {})) base::guard("player's values", task);
-}
-
-void PlayerDataGorvexMobile::scalarsArrived() {
-    if (std::exchange(filtered_, false)) filterDeviceSpecificValues();  // another login, and the content is there
-}
-
-void PlayerDataGorvexMobile::whenFiltered(base::Callback<void()> task) {
-    if (filtered_) return task();
-    waiting_.push_back(std::move(task));
 }
 
 void PlayerDataGorvexMobile::checkEarlyRead(std::string_view key) const {

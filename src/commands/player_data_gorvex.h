@@ -20,7 +20,9 @@ public:
                      const content::MetaData& metaData);
 
     void clearAll() override;
-    void resetLocalScalars() override { values_ = base::Value::record(); }
+    void resetLocalScalars() override;
+    void filterDeviceSpecificValues() override;
+    void whenFiltered(base::Callback<void()> task) override;  // a page waits for the content, too
     void setPatchlist(const std::vector<std::string>& patches) override;
     void resetPatchlist() override;
     void executeQueuedCommandsNow() override { server_.commandQueue.sendQueuedCommands(); }
@@ -30,15 +32,17 @@ public:
 protected:
     void store(std::string_view key, const base::Value& value, bool persist) override;
     virtual std::string keptUnder(std::string_view key) const { return std::string(key); }  // by the server
-    virtual void scalarsArrived() {}
+    virtual void chooseOwnValues() {}
 
     frame::SystemContext& context_;
     const content::MetaData& metaData_;
+    bool filtered_ = false;
 
 private:
     void take(const base::Value& scalars);
 
     ServerCommunicationManager& server_;
+    std::vector<base::Callback<void()>> waiting_;
 };
 
 // The same on a phone or a desktop, where some values may belong to the device.
@@ -49,19 +53,13 @@ public:
     double getPlayerScalar(std::string_view key) const override;
     std::string getPlayerString(std::string_view key) const override;
     void clearAll() override { resetLocalScalars(); }
-    void resetLocalScalars() override;
-    void filterDeviceSpecificValues() override;
     bool deviceSpecificValuesFiltered() const override { return filtered_; }
-    void whenFiltered(base::Callback<void()> task) override;
 
 private:
     std::string keptUnder(std::string_view key) const override;
-    void scalarsArrived() override;
+    void chooseOwnValues() override;
     bool isDeviceSpecific(std::string_view key) const;
     void checkEarlyRead(std::string_view key) const;
-
-    bool filtered_ = false;
-    std::vector<base::Callback<void()>> waiting_;
 };
 
 }  // namespace commands

@@ -15,7 +15,10 @@ void Retry::asked(base::Callback<void()> again) {
 
 bool Retry::failed(int status) {
     status_ = status;
-    if (limit_ > 0 && context_.connectionTester->connected() && ++failures_ > limit_) return false;
+    if (limit_ > 0 && context_.connectionTester->connected()) {
+        context_.connectionTester->answered(base::on<&Retry::now>(this));  // there is a network again
+        if (++failures_ > limit_) return false;
+    }
     pause_ = context_.platform->timers->after(pause(), again_);
     nextPause_ = std::min(nextPause_ * pauses_.growth, pauses_.longest);
     return true;
@@ -31,6 +34,7 @@ void Retry::answered() {
 }
 
 void Retry::tell() {
+    if (limit_ > 0 && context_.connectionTester->connected()) return;  // it was asked for before the network came back
     context_.connectionTester->tell(base::on<&Retry::now>(this), status_ == platform::HttpAnswer::diskFull     ? "cant_save"
                                                                  : status_ == platform::HttpAnswer::cantBeKept ? "cant_open"
                                                                                                                : "no_connection");

@@ -20,8 +20,8 @@ class Retry : public std::enable_shared_from_this<Retry> {
 public:
     static constexpr std::int64_t patience = 10000;
 
-    // `limit`: for what the game can do without. So many further tries, and the player hears nothing of it. 0: for ever. Without any
-    // network no try is the last one, and the player is told.
+    // `limit`: for what the game can do without. So many further tries, and the player hears nothing of it. 0: for ever. As long as there
+    // is no network at all, no try is the last one, and the player is told.
     static std::shared_ptr<Retry> make(SystemContext& context, int limit = 0, const RetryPauses& pauses = {}) {
         return std::shared_ptr<Retry>(new Retry(context, limit, pauses));
     }

@@ -96,9 +96,11 @@ void giveLaunchRewards(CorvaneContext& context, base::Callback<void()> goOn) {
         const std::string request = context.systemContext.parameters["vobiRequest"].text();
         context.addClue("finish_2");
         if (request.empty()) device.erase(givenRequest);  // of a start that was broken off
-        if (!request.empty() && device.get(givenRequest).text() != request) {
+        // Tomorrow's may say the same, but has another id.
+        const std::string given = request + context.systemContext.parameters["teak_reward_id"].text();
+        if (!request.empty() && device.get(givenRequest).text() != given) {
             reward = promised(context, base::parseJson(request));
-            device.set(givenRequest, request);
+            device.set(givenRequest, given);
         }
     } catch (...) {
         context.log->warning(".finishFirstTime: error during VOBI parsing: " + base::exceptionText(), &context);

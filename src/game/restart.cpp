@@ -3,6 +3,7 @@
 #include "assets/asset_groups.h"
 #include "commands/player_loader.h"
 #include "commands/player_values.h"
+#include "commands/server_communication_manager.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
 #include "frame/gtimer_manager.h"
@@ -23,6 +24,7 @@ namespace game {
 void Restart::handleGameRestartBegin() {
     context_.addClue("restart");
     context_.resetting = true;
+    context_.serverCommunicationManager->commandQueue.endSession();
     context_.viewMaster->clearStackUntil(screens::MobileLandingPage::getInstance(context_).isOpen() ? "popup_landing_page" : "mapView");
     context_.kitchenController->destroy();
     context_.gtimerManager->systemPause();

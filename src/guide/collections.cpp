@@ -20,16 +20,21 @@
 namespace guide {
 
 void Collections::connect() {
-    commands::PlayerCommandManager& server = context_.playerLoader->commands;
-    server.addMessageHandler("finds", base::on<&Collections::handleFinds>(this));
-    server.addResultHandler("messages", [this](const base::Value& sinceLastTime) { handleFinds(sinceLastTime["finds"]); });  // a login's
+    context_.playerLoader->commands.addWaitingMessageHandler("finds", base::on<&Collections::handleFinds>(this));
     context_.hudView->lead("ui_btn_collections", {.tap =
                                                       [this] {
                                                           news_.clear();
                                                           PopupCollections::show(context_);
                                                       },
                                                   .open = [this] { return context_.metaData->getConstantsBoolean("c_collections_enable"); },
-                                                  .waiting = [this] { return static_cast<int>(news_.size()); }});
+                                                  .waiting = [this] { return countWaiting(); }});
+}
+
+// What he hasn't seen, and the rewards that he has yet to take.
+int Collections::countWaiting() const {
+    const auto rewards = std::ranges::count_if(context_.metaData->all<content::CollectionsVO>(),
+                                               [this](const auto* collection) { return getHoldings(collection->uid).status == DONE; });
+    return static_cast<int>(news_.size()) + static_cast<int>(rewards);
 }
 
 bool Collections::Holdings::isComplete() const {

@@ -38,6 +38,7 @@ private:
     void store(const std::string& collection, const Holdings& holdings);
     void handleFinds(const base::Value& messages);
     bool showNews();
+    int countWaiting() const;
 
     game::CorvaneContext& context_;
     std::vector<base::Value> news_;  // finds that the player hasn't seen

@@ -26,7 +26,7 @@ std::string lastGiftKey(const std::string& friendId) { return "ps_last_gift_ts_"
 
 void Gifts::connect() {
     context_.playerLoader->commands.addResultHandler("acceptedGifts", base::on<&Gifts::handleAcceptedGifts>(this));
-    context_.playerLoader->commands.addMessageHandler("acceptedGifts", base::on<&Gifts::handleAcceptedGifts>(this));
+    context_.playerLoader->commands.addWaitingMessageHandler("acceptedGifts", base::on<&Gifts::handleAcceptedGifts>(this));
     // Anybody who can raise an event could make some up.
     if (context_.systemContext.localDev || context_.dcon)
         context_.dispatcher->addKeyListener("fake.gift", [this](const std::string&, const Value& gifts) { handleAcceptedGifts(gifts); });

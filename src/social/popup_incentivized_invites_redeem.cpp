@@ -1,7 +1,6 @@
 #include "social/popup_incentivized_invites_redeem.h"
 
 #include "commands/server_errors.h"
-#include "commands/server_reply.h"
 #include "content/rows/social_rows.h"
 #include "reel/anim_control.h"
 #include "reel/task_anim.h"
@@ -73,23 +72,21 @@ void PopupIncentivizedInvitesRedeem::claim() {
     std::string code;
     for (const char* const name : fields)
         if (const auto* const field = byName<stage::TextField>(name, clip())) code += field->text();
-    say(asking_ ? waits : "");
-    if (code.empty() || asking_) return;
-    asking_ = true;
-    slowAnswer_ = context_.platform->timers->after(2000, [this] { say(waits); });
-    const auto claimed = [this](const base::Value& answer) {
-        asking_ = false;
-        slowAnswer_.stop();
+    say(asking_.held() ? waits : "");
+    if (code.empty() || asking_.held()) return;
+    const base::Hold asking = asking_.hold();  // ends with the command, also when no answer to it comes here: a new session has begun
+    slowAnswer_ = context_.platform->timers->after(2000, [this] {
+        if (asking_.held()) say(waits);
+    });
+    const auto claimed = [this, asking](const base::Value& answer) {
         say("");
         if (isOpen())
             for (const char* const name : fields) byName<stage::TextField>(name, clip())->setText("");
         PopupIncentivizedInvitesSuccess::show(context_, {RedeemResult::from(answer["result"])});
     };
-    const auto refused = [this](const base::Value& answer) {
+    const auto refused = [this, asking](const base::Value& answer) {
         const int status = answer["status"].toInt();
-        asking_ = status == commands::notNow;
         if (!commands::ServerErrors::isVerdict(status)) return false;
-        slowAnswer_.stop();
         say(commands::ServerErrors::getErrorStringFromCode(*context_.metaData, status));
         return true;
     };

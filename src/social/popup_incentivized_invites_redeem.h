@@ -15,7 +15,7 @@ private:
     void claim();
     void say(std::string_view problem) const;
 
-    bool asking_ = false;
+    base::Holds asking_;
     platform::Timers::Timer slowAnswer_;
     std::shared_ptr<reel::AnimList> typing_;
 };

@@ -100,27 +100,30 @@ TEST_F(PlayerValuesTest, OutliveTheGameWheneverItIsKilled) {
 }
 
 // It comes as a message: with the answer to the won level, or with the next login.
-TEST_F(PlayerValuesTest, HoldEachFindOnceWheneverTheGameIsKilled) {
+TEST_F(PlayerValuesTest, HoldEachFindOnceWheneverTheGameIsKilledOrBeginsAnew) {
     sheets = base::parseJson(R"({"Collections": {"drawer": {"items": ["spoon"], "levels": ["level"], "drop_rate": "1"}}})");
     const auto find = [this](const Value& messages) {
         for (std::size_t i = 0; i < messages.size(); ++i) game->values.setPlayerScalar("found", game->values.getPlayerScalar("found") + 1);
     };
+    beforeContent = [&] { find(session.loginResponse["result"]["messages"]["finds"]); };
     int won = 0;
-    for (const auto kind : {Trouble::Kind::none, Trouble::Kind::dieAfterCommit})
-        for (const int moment : {0, 100, 490, 510, 700, 1500}) {
-            game->loader.commands.addMessageHandler("finds", find);
-            server.trouble = {.kind = kind, .requests = kind == Trouble::Kind::none ? 0 : 1};
-            game->loader.commands.send<PLAYER_START_LEVEL>("level");
-            game->loader.kitchenCommands.endLevelCommand(1, 0);
-            ++won;
-            platform->step(moment);
-            server.trouble.requests = 0;
-            startAgain();
-            find(session.loginResponse["result"]["messages"]["finds"]);
-            startAgain();
-            find(session.loginResponse["result"]["messages"]["finds"]);
-            EXPECT_EQ(game->values.getPlayerScalar("found"), won) << moment << static_cast<int>(kind);
-        }
+    for (const bool killed : {true, false})
+        for (const auto kind : {Trouble::Kind::none, Trouble::Kind::dieAfterCommit})
+            for (const int moment : {0, 100, 490, 510, 700, 900, 1500}) {
+                startAgain();
+                game->loader.commands.addMessageHandler("finds", find);
+                server.trouble = {.kind = kind, .requests = kind == Trouble::Kind::none ? 0 : 1};
+                game->loader.commands.send<PLAYER_START_LEVEL>("level");
+                game->loader.kitchenCommands.endLevelCommand(1, 0);
+                ++won;
+                platform->step(moment);
+                server.trouble = {.delay = killed ? 0 : 300, .requests = killed ? 0 : 20};
+                killed ? startAgain() : logIn();
+                server.trouble.requests = 0;
+                pass(2);
+                startAgain();
+                EXPECT_EQ(game->values.getPlayerScalar("found"), won) << moment << static_cast<int>(kind) << killed;
+            }
 }
 
 // What the server gives comes with an answer, and the player may have spent some of it by then.

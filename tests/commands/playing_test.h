@@ -20,9 +20,12 @@ struct PlayingTest : GameServerTest {
 
     // As the start-up does it, or a restart in place.
     void logIn() {
-        if (game) game->server.commandQueue.clearDesynced();
+        if (game) game->server.commandQueue.endSession();
         context->mobileContext->config.set("healthCheckUrl", "http://game/health");
         const auto preLogin = std::make_shared<start::PreLogin>(*context);
+        preLogin->authenticated = [this] {
+            if (game) game->server.commandQueue.clearDesynced();
+        };
         bool done = false;
         preLogin->failed = [&](const std::string&) { preLogin->run([&] { done = true; }); };  // the player asks again
         preLogin->run([&] { done = true; });

@@ -117,6 +117,7 @@ TEST_F(PlayerAndContentTest, LaunchRewardsAreGivenOnceAndOnlyFromTheContent) {
         std::string request;
         int coins, gems;
         bool shown;
+        std::string id{};
     } cases[] = {
         {"", 0, 0, false},
         {"{broken", 0, 0, false},
@@ -129,11 +130,14 @@ TEST_F(PlayerAndContentTest, LaunchRewardsAreGivenOnceAndOnlyFromTheContent) {
         {notification("grant_reward", R"({"highest_level": 16, "ps_hardCash": -5})"), 0, 0, false},
         {notification("denied", R"({"ps_softCash": 5})"), 0, 0, false},
         {notification("grant_reward", "{broken"), 0, 0, false},
+        {notification("grant_reward", R"({"ps_softCash": 5})"), 5, 0, true, "Monday's"},
+        {notification("grant_reward", R"({"ps_softCash": 5})"), 0, 0, false, "Monday's"},
+        {notification("grant_reward", R"({"ps_softCash": 5})"), 5, 0, true, "Tuesday's"},
     };
     auto& popup = screens::PopupVobiSplashPage::getInstance(world());
     for (const auto& test : cases) {
         const double coins = value("ps_softCash"), gems = value("ps_hardCash");
-        program->context.parameters.set("vobiRequest", test.request);
+        program->context.parameters.set("vobiRequest", test.request).set("teak_reward_id", test.id);
         bool wentOn = false;
         giveLaunchRewards(world(), [&] { wentOn = true; });
         EXPECT_EQ(wentOn, !test.shown) << test.request;

@@ -1,6 +1,7 @@
 #include "base/encoding.h"
 #include "commands/player_loader.h"
 #include "frame/hashtable.h"
+#include "localserver/records.h"
 #include "shell/inative_shell.h"
 #include "tests/game/game_test.h"
 
@@ -46,6 +47,34 @@ TEST_F(WatchersTest, GiftsThatComeWithTheLoginWaitForTheContent) {
     receive("ps_softCash", "5");
     ASSERT_TRUE(wait("startup_finished"));
     EXPECT_EQ(values().getPlayerScalar("ps_softCash"), before + 5);
+}
+
+// They come with each login until the game has counted them.
+TEST_F(WatchersTest, GiftsThatFriendsReturnWhileNobodyPlaysCountOnceWheneverTheGameEnds) {
+    const auto close = [this] {
+        program.reset();
+        platform = platform::Platform::headlessAgain(std::move(platform));
+    };
+    for (const char* const device : {"web", "android"}) {
+        SCOPED_TRACE(device);
+        platform->device = *platform::DeviceProfile::named(device);
+        startAgain();
+        const double before = values().getPlayerScalar("ps_softCash");
+        const std::string player = program->context.playerId;
+        close();
+        localserver::Records(*platform->files->path(platform::Folder::storage, "server.db"))
+            .post(player, "acceptedGifts", base::parseJson(R"({"data": {"id": "ps_softCash", "diff": 5}})"));
+        for (const char* const moment : {"scalars.ready", "meta.data.ready", "startup_finished"}) {
+            launch();
+            ASSERT_TRUE(wait(moment));
+            close();
+        }
+        start();
+        EXPECT_EQ(values().getPlayerScalar("ps_softCash"), before + 5);
+        program->context.refreshApp();
+        ASSERT_TRUE(wait("game_refresh_complete"));
+        EXPECT_EQ(values().getPlayerScalar("ps_softCash"), before + 5);
+    }
 }
 
 TEST_F(WatchersTest, NewsAreAskedForAgainAndAlsoWhileALevelPlays) {

@@ -15,6 +15,12 @@ struct CollectionsTest : game::GameTest {
     CollectionsTest() { start(); }
     Collections& collections() const { return world().room<Collections>(); }
     std::string held(const char* collection) const { return values().getPlayerString(collection); }
+    std::string waiting() {  // on the map's button
+        platform->step(1100);
+        auto* const button = clips::FindChild::byName<stage::Container>("ui_btn_collections", platform->stage.get());
+        const auto* const badge = clips::FindChild::byName<stage::Container>("waiting", button);
+        return badge->visible ? clips::FindChild::byName<stage::TextField>("txt_waiting", badge)->text() : "";
+    }
 };
 
 TEST_F(CollectionsTest, AFullRowPaysInAdditionToWhatThePlayerHasAndTakesOneOfEach) {
@@ -23,7 +29,9 @@ TEST_F(CollectionsTest, AFullRowPaysInAdditionToWhatThePlayerHasAndTakesOneOfEac
     EXPECT_FALSE(collections().finishCollection("col_beach"));
     collections().updateUserCollection("col_beach", 3, 1);
     EXPECT_EQ(held("col_beach"), "1|1|2|1|1|1|further|fields");
+    EXPECT_EQ(waiting(), "1");
     EXPECT_TRUE(collections().finishCollection("col_beach"));
+    EXPECT_EQ(waiting(), "");
     EXPECT_FALSE(collections().finishCollection("col_beach"));
     EXPECT_EQ(held("col_beach"), "2|0|1|0|0|0|further|fields");
     EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 10800);

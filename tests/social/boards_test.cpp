@@ -294,6 +294,27 @@ TEST_F(BoardsTest, NobodyIsLockedOutWhileTheServerIsAway) {
     }
 }
 
+TEST_F(BoardsTest, AnotherCodeCanBeTriedWhenANewSessionHasBegunBeforeTheAnswer) {
+    startOn("android");
+    logIn();
+    PopupIncentivizedInvitesRedeem& codes = PopupIncentivizedInvitesRedeem::getInstance(world());
+    const auto claim = [&] {
+        codes.open();
+        platform->step(1000);
+        auto& popup = *clips::FindChild::byName<stage::Container>("popup_incentivized_invites_redeem_mobile", world().topLayer.get());
+        clips::FindChild::byName<stage::TextField>("txt_incentivized_invites_code", &popup)->setText("abcd");
+        codes.selectItem("s_incentivized_invites_redeem_btn");
+        return clips::FindChild::byName<stage::TextField>("txt_incentivized_invites_redeem_error", &popup);
+    };
+    claim();
+    program->context.refreshApp();
+    ASSERT_TRUE(wait("game_refresh_complete"));
+    platform->step(3000);
+    const stage::TextField* const problem = claim();
+    platform->step(3000);
+    EXPECT_EQ(problem->text(), world().systemContext.text("s_redeem_code_does_not_exist"));
+}
+
 TEST_F(BoardsTest, TheCalendarOfPresentsIsPaidOnceAndBeginsAnew) {
     startOn("web");
     reachLevel(12);

@@ -266,6 +266,13 @@ TEST_F(StartTest, ManyWhoWaitForTheServerTellThePlayerOnce) {
     EXPECT_EQ(dialog(), "No Connection");
     platform->network.force(true);
     for (const bool goesOn : {true, true, false}) EXPECT_EQ(picture->failed(), goesOn);
+    EXPECT_EQ(dialog(), "") << "there is one again";
+    picture->answered();
+    platform->network.force(false);
+    picture->asked([] {});
+    platform->network.force(true);
+    platform->step(15000);
+    EXPECT_EQ(dialog(), "") << "it has long been back, and the game can do without the picture";
     picture->answered();
 
     for (const auto& [status, title] :
