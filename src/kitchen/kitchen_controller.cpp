@@ -54,7 +54,8 @@ KitchenController::KitchenController(game::CorvaneContext& context)
       dims_([this](bool held) {
           if (!kitchen_ || !kitchen_->view->fxLayer) return;
           kitchen_->view->showAlphaLayer(held);
-          kitchen_->view->fxLayer->visible = !held;  // coins on their way would lie on what has opened
+          // Coins on their way and what the chef has yet to do would lie on what has opened.
+          kitchen_->view->fxLayer->visible = kitchen_->view->checkLayer->visible = !held;
       }),
       hides_([this](bool held) {
           if (kitchen_ && kitchen_->view->hudLayer) kitchen_->view->hudLayer->visible = !held;

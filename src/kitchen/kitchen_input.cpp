@@ -39,6 +39,7 @@ public:
     void Reset() override;
     void ClearUserControl() override;
     void forgetLastTap() override { last_ = {}; }
+    void rememberTap(stage::Point place) override { last_ = {{context_.platform->time->sinceStart(), place}, 0, ctHUD, {}}; }
 
 protected:
     struct Element {

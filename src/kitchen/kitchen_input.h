@@ -28,6 +28,7 @@ public:
     virtual void Reset() = 0;                                                  // begins to listen
     virtual void ClearUserControl() = 0;                                       // hears nothing more and forgets everything
     virtual void forgetLastTap() = 0;                                          // the next one counts, however soon it comes
+    virtual void rememberTap(stage::Point place) = 0;                          // it was for something else: its second half means nothing
 };
 
 std::shared_ptr<IKitchenUserControl> makeUserControl(Kitchen& kitchen);  // for fingers or for a mouse

@@ -38,8 +38,8 @@ std::string decorated(const game::CorvaneContext& context, const std::string& im
 KitchenView::KitchenView(game::CorvaneContext& context) : context_(context) {}
 
 KitchenView::~KitchenView() {
-    for (const Layer& mark : checkMarks_) mark->removeFromParent();
-    if (container_) container_->removeFromParent();
+    for (const Layer& layer : {checkLayer, container_})
+        if (layer) layer->removeFromParent();
 }
 
 std::vector<std::string> KitchenView::buildAssetList() const {
@@ -67,8 +67,10 @@ void KitchenView::init(stage::Container& screen) {
     fxLayer = addLayer("kitchenFXlayer");
     layerLootDrop = addLayer("lootdrop");
     fullScreenLayer = addLayer("fullScreen");
+    checkLayer = clips::RecyclableSprite::make(&screen, "checks");
     // The chef, and what flies and glitters, let taps through to what they cover. So does the counter, but not the machines on it.
-    for (const Layer& layer : {layerPlayerAvatar, twistLayer, alphaLayer, fxLayer}) layer->mouseEnabled = layer->mouseChildren = false;
+    for (const Layer& layer : {layerPlayerAvatar, twistLayer, alphaLayer, fxLayer, checkLayer})
+        layer->mouseEnabled = layer->mouseChildren = false;
     layerKitchenBack->mouseEnabled = layerKitchenFront->mouseEnabled = false;
 }
 
@@ -86,14 +88,13 @@ void KitchenView::render(int checkMarks) {
     alphaLayer->drawing.rectangle({0, 0, container_->width(), container_->height()}, 0x000000, dimmed);
     alphaLayer->alpha = 0;
 
-    stage::Container& screen = *container_->parent();
     for (int i = 0; i < checkMarks; ++i) {
-        const Layer mark = clips::RecyclableSprite::make(&screen, "checkmark" + std::to_string(i));
+        const Layer mark = clips::RecyclableSprite::make(checkLayer.get(), "checkmark" + std::to_string(i));
         const auto check = clips::RecyclableBitmap::makeScaled(context_, checkImage, mark.get());
         check->x = -check->width() / 2, check->y = -check->height() / 2;
         const auto number = screens::Floaters::makeBitmapNumbers(context_, std::to_string(i + 1), "dig_green", *mark);
         number->x = numberCorner.x, number->y = numberCorner.y;
-        mark->mouseEnabled = mark->mouseChildren = mark->visible = false;
+        mark->visible = false;
         checkMarks_.push_back(mark);
     }
 }
@@ -136,7 +137,7 @@ void KitchenView::refreshCheckMark(int idx, bool showNumber, std::optional<stage
     stage::Container& mark = *checkMarks_[idx];
     mark.visible = checkGlobalPos.has_value();
     if (!checkGlobalPos) return;
-    const stage::Point place = mark.parent()->toLocal(*checkGlobalPos);
+    const stage::Point place = checkLayer->toLocal(*checkGlobalPos);
     mark.x = place.x, mark.y = place.y, mark.alpha = 1;
     mark.childAt(1)->visible = showNumber;
     static_cast<stage::Bitmap*>(mark.childAt(0))->picture = context_.assetHash->getBitmapData(duplicate ? stackedCheckImage : checkImage);
@@ -147,9 +148,8 @@ void KitchenView::clearAllCheckmarks() {
 }
 
 void KitchenView::showDropped(stage::Point checkGlobalPos) {
-    stage::Container& screen = *container_->parent();
-    const auto cross = clips::RecyclableBitmap::makeScaled(context_, droppedImage, &screen, droppedImage);
-    const stage::Point place = screen.toLocal(checkGlobalPos);
+    const auto cross = clips::RecyclableBitmap::makeScaled(context_, droppedImage, checkLayer.get(), droppedImage);
+    const stage::Point place = checkLayer->toLocal(checkGlobalPos);
     cross->x = place.x - cross->width() / 2, cross->y = place.y - cross->height() / 2;
     reel::Fade::make(*context_.animControl->attachAnimList(cross.get(), cross), 1, 0, {.wait = 600, .dur = 200, .killDob = true});
 }

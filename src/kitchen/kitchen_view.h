@@ -33,7 +33,7 @@ public:
     using Layer = std::shared_ptr<stage::Container>;
     // From the bottom up. Effects and prototypes find them by their names.
     Layer layerBackground, layerCustomers, layerKitchenBack, layerPlayerAvatar, layerKitchenFront, twistLayer, alphaLayer, hudLayer,
-        fxLayer, layerLootDrop, fullScreenLayer;
+        fxLayer, layerLootDrop, fullScreenLayer, checkLayer;
 
     void showAlphaLayer(bool show);  // dims everything below the display
 

@@ -58,11 +58,13 @@ void PowerUpRow::selectItem(std::string_view name) {
 void PowerUpRow::choose(const content::PowerUpsVO& powerUp) {
     if (!rules_.mayToggle(powerUp)) return;
     const auto owned = [this, &powerUp] { return context_.scalarUtil->getScalar(powerUp.uid) > 0; };
-    const auto bought = [this, &powerUp, owned] {
-        if (owned()) choose(powerUp);
-    };
+    const auto bought = [this, &powerUp, owned] { owned() ? choose(powerUp) : showOffered(); };
     if (!owned()) return kitchen::sellPowerUp(context_, powerUp, base::guarded(&popup_, bought));
     rules_.toggle(powerUp);
+    showOffered();
+}
+
+void PowerUpRow::showOffered() const {
     for (std::size_t i = 0; i < std::min(buttons_.size(), offered_.size()); ++i) showButton(*buttons_[i], *offered_[i]);
 }
 

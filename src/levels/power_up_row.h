@@ -32,6 +32,7 @@ public:
 
 private:
     void showButton(stage::Clip& button, const content::PowerUpsVO& powerUp) const;
+    void showOffered() const;
     void choose(const content::PowerUpsVO& powerUp);
 
     screens::ClipEventHandler& popup_;

@@ -12,6 +12,7 @@
 #include "kitchen/hud/kitchen_hud.h"
 #include "kitchen/hud/mode_info.h"
 #include "kitchen/hud/score.h"
+#include "kitchen/kitchen_view.h"
 #include "kitchen/rules/level_model.h"
 #include "kitchen/rules/power_up_controller.h"
 #include "store/popup_purchase_prompt.h"
@@ -168,6 +169,7 @@ TEST_F(HudTest, WhileTheMenuIsOpenTheLevelStandsStillAndOnlyTheMenuHearsTaps) {
     tap("btn_powerup");
     EXPECT_TRUE(kitchen().hud->powerupMenuOpened());
     EXPECT_TRUE(controller.gamePaused());
+    EXPECT_FALSE(kitchen().view->checkLayer->visible) << "what the chef has yet to do would cover it";
     const std::size_t before = keys.size();
     tap("btn_pause");
     EXPECT_EQ(keys.size(), before) << "nothing happens";
@@ -178,6 +180,41 @@ TEST_F(HudTest, WhileTheMenuIsOpenTheLevelStandsStillAndOnlyTheMenuHearsTaps) {
     const base::Hold cards = world().kitchenController->pause(KitchenController::Shows::noDisplay);
     tap("btn_powerup");
     EXPECT_FALSE(kitchen().hud->powerupMenuOpened()) << "nobody sees the button";
+}
+
+TEST_F(HudTest, MoreGuestsAreSoldWhileAChairIsEmptyAndCloseTheMenuToComeIn) {
+    enter("land001_lvl0008");
+    const CustomerController& guests = *kitchen().customers;
+    for (int frame = 0; frame < 100 && guests.hasFreeSlot(); ++frame) platform->step(50);
+    ASSERT_FALSE(guests.hasFreeSlot()) << "they are on their way";
+    ASSERT_LT(guests.customersAppearTotal(), 4);
+    world().scalarUtil->setScalar("ps_hardCash", 100);
+    auto& prompt = store::PopupPurchasePrompt::getInstance(world());
+    const auto& bell = *byName("btn_powerup4", &menu());
+    tap("btn_powerup");
+    EXPECT_EQ(bell.alpha, 1);
+    tap("btn_powerup4", 3);
+    ASSERT_TRUE(prompt.isOpen());
+    prompt.selectItem("purchase_btn");
+    for (int frame = 0; frame < 100; ++frame) platform->step(50);
+    EXPECT_FALSE(kitchen().hud->powerupMenuOpened());
+    EXPECT_EQ(guests.customersAppearTotal(), 4);
+    tap("btn_powerup");
+    EXPECT_LT(bell.alpha, 1);
+    tap("btn_powerup4", 3);
+    EXPECT_FALSE(prompt.isOpen()) << "somebody sits on every chair";
+}
+
+TEST_F(HudTest, AnIconAtTheEdgeIsPaleUntilItsPowerUpCanHelpSomebody) {
+    enterAlone("land001_lvl0008");
+    world().scalarUtil->setScalar("pu_heart_freeze", 1);
+    bus().dispatchKeyEvent("powerup_activated");
+    const auto& icon = part("powerup1");
+    ASSERT_TRUE(icon.visible);
+    EXPECT_LT(icon.alpha, 1);
+    kitchen().customers->makeCustomer(true);
+    for (int frame = 0; frame < 100; ++frame) platform->step(50);
+    EXPECT_EQ(icon.alpha, 1);
 }
 
 TEST_F(HudTest, InAFeastTheMenuSellsAgainWhateverBecameOfTheLastPurchase) {

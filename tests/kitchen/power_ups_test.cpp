@@ -43,6 +43,13 @@ struct PowerUpsTest : OpenLevelTest {
     void showEnds() const {
         for (platform->step(50); world().kitchenController->gamePaused();) platform->step(50);
     }
+    void tap(std::string_view name) const {
+        const stage::Rect box = clips::FindChild::byName(name, platform->stage.get())->bounds(*platform->stage);
+        const stage::Point finger{box.x + box.width / 2, box.y + box.height / 2};
+        platform->stage->pointerMoved(finger);
+        platform->stage->pointerPressed(finger);
+        platform->stage->pointerReleased(finger);
+    }
     void play(int seconds) const {
         for (int frame = 0; frame < seconds * 20; ++frame) platform->step(50);
     }
@@ -165,6 +172,12 @@ TEST_F(PowerUpsTest, FullHeartsAreWorthAPowerUpAndEmptyAgainWhenItEnds) {
     play(11);
     EXPECT_EQ(loot.getAmount("ps_customerHearts"), 0);
     EXPECT_EQ(held("pu_heart_meter_fill"), 0);
+
+    give("pu_heart_gem", 1);
+    loot.setLootDropAmount("ps_customerHearts", full);
+    EXPECT_FALSE(powerUps().isPowerUpActive("pu_heart_meter_fill")) << "one of the kind runs";
+    play(13);
+    EXPECT_TRUE(powerUps().isPowerUpActive("pu_heart_meter_fill"));
 }
 
 TEST_F(PowerUpsTest, HeartsAndFlamesStayUntilTheLastOneEndsThatKeepsEverybodyPatient) {
@@ -317,11 +330,7 @@ TEST_F(PowerUpsTest, APresentLeavesTheLightOnAndHearsTapsAndShowsOnlyToGuests) {
     EXPECT_TRUE(world().kitchenController->gamePaused());
     EXPECT_EQ(kitchen().view->alphaLayer->alpha, 0);
     EXPECT_TRUE(kitchen().view->hudLayer->visible);
-    const stage::Rect grill = clips::FindChild::byName("btn_grill_1", platform->stage.get())->bounds(*platform->stage);
-    const stage::Point finger{grill.x + grill.width / 2, grill.y + grill.height / 2};
-    platform->stage->pointerMoved(finger);
-    platform->stage->pointerPressed(finger);
-    platform->stage->pointerReleased(finger);
+    tap("btn_grill_1");
     EXPECT_TRUE(kitchen().avatar->isAvatarBusy());
     showEnds();
     EXPECT_TRUE(kitchen().avatar->isAvatarBusy()) << "he goes there when the kitchen goes on";
@@ -347,15 +356,18 @@ TEST_F(PowerUpsTest, TheCardsOfTheBoostsStandSideBySideAndLeaveBeforeTheLevelGoe
         for (std::size_t i = 1; i < places.size(); ++i) EXPECT_LE(places[i - 1].right(), places[i].x + 1) << i;
         EXPECT_TRUE(world().kitchenController->gamePaused());
         if (tapped) {
-            platform->stage->pointerPressed({1000, 700});
-            platform->stage->pointerReleased({1000, 700});
-            platform->step(300);
+            tap("btn_grill_1");
+            platform->step(250);
         } else {
             play(2);
         }
         platform->step(50);
         EXPECT_EQ(screen.childCount(), 0) << tapped;
         EXPECT_FALSE(world().kitchenController->gamePaused()) << tapped;
+        tap("btn_grill_1");
+        EXPECT_EQ(kitchen().avatar->isAvatarBusy(), !tapped) << "the second half of a double tap means nothing";
+        tap("btn_fryer_1");
+        EXPECT_TRUE(kitchen().avatar->isAvatarBusy()) << "but all others count";
     }
 }
 

@@ -1,5 +1,6 @@
 // The popups around a level, in the whole game.
 #include "assets/simple_assets.h"
+#include "assets/ui_factory.h"
 #include "clips/find_child.h"
 #include "content/meta_data.h"
 #include "content/rows/rule_rows.h"
@@ -245,7 +246,9 @@ TEST_F(LevelPopupsTest, GuestsFromThePauseAreSoldOnceAndComeByThemselves) {
     platform->step(1000);
     tap<PopupPause>("btn_powerup4");
     tap<store::PopupPurchasePrompt>("purchase_btn");
-    EXPECT_FALSE(popup<store::PopupPurchasePrompt>().isOpen());
+    EXPECT_LT(clips::FindChild::byName("btn_powerup4", world().uiFactory->getMovieClip("popup_lvl_pause").get())->alpha, 1);
+    tap<PopupPause>("btn_powerup4");
+    EXPECT_FALSE(popup<store::PopupPurchasePrompt>().isOpen()) << "the first ones have yet to come";
     EXPECT_EQ(controller().kitchen()->powerUps->usedPowerups, std::vector<std::string>{"pu_extra_customers"});
     EXPECT_EQ(has("ps_hardCash"), 97);
 }

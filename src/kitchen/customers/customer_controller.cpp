@@ -74,6 +74,10 @@ int CustomerController::customerSlotsUsed() const {
     return static_cast<int>(std::count_if(seats_.begin(), seats_.end(), [](const Seat& seat) { return seat.guest != nullptr; }));
 }
 
+bool CustomerController::hasEmptyChair() const {
+    return std::any_of(seats_.begin(), seats_.end(), [](const Seat& seat) { return !seat.model; });
+}
+
 int CustomerController::freeSeat() const {
     for (const std::string& number : base::split(context.metaData->getConstantsString("c_customer_seat_order", "1 2 3 4"), " "))
         if (const int slot = base::parseInt(number) - 1; slot >= 0 && slot < static_cast<int>(seats_.size()) && !seats_[slot].guest)

@@ -53,7 +53,8 @@ public:
 
     int customerSlotsUsed() const;  // seats that are taken, or promised to somebody on the way
     bool hasFreeSlot() const { return customerSlotsUsed() < static_cast<int>(seats_.size()); }
-    bool allHaveLeft() const;  // nobody sits here or is on the way, though something of theirs may still lie there
+    bool hasEmptyChair() const;  // nobody sits there, though somebody may be on the way
+    bool allHaveLeft() const;    // nobody sits here or is on the way, though something of theirs may still lie there
     int customerCreatedTotal() const { return createdTotal_; }        // asked for in this level,
     int customersAppearTotal() const { return appearTotal_; }         // sat down,
     int customersServed() const { return served_; }                   // were served,
@@ -125,6 +126,7 @@ private:
     void patienceEnds(std::string_view modifier, const content::PowerUpsVO& powerUp);
     void gemChanceChanged();
     void lootCollected(const std::string& key, const base::Value& loot);
+    void rewardFullHearts();
     void blink();
     void modifierActivated(const Modifier& modifier, ModifierData& modifierExtraData) override;
     void modifierDeactivated(const Modifier& modifier, ModifierData& modifierExtraData) override;

@@ -57,14 +57,17 @@ void CustomerController::patienceEnds(std::string_view, const content::PowerUpsV
     }
     // A full gauge tells that everybody waits for ever.
     if (powerUp.bonusAmt >= endlessPatience && patienceMultiplier_ < endlessPatience) kitchen.lootDrops->setLootDropAmount(hearts, 0);
+    rewardFullHearts();  // they may have become so while this one ran
 }
 
-// Full hearts are worth a power-up, unless one of the kind runs. A boost doesn't count: it runs all the time.
 void CustomerController::lootCollected(const std::string&, const base::Value& loot) {
+    if (loot.text() == hearts) rewardFullHearts();
+}
+
+// They are worth a power-up, unless one of the kind runs. A boost doesn't count: it runs all the time.
+void CustomerController::rewardFullHearts() {
     const int full = kitchen.level->heartGaugeMax();
-    if (loot.text() != hearts || kitchen.powerUps->bonus("patience", "powerup") != 1 || full <= 0 ||
-        kitchen.lootDrops->getAmount(hearts) < full)
-        return;
+    if (kitchen.powerUps->bonus("patience", "powerup") != 1 || full <= 0 || kitchen.lootDrops->getAmount(hearts) < full) return;
     const std::string reward = context.metaData->getConstantsString("c_heart_gauge_max_powerup", "pu_heart_meter_fill");
     if (const auto* const powerUp = context.metaData->find<content::PowerUpsVO>(reward)) kitchen.powerUps->purchasePowerUp(*powerUp);
 }

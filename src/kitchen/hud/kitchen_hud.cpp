@@ -22,6 +22,7 @@
 #include "kitchen/kitchen_view.h"
 #include "kitchen/rules/level_model.h"
 #include "map/worlds.h"
+#include "reel/task_anim.h"
 
 namespace kitchen {
 namespace {
@@ -35,10 +36,12 @@ constexpr double effectSize = 0.27;  // so that a burst fits around a coin, and 
 KitchenHudController::KitchenHudController(Kitchen& kitchen) : IKitchenObjectController(kitchen) {}
 KitchenHudController::~KitchenHudController() = default;
 
-void KitchenHudController::init(reel::AnimList&) {
+void KitchenHudController::init(reel::AnimList& animList) {
     context.dispatcher->addKeyListener(lootEvent, base::on<&KitchenHudController::lootCollected>(this));
     for (const char* const event : {purchasedEvent, activatedEvent})
         context.dispatcher->addKeyListener(event, base::on<&KitchenHudController::powerUpsChanged>(this));
+    constexpr std::int64_t soon = 100;
+    reel::TaskAnim::make(animList, {.wait = soon, .loop = true})->addTask(base::on<&KitchenHudController::guestsChanged>(this));
 }
 
 const char* KitchenHudController::frameOfLevel() const {
@@ -114,6 +117,10 @@ void KitchenHudController::lootCollected() {
 void KitchenHudController::powerUpsChanged() {
     if (menu_) menu_->refresh();
     if (heldPowerUps_) heldPowerUps_->refresh();
+}
+
+void KitchenHudController::guestsChanged() {
+    if (heldPowerUps_) heldPowerUps_->guestsChanged();
 }
 
 void KitchenHudController::updateOrderGoals() {

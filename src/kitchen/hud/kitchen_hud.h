@@ -46,6 +46,7 @@ private:
     const char* frameOfLevel() const;
     void lootCollected();
     void powerUpsChanged();
+    void guestsChanged();
 
     std::shared_ptr<stage::Clip> clip_, pauseButton_;
     std::shared_ptr<stage::Container> effects_;  // where the effects of the display play

@@ -146,14 +146,21 @@ void PowerUpMenu::choose(const content::PowerUpsVO& powerUp) {
     if (held(powerUp) > 0)
         fire(powerUp);
     else if (!powerUp.cantPurchase)
-        sellPowerUp(kitchen_.context, powerUp);
+        sell(powerUp);
 }
 
 // There one is sold only to those who have none at all.
 void PowerUpMenu::chooseInSpecialLand(const content::PowerUpsVO& powerUp) {
     const bool hasAny = std::any_of(powerUps_.begin(), powerUps_.end(), [this](const auto* each) { return held(*each) > 0; });
-    if (!hasAny) return sellPowerUp(kitchen_.context, powerUp);
+    if (!hasAny) return sell(powerUp);
     if (held(powerUp) > 0) fire(powerUp);
+}
+
+// What has started by itself waits for the level to go on.
+void PowerUpMenu::sell(const content::PowerUpsVO& powerUp) {
+    sellPowerUp(kitchen_.context, powerUp, base::guarded(this, [this, &powerUp] {
+                    if (held(powerUp) <= 0) open(false);
+                }));
 }
 
 void PowerUpMenu::fire(const content::PowerUpsVO& powerUp) {
@@ -196,6 +203,12 @@ void HeldPowerUps::refresh() {
         place->powerUp = powerUp;
         show(*place);
     }
+    guestsChanged();
+}
+
+void HeldPowerUps::guestsChanged() const {
+    for (const Place& place : places_)
+        if (place.tappable != 0) showWhetherOfUse(kitchen_.context, *place.powerUp, *place.clip);
 }
 
 void HeldPowerUps::show(Place& place) {

@@ -41,6 +41,7 @@ private:
     void takeTaps();
     void choose(const content::PowerUpsVO& powerUp);
     void chooseInSpecialLand(const content::PowerUpsVO& powerUp);
+    void sell(const content::PowerUpsVO& powerUp);
     void fire(const content::PowerUpsVO& powerUp);
     double held(const content::PowerUpsVO& powerUp) const;
 
@@ -61,6 +62,7 @@ public:
     ~HeldPowerUps();
     void selectElement(const HudTouchData& touched);
     void refresh();
+    void guestsChanged() const;  // a power-up may be of use now, or no longer
 
 private:
     struct Place {

@@ -14,6 +14,7 @@
 #include "kitchen/hud/kitchen_hud.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
+#include "kitchen/kitchen_input.h"
 #include "kitchen/kitchen_view.h"
 #include "reel/anim_control.h"
 #include "reel/movie_clip_anim.h"
@@ -122,8 +123,9 @@ std::int64_t PowerUpShows::startCards(const std::vector<Clip>& cards) {
     constexpr std::int64_t goes = 200;
     const auto end =
         reel::Fade::make(*context_.pauseAnimControl->attachAnimList(this, layer), 1, 0, {.wait = length, .dur = goes, .killDob = true});
-    layer->addEventListener(stage::events::mouseDown, base::guarded(&kitchen_, [this, end] {
+    layer->addEventListener(stage::events::click, base::guarded(&kitchen_, [this, end](const stage::Event& tap) {
                                 if (end->getTimeRemaining() <= 0) return;
+                                kitchen_.userControl->rememberTap(tap.position);  // or its second half would start a machine
                                 end->wait = end->getElapsedTime();
                                 until_ = context_.pauseAnimControl->time + goes;
                             }));

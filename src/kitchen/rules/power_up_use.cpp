@@ -41,7 +41,9 @@ bool PowerUpController::needsCustomer(const content::PowerUpsVO& powerUp) { retu
 bool PowerUpController::servesOrFreezes(const content::PowerUpsVO& powerUp) { return needsCustomer(powerUp) || powerUp.uid == goldenWand; }
 
 bool PowerUpController::wouldHelp(const content::PowerUpsVO& powerUp) const {
-    if (base::has(powerUp.modifier, "customer_spawn") && !kitchen.customers->hasFreeSlot()) return false;
+    if (isPowerUpActive(powerUp.uid)) return false;  // once is enough
+    // Those who are on the way come at once.
+    if (base::has(powerUp.modifier, "customer_spawn") && !kitchen.customers->hasEmptyChair()) return false;
     const bool isFreeze = isOneOf(freezes, powerUp);
     if ((isFreeze || isOneOf(blasts, powerUp)) && !kitchen.customers->isHeartFreezePowerUpApplicable()) return false;
     // Hearts aren't frozen and filled at the same time.
