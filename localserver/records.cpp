@@ -164,8 +164,8 @@ void Records::post(const std::string& player, const std::string& type, const bas
 base::Value Records::takeMessages(const std::string& player, std::int64_t session) {
     database.run("DELETE FROM message WHERE player = ? AND withLogin BETWEEN 1 AND ?", {player, value(player, "messages_heard").toInt64()});
     base::Value messages = base::Value::record();
-    const auto rows = database.run("SELECT type, message FROM message WHERE player = ? AND (withLogin = 0 OR ?) ORDER BY rowid",
-                                   {player, session > 0});
+    const auto rows =
+        database.run("SELECT type, message FROM message WHERE player = ? AND (withLogin = 0 OR ?) ORDER BY rowid", {player, session > 0});
     if (rows.empty()) return messages;
     for (const auto& row : rows)
         if (const base::Value message = parsed(row[1]); !message.isNone())
