@@ -2,6 +2,7 @@
 #include "assets/simple_assets.h"
 #include "clips/find_child.h"
 #include "content/meta_data.h"
+#include "content/rows/kitchen_rows.h"
 #include "content/rows/reward_rows.h"
 #include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
