@@ -208,7 +208,7 @@ struct FailingServiceTest : PhoneTest, testing::WithParamInterface<std::pair<con
         turnOn(device);
         if (platform->device.webVersion) platform->page = std::make_unique<BrokenPage>(surroundings->world, service);
         for (const char* const id : {"com.valtara.extensions.device", "com.zestoria.system", "com.zestoria.ads", "com.zestoria.push",
-                                     "com.zestoria.attribution", "com.zestoria.share", "com.orbelle.soma"})
+                                     "com.zestoria.attribution", "com.zestoria.billing", "com.zestoria.share", "com.orbelle.soma"})
             if (*service == 0 || id == std::string_view(service))
                 platform->extensions.add(id, [](auto) { return std::make_shared<BrokenExtension>(); });
     }
@@ -220,6 +220,7 @@ INSTANTIATE_TEST_SUITE_P(Services, FailingServiceTest,
                              {"android", "com.zestoria.ads"},
                              {"android", "com.zestoria.push"},
                              {"android", "com.zestoria.attribution"},
+                             {"android", "com.zestoria.billing"},
                              {"android", "com.orbelle.soma"},
                              {"ios", ""},
                              {"ios", "com.valtara.extensions.device"},
