@@ -386,7 +386,11 @@ void HUDView::tapped(const std::string& name, stage::Clip& button) {
     update();
 }
 
-void HUDView::clicked(const stage::Event& event) { lastClick_ = {context_.platform->time->sinceStart(), event.position}; }
+// On anything but a map button: one that hasn't answered yet may be tapped again.
+void HUDView::clicked(const stage::Event& event) {
+    if (!bottom_ || !event.target || !bottom_->contains(*event.target))
+        lastClick_ = {context_.platform->time->sinceStart(), event.position};
+}
 
 // The card of a level comes by itself, over a button that the player may be about to tap: he gets what he had aimed at. But who has
 // closed a popup with a double tap had aimed at that.

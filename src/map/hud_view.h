@@ -93,7 +93,7 @@ private:
     bool special_ = false;                           // the map shows a special world
     std::vector<std::shared_ptr<stage::Clip>> row_;  // the buttons at the lower left, from the left
     stage::Tap lastTap_;                             // that did something
-    stage::Tap lastClick_;                           // of all, wherever it went
+    stage::Tap lastClick_;                           // beside the map's buttons
     std::int64_t truckStoppedAt_ = 0;
     std::vector<Loan> loans_;  // the last one has it
 };

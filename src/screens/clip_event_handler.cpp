@@ -1,5 +1,6 @@
 #include "screens/clip_event_handler.h"
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 #include <utility>
@@ -30,7 +31,7 @@
 namespace screens {
 namespace {
 
-constexpr std::int64_t betweenTaps = 300, untilBackKey = 500, toNotice = 1000, untilAutoClick = 5000;  // milliseconds
+constexpr std::int64_t betweenTaps = 300, untilBackKey = 500, toNotice = 1000, toLook = 600, untilAutoClick = 5000;  // milliseconds
 
 // It isn't chosen, say, or what it stands for is switched off. Mouse and finger don't change that, though it can be tapped.
 bool looksOff(const stage::Clip& button) {
@@ -300,7 +301,9 @@ bool ClipEventHandler::selectItem(std::string_view name) {
 
 bool ClipEventHandler::isNoticed() const { return context_.platform->time->sinceStart() >= noticedAt_; }
 
+// A finger that goes on tapping hasn't seen the popup yet.
 bool ClipEventHandler::passOver() {
+    noticedAt_ = std::max(noticedAt_, context_.platform->time->sinceStart() + toLook);
     if (isOpen()) becomeBackKeyTarget();
     return false;
 }

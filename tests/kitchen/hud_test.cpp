@@ -46,7 +46,7 @@ struct HudTest : OpenLevelTest {
 };
 
 // In the coordinates of the meter.
-double middleOf(const stage::Clip& star) {
+double middleInBar(const stage::Clip& star) {
     const stage::Rect area = star.bounds(*star.parent());
     return area.x + area.width / 2;
 }
@@ -59,8 +59,8 @@ TEST_F(HudTest, CoinsFillTheMeterFromStarToStarAndEachStarRingsOnce) {
     hud().gotoAndStop("customer");
     CoinMeter meter(world(), hud(), {100, 200, 300});
     const auto& bar = *byName("bar", &part<stage::Container>("coin_meter"));
-    const double first = middleOf(part("component_meter_star1")), second = middleOf(part("component_meter_star2")),
-                 third = middleOf(part("component_meter_star3"));
+    const double first = middleInBar(part("component_meter_star1")), second = middleInBar(part("component_meter_star2")),
+                 third = middleInBar(part("component_meter_star3"));
     const struct {
         std::int32_t coins;
         std::vector<std::string> stars;
@@ -85,10 +85,10 @@ TEST_F(HudTest, GoalsThatAreEqualOrNothingAreReachedTogether) {
     hud().gotoAndStop("customer");
     const auto& bar = *byName("bar", &part<stage::Container>("coin_meter"));
     CoinMeter(world(), hud(), {0, 50, 50}).show(50);
-    EXPECT_NEAR(bar.x + bar.width(), middleOf(part("component_meter_star3")), 0.01);
+    EXPECT_NEAR(bar.x + bar.width(), middleInBar(part("component_meter_star3")), 0.01);
     CoinMeter(world(), hud(), {0}).show(0);
     EXPECT_THAT(stars(), ElementsAre("full", "hidden", "hidden"));
-    EXPECT_NEAR(bar.x + bar.width(), middleOf(part("component_meter_star1")), 0.01);
+    EXPECT_NEAR(bar.x + bar.width(), middleInBar(part("component_meter_star1")), 0.01);
 }
 
 TEST_F(HudTest, WhatGuestsLeaveHasACounterToFlyToInEveryLevel) {

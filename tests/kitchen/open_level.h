@@ -1,4 +1,5 @@
 #pragma once
+#include "clips/find_child.h"
 #include "debug/level_jump.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
@@ -21,6 +22,19 @@ struct OpenLevelTest : game::GameTest {
         kitchen().stateMachine->destroy();
     }
     Kitchen& kitchen() const { return *world().kitchenController->kitchen(); }
+
+    stage::Stage& stage() const { return *platform->stage; }
+    stage::Point middleOf(std::string_view name) const {
+        const auto* const found = clips::FindChild::byName(name, &stage());
+        if (!found) throw std::runtime_error(std::string(name) + " isn't there");
+        const stage::Rect box = found->bounds(stage());
+        return {box.x + box.width / 2, box.y + box.height / 2};
+    }
+    void tap(stage::Point point) const {
+        stage().pointerMoved(point);
+        stage().pointerPressed(point);
+        stage().pointerReleased(point);
+    }
 };
 
 }  // namespace kitchen

@@ -43,13 +43,6 @@ struct PowerUpsTest : OpenLevelTest {
     void showEnds() const {
         for (platform->step(50); world().kitchenController->gamePaused();) platform->step(50);
     }
-    void tap(std::string_view name) const {
-        const stage::Rect box = clips::FindChild::byName(name, platform->stage.get())->bounds(*platform->stage);
-        const stage::Point finger{box.x + box.width / 2, box.y + box.height / 2};
-        platform->stage->pointerMoved(finger);
-        platform->stage->pointerPressed(finger);
-        platform->stage->pointerReleased(finger);
-    }
     void play(int seconds) const {
         for (int frame = 0; frame < seconds * 20; ++frame) platform->step(50);
     }
@@ -330,7 +323,7 @@ TEST_F(PowerUpsTest, APresentLeavesTheLightOnAndHearsTapsAndShowsOnlyToGuests) {
     EXPECT_TRUE(world().kitchenController->gamePaused());
     EXPECT_EQ(kitchen().view->alphaLayer->alpha, 0);
     EXPECT_TRUE(kitchen().view->hudLayer->visible);
-    tap("btn_grill_1");
+    tap(middleOf("btn_grill_1"));
     EXPECT_TRUE(kitchen().avatar->isAvatarBusy());
     showEnds();
     EXPECT_TRUE(kitchen().avatar->isAvatarBusy()) << "he goes there when the kitchen goes on";
@@ -356,7 +349,7 @@ TEST_F(PowerUpsTest, TheCardsOfTheBoostsStandSideBySideAndLeaveBeforeTheLevelGoe
         for (std::size_t i = 1; i < places.size(); ++i) EXPECT_LE(places[i - 1].right(), places[i].x + 1) << i;
         EXPECT_TRUE(world().kitchenController->gamePaused());
         if (tapped) {
-            tap("btn_grill_1");
+            tap(middleOf("btn_grill_1"));
             platform->step(250);
         } else {
             play(2);
@@ -364,9 +357,9 @@ TEST_F(PowerUpsTest, TheCardsOfTheBoostsStandSideBySideAndLeaveBeforeTheLevelGoe
         platform->step(50);
         EXPECT_EQ(screen.childCount(), 0) << tapped;
         EXPECT_FALSE(world().kitchenController->gamePaused()) << tapped;
-        tap("btn_grill_1");
+        tap(middleOf("btn_grill_1"));
         EXPECT_EQ(kitchen().avatar->isAvatarBusy(), !tapped) << "the second half of a double tap means nothing";
-        tap("btn_fryer_1");
+        tap(middleOf("btn_fryer_1"));
         EXPECT_TRUE(kitchen().avatar->isAvatarBusy()) << "but all others count";
     }
 }

@@ -36,20 +36,7 @@ struct TapsTest : OpenLevelTest {
             guest->setCustomerPatience(1000, true);
         }
     }
-    stage::Stage& stage() const { return *platform->stage; }
-
-    stage::Point middleOf(std::string_view name) const {
-        const auto* const found = clips::FindChild::byName(name, &stage());
-        if (!found) throw std::runtime_error(std::string(name) + " isn't there");
-        const stage::Rect box = found->bounds(stage());
-        return {box.x + box.width / 2, box.y + box.height / 2};
-    }
     stage::Point bubbleOf(int seat) const { return kitchen().customers->getCustomerView(seat)->orderBubble->middle(); }
-    void tap(stage::Point point) const {
-        stage().pointerMoved(point);
-        stage().pointerPressed(point);
-        stage().pointerReleased(point);
-    }
     void letTheChefFinish() const {
         for (int frame = 0; frame < 500 && kitchen().avatar->isAvatarBusy(); ++frame) platform->step(17);
     }
@@ -204,7 +191,9 @@ TEST_F(TapsTest, TwoQuickTapsMeanTwoDishesWhereNobodyOrdersThemAsTheyAre) {
         const char *level, *button;
         Dishes carried, left;
     } cases[] = {{"land001_lvl0008", "btn_buns", {"p_patty", "p_patty"}, {"p_burger"}},
+                 {"land001_lvl0008", "app_buns", {"p_patty", "p_patty"}, {"p_burger"}},
                  {"land001_lvl0008", "btn_buns", {"p_patty"}, {}},
+                 {"land002_lvl0013", "btn_cones", {"p_scoop", "p_scoop"}, {"p_scoop"}},
                  {"land001_lvl0008", "btn_topping_1", {"p_burger", "p_burger"}, {"p_burger"}},
                  {"land003_lvl0024", "btn_honey", {"p_eggs", "p_coffee"}, {"p_coffee"}}};
     for (const auto& [level, button, carried, left] : cases)
@@ -216,9 +205,11 @@ TEST_F(TapsTest, TwoQuickTapsMeanTwoDishesWhereNobodyOrdersThemAsTheyAre) {
                 for (const std::string& dish : carried)
                     chef.giveAvatarProduct(std::move(kitchen().products->createProductFromIngredients(dish, {})[0]));
             };
+            const stage::Rect area = clips::FindChild::byName(button, &stage())->bounds(stage());
+            const stage::Point place{area.x + area.width / 2, area.bottom() - 10};  // of the tray, below what lies on it
             early ? chef.actionQueue().addGoToAction(std::make_shared<CustomerTouchData>(0), {300, 800}, {}) : fillHands();
             for (int i = 0; i < 2; ++i) {
-                tap(middleOf(button));
+                tap(place);
                 platform->step(150);
             }
             if (early) fillHands();

@@ -193,6 +193,20 @@ TEST_F(MapViewTest, ButtonsCountWhileTheMapSlidesButThoseThatNeedItInPlace) {
     EXPECT_TRUE(world().viewMaster->isViewShowing("popupStore", true)) << "and not the card of the level";
 }
 
+TEST_F(MapViewTest, AButtonThatIsTappedTwiceAnswersAlsoWhereTheTruckStopsBetweenTheTaps) {
+    open(4);
+    int drives = 0;
+    for (int after = 750; after <= 1300; after += 50) {
+        tap(placeOf(++drives % 2 ? "land001_lvl0003" : "land001_lvl0001"));
+        platform->step(after);
+        for (int i = 0; i < 2; ++i) tapButton("btn_market", 200);
+        platform->step(3000);
+        EXPECT_TRUE(world().viewMaster->isViewShowing("popupStore", true)) << after << " " << world().viewMaster->getCurrentPopupName();
+        world().viewMaster->clearStackUntil("mapView");
+        platform->step(1500);
+    }
+}
+
 // On wide screens it covers a part of them.
 TEST_F(MapViewTest, ATapOnTheCardOfALevelNeverGoesToTheButtonBehindIt) {
     program.reset();

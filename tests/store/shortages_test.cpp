@@ -110,8 +110,8 @@ struct LastChanceTest : ShortagesTest, testing::WithParamInterface<const char*> 
     const kitchen::KitchenController& kitchen() const { return *world().kitchenController; }
     bool isOffered() {
         for (int frame = 0; frame < 20000 && !popup<levels::PopupLastChance>().isOpen(); ++frame) platform->step(17);
-        for (const char* const button : {"s_buy_now", "btn_close"})
-            tap<levels::PopupLastChance>(button, 400);  // by a finger that still cooks
+        for (const char* const button : {"s_buy_now", "btn_close", "s_buy_now", "s_buy_now", "s_buy_now"})
+            tap<levels::PopupLastChance>(button, 450);  // by a finger that still cooks
         platform->step(1000);
         return popup<levels::PopupLastChance>().isVisible();
     }

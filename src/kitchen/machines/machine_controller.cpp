@@ -199,6 +199,7 @@ void MachineController::pauseMachineSounds(bool pause) {
 // Taps
 
 void MachineController::selectElement(const TouchData& tapped) {
+    lastMeant_ = nullptr;
     const auto* const touch = dynamic_cast<const MachineTouchData*>(tapped.get());
     const Machine* const machine = touch ? find(touch->appVO) : nullptr;
     if (!machine) return;
@@ -233,13 +234,16 @@ void MachineController::selectElement(const TouchData& tapped) {
     }
     context.audio->play("snd_click_generic");
     chef.actionQueue().addGoToAction(action, place, check);
+    lastMeant_ = action;
 }
 
 // It may mean a second dish. Whether there is one, the chef sees when he is there.
 void MachineController::tapAgain(const TouchData& tapped) {
     const auto* const touch = dynamic_cast<const MachineTouchData*>(tapped.get());
-    const Machine* const machine = touch ? find(touch->appVO) : nullptr;
-    if (machine && !kitchen.avatar->doTwice(tapped) && machine->model->takesAnother(touch)) selectElement(tapped);
+    const TouchData meant = lastMeant_;
+    if (!touch || !meant || kitchen.avatar->doTwice(meant)) return;
+    const Machine* const machine = find(touch->appVO);
+    if (machine && machine->model->takesAnother(static_cast<const MachineTouchData*>(meant.get()))) selectElement(meant);
 }
 
 TouchData MachineController::dishToComeAt(stage::Point point) const {

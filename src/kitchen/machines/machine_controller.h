@@ -108,6 +108,7 @@ private:
     Receiver receiver(const MachineButton& button) const;
 
     std::vector<Machine> machines_;  // in the order of the land's equipment
+    TouchData lastMeant_;            // with the last tap: beside the only button of a machine, that one. Null: nothing
     double cookMultiplier_ = 1, burnMultiplier_ = 1;
 };
 

@@ -169,12 +169,14 @@ bool MachineModify::answersWaiting(Tap tap) const {
     return button && !isMachineBusy() && carriesOne(wantedBy(*button));
 }
 
-// What nobody orders alone has been brought for this. A burger may be meant for somebody who wants no cheese.
+// What is good for nothing else has been brought for this. A burger may be meant for somebody who wants no cheese, a scoop for a sundae.
 bool MachineModify::takesAnother(Tap tap) const {
     const auto* const button = plainButtonOf(tap);
     if (!button || isMachineBusy()) return false;
     const Wanted wanted = wantedBy(*button);
-    return carriesOne([&](const Product& carried) { return carried.productVO().defaultWait == 0 && wanted(carried); });
+    return carriesOne([&](const Product& carried) {
+        return carried.productVO().defaultWait == 0 && wanted(carried) && !factory.isPartOfAnother(carried.productUID());
+    });
 }
 
 void MachineModify::makeFinalProducts() {

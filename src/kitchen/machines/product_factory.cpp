@@ -176,6 +176,8 @@ ProductPtr ProductFactory::buildProduct(const std::string& productUID, const Wei
     return Builder(*this, ingredients).build(productUID);
 }
 
+bool ProductFactory::isPartOfAnother(std::string_view productUID) const { return parts_.contains(productUID); }
+
 void ProductFactory::readRecipes(const ProductVO& product) {
     const auto addTo = [&](Rows& rows) {
         if (rows.empty() || rows.back() != &product) rows.push_back(&product);
@@ -183,6 +185,7 @@ void ProductFactory::readRecipes(const ProductVO& product) {
     if (!product.component.empty()) addTo(byComponent_[product.component]);
     for (const std::string& text : product.baseProduct) {
         const Recipe recipe(text);
+        if (recipe.kind != Recipe::Kind::plain) parts_.insert(recipe.parts.begin(), recipe.parts.end());
         if (recipe.kind == Recipe::Kind::combine) addTo(combined_);
         if (recipe.kind != Recipe::Kind::layer) continue;
         addTo(layered_);
