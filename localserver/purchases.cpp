@@ -65,7 +65,8 @@ Value verifyReceipt(Asked& asked) {
     const std::optional<Sale> sale = readReceipt(asked);
     if (!sale) throw Refusal(refusedStatus, "The store doesn't know this receipt.");
     if (const Value owner = asked.records.note("", "order " + sale->order); !sale->order.empty() && !owner.isNone()) {
-        if (owner != asked.player) throw Refusal(refusedStatus, "Somebody else has bought this.");
+        // Whoever has connected an account since then bought it as the device's own player.
+        if (owner != asked.player && owner != asked.device.id) throw Refusal(refusedStatus, "Somebody else has bought this.");
         return Value::record();  // and has got it
     }
     // What the button said that he tapped: for this order, else when he last bought the product.

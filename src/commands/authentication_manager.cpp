@@ -43,6 +43,13 @@ std::string AuthenticationManager::rememberedPlayer(platform::Stores& stores) {
 void AuthenticationManager::getUserIdSecretPair(std::int64_t serverTime) {
     reset();
     serverTime_ = serverTime;
+    // Who has played until now may never come back to this device: what he has earned leaves it first.
+    if (const std::string before = context_.playerId; !before.empty() && before != deviceId_ && before != getGameAccountId())
+        return sendJournal(before, context_.authKey, [this] { findPlayer(); });
+    findPlayer();
+}
+
+void AuthenticationManager::findPlayer() {
     findDevicePlayer();
     const bool isNewUser = deviceId_.empty() || secret_.empty();
     context_.mobileContext->isNewUser = isNewUser;

@@ -42,6 +42,7 @@ public:
 private:
     using Answer = base::Callback<void(const std::string& result)>;
 
+    void findPlayer();
     void findDevicePlayer();
     void keepDevicePlayer();
 

@@ -181,8 +181,9 @@ bool Database::hasColumnsOf(const char* schema) {
     Database fresh({}, Damaged());
     sqlite3_exec(fresh.connection_.get(), schema, nullptr, nullptr, nullptr);
     for (const Row& table : run("SELECT name FROM sqlite_master WHERE type = 'table'")) {
-        const std::vector<Row> present = columnsOf(table[0].text());
-        for (const Row& column : fresh.columnsOf(table[0].text()))
+        const std::vector<Row> present = columnsOf(table[0].text()), wanted = fresh.columnsOf(table[0].text());
+        if (present.size() < wanted.size()) continue;  // of an older schema: whoever opens it adds what is new
+        for (const Row& column : wanted)
             if (!base::has(present, column)) return false;
     }
     return true;

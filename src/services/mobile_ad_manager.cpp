@@ -72,14 +72,14 @@ void MobileAdManager::onStatus(const std::string& event) {
     if (event == "interstitialLoadFailed") onLoadFailed();
     if (event == "interstitialOpened" || event == "rewardedVideoOpened") onOpened(event == "rewardedVideoOpened");
     if (event == "interstitialClosed") onInterstitialClosed();
-    if (event == "rewardedVideoRewarded") earned_ = true;
+    if (event == "rewardedVideoRewarded") std::exchange(unpaid_, false) ? payFilm() : void(earned_ = true);
     if (event == "rewardedVideoClosed") onFilmClosed();
     if (event == "rewardedVideoShowFailed") onFilmFailed();
 }
 
 void MobileAdManager::onOpened(bool film) {
     film_ = film;
-    earned_ = false;
+    earned_ = unpaid_ = false;
     showing_ = holdGame();
     shownAt_ = context_.platform->time->sinceStart();
     context_.systemContext.stage->addEventListener(stage::events::mouseDown, base::on<&MobileAdManager::onTap>(this), true);
@@ -232,10 +232,15 @@ bool MobileAdManager::mayWatch() const {
 
 // Its end counts once, however it becomes known.
 void MobileAdManager::onFilmClosed() {
-    constexpr std::int64_t moment = 100;
     if (!std::exchange(film_, false)) return;
     endPause();
-    if (!std::exchange(earned_, false)) return tell(false, "s_ad_left_early");
+    if (std::exchange(earned_, false)) return payFilm();
+    unpaid_ = true;  // the reward may come after the end
+    tell(false, "s_ad_left_early");
+}
+
+void MobileAdManager::payFilm() {
+    constexpr std::int64_t moment = 100;
     analytics::ZestBIEvents(context_.systemContext).logIncentiveAd("enufWatched", "100 percent of ad watched");
     triedAgain_ = false;
     reward_ = context_.platform->timers->after(moment, base::on<&MobileAdManager::giveReward>(this));

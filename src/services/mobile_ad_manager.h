@@ -58,6 +58,7 @@ private:
 
     bool mayWatch() const;  // a film more, today
     void onFilmClosed();
+    void payFilm();
     void onFilmFailed();
     void giveReward();
     void onReward(const base::Value& reward);
@@ -81,6 +82,7 @@ private:
     std::weak_ptr<const base::Object> askedIn_;  // a kitchen; none: on the map
     bool film_ = false;                          // one was asked for or shows, and its end isn't known yet
     bool earned_ = false, triedAgain_ = false;
+    bool unpaid_ = false;  // the last one, as far as is known
 };
 
 }  // namespace services

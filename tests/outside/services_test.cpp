@@ -149,6 +149,8 @@ TEST_F(PhoneTest, TheEndOfAnAdvertisementCountsOnceHoweverItBecomesKnown) {
              {{earned, closed}, true},
              {{opened, closed}, false},
              {{opened, "tap"}, false},
+             {{opened, "tap", earned}, true},
+             {{opened, closed, earned}, true},
              {{opened, "rewardedVideoShowFailed"}, false},
          }) {
         const std::string words = base::join(film, ", ");

@@ -193,6 +193,15 @@ TEST_F(StoresTest, MendWhatLeadsToTheRows) {
     }
 }
 
+TEST_F(StoresTest, TakeNoOlderFileForADamagedOne) {
+    const std::filesystem::path file = *files->path(Folder::storage, "server.db");
+    std::filesystem::create_directories(file.parent_path());
+    Database(file, "CREATE TABLE IF NOT EXISTS kept (key TEXT UNIQUE)").run("INSERT INTO kept VALUES ('coins')");
+    Database later(file, "CREATE TABLE IF NOT EXISTS kept (key TEXT UNIQUE, value, changed)");
+    EXPECT_EQ(later.run("SELECT key FROM kept").at(0).at(0), "coins");
+    EXPECT_FALSE(std::filesystem::exists(file.string() + ".damaged"));
+}
+
 // Root may write everywhere. Here it does without.
 void heedPermissions(bool heeds) {
     __user_cap_header_struct header{.version = _LINUX_CAPABILITY_VERSION_3, .pid = 0};

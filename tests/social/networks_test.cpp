@@ -410,6 +410,25 @@ TEST_F(SharedServerTest, ALogoutIsDoneOrNot) {
     EXPECT_NE(player(), account);
 }
 
+// It is counted here, and the server has forgotten it.
+TEST_F(SharedServerTest, AGiftThatComesWithTheLogoutReachesTheAccount) {
+    plugIn();
+    startOn("android");
+    logIn();
+    values().setPlayerScalar("ps_softCash", 1000, true);
+    platform->step(40000);
+    for (const int delay : {0, 100, 1000}) {
+        server.trouble = {.delay = delay, .requests = 1000000};
+        const double before = server.records.value(account, "ps_softCash").number();
+        server.records.post(account, "acceptedGifts", base::parseJson(R"({"data": {"id": "ps_softCash", "diff": 50}})"));
+        EXPECT_EQ(logOut(), 1);
+        platform->step(30000);
+        EXPECT_EQ(server.records.value(account, "ps_softCash"), before + 50) << delay;
+        EXPECT_NE(player(), account);
+        logIn();
+    }
+}
+
 TEST_F(SharedServerTest, WhoTypesACodeHearsThatAnotherPhoneHasLoggedIn) {
     plugIn();
     startOn("android");
