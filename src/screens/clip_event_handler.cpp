@@ -31,7 +31,7 @@
 namespace screens {
 namespace {
 
-constexpr std::int64_t betweenTaps = 300, untilBackKey = 500, toNotice = 1000, toLook = 600, untilAutoClick = 5000;  // milliseconds
+constexpr std::int64_t betweenTaps = 300, untilBackKey = 500, toNotice = 1000, untilAutoClick = 5000;  // milliseconds
 
 // It isn't chosen, say, or what it stands for is switched off. Mouse and finger don't change that, though it can be tapped.
 bool looksOff(const stage::Clip& button) {
@@ -118,7 +118,8 @@ void ClipEventHandler::build(const std::shared_ptr<clips::ControlHarness>& harne
 void ClipEventHandler::comeIn() {
     if (leaving_) return;  // before anybody has seen it
     clipContainer_->visible = true;
-    noticedAt_ = context_.platform->time->sinceStart() + toNotice;
+    cameAt_ = context_.platform->time->sinceStart();
+    noticedAt_ = cameAt_ + toNotice;
     if (description_.slides) slideIn();
     context_.audio->play("snd_popup_appears");
 }
@@ -301,9 +302,10 @@ bool ClipEventHandler::selectItem(std::string_view name) {
 
 bool ClipEventHandler::isNoticed() const { return context_.platform->time->sinceStart() >= noticedAt_; }
 
-// A finger that goes on tapping hasn't seen the popup yet.
+// A finger that goes on tapping hasn't seen the popup yet. But some are only in a hurry.
 bool ClipEventHandler::passOver() {
-    noticedAt_ = std::max(noticedAt_, context_.platform->time->sinceStart() + toLook);
+    constexpr std::int64_t rest = 600, longest = 3000;
+    noticedAt_ = std::max(noticedAt_, std::min(context_.platform->time->sinceStart() + rest, cameAt_ + longest));
     if (isOpen()) becomeBackKeyTarget();
     return false;
 }

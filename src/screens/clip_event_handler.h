@@ -98,7 +98,7 @@ private:
     std::weak_ptr<stage::Clip> pressed_;
     platform::Timers::Timer enableClicks_, backKey_;
     std::vector<base::Callback<void()>> afterClose_;
-    std::int64_t noticedAt_ = 0;
+    std::int64_t cameAt_ = 0, noticedAt_ = 0;
     int idleTimer_ = -1;
 };
 
