@@ -26,6 +26,7 @@ namespace {
 constexpr const char *hired = "paid", *filled = "fill";  // helpers who are no friends: the player's cooks, and those of the server
 
 std::string listKey(std::string_view gate) { return "staff_" + std::string(gate) + "_members"; }
+std::string startKey(const content::StaffGatesVO& gate) { return "start_" + gate.uid; }
 
 }  // namespace
 
@@ -57,17 +58,19 @@ bool Staffing::isComplete(const content::StaffGatesVO& gate) const {
            context_.playerDataPersistence->getPlayerScalar(gate.uid + "_timeGateComplete") == 1;  // the server may open it, too
 }
 
+// A start that lies ahead comes from a clock that was wrong. As it only ever moves back to now, the end never moves away.
 void Staffing::arrivedAtStaffGate(const content::StaffGatesVO& gate) {
-    if (endOfWaiting(gate) > 0) return;
     const auto now = static_cast<double>(context_.serverClock->curServerTimeMS());
-    for (const std::string& key : {"start_" + gate.uid, gate.uid + "_startTimeGate"})
+    const double start = context_.playerDataPersistence->getPlayerScalar(startKey(gate));
+    if (start > 0 && start <= now) return;
+    for (const std::string& key : {startKey(gate), gate.uid + "_startTimeGate"})
         context_.playerDataPersistence->setPlayerScalar(key, now, true);
     context_.playerLoader->startTimeGate(gate.uid);
 }
 
 double Staffing::endOfWaiting(const content::StaffGatesVO& gate) const {
     constexpr double hour = 3600000;
-    const double start = context_.playerDataPersistence->getPlayerScalar("start_" + gate.uid);
+    const double start = context_.playerDataPersistence->getPlayerScalar(startKey(gate));
     return start > 0 ? start + gate.timer * hour : 0;
 }
 
@@ -141,7 +144,9 @@ void Staffing::checkGates() {
     if (context_.worlds->isSpecialWorld()) return;  // nobody would see it: it waits until the player is home
     Locations& locations = *context_.mapLocations;
     for (const auto* gate : context_.metaData->all<content::StaffGatesVO>()) {
-        if (locations.statusOf(gate->uid) != Locations::STATUS_JUST_UNLOCKED || !isComplete(*gate)) continue;
+        if (locations.statusOf(gate->uid) != Locations::STATUS_JUST_UNLOCKED) continue;
+        arrivedAtStaffGate(*gate);
+        if (!isComplete(*gate)) continue;
         locations.openGate(*gate);
         if (isStaffingGateFull(*gate))
             analytics::ZestBIEvents(context_.systemContext).logStaffingComplete(context_.locationRow()->uid);

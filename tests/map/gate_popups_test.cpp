@@ -40,10 +40,9 @@ struct GatePopupsTest : game::GameTest {
         reachGateAfter("land002_lvl0013");
         tap<PopupTimedStaffingGate>("btn_close");
     }
-    void sleepUntilItOpens() const {
-        constexpr std::int64_t hour = 3600000;
-        dynamic_cast<base::SteppedTime&>(*platform->time).sleep(4 * hour);
-    }
+    static constexpr std::int64_t hour = 3600000;
+    void sleep(std::int64_t time) const { dynamic_cast<base::SteppedTime&>(*platform->time).sleep(time); }
+    void sleepUntilItOpens() const { sleep(4 * hour); }
     template <class Popup>
     bool tap(const char* button) {
         const bool counted = Popup::getInstance(world()).selectItem(button);
@@ -200,6 +199,24 @@ TEST_F(GatePopupsTest, AStaffingGateOpensWhileTheGameIsClosed) {
     platform->step(8000);
     EXPECT_FALSE(locations().isLockedLevel("land002_lvl0014"));
     EXPECT_EQ(world().currLevel, "land002_lvl0014") << "the truck has taken the player there";
+}
+
+TEST_F(GatePopupsTest, AClockThatWasWrongKeepsAStaffingGateShutNoLongerThanItsTime) {
+    constexpr std::int64_t year = 365 * 24 * hour, second = 1000;
+    sleep(year);
+    platform->step(5 * second);
+    waitAtStaffingGate();
+    for (const std::int64_t correction : {year, 20 * second, 20 * second}) {
+        sleep(-correction);
+        startAgain();
+        platform->step(5 * second);
+        const double end = world().staffing->endOfWaiting(world().metaData->get<content::StaffGatesVO>("staffGate_1"));
+        EXPECT_NEAR(end - static_cast<double>(world().serverClock->curServerTimeMS()), 4 * hour, 30 * second);
+    }
+    EXPECT_TRUE(locations().isLockedLevel("land002_lvl0014"));
+    sleepUntilItOpens();
+    platform->step(8 * second);
+    EXPECT_FALSE(locations().isLockedLevel("land002_lvl0014"));
 }
 
 TEST_F(GatePopupsTest, AGateThatOpensWhileThePlayerIsInTheSpecialLandIsSeenAtHome) {
