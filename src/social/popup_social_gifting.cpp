@@ -26,6 +26,8 @@ constexpr const char *askButton = "s_gifting_button_request", *buyButton = "s_gi
                      *collectButton = "s_gifting_button_collect_now";
 constexpr double cardWidth = 106, cardTop = 126;
 
+std::string roundKey(const content::SocialGiftingVO& day) { return day.collectionID + "_round"; }  // when the one began that counts
+
 }  // namespace
 
 PopupSocialGifting::PopupSocialGifting(game::CorvaneContext& context)
@@ -49,8 +51,12 @@ std::vector<PopupSocialGifting::Day> PopupSocialGifting::days() const {
     std::ranges::stable_sort(rows, {}, &content::SocialGiftingVO::order);
     if (rows.empty()) return {};
 
+    // Whoever flies west on the first day of a round stays in it.
+    constexpr std::int64_t mostAhead = 24 * 3600000;
+    const std::int64_t begun = base::Value(context_.scalarUtil->getString(roundKey(*rows.front()))).toInt64();
+    const std::int64_t time = begun <= now() + mostAhead ? std::max(begun, now()) : now();
     const auto moment = [](const std::string& date) { return base::getUTCTime(date.substr(0, date.find(" every "))).value_or(0); };
-    const std::string whole = rows.front()->startDate + "-" + rows.back()->endDate, present = base::presentWindow(whole, now());
+    const std::string whole = rows.front()->startDate + "-" + rows.back()->endDate, present = base::presentWindow(whole, time);
     const auto round = base::TimeWindow::parse(present);
     const std::int64_t later = round ? round->start - moment(rows.front()->startDate) : 0;
     std::vector<Day> days;
@@ -76,7 +82,7 @@ std::ptrdiff_t PopupSocialGifting::countOwned(const std::vector<Day>& all) const
 // What the last round has brought counts no more.
 void PopupSocialGifting::beginAnew() {
     const std::vector<Day> all = days();
-    const std::string key = all.front().row->collectionID + "_round", round = base::numberToText(all.front().start);
+    const std::string key = roundKey(*all.front().row), round = base::numberToText(all.front().start);
     if (all.front().isYearly || context_.scalarUtil->getString(key) == round) return;
     context_.scalarUtil->setString(key, round, true);
     for (const Day& day : all) context_.scalarUtil->setScalar(&day == &all.back() ? day.row->uid : day.row->scalar, 0, true);

@@ -343,6 +343,13 @@ TEST_F(BoardsTest, TheCalendarOfPresentsIsPaidOnceAndBeginsAnew) {
     platform->step(2000);
     EXPECT_EQ(progress(), "not_ready");
     EXPECT_EQ(values().getPlayerScalar("pu_super_magic_wand"), before + 1);
+
+    values().setPlayerScalar("biscuit_star", 1);
+    for (const std::int64_t time : {-day / 2, day / 2}) {  // somebody flies west, and a new day begins there, too
+        sleep(time);
+        platform->step(2000);
+        EXPECT_EQ(values().getPlayerScalar("biscuit_star"), 1);
+    }
 }
 
 }  // namespace
