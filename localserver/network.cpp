@@ -22,12 +22,17 @@ std::string proofOf(Records& records, const std::string& account, const std::str
     return end + "." + signedBy(records, "network key", end + " " + account);
 }
 
-// How many gifts somebody has sent and accepted, and from whom, for a day from the first one on.
+constexpr const char* giftCounts = "gift counts";
+
+// How many gifts somebody has sent and accepted, and from whom, for a day from the first one on. Where a clock was ahead, that day ends a
+// day from now. The counts stay: somebody may turn the clock to and fro.
 Value counts(Asked& asked, const std::string& account) {
-    const Value known = asked.records.note(account, "gift counts");
-    return known["end"].toInt64() > asked.now
-               ? known
-               : Value::record({{"end", asked.now + day}, {"accepted", 0}, {"sent", Value::record()}, {"givers", Value::record()}});
+    const std::int64_t latest = asked.now + day;
+    Value known = asked.records.note(account, giftCounts);
+    if (known["end"].toInt64() <= asked.now)
+        return Value::record({{"end", latest}, {"accepted", 0}, {"sent", Value::record()}, {"givers", Value::record()}});
+    if (known["end"].toInt64() > latest) asked.records.setNote(account, giftCounts, known.set("end", latest));
+    return known;
 }
 
 constexpr int mostAccepted = 20, mostSent = 2;  // to each friend: one of one's own accord, and one in answer
@@ -78,7 +83,7 @@ Value reply(Asked& asked, const std::string& account, const Value& ids, bool acc
         complete.push(id);
     }
     asked.records.setNote(account, "requests", box);
-    asked.records.setNote(account, "gift counts", known);
+    asked.records.setNote(account, giftCounts, known);
     return Value::record({{"complete", complete}});
 }
 
@@ -159,7 +164,7 @@ Value networkSend(Asked& asked) {
         if (type == Request::gift) known.set("givers", known["givers"].copy().set(friendId, true));
         complete.push(friendId);
     }
-    asked.records.setNote(account, "gift counts", known.set("sent", sent));
+    asked.records.setNote(account, giftCounts, known.set("sent", sent));
     return Value::record({{"complete", complete}});
 }
 

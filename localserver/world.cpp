@@ -23,11 +23,11 @@ int lastLevel(const Asked& asked) {
     return static_cast<int>(last);
 }
 
-// The world begins when the first player of this server asks for it.
+// The world begins when the first player of this server asks for it, by a clock that may have been ahead.
 std::int64_t daysOfTheWorld(const Asked& asked) {
     constexpr const char* name = "world began";
     if (asked.records.note("", name).isNone()) asked.records.setNote("", name, asked.now);
-    return (asked.now - asked.records.note("", name).toInt64()) / 86400000;
+    return std::max<std::int64_t>(0, asked.now - asked.records.note("", name).toInt64()) / 86400000;
 }
 
 // What a friend can give: the gifts of the content, and the presents of its calendar. There is nothing else.

@@ -1,5 +1,7 @@
 #include "screens/ui_gift_icon_base.h"
 
+#include <cmath>
+
 #include "clips/find_child.h"
 #include "commands/server_clock.h"
 #include "content/meta_data.h"
@@ -18,7 +20,8 @@ UIGiftIconBase::UIGiftIconBase(game::CorvaneContext& context, std::string_view i
 bool UIGiftIconBase::canSendGift() const {
     const double now = static_cast<double>(context_.serverClock->curServerTime()),
                  interval = context_.metaData->getConstantsNumber("c_gifting_interval", 24) * 60 * 60;
-    return now <= interval || now - context_.viewMaster->game.lastGiftTime(friendData_["id"].text()) >= interval;
+    const double passed = now - context_.viewMaster->game.lastGiftTime(friendData_["id"].text());
+    return now <= interval || std::abs(passed) >= interval;  // below 0 after a clock was ahead
 }
 
 void UIGiftIconBase::update() {

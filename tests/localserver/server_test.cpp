@@ -414,6 +414,23 @@ TEST_F(ServerTest, FriendsHelpAtAGateAndGiveInTheirTime) {
     EXPECT_EQ(preload("network.login", Value::record({{"account", "10"}}))["status"], mismatchStatus);
 }
 
+TEST_F(ServerTest, FriendsAreThereAgainAfterAClockWasAheadByAYear) {
+    constexpr std::int64_t day = 86400000;
+    const auto give = [this] {
+        const Value gift =
+            Value::record({{"account", "10"}, {"requestType", 1}, {"recipients", Value::list({"11"})}, {"item", "ps_supplies"}});
+        return preload("network.send", gift)["result"]["complete"].size();
+    };
+    now += 365 * day;
+    EXPECT_EQ(give() + give() + give(), 2u);
+    now = start;
+    EXPECT_EQ(give(), 0u) << "two a day, also for those who turn the clock";
+    const Value scores = command("player.neighbors.getHighScores", Value::record({{"friendIds", "11"}}));
+    EXPECT_EQ(ask(batch(join("ann"), {scores}))["data"][0]["result"]["highscores"].size(), 1u);
+    now += day;
+    EXPECT_EQ(give(), 1u);
+}
+
 TEST_F(ServerTest, WarnsOfWhatLooksWrongAndGoesOn) {
     const std::string key = join("ann");
     const Value data =

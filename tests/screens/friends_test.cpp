@@ -47,7 +47,11 @@ TEST_F(FriendsTest, AGiftCanBeSentOnceADayToWhomItReaches) {
     EXPECT_TRUE(icon.canSendGift()) << "nobody knows yet what time it is";
     system.serverClock->reset(now);
     EXPECT_FALSE(icon.canSendGift());
-    last -= 2 * hour;
+    last += 23 * hour + 5;
+    EXPECT_FALSE(icon.canSendGift()) << "the clock was set back by some seconds";
+    last += 365 * 24 * hour;
+    EXPECT_TRUE(icon.canSendGift()) << "it was wrong by a year";
+    last = static_cast<double>(now - 25 * hour);
     EXPECT_TRUE(icon.canSendGift());
     icon.sendingGift();
     EXPECT_FALSE(icon.sent);
