@@ -231,7 +231,7 @@ Value Page::saleModal(const Arguments& arguments) {
 }
 
 Value Page::bank(const Arguments& arguments) {
-    payments_.showShelf(arguments.empty() ? "hard" : arguments[0].textView(), [this](const Value& payment) {
+    payments_.showShelf(arguments.empty() ? "hard" : arguments[0].text(), [this](const Value& payment) {
         if (payment.has("payment_id")) tellNews();
     });
     return {};

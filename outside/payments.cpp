@@ -60,10 +60,18 @@ bool Payments::isNow(const Value& window) const {
     return present && present->contains(now);
 }
 
+// The sale is about one currency.
+bool Payments::isOnSale(std::string_view currency) const {
+    const Value constants = content_.sheet("Constants");
+    const std::string aboutGems = base::lowerCase(constants["c_web_sale_is_currency_hardcash"]["value"].text());
+    return currency == (aboutGems.empty() || aboutGems == "true" ? "hard" : "soft") &&
+           isNow(constants["c_web_sale_start_end_time"]["value"]);
+}
+
 // A price point has the number of its product's row.
 Value Payments::offer(std::string_view currency, std::string_view zone) const {
     const Value rows = content_.sheet("InAppPurchase"), bundles = content_.sheet("MobileBundles");
-    const bool sale = zone == "bonus" && isNow(content_.sheet("Constants")["c_web_sale_start_end_time"]["value"]);
+    const bool sale = zone == "bonus" && isOnSale(currency);
     Value points = Value::list();
     for (std::size_t i = 0; i < rows.entries().size(); ++i) {
         const Value& product = rows.entries().at(i).second;
@@ -127,10 +135,36 @@ void Payments::ask(const Value& product, bool onSale, const Ended& ended) {
 
 // ---- The shelf
 
-void Payments::showShelf(std::string_view currency, const Ended& ended) {
+namespace {
+
+// What a pack holds now; in a sale beside what it holds otherwise.
+void writeAmount(stage::Container& tile, const std::string& usual, const std::string& onSale, paint::Words how, const stage::Rect& row) {
+    if (onSale.empty()) return tile.addChild(paint::words(usual, how, row.x, row.y, row.width));
+    constexpr double gap = 24, beyond = 6, thick = 5;
+    const double half = (row.width - gap) / 2;
+    how.align = stage::Align::left;
+    tile.addChild(paint::words(onSale, how, row.x + half + gap, row.y, half));
+    how.align = stage::Align::right;
+    how.size = 42;
+    const auto before = paint::words(usual, how, row.x, row.y + 7, half);
+    before->alpha = 0.6;
+    tile.addChild(before);
+    const auto strike = stage::Shape::make();
+    const double wide = before->textWidth() + 2 * beyond;
+    strike->drawing.rectangle({row.x + half + beyond - wide, row.y + 36, wide, thick}, paint::red);
+    tile.addChild(strike);
+}
+
+}  // namespace
+
+void Payments::showShelf(const std::string& currency, const Ended& ended) {
     const platform::Platform& platform = world_.platform;
     const auto stage = stage::Stage::make(platform.stage->stageWidth(), platform.stage->stageHeight());
-    drawShelf(*stage, currency, [this, ended](const Value& product) { ask(product, false, ended); });
+    const bool onSale = isOnSale(currency);
+    drawShelf(*stage, currency, onSale, [this, onSale, ended](const Value& product) { ask(product, onSale, ended); });
+    stage->addEventListener(stage::events::enterFrame, [this, currency, onSale, ended] {
+        if (isOnSale(currency) != onSale) showShelf(currency, ended);  // the sale has begun or ended meanwhile
+    });
     stage->addEventListener(stage::events::keyDown, [this](stage::Event& event) {
         if (event.keyCode != stage::keys::back && event.keyCode != stage::keys::escape) return;
         event.preventDefault();
@@ -139,7 +173,8 @@ void Payments::showShelf(std::string_view currency, const Ended& ended) {
     shelf_ = world_.platform.above.show(stage);
 }
 
-void Payments::drawShelf(stage::Stage& stage, std::string_view currency, const std::function<void(const Value& product)>& chosen) {
+void Payments::drawShelf(stage::Stage& stage, std::string_view currency, bool onSale,
+                         const std::function<void(const Value& product)>& chosen) {
     constexpr double room = 1480, height = 1020, margin = 50, gap = 30, head = 150, outline = 7;
     constexpr int columns = 3;
     constexpr stage::Argb ink = 0x4a1f0d, paper = 0xfff7e6, card = 0xffe9c4, leaf = 0x7fd52b, shade = 0x2c8a12;  // as its dialogs
@@ -173,7 +208,8 @@ void Payments::drawShelf(stage::Stage& stage, std::string_view currency, const s
         ++number;
         const auto tile = paint::button(uid, {x, y, width, tall}, card, 40, [chosen, product = product] { chosen(product); });
         tile->addChild(paint::picture(world_.platform, product["image"].text(), {(width - 310) / 2, 16, 310, 194}));
-        tile->addChild(paint::words(formatter.number(Value(reward.amount).number()), amount, 0, 210, width));
+        const double usual = Value(reward.amount).number(), more = onSale ? product["sale_currency_amount"].number() : 0;
+        writeAmount(*tile, formatter.number(usual), more > 0 ? formatter.number(more) : "", amount, {0, 210, width});
         plate(tile->drawing, {50, tall - 112, width - 100, 88}, leaf, shade, 44);
         tile->addChild(paint::words(formatter.price(product["premium_price"].number(), "USD"), price, 50, tall - 110, width - 100));
         stage.addChild(tile);

@@ -19,14 +19,16 @@ public:
     // {"payment_id"}, or the empty record when nothing was paid
     using Ended = std::function<void(const base::Value& payment)>;
     void openDialog(int pricePoint, const base::Value& offer, const Ended& ended);
-    void showShelf(std::string_view currency, const Ended& ended);
+    void showShelf(const std::string& currency, const Ended& ended);
 
 private:
     platform::HttpAnswer answer(const std::string& address) const;
     base::Value offer(std::string_view currency, std::string_view zone) const;
     bool isNow(const base::Value& window) const;
+    bool isOnSale(std::string_view currency) const;
     void ask(const base::Value& product, bool onSale, const Ended& ended);
-    void drawShelf(stage::Stage& stage, std::string_view currency, const std::function<void(const base::Value& product)>& chosen);
+    void drawShelf(stage::Stage& stage, std::string_view currency, bool onSale,
+                   const std::function<void(const base::Value& product)>& chosen);
 
     World& world_;
     const localserver::Content content_;

@@ -5,6 +5,7 @@
 #include "localserver/packaged_content.h"
 #include "localserver/server.h"
 #include "screens/popup.h"
+#include "social/klv_services.h"
 #include "store/popup_currency_sale.h"
 #include "store/popup_new_payer_deal.h"
 #include "store/sales.h"
@@ -119,6 +120,39 @@ TEST_F(PaymentsTest, ThePageHasAShelfOfItsOwn) {
     EXPECT_TRUE(platform->dialogs->press("Close")) << "thanks";
     EXPECT_FALSE(press("Close")) << "the shelf has gone, and shows what has come";
     EXPECT_FALSE(sales().hasNewPlayerDeal()) << "he has paid";
+}
+
+TEST_F(PaymentsTest, TheShelfTakesPartInTheSaleWithGemsOnly) {
+    const struct {
+        const char *currency, *pack;
+        int daysBeforeTheTap, daysBeforePaying;
+        double brings;
+        const char* why;
+    } purchases[] = {
+        {"hard", "iap_gems_2", 0, 0, 300, "the sale runs"},
+        {"soft", "iap_coins_2", 0, 0, 3500, "it is about gems"},
+        {"hard", "iap_gems_2", 0, 4, 300, "it has ended since, and was promised"},
+        {"hard", "iap_gems_2", 0, 0, 250, "it is over"},
+        {"hard", "iap_gems_2", 10, 0, 300, "it has come back while the shelf was open"},
+        {"hard", "iap_gems_2", 4, 0, 250, "it has ended while the shelf was open"},
+    };
+    const auto pass = [&](int days) {
+        static_cast<base::SteppedTime&>(*platform->time).sleep(days * std::int64_t{24 * 3600 * 1000});
+        platform->step(500);
+    };
+    for (const auto& one : purchases) {
+        SCOPED_TRACE(one.why);
+        const std::string money = "ps_" + std::string(one.currency) + "Cash";
+        const double before = values().getPlayerScalar(money);
+        world().room<social::KLVServices>().showMonetization(one.currency);
+        pass(one.daysBeforeTheTap);
+        ASSERT_TRUE(press(one.pack));
+        pass(one.daysBeforePaying);
+        ASSERT_TRUE(platform->dialogs->press("Buy"));
+        platform->step(12000);
+        EXPECT_EQ(values().getPlayerScalar(money) - before, one.brings);
+        ASSERT_TRUE(platform->dialogs->press("Close"));
+    }
 }
 
 TEST_F(PaymentsTest, ASaleGreetsOnceADay) {
