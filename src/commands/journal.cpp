@@ -28,8 +28,12 @@ base::Value Journal::values() const {
 
 base::Value Journal::commands() const {
     base::Value commands = base::Value::list();
-    for (const auto& [token, entry] : store_.all().entries())
-        if (waits(entry)) commands.push(entry);
+    for (auto& [token, entry] : store_.all().entries()) {
+        if (!waits(entry)) continue;
+        // What was given while somebody logged in may name the device's own player.
+        if (entry["args"].has("playerId")) entry.mutableEntries()["args"].set("playerId", playerId);
+        commands.push(entry);
+    }
     return commands;
 }
 

@@ -33,7 +33,7 @@ void Collections::connect() {
 // What he hasn't seen, and the rewards that he has yet to take.
 int Collections::countWaiting() const {
     const auto rewards = std::ranges::count_if(context_.metaData->all<content::CollectionsVO>(),
-                                               [this](const auto* collection) { return getHoldings(collection->uid).status == DONE; });
+                                               [this](const auto* collection) { return getHoldings(collection->uid).isComplete(); });
     return static_cast<int>(news_.size()) + static_cast<int>(rewards);
 }
 
@@ -46,7 +46,6 @@ Collections::Holdings Collections::getHoldings(std::string_view collection) cons
     const auto field = [&](std::size_t index) { return index < fields.size() ? base::parseInt(fields[index]) : 0; };
     Holdings holdings{.status = static_cast<Status>(field(0))};
     for (std::size_t i = 0; i < itemCount; ++i) holdings.counts[i] = field(i + 1);
-    if (holdings.status == IN_PROGRESS && holdings.isComplete()) holdings.status = DONE;  // two devices have found the rest
     return holdings;
 }
 
@@ -71,7 +70,7 @@ void Collections::updateUserCollection(const std::string& collection, std::size_
 bool Collections::finishCollection(const std::string& collection) {
     const auto* const row = context_.metaData->find<content::CollectionsVO>(collection);
     Holdings holdings = getHoldings(collection);
-    if (!row || holdings.status == IN_PROGRESS || !holdings.isComplete()) return false;
+    if (!row || !holdings.isComplete()) return false;
     for (int& count : holdings.counts) --count;
     holdings.status = COLLECTED;
     store(collection, holdings);

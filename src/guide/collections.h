@@ -23,11 +23,11 @@ public:
     void connect();
 
     // What the player has of a collection. Its value is a text, "0|1|0|2|0|0": the status, and how many there are of each.
-    enum Status { IN_PROGRESS, DONE, COLLECTED };  // done: the reward waits
+    enum Status { IN_PROGRESS, DONE, COLLECTED };  // collected: at least once, and the reward may wait again
     struct Holdings {
         Status status = IN_PROGRESS;
         std::array<int, itemCount> counts{};
-        bool isComplete() const;
+        bool isComplete() const;  // the reward waits
     };
     Holdings getHoldings(std::string_view collection) const;
 

@@ -59,16 +59,16 @@ void PopupCollections::addItem(stage::Clip& row, const std::string& prize, std::
 
 // A mystery until it has been collected.
 void PopupCollections::showReward(stage::Clip& row, const content::CollectionsVO& collection) {
-    const Collections::Status status = context_.room<Collections>().getHoldings(collection.uid).status;
-    row.gotoAndStop(status == Collections::DONE ? "done" : status == Collections::COLLECTED ? "collected" : "in_progress");
+    const Collections::Holdings holdings = context_.room<Collections>().getHoldings(collection.uid);
+    const bool waits = holdings.isComplete(), collected = holdings.status == Collections::COLLECTED;
+    row.gotoAndStop(waits ? "done" : collected ? "collected" : "in_progress");
     setTextField("collection_name_txt", collection.title, &row);
     setTextField("rewards_amount", formatted(collection.rewardQuantity), &row);
     const std::string mystery = context_.metaData->getConstantsString("c_mystery_image");
     clips::ViewUtils::replaceImgContainerIcon(row.child<stage::Container>("rewards_icon_container"),
-                                              status == Collections::COLLECTED || mystery.empty() ? collection.image : mystery,
-                                              *context_.assetHash);
+                                              collected || mystery.empty() ? collection.image : mystery, *context_.assetHash);
     if (auto* const old = row.childByName("collect")) old->removeFromParent();
-    if (status != Collections::DONE) return;
+    if (!waits) return;
     const auto button = context_.uiFactory->getNewMovieClip("component_btn_collections_collect");
     if (!button) return;
     button->name = "collect";

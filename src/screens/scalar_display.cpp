@@ -49,32 +49,31 @@ std::string ScalarDisplay::getResourceDescription(std::string_view key) const {
 
 std::string ScalarDisplay::formatted(double value) const { return context_.viewMaster->getNumberFormatter().number(value); }
 
-std::int32_t ScalarDisplay::valueAfter(std::string_view key, std::int32_t change, std::int32_t least) const {
-    const std::int64_t old = base::toInt32(context_.playerDataPersistence->getPlayerScalar(key));
-    return std::max(least, base::clampToInt32(old + change));
+std::int64_t ScalarDisplay::valueAfter(std::string_view key, std::int32_t change, std::int32_t least) const {
+    return std::max<std::int64_t>(least, base::toInt64(context_.playerDataPersistence->getPlayerScalar(key)) + change);
 }
 
-std::int32_t ScalarDisplay::changeScalar(std::string_view key, std::int32_t amount, const stage::DisplayObject* source, std::int32_t least,
+std::int64_t ScalarDisplay::changeScalar(std::string_view key, std::int32_t amount, const stage::DisplayObject* source, std::int32_t least,
                                          bool updateTf) {
     return change(key, amount, least, {amount, updateTf && amount < 0 ? getResourceImageId(key) : "", source});
 }
-std::int32_t ScalarDisplay::changeScalarAdd(std::string_view key, std::int32_t amount, const stage::DisplayObject* source,
+std::int64_t ScalarDisplay::changeScalarAdd(std::string_view key, std::int32_t amount, const stage::DisplayObject* source,
                                             std::int32_t least, bool updateTf) {
     return change(key, amount, least, {amount, updateTf && amount > 0 ? getResourceImageId(key) : "", source});
 }
 
-std::int32_t ScalarDisplay::change(std::string_view key, std::int32_t amount, std::int32_t least, const Flyup& flyup) {
+std::int64_t ScalarDisplay::change(std::string_view key, std::int32_t amount, std::int32_t least, const Flyup& flyup) {
     commands::IPlayerDataPersistence& values = *context_.playerDataPersistence;
-    const std::int32_t now = valueAfter(key, amount, least);
-    if (now == base::toInt32(values.getPlayerScalar(key))) return now;
+    const std::int64_t now = valueAfter(key, amount, least);
+    if (now == base::toInt64(values.getPlayerScalar(key))) return now;
     values.setPlayerScalar(key, now);
     updateTextField(key, {}, flyup);
     return now;
 }
 
 void ScalarDisplay::updateScalarText(std::string_view key, std::int32_t change, const stage::DisplayObject* source, std::int32_t least) {
-    const std::int32_t then = valueAfter(key, change, least);
-    if (then == base::toInt32(context_.playerDataPersistence->getPlayerScalar(key))) return;
+    const std::int64_t then = valueAfter(key, change, least);
+    if (then == base::toInt64(context_.playerDataPersistence->getPlayerScalar(key))) return;
     updateTextField(key, then, {change, change < 0 ? getResourceImageId(key) : "", source});
 }
 

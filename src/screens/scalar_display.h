@@ -41,9 +41,9 @@ public:
 
     // Both give the new value, which isn't below `least`. The first one shows what is spent, the other one what is earned, unless
     // `updateTf` is off.
-    std::int32_t changeScalar(std::string_view key, std::int32_t change, const stage::DisplayObject* source = nullptr,
+    std::int64_t changeScalar(std::string_view key, std::int32_t change, const stage::DisplayObject* source = nullptr,
                               std::int32_t least = noLimit, bool updateTf = true);
-    std::int32_t changeScalarAdd(std::string_view key, std::int32_t change, const stage::DisplayObject* source = nullptr,
+    std::int64_t changeScalarAdd(std::string_view key, std::int32_t change, const stage::DisplayObject* source = nullptr,
                                  std::int32_t least = noLimit, bool updateTf = true);
     // Shows what spending this would look like: the player keeps the value.
     void updateScalarText(std::string_view key, std::int32_t change, const stage::DisplayObject* source = nullptr,
@@ -69,8 +69,8 @@ public:
                                                      std::string_view digitColor = "dig_white") const;
 
 private:
-    std::int32_t valueAfter(std::string_view key, std::int32_t change, std::int32_t least) const;
-    std::int32_t change(std::string_view key, std::int32_t amount, std::int32_t least, const Flyup& flyup);
+    std::int64_t valueAfter(std::string_view key, std::int32_t change, std::int32_t least) const;
+    std::int64_t change(std::string_view key, std::int32_t amount, std::int32_t least, const Flyup& flyup);
     std::shared_ptr<reel::AnimList> rise(const std::shared_ptr<stage::DisplayObject>& object, std::int64_t wait, bool up,
                                          std::int64_t untilFade) const;
     std::string formatted(double value) const;

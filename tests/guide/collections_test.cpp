@@ -5,6 +5,9 @@
 #include "clips/find_child.h"
 #include "commands/player_loader.h"
 #include "content/meta_data.h"
+#include "content/rows/tutorial_rows.h"
+#include "debug/tree.h"
+#include "guide/popup_collections.h"
 #include "guide/popup_collections_tips.h"
 #include "tests/game/game_test.h"
 
@@ -35,6 +38,19 @@ TEST_F(CollectionsTest, AFullRowPaysInAdditionToWhatThePlayerHasAndTakesOneOfEac
     EXPECT_FALSE(collections().finishCollection("col_beach"));
     EXPECT_EQ(held("col_beach"), "2|0|1|0|0|0|further|fields");
     EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 10800);
+}
+
+TEST_F(CollectionsTest, WhoHoldsARowTwiceCollectsTwice) {
+    values().setPlayerString("col_drawer", "1|2|3|2|2|2");
+    PopupCollections::show(world());
+    platform->step(1000);
+    for (const int gems : {10, 20}) {
+        const auto button = debug::findVisible(*platform->stage, "collect");
+        ASSERT_TRUE(button) << gems;
+        PopupCollections::getInstance(world()).selectRowData(world().metaData->get<content::CollectionsVO>("col_drawer"), *button);
+        EXPECT_EQ(values().getPlayerScalar("ps_hardCash"), gems);
+    }
+    EXPECT_FALSE(debug::findVisible(*platform->stage, "collect"));
 }
 
 TEST_F(CollectionsTest, WhatTheServerHasDrawnIsKeptAndShown) {

@@ -46,7 +46,8 @@ TEST_F(ScalarDisplayTest, SpendsAndGrantsWithinLimits) {
     display->changeScalar("ps_special_tokens", -1);
     EXPECT_EQ(flying(), 3u) << "it has no picture";
     values.setPlayerScalar("ps_softCash", 2147483000);
-    EXPECT_EQ(display->changeScalarAdd("ps_softCash", 2000000000), 2147483647);
+    EXPECT_EQ(display->changeScalarAdd("ps_softCash", 2000000000), 4147483000);
+    EXPECT_EQ(display->changeScalar("ps_softCash", -1000, nullptr, 0), 4147482000);
 
     display->connectTextField("ps_hardCash", coins);
     values.setPlayerScalar("ps_hardCash", 25);

@@ -3,6 +3,7 @@
 #include "assets/asset_groups.h"
 #include "assets/simple_assets.h"
 #include "clips/find_child.h"
+#include "commands/player_loader.h"
 #include "debug/level_jump.h"
 #include "guide/tutorial_controller.h"
 #include "kitchen/kitchen_controller.h"
@@ -426,6 +427,30 @@ TEST_F(SharedServerTest, AGiftThatComesWithTheLogoutReachesTheAccount) {
         EXPECT_EQ(server.records.value(account, "ps_softCash"), before + 50) << delay;
         EXPECT_NE(player(), account);
         logIn();
+    }
+}
+
+// While the game finds out who plays, its context names the device's own player.
+TEST_F(SharedServerTest, WhatIsEarnedDuringALoginIsWhoseItWas) {
+    plugIn();
+    startOn("android");
+    logIn();
+    double coins = 1000;
+    int films = 0;
+    values().setPlayerScalar("ps_softCash", coins, true);
+    platform->step(40000);
+    server.trouble = {.delay = 100, .requests = 1000000};
+    for (const bool leaves : {false, true}) {
+        values().setPlayerScalar("ps_softCash", coins + 1);
+        server.records.credit(account, "ps_softCash", 50);  // earned on another phone
+        leaves ? void(social().logoutOfFBNetwork({})) : program->context.refreshApp();
+        for (int frames = 0; player() == account && frames < 1000; ++frames) platform->step(20);
+        world().playerLoader->commands.send<commands::PLAYER_INCENTIVE_AD_REWARD>("pt_energy", true);
+        platform->step(10000);
+        PopupFacebookConnectFeedback::getInstance(world()).close();
+        if (leaves) logIn();
+        EXPECT_EQ(server.records.note(account, "ads")["count"].toInt(), ++films) << leaves;
+        EXPECT_EQ(values().getPlayerScalar("ps_softCash"), coins += 51) << leaves;
     }
 }
 
