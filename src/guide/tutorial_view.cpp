@@ -35,7 +35,8 @@ using clips::FindChild::byName;
 
 constexpr const char* TUT_NEXT_BTN_NAME = "next_btn";
 constexpr const char* pointerEvents[] = {stage::events::mouseDown, stage::events::mouseUp, stage::events::click};
-constexpr std::int64_t searchInterval = 250, settleTime = 50, toNotice = 500;  // milliseconds
+constexpr std::int64_t searchInterval = 250, settleTime = 50;  // milliseconds
+constexpr std::int64_t toNotice = 500, toReachForNext = 400;
 
 // A side or corner of something, seen from its middle: -1 to 1 each way.
 struct Side {
@@ -129,7 +130,7 @@ void TutorialView::startTutorialSequence() {
     animList_ = context_.pauseAnimControl->attachAnimList(this, nullptr, true);
     // It stays there: the second half of a double tap may come after the last step.
     for (const char* const type : pointerEvents) context_.topLayer->addEventListener(type, base::on<&TutorialView::guideTap>(this), true);
-    noticedAt_ = std::numeric_limits<std::int64_t>::max();
+    cameAt_ = std::numeric_limits<std::int64_t>::max();
     hide();
 }
 
@@ -262,7 +263,9 @@ void TutorialView::guideTap(stage::Event& event) {
 }
 
 bool TutorialView::isMeantForKitchen(const stage::Event& event) const {
-    return time() < noticedAt_ && context_.nativeShell->game.isLevelPlaying() && context_.tutLayer->contains(*event.target);
+    const auto* const next = byName<stage::Container>(TUT_NEXT_BTN_NAME, speechLayer_.get());
+    const std::int64_t early = next && next->contains(*event.target) ? toReachForNext : toNotice;
+    return time() - cameAt_ < early && context_.nativeShell->game.isLevelPlaying() && context_.tutLayer->contains(*event.target);
 }
 
 void TutorialView::makeUpForTaps() {
@@ -292,7 +295,7 @@ bool TutorialView::isWanted(const stage::DisplayObject* tapped, stage::Point pla
 
 void TutorialView::show() {
     shown_ = true;
-    noticedAt_ = std::min(noticedAt_, time() + toNotice);
+    cameAt_ = std::min(cameAt_, time());
     const auto hole = findHole();
     drawScrim(hole);
     if (hole) {

@@ -76,8 +76,8 @@ private:
     stage::Point place_;           // where the highlighted object was last seen
     std::int64_t stillSince_ = 0;  // it has stood there
     std::int64_t nextSearch_ = 0, waitsSince_ = 0;
-    std::int64_t noticedAt_ = 0;          // from then on taps are meant for the lesson
-    std::vector<stage::Tap> missedTaps_;  // those before were meant for the kitchen
+    std::int64_t cameAt_ = 0;             // the lesson, with its first step
+    std::vector<stage::Tap> missedTaps_;  // before he can have noticed it: they were meant for the kitchen
     stage::Tap answer_;                   // to the last step: its second half says nothing to the next one, nor to what lies below
     bool isSecondTap_ = false;
     bool shown_ = false;

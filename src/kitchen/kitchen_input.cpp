@@ -67,6 +67,7 @@ private:
     void handleMouseMove(const stage::Event& event);
     const Element* findElementAtPoint(stage::Point point) const;
     bool counts(const Element& element) const;
+    bool wasPressed(const Element& element) const;
     bool endsDoubleTap(const Element& element, const stage::Tap& tap) const;
 
     Elements::iterator find(int id) {
@@ -128,9 +129,17 @@ bool KitchenMouseControlOptimized::endsDoubleTap(const Element& element, const s
     return last_.tap.isRepeatedBy(tap) && !isNeighbour && !isNextDish && !context_.tutorials->isShowing();
 }
 
-// In a pause only the display can be tapped, or the guest whom a power-up waits for.
+// In a pause only the display can be tapped, or the guest whom a power-up waits for. Who sweeps up coins and ends on the display means
+// the coins.
 bool KitchenMouseControlOptimized::counts(const Element& element) const {
-    return !paused() || element.type == ctHUD || (kitchen_.powerUps->powerupClicked && element.type == ctCustomerBubble);
+    if (element.type == ctHUD) return wasPressed(element);
+    return !paused() || (kitchen_.powerUps->powerupClicked && element.type == ctCustomerBubble);
+}
+
+// Or nearly: fingers slip.
+bool KitchenMouseControlOptimized::wasPressed(const Element& element) const {
+    const stage::Point press = context_.stage->pressedAt();
+    return stage::Tap::areNear(press, clips::ViewUtils::getClosestPoint(*element.dob, *context_.stage, press.x, press.y));
 }
 
 void KitchenMouseControlOptimized::handleMouseMove(const stage::Event& event) {

@@ -118,8 +118,7 @@ void ClipEventHandler::build(const std::shared_ptr<clips::ControlHarness>& harne
 void ClipEventHandler::comeIn() {
     if (leaving_) return;  // before anybody has seen it
     clipContainer_->visible = true;
-    cameAt_ = context_.platform->time->sinceStart();
-    noticedAt_ = cameAt_ + toNotice;
+    countAsNew();
     if (description_.slides) slideIn();
     context_.audio->play("snd_popup_appears");
 }
@@ -298,6 +297,11 @@ bool ClipEventHandler::selectItem(std::string_view name) {
     if (auto* const button = clips::FindChild::byName<stage::Clip>(name, clip()); button && !control_.isTab(*button)) pressButton(*button);
     if (!pressOwnButton(name)) context_.addClue(std::string(name) + "_click");
     return true;
+}
+
+void ClipEventHandler::countAsNew() {
+    cameAt_ = context_.platform->time->sinceStart();
+    noticedAt_ = cameAt_ + toNotice;
 }
 
 bool ClipEventHandler::isNoticed() const { return context_.platform->time->sinceStart() >= noticedAt_; }

@@ -62,7 +62,8 @@ protected:
 
     // Where a tap costs something: before the player can have noticed the popup, it was meant for what was there.
     bool isNoticed() const;
-    bool passOver();  // such a tap, or the back key, which may try again. Always false, for `selectItem`
+    void countAsNew();  // from now on, since the same button means something else
+    bool passOver();    // such a tap, or the back key, which may try again. Always false, for `selectItem`
 
     void addToContainer(stage::Container& layer) const;         // stands there instead; its scrim stays
     void newButtonEffects() { control_.useNewEffects = true; }  // light runs over all buttons, also over those with frames for the mouse

@@ -138,7 +138,8 @@ void Self::tapped(stage::Event& event) {
 }
 
 void Self::tappedBeside(stage::Event& event) {
-    if (endsDoubleTap(event)) return;
+    const bool isStroke = !stage::Tap::areNear(context_.stage->pressedAt(), event.position);
+    if (isStroke || endsDoubleTap(event)) return;
     const stage::Point tap = skin_->toLocal(event.position);
     const Part* nearest = nullptr;
     double least = reach * reach;

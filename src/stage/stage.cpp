@@ -64,7 +64,7 @@ void Stage::pointerMoved(Point position) {
 }
 
 void Stage::pointerPressed(Point position) {
-    pointer_ = position;
+    pointer_ = pressedAt_ = position;
     hover(nullptr);
     const std::shared_ptr<DisplayObject> target = targetAt(position);
     pointerDown_ = true;

@@ -28,6 +28,7 @@ public:
     void wheelTurned(Point position, int delta);
     Point pointer() const { return pointer_; }
     bool pointerDown() const { return pointerDown_; }
+    Point pressedAt() const { return pressedAt_; }   // where it last went down, whoever has heard of that
     bool handCursor() const { return handCursor_; }  // whether a hand should show there
 
     // Keys go to the object that has the focus, else to the stage. False when a listener prevented the default.
@@ -52,7 +53,7 @@ private:
     bool sendKey(std::string_view type, int keyCode, char32_t character, bool ctrl, bool shift, bool alt);
 
     double stageWidth_ = standardWidth, stageHeight_ = 1536;
-    Point pointer_;
+    Point pointer_, pressedAt_;
     bool pointerDown_ = false;
     std::weak_ptr<DisplayObject> pressed_, hovered_, focus_;
     bool handCursor_ = false, fullScreen_ = false;

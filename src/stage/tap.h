@@ -11,13 +11,12 @@ inline constexpr std::int64_t doubleTap = 400;  // milliseconds between two taps
 // When and where somebody has tapped. Many people tap twice and mean it once: what follows so soon and so near is the same tap.
 struct Tap {
     static constexpr double near = 40;
+    static bool areNear(Point one, Point other) { return std::abs(one.x - other.x) < near && std::abs(one.y - other.y) < near; }
 
     std::int64_t time = -doubleTap;
     Point place;
 
-    bool isRepeatedBy(const Tap& next) const {
-        return next.time - time < doubleTap && std::abs(next.place.x - place.x) < near && std::abs(next.place.y - place.y) < near;
-    }
+    bool isRepeatedBy(const Tap& next) const { return next.time - time < doubleTap && areNear(place, next.place); }
 };
 
 }  // namespace stage

@@ -42,7 +42,6 @@ void PopupGachaMachineMain::removeConnections() {
     prize_ = {};
     tapped_.reset();
     silence_.stop();
-    rest_.stop();
 }
 
 bool PopupGachaMachineMain::mayLeave() const { return step_ == Step::offer || (step_ == Step::asked && !silence_.running()); }
@@ -77,15 +76,14 @@ bool PopupGachaMachineMain::selectItem(std::string_view name) {
 // It may have come by itself, under a finger that meant something else. What is free may be played at once: he may have opened it.
 bool PopupGachaMachineMain::mayPress() const {
     const content::GachaTurnVO* const turn = machine_.getGachaNextTurn();
-    return step_ == Step::prize || (step_ == Step::offer && !rest_.running() && (isNoticed() || !turn || !turn->isPaid()));
+    return step_ == Step::prize || (step_ == Step::offer && (isNoticed() || !turn || !turn->isPaid()));
 }
 
 // The button that took the prize takes a price from then on. A tap too many doesn't pay it.
 void PopupGachaMachineMain::press() {
-    constexpr std::int64_t aMoment = 800;
     if (step_ == Step::prize) {
         go(Step::offer);
-        rest_ = context_.platform->timers->after(aMoment, [] {});
+        countAsNew();
     } else if (machine_.isNewDay()) {
         tapped_ = machine_.getGachaNextTurn();
         machine_.askForTurn(base::on<&PopupGachaMachineMain::turnIfStillTheSame>(this));

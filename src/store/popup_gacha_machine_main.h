@@ -39,7 +39,7 @@ private:
     int turnAtOpening_ = 0, turn_ = 0;                   // turn_: the one that is played, or was last
     std::optional<const content::GachaTurnVO*> tapped_;  // while the server is asked whether it is still the next one
     int whirls_ = 0;
-    platform::Timers::Timer silence_, rest_;
+    platform::Timers::Timer silence_;
 };
 
 }  // namespace store

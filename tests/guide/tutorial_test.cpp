@@ -355,6 +355,16 @@ TEST_F(TutorialStepsTest, AFingerThatWasOnItsWayDoesntEndALessonAndTheKitchenHea
     EXPECT_FALSE(showing());
     EXPECT_TRUE(isToldToGrill());
     EXPECT_EQ(heard, 2) << "also of the one that lay where the lesson's button is";
+
+    platform->step(1000);
+    tell("tut_two");
+    ASSERT_TRUE(findTap(next, 1));
+    platform->step(410);
+    tap(next);
+    platform->step(1000);
+    pressNext();
+    EXPECT_FALSE(showing()) << "he may be quick";
+    EXPECT_EQ(heard, 2) << "and meant nothing but \"Next\"";
 }
 
 TEST_F(TutorialStepsTest, WhatIsSeenInTheRushIsToldLaterAndOnlyToThoseWhoSawIt) {

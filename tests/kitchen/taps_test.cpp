@@ -341,6 +341,17 @@ TEST_F(TapsTest, ATapBesideTheBoardOfPowerUpsClosesItAndOneOnItDoesNot) {
     EXPECT_FALSE(world().kitchenController->gamePaused());
 }
 
+TEST_F(TapsTest, AStrokeThatEndsOnAButtonOfTheDisplayDoesntPressItAndATapThatSlipsDoes) {
+    openWithGuests();
+    const stage::Rect button = clips::FindChild::byName("btn_powerup", &stage())->bounds(stage());
+    const stage::Point middle = middleOf("btn_powerup");
+    for (const auto& [slip, opens] : {std::pair{60, false}, {30, true}}) {
+        stage().pointerPressed({button.x - slip, middle.y});
+        stage().pointerReleased(middle);
+        EXPECT_EQ(kitchen().hud->powerupMenuOpened(), opens) << slip;
+    }
+}
+
 TEST_F(TapsTest, AStrokeCollectsEachDropOnceAndSoDoesTheMouse) {
     openWithGuests();
     dropHearts({0, 1, 2});

@@ -250,6 +250,14 @@ TEST_F(PopupTest, ANearMissSelectsTheNearestButton) {
         platform->step(300);
     }
     const auto shop = system.uiFactory->getMovieClip("shop");
+    for (const auto& [slip, hits] : {std::pair{60, ""}, {20, "left "}}) {
+        taps.clear();
+        const stage::Point beside = shop->childByName("left")->toGlobal({50, -10});
+        platform->stage->pointerPressed({beside.x, beside.y - slip});
+        platform->stage->pointerReleased(beside);
+        EXPECT_EQ(taps, hits) << "whoever strokes means no button";
+        platform->step(300);
+    }
     const auto group = stage::Container::make("group");
     shop->addChild(group);
     group->addChild(clips::FindChild::byName("left", shop.get())->shared());

@@ -50,9 +50,9 @@ struct GachaTest : StoreTest {
         press();
         const int number = machine().getCurrentTurnNumber();
         const auto all = purse();
-        press();
+        for (int i = 0; i < 4; ++i) press();
         platform->step(1000);
-        EXPECT_EQ(machine().getCurrentTurnNumber(), number) << "a tap too many";
+        EXPECT_EQ(machine().getCurrentTurnNumber(), number) << "taps too many";
         EXPECT_EQ(purse(), all);
     }
 };
