@@ -37,6 +37,7 @@ namespace levels {
 namespace {
 
 constexpr const char* uid = "land001_lvl0003";
+constexpr int lost = 20, won = 2000;  // coins
 
 struct LevelPopupsTest : game::GameTest {
     LevelPopupsTest() { start(); }
@@ -275,6 +276,47 @@ TEST_F(LevelPopupsTest, TheLastChanceTellsHowMuchIsMissing) {
         controller().quitToMap();
         platform->step(3000);
     }
+}
+
+TEST_F(LevelPopupsTest, WhoLeavesTheGameWhileTheChefCheersKeepsWhatHeHasEarnedOnce) {
+    const std::string stars = std::string(uid) + "_stars";
+    const auto finish = [&](const char* device, int coins) {
+        platform->device = *platform::DeviceProfile::named(device);
+        startAgain();
+        values().setPlayerScalar(stars, 0);
+        play();
+        controller().kitchen()->lootDrops->setLootDropAmount("ps_softCash", coins);
+        controller().kitchen()->end();
+        platform->step(300);
+        EXPECT_EQ(popup<PopupLastChance>().isOpen(), coins == lost);
+        return has("ps_softCash") + coins;
+    };
+    for (const int coins : {lost, won}) {
+        SCOPED_TRACE(coins);
+        for (const char* const device : {"desktop", "web", "android"}) {
+            const double after = finish(device, coins);
+            platform->application->quit();
+            startAgain();
+            EXPECT_EQ(has("ps_softCash"), after) << device;
+            EXPECT_EQ(has(stars), coins == won ? 3 : 0) << device;
+        }
+    }
+
+    // A phone may end the game without a word, or bring the player back.
+    const double after = finish("android", won);
+    platform->application->focusChanged(false);
+    platform->step(1000);
+    EXPECT_EQ(has("ps_softCash"), after);
+    platform->application->focusChanged(true);
+    platform->step(5000);
+    EXPECT_TRUE(popup<PopupLevelSuccess>().isVisible());
+    EXPECT_EQ(has("ps_softCash"), after);
+    finish("android", lost);
+    platform->application->focusChanged(false);
+    platform->application->focusChanged(true);
+    platform->step(1000);
+    EXPECT_TRUE(popup<PopupLastChance>().isVisible());
+    EXPECT_EQ(has("ps_fails"), 0);
 }
 
 TEST_F(LevelPopupsTest, AWonLevelLeadsToTheNextOne) {
