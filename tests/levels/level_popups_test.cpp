@@ -8,6 +8,8 @@
 #include "content/scalar_util.h"
 #include "debug/level_jump.h"
 #include "guide/popup_collections_tips.h"
+#include "guide/popup_story_chat.h"
+#include "guide/stories.h"
 #include "kitchen/customers/customer_controller.h"
 #include "kitchen/customers/customer_model.h"
 #include "kitchen/customers/loot_drops.h"
@@ -24,6 +26,7 @@
 #include "levels/popup_pause.h"
 #include "levels/popup_player_frustration.h"
 #include "map/locations.h"
+#include "map/popup_toll_gate.h"
 #include "reel/anim_control.h"
 #include "screens/view_master.h"
 #include "store/popup_buy_supplies.h"
@@ -344,6 +347,19 @@ TEST_F(LevelPopupsTest, TheKitchenKeepsItsPicturesBehindTheLastVictoryOfALand) {
     world().viewMaster->closePopup({}, false);  // what is offered after a win
     platform->step(5000);
     EXPECT_FALSE(world().assetHash->has("img_food_hotdog")) << "nobody needs it in the next land";
+}
+
+TEST_F(LevelPopupsTest, TheEndOfALandIsToldBeforeItsGate) {
+    debug::jumpToLevel(world(), "land002_lvl0016");
+    values().setPlayerScalar("story_end_1", 0);
+    ASSERT_TRUE(wait(PopupLevelGoals::EVT_POPUP_DONE));
+    end(won);
+    tap<PopupLevelSuccess>("s_levelsuccess_next", 5000);
+    ASSERT_TRUE(popup<guide::PopupStoryChat>().isVisible());
+    EXPECT_FALSE(popup<map::PopupTollGate>().isOpen());
+    world().stories->doAndroidFinishStory();
+    platform->step(5000);
+    EXPECT_TRUE(popup<map::PopupTollGate>().isVisible());
 }
 
 TEST_F(LevelPopupsTest, AfterADefeatThePlayerTriesAgainOrFindsTheStartPopup) {
