@@ -389,6 +389,10 @@ TEST_F(LevelPopupsTest, ABoostThatIsOfferedAfterADefeatHelpsInTheNextTry) {
         for (const auto* const set : store::upgradeSetsOf(world(), type)) values().setPlayerScalar(set->uid, 9);
     values().setPlayerScalar("ps_softCash", 1000);
     end(0);
+    const std::string stars = std::string(uid) + "_stars";
+    values().setPlayerScalar(stars, 1);
+    EXPECT_FALSE(PopupPlayerFrustration::isDue(world())) << "he has won it before";
+    values().setPlayerScalar(stars, 0);
     tap<PopupLevelFail>("s_try_again");
     ASSERT_TRUE(popup<PopupPlayerFrustration>().isVisible());
     tap<PopupPlayerFrustration>("s_buy", 10);
