@@ -7,11 +7,13 @@
 #include "assets/simple_assets.h"
 #include "base/has.h"
 #include "content/meta_data.h"
+#include "content/rows/level_rows.h"
 #include "content/rows/tutorial_rows.h"
 #include "content/scalar_util.h"
 #include "game/corvane_context.h"
 #include "guide/popup_story_chat.h"
 #include "guide/tutorial_controller.h"
+#include "map/locations.h"
 #include "map/map_event_handler.h"
 #include "shell/inative_shell.h"
 
@@ -40,6 +42,7 @@ void Stories::connect() {
     bus.addKeyListener("meta.data.ready", [this, &bus] {
         for (const auto* row : context_.metaData->all<StoryVO>())
             if (!row->event.empty()) bus.addKeyListener(row->event, base::on<&Stories::triggerStoryEvent>(this));
+        context_.mapEvents->addNextMapShownCallback(base::on<&Stories::tellMissed>(this));  // once in each session
     });
     bus.addKeyListener("next.story.step", base::on<&Stories::nextStep>(this));
     bus.addKeyListener("skip.story", base::on<&Stories::finish>(this));
@@ -59,6 +62,18 @@ bool Stories::checkForStory(const std::string& event) {
 void Stories::triggerStoryEvent(const std::string& key, const base::Value& value) {
     if (isShowing() || context_.isAutoPlayEnabled || !context_.metaData->getConstantsBoolean("c_show_tutorial", true)) return;
     if (const StoryVO* const story = find(key, value.text())) startLoading(*story);
+}
+
+// The game may have ended since the last new level was won, before this story or in the middle of it.
+void Stories::tellMissed() {
+    const map::Locations& locations = *context_.mapLocations;
+    for (const int sequence : {locations.highestLevel(), locations.highestLevel() - 1}) {
+        const content::LevelsVO* const level = locations.findLevelBySeq(sequence);
+        if (!level || locations.starsOf(level->uid) == 0) continue;
+        const StoryVO* const story = find("level_end", level->uid);
+        if (story && context_.scalarUtil->getScalar(story->uid) != 1) triggerStoryEvent("level_end", level->uid);
+        return;
+    }
 }
 
 const StoryVO* Stories::find(const std::string& key, std::string_view value) const {

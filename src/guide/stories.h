@@ -32,6 +32,7 @@ public:
     void skipAll();               // as if the player knew them all
 
 private:
+    void tellMissed();
     const content::StoryVO* find(const std::string& key, std::string_view value) const;
     void loaded();
     void show(const content::StoryVO& step);

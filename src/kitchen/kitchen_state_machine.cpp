@@ -63,6 +63,9 @@ void KitchenStateMachine::intro() {
 void KitchenStateMachine::startGame() {
     commands_ = context_.serverCommunicationManager->commandQueue.hold();
     context_.dispatcher->once("outro.done", base::on<&KitchenController::quitToMap>(context_.kitchenController));
+    platform::Application& application = *context_.platform->application;
+    application.quitting.add(base::on<&KitchenStateMachine::programEnds>(this));
+    if (context_.platform->device.isPhone()) application.deactivated.add(base::on<&KitchenStateMachine::leftOnPhone>(this));
     mode_->startGame();
     state_ = STATE_GAME_RUNNING;
     kitchen_.view->slideDoor(Door::up);
@@ -143,12 +146,26 @@ bool KitchenStateMachine::hasReasonToCheer() const {
 }
 
 void KitchenStateMachine::settle() {
-    if (ended()) return;
-    kitchen_.level->doPostLevelEnd();
-    commands_ = nullptr;
+    const base::Hold together = std::exchange(commands_, nullptr);
+    if (together) kitchen_.level->doPostLevelEnd();
+}
+
+// Nobody will see the chef cheer any more, nor end his lesson, nor take the last chance.
+void KitchenStateMachine::programEnds() {
+    if (state_ != STATE_GAME_END && state_ != STATE_WAITING) return;
+    kitchen_.lootDrops->collectAll();
+    settle();
+}
+
+// Out of sight the phone may end the game without a word. Whoever comes back finds the result, or what still waits for him.
+void KitchenStateMachine::leftOnPhone() {
+    if (endTime_) settle();
 }
 
 void KitchenStateMachine::finish() {
+    platform::Application& application = *context_.platform->application;
+    application.quitting.remove(base::on<&KitchenStateMachine::programEnds>(this));
+    application.deactivated.remove(base::on<&KitchenStateMachine::leftOnPhone>(this));
     mode_ = nullptr;
     commands_ = nullptr;
 }

@@ -36,7 +36,9 @@ private:
     void endRound();  // of a special land
     void playFinish();
     bool hasReasonToCheer() const;
-    void settle();
+    void settle();  // once
+    void programEnds();
+    void leftOnPhone();
     void tryAgain(base::Callback<void()> what);
 
     Kitchen& kitchen_;

@@ -48,11 +48,13 @@ PopupPlayerFrustration::PopupPlayerFrustration(game::CorvaneContext& context)
 
 bool PopupPlayerFrustration::isDue(const game::CorvaneContext& context) {
     const auto constant = [&](const char* uid, double usual) { return base::toInt32(context.metaData->getConstantsNumber(uid, usual)); };
-    const int level = context.levelRow()->levelSeq, defeats = base::toInt32(context.scalarUtil->getScalar("ps_fails"));
+    const content::LevelsVO& level = *context.levelRow();
+    const bool isNewest = level.levelSeq == context.mapLocations->highestLevel() && context.mapLocations->starsOf(level.uid) == 0;
+    const int defeats = base::toInt32(context.scalarUtil->getScalar("ps_fails"));
     const int first = constant("c_player_frustration_recommend_fail_count", 5);
     const int every = constant("c_player_frustration_recommend_frequency", 2);
-    return level == context.mapLocations->highestLevel() && level >= constant("c_player_frustration_lowest_level_seq", 10) &&
-           defeats >= first && every > 0 && (defeats - first) % every == 0;
+    return isNewest && level.levelSeq >= constant("c_player_frustration_lowest_level_seq", 10) && defeats >= first && every > 0 &&
+           (defeats - first) % every == 0;
 }
 
 void PopupPlayerFrustration::show(game::CorvaneContext& context, base::Callback<void()> goOn) {

@@ -64,10 +64,14 @@ void LeaderboardModel::connect() {
     popups["PopupLeaderboard"] = {"popup_leaderboard", [this](const base::Value&) { showLeaderboardWinnerLooserPopup(); }};
 }
 
+std::int64_t LeaderboardModel::endOf(const content::LeaderboardVO& board) const {
+    const auto window = windowOf(board, context_.serverClock->curServerTimeMS());
+    return window ? window->end : 0;
+}
+
 std::string LeaderboardModel::timeLeft() const {
     const content::LeaderboardVO* const board = activeLeaderboard();
-    const auto window = board ? windowOf(*board, context_.serverClock->curServerTimeMS()) : std::nullopt;
-    return window ? frame::TimerUtil::calculateRemainingTimeDayOrHMS(context_.systemContext, window->end) : "";
+    return board ? frame::TimerUtil::calculateRemainingTimeDayOrHMS(context_.systemContext, endOf(*board)) : "";
 }
 
 const content::LeaderboardVO* LeaderboardModel::activeLeaderboard() const {
@@ -86,15 +90,18 @@ bool LeaderboardModel::takesPart() const { return context_.webVersion || context
 
 void LeaderboardModel::count(std::string_view type, std::string_view param, std::initializer_list<std::string_view> subParams, int points) {
     const content::LeaderboardVO* const board = takesPart() ? activeLeaderboard() : nullptr;
-    if (board && board->type == type && board->param == param &&
-        (subParams.size() == 0 || std::ranges::count(subParams, board->subParam) > 0))
-        score_ += points;
+    if (!board || board->type != type || board->param != param ||
+        (subParams.size() > 0 && std::ranges::count(subParams, board->subParam) == 0))
+        return;
+    const std::int64_t end = endOf(*board);
+    if (std::exchange(scoreEnds_, end) != end) score_ = 0;
+    score_ += points;
 }
 
 void LeaderboardModel::levelEnded(bool won) {
     const content::LeaderboardVO* const board = activeLeaderboard();
-    if (!board || !takesPart()) return;
     const int score = std::exchange(score_, 0);
+    if (!board || !takesPart() || endOf(*board) != scoreEnds_) return;
     if (won || !board->islevelSuccessRequired) context_.playerLoader->leaderboardCommands.addPlayerScoreCommand(board->uid, score);
 }
 

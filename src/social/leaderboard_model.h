@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 #include <initializer_list>
 #include <memory>
 #include <string>
@@ -55,6 +56,7 @@ public:
 
 private:
     bool takesPart() const;
+    std::int64_t endOf(const content::LeaderboardVO& board) const;
     std::string timeLeft() const;
     void pay(const Board& board) const;
     void ask(const Board& board, base::Callback<void(const Board& named)> ready);
@@ -64,6 +66,7 @@ private:
 
     game::CorvaneContext& context_;
     int score_ = 0;
+    std::int64_t scoreEnds_ = 0;  // with the board that it is for: the next one begins at 0
     bool asking_ = false;
     assets::SpinnerHold spinner_;
 };

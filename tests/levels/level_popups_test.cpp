@@ -8,6 +8,8 @@
 #include "content/scalar_util.h"
 #include "debug/level_jump.h"
 #include "guide/popup_collections_tips.h"
+#include "guide/popup_story_chat.h"
+#include "guide/stories.h"
 #include "kitchen/customers/customer_controller.h"
 #include "kitchen/customers/customer_model.h"
 #include "kitchen/customers/loot_drops.h"
@@ -24,6 +26,7 @@
 #include "levels/popup_pause.h"
 #include "levels/popup_player_frustration.h"
 #include "map/locations.h"
+#include "map/popup_toll_gate.h"
 #include "reel/anim_control.h"
 #include "screens/view_master.h"
 #include "store/popup_buy_supplies.h"
@@ -37,6 +40,7 @@ namespace levels {
 namespace {
 
 constexpr const char* uid = "land001_lvl0003";
+constexpr int lost = 20, won = 2000;  // coins
 
 struct LevelPopupsTest : game::GameTest {
     LevelPopupsTest() { start(); }
@@ -277,6 +281,47 @@ TEST_F(LevelPopupsTest, TheLastChanceTellsHowMuchIsMissing) {
     }
 }
 
+TEST_F(LevelPopupsTest, WhoLeavesTheGameWhileTheChefCheersKeepsWhatHeHasEarnedOnce) {
+    const std::string stars = std::string(uid) + "_stars";
+    const auto finish = [&](const char* device, int coins) {
+        platform->device = *platform::DeviceProfile::named(device);
+        startAgain();
+        values().setPlayerScalar(stars, 0);
+        play();
+        controller().kitchen()->lootDrops->setLootDropAmount("ps_softCash", coins);
+        controller().kitchen()->end();
+        platform->step(300);
+        EXPECT_EQ(popup<PopupLastChance>().isOpen(), coins == lost);
+        return has("ps_softCash") + coins;
+    };
+    for (const int coins : {lost, won}) {
+        SCOPED_TRACE(coins);
+        for (const char* const device : {"desktop", "web", "android"}) {
+            const double after = finish(device, coins);
+            platform->application->quit();
+            startAgain();
+            EXPECT_EQ(has("ps_softCash"), after) << device;
+            EXPECT_EQ(has(stars), coins == won ? 3 : 0) << device;
+        }
+    }
+
+    // A phone may end the game without a word, or bring the player back.
+    const double after = finish("android", won);
+    platform->application->focusChanged(false);
+    platform->step(1000);
+    EXPECT_EQ(has("ps_softCash"), after);
+    platform->application->focusChanged(true);
+    platform->step(5000);
+    EXPECT_TRUE(popup<PopupLevelSuccess>().isVisible());
+    EXPECT_EQ(has("ps_softCash"), after);
+    finish("android", lost);
+    platform->application->focusChanged(false);
+    platform->application->focusChanged(true);
+    platform->step(1000);
+    EXPECT_TRUE(popup<PopupLastChance>().isVisible());
+    EXPECT_EQ(has("ps_fails"), 0);
+}
+
 TEST_F(LevelPopupsTest, AWonLevelLeadsToTheNextOne) {
     play();
     end(1000);
@@ -302,6 +347,19 @@ TEST_F(LevelPopupsTest, TheKitchenKeepsItsPicturesBehindTheLastVictoryOfALand) {
     world().viewMaster->closePopup({}, false);  // what is offered after a win
     platform->step(5000);
     EXPECT_FALSE(world().assetHash->has("img_food_hotdog")) << "nobody needs it in the next land";
+}
+
+TEST_F(LevelPopupsTest, TheEndOfALandIsToldBeforeItsGate) {
+    debug::jumpToLevel(world(), "land002_lvl0016");
+    values().setPlayerScalar("story_end_1", 0);
+    ASSERT_TRUE(wait(PopupLevelGoals::EVT_POPUP_DONE));
+    end(won);
+    tap<PopupLevelSuccess>("s_levelsuccess_next", 5000);
+    ASSERT_TRUE(popup<guide::PopupStoryChat>().isVisible());
+    EXPECT_FALSE(popup<map::PopupTollGate>().isOpen());
+    world().stories->doAndroidFinishStory();
+    platform->step(5000);
+    EXPECT_TRUE(popup<map::PopupTollGate>().isVisible());
 }
 
 TEST_F(LevelPopupsTest, AfterADefeatThePlayerTriesAgainOrFindsTheStartPopup) {
@@ -331,6 +389,10 @@ TEST_F(LevelPopupsTest, ABoostThatIsOfferedAfterADefeatHelpsInTheNextTry) {
         for (const auto* const set : store::upgradeSetsOf(world(), type)) values().setPlayerScalar(set->uid, 9);
     values().setPlayerScalar("ps_softCash", 1000);
     end(0);
+    const std::string stars = std::string(uid) + "_stars";
+    values().setPlayerScalar(stars, 1);
+    EXPECT_FALSE(PopupPlayerFrustration::isDue(world())) << "he has won it before";
+    values().setPlayerScalar(stars, 0);
     tap<PopupLevelFail>("s_try_again");
     ASSERT_TRUE(popup<PopupPlayerFrustration>().isVisible());
     tap<PopupPlayerFrustration>("s_buy", 10);

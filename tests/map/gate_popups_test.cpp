@@ -2,6 +2,8 @@
 #include "base/encoding.h"
 #include "commands/player_loader.h"
 #include "content/rows/level_rows.h"
+#include "guide/popup_story_chat.h"
+#include "guide/stories.h"
 #include "levels/popup_level_start.h"
 #include "map/locations.h"
 #include "map/map_level_dots.h"
@@ -244,9 +246,19 @@ TEST_F(GatePopupsTest, ALevelIsPlayedInItsOwnLandAlsoWhenAGateOpensBefore) {
     EXPECT_EQ(world().locationRow()->uid, "land001");
 }
 
-TEST_F(GatePopupsTest, WhoHadWonEverythingBeforeALandCameFindsItsGate) {
+TEST_F(GatePopupsTest, WhoHadWonEverythingBeforeALandCameHearsTheEndOfTheLastOneAndFindsItsGate) {
     winUpTo(16);
     startAgain();
+    for (int sessions = 0; sessions < 2; ++sessions) {  // until he has read it
+        if (sessions > 0) {
+            program->context.refreshApp();
+            ASSERT_TRUE(wait("game_refresh_complete"));
+        }
+        platform->step(6000);
+        ASSERT_TRUE(guide::PopupStoryChat::getInstance(world()).isVisible());
+        EXPECT_FALSE(PopupTollGate::getInstance(world()).isOpen());
+    }
+    world().stories->doAndroidFinishStory();
     platform->step(6000);
     EXPECT_EQ(locations().statusOf("starGate_fuel_3"), Locations::STATUS_JUST_UNLOCKED);
     EXPECT_TRUE(PopupTollGate::getInstance(world()).isVisible());

@@ -94,6 +94,10 @@ TEST_F(BoardsTest, WhatALostLevelHasBroughtIsGoneWhereOnlyWonOnesCount) {
         boards.levelEnded(true);
         EXPECT_EQ(ownScore(), std::to_string(kept)) << uid;
     }
+    boards.count("serve", "customer", {"2_heart"}, 4);
+    waitForBoard("lb_boosts");
+    boards.levelEnded(true);
+    EXPECT_EQ(ownScore(), "0") << "those points were for the one before";
 }
 
 TEST_F(BoardsTest, ABoostThatIsUsedCountsForTheCupThatAsksForIt) {
