@@ -76,7 +76,7 @@ bool PopupGachaMachineMain::selectItem(std::string_view name) {
 // It may have come by itself, under a finger that meant something else. What is free may be played at once: he may have opened it.
 bool PopupGachaMachineMain::mayPress() const {
     const content::GachaTurnVO* const turn = machine_.getGachaNextTurn();
-    return step_ == Step::prize || (step_ == Step::offer && (isNoticed() || !turn || !turn->isPaid()));
+    return step_ == Step::prize || (step_ == Step::offer && (isNoticed() || (turn && !turn->isPaid())));
 }
 
 // The button that took the prize takes a price from then on. A tap too many doesn't pay it.
