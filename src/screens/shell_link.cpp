@@ -33,10 +33,11 @@ void returnedToMap(game::CorvaneContext& context) {
 
 void muteMusic(const game::CorvaneContext& context, bool mute) {
     context.systemContext.musicMuted = mute;
+    const bool isOnMap = context.viewMaster->isViewShowing("mapView");
     if (mute)
         context.audio->stopStreamingMusic();
-    else
-        context.audio->streamMusic(context.viewMaster->isViewShowing("mapView") ? "music_maploop" : "music_kitchenloop");
+    else if (isOnMap || context.nativeShell->game.isLevelPlaying())  // the fanfare of a level stands alone
+        context.audio->streamMusic(isOnMap ? "music_maploop" : "music_kitchenloop");
     context.dispatcher->dispatchKeyEvent(soundSwitched);
 }
 

@@ -1,7 +1,11 @@
 #include "tests/outside/phone_test.h"
 
 #include "debug/level_jump.h"
+#include "frame/sound_control.h"
+#include "kitchen/customers/loot_drops.h"
+#include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
+#include "levels/popup_level_success.h"
 #include "levels/popup_pause.h"
 #include "outside/page.h"
 #include "reel/anim_control.h"
@@ -12,6 +16,7 @@
 #include "shell/android_shell.h"
 #include "shell/ios_shell.h"
 #include "social/isocial_networks.h"
+#include "tests/platform/ear.h"
 
 namespace outside {
 namespace {
@@ -92,6 +97,24 @@ TEST_P(InterruptionTest, LeavesALevelBehindItsPausePopup) {
             platform->step(1000);
             EXPECT_FALSE(world().animControl->isPaused()) << base::join(words, ", ");
         }
+}
+
+TEST_P(InterruptionTest, LeavesTheFanfareOfALevelAlone) {
+    startOn(GetParam());
+    const platform::Ear& ear = platform::Ear::listenTo(*platform);
+    debug::jumpToLevel(world(), "land001_lvl0003");
+    ASSERT_TRUE(waitForKitchen());
+    world().kitchenController->kitchen()->lootDrops->setLootDropAmount("ps_softCash", 2000);
+    world().kitchenController->kitchen()->end();
+    platform->step(300);
+    world().audio->showSounds = true;
+    play({"home", "return"});
+    EXPECT_TRUE(levels::PopupLevelSuccess::getInstance(world()).isVisible());
+    EXPECT_TRUE(isLoud());
+    EXPECT_EQ(ear.music(), 0);
+    // Android gives the sound back with the first tap.
+    const std::string log = platform->files->read(platform::Folder::storage, "QZ.log").value_or("");
+    EXPECT_EQ(base::contains(log, "snd_end_passed"), GetParam() == std::string("ios"));
 }
 
 TEST_P(InterruptionTest, KeepsThePlayersChoiceWhenTheProgramEndsInTheBackground) {

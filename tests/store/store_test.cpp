@@ -19,6 +19,7 @@
 #include "store/store_items_new_status_view_list.h"
 #include "store/upgrades.h"
 #include "tests/game/game_test.h"
+#include "tests/platform/ear.h"
 
 namespace store {
 namespace {
@@ -210,33 +211,8 @@ TEST_F(StoreTest, AFilmIsAskedForOnceAndTellsHowItWent) {
     EXPECT_EQ(world().uiFactory->getMovieClip("popup_watchandearn")->currentLabel(), "fail");
 }
 
-// Knows the music that plays by its length.
-struct Ear : platform::Sound {
-    explicit Ear(std::unique_ptr<Sound> source) : sound(std::move(source)) {}
-    double music() const { return channel && channel->playing() ? length : 0; }
-
-    std::shared_ptr<platform::SoundData> load(std::string bytes, std::string_view name, bool stream) override {
-        return sound->load(std::move(bytes), name, stream);
-    }
-    std::shared_ptr<platform::SoundChannel> play(const std::shared_ptr<platform::SoundData>& data, double from, int rounds, double volume,
-                                                 double pan) override {
-        const auto started = sound->play(data, from, rounds, volume, pan);
-        if (rounds > 1) channel = started, length = data->length();
-        return started;
-    }
-    void setVolume(double volume) override { sound->setVolume(volume); }
-    void setPan(double pan) override { sound->setPan(pan); }
-    void stopAll() override { sound->stopAll(); }
-    void pause(bool paused) override { sound->pause(paused); }
-    void run() override { sound->run(); }
-
-    std::unique_ptr<Sound> sound;
-    std::shared_ptr<platform::SoundChannel> channel;
-    double length = 0;
-};
-
 TEST_F(StoreTest, ItsMusicEndsWithItWhereverItWasOpened) {
-    const auto& ear = static_cast<const Ear&>(*(platform->sound = std::make_unique<Ear>(std::move(platform->sound))));
+    const platform::Ear& ear = platform::Ear::listenTo(*platform);
     for (const bool cooks : {false, true}) {
         if (cooks) {
             world().kitchenController->init();

@@ -11,6 +11,7 @@
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
 #include "content/scalar_util.h"
+#include "frame/clock.h"
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
 #include "guide/grindable_goals_controller.h"
@@ -154,11 +155,15 @@ private:
         tellPage(kitchen_, "level_complete_fail", "reason:" + (lacksOrders ? base::join(missing, ",") : "score"));
     }
 
+    // In the next frame: a phone may be out of sight, and the fanfare waits until the player is back.
     void showResult() {
-        context_.kitchenController->playKitchenMusic(false);  // the fanfare stands alone
-        context_.audio->play(level_.levelWon ? "snd_end_passed" : "snd_end_failed");
         if (level_.levelWon) context_.mapLocations->unlockNextLevel();
-        levels::showResult(context_);
+        const auto show = [&context = context_, fanfare = level_.levelWon ? "snd_end_passed" : "snd_end_failed"] {
+            context.kitchenController->playKitchenMusic(false);  // the fanfare stands alone
+            context.audio->play(fanfare);
+            levels::showResult(context);
+        };
+        context_.clock->schedule(base::guarded(&kitchen_, show), 0);
     }
 
     Kitchen& kitchen_;
