@@ -1,7 +1,6 @@
 #include "levels/popup_level_fail.h"
 
 #include "kitchen/customers/loot_drops.h"
-#include "kitchen/rules/player_frustration.h"
 #include "levels/level_popups.h"
 #include "levels/popup_player_frustration.h"
 #include "levels/skip_level.h"
@@ -24,7 +23,6 @@ void PopupLevelFail::show(game::CorvaneContext& context) {
 }
 
 void PopupLevelFail::initEveryTime() {
-    countDefeat();
     setupEntry(clips::FindChild::byName<stage::Clip>("popup", clip()), "s_try_again");
     setTextField("txt_lvl_num", levelTitle());
     setTextField("header_txt", "s_fail");
@@ -35,11 +33,6 @@ void PopupLevelFail::initEveryTime() {
     setTextField("s_star_goal_fail", enoughCoins ? "s_star_goal_score" : "s_star_goal_fail");
     setupCoinLine("component_star_fail", "s_star_goal_fail", "txt_coin_goal",
                   enoughCoins ? kitchen.lootDrops->getAmount("ps_softCash") : needed);
-}
-
-void PopupLevelFail::countDefeat() const {
-    if (context_.mapLocations->starsOf(level().uid) < 1) context_.scalarUtil->addScalar("ps_fails", 1, true);
-    kitchen::PlayerFrustration(context_).addLevelLosses(level().uid);
 }
 
 void PopupLevelFail::tryAgain() {

@@ -3,7 +3,7 @@
 
 namespace levels {
 
-// The level is lost: how much was missing, and the ways on. Each time that it shows counts as one defeat.
+// The level is lost: how much was missing, and the ways on.
 class PopupLevelFail : public screens::Popup<PopupLevelFail, PopupLevelEntry> {
 public:
     explicit PopupLevelFail(game::CorvaneContext& context);
@@ -13,7 +13,6 @@ public:
 
 private:
     void initEveryTime() override;
-    void countDefeat() const;
     void tryAgain();
     void startAgain();
     void leave();

@@ -297,9 +297,11 @@ TEST_F(LevelPopupsTest, WhoLeavesTheGameWhileTheChefCheersKeepsWhatHeHasEarnedOn
     for (const int coins : {lost, won}) {
         SCOPED_TRACE(coins);
         for (const char* const device : {"desktop", "web", "android"}) {
+            values().setPlayerScalar("ps_fails", 0);
             const double after = finish(device, coins);
             platform->application->quit();
             startAgain();
+            EXPECT_EQ(has("ps_fails"), coins == lost) << device;
             EXPECT_EQ(has("ps_softCash"), after) << device;
             EXPECT_EQ(has(stars), coins == won ? 3 : 0) << device;
         }

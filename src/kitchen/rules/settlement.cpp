@@ -20,6 +20,7 @@
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/rules/level_model.h"
 #include "kitchen/rules/level_records.h"
+#include "kitchen/rules/player_frustration.h"
 #include "kitchen/rules/power_up_controller.h"
 #include "levels/level_popups.h"
 #include "levels/special_land_model.h"
@@ -58,6 +59,7 @@ public:
         if (level_.levelWon) context_.room<services::AdjustController>().trackLevelEvent(row_.levelSeq);
         tellPageHowItWent();
         context_.grindableGoals->trackCompleteLevel(kitchen_);  // before the next land may open: it counts for this one
+        if (!level_.levelWon) countDefeat();
         showResult();
     }
 
@@ -122,11 +124,16 @@ private:
         if (!level_.levelWon && maySkip()) context_.scalarUtil->setTutScalar("tut_level_fail_skip_level", 1);
     }
 
-    // The result counts this defeat when it shows.
+    // This defeat isn't counted yet.
     bool maySkip() const {
         const content::MetaData& metaData = *context_.metaData;
         return metaData.getConstantsBoolean("c_skip_level_enabled") && row_.levelSeq == context_.mapLocations->highestLevel() &&
                context_.scalarUtil->getScalar("ps_fails") >= metaData.getConstantsNumber("c_level_fail_attempt") - 1;
+    }
+
+    void countDefeat() const {
+        if (context_.mapLocations->starsOf(row_.uid) < 1) context_.scalarUtil->addScalar("ps_fails", 1, true);
+        PlayerFrustration(context_).addLevelLosses(row_.uid);
     }
 
     void log() {
