@@ -21,7 +21,7 @@ struct Ear : Sound {
         return sound->load(std::move(bytes), name, stream);
     }
     std::shared_ptr<SoundChannel> play(const std::shared_ptr<SoundData>& data, double from, int rounds, double volume,
-                                                 double pan) override {
+                                       double pan) override {
         const auto started = sound->play(data, from, rounds, volume, pan);
         if (rounds > 1) channel = started, length = data->length();
         return started;
