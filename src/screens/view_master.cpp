@@ -117,6 +117,12 @@ bool ViewMaster::isCovered(const stage::DisplayObject& object) const {
     return popupShowing() && !views_.back().harness->topLayer->contains(object);
 }
 
+ClipEventHandler* ViewMaster::popupThatLeaves() const {
+    const auto leaves = [](const auto& popup) { return popup.second->isOpen() && !popup.second->isVisible(); };
+    const auto found = std::ranges::find_if(popups_, leaves);
+    return found == popups_.end() ? nullptr : found->second.get();
+}
+
 ViewMaster::Scrim ViewMaster::makeScrim(stage::Container& layer, double alpha) const {
     const double width = context_.gamePlayableWidth, margin = width / 2 + 5;  // wide enough for the margins of any screen
     const auto scrim = stage::Container::make();

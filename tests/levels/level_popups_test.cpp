@@ -161,6 +161,33 @@ TEST_F(LevelPopupsTest, ALevelStandsStillUntilThePlayerGoesOnOrLeaves) {
     EXPECT_FALSE(world().viewMaster->popupShowing());
 }
 
+TEST_F(LevelPopupsTest, WhoeverLooksAwayWhileAPopupLeavesFindsTheLevelPaused) {
+    const auto lookAway = [this] {
+        for (const bool back : {false, true, false, true}) platform->application->focusChanged(back);
+        platform->step(2000);
+    };
+    play();
+    controller().pauseGame();
+    platform->step(1000);
+    for (const bool guestsWereOffered : {false, true}) {
+        if (guestsWereOffered) PopupLastChance::show(world(), {});
+        platform->step(1000);
+        guestsWereOffered ? tap<PopupLastChance>("btn_close", 200) : tap<PopupPause>("s_pause_resume", 200);
+        lookAway();
+        EXPECT_TRUE(popup<PopupPause>().isVisible()) << guestsWereOffered;
+        EXPECT_TRUE(controller().gamePaused());
+        tap<PopupPause>("s_pause_resume");
+        EXPECT_FALSE(controller().gamePaused());
+    }
+    controller().pauseGame();
+    platform->step(1000);
+    tap<PopupPause>("s_pause_quit");
+    tap<PopupGameQuit>("s_pause_quit_to_map_yes", 10);
+    lookAway();
+    EXPECT_FALSE(controller().inKitchen());
+    EXPECT_FALSE(popup<PopupPause>().isOpen());
+}
+
 TEST_F(LevelPopupsTest, TheAnalyticsHearWhatWasEarnedInALevelThatIsLeft) {
     const auto recorded = [this](const char* words) {
         platform->step(4100);  // the log is written now and then
