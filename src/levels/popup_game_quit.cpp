@@ -9,7 +9,8 @@
 
 namespace levels {
 
-PopupGameQuit::PopupGameQuit(game::CorvaneContext& context) : Popup(context, {.id = "quitGamePopup", .clip = "popup_quit_confirmation"}) {
+PopupGameQuit::PopupGameQuit(game::CorvaneContext& context)
+    : Popup(context, {.id = "quitGamePopup", .clip = "popup_quit_confirmation", .costs = true}) {
     buttons_ = {
         {"btn_close", {}, {}, "PGQ.no"},
         {"s_pause_quit_to_map_no", {}, {}, "PGQ.no"},

@@ -17,6 +17,7 @@ PopupLevelEntry::PopupLevelEntry(game::CorvaneContext& context, screens::PopupDe
     : PopupLevelBase(context, std::move(description)), boosts_(*this, context, boostRules(context)) {}
 
 bool PopupLevelEntry::selectItem(std::string_view name) {
+    if (name == skipButton && !isNoticed()) return false;  // the only one here that takes gems at once
     if (!PopupLevelBase::selectItem(name)) return false;
     name == skipButton ? skip() : boosts_.selectItem(name);
     return true;

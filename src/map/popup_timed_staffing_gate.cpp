@@ -20,7 +20,7 @@ constexpr const char *one = "s_staff_1", *all = "s_staff_all";
 }  // namespace
 
 PopupTimedStaffingGate::PopupTimedStaffingGate(game::CorvaneContext& context)
-    : Popup(context, {.id = "PopupTimedStaffingGate", .clip = "popup_gate_staffing"}) {
+    : Popup(context, {.id = "PopupTimedStaffingGate", .clip = "popup_gate_staffing", .costs = true}) {
     const auto left = [this] { return context_.staffing->emptyPlaces(*gate_); };
     buttons_ = {
         {"btn_close", [this] { leave(); }, {}, "staffing_close_click"},
@@ -128,6 +128,7 @@ void PopupTimedStaffingGate::ask() {
 void PopupTimedStaffingGate::hire(int cooks, std::string_view button) {
     if (!context_.staffing->hire(*gate_, cooks, clips::FindChild::byName(button, clip()))) return;
     showHelpers();
+    countAsNew();  // a tap too many doesn't pay the next one
     context_.staffing->checkGates();
 }
 

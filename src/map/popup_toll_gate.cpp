@@ -13,7 +13,7 @@
 namespace map {
 
 PopupTollGate::PopupTollGate(game::CorvaneContext& context)
-    : Popup(context, {.id = "tollGatePopup", .clip = "popup_map_tollgateLocked_sd"}) {
+    : Popup(context, {.id = "tollGatePopup", .clip = "popup_map_tollgateLocked_sd", .costs = true}) {
     const auto enough = [this] { return context_.mapLocations->hasFuel(); };
     const auto tooFew = [enough] { return !enough(); };
     const auto canWinStars = [this, tooFew] { return tooFew() && context_.mapLocations->findLevelForStars(); };
@@ -76,6 +76,7 @@ void PopupTollGate::buyTokens() {
     analytics::ZestBIEvents(context_.systemContext)
         .logBuyTokensForCash(base::toInt32(pack.cost.amount), value(pack.cost.uid), base::toInt32(pack.item.amount), value(pack.item.uid));
     showTokens();
+    countAsNew();  // the same button opens the gate
 }
 
 void PopupTollGate::openGate() {

@@ -47,7 +47,7 @@ constexpr struct {
 }  // namespace
 
 PopupNewsPaper::PopupNewsPaper(game::CorvaneContext& context)
-    : Popup(context, {.id = "popup_newspaper", .fresh = true}), model_(context.room<NewspaperModel>()) {
+    : Popup(context, {.id = "popup_newspaper", .fresh = true, .costs = true}), model_(context.room<NewspaperModel>()) {
     const auto hasLand = [this] { return model_.getNextLandInfo() != nullptr; };
     const auto hasTwo = [this, hasLand] {
         return hasLand() && model_.getNewLandInfo() && model_.getNewLandInfo() != model_.getNextLandInfo();

@@ -31,7 +31,7 @@
 namespace screens {
 namespace {
 
-constexpr std::int64_t betweenTaps = 300, untilBackKey = 500, toNotice = 1000, untilAutoClick = 5000;  // milliseconds
+constexpr std::int64_t betweenTaps = 300, untilBackKey = 500, toNotice = 800, untilAutoClick = 5000;  // milliseconds
 
 // It isn't chosen, say, or what it stands for is switched off. Mouse and finger don't change that, though it can be tapped.
 bool looksOff(const stage::Clip& button) {
@@ -305,6 +305,12 @@ void ClipEventHandler::countAsNew() {
 }
 
 bool ClipEventHandler::isNoticed() const { return context_.platform->time->sinceStart() >= noticedAt_; }
+
+// Tabs cost nothing. A lesson lets only those taps through that it wants, and takes them as done.
+bool ClipEventHandler::isMeant(const stage::DisplayObject& tapped) const {
+    return !description_.costs || isNoticed() || tapped.name == "btn_close" || control_.isTab(tapped) ||
+           context_.nativeShell->game.isTutorialShowing();
+}
 
 // A finger that goes on tapping hasn't seen the popup yet. But some are only in a hurry.
 bool ClipEventHandler::passOver() {

@@ -23,6 +23,7 @@ struct PopupDescription {
     bool important = false;  // stands above tutorials, spinners and all other popups
     bool slides = true;      // comes in from above, or by its frames "in", "still" and "out"; else it is there at once
     bool fresh = false;      // a new clip each time, as the art has drawn it; else one that keeps what was done to it
+    bool costs = false;      // a tap pays or gives something up: it counts only when it `isMeant`
 };
 // The base of all popups and of the full-screen pages that are drawn as one clip. It shows the clip that the description names, in the
 // player's language, wires its buttons, slides it in and out, and lets the back key close it. A popup itself says only what is its
@@ -50,6 +51,10 @@ public:
     virtual void highlightButton(stage::Clip& button, bool on);
     void pressButton(stage::Clip& button);
     void releaseButton();  // wherever the finger is by then
+
+    // Whoever taps again, since nothing seems to happen, hits what has just come in under his finger. Where a tap costs something, that
+    // one doesn't count.
+    bool isMeant(const stage::DisplayObject& tapped) const;
 
     PopupMouseControl& control() override { return control_; }
     void pauseButtonAnim(bool pause) { pauseBtnAnim_ = pause; }  // the default button doesn't glitter meanwhile

@@ -112,6 +112,7 @@ const Self::Part* Self::partOf(const DisplayObject* object) const {
 }
 
 void Self::select(const Part& tapped) {
+    if (!popup_.isMeant(*tapped.object)) return;
     const Part part = tapped;  // the popup may forget it meanwhile
     const stage::Point place = part.object->toGlobal({0, 0});
     context_.lastClickX = place.x;

@@ -10,7 +10,8 @@ struct PopupBuyStarTickets::Goods {
     const char *value, *amountConstant, *title, *description, *unit;
 };
 
-PopupBuyStarTickets::PopupBuyStarTickets(game::CorvaneContext& context) : Popup(context, {.id = "popup_star_ticket_purchase"}) {
+PopupBuyStarTickets::PopupBuyStarTickets(game::CorvaneContext& context)
+    : Popup(context, {.id = "popup_star_ticket_purchase", .costs = true}) {
     buttons_ = {
         {"btn_close", [this] { slideOutThenClose(closed_); }},
         {"purchase_btn", [this] { buyPack(); }},

@@ -11,7 +11,8 @@
 
 namespace store {
 
-PopupNewPayerDeal::PopupNewPayerDeal(game::CorvaneContext& context) : Popup(context, {.id = POPUP_ID, .clip = "popup_new_payer_deal"}) {
+PopupNewPayerDeal::PopupNewPayerDeal(game::CorvaneContext& context)
+    : Popup(context, {.id = POPUP_ID, .clip = "popup_new_payer_deal", .costs = true}) {
     buttons_ = {{"btn_close"}, {"btn_purchase", [this] { purchase(); }}};
 }
 

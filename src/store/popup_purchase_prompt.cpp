@@ -4,7 +4,7 @@
 
 namespace store {
 
-PopupPurchasePrompt::PopupPurchasePrompt(game::CorvaneContext& context) : Popup(context, {.id = "popup_purchase_info"}) {
+PopupPurchasePrompt::PopupPurchasePrompt(game::CorvaneContext& context) : Popup(context, {.id = "popup_purchase_info", .costs = true}) {
     buttons_ = {
         {"btn_close"},
         {"purchase_btn", [this] { slideOutThenClose(offer_.purchase); }, [this] { return canBuy(); }},

@@ -15,7 +15,7 @@
 namespace store {
 
 PopupStore::PopupStore(game::CorvaneContext& context)
-    : Popup(context, {.id = "popupStore", .clip = "popup_store", .fresh = true}, "tab_group_store") {
+    : Popup(context, {.id = "popupStore", .clip = "popup_store", .fresh = true, .costs = true}, "tab_group_store") {
     const auto isSale = [this] { return content::isPowerUpBoosterSaleAvailable(context_); };
     buttons_ = {{"btn_close"}};
     panels_ = {

@@ -1,5 +1,9 @@
 // What the player is offered when something runs short, in the whole game.
+#include <array>
+
+#include "clips/find_child.h"
 #include "debug/level_jump.h"
+#include "debug/popup_preview.h"
 #include "kitchen/customers/customer_controller.h"
 #include "kitchen/kitchen_controller.h"
 #include "levels/popup_last_chance.h"
@@ -104,6 +108,55 @@ TEST_F(ShortagesTest, HelpAfterManyDefeatsIsBoughtOnceAndThePlayerGoesOn) {
     EXPECT_LT(left, 2000);
     EXPECT_EQ(money(), left);
     EXPECT_EQ(goesOn, 1);
+}
+
+// Who taps again, since nothing seems to happen, hits what has just come in.
+TEST_F(ShortagesTest, ATapTooManyCostsNothing) {
+    const auto open = [this](const char* popup) {
+        EXPECT_TRUE(debug::PopupPreview::showNow(world(), popup));
+        platform->step(450);
+    };
+    const auto tapOn = [this](const char* button) {
+        const stage::Rect box = clips::FindChild::byName(button, world().popupLayer.get())->bounds(*platform->stage);
+        const stage::Point middle{box.x + box.width / 2, box.y + box.height / 2};
+        platform->stage->pointerPressed(middle);
+        platform->stage->pointerReleased(middle);
+        platform->step(450);
+    };
+    const auto goods = [this] {
+        return std::array{has("ps_hardCash"), has("ps_softCash"), static_cast<double>(world().kitchenController->playing())};
+    };
+    debug::jumpToLevel(world(), "land001_lvl0008");
+    ASSERT_TRUE(wait(levels::PopupLevelGoals::EVT_POPUP_DONE));
+    values().setPlayerScalar("ps_fails", 10);
+    for (const auto& [popup, button] : {std::pair{"PopupBank", "btn_purchase"},
+                                        {"PopupBuyStarTickets", "purchase_btn"},
+                                        {"PopupBuySupplies", "btn_buy"},
+                                        {"PopupMinimumPurchase", "btn_purchase"},
+                                        {"PopupNewPayerDeal", "btn_purchase"},
+                                        {"PopupStore", "btn_upgrade"},
+                                        {"PopupGameQuit", "s_pause_quit_to_map_yes"},
+                                        {"PopupLevelStart", "btn_skip"}}) {
+        SCOPED_TRACE(popup);
+        for (const char* const money : {"ps_hardCash", "ps_softCash"}) values().setPlayerScalar(money, 1000);
+        const auto before = goods();
+        open(popup);
+        tapOn(button);
+        EXPECT_EQ(goods(), before);
+        tapOn(button);
+        platform->step(2000);
+        EXPECT_NE(goods(), before);
+        world().viewMaster->clearStackUntil("View");
+    }
+    open("PopupBank");
+    tapOn("btn_close");
+    platform->step(200);
+    EXPECT_FALSE(world().viewMaster->popupShowing());
+    world().nativeShell->game.isTutorialShowing = [] { return true; };
+    const double gems = has("ps_hardCash");
+    open("PopupBuyStarTickets");
+    tapOn("purchase_btn");
+    EXPECT_LT(has("ps_hardCash"), gems) << "a lesson takes the tap as done";
 }
 
 struct LastChanceTest : ShortagesTest, testing::WithParamInterface<const char*> {
