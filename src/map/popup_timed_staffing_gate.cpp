@@ -128,7 +128,6 @@ void PopupTimedStaffingGate::ask() {
 void PopupTimedStaffingGate::hire(int cooks, std::string_view button) {
     if (!context_.staffing->hire(*gate_, cooks, clips::FindChild::byName(button, clip()))) return;
     showHelpers();
-    countAsNew();  // a tap too many doesn't pay the next one
     context_.staffing->checkGates();
 }
 
