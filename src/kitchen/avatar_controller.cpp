@@ -131,12 +131,10 @@ std::vector<ActionData> AvatarController::errands() const {
     return errands;
 }
 
-bool AvatarController::doTwice(const TouchData& touchData) {
+ActionData* AvatarController::newestErrand(const TouchData& touchData) {
     ActionData* newest = queue_.newest();
     if (!newest && action_) newest = &*action_;
-    if (!newest || newest->touchData != touchData) return false;
-    newest->isTwice = true;
-    return true;
+    return newest && newest->touchData == touchData ? newest : nullptr;
 }
 
 std::int64_t AvatarController::timeTo(stage::Point target) const {

@@ -62,8 +62,8 @@ public:
     const ActionData* action() const { return action_ ? &*action_ : nullptr; }  // that he is on his way to
     std::vector<ActionData> errands() const;                                    // this, and all that waits
     void performAvatarAction(ActionData action);
-    bool doTwice(const TouchData& touchData);        // what he was told last; false when he has done it, or heard something else since
-    std::int64_t timeTo(stage::Point target) const;  // milliseconds, with all his errands before; 0: he is there
+    ActionData* newestErrand(const TouchData& touchData);  // null when he has done it, or heard something else since
+    std::int64_t timeTo(stage::Point target) const;        // milliseconds, with all his errands before; 0: he is there
 
     bool areAvatarHandsFull() const { return products_.size() >= carryLimit_; }
     // The live list, the main hand first. Giving and taking changes it.

@@ -65,7 +65,9 @@ protected:
 private:
     void handleMouseUp(const stage::Event& event);
     void handleMouseMove(const stage::Event& event);
-    const Element* findElementAtPoint(stage::Point point) const;
+    template <class Wanted>
+    const Element* findElementAtPoint(stage::Point point, Wanted wanted) const;
+    const Element* meantAt(stage::Point point) const;
     bool counts(const Element& element) const;
     bool wasPressed(const Element& element) const;
     bool endsDoubleTap(const Element& element, const stage::Tap& tap) const;
@@ -110,7 +112,7 @@ bool KitchenMouseControlOptimized::hears(const stage::Event& event) const {
 
 void KitchenMouseControlOptimized::handleMouseUp(const stage::Event& event) {
     if (!hears(event)) return;
-    const Element* const element = findElementAtPoint(event.position);
+    const Element* const element = meantAt(event.position);
     if (element && counts(*element)) {
         const stage::Tap tap{context_.platform->time->sinceStart(), event.position};
         if (endsDoubleTap(*element, tap)) return kitchen_.machines->tapAgain(last_.relatedObject);
@@ -182,7 +184,8 @@ int rankOf(const std::string& elementType) {
     return elementType == ctMachineButton ? 1 : 0;
 }
 
-const KitchenMouseControlOptimized::Element* KitchenMouseControlOptimized::findElementAtPoint(stage::Point point) const {
+template <class Wanted>
+const KitchenMouseControlOptimized::Element* KitchenMouseControlOptimized::findElementAtPoint(stage::Point point, Wanted wanted) const {
     const Element* winner = nullptr;
     const auto beats = [&](const Element& element) {
         const stage::Container* const parent = element.dob->parent();
@@ -190,9 +193,23 @@ const KitchenMouseControlOptimized::Element* KitchenMouseControlOptimized::findE
         return rankOf(element.type) >= rankOf(winner->type);
     };
     for (const Element& element : elements_)
-        if (element.dob->stage() && clips::ViewUtils::pixelHitTest(point, element.dob.get()) && (!winner || beats(element)))
+        if (element.dob->stage() && wanted(element) && clips::ViewUtils::pixelHitTest(point, element.dob.get()) &&
+            (!winner || beats(element)))
             winner = &element;
     return winner;
+}
+
+// The chef is never in the way, nor is a dish that he will have fetched by then, if its machine goes on below it.
+const KitchenMouseControlOptimized::Element* KitchenMouseControlOptimized::meantAt(stage::Point point) const {
+    const Element* const top = findElementAtPoint(point, [](const Element& element) { return element.type != ctAvatar; });
+    if (!top || !kitchen_.machines->willHaveGone(top->relatedObject)) return top;
+    const auto machineOf = [](const Element& element) {
+        const auto* const touch = dynamic_cast<const MachineTouchData*>(element.relatedObject.get());
+        return touch ? &touch->appVO : nullptr;
+    };
+    const Element* const below =
+        findElementAtPoint(point, [&](const Element& element) { return &element != top && machineOf(element) == machineOf(*top); });
+    return below ? below : top;
 }
 
 // A finger also sweeps up what it strokes over. On a desktop the mouse is this finger.

@@ -315,6 +315,82 @@ TEST_F(TapsTest, ATapOnTheBowlAddsAScoopAndOneOnTheScoopThereTakesIt) {
         }
 }
 
+struct QuickTapsTest : TapsTest {
+    struct Place {
+        const char* name;
+        stage::Point beside{};  // its middle
+    };
+    void enterKitchen(const char* level, const char* uid) {
+        enterAlone(level);
+        machine = kitchen().machines->getMachineModelByVO(world().metaData->get<content::MachineVO>(uid));
+        machine->modifierList->addModifier("cook_time", 0);
+        platform->step(4000);
+    }
+    // One after the other. Without a time between them each waits until the chef has done the one before.
+    void tapAll(const std::vector<Place>& places, int between = 0) const {
+        std::vector<stage::Point> points;
+        for (const auto& [name, beside] : places) points.push_back({middleOf(name).x + beside.x, middleOf(name).y + beside.y});
+        for (const stage::Point point : points) {
+            tap(point);
+            platform->step(between > 0 ? between : doubleTap);
+            if (between == 0) letTheChefFinish();
+        }
+        letTheChefFinish();
+    }
+    std::vector<std::string> outcome() const {
+        std::vector<std::string> dishes;
+        for (const auto* const place : {&kitchen().avatar->getAvatarProducts(), &machine->pendingProducts(), &machine->finalProducts()}) {
+            for (const auto& dish : *place) dishes.push_back(dish ? dish->productUID() : "");
+            dishes.emplace_back("|");
+        }
+        return dishes;
+    }
+    AbstractMachine* machine = nullptr;
+};
+
+TEST_F(QuickTapsTest, TapsAheadOfTheChefDoWhatTheyDoWhenTheyWaitForHim) {
+    const Place bowl{"typ_glasses", {-28, -42}}, waffle{"p_waffle_final_product_bubble", {-33, -10}};
+    const struct {
+        const char *level, *machine;
+        std::vector<Place> before, taps;
+    } cases[] = {
+        {"land002_lvl0012", "app_glasses", {}, {{"app_lemonade"}, {"btn_scoop_2"}, bowl, {"btn_scoop_2"}, bowl}},
+        {"land002_lvl0012",
+         "app_glasses",
+         {{"btn_scoop_2"}, bowl, {"btn_scoop_2"}, {"app_lemonade"}},
+         {{"typ_glasses", {1, -52}}, {"typ_glasses", {-21, -121}}}},
+        {"land001_lvl0003", "app_grill", {{"btn_grill_1"}, {"app_soda"}}, {{"p_patty_final_product_bubble"}, {"typ_grill", {100, 100}}}},
+        {"land001_lvl0003", "app_grill", {}, {{"btn_grill_1"}, {"app_soda"}, {"typ_grill"}}},
+        {"land002_lvl0012",
+         "app_waffles",
+         {{"btn_waffles"}, {"btn_scoop_1"}, {"app_trash"}},
+         {waffle, {"app_lemonade"}, {"p_waffle_final_product_bubble", {7, 3}}}},
+        {"land002_lvl0009", "app_cones", {{"app_lemonade"}}, {{"btn_scoop_1"}, {"btn_cones"}, {"btn_cones", {7, -128}}}},
+    };
+    for (const auto& [level, uid, before, taps] : cases) {
+        std::vector<std::string> slowly;
+        for (const int between : {0, 150, 200, 300, 425}) {
+            SCOPED_TRACE(std::string(uid) + ": " + taps.front().name + ", " + std::to_string(between));
+            enterKitchen(level, uid);
+            tapAll(before);
+            tapAll(taps, between);
+            if (between == 0) slowly = outcome();
+            EXPECT_EQ(outcome(), slowly);
+        }
+    }
+}
+
+TEST_F(QuickTapsTest, WhoTapsADishAgainWhileTheChefIsOnHisWayStartsNothing) {
+    for (const Place& place : {Place{"p_patty_final_product_bubble"}, {"typ_grill", {100, 100}}}) {
+        SCOPED_TRACE(place.name);
+        enterKitchen("land001_lvl0003", "app_grill");
+        tapAll({{"btn_grill_1"}, {"app_soda"}});
+        tapAll({place, place, place}, 450);
+        EXPECT_EQ(kitchen().avatar->getAvatarProducts().size(), 2);
+        EXPECT_EQ(machine->state(), AbstractMachine::STATE_WAITING);
+    }
+}
+
 TEST_F(TapsTest, ATapBesideTheBoardOfPowerUpsClosesItAndOneOnItDoesNot) {
     openWithGuests();
     tap(middleOf("btn_powerup"));

@@ -130,6 +130,17 @@ int AbstractMachine::countFinalProducts() const {
     return static_cast<int>(std::count_if(final_.begin(), final_.end(), [](const auto& product) { return product != nullptr; }));
 }
 
+int AbstractMachine::dishes() const {
+    if (state_ == STATE_WORKING) return dishesAtOnce();
+    const int places = countFinalProducts();
+    return places > 0 && state_ == STATE_READY ? places + std::max(1, servingsLeft_) - 1 : places;
+}
+
+int AbstractMachine::dishesAtOnce() const {
+    const int places = static_cast<int>(machineVO.finishProductLocation.size());
+    return places > 0 ? places + std::max(1, kitchen.machines->getMachineServingBonus(machineVO)) - 1 : 0;
+}
+
 int AbstractMachine::lastFinalProduct() const {
     int place = static_cast<int>(final_.size()) - 1;
     while (place >= 0 && !final_[place]) --place;

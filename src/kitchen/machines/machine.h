@@ -85,6 +85,8 @@ public:
     int servingsLeft() const { return servingsLeft_; }        // of the dish that is ready
     const MachineTimer& cooking() const { return cooking_; }
     const MachineTimer& burning() const { return burning_; }
+    int dishes() const;        // that can be taken as soon as it is done
+    int dishesAtOnce() const;  // that it makes of what is put in
     bool isMachineBusy() const;
     bool hasJustBegun() const { return state_ == STATE_WORKING && cooking_.elapsed() < doubleTap; }
 

@@ -214,10 +214,13 @@ void MachineController::selectElement(const TouchData& tapped) {
         check = view.getCheckmarkFinalProductPos(place);
         view.selectFinalProduct(place);
     } else if (button) {
-        check = view.getButtonCheckmarkGlobalPos(button->buttonIdx);
-        view.selectMachineButton(button->buttonIdx);
-        action = ingredientFor(*machine, tapped);
-    } else if (view.isEntireMachineTouchable()) {
+        action = placeFor(*machine, tapped);
+        const int index = static_cast<const MachineButtonTouchData&>(*action).buttonIdx;
+        check = view.getButtonCheckmarkGlobalPos(index);
+        view.selectMachineButton(index);
+        action = ingredientFor(*machine, action);
+    } else if (const bool isImpatient = timesSentFor(tapped) > 0;
+               view.isEntireMachineTouchable(isImpatient || dishesLeft(*machine->model) > 0)) {
         check = view.getCheckmarkGlobalPos();
     } else if (machine->model->machineButtons.size() == 1) {
         check = view.getButtonCheckmarkGlobalPos(0);
@@ -241,14 +244,18 @@ void MachineController::selectElement(const TouchData& tapped) {
 void MachineController::tapAgain(const TouchData& tapped) {
     const auto* const touch = dynamic_cast<const MachineTouchData*>(tapped.get());
     const TouchData meant = lastMeant_;
-    if (!touch || !meant || kitchen.avatar->doTwice(meant)) return;
+    if (!touch || !meant) return;
+    if (ActionData* const errand = kitchen.avatar->newestErrand(meant)) {
+        errand->isTwice = true;
+        return;
+    }
     const Machine* const machine = find(touch->appVO);
     if (machine && machine->model->takesAnother(static_cast<const MachineTouchData*>(meant.get()))) selectElement(meant);
 }
 
 TouchData MachineController::dishToComeAt(stage::Point point) const {
     for (const Machine& machine : machines_)
-        if (const TouchData dish = machine.view->finalProductAt(point); dish && isMaking(*machine.model)) return dish;
+        if (const TouchData dish = machine.view->finalProductAt(point); dish && dishesLeft(*machine.model) > 0) return dish;
     return nullptr;
 }
 
@@ -259,12 +266,35 @@ bool MachineController::isCertain(const AbstractMachine& machine) const {
            std::ranges::none_of(kitchen.avatar->errands(), [&](const ActionData& errand) { return tapOn(machine, errand); });
 }
 
-// It works, or the chef has been told to put something in and not yet to take anything out.
-bool MachineController::isMaking(const AbstractMachine& machine) const {
-    bool makes = machine.state() == AbstractMachine::STATE_WORKING;
+// How many will lie there once the chef has done all that he has been told: what he puts in becomes dishes, and otherwise he takes one.
+int MachineController::dishesLeft(const AbstractMachine& machine) const {
+    int dishes = machine.dishes();
     for (const ActionData& errand : kitchen.avatar->errands())
-        if (const auto* const tap = tapOn(machine, errand)) makes = AbstractMachine::plainButtonOf(tap);
-    return makes;
+        if (const auto* const tap = tapOn(machine, errand))
+            dishes = AbstractMachine::plainButtonOf(tap) && dishes < 2 ? machine.dishesAtOnce() : std::max(dishes - 1, 0);
+    return dishes;
+}
+
+// Who taps it again at once is only impatient: then it is still meant.
+bool MachineController::willHaveGone(const TouchData& tapped) const {
+    const auto* const dish = dynamic_cast<const FinalProductMachineButtonTouchData*>(tapped.get());
+    const Machine* const machine = dish ? find(dish->appVO) : nullptr;
+    return machine && dishesLeft(*machine->model) == 0 && !kitchen.avatar->newestErrand(tapped);
+}
+
+int MachineController::timesSentFor(const TouchData& there) const {
+    return static_cast<int>(std::ranges::count(kitchen.avatar->errands(), there, &ActionData::touchData));
+}
+
+// Who taps a free place means any of them: the one for which the chef has been sent least often.
+TouchData MachineController::placeFor(const Machine& machine, const TouchData& tapped) const {
+    const auto& lying = machine.model->pendingProducts();
+    const auto& place = static_cast<const MachineButtonTouchData&>(*tapped);
+    if (place.productComponent || lying.size() != machine.model->machineButtons.size() || lying[place.buttonIdx]) return tapped;
+    TouchData best = tapped;
+    for (std::size_t i = 0; i < lying.size(); ++i)
+        if (const TouchData& other = machine.view->buttonTouchData(i); !lying[i] && timesSentFor(other) < timesSentFor(best)) best = other;
+    return best;
 }
 
 // Nothing comes of a tap. Who does what a lesson shows him hears no "no", nor does who has asked twice for what has just begun.

@@ -49,6 +49,7 @@ public:
     void tapAgain(const TouchData& tapped);  // with the second half of a double tap
     // What a tap beside all machines means: a dish that will lie there by the time the chef comes. Null: nothing
     TouchData dishToComeAt(stage::Point point) const;
+    bool willHaveGone(const TouchData& tapped) const;  // a dish that the chef fetches before he comes for anything else
 
     void doAction(const ActionData& action);  // the chef has arrived at one of them
     void resetMachines();                     // the level is over
@@ -91,7 +92,9 @@ private:
     void addMachines(const std::string& type);
     TouchData ingredientFor(const Machine& machine, const TouchData& tapped) const;
     bool isCertain(const AbstractMachine& machine) const;
-    bool isMaking(const AbstractMachine& machine) const;
+    int dishesLeft(const AbstractMachine& machine) const;
+    int timesSentFor(const TouchData& there) const;
+    TouchData placeFor(const Machine& machine, const TouchData& tapped) const;
     void refuse(const Machine& machine, stage::Point check) const;
     void findCookTimes();
     template <class Wanted>

@@ -308,7 +308,10 @@ void MachineLayer::tryGiveAvatarProduct(Tap tap) {
     }
     if (countFinalProducts() > 1) return;
     SharedProduct carried = takeCarried(wantedBy(*button));
-    if (!carried) return;
+    if (!carried) {  // he has come to a place for what stands there
+        if (!button->productComponent) giveFinalProduct(lastFinalProduct());
+        return;
+    }
     if (!giveFinalProduct(lastFinalProduct())) reset();
     if (button->productComponent) return layer(*button, std::move(carried));
     pending_[button->buttonIdx] = std::move(carried);
@@ -318,7 +321,7 @@ void MachineLayer::tryGiveAvatarProduct(Tap tap) {
 bool MachineLayer::answersReady(Tap tap) const {
     const auto* const button = plainButtonOf(tap);
     if (!button) return buttonOf(tap) && AbstractMachine::answersReady(tap);
-    return countFinalProducts() <= 1 && carriesOne(wantedBy(*button));
+    return countFinalProducts() <= 1 && (carriesOne(wantedBy(*button)) || (!button->productComponent && canGive(lastFinalProduct())));
 }
 
 // Combine

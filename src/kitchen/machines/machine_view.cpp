@@ -122,6 +122,10 @@ MachineView::MachineView(Kitchen& kitchen, AbstractMachine& machine)
     badge_ = makePlace(*holder_, {still_->width() / 2 - sign.x, still_->height() - sign.y});
     for (const stage::Point& place : row_.finishProductLocation) finalProducts_.push_back(makePlace(*holder_, place));
     if (finalProducts_.empty()) finalProducts_.push_back(makePlace(*holder_));
+    for (std::size_t i = 0; i < finalProducts_.size() && !buttons_.empty(); ++i) {
+        const auto& last = static_cast<const MachineButtonTouchData&>(*buttons_.back().touchData());
+        finalProductTouchData_.push_back(std::make_shared<FinalProductMachineButtonTouchData>(last, static_cast<int>(i)));
+    }
     machine.changed = [this] { refresh(); };
 }
 
@@ -138,23 +142,20 @@ void MachineView::connectElement(IKitchenUserControl& userControl) {
         return;
     }
     for (std::size_t i = 0; i < finalProducts_.size(); ++i)
-        userControl.ConnectElement(finalProducts_[i], ctMachineButton, finalProductTouchData(i));
-}
-
-TouchData MachineView::finalProductTouchData(std::size_t place) const {
-    const auto& last = static_cast<const MachineButtonTouchData&>(*buttons_.back().touchData());
-    return std::make_shared<FinalProductMachineButtonTouchData>(last, static_cast<int>(place));
+        userControl.ConnectElement(finalProducts_[i], ctMachineButton, finalProductTouchData_[i]);
 }
 
 TouchData MachineView::finalProductAt(stage::Point point) const {
     if (buttons_.empty() || row_.finishProductLocation.empty()) return nullptr;
     for (std::size_t i = 0; i < finalProducts_.size(); ++i)
-        if (dishArea.contains(finalProducts_[i]->toLocal(point))) return finalProductTouchData(i);
+        if (dishArea.contains(finalProducts_[i]->toLocal(point))) return finalProductTouchData_[i];
     return nullptr;
 }
 
-bool MachineView::isEntireMachineTouchable() const {
-    return looks_.takesTaps && (machine_.state() != AbstractMachine::STATE_WAITING || row_.buttons.empty());
+// Once all dishes are spoken for, it means the only ingredient. Where there are several, the chef looks whether he had his hands full.
+bool MachineView::isEntireMachineTouchable(bool willHaveDishes) const {
+    const bool mayHaveDishes = machine_.state() != AbstractMachine::STATE_WAITING && buttons_.size() > 1;
+    return looks_.takesTaps && (willHaveDishes || mayHaveDishes || row_.buttons.empty());
 }
 
 stage::Point MachineView::getCheckmarkGlobalPos() const { return holder_->toGlobal(row_.checkmarkPos); }

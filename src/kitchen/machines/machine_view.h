@@ -53,9 +53,9 @@ public:
     TouchData lastTouchData;  // what the chef has come for last
 
     void connectElement(IKitchenUserControl& userControl);
-    TouchData finalProductAt(stage::Point point) const;  // whether it is there already or not. Null: no place of a dish
-    bool isEntireMachineTouchable() const;               // a tap beside all buttons counts
-    void selectFinalProduct(int place);                  // they answer a tap
+    TouchData finalProductAt(stage::Point point) const;        // whether it is there already or not. Null: no place of a dish
+    bool isEntireMachineTouchable(bool willHaveDishes) const;  // a tap beside all buttons means no button
+    void selectFinalProduct(int place);                        // they answer a tap
     void selectMachineButton(int index);
     void doAction();          // the chef has been there
     void showThatItIsBusy();  // and has to wait
@@ -95,7 +95,6 @@ private:
     void animateMachine();
     void resetAnimation();
     void showCookMeter();
-    TouchData finalProductTouchData(std::size_t place) const;
     void showFinalProducts();
     void showPendingProducts();
     void sharePlaces();
@@ -114,6 +113,7 @@ private:
     std::shared_ptr<stage::Container> holder_, effects_, anim_, pending_, badge_;
     std::shared_ptr<stage::Bitmap> still_, buttonPart_;
     std::vector<std::shared_ptr<stage::Container>> finalProducts_;  // places
+    std::vector<TouchData> finalProductTouchData_;                  // of these; none on a machine without buttons
     int lastFreePlace_ = -1;                                        // that takes taps on the whole dish
     std::vector<DoneBubble> doneBubbles_;
     bool warned_ = false;  // that they will burn soon
