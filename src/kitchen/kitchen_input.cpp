@@ -199,7 +199,6 @@ const KitchenMouseControlOptimized::Element* KitchenMouseControlOptimized::findE
     return winner;
 }
 
-// The chef is never in the way, nor is a dish that he will have fetched by then, if its machine goes on below it.
 const KitchenMouseControlOptimized::Element* KitchenMouseControlOptimized::meantAt(stage::Point point) const {
     const Element* const top = findElementAtPoint(point, [](const Element& element) { return element.type != ctAvatar; });
     if (!top || !kitchen_.machines->willHaveGone(top->relatedObject)) return top;

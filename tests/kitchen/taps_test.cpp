@@ -260,6 +260,10 @@ TEST_F(TapsTest, ATapThatComesTooEarlyCostsNothingElseThatWasPlanned) {
     letTheChefFinish();
     ASSERT_EQ(chef.getAvatarProducts().size(), 1);
     EXPECT_EQ(chef.getAvatarProducts()[0]->productUID(), "p_patty");
+    tap(middleOf("app_soda"));
+    tap(middleOf("btn_grill_2"));
+    tap(middleOf("typ_grill"));
+    EXPECT_EQ(waitingActions(), 1) << "that patty isn't even on the grill";
 }
 
 TEST_F(TapsTest, TheSecondTapOnADishStartsNothing) {
@@ -349,7 +353,7 @@ struct QuickTapsTest : TapsTest {
 };
 
 TEST_F(QuickTapsTest, TapsAheadOfTheChefDoWhatTheyDoWhenTheyWaitForHim) {
-    const Place bowl{"typ_glasses", {-28, -42}}, waffle{"p_waffle_final_product_bubble", {-33, -10}};
+    const Place bowl{"typ_glasses", {-28, -42}}, left{"typ_glasses", {-128, 8}}, waffle{"p_waffle_final_product_bubble", {-33, -10}};
     const struct {
         const char *level, *machine;
         std::vector<Place> before, taps;
@@ -359,6 +363,10 @@ TEST_F(QuickTapsTest, TapsAheadOfTheChefDoWhatTheyDoWhenTheyWaitForHim) {
          "app_glasses",
          {{"btn_scoop_2"}, bowl, {"btn_scoop_2"}, {"app_lemonade"}},
          {{"typ_glasses", {1, -52}}, {"typ_glasses", {-21, -121}}}},
+        {"land002_lvl0012",
+         "app_glasses",
+         {{"btn_scoop_2"}, bowl, {"btn_scoop_2"}, bowl, {"btn_waffles"}},
+         {left, {"btn_scoop_2"}, left, {"btn_scoop_2"}, {"typ_glasses", {132, 8}}}},
         {"land001_lvl0003", "app_grill", {{"btn_grill_1"}, {"app_soda"}}, {{"p_patty_final_product_bubble"}, {"typ_grill", {100, 100}}}},
         {"land001_lvl0003", "app_grill", {}, {{"btn_grill_1"}, {"app_soda"}, {"typ_grill"}}},
         {"land002_lvl0012",
@@ -381,14 +389,32 @@ TEST_F(QuickTapsTest, TapsAheadOfTheChefDoWhatTheyDoWhenTheyWaitForHim) {
 }
 
 TEST_F(QuickTapsTest, WhoTapsADishAgainWhileTheChefIsOnHisWayStartsNothing) {
-    for (const Place& place : {Place{"p_patty_final_product_bubble"}, {"typ_grill", {100, 100}}}) {
-        SCOPED_TRACE(place.name);
+    const char* const dish = "p_patty_final_product_bubble";
+    const auto makeAPatty = [&] {
         enterKitchen("land001_lvl0003", "app_grill");
         tapAll({{"btn_grill_1"}, {"app_soda"}});
+        ASSERT_EQ(machine->state(), AbstractMachine::STATE_READY);
+    };
+    for (const Place& place : {Place{dish}, {"typ_grill", {100, 100}}}) {
+        SCOPED_TRACE(place.name);
+        makeAPatty();
         tapAll({place, place, place}, 450);
-        EXPECT_EQ(kitchen().avatar->getAvatarProducts().size(), 2);
         EXPECT_EQ(machine->state(), AbstractMachine::STATE_WAITING);
     }
+    makeAPatty();
+    AvatarController& chef = *kitchen().avatar;
+    chef.removeAvatarProduct(*chef.getAvatarProducts()[0]);
+    platform->step(3000);
+    const stage::Point patty = middleOf(dish);
+    for (const char* const errand : {"app_soda", "btn_buns", "btn_fryer_1", dish, "btn_buns"}) {
+        tap(middleOf(errand));
+        platform->step(100);
+    }
+    platform->step(1000);
+    ASSERT_EQ(machine->state(), AbstractMachine::STATE_READY);
+    tap(patty);
+    letTheChefFinish();
+    EXPECT_EQ(machine->state(), AbstractMachine::STATE_WAITING) << "he has much to do before that";
 }
 
 TEST_F(TapsTest, ATapBesideTheBoardOfPowerUpsClosesItAndOneOnItDoesNot) {

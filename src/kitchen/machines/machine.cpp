@@ -141,6 +141,10 @@ int AbstractMachine::dishesAtOnce() const {
     return places > 0 ? places + std::max(1, kitchen.machines->getMachineServingBonus(machineVO)) - 1 : 0;
 }
 
+bool AbstractMachine::isFreePlace(const MachineButtonTouchData& button) const {
+    return !button.productComponent && pending_.size() == machineButtons.size() && !pending_[button.buttonIdx];
+}
+
 int AbstractMachine::lastFinalProduct() const {
     int place = static_cast<int>(final_.size()) - 1;
     while (place >= 0 && !final_[place]) --place;

@@ -87,6 +87,8 @@ public:
     const MachineTimer& burning() const { return burning_; }
     int dishes() const;        // that can be taken as soon as it is done
     int dishesAtOnce() const;  // that it makes of what is put in
+    // Nothing lies there, and a carried dish can be put down
+    bool isFreePlace(const MachineButtonTouchData& button) const;
     bool isMachineBusy() const;
     bool hasJustBegun() const { return state_ == STATE_WORKING && cooking_.elapsed() < doubleTap; }
 

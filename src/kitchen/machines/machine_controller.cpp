@@ -209,18 +209,19 @@ void MachineController::selectElement(const TouchData& tapped) {
 
     TouchData action = tapped;
     stage::Point check;
+    bool isFreePlace = false;
     if (product || dynamic_cast<const FinalProductMachineTouchData*>(touch)) {
         const int place = product ? product->finalProductIndex : 0;
         check = view.getCheckmarkFinalProductPos(place);
         view.selectFinalProduct(place);
     } else if (button) {
-        action = placeFor(*machine, tapped);
+        isFreePlace = machine->model->isFreePlace(*button);
+        if (isFreePlace) action = freePlace(*machine, tapped, kitchen.avatar->errands());
         const int index = static_cast<const MachineButtonTouchData&>(*action).buttonIdx;
         check = view.getButtonCheckmarkGlobalPos(index);
         view.selectMachineButton(index);
         action = ingredientFor(*machine, action);
-    } else if (const bool isImpatient = timesSentFor(tapped) > 0;
-               view.isEntireMachineTouchable(isImpatient || dishesLeft(*machine->model) > 0)) {
+    } else if (view.isEntireMachineTouchable(meansDish(*machine->model, tapped))) {
         check = view.getCheckmarkGlobalPos();
     } else if (machine->model->machineButtons.size() == 1) {
         check = view.getButtonCheckmarkGlobalPos(0);
@@ -237,6 +238,10 @@ void MachineController::selectElement(const TouchData& tapped) {
     }
     context.audio->play("snd_click_generic");
     chef.actionQueue().addGoToAction(action, place, check);
+    if (ActionData* const errand = chef.newestErrand(action)) {
+        errand->toldAt = context.platform->time->sinceStart();
+        errand->isFreePlace = isFreePlace;
+    }
     lastMeant_ = action;
 }
 
@@ -275,26 +280,30 @@ int MachineController::dishesLeft(const AbstractMachine& machine) const {
     return dishes;
 }
 
-// Who taps it again at once is only impatient: then it is still meant.
-bool MachineController::willHaveGone(const TouchData& tapped) const {
-    const auto* const dish = dynamic_cast<const FinalProductMachineButtonTouchData*>(tapped.get());
-    const Machine* const machine = dish ? find(dish->appVO) : nullptr;
-    return machine && dishesLeft(*machine->model) == 0 && !kitchen.avatar->newestErrand(tapped);
+// Of a whole machine: as long as there will be one. Who taps it again before the chef has come is only impatient.
+bool MachineController::meansDish(const AbstractMachine& machine, const TouchData& tapped) const {
+    return dishesLeft(machine) > 0 || std::ranges::count(kitchen.avatar->errands(), tapped, &ActionData::touchData) > 0;
 }
 
-int MachineController::timesSentFor(const TouchData& there) const {
-    return static_cast<int>(std::ranges::count(kitchen.avatar->errands(), there, &ActionData::touchData));
+// Who taps it again at once is impatient, and who comes back to it later is anxious: both still mean the dish.
+bool MachineController::willHaveGone(const TouchData& tapped) const {
+    constexpr std::int64_t later = 1000;
+    const std::vector<ActionData> errands = kitchen.avatar->errands();
+    const auto told = std::ranges::find(errands.rbegin(), errands.rend(), tapped, &ActionData::touchData);
+    if (told == errands.rbegin() || told == errands.rend()) return false;
+    const bool isSoon = context.platform->time->sinceStart() - told->toldAt < later;
+    const auto* const dish = dynamic_cast<const FinalProductMachineButtonTouchData*>(tapped.get());
+    return isSoon && dish && dishesLeft(*find(dish->appVO)->model) == 0;
 }
 
 // Who taps a free place means any of them: the one for which the chef has been sent least often.
-TouchData MachineController::placeFor(const Machine& machine, const TouchData& tapped) const {
+TouchData MachineController::freePlace(const Machine& machine, const TouchData& tapped, const std::vector<ActionData>& errands) {
     const auto& lying = machine.model->pendingProducts();
-    const auto& place = static_cast<const MachineButtonTouchData&>(*tapped);
-    if (place.productComponent || lying.size() != machine.model->machineButtons.size() || lying[place.buttonIdx]) return tapped;
-    TouchData best = tapped;
-    for (std::size_t i = 0; i < lying.size(); ++i)
-        if (const TouchData& other = machine.view->buttonTouchData(i); !lying[i] && timesSentFor(other) < timesSentFor(best)) best = other;
-    return best;
+    const auto sent = [&](int place) { return std::ranges::count(errands, machine.view->buttonTouchData(place), &ActionData::touchData); };
+    int best = static_cast<const MachineButtonTouchData&>(*tapped).buttonIdx;
+    for (int place = 0; place < static_cast<int>(lying.size()); ++place)
+        if (!lying[place] && (lying[best] || sent(place) < sent(best))) best = place;
+    return machine.view->buttonTouchData(best);
 }
 
 // Nothing comes of a tap. Who does what a lesson shows him hears no "no", nor does who has asked twice for what has just begun.
@@ -317,13 +326,15 @@ TouchData MachineController::ingredientFor(const Machine& machine, const TouchDa
 }
 
 void MachineController::doAction(const ActionData& action) {
-    const auto* const touch = dynamic_cast<const MachineTouchData*>(action.touchData.get());
-    const Machine* const found = touch ? find(touch->appVO) : nullptr;
+    const auto* const tapped = dynamic_cast<const MachineTouchData*>(action.touchData.get());
+    const Machine* const found = tapped ? find(tapped->appVO) : nullptr;
     if (!found) return;
     const Machine machine = *found;  // the level may end meanwhile
+    const TouchData meant = action.isFreePlace ? freePlace(machine, action.touchData, {}) : action.touchData;
+    const auto* const touch = static_cast<const MachineTouchData*>(meant.get());
     // Whoever has tapped a dish twice doesn't mean the ingredient that comes along with it.
     if (AbstractMachine::isDish(touch) && machine.model->state() == AbstractMachine::STATE_WAITING) return;
-    machine.view->lastTouchData = action.touchData;
+    machine.view->lastTouchData = meant;
     if (!machine.model->answers(touch)) refuse(machine, action.checkGlobalPos);
     machine.model->doAction(touch);
     if (action.isTwice && machine.model->takesAnother(touch)) machine.model->doAction(touch);

@@ -93,8 +93,8 @@ private:
     TouchData ingredientFor(const Machine& machine, const TouchData& tapped) const;
     bool isCertain(const AbstractMachine& machine) const;
     int dishesLeft(const AbstractMachine& machine) const;
-    int timesSentFor(const TouchData& there) const;
-    TouchData placeFor(const Machine& machine, const TouchData& tapped) const;
+    bool meansDish(const AbstractMachine& machine, const TouchData& tapped) const;
+    static TouchData freePlace(const Machine& machine, const TouchData& tapped, const std::vector<ActionData>& errands);
     void refuse(const Machine& machine, stage::Point check) const;
     void findCookTimes();
     template <class Wanted>

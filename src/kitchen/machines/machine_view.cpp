@@ -152,10 +152,10 @@ TouchData MachineView::finalProductAt(stage::Point point) const {
     return nullptr;
 }
 
-// Once all dishes are spoken for, it means the only ingredient. Where there are several, the chef looks whether he had his hands full.
-bool MachineView::isEntireMachineTouchable(bool willHaveDishes) const {
-    const bool mayHaveDishes = machine_.state() != AbstractMachine::STATE_WAITING && buttons_.size() > 1;
-    return looks_.takesTaps && (willHaveDishes || mayHaveDishes || row_.buttons.empty());
+// It means its dish. Where there is only one ingredient it means that, too, as soon as there will be no dish.
+bool MachineView::isEntireMachineTouchable(bool meansDish) const {
+    const bool isDish = buttons_.size() == 1 ? meansDish : machine_.state() != AbstractMachine::STATE_WAITING;
+    return looks_.takesTaps && (isDish || row_.buttons.empty());
 }
 
 stage::Point MachineView::getCheckmarkGlobalPos() const { return holder_->toGlobal(row_.checkmarkPos); }

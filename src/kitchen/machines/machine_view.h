@@ -53,9 +53,9 @@ public:
     TouchData lastTouchData;  // what the chef has come for last
 
     void connectElement(IKitchenUserControl& userControl);
-    TouchData finalProductAt(stage::Point point) const;        // whether it is there already or not. Null: no place of a dish
-    bool isEntireMachineTouchable(bool willHaveDishes) const;  // a tap beside all buttons means no button
-    void selectFinalProduct(int place);                        // they answer a tap
+    TouchData finalProductAt(stage::Point point) const;   // whether it is there already or not. Null: no place of a dish
+    bool isEntireMachineTouchable(bool meansDish) const;  // a tap beside all buttons means no button
+    void selectFinalProduct(int place);                   // they answer a tap
     void selectMachineButton(int index);
     void doAction();          // the chef has been there
     void showThatItIsBusy();  // and has to wait
