@@ -16,7 +16,7 @@ namespace debug {
 //                        came since the last wait counts
 //   wait MS              so long
 //   tap NAME             presses the deepest visible object of this name, given as a path where needed (popup_settings/btn_close);
-//                        it may take three seconds to appear. A popup that sells hears nothing in its first 800 ms
+//                        it may take three seconds to appear. What costs something hears no tap in the first 800 ms
 //   tapat X Y            in units of the stage
 //   drag X Y X2 Y2
 //   wheel X Y NOTCHES    of the mouse wheel; below 0 it turns down

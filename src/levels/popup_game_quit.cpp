@@ -10,7 +10,7 @@
 namespace levels {
 
 PopupGameQuit::PopupGameQuit(game::CorvaneContext& context)
-    : Popup(context, {.id = "quitGamePopup", .clip = "popup_quit_confirmation", .costs = true}) {
+    : Popup(context, {.id = "quitGamePopup", .clip = "popup_quit_confirmation", .costs = {"s_pause_quit_to_map_yes"}}) {
     buttons_ = {
         {"btn_close", {}, {}, "PGQ.no"},
         {"s_pause_quit_to_map_no", {}, {}, "PGQ.no"},

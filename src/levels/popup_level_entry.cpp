@@ -14,10 +14,11 @@ using clips::ViewUtils::Row;
 constexpr const char* skipButton = "btn_skip";
 
 PopupLevelEntry::PopupLevelEntry(game::CorvaneContext& context, screens::PopupDescription description)
-    : PopupLevelBase(context, std::move(description)), boosts_(*this, context, boostRules(context)) {}
+    : PopupLevelBase(context, std::move(description)), boosts_(*this, context, boostRules(context)) {
+    description_.costs = {skipButton};  // it takes gems at once
+}
 
 bool PopupLevelEntry::selectItem(std::string_view name) {
-    if (name == skipButton && !isNoticed()) return false;  // the only one here that takes gems at once
     if (!PopupLevelBase::selectItem(name)) return false;
     name == skipButton ? skip() : boosts_.selectItem(name);
     return true;

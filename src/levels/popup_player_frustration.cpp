@@ -36,7 +36,7 @@ std::vector<const content::BaseVO*> whatHelps(const game::CorvaneContext& contex
 }  // namespace
 
 PopupPlayerFrustration::PopupPlayerFrustration(game::CorvaneContext& context)
-    : Popup(context, {.id = "PopupLvlPlayerFrustration", .clip = "popup_player_frustration", .costs = true}) {
+    : Popup(context, {.id = "PopupLvlPlayerFrustration", .clip = "popup_player_frustration", .costs = {"s_buy", "s_upgrade"}}) {
     buttons_ = {
         {"btn_close", [this] { leave(); }},
         {"s_buy", [this] { buy(); }, [this] { return powerUp_; }},

@@ -8,7 +8,7 @@
 namespace map {
 
 PopupNeedResources::PopupNeedResources(game::CorvaneContext& context)
-    : Popup(context, {.id = "PopupNeedResources", .clip = "popup_shop_buyResources_hard", .costs = true}) {
+    : Popup(context, {.id = "PopupNeedResources", .clip = "popup_shop_buyResources_hard", .costs = {"btn_buy"}}) {
     buttons_ = {
         {"btn_close", {}, {}, "toll_close_click"},
         {"btn_buy", [this] { buyTokens(); }, {}, "toll_buy_tokens_click"},

@@ -20,7 +20,7 @@ constexpr const char *one = "s_staff_1", *all = "s_staff_all";
 }  // namespace
 
 PopupTimedStaffingGate::PopupTimedStaffingGate(game::CorvaneContext& context)
-    : Popup(context, {.id = "PopupTimedStaffingGate", .clip = "popup_gate_staffing", .costs = true}) {
+    : Popup(context, {.id = "PopupTimedStaffingGate", .clip = "popup_gate_staffing", .costs = {one, all}}) {
     const auto left = [this] { return context_.staffing->emptyPlaces(*gate_); };
     buttons_ = {
         {"btn_close", [this] { leave(); }, {}, "staffing_close_click"},

@@ -13,7 +13,8 @@
 namespace map {
 
 PopupTollGate::PopupTollGate(game::CorvaneContext& context)
-    : Popup(context, {.id = "tollGatePopup", .clip = "popup_map_tollgateLocked_sd", .costs = true}) {
+    : Popup(context,
+            {.id = "tollGatePopup", .clip = "popup_map_tollgateLocked_sd", .costs = {"s_tollgate_button_buy", "s_tollgate_button_open"}}) {
     const auto enough = [this] { return context_.mapLocations->hasFuel(); };
     const auto tooFew = [enough] { return !enough(); };
     const auto canWinStars = [this, tooFew] { return tooFew() && context_.mapLocations->findLevelForStars(); };
@@ -76,7 +77,7 @@ void PopupTollGate::buyTokens() {
     analytics::ZestBIEvents(context_.systemContext)
         .logBuyTokensForCash(base::toInt32(pack.cost.amount), value(pack.cost.uid), base::toInt32(pack.item.amount), value(pack.item.uid));
     showTokens();
-    countAsNew();  // the same button opens the gate
+    countAsNew();  // where he has bought them, the gate is opened now
 }
 
 void PopupTollGate::openGate() {

@@ -306,10 +306,9 @@ void ClipEventHandler::countAsNew() {
 
 bool ClipEventHandler::isNoticed() const { return context_.platform->time->sinceStart() >= noticedAt_; }
 
-// Tabs cost nothing. A lesson lets only those taps through that it wants, and takes them as done.
+// A lesson lets only those taps through that it wants, and takes them as done.
 bool ClipEventHandler::isMeant(const stage::DisplayObject& tapped) const {
-    return !description_.costs || isNoticed() || tapped.name == "btn_close" || control_.isTab(tapped) ||
-           context_.nativeShell->game.isTutorialShowing();
+    return isNoticed() || !base::has(description_.costs, tapped.name) || context_.nativeShell->game.isTutorialShowing();
 }
 
 // A finger that goes on tapping hasn't seen the popup yet. But some are only in a hurry.

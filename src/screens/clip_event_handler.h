@@ -17,13 +17,13 @@ namespace screens {
 
 // What a popup is, at a glance.
 struct PopupDescription {
-    std::string id;          // on the stack of views
-    std::string clip = id;   // linkage name in the art libraries
-    double scrim = 0.6;      // how dark it gets behind the popup
-    bool important = false;  // stands above tutorials, spinners and all other popups
-    bool slides = true;      // comes in from above, or by its frames "in", "still" and "out"; else it is there at once
-    bool fresh = false;      // a new clip each time, as the art has drawn it; else one that keeps what was done to it
-    bool costs = false;      // a tap pays or gives something up: it counts only when it `isMeant`
+    std::string id;                       // on the stack of views
+    std::string clip = id;                // linkage name in the art libraries
+    double scrim = 0.6;                   // how dark it gets behind the popup
+    bool important = false;               // stands above tutorials, spinners and all other popups
+    bool slides = true;                   // comes in from above, or by its frames "in", "still" and "out"; else it is there at once
+    bool fresh = false;                   // a new clip each time, as the art has drawn it; else one that keeps what was done to it
+    std::vector<std::string> costs = {};  // buttons that pay or give something up: they count only when a tap `isMeant`
 };
 // The base of all popups and of the full-screen pages that are drawn as one clip. It shows the clip that the description names, in the
 // player's language, wires its buttons, slides it in and out, and lets the back key close it. A popup itself says only what is its

@@ -10,7 +10,7 @@
 namespace store {
 
 PopupBank::PopupBank(game::CorvaneContext& context)
-    : Popup(context, {.id = "popupBank", .clip = "popup_bank", .costs = true}, "tab_group_iap") {
+    : Popup(context, {.id = "popupBank", .clip = "popup_bank", .costs = {"btn_purchase"}}, "tab_group_iap") {
     const auto isOnSale = [&context](const char* currency) {
         return [&context, currency] { return context.room<Sales>().hasCurrencySale() && context.room<Sales>().isCurrencyOnSale(currency); };
     };

@@ -11,7 +11,7 @@ struct PopupBuyStarTickets::Goods {
 };
 
 PopupBuyStarTickets::PopupBuyStarTickets(game::CorvaneContext& context)
-    : Popup(context, {.id = "popup_star_ticket_purchase", .costs = true}) {
+    : Popup(context, {.id = "popup_star_ticket_purchase", .costs = {"purchase_btn"}}) {
     buttons_ = {
         {"btn_close", [this] { slideOutThenClose(closed_); }},
         {"purchase_btn", [this] { buyPack(); }},

@@ -13,7 +13,7 @@ using analytics::ZestBIEvents;
 using clips::FindChild::byName;
 
 PopupBuySupplies::PopupBuySupplies(game::CorvaneContext& context)
-    : Popup(context, {.id = "popupOutOfEnergy", .clip = "popup_outofenergy", .costs = true}) {
+    : Popup(context, {.id = "popupOutOfEnergy", .clip = "popup_outofenergy", .costs = {"btn_buy"}}) {
     buttons_ = {
         {"btn_close", [this] { leave(); }, {}, "PBS.close"},
         {"btn_buy", [this] { buy(); }, {}, "PBS.buy"},

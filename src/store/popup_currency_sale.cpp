@@ -15,7 +15,8 @@ constexpr std::size_t places = 3;
 }  // namespace
 
 PopupCurrencySale::PopupCurrencySale(game::CorvaneContext& context)
-    : Popup(context, {.id = "currencySalePopup", .clip = "popup_sale", .costs = true}), countdown_(context) {
+    : Popup(context, {.id = "currencySalePopup", .clip = "popup_sale", .costs = {"purchase_btn1", "purchase_btn2", "purchase_btn3"}}),
+      countdown_(context) {
     const WebOffers::Offer& sale = context.room<Sales>().web.currencySale;
     buttons_ = {{"btn_close", {}, {}, "sale_close_click"}};
     for (std::size_t i = 0; i < places; ++i)

@@ -9,7 +9,7 @@
 namespace store {
 
 PopupFBBundleSale::PopupFBBundleSale(game::CorvaneContext& context)
-    : Popup(context, {.id = "popup_fb_bundle_sale", .costs = true}), countdown_(context) {
+    : Popup(context, {.id = "popup_fb_bundle_sale", .costs = {"btn_purchase"}}), countdown_(context) {
     buttons_ = {{"btn_close"}, {"btn_purchase", [this] { purchase(); }, [this] { return bundle_.has_value(); }}};
 }
 

@@ -11,7 +11,7 @@ constexpr const char* buyButton = "btn_buy";
 }  // namespace
 
 PopupMarketBuy::PopupMarketBuy(game::CorvaneContext& context)
-    : Popup(context, {.id = "marketBuy", .clip = "popup_shop_buyPowerup", .costs = true}) {
+    : Popup(context, {.id = "marketBuy", .clip = "popup_shop_buyPowerup", .costs = {buyButton}}) {
     buttons_ = {{"btn_close", [this] { close(); }, {}, "close_market_click"}, {buyButton, [this] { buy(); }, {}, "market_buy_hard_click"}};
 }
 

@@ -22,7 +22,7 @@ constexpr const char* id = "popupMinimumPurchase";
 }  // namespace
 
 PopupMinimumPurchase::PopupMinimumPurchase(game::CorvaneContext& context)
-    : Popup(context, {.id = id, .clip = "popup_minimum_purchase", .costs = true}), saleEnds_(context) {
+    : Popup(context, {.id = id, .clip = "popup_minimum_purchase", .costs = {"btn_purchase"}}), saleEnds_(context) {
     const auto sells = [this] { return !context_.mobileVersion || context_.nativeShell->getInAppPurchaseManager(); };
     const auto leadsToPage = [this] { return !context_.mobileVersion && pack_ && !pointOnPage(); };
     const auto close = [this] { leave(ZestBIEvents::ACTION_MODAL_CLOSED); };

@@ -12,7 +12,7 @@
 namespace store {
 
 PopupNewPayerDeal::PopupNewPayerDeal(game::CorvaneContext& context)
-    : Popup(context, {.id = POPUP_ID, .clip = "popup_new_payer_deal", .costs = true}) {
+    : Popup(context, {.id = POPUP_ID, .clip = "popup_new_payer_deal", .costs = {"btn_purchase"}}) {
     buttons_ = {{"btn_close"}, {"btn_purchase", [this] { purchase(); }}};
 }
 

@@ -4,7 +4,8 @@
 
 namespace store {
 
-PopupPurchasePrompt::PopupPurchasePrompt(game::CorvaneContext& context) : Popup(context, {.id = "popup_purchase_info", .costs = true}) {
+PopupPurchasePrompt::PopupPurchasePrompt(game::CorvaneContext& context)
+    : Popup(context, {.id = "popup_purchase_info", .costs = {"purchase_btn"}}) {
     buttons_ = {
         {"btn_close"},
         {"purchase_btn", [this] { slideOutThenClose(offer_.purchase); }, [this] { return canBuy(); }},

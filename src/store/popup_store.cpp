@@ -15,7 +15,12 @@
 namespace store {
 
 PopupStore::PopupStore(game::CorvaneContext& context)
-    : Popup(context, {.id = "popupStore", .clip = "popup_store", .fresh = true, .costs = true}, "tab_group_store") {
+    : Popup(context,
+            {.id = "popupStore",
+             .clip = "popup_store",
+             .fresh = true,
+             .costs = {"btn_upgrade", "btn_upgrade_soft", "btn_upgrade_hard", "purchase_btn", "btn_purchase"}},
+            "tab_group_store") {
     const auto isSale = [this] { return content::isPowerUpBoosterSaleAvailable(context_); };
     buttons_ = {{"btn_close"}};
     panels_ = {

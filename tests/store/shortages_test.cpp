@@ -128,6 +128,10 @@ TEST_F(ShortagesTest, ATapTooManyCostsNothing) {
     };
     debug::jumpToLevel(world(), "land001_lvl0008");
     ASSERT_TRUE(wait(levels::PopupLevelGoals::EVT_POPUP_DONE));
+    open("PopupGameQuit");
+    tapOn("s_pause_quit_to_map_no");
+    platform->step(200);
+    EXPECT_FALSE(world().viewMaster->popupShowing()) << "what costs nothing counts at once";
     values().setPlayerScalar("ps_fails", 10);
     for (const auto& [popup, button] : {std::pair{"PopupBank", "btn_purchase"},
                                         {"PopupBuyStarTickets", "purchase_btn"},
@@ -148,10 +152,6 @@ TEST_F(ShortagesTest, ATapTooManyCostsNothing) {
         EXPECT_NE(goods(), before);
         world().viewMaster->clearStackUntil("View");
     }
-    open("PopupBank");
-    tapOn("btn_close");
-    platform->step(200);
-    EXPECT_FALSE(world().viewMaster->popupShowing());
     world().nativeShell->game.isTutorialShowing = [] { return true; };
     const double gems = has("ps_hardCash");
     open("PopupBuyStarTickets");
