@@ -12,6 +12,7 @@
 #include "guide/tutorial_controller.h"
 #include "kitchen/gesture.h"
 #include "kitchen/kitchen.h"
+#include "kitchen/machines/machine.h"
 #include "kitchen/machines/machine_controller.h"
 #include "kitchen/machines/machine_touch.h"
 #include "kitchen/rules/power_up_controller.h"
@@ -202,12 +203,12 @@ const KitchenMouseControlOptimized::Element* KitchenMouseControlOptimized::findE
 const KitchenMouseControlOptimized::Element* KitchenMouseControlOptimized::meantAt(stage::Point point) const {
     const Element* const top = findElementAtPoint(point, [](const Element& element) { return element.type != ctAvatar; });
     if (!top || !kitchen_.machines->willHaveGone(top->relatedObject)) return top;
-    const auto machineOf = [](const Element& element) {
+    const content::MachineVO& machine = static_cast<const MachineTouchData&>(*top->relatedObject).appVO;
+    const bool hasOneIngredient = kitchen_.machines->getMachineModelByVO(machine)->machineButtons.size() == 1;
+    const Element* const below = findElementAtPoint(point, [&](const Element& element) {
         const auto* const touch = dynamic_cast<const MachineTouchData*>(element.relatedObject.get());
-        return touch ? &touch->appVO : nullptr;
-    };
-    const Element* const below =
-        findElementAtPoint(point, [&](const Element& element) { return &element != top && machineOf(element) == machineOf(*top); });
+        return &element != top && touch && &touch->appVO == &machine && (hasOneIngredient || element.type == ctMachineButton);
+    });
     return below ? below : top;
 }
 

@@ -17,7 +17,8 @@ class Kitchen;
 // Where several things lie under the finger, buttons of the display come before drops, drops before machine buttons, and those before
 // all else. Among things in one container it is the one on top, and otherwise the one that has registered last.
 //
-// The chef is never in the way. Nor is a dish that he has just been sent for: then the tap means what lies below it on its machine.
+// The chef is never in the way. Nor is a dish for which he has been sent a moment ago, and for something else since: then the tap means
+// the ingredient below it.
 class IKitchenUserControl : public base::Object {
 public:
     bool GameActive = false;  // a lost connection pauses the level only while this is set

@@ -47,7 +47,7 @@ constexpr struct {
 }  // namespace
 
 PopupNewsPaper::PopupNewsPaper(game::CorvaneContext& context)
-    : Popup(context, {.id = "popup_newspaper", .fresh = true, .costs = {"s_upgrade", "purchase_btn", "btn_purchase"}}),
+    : Popup(context, {.id = "popup_newspaper", .fresh = true, .costs = {"s_upgrade", "btn_purchase"}}),
       model_(context.room<NewspaperModel>()) {
     const auto hasLand = [this] { return model_.getNextLandInfo() != nullptr; };
     const auto hasTwo = [this, hasLand] {

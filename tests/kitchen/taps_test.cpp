@@ -266,6 +266,19 @@ TEST_F(TapsTest, ATapThatComesTooEarlyCostsNothingElseThatWasPlanned) {
     EXPECT_EQ(waitingActions(), 1) << "that patty isn't even on the grill";
 }
 
+TEST_F(TapsTest, WhatIsMadeAnewMeanwhileCostsNothingElseThatWasPlanned) {
+    enterAlone("land001_lvl0008");
+    platform->step(4000);
+    for (const char* const place : {"app_soda", "btn_cookies", "app_soda", "app_plate"}) {
+        tap(middleOf(place));
+        platform->step(150);
+    }
+    letTheChefFinish();
+    EXPECT_EQ(kitchen().avatar->getAvatarProducts().size(), 1);
+    const auto& plate = world().metaData->get<content::MachineVO>("app_plate");
+    EXPECT_EQ(kitchen().machines->getMachineModelByVO(plate)->state(), AbstractMachine::STATE_READY);
+}
+
 TEST_F(TapsTest, TheSecondTapOnADishStartsNothing) {
     const struct {
         const char *level, *machine, *button;

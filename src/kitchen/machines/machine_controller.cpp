@@ -325,6 +325,11 @@ TouchData MachineController::ingredientFor(const Machine& machine, const TouchDa
     return machine.view->buttonTouchData((own + random.randomValue(1, buttons - 1)) % buttons);
 }
 
+bool MachineController::hasBegunSince(std::int64_t moment, const AbstractMachine& machine) const {
+    const std::int64_t passed = context.platform->time->sinceStart() - moment;
+    return moment > 0 && machine.state() == AbstractMachine::STATE_WORKING && machine.cooking().elapsed() < passed;
+}
+
 void MachineController::doAction(const ActionData& action) {
     const auto* const tapped = dynamic_cast<const MachineTouchData*>(action.touchData.get());
     const Machine* const found = tapped ? find(tapped->appVO) : nullptr;
@@ -336,6 +341,7 @@ void MachineController::doAction(const ActionData& action) {
     if (AbstractMachine::isDish(touch) && machine.model->state() == AbstractMachine::STATE_WAITING) return;
     machine.view->lastTouchData = meant;
     if (!machine.model->answers(touch)) refuse(machine, action.checkGlobalPos);
+    if (!AbstractMachine::plainButtonOf(touch) && hasBegunSince(action.toldAt, *machine.model)) return;  // he has tapped another dish
     machine.model->doAction(touch);
     if (action.isTwice && machine.model->takesAnother(touch)) machine.model->doAction(touch);
     machine.view->doAction();
