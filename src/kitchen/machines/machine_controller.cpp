@@ -341,7 +341,8 @@ void MachineController::doAction(const ActionData& action) {
     if (AbstractMachine::isDish(touch) && machine.model->state() == AbstractMachine::STATE_WAITING) return;
     machine.view->lastTouchData = meant;
     if (!machine.model->answers(touch)) refuse(machine, action.checkGlobalPos);
-    if (!AbstractMachine::plainButtonOf(touch) && hasBegunSince(action.toldAt, *machine.model)) return;  // he has tapped another dish
+    // What has been put in since the tap is no reason to drop all that waits.
+    if (!AbstractMachine::plainButtonOf(touch) && hasBegunSince(action.toldAt, *machine.model)) return;
     machine.model->doAction(touch);
     if (action.isTwice && machine.model->takesAnother(touch)) machine.model->doAction(touch);
     machine.view->doAction();
