@@ -117,7 +117,9 @@ TEST_F(ShortagesTest, ATapTooManyCostsNothing) {
         platform->step(450);
     };
     const auto tapOn = [this](const char* button) {
-        const stage::Rect box = clips::FindChild::byName(button, world().popupLayer.get())->bounds(*platform->stage);
+        const auto* const found = clips::FindChild::byName(button, world().popupLayer.get());
+        if (!found) return;  // the popup has closed
+        const stage::Rect box = found->bounds(*platform->stage);
         const stage::Point middle{box.x + box.width / 2, box.y + box.height / 2};
         platform->stage->pointerPressed(middle);
         platform->stage->pointerReleased(middle);
@@ -146,6 +148,7 @@ TEST_F(ShortagesTest, ATapTooManyCostsNothing) {
         const auto before = goods();
         open(popup);
         tapOn(button);
+        platform->step(2000);  // some leave first, and then pay
         EXPECT_EQ(goods(), before);
         tapOn(button);
         platform->step(2000);
