@@ -16,6 +16,7 @@
 #include "kitchen/avatar_view.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_view.h"
+#include "kitchen/machines/machine_controller.h"
 #include "kitchen/machines/product.h"
 #include "kitchen/rules/power_up_controller.h"
 #include "reel/path.h"
@@ -177,6 +178,10 @@ void AvatarController::arrived() {
 
 // Until whoever was tapped is done, the chef is busy: what is tapped meanwhile waits.
 void AvatarController::act() {
+    if (const std::int64_t wait = kitchen.machines->timeToWait(*action_); wait > 0) {
+        reel::TaskAnim::make(*walk_, {.wait = wait})->addTask(base::on<&AvatarController::arrived>(this));
+        return view_->stand();
+    }
     acting_ = true;
     base::guard("AvatarController.act", [this] { kitchen.doAction(ActionData(*action_)); });
     acting_ = false;

@@ -185,17 +185,21 @@ TEST_F(TapsTest, TheSecondHalfOfADoubleTapUndoesNothingAndMeansNothingElse) {
     EXPECT_FALSE(kitchen().powerUps->powerupClicked);
 }
 
-TEST_F(TapsTest, TwoQuickTapsMeanTwoDishesWhereNobodyOrdersThemAsTheyAre) {
+TEST_F(TapsTest, TheSecondOfTwoQuickTapsGoesOnWithWhatTheFirstHasBegun) {
     using Dishes = std::vector<std::string>;
     const struct {
         const char *level, *button;
         Dishes carried, left;
     } cases[] = {{"land001_lvl0008", "btn_buns", {"p_patty", "p_patty"}, {"p_burger"}},
                  {"land001_lvl0008", "app_buns", {"p_patty", "p_patty"}, {"p_burger"}},
-                 {"land001_lvl0008", "btn_buns", {"p_patty"}, {}},
-                 {"land002_lvl0013", "btn_cones", {"p_scoop", "p_scoop"}, {"p_scoop"}},
-                 {"land001_lvl0008", "btn_topping_1", {"p_burger", "p_burger"}, {"p_burger"}},
-                 {"land003_lvl0024", "btn_honey", {"p_eggs", "p_coffee"}, {"p_coffee"}}};
+                 {"land001_lvl0008", "btn_buns", {"p_patty"}, {"p_burger"}},
+                 {"land002_lvl0013", "btn_cones", {"p_scoop", "p_scoop"}, {"p_scoop", "p_cone"}},
+                 {"land001_lvl0008", "btn_topping_1", {"p_burger", "p_burger"}, {"p_burger", "p_cheeseburger"}},
+                 {"land002_lvl0012", "btn_glass_1", {"p_scoop"}, {}},
+                 {"land002_lvl0014", "btn_berries", {"p_waffle", "p_scoop"}, {"p_beach_waffle"}},
+                 {"land002_lvl0014", "btn_berries", {"p_waffle"}, {}},
+                 {"land003_lvl0020", "btn_filling_1", {"p_dough"}, {}},
+                 {"land003_lvl0024", "btn_honey", {"p_eggs", "p_coffee"}, {}}};
     for (const auto& [level, button, carried, left] : cases)
         for (const bool early : {false, true}) {
             SCOPED_TRACE(std::string(button) + (early ? ", before he has them" : ""));
@@ -264,6 +268,56 @@ TEST_F(TapsTest, ATapThatComesTooEarlyCostsNothingElseThatWasPlanned) {
     tap(middleOf("btn_grill_2"));
     tap(middleOf("typ_grill"));
     EXPECT_EQ(waitingActions(), 1) << "that patty isn't even on the grill";
+}
+
+TEST_F(TapsTest, TheChefWaitsForWhatIsAsGoodAsDone) {
+    openWithGuests();
+    AvatarController& chef = *kitchen().avatar;
+    const auto& grill = *kitchen().machines->getMachineModelByVO(world().metaData->get<content::MachineVO>("app_grill"));
+    tap(middleOf("btn_grill_1"));
+    letTheChefFinish();
+    while (grill.cooking().timeLeft() > 700) platform->step(17);
+    for (const char* const place : {"typ_grill", "btn_buns", "app_soda"}) tap(middleOf(place));
+    EXPECT_EQ(waitingActions(), 2);
+    letTheChefFinish();
+    ASSERT_EQ(chef.getAvatarProducts().size(), 1) << "the soda";
+    EXPECT_EQ(grill.state(), AbstractMachine::STATE_WAITING);
+    tap(middleOf("btn_buns"));
+    letTheChefFinish();
+    EXPECT_EQ(chef.getAvatarProducts().size(), 2) << "and the burger";
+}
+
+TEST_F(TapsTest, ASecondToppingGoesOnWhatLiesThere) {
+    openWithGuests();
+    AvatarController& chef = *kitchen().avatar;
+    chef.giveAvatarProduct(std::move(kitchen().products->createProductFromIngredients("p_burger", {})[0]));
+    for (const char* const topping : {"btn_topping_1", "btn_topping_2"}) {
+        tap(middleOf(topping));
+        letTheChefFinish();
+        platform->step(doubleTap);
+    }
+    EXPECT_TRUE(chef.getAvatarProducts().empty());
+    const auto& board = world().metaData->get<content::MachineVO>("app_toppings");
+    EXPECT_EQ(kitchen().machines->getMachineModelByVO(board)->finalProducts()[0]->productUID(), "p_deluxe_burger");
+}
+
+TEST_F(TapsTest, WhoTapsAMachineAgainAfterSomethingElseStartsItAnewAndWhoIsImpatientDoesNot) {
+    for (const bool isImpatient : {false, true}) {
+        enterAlone("land002_lvl0012");
+        const auto& waffles = *kitchen().machines->getMachineModelByVO(world().metaData->get<content::MachineVO>("app_waffles"));
+        const stage::Point place = middleOf("typ_waffles");
+        tap(place);
+        letTheChefFinish();
+        while (waffles.cooking().timeLeft() > 1200) platform->step(17);
+        tap(middleOf("app_lemonade"));
+        tap(place);
+        platform->step(doubleTap);
+        if (!isImpatient) tap(middleOf("app_trash"));
+        tap(place);
+        ASSERT_EQ(waffles.state(), AbstractMachine::STATE_WORKING) << "the first one is still there";
+        letTheChefFinish();
+        EXPECT_EQ(waffles.state(), isImpatient ? AbstractMachine::STATE_WAITING : AbstractMachine::STATE_WORKING);
+    }
 }
 
 TEST_F(TapsTest, WhatIsMadeAnewMeanwhileCostsNothingElseThatWasPlanned) {

@@ -94,8 +94,8 @@ public:
 
     virtual void begin();              // once, when it stands in the kitchen
     void doAction(Tap tap = nullptr);  // the chef is there
-    // Of two quick taps the second one means another dish, and not the same again.
-    virtual bool takesAnother(Tap) const { return false; }
+    // Of two quick taps the second one goes on with what the first has begun. It undoes nothing, and lights no fire.
+    virtual void doAgain(Tap) {}
     // False when that would do nothing, `arrival` milliseconds from now: the player hears "no" instead.
     bool answers(Tap tap, std::int64_t arrival = 0) const;
     void reset();  // empties it

@@ -41,6 +41,8 @@ double stat(const content::MachineVO& machine, std::string_view name, double oth
     return otherwise;
 }
 
+constexpr std::int64_t patience = 800;  // of the chef, at a machine that is as good as done
+
 bool hasTag(const MachineButton& button, std::string_view tag) {
     const auto& component = button.productComponent;
     return button.buttonData.hasTag(tag) || (component && (component->ingredientVO->hasTag(tag) || component->componentVO->hasTag(tag)));
@@ -232,7 +234,8 @@ void MachineController::selectElement(const TouchData& tapped) {
     }
     AvatarController& chef = *kitchen.avatar;
     const stage::Point place = touch->appVO.avatarLocation;
-    if (isCertain(*machine->model) && !machine->model->answers(static_cast<const MachineTouchData*>(action.get()), chef.timeTo(place))) {
+    const std::int64_t arrival = chef.timeTo(place) + patience;
+    if (isCertain(*machine->model) && !machine->model->answers(static_cast<const MachineTouchData*>(action.get()), arrival)) {
         kitchen.userControl->forgetLastTap();  // he may try it again at once
         return refuse(*machine, check);
     }
@@ -245,7 +248,7 @@ void MachineController::selectElement(const TouchData& tapped) {
     lastMeant_ = action;
 }
 
-// It may mean a second dish. Whether there is one, the chef sees when he is there.
+// It goes on with what the first has begun, or will have when the chef is there.
 void MachineController::tapAgain(const TouchData& tapped) {
     const auto* const touch = dynamic_cast<const MachineTouchData*>(tapped.get());
     const TouchData meant = lastMeant_;
@@ -255,7 +258,7 @@ void MachineController::tapAgain(const TouchData& tapped) {
         return;
     }
     const Machine* const machine = find(touch->appVO);
-    if (machine && machine->model->takesAnother(static_cast<const MachineTouchData*>(meant.get()))) selectElement(meant);
+    if (machine) machine->model->doAgain(static_cast<const MachineTouchData*>(meant.get()));
 }
 
 TouchData MachineController::dishToComeAt(stage::Point point) const {
@@ -280,9 +283,9 @@ int MachineController::dishesLeft(const AbstractMachine& machine) const {
     return dishes;
 }
 
-// Of a whole machine: as long as there will be one. Who taps it again before the chef has come is only impatient.
+// Of a whole machine: as long as there will be one. Who taps it again at once is only impatient.
 bool MachineController::meansDish(const AbstractMachine& machine, const TouchData& tapped) const {
-    return dishesLeft(machine) > 0 || std::ranges::count(kitchen.avatar->errands(), tapped, &ActionData::touchData) > 0;
+    return dishesLeft(machine) > 0 || kitchen.avatar->newestErrand(tapped);
 }
 
 // Who taps it again at once is impatient, and who comes back to it later is anxious: both still mean the dish.
@@ -330,6 +333,14 @@ bool MachineController::hasBegunSince(std::int64_t moment, const AbstractMachine
     return moment > 0 && machine.state() == AbstractMachine::STATE_WORKING && machine.cooking().elapsed() < passed;
 }
 
+std::int64_t MachineController::timeToWait(const ActionData& action) const {
+    const auto* const tapped = dynamic_cast<const MachineTouchData*>(action.touchData.get());
+    const AbstractMachine* const machine = tapped ? getMachineModelByVO(tapped->appVO) : nullptr;
+    if (!machine || !machine->cooking().running()) return 0;
+    const std::int64_t left = std::max<std::int64_t>(1, machine->cooking().timeLeft());
+    return left <= patience ? left : 0;
+}
+
 void MachineController::doAction(const ActionData& action) {
     const auto* const tapped = dynamic_cast<const MachineTouchData*>(action.touchData.get());
     const Machine* const found = tapped ? find(tapped->appVO) : nullptr;
@@ -340,11 +351,12 @@ void MachineController::doAction(const ActionData& action) {
     // Whoever has tapped a dish twice doesn't mean the ingredient that comes along with it.
     if (AbstractMachine::isDish(touch) && machine.model->state() == AbstractMachine::STATE_WAITING) return;
     machine.view->lastTouchData = meant;
-    if (!machine.model->answers(touch)) refuse(machine, action.checkGlobalPos);
+    const bool answers = machine.model->answers(touch);
+    if (!answers) refuse(machine, action.checkGlobalPos);
     // What has been put in since the tap is no reason to drop all that waits.
     if (!AbstractMachine::plainButtonOf(touch) && hasBegunSince(action.toldAt, *machine.model)) return;
     machine.model->doAction(touch);
-    if (action.isTwice && machine.model->takesAnother(touch)) machine.model->doAction(touch);
+    if (action.isTwice && answers) machine.model->doAgain(touch);
     machine.view->doAction();
 }
 

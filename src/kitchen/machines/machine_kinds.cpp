@@ -169,14 +169,16 @@ bool MachineModify::answersWaiting(Tap tap) const {
     return button && !isMachineBusy() && carriesOne(wantedBy(*button));
 }
 
-// What is good for nothing else has been brought for this. A burger may be meant for somebody who wants no cheese, a scoop for a sundae.
-bool MachineModify::takesAnother(Tap tap) const {
+// What else he has brought for this comes next. A burger may be meant for somebody who wants no cheese, a scoop for a sundae.
+void MachineModify::doAgain(Tap tap) {
     const auto* const button = plainButtonOf(tap);
-    if (!button || isMachineBusy()) return false;
+    if (!button || isMachineBusy()) return;
     const Wanted wanted = wantedBy(*button);
-    return carriesOne([&](const Product& carried) {
+    const bool bringsAnother = carriesOne([&](const Product& carried) {
         return carried.productVO().defaultWait == 0 && wanted(carried) && !factory.isPartOfAnother(carried.productUID());
     });
+    if (bringsAnother) return doAction(tap);
+    giveFinalProduct(lastFinalProduct());
 }
 
 void MachineModify::makeFinalProducts() {
@@ -192,6 +194,12 @@ const MachineButtonTouchData* MachineModify::addingButtonOf(Tap tap) const {
     return machineVO.buttons.size() == 1 ? buttonOf(tap) : plainButtonOf(tap);
 }
 
+// Then the chef needn't pick it up first.
+bool MachineModify::takesWhatLiesThere(const MachineButtonTouchData& button) const {
+    const int place = lastFinalProduct();
+    return countFinalProducts() == 1 && canGive(place) && wantedBy(button)(*final_[place]);
+}
+
 void MachineModify::tryGiveAvatarProduct(Tap tap) {
     if (const auto* const button = addingButtonOf(tap)) {
         if (avatar.areAvatarHandsFull() && countFinalProducts() > 1) return;
@@ -199,6 +207,10 @@ void MachineModify::tryGiveAvatarProduct(Tap tap) {
             for (int place; (place = lastFinalProduct()) >= 0;) avatar.giveAvatarProduct(std::exchange(final_[place], nullptr));
             collectedProduct();
             return addProduct(*button, std::move(product));
+        }
+        if (takesWhatLiesThere(*button)) {
+            giveFinalProduct(lastFinalProduct());
+            return doActionWaiting(tap);
         }
         if (machineButtons.size() > 1) return;
     }
@@ -209,7 +221,7 @@ bool MachineModify::answersReady(Tap tap) const {
     const auto* const button = addingButtonOf(tap);
     if (!button) return AbstractMachine::answersReady(tap);
     if (avatar.areAvatarHandsFull() && countFinalProducts() > 1) return false;
-    return carriesOne(wantedBy(*button)) || (machineButtons.size() == 1 && canGive(finalProductOf(tap)));
+    return carriesOne(wantedBy(*button)) || takesWhatLiesThere(*button) || (machineButtons.size() == 1 && canGive(finalProductOf(tap)));
 }
 
 // Layer
@@ -324,6 +336,10 @@ bool MachineLayer::answersReady(Tap tap) const {
     return countFinalProducts() <= 1 && (carriesOne(wantedBy(*button)) || (!button->productComponent && canGive(lastFinalProduct())));
 }
 
+void MachineLayer::doAgain(Tap tap) {
+    if (plainButtonOf(tap)) giveFinalProduct(lastFinalProduct());
+}
+
 // Combine
 
 MachineCombine::MachineCombine(Kitchen& kitchen, const content::MachineVO& machineVO) : AbstractMachine(kitchen, machineVO) {
@@ -411,6 +427,14 @@ void MachineCombine::doActionWaiting(Tap tap) {
 bool MachineCombine::answersWaiting(Tap tap) const { return buttonOf(tap) && chooseStep(); }
 
 bool MachineCombine::answersReady(Tap tap) const { return buttonOf(tap) && (canGive(lastFinalProduct()) || chooseStep()); }
+
+// Where nothing lies, the first tap has taken it out.
+void MachineCombine::doAgain(Tap tap) {
+    const auto* const button = plainButtonOf(tap);
+    if (!button) return;
+    giveFinalProduct(lastFinalProduct());
+    if (const Step step = chooseStep(); !pending_.empty() && !step.swap) carryOut(step, *button);
+}
 
 // One tap takes the dish, and puts the next one in or completes it where it can. That counts as one collection.
 void MachineCombine::tryGiveAvatarProduct(Tap tap) {

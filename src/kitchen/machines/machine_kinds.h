@@ -31,7 +31,7 @@ class MachineOrigin : public AbstractMachine {
 // Adds the tapped ingredient to a dish that the chef carries.
 class MachineModify : public AbstractMachine {
     using AbstractMachine::AbstractMachine;
-    bool takesAnother(Tap tap) const override;
+    void doAgain(Tap tap) override;
     void doActionWaiting(Tap tap) override;
     bool answersWaiting(Tap tap) const override;
     bool answersReady(Tap tap) const override;
@@ -42,6 +42,7 @@ class MachineModify : public AbstractMachine {
     const MachineButtonTouchData* addingButtonOf(Tap tap) const;
     Rows productsWith(const MachineButtonTouchData& button, const Product& product) const;  // none: it doesn't take it
     Wanted wantedBy(const MachineButtonTouchData& button) const;
+    bool takesWhatLiesThere(const MachineButtonTouchData& button) const;
     void addProduct(const MachineButtonTouchData& button, std::shared_ptr<Product> product);
 
     std::shared_ptr<Product> product_;  // the carried one
@@ -54,6 +55,7 @@ public:
     MachineLayer(Kitchen& kitchen, const content::MachineVO& machineVO);
 
 private:
+    void doAgain(Tap tap) override;
     void doActionWaiting(Tap tap) override;
     bool answersWaiting(Tap tap) const override;
     bool answersReady(Tap tap) const override;
@@ -77,6 +79,7 @@ public:
     MachineCombine(Kitchen& kitchen, const content::MachineVO& machineVO);
 
 protected:
+    void doAgain(Tap tap) override;
     void doActionWaiting(Tap tap) override;
     bool answersWaiting(Tap tap) const override;
     bool answersReady(Tap tap) const override;
