@@ -455,6 +455,17 @@ TEST_F(QuickTapsTest, TapsAheadOfTheChefDoWhatTheyDoWhenTheyWaitForHim) {
     }
 }
 
+TEST_F(QuickTapsTest, WhoTapsTheBoardTwiceEachTimeHoldsEachBurgerAlsoAheadOfTheChef) {
+    for (const int between : {60, 150}) {
+        enterKitchen("land001_lvl0003", "app_grill");
+        tapAll({{"btn_grill_1"}});
+        kitchen().avatar->giveAvatarProduct(std::move(kitchen().products->createProductFromIngredients("p_patty", {})[0]));
+        const Place board{"typ_buns", {0, 60}};
+        tapAll({board, board, {"p_patty_final_product_bubble"}, board, board}, between);
+        EXPECT_EQ(outcome(), (std::vector<std::string>{"p_burger", "p_burger", "|", "|", "|"})) << between;
+    }
+}
+
 TEST_F(QuickTapsTest, WhoTapsADishAgainWhileTheChefIsOnHisWayStartsNothing) {
     const char* const dish = "p_patty_final_product_bubble";
     const auto makeAPatty = [&] {

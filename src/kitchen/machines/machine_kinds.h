@@ -39,11 +39,12 @@ class MachineModify : public AbstractMachine {
     void makeFinalProducts() override;
     void emptied() override { product_ = nullptr; }
 
-    const MachineButtonTouchData* addingButtonOf(Tap tap) const;
-    Rows productsWith(const MachineButtonTouchData& button, const Product& product) const;  // none: it doesn't take it
-    Wanted wantedBy(const MachineButtonTouchData& button) const;
-    bool takesWhatLiesThere(const MachineButtonTouchData& button) const;
-    void addProduct(const MachineButtonTouchData& button, std::shared_ptr<Product> product);
+    const MachineButton* buttonFor(Tap tap) const;
+    const MachineButton* addingButtonOf(Tap tap) const;
+    Rows productsWith(const MachineButton& button, const Product& product) const;  // none: it doesn't take it
+    Wanted wantedBy(const MachineButton& button) const;
+    bool takesWhatLiesThere(const MachineButton& button) const;
+    void addProduct(const MachineButton& button, std::shared_ptr<Product> product);
 
     std::shared_ptr<Product> product_;  // the carried one
     std::optional<ProductComponent> added_;
