@@ -120,15 +120,14 @@ void KitchenView::slideDoor(Door to, int duration) {
         {.wait = to == Door::down ? beforeClosing : 0, .dur = duration, .easing = to == Door::up ? reel::EASE_IN : reel::EASE_OUT});
 }
 
-// On the front of the counter, behind the chef: there it covers neither a guest nor an order.
 void KitchenView::showLastOrders() {
     const auto sign = context_.uiFactory->getNewMovieClip("anim_last_orders");
     if (!sign) return;
     screens::ClipTexts(context_.systemContext).convertTextFields(sign.get(), true);
     sign->scaleX = sign->scaleY = content::Scaling::getUIScale(context_.systemContext);
-    sign->x = 1330, sign->y = 706;
+    sign->y = content::Scaling::getKitchenOffsetY(context_.systemContext);
     sign->mouseEnabled = sign->mouseChildren = false;
-    layerKitchenBack->addChild(sign);
+    hudLayer->addChild(sign);
     reel::MovieClipAnim::make(*context_.animControl->attachAnimList(this, sign), sign, {}, {.killDob = true});
 }
 

@@ -9,6 +9,7 @@
 #include "frame/sound_control.h"
 #include "kitchen/customers/customer_controller.h"
 #include "kitchen/customers/customer_model.h"
+#include "kitchen/customers/customer_view.h"
 #include "kitchen/hud/kitchen_hud.h"
 #include "kitchen/hud/mode_info.h"
 #include "kitchen/hud/score.h"
@@ -304,6 +305,29 @@ TEST_F(HudTest, TheGuestWhomTheWandIsMeantForIsServed) {
     EXPECT_FALSE(world().kitchenController->gamePaused());
     platform->step(2000);
     EXPECT_TRUE(guest->isServed());
+}
+
+TEST_F(HudTest, TheSignForTheLastOrdersHangsAboveTheChefAndHidesNothingThatStillCounts) {
+    start();
+    program->context.screenResolutionY = program->context.screenResolutionX * 9 / 16;  // there the orders begin right below the display
+    enterAlone("land001_lvl0005");
+    for (int guest = 0; guest < 4; ++guest) kitchen().customers->makeCustomer(true);
+    for (int frame = 0; frame < 100; ++frame) platform->step(50);
+    kitchen().view->showLastOrders();
+    platform->step(500);
+    const stage::Rect sign = byName("s_last_orders", &stage())->parent()->bounds(stage());
+    EXPECT_LT(sign.bottom(), kitchen().view->layerPlayerAvatar->bounds(stage()).y) << "there the chef walks about, and coins lie";
+    const auto expectClear = [&](const stage::DisplayObject* part) {
+        if (part && part->visible) EXPECT_TRUE(sign.common(part->bounds(stage())).empty()) << part->name << " in " << hud().currentLabel();
+    };
+    for (int slot = 0; slot < 4; ++slot)
+        for (const char* const name : {"main_order_img", "component_bubble_order_count"})
+            expectClear(byName(name, kitchen().customers->getCustomerView(slot)->orderBubble->displayObj().get()));
+    for (const char* const name : {"btn_pause", "btn_powerup"}) expectClear(byName(name, &stage()));
+    for (int frame = 1; frame <= hud().totalFrames(); ++frame) {
+        hud().gotoAndStop(frame);
+        for (const char* const name : {"coin_hud", "score_hud", "heart_hud", "order_goal1", "timer_bar"}) expectClear(byName(name, &hud()));
+    }
 }
 
 TEST_F(HudTest, WhatALevelAddsToTheSharedClipsGoesWithIt) {

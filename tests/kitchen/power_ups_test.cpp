@@ -329,6 +329,20 @@ TEST_F(PowerUpsTest, APresentLeavesTheLightOnAndHearsTapsAndShowsOnlyToGuests) {
     EXPECT_TRUE(kitchen().avatar->isAvatarBusy()) << "he goes there when the kitchen goes on";
 }
 
+TEST_F(PowerUpsTest, AGuestsPresentAndTheFullHeartsAfterItStopTheKitchenOnlyForAMoment) {
+    start();
+    open("land001_lvl0008");
+    ASSERT_TRUE(waitingGuest());
+    int stood = 0;
+    for (const char* const uid : {"pu_heart_gem", "pu_heart_meter_fill"}) {
+        give(uid, 1);
+        constexpr int frame = 10;
+        for (platform->step(frame); world().kitchenController->gamePaused(); platform->step(frame)) stood += frame;
+        play(13);
+    }
+    EXPECT_NEAR(stood, 1420, 80) << "22 and 20 frames, 30 in a second";
+}
+
 TEST_F(PowerUpsTest, TheCardsOfTheBoostsStandSideBySideAndLeaveBeforeTheLevelGoesOnOrWithATap) {
     start();
     for (const bool tapped : {false, true}) {

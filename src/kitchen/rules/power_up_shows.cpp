@@ -84,6 +84,7 @@ void PowerUpShows::playClip(const content::PowerUpsVO& powerUp, const Served& se
 }
 
 std::int64_t PowerUpShows::startClip(const Clip& clip, const Served& served) {
+    constexpr double framesPerSecond = 15, ofPresents = 30;
     clip->x = context_.systemContext.gamePlayableWidth / 2;
     clip->y = context_.systemContext.gamePlayableHeight / 2;
     kitchen_.view->fullScreenLayer->addChild(clip);
@@ -98,7 +99,7 @@ std::int64_t PowerUpShows::startClip(const Clip& clip, const Served& served) {
         seats[i]->x = place.x, seats[i]->y = place.y;
     }
     return reel::MovieClipAnim::make(*context_.pauseAnimControl->attachAnimList(this, clip), clip, {}, {.killDob = true},
-                                     {.complex = !seats.empty()})
+                                     {.fps = presentShows_ ? ofPresents : framesPerSecond, .complex = !seats.empty()})
         ->duration();
 }
 

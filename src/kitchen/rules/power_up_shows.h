@@ -29,8 +29,8 @@ namespace kitchen {
 class Kitchen;
 
 // What fills the screen while the kitchen stands still: the cards of the boosts when a level begins, and the clips of the power-ups that
-// are fired. They play one after the other, and none begins while a popup or the menu is open. Presents, which come uncalled in the rush,
-// leave the light on, and what is tapped meanwhile counts.
+// are fired. They play one after the other, and none begins while a popup or the menu is open. Presents come uncalled in the rush: they
+// play twice as fast and leave the light on, and what is tapped meanwhile counts.
 class PowerUpShows : public base::Part {
 public:
     explicit PowerUpShows(Kitchen& kitchen);
