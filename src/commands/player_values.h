@@ -21,7 +21,7 @@ public:
     virtual double getPlayerScalar(std::string_view key) const = 0;  // 0 when missing
     virtual std::string getPlayerString(std::string_view key) const = 0;
     // `persist` tells the server at once. Without it the change holds all the same: the server hears of it with the next command.
-    // Only the triggers of tutorials, "tut_…", end with the run.
+    // Only the triggers of tutorials, "tut_…", end with the run, unless they have a row in the content.
     virtual void setPlayerScalar(std::string_view key, double value, bool persist = false) = 0;
     virtual void setPlayerString(std::string_view key, std::string_view value, bool persist = false) = 0;
     virtual base::Value getAllPlayerData() const = 0;  // a record of its own

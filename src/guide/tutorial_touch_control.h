@@ -1,4 +1,5 @@
 #pragma once
+#include <memory>
 #include <utility>
 
 #include "clips/control_harness.h"
@@ -15,15 +16,20 @@ public:
 
     void connectItem(stage::DisplayObject* item) {
         if (!item) return;
+        if (!std::exchange(item->mouseEnabled, true)) deaf_ = item->shared();
         for (const char* const type : {stage::events::mouseUp, stage::events::click})
             harness_.addEventListener(type, base::on<&TutorialTouchControl::tapped>(this), item);
     }
-    void reset() { harness_.releaseBindings(); }
+    void reset() {
+        harness_.releaseBindings();
+        if (const auto item = std::exchange(deaf_, {}).lock()) item->mouseEnabled = false;
+    }
 
 private:
     void tapped(stage::Event& event) { tapped_(*event.currentTarget); }
 
     clips::ControlHarness harness_;
+    std::weak_ptr<stage::DisplayObject> deaf_;  // takes taps only now: machines without buttons let them through
     Tapped tapped_;
 };
 

@@ -14,6 +14,7 @@
 #include "game/corvane_context.h"
 #include "guide/tutorial_controller.h"
 #include "kitchen/avatar_view.h"
+#include "kitchen/customers/customer_controller.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_view.h"
 #include "kitchen/machines/machine_controller.h"
@@ -217,14 +218,24 @@ void AvatarController::playLevelFinishAnimation(bool levelWon) {
 
 void AvatarController::waitForWork() {
     idle_->clearAnims();
-    idleSeconds_ = 0;
+    idleSeconds_ = stuckSeconds_ = 0;
     if (context.tutorials->isShowing()) return;
     const double patience = context.metaData->getConstantsNumber("c_avatar_idle_sec", 2);
     reel::TaskAnim::make(*idle_, {.wait = base::toInt64(patience) * 1000})->addTask(base::on<&AvatarController::goHome>(this));
     reel::TaskAnim::make(*idle_, {.wait = 1000, .loop = true})->addTask(base::on<&AvatarController::countIdleSecond>(this));
 }
 
-void AvatarController::countIdleSecond() { context.scalarUtil->setTutScalar("tut_kitchen_idle_time", ++idleSeconds_); }
+void AvatarController::countIdleSecond() {
+    context.scalarUtil->setTutScalar("tut_kitchen_idle_time", ++idleSeconds_);
+    stuckSeconds_ = isStuck() ? stuckSeconds_ + 1 : 0;
+    context.scalarUtil->setTutScalar("tut_kitchen_stuck_time", stuckSeconds_);
+}
+
+// Only the bin helps.
+bool AvatarController::isStuck() const {
+    return areAvatarHandsFull() && !context.tutorials->isShowing() &&
+           std::ranges::all_of(products_, [this](const auto& product) { return kitchen.customers->nobodyNeeds(*product); });
+}
 
 void AvatarController::goHome() { walkTo(view_->avatarStartPos(), base::on<&AvatarView::stand>(view_.get())); }
 

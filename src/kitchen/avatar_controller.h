@@ -84,6 +84,7 @@ private:
     void waitForWork();
     void goHome();
     void countIdleSecond();
+    bool isStuck() const;
     void stopForLesson();
     bool waitForEndOfLesson();
     void hurry(std::string_view modifier, const content::PowerUpsVO& powerUp);
@@ -97,7 +98,7 @@ private:
     bool acting_ = false;  // whoever was tapped does what there is to do
     bool finishing_ = false;
     std::shared_ptr<reel::AnimList> walk_, idle_;  // his way, and what he does when he has nothing to do
-    int idleSeconds_ = 0;
+    int idleSeconds_ = 0, stuckSeconds_ = 0;
 };
 
 }  // namespace kitchen

@@ -1,16 +1,20 @@
 #include "base/encoding.h"
 #include "clips/find_child.h"
 #include "content/meta_data.h"
+#include "content/rows/level_rows.h"
 #include "guide/popup_collections.h"
 #include "guide/stories.h"
 #include "guide/tutorial_controller.h"
 #include "kitchen/avatar_controller.h"
+#include "kitchen/customers/customer_controller.h"
 #include "kitchen/customers/loot_drops.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
+#include "kitchen/machines/product_factory.h"
 #include "map/locations.h"
 #include "stage/bitmap.h"
 #include "tests/game/game_test.h"
+#include "tests/kitchen/open_level.h"
 
 namespace guide {
 namespace {
@@ -428,6 +432,53 @@ TEST_F(TutorialStepsTest, AStepCanPointAtAPlaceAndEndByItself) {
     EXPECT_TRUE(showing());
     platform->step(300);
     EXPECT_FALSE(showing());
+}
+
+struct BinLessonTest : kitchen::OpenLevelTest {
+    void forget(const char* lesson) {
+        values().setPlayerScalar(lesson, TutorialModel::TUT_SEQ_STATE_AVAILABLE);
+        bus().dispatchKeyEvent("meta.data.ready");
+    }
+    // Whether a lesson comes while the chef stands there with two of these, and all guests want something else.
+    bool isTaught(const char* carried, const char* ordered, int seconds = 8) {
+        kitchen::AvatarController& chef = *kitchen().avatar;
+        const auto dish = [&](const char* order) { return std::move(kitchen().products->createProductFromIngredients(order, {})[0]); };
+        while (!chef.getAvatarProducts().empty()) chef.removeAvatarProduct(*chef.getAvatarProducts().front());
+        while (!chef.areAvatarHandsFull()) chef.giveAvatarProduct(dish(carried));
+        for (const int seat : {0, 1}) kitchen().customers->changeCustomerOrder(seat, dish(ordered));
+        chef.performAvatarAction({.loc = {800, 766}});
+        platform->step(1000 * seconds);
+        return world().tutorials->isShowing();
+    }
+};
+
+TEST_F(BinLessonTest, WhoHoldsOnlyWhatNobodyWantsLearnsWhereItGoesUnlessHeKnows) {
+    const char *const lesson = "tut_seq_bin", *const used = "tut_use_machine_app_trash";
+    enterAlone("land001_lvl0004");
+    kitchen().customers->makeCustomer();
+    platform->step(5000);
+    forget(lesson);
+    EXPECT_FALSE(isTaught("p_soda", "p_burger")) << "a burnt dish has told him";
+    forget("tut_seq_burnt");
+    EXPECT_FALSE(isTaught("p_soda", "p_soda"));
+    EXPECT_FALSE(isTaught("p_patty", "p_cheeseburger")) << "it is for that";
+    EXPECT_FALSE(isTaught("p_soda", "p_burger", 4)) << "he may still think";
+    values().setPlayerScalar("tut_product_made_p_BURNED", 1);
+    EXPECT_FALSE(world().tutorials->isShowing()) << "he couldn't even take it";
+    const_cast<content::LevelsVO&>(kitchen().levelRow).arrivalTimeMinMax = {60, 60};
+    kitchen().customers->makeCustomer();
+    EXPECT_FALSE(isTaught("p_soda", "p_burger")) << "somebody else comes";
+
+    kitchen().customers->spawnWaitingCustomers();
+    ASSERT_TRUE(isTaught("p_soda", "p_burger"));
+    tap(middleOf("app_trash"));
+    platform->step(3000);
+    EXPECT_FALSE(world().tutorials->isShowing());
+    EXPECT_EQ(kitchen().avatar->getAvatarProducts().size(), 1);
+    forget(lesson);
+    EXPECT_FALSE(isTaught("p_soda", "p_burger")) << "he has used it";
+    startAgain();
+    EXPECT_EQ(values().getPlayerScalar(used), 1) << "for good";
 }
 
 }  // namespace

@@ -61,7 +61,7 @@ struct TutorialStepVO : BaseVO {
     }
 };
 
-// When collecting something may start a tutorial: "tut_doober_collected_ps_softCash".
+// A trigger that outlasts the session. One for something collected, "tut_doober_collected_ps_softCash", also comes only
 struct TutorialTriggerFlagVO : BaseVO {
     std::vector<std::string> levelExeceptionsInfo;  // not in these levels
     double levelCondition = 0;                      // from the level with this number on

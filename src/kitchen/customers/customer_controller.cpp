@@ -12,6 +12,7 @@
 #include "clips/recyclable.h"
 #include "content/meta_data.h"
 #include "content/rows/customer_rows.h"
+#include "content/rows/kitchen_rows.h"
 #include "content/rows/level_rows.h"
 #include "frame/key_dispatcher.h"
 #include "game/corvane_context.h"
@@ -124,6 +125,14 @@ bool CustomerController::somebodyIsActive() const {
 bool CustomerController::allHaveLeft() const {
     return std::all_of(seats_.begin(), seats_.end(),
                        [](const Seat& seat) { return !seat.guest || (seat.model && seat.model->customerOrderState() == STATE_LEAVING); });
+}
+
+bool CustomerController::nobodyNeeds(const Product& product) const {
+    const auto waitsForOther = [&](const Seat& seat) {
+        return !seat.guest || (seat.model && seat.model->isWaiting() && !seat.model->currOrder().needs(product));
+    };
+    const bool isTreat = product.productVO().hasTag("@bene");
+    return !isTreat && customerSlotsUsed() > 0 && std::ranges::all_of(seats_, waitsForOther);
 }
 
 int CustomerController::makeCustomer(bool instantSpawn, base::Callback<void(int slot)> spawnCallback, const std::string& preferred) {

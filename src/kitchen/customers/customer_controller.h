@@ -53,8 +53,9 @@ public:
 
     int customerSlotsUsed() const;  // seats that are taken, or promised to somebody on the way
     bool hasFreeSlot() const { return customerSlotsUsed() < static_cast<int>(seats_.size()); }
-    bool hasEmptyChair() const;  // nobody sits there, though somebody may be on the way
-    bool allHaveLeft() const;    // nobody sits here or is on the way, though something of theirs may still lie there
+    bool hasEmptyChair() const;                      // nobody sits there, though somebody may be on the way
+    bool allHaveLeft() const;                        // nobody sits here or is on the way, though something of theirs may still lie there
+    bool nobodyNeeds(const Product& product) const;  // nor what it can become, until somebody has left
     int customerCreatedTotal() const { return createdTotal_; }        // asked for in this level,
     int customersAppearTotal() const { return appearTotal_; }         // sat down,
     int customersServed() const { return served_; }                   // were served,

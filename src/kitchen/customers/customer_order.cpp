@@ -41,6 +41,15 @@ bool CustomerOrder::wants(const Product& offered) const {
     return std::ranges::any_of(std::array{&main_, &addOn_}, [&](const Part* part) { return !part->done && accepts(*part, offered); });
 }
 
+bool CustomerOrder::needs(const Product& carried) const {
+    const auto isFor = [&](const Product& dish) {
+        return dish.isMysteryDish() || std::ranges::all_of(carried.components(), [&](const ProductComponent& component) {
+                   return dish.containsIngredientOrComponent("", component.componentUID());
+               });
+    };
+    return std::ranges::any_of(std::array{&main_, &addOn_}, [&](const Part* part) { return !part->done && isFor(*part->product); });
+}
+
 // Of some dishes any kind will do: then the name is enough.
 bool CustomerOrder::isAnyKindOf(const Part& part, const Product& delivered) {
     return part.product->productVO().hasTag("@ignoreComp") && delivered.productUID() == part.product->productUID();

@@ -33,6 +33,7 @@ public:
     bool isMysteryOrder() const { return mystery_; }  // the guest wanted any dish, also after one was served
 
     bool wants(const Product& offered) const;  // as one of the two
+    bool needs(const Product& carried) const;  // likewise, or to make one of them, whatever fills it
     // Which of the two this delivered dish is; it is done from then on. Null when it is neither.
     Product* handleOrder(const Product& delivered);
     // Puts the delivered dish in the place of the one that handleOrder has named. This and the next two give back what was there before.
