@@ -61,7 +61,7 @@ struct TutorialStepVO : BaseVO {
     }
 };
 
-// A trigger that outlasts the session. One for something collected, "tut_doober_collected_ps_softCash", also comes only
+// A trigger that outlasts the session. Of something collected, "tut_doober_collected_magic_wand", the rest tells where it counts.
 struct TutorialTriggerFlagVO : BaseVO {
     std::vector<std::string> levelExeceptionsInfo;  // not in these levels
     double levelCondition = 0;                      // from the level with this number on

@@ -51,11 +51,9 @@ public:
     TouchData dishToComeAt(stage::Point point) const;
     bool willHaveGone(const TouchData& tapped) const;  // a dish that the chef fetches before he comes for anything else
 
-    // The chef has arrived at one of them. Milliseconds for which he waits there, since it is as good as done; 0: he needn't, or it is no
-    // use
-    std::int64_t timeToWait(const ActionData& action) const;
-    void doAction(const ActionData& action);  // and then this
-    void resetMachines();                     // the level is over
+    std::int64_t timeToWait(const ActionData& action) const;  // milliseconds until one is done where the chef has come just too early, or 0
+    void doAction(const ActionData& action);                  // the chef has arrived at one of them
+    void resetMachines();                                     // the level is over
     void pauseMachineSounds(bool pause);
 
     // Null when the level has no such machine.
