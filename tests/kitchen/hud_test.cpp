@@ -318,7 +318,8 @@ TEST_F(HudTest, TheSignForTheLastOrdersHangsAboveTheChefAndHidesNothingThatStill
     const stage::Rect sign = byName("s_last_orders", &stage())->parent()->bounds(stage());
     EXPECT_LT(sign.bottom(), kitchen().view->layerPlayerAvatar->bounds(stage()).y) << "there the chef walks about, and coins lie";
     const auto expectClear = [&](const stage::DisplayObject* part) {
-        if (part && part->visible) EXPECT_TRUE(sign.common(part->bounds(stage())).empty()) << part->name << " in " << hud().currentLabel();
+        if (!part || !part->visible) return;
+        EXPECT_TRUE(sign.common(part->bounds(stage())).empty()) << part->name << " in " << hud().currentLabel();
     };
     for (int slot = 0; slot < 4; ++slot)
         for (const char* const name : {"main_order_img", "component_bubble_order_count"})

@@ -356,7 +356,8 @@ void MachineController::doAction(const ActionData& action) {
     // What has been put in since the tap is no reason to drop all that waits.
     if (!AbstractMachine::plainButtonOf(touch) && hasBegunSince(action.toldAt, *machine.model)) return;
     machine.model->doAction(touch);
-    if (action.isTwice && answers) machine.model->doAgain(touch);
+    // A lesson that has begun with that may be about what lies there.
+    if (action.isTwice && answers && !context.tutorials->isShowing()) machine.model->doAgain(touch);
     machine.view->doAction();
 }
 
