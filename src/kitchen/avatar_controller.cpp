@@ -183,18 +183,16 @@ void AvatarController::act() {
         reel::TaskAnim::make(*walk_, {.wait = wait})->addTask(base::on<&AvatarController::arrived>(this));
         return view_->stand();
     }
-    acting_ = true;
     base::guard("AvatarController.act", [this] { kitchen.doAction(ActionData(*action_)); });
-    acting_ = false;
     action_.reset();
     view_->stand();
     waitForWork();
 }
 
-// A lesson needs him for what it shows. Afterwards he does what he had been told before.
+// A lesson needs him for what it shows. Afterwards he does what he had been told before, but for what he is doing or waiting for.
 void AvatarController::stopForLesson() {
     if (finishing_) return queue_.clearAllActions();  // the result waits for the end of that
-    queue_.setAllAside(acting_ ? nullptr : action());
+    queue_.setAllAside(action_ && timeBetween(view_->avatarPos(), action_->loc) > 0 ? action() : nullptr);
     walk_->clearAnims();
     action_.reset();
     view_->stand();
@@ -219,6 +217,7 @@ void AvatarController::playLevelFinishAnimation(bool levelWon) {
 void AvatarController::waitForWork() {
     idle_->clearAnims();
     idleSeconds_ = stuckSeconds_ = 0;
+    context.scalarUtil->setTutScalar("tut_kitchen_stuck_time", 0);
     if (context.tutorials->isShowing()) return;
     const double patience = context.metaData->getConstantsNumber("c_avatar_idle_sec", 2);
     reel::TaskAnim::make(*idle_, {.wait = base::toInt64(patience) * 1000})->addTask(base::on<&AvatarController::goHome>(this));

@@ -95,7 +95,6 @@ private:
     ActionQueue queue_;
     std::vector<std::shared_ptr<Product>> products_;
     std::optional<ActionData> action_;
-    bool acting_ = false;  // whoever was tapped does what there is to do
     bool finishing_ = false;
     std::shared_ptr<reel::AnimList> walk_, idle_;  // his way, and what he does when he has nothing to do
     int idleSeconds_ = 0, stuckSeconds_ = 0;

@@ -198,6 +198,7 @@ TEST_F(TapsTest, TheSecondOfTwoQuickTapsGoesOnWithWhatTheFirstHasBegun) {
                  {"land002_lvl0012", "btn_glass_1", {"p_scoop"}, {}},
                  {"land002_lvl0014", "btn_berries", {"p_waffle", "p_scoop"}, {"p_beach_waffle"}},
                  {"land002_lvl0014", "btn_berries", {"p_waffle"}, {}},
+                 {"land002_lvl0013", "btn_milk", {"p_scoop", "p_fruit"}, {}},
                  {"land003_lvl0020", "btn_filling_1", {"p_dough"}, {}},
                  {"land003_lvl0024", "btn_honey", {"p_eggs", "p_coffee"}, {}}};
     for (const auto& [level, button, carried, left] : cases)
@@ -287,37 +288,52 @@ TEST_F(TapsTest, TheChefWaitsForWhatIsAsGoodAsDone) {
     EXPECT_EQ(chef.getAvatarProducts().size(), 2) << "and the burger";
 }
 
-TEST_F(TapsTest, ASecondToppingGoesOnWhatLiesThere) {
+TEST_F(TapsTest, ASecondToppingGoesOnWhatLiesThereUnlessThatIsOrderedAsItIs) {
     openWithGuests();
     AvatarController& chef = *kitchen().avatar;
-    chef.giveAvatarProduct(std::move(kitchen().products->createProductFromIngredients("p_burger", {})[0]));
-    for (const char* const topping : {"btn_topping_1", "btn_topping_2"}) {
-        tap(middleOf(topping));
+    const auto dish = [&](const char* order) { return std::move(kitchen().products->createProductFromIngredients(order, {})[0]); };
+    const auto& board = *kitchen().machines->getMachineModelByVO(world().metaData->get<content::MachineVO>("app_toppings"));
+    const struct {
+        const char *ordered, *alsoOrdered, *made;
+    } cases[] = {{"p_soda", "p_soda", "p_deluxe_burger"},
+                 {"p_soda", "p_cheeseburger", "p_cheeseburger"},
+                 {"p_deluxe_burger", "p_cheeseburger", "p_deluxe_burger"}};
+    for (const auto& [ordered, alsoOrdered, made] : cases) {
+        for (int seat = 0; seat < 4; ++seat) kitchen().customers->changeCustomerOrder(seat, dish(seat < 2 ? ordered : alsoOrdered));
+        chef.giveAvatarProduct(dish("p_burger"));
+        for (const char* const topping : {"btn_topping_1", "btn_topping_2"}) {
+            tap(middleOf(topping));
+            letTheChefFinish();
+            platform->step(doubleTap);
+        }
+        EXPECT_TRUE(chef.getAvatarProducts().empty());
+        EXPECT_EQ(board.finalProducts()[0]->productUID(), made) << ordered << " and " << alsoOrdered;
+        tap(middleOf(std::string(made) + "_final_product_bubble"));
         letTheChefFinish();
-        platform->step(doubleTap);
+        ASSERT_EQ(chef.getAvatarProducts().size(), 1);
+        chef.removeAvatarProduct(*chef.getAvatarProducts()[0]);
     }
-    EXPECT_TRUE(chef.getAvatarProducts().empty());
-    const auto& board = world().metaData->get<content::MachineVO>("app_toppings");
-    EXPECT_EQ(kitchen().machines->getMachineModelByVO(board)->finalProducts()[0]->productUID(), "p_deluxe_burger");
 }
 
 TEST_F(TapsTest, WhoTapsAMachineAgainAfterSomethingElseStartsItAnewAndWhoIsImpatientDoesNot) {
-    for (const bool isImpatient : {false, true}) {
-        enterAlone("land002_lvl0012");
-        const auto& waffles = *kitchen().machines->getMachineModelByVO(world().metaData->get<content::MachineVO>("app_waffles"));
-        const stage::Point place = middleOf("typ_waffles");
-        tap(place);
-        letTheChefFinish();
-        while (waffles.cooking().timeLeft() > 1200) platform->step(17);
-        tap(middleOf("app_lemonade"));
-        tap(place);
-        platform->step(doubleTap);
-        if (!isImpatient) tap(middleOf("app_trash"));
-        tap(place);
-        ASSERT_EQ(waffles.state(), AbstractMachine::STATE_WORKING) << "the first one is still there";
-        letTheChefFinish();
-        EXPECT_EQ(waffles.state(), isImpatient ? AbstractMachine::STATE_WAITING : AbstractMachine::STATE_WORKING);
-    }
+    for (const int timeLeft : {1200, 300})  // the second tap finds it at work, or the dish
+        for (const bool isImpatient : {false, true}) {
+            SCOPED_TRACE(std::to_string(timeLeft) + (isImpatient ? ", impatient" : ""));
+            enterAlone("land002_lvl0012");
+            const auto& waffles = *kitchen().machines->getMachineModelByVO(world().metaData->get<content::MachineVO>("app_waffles"));
+            const stage::Point place = middleOf("typ_waffles");
+            tap(place);
+            letTheChefFinish();
+            while (waffles.cooking().timeLeft() > timeLeft) platform->step(17);
+            tap(middleOf("app_lemonade"));
+            tap(place);
+            platform->step(doubleTap);
+            if (!isImpatient) tap(middleOf("app_trash"));
+            tap(place);
+            ASSERT_NE(waffles.state(), AbstractMachine::STATE_WAITING) << "the first one is still there";
+            letTheChefFinish();
+            EXPECT_EQ(waffles.state(), isImpatient ? AbstractMachine::STATE_WAITING : AbstractMachine::STATE_WORKING);
+        }
 }
 
 TEST_F(TapsTest, WhatIsMadeAnewMeanwhileCostsNothingElseThatWasPlanned) {
@@ -420,7 +436,8 @@ struct QuickTapsTest : TapsTest {
 };
 
 TEST_F(QuickTapsTest, TapsAheadOfTheChefDoWhatTheyDoWhenTheyWaitForHim) {
-    const Place bowl{"typ_glasses", {-28, -42}}, left{"typ_glasses", {-128, 8}}, waffle{"p_waffle_final_product_bubble", {-33, -10}};
+    const Place bowl{"typ_glasses", {-28, -42}}, left{"typ_glasses", {-128, 8}}, waffle{"p_waffle_final_product_bubble", {-33, -10}},
+        oven{"typ_oven", {-15, -60}};
     const struct {
         const char *level, *machine;
         std::vector<Place> before, taps;
@@ -441,6 +458,10 @@ TEST_F(QuickTapsTest, TapsAheadOfTheChefDoWhatTheyDoWhenTheyWaitForHim) {
          {{"btn_waffles"}, {"btn_scoop_1"}, {"app_trash"}},
          {waffle, {"app_lemonade"}, {"p_waffle_final_product_bubble", {7, 3}}}},
         {"land002_lvl0009", "app_cones", {{"app_lemonade"}}, {{"btn_scoop_1"}, {"btn_cones"}, {"btn_cones", {7, -128}}}},
+        {"land003_lvl0024",
+         "app_oven",
+         {{"btn_dough"}, {"btn_filling_1"}},
+         {oven, {"btn_griddle_1"}, {"btn_dough"}, {"typ_spreads"}, oven}},
     };
     for (const auto& [level, uid, before, taps] : cases) {
         std::vector<std::string> slowly;

@@ -127,6 +127,11 @@ bool CustomerController::allHaveLeft() const {
                        [](const Seat& seat) { return !seat.guest || (seat.model && seat.model->customerOrderState() == STATE_LEAVING); });
 }
 
+bool CustomerController::somebodyWants(const Product& dish) const {
+    return std::ranges::any_of(
+        seats_, [&](const Seat& seat) { return seat.model && seat.model->isWaiting() && seat.model->currOrder().wants(dish); });
+}
+
 bool CustomerController::nobodyNeeds(const Product& product) const {
     const auto waitsForOther = [&](const Seat& seat) {
         return !seat.guest || (seat.model && seat.model->isWaiting() && !seat.model->currOrder().needs(product));

@@ -55,6 +55,7 @@ public:
     bool hasFreeSlot() const { return customerSlotsUsed() < static_cast<int>(seats_.size()); }
     bool hasEmptyChair() const;                      // nobody sits there, though somebody may be on the way
     bool allHaveLeft() const;                        // nobody sits here or is on the way, though something of theirs may still lie there
+    bool somebodyWants(const Product& dish) const;   // as it is
     bool nobodyNeeds(const Product& product) const;  // nor what it can become, until somebody has left
     int customerCreatedTotal() const { return createdTotal_; }        // asked for in this level,
     int customersAppearTotal() const { return appearTotal_; }         // sat down,

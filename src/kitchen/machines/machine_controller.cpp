@@ -291,12 +291,14 @@ bool MachineController::meansDish(const AbstractMachine& machine, const TouchDat
 // Who taps it again at once is impatient, and who comes back to it later is anxious: both still mean the dish.
 bool MachineController::willHaveGone(const TouchData& tapped) const {
     constexpr std::int64_t later = 1000;
-    const std::vector<ActionData> errands = kitchen.avatar->errands();
-    const auto told = std::ranges::find(errands.rbegin(), errands.rend(), tapped, &ActionData::touchData);
-    if (told == errands.rbegin() || told == errands.rend()) return false;
-    const bool isSoon = context.platform->time->sinceStart() - told->toldAt < later;
     const auto* const dish = dynamic_cast<const FinalProductMachineButtonTouchData*>(tapped.get());
-    return isSoon && dish && dishesLeft(*find(dish->appVO)->model) == 0;
+    if (!dish) return false;
+    const AbstractMachine& machine = *find(dish->appVO)->model;
+    const std::vector<ActionData> errands = kitchen.avatar->errands();
+    const auto told =
+        std::find_if(errands.rbegin(), errands.rend(), [&](const ActionData& errand) { return tapOn(machine, errand) != nullptr; });
+    if (told == errands.rbegin() || told == errands.rend()) return false;
+    return context.platform->time->sinceStart() - told->toldAt < later && dishesLeft(machine) == 0;
 }
 
 // Who taps a free place means any of them: the one for which the chef has been sent least often.
@@ -349,7 +351,8 @@ void MachineController::doAction(const ActionData& action) {
     const TouchData meant = action.isFreePlace ? freePlace(machine, action.touchData, {}) : action.touchData;
     const auto* const touch = static_cast<const MachineTouchData*>(meant.get());
     // Whoever has tapped a dish twice doesn't mean the ingredient that comes along with it.
-    if (AbstractMachine::isDish(touch) && machine.model->state() == AbstractMachine::STATE_WAITING) return;
+    const bool hasGone = AbstractMachine::isDish(touch) && machine.model->state() == AbstractMachine::STATE_WAITING;
+    if (hasGone && !machine.model->bringsNext(touch)) return;
     machine.view->lastTouchData = meant;
     const bool answers = machine.model->answers(touch);
     if (!answers) refuse(machine, action.checkGlobalPos);

@@ -13,6 +13,7 @@
 #include "game/corvane_context.h"
 #include "guide/grindable_goals_controller.h"
 #include "kitchen/avatar_controller.h"
+#include "kitchen/customers/customer_controller.h"
 #include "kitchen/customers/loot_drops.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/machines/machine_controller.h"
@@ -158,9 +159,9 @@ void MachineModify::addProduct(const MachineButton& button, SharedProduct produc
     operate(rows);
 }
 
-// Where there is only one ingredient, a tap beside it means it, too.
+// On a machine that never has more than one button a tap beside it means it, too.
 const MachineButton* MachineModify::buttonFor(Tap tap) const {
-    if (tap && machineButtons.size() == 1) return &machineButtons.front();
+    if (tap && machineVO.buttons.size() == 1) return &machineButtons.front();
     const auto* const button = buttonOf(tap);
     return button ? &machineButtons[button->buttonIdx] : nullptr;
 }
@@ -188,23 +189,32 @@ void MachineModify::doAgain(Tap tap) {
     giveFinalProduct(lastFinalProduct());
 }
 
+AbstractMachine::Products MachineModify::make(const Rows& products, const Product& from, const ProductComponent& added) const {
+    Product::Components components = from.components();
+    components.push_back(added);
+    Products made;
+    for (const auto* const row : products) made.push_back(factory.createProduct(row->uid, components, cloneChild(from)));
+    return made;
+}
+
 void MachineModify::makeFinalProducts() {
-    Product::Components components = product_->components();
-    components.push_back(*added_);
-    final_.clear();
-    for (const auto* const row : matchedProducts()) final_.push_back(factory.createProduct(row->uid, components, cloneChild(*product_)));
+    final_ = make(matchedProducts(), *product_, *added_);
     product_ = nullptr;
 }
 
-// On a machine that never has more than one button the dish stands for it, too.
+// There the dish stands for it, too.
 const MachineButton* MachineModify::addingButtonOf(Tap tap) const {
     return buttonOf(tap) && (machineVO.buttons.size() == 1 || !isDish(tap)) ? buttonFor(tap) : nullptr;
 }
 
-// Then the chef needn't pick it up first.
+// Then the chef needn't pick it up first. What somebody has ordered as it is stays so, unless somebody else has ordered it with this.
 bool MachineModify::takesWhatLiesThere(const MachineButton& button) const {
     const int place = lastFinalProduct();
-    return countFinalProducts() == 1 && canGive(place) && wantedBy(button)(*final_[place]);
+    if (countFinalProducts() != 1 || !canGive(place)) return false;
+    const Product& dish = *final_[place];
+    const Rows rows = productsWith(button, dish);
+    const auto isOrdered = [this](const Product& product) { return kitchen.customers->somebodyWants(product); };
+    return !rows.empty() && (!isOrdered(dish) || isOrdered(*make(rows, dish, *button.productComponent).front()));
 }
 
 void MachineModify::tryGiveAvatarProduct(Tap tap) {
@@ -435,12 +445,14 @@ bool MachineCombine::answersWaiting(Tap tap) const { return buttonOf(tap) && cho
 
 bool MachineCombine::answersReady(Tap tap) const { return buttonOf(tap) && (canGive(lastFinalProduct()) || chooseStep()); }
 
-// Where nothing lies, the first tap has taken it out.
+// Where nothing lies, the first tap has taken it out. And what he has brought for somebody he keeps.
 void MachineCombine::doAgain(Tap tap) {
     const auto* const button = plainButtonOf(tap);
-    if (!button) return;
+    if (!button || isMachineBusy()) return;
     giveFinalProduct(lastFinalProduct());
-    if (const Step step = chooseStep(); !pending_.empty() && !step.swap) carryOut(step, *button);
+    const Step step = chooseStep();
+    const bool isOrdered = step.deposit && kitchen.customers->somebodyWants(*step.deposit);
+    if (!pending_.empty() && !step.swap && !isOrdered) carryOut(step, *button);
 }
 
 // One tap takes the dish, and puts the next one in or completes it where it can. That counts as one collection.

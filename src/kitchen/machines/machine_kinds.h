@@ -32,6 +32,7 @@ class MachineOrigin : public AbstractMachine {
 class MachineModify : public AbstractMachine {
     using AbstractMachine::AbstractMachine;
     void doAgain(Tap tap) override;
+    bool bringsNext(Tap tap) const override { return machineButtons.size() == 1 && answersWaiting(tap); }
     void doActionWaiting(Tap tap) override;
     bool answersWaiting(Tap tap) const override;
     bool answersReady(Tap tap) const override;
@@ -45,6 +46,7 @@ class MachineModify : public AbstractMachine {
     Wanted wantedBy(const MachineButton& button) const;
     bool takesWhatLiesThere(const MachineButton& button) const;
     void addProduct(const MachineButton& button, std::shared_ptr<Product> product);
+    Products make(const Rows& products, const Product& from, const ProductComponent& added) const;
 
     std::shared_ptr<Product> product_;  // the carried one
     std::optional<ProductComponent> added_;
