@@ -124,11 +124,19 @@ void KitchenMouseControlOptimized::handleMouseUp(const stage::Event& event) {
     if (dish) kitchen_.selectElement(ctMachineButton, dish);
 }
 
+// To the eye the places of a bowl are one.
+bool areInOneBowl(const TouchData& one, const TouchData& other) {
+    const auto* const first = dynamic_cast<const MachineButtonTouchData*>(one.get());
+    const auto* const second = dynamic_cast<const MachineButtonTouchData*>(other.get());
+    return first && second && &first->appVO == &second->appVO && !first->productComponent && !second->productComponent;
+}
+
 // The second tap undoes nothing, nor does it mean what happens to lie there now. But where one dish was ready there may be another,
 // what stands side by side in the kitchen is for quick fingers, and a lesson counts each tap.
 bool KitchenMouseControlOptimized::endsDoubleTap(const Element& element, const stage::Tap& tap) const {
     const bool isNextDish = element.id == last_.id && std::dynamic_pointer_cast<FinalProductMachineButtonTouchData>(element.relatedObject);
-    const bool isNeighbour = last_.type != ctHUD && !last_.area.contains(tap.place);
+    const bool isNeighbour =
+        last_.type != ctHUD && !last_.area.contains(tap.place) && !areInOneBowl(last_.relatedObject, element.relatedObject);
     return last_.tap.isRepeatedBy(tap) && !isNeighbour && !isNextDish && !context_.tutorials->isShowing();
 }
 

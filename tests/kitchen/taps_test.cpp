@@ -402,6 +402,21 @@ TEST_F(TapsTest, ATapOnTheBowlAddsAScoopAndOneOnTheScoopThereTakesIt) {
         }
 }
 
+TEST_F(TapsTest, ADoubleTapOnTheMiddleOfTheBowlIsNoTapOnBothHalves) {
+    enterAlone("land002_lvl0012");
+    AvatarController& chef = *kitchen().avatar;
+    const auto& bowl = *kitchen().machines->getMachineModelByVO(world().metaData->get<content::MachineVO>("app_glasses"));
+    const stage::Point middle{clips::FindChild::byName("btn_glass_2", &stage())->bounds(stage()).x, middleOf("btn_glass_2").y};
+    chef.giveAvatarProduct(std::move(kitchen().products->createProductFromIngredients("p_scoop", {})[0]));
+    for (const int beside : {-8, 8}) {
+        tap({middle.x + beside, middle.y});
+        platform->step(100);
+    }
+    letTheChefFinish();
+    EXPECT_TRUE(bowl.pendingProducts()[0]);
+    EXPECT_FALSE(clips::FindChild::byName("img_check_dropped", &stage())) << "all went well";
+}
+
 struct QuickTapsTest : TapsTest {
     struct Place {
         const char* name;
