@@ -96,8 +96,7 @@ public:
     void doAction(Tap tap = nullptr);  // the chef is there
     // Of two quick taps the second one goes on with what the first has begun. It undoes nothing, and lights no fire.
     virtual void doAgain(Tap) {}
-    // He was sent for a dish that has gone since, but has brought what makes the next one.
-    virtual bool bringsNext(Tap) const { return false; }
+    virtual bool bringsNext(Tap) const { return false; }  // the chef carries something for this alone
     // False when that would do nothing, `arrival` milliseconds from now: the player hears "no" instead.
     bool answers(Tap tap, std::int64_t arrival = 0) const;
     void reset();  // empties it

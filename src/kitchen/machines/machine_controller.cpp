@@ -343,19 +343,28 @@ std::int64_t MachineController::timeToWait(const ActionData& action) const {
     return left <= patience ? left : 0;
 }
 
+// Where the dish has gone that was tapped, what the chef has brought for the next one is meant.
+TouchData MachineController::meantNow(const Machine& machine, const ActionData& action) {
+    if (action.isFreePlace) return freePlace(machine, action.touchData, {});
+    const AbstractMachine& model = *machine.model;
+    if (model.state() != AbstractMachine::STATE_WAITING || model.machineButtons.size() != 1) return action.touchData;
+    const TouchData onlyButton = machine.view->buttonTouchData(0);
+    return model.bringsNext(static_cast<const MachineTouchData*>(onlyButton.get())) ? onlyButton : action.touchData;
+}
+
 void MachineController::doAction(const ActionData& action) {
     const auto* const tapped = dynamic_cast<const MachineTouchData*>(action.touchData.get());
     const Machine* const found = tapped ? find(tapped->appVO) : nullptr;
     if (!found) return;
     const Machine machine = *found;  // the level may end meanwhile
-    const TouchData meant = action.isFreePlace ? freePlace(machine, action.touchData, {}) : action.touchData;
+    const TouchData meant = meantNow(machine, action);
     const auto* const touch = static_cast<const MachineTouchData*>(meant.get());
     // Whoever has tapped a dish twice doesn't mean the ingredient that comes along with it.
-    const bool hasGone = AbstractMachine::isDish(touch) && machine.model->state() == AbstractMachine::STATE_WAITING;
-    if (hasGone && !machine.model->bringsNext(touch)) return;
+    if (AbstractMachine::isDish(touch) && machine.model->state() == AbstractMachine::STATE_WAITING) return;
     machine.view->lastTouchData = meant;
     const bool answers = machine.model->answers(touch);
     if (!answers) refuse(machine, action.checkGlobalPos);
+    if (!answers && lastMeant_ == action.touchData) lastMeant_ = nullptr;
     // What has been put in since the tap is no reason to drop all that waits.
     if (!AbstractMachine::plainButtonOf(touch) && hasBegunSince(action.toldAt, *machine.model)) return;
     machine.model->doAction(touch);

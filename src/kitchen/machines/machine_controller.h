@@ -96,6 +96,7 @@ private:
     int dishesLeft(const AbstractMachine& machine) const;
     bool meansDish(const AbstractMachine& machine, const TouchData& tapped) const;
     static TouchData freePlace(const Machine& machine, const TouchData& tapped, const std::vector<ActionData>& errands);
+    static TouchData meantNow(const Machine& machine, const ActionData& action);
     void refuse(const Machine& machine, stage::Point check) const;
     bool hasBegunSince(std::int64_t moment, const AbstractMachine& machine) const;
     void findCookTimes();

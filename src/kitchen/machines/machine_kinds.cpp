@@ -140,7 +140,7 @@ void MachineOrigin::giveInstantItem(int place) {
 
 // Modify
 
-AbstractMachine::Rows MachineModify::productsWith(const MachineButton& button, const Product& product) const {
+AbstractMachine::Rows MachineModify::productsWith(const MachineButtonTouchData& button, const Product& product) const {
     Rows rows;
     if (!button.productComponent) return rows;
     for (const auto* const row : factory.getProductsMadeFromComponent(button.productComponent->componentUID()))
@@ -148,44 +148,41 @@ AbstractMachine::Rows MachineModify::productsWith(const MachineButton& button, c
     return rows;
 }
 
-AbstractMachine::Wanted MachineModify::wantedBy(const MachineButton& button) const {
+AbstractMachine::Wanted MachineModify::wantedBy(const MachineButtonTouchData& button) const {
     return [this, &button](const Product& carried) { return !productsWith(button, carried).empty(); };
 }
 
-void MachineModify::addProduct(const MachineButton& button, SharedProduct product) {
+void MachineModify::addProduct(const MachineButtonTouchData& button, SharedProduct product) {
     const Rows rows = productsWith(button, *product);
     product_ = std::move(product);
     added_ = button.productComponent->filledBy(machineVO);
     operate(rows);
 }
 
-// On a machine that never has more than one button a tap beside it means it, too.
-const MachineButton* MachineModify::buttonFor(Tap tap) const {
-    if (tap && machineVO.buttons.size() == 1) return &machineButtons.front();
-    const auto* const button = buttonOf(tap);
-    return button ? &machineButtons[button->buttonIdx] : nullptr;
-}
-
 void MachineModify::doActionWaiting(Tap tap) {
-    const auto* const button = buttonFor(tap);
+    const auto* const button = buttonOf(tap);
     if (!button || isMachineBusy()) return;
     if (SharedProduct product = takeCarried(wantedBy(*button))) addProduct(*button, std::move(product));
 }
 
 bool MachineModify::answersWaiting(Tap tap) const {
-    const auto* const button = buttonFor(tap);
+    const auto* const button = buttonOf(tap);
     return button && !isMachineBusy() && carriesOne(wantedBy(*button));
 }
 
-// What else he has brought for this comes next. A burger may be meant for somebody who wants no cheese, a scoop for a sundae.
-void MachineModify::doAgain(Tap tap) {
-    const auto* const button = buttonFor(tap);
-    if (!button || isDish(tap) || isMachineBusy()) return;
+// It is good for nothing else. A burger may be meant for somebody who wants no cheese, a scoop for a sundae.
+bool MachineModify::bringsNext(Tap tap) const {
+    const auto* const button = plainButtonOf(tap);
+    if (!button) return false;
     const Wanted wanted = wantedBy(*button);
-    const bool bringsAnother = carriesOne([&](const Product& carried) {
+    return carriesOne([&](const Product& carried) {
         return carried.productVO().defaultWait == 0 && wanted(carried) && !factory.isPartOfAnother(carried.productUID());
     });
-    if (bringsAnother) return doAction(tap);
+}
+
+void MachineModify::doAgain(Tap tap) {
+    if (isMachineBusy() || !plainButtonOf(tap)) return;
+    if (bringsNext(tap)) return doAction(tap);
     giveFinalProduct(lastFinalProduct());
 }
 
@@ -202,13 +199,13 @@ void MachineModify::makeFinalProducts() {
     product_ = nullptr;
 }
 
-// There the dish stands for it, too.
-const MachineButton* MachineModify::addingButtonOf(Tap tap) const {
-    return buttonOf(tap) && (machineVO.buttons.size() == 1 || !isDish(tap)) ? buttonFor(tap) : nullptr;
+// On a machine that never has more than one button the dish stands for it, too.
+const MachineButtonTouchData* MachineModify::addingButtonOf(Tap tap) const {
+    return machineVO.buttons.size() == 1 ? buttonOf(tap) : plainButtonOf(tap);
 }
 
 // Then the chef needn't pick it up first. What somebody has ordered as it is stays so, unless somebody else has ordered it with this.
-bool MachineModify::takesWhatLiesThere(const MachineButton& button) const {
+bool MachineModify::takesWhatLiesThere(const MachineButtonTouchData& button) const {
     const int place = lastFinalProduct();
     if (countFinalProducts() != 1 || !canGive(place)) return false;
     const Product& dish = *final_[place];

@@ -32,7 +32,7 @@ class MachineOrigin : public AbstractMachine {
 class MachineModify : public AbstractMachine {
     using AbstractMachine::AbstractMachine;
     void doAgain(Tap tap) override;
-    bool bringsNext(Tap tap) const override { return machineButtons.size() == 1 && answersWaiting(tap); }
+    bool bringsNext(Tap tap) const override;
     void doActionWaiting(Tap tap) override;
     bool answersWaiting(Tap tap) const override;
     bool answersReady(Tap tap) const override;
@@ -40,12 +40,11 @@ class MachineModify : public AbstractMachine {
     void makeFinalProducts() override;
     void emptied() override { product_ = nullptr; }
 
-    const MachineButton* buttonFor(Tap tap) const;
-    const MachineButton* addingButtonOf(Tap tap) const;
-    Rows productsWith(const MachineButton& button, const Product& product) const;  // none: it doesn't take it
-    Wanted wantedBy(const MachineButton& button) const;
-    bool takesWhatLiesThere(const MachineButton& button) const;
-    void addProduct(const MachineButton& button, std::shared_ptr<Product> product);
+    const MachineButtonTouchData* addingButtonOf(Tap tap) const;
+    Rows productsWith(const MachineButtonTouchData& button, const Product& product) const;  // none: it doesn't take it
+    Wanted wantedBy(const MachineButtonTouchData& button) const;
+    bool takesWhatLiesThere(const MachineButtonTouchData& button) const;
+    void addProduct(const MachineButtonTouchData& button, std::shared_ptr<Product> product);
     Products make(const Rows& products, const Product& from, const ProductComponent& added) const;
 
     std::shared_ptr<Product> product_;  // the carried one
