@@ -189,10 +189,11 @@ void AvatarController::act() {
     waitForWork();
 }
 
-// A lesson needs him for what it shows. Afterwards he does what he had been told before, but for what he is doing or waiting for.
+// A lesson needs him for what it shows. Afterwards he does what he had been told before, but for what he is just doing.
 void AvatarController::stopForLesson() {
     if (finishing_) return queue_.clearAllActions();  // the result waits for the end of that
-    queue_.setAllAside(action_ && timeBetween(view_->avatarPos(), action_->loc) > 0 ? action() : nullptr);
+    const bool isActing = action_ && timeBetween(view_->avatarPos(), action_->loc) == 0 && kitchen.machines->timeToWait(*action_) == 0;
+    queue_.setAllAside(isActing ? nullptr : action());
     walk_->clearAnims();
     action_.reset();
     view_->stand();

@@ -27,8 +27,8 @@ namespace {
 
 // Fingers and mice on the stage of an open level. Four guests sit there and have all the time in the world.
 struct TapsTest : OpenLevelTest {
-    void openWithGuests() {
-        enterAlone("land001_lvl0008");
+    void openWithGuests(const char* level = "land001_lvl0008") {
+        enterAlone(level);
         for (int seat = 0; seat < 4; ++seat) kitchen().customers->makeCustomer(true);
         for (int frame = 0; frame < 300; ++frame) platform->step(17);
         for (const auto& guest : kitchen().customers->getCustomerModels()) {
@@ -288,17 +288,18 @@ TEST_F(TapsTest, TheChefWaitsForWhatIsAsGoodAsDone) {
     EXPECT_EQ(chef.getAvatarProducts().size(), 2) << "and the burger";
 }
 
-TEST_F(TapsTest, ASecondToppingGoesOnWhatLiesThereUnlessThatIsOrderedAsItIs) {
-    openWithGuests();
-    AvatarController& chef = *kitchen().avatar;
+TEST_F(TapsTest, ASecondToppingGoesOnWhatLiesThereUnlessThatSpoilsAnOrder) {
     const auto dish = [&](const char* order) { return std::move(kitchen().products->createProductFromIngredients(order, {})[0]); };
-    const auto& board = *kitchen().machines->getMachineModelByVO(world().metaData->get<content::MachineVO>("app_toppings"));
     const struct {
-        const char *ordered, *alsoOrdered, *made;
-    } cases[] = {{"p_soda", "p_soda", "p_deluxe_burger"},
-                 {"p_soda", "p_cheeseburger", "p_cheeseburger"},
-                 {"p_deluxe_burger", "p_cheeseburger", "p_deluxe_burger"}};
-    for (const auto& [ordered, alsoOrdered, made] : cases) {
+        const char *level, *ordered, *alsoOrdered, *made;
+    } cases[] = {{"land001_lvl0008", "p_soda", "p_soda", "p_deluxe_burger"},
+                 {"land001_lvl0008", "p_soda", "p_cheeseburger", "p_cheeseburger"},
+                 {"land001_lvl0008", "p_deluxe_burger", "p_cheeseburger", "p_deluxe_burger"},
+                 {"land001_lvl0005", "p_soda", "p_soda", "p_cheeseburger"}};  // nobody orders a deluxe burger there
+    for (const auto& [level, ordered, alsoOrdered, made] : cases) {
+        openWithGuests(level);
+        AvatarController& chef = *kitchen().avatar;
+        const auto& board = *kitchen().machines->getMachineModelByVO(world().metaData->get<content::MachineVO>("app_toppings"));
         for (int seat = 0; seat < 4; ++seat) kitchen().customers->changeCustomerOrder(seat, dish(seat < 2 ? ordered : alsoOrdered));
         chef.giveAvatarProduct(dish("p_burger"));
         for (const char* const topping : {"btn_topping_1", "btn_topping_2"}) {
@@ -307,11 +308,7 @@ TEST_F(TapsTest, ASecondToppingGoesOnWhatLiesThereUnlessThatIsOrderedAsItIs) {
             platform->step(doubleTap);
         }
         EXPECT_TRUE(chef.getAvatarProducts().empty());
-        EXPECT_EQ(board.finalProducts()[0]->productUID(), made) << ordered << " and " << alsoOrdered;
-        tap(middleOf(std::string(made) + "_final_product_bubble"));
-        letTheChefFinish();
-        ASSERT_EQ(chef.getAvatarProducts().size(), 1);
-        chef.removeAvatarProduct(*chef.getAvatarProducts()[0]);
+        EXPECT_EQ(board.finalProducts()[0]->productUID(), made) << level << ": " << ordered << " and " << alsoOrdered;
     }
 }
 
@@ -500,6 +497,21 @@ TEST_F(QuickTapsTest, WhoTapsTheBoardTwiceEachTimeHoldsEachBurgerAlsoAheadOfTheC
         tapAll({board, board, {"p_patty_final_product_bubble"}, board, board}, between);
         EXPECT_EQ(outcome(), (std::vector<std::string>{"p_burger", "p_burger", "|", "|", "|"})) << between;
     }
+}
+
+TEST_F(QuickTapsTest, WhoTapsACheeseburgerAgainWhileTheChefIsOnHisWayKeepsThePlainOneThatHeCarries) {
+    enterKitchen("land001_lvl0004", "app_toppings");
+    AvatarController& chef = *kitchen().avatar;
+    const auto carryABurger = [&] {
+        chef.giveAvatarProduct(std::move(kitchen().products->createProductFromIngredients("p_burger", {})[0]));
+    };
+    carryABurger();
+    tapAll({{"btn_topping_1"}});
+    carryABurger();
+    chef.actionQueue().addGoToAction(std::make_shared<CustomerTouchData>(3), {1900, 766}, {});
+    const Place dish{"p_cheeseburger_final_product_bubble"};
+    tapAll({dish, dish}, 450);
+    EXPECT_EQ(outcome(), (std::vector<std::string>{"p_burger", "p_cheeseburger", "|", "|", "|"}));
 }
 
 TEST_F(QuickTapsTest, WhoTapsADishAgainWhileTheChefIsOnHisWayStartsNothing) {

@@ -234,8 +234,8 @@ void MachineController::selectElement(const TouchData& tapped) {
     }
     AvatarController& chef = *kitchen.avatar;
     const stage::Point place = touch->appVO.avatarLocation;
-    const std::int64_t arrival = chef.timeTo(place) + patience;
-    if (isCertain(*machine->model) && !machine->model->answers(static_cast<const MachineTouchData*>(action.get()), arrival)) {
+    const std::int64_t latest = chef.timeTo(place) + patience;
+    if (isCertain(*machine->model) && !machine->model->answers(static_cast<const MachineTouchData*>(action.get()), latest)) {
         kitchen.userControl->forgetLastTap();  // he may try it again at once
         return refuse(*machine, check);
     }
@@ -288,7 +288,7 @@ bool MachineController::meansDish(const AbstractMachine& machine, const TouchDat
     return dishesLeft(machine) > 0 || kitchen.avatar->newestErrand(tapped);
 }
 
-// Who taps it again at once is impatient, and who comes back to it later is anxious: both still mean the dish.
+// Who taps there again at once is impatient, and who comes back later is anxious: both still mean the dish.
 bool MachineController::willHaveGone(const TouchData& tapped) const {
     constexpr std::int64_t later = 1000;
     const auto* const dish = dynamic_cast<const FinalProductMachineButtonTouchData*>(tapped.get());

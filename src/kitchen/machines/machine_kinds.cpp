@@ -186,7 +186,7 @@ void MachineModify::doAgain(Tap tap) {
     giveFinalProduct(lastFinalProduct());
 }
 
-AbstractMachine::Products MachineModify::make(const Rows& products, const Product& from, const ProductComponent& added) const {
+AbstractMachine::Products MachineModify::dishesOf(const Rows& products, const Product& from, const ProductComponent& added) const {
     Product::Components components = from.components();
     components.push_back(added);
     Products made;
@@ -195,7 +195,7 @@ AbstractMachine::Products MachineModify::make(const Rows& products, const Produc
 }
 
 void MachineModify::makeFinalProducts() {
-    final_ = make(matchedProducts(), *product_, *added_);
+    final_ = dishesOf(matchedProducts(), *product_, *added_);
     product_ = nullptr;
 }
 
@@ -204,14 +204,16 @@ const MachineButtonTouchData* MachineModify::addingButtonOf(Tap tap) const {
     return machineVO.buttons.size() == 1 ? buttonOf(tap) : plainButtonOf(tap);
 }
 
-// Then the chef needn't pick it up first. What somebody has ordered as it is stays so, unless somebody else has ordered it with this.
+// Then the chef needn't pick it up first. It must become something that somebody waits for, or may order while nobody waits for it as it
+// is.
 bool MachineModify::takesWhatLiesThere(const MachineButtonTouchData& button) const {
     const int place = lastFinalProduct();
     if (countFinalProducts() != 1 || !canGive(place)) return false;
     const Product& dish = *final_[place];
     const Rows rows = productsWith(button, dish);
+    if (rows.empty()) return false;
     const auto isOrdered = [this](const Product& product) { return kitchen.customers->somebodyWants(product); };
-    return !rows.empty() && (!isOrdered(dish) || isOrdered(*make(rows, dish, *button.productComponent).front()));
+    return isOrdered(*dishesOf(rows, dish, *button.productComponent).front()) || (factory.isOnMenu(rows.front()->uid) && !isOrdered(dish));
 }
 
 void MachineModify::tryGiveAvatarProduct(Tap tap) {

@@ -45,7 +45,7 @@ class MachineModify : public AbstractMachine {
     Wanted wantedBy(const MachineButtonTouchData& button) const;
     bool takesWhatLiesThere(const MachineButtonTouchData& button) const;
     void addProduct(const MachineButtonTouchData& button, std::shared_ptr<Product> product);
-    Products make(const Rows& products, const Product& from, const ProductComponent& added) const;
+    Products dishesOf(const Rows& products, const Product& from, const ProductComponent& added) const;
 
     std::shared_ptr<Product> product_;  // the carried one
     std::optional<ProductComponent> added_;

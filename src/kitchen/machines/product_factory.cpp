@@ -178,6 +178,10 @@ ProductPtr ProductFactory::buildProduct(const std::string& productUID, const Wei
 
 bool ProductFactory::isPartOfAnother(std::string_view productUID) const { return parts_.contains(productUID); }
 
+bool ProductFactory::isOnMenu(std::string_view productUID) const {
+    return std::ranges::any_of(level_.orders, [&](const auto& order) { return base::has(base::split(order.uid, "+"), productUID); });
+}
+
 void ProductFactory::readRecipes(const ProductVO& product) {
     const auto addTo = [&](Rows& rows) {
         if (rows.empty() || rows.back() != &product) rows.push_back(&product);

@@ -52,6 +52,7 @@ public:
     const Rows& findStackedProductVOs(const std::vector<std::string>& productUIDs) const;
     bool isValidStackedProduct(const content::ProductVO& finalProduct, const std::vector<std::string>& productUIDs) const;
     bool isPartOfAnother(std::string_view productUID) const;  // of a dish that is put together of several
+    bool isOnMenu(std::string_view productUID) const;         // guests of this level may order it
 
     // What the level offers, in its order: all of it, or what goes into machines of one type, whose buttons stand for these.
     const Components& getProductComponentsByLevel() const { return components_; }
