@@ -448,8 +448,7 @@ struct QuickTapsTest : TapsTest {
 };
 
 TEST_F(QuickTapsTest, TapsAheadOfTheChefDoWhatTheyDoWhenTheyWaitForHim) {
-    const Place bowl{"typ_glasses", {-28, -42}}, left{"typ_glasses", {-128, 8}}, waffle{"p_waffle_final_product_bubble", {-33, -10}},
-        oven{"typ_oven", {-15, -60}};
+    const Place bowl{"typ_glasses", {-28, -42}}, left{"typ_glasses", {-128, 8}}, waffle{"p_waffle_final_product_bubble", {-33, -10}};
     const struct {
         const char *level, *machine;
         std::vector<Place> before, taps;
@@ -470,10 +469,6 @@ TEST_F(QuickTapsTest, TapsAheadOfTheChefDoWhatTheyDoWhenTheyWaitForHim) {
          {{"btn_waffles"}, {"btn_scoop_1"}, {"app_trash"}},
          {waffle, {"app_lemonade"}, {"p_waffle_final_product_bubble", {7, 3}}}},
         {"land002_lvl0009", "app_cones", {{"app_lemonade"}}, {{"btn_scoop_1"}, {"btn_cones"}, {"btn_cones", {7, -128}}}},
-        {"land003_lvl0024",
-         "app_oven",
-         {{"btn_dough"}, {"btn_filling_1"}},
-         {oven, {"btn_griddle_1"}, {"btn_dough"}, {"typ_spreads"}, oven}},
     };
     for (const auto& [level, uid, before, taps] : cases) {
         std::vector<std::string> slowly;
@@ -497,6 +492,21 @@ TEST_F(QuickTapsTest, WhoTapsTheBoardTwiceEachTimeHoldsEachBurgerAlsoAheadOfTheC
         tapAll({board, board, {"p_patty_final_product_bubble"}, board, board}, between);
         EXPECT_EQ(outcome(), (std::vector<std::string>{"p_burger", "p_burger", "|", "|", "|"})) << between;
     }
+}
+
+TEST_F(QuickTapsTest, WhoComesBackToTheOvenWithTheNextCroissantBakesItAlsoAheadOfTheChef) {
+    enterKitchen("land003_lvl0024", "app_oven");
+    tapAll({{"btn_dough"}, {"btn_filling_1"}});
+    for (const double x : {1900, 100, 1900})
+        kitchen().avatar->actionQueue().addGoToAction(std::make_shared<CustomerTouchData>(3), {x, 766}, {});
+    const stage::Point croissant = middleOf("p_croissant_final_product_bubble");
+    tap(croissant);
+    tap(middleOf("btn_dough"));
+    platform->step(1200);
+    ASSERT_EQ(machine->state(), AbstractMachine::STATE_READY) << "he hasn't come yet";
+    tap(croissant);
+    letTheChefFinish();
+    EXPECT_EQ(outcome(), (std::vector<std::string>{"p_croissant", "|", "|", "p_croissant", "|"}));
 }
 
 TEST_F(QuickTapsTest, WhoTapsACheeseburgerAgainWhileTheChefIsOnHisWayKeepsThePlainOneThatHeCarries) {
