@@ -231,7 +231,7 @@ void AvatarController::countIdleSecond() {
     context.scalarUtil->setTutScalar("tut_kitchen_stuck_time", stuckSeconds_);
 }
 
-// Only the bin helps.
+// Both hands are full of what helps nobody here.
 bool AvatarController::isStuck() const {
     return areAvatarHandsFull() && !context.tutorials->isShowing() &&
            std::ranges::all_of(products_, [this](const auto& product) { return kitchen.customers->nobodyNeeds(*product); });

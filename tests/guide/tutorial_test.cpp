@@ -442,7 +442,6 @@ struct BinLessonTest : kitchen::OpenLevelTest {
     // Whether a lesson comes while the chef stands there with two of these, and all guests want something else.
     bool isTaught(const char* carried, const char* ordered, int seconds = 8) {
         kitchen::AvatarController& chef = *kitchen().avatar;
-        const auto dish = [&](const char* order) { return std::move(kitchen().products->createProductFromIngredients(order, {})[0]); };
         while (!chef.getAvatarProducts().empty()) chef.removeAvatarProduct(*chef.getAvatarProducts().front());
         while (!chef.areAvatarHandsFull()) chef.giveAvatarProduct(dish(carried));
         for (const int seat : {0, 1}) kitchen().customers->changeCustomerOrder(seat, dish(ordered));

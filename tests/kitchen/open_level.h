@@ -4,6 +4,7 @@
 #include "kitchen/kitchen.h"
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/kitchen_state_machine.h"
+#include "kitchen/machines/product_factory.h"
 #include "tests/game/game_test.h"
 
 namespace kitchen {
@@ -22,6 +23,9 @@ struct OpenLevelTest : game::GameTest {
         kitchen().stateMachine->destroy();
     }
     Kitchen& kitchen() const { return *world().kitchenController->kitchen(); }
+    std::unique_ptr<Product> dish(const std::string& order) const {
+        return std::move(kitchen().products->createProductFromIngredients(order, {})[0]);
+    }
 
     stage::Stage& stage() const { return *platform->stage; }
     stage::Point middleOf(std::string_view name) const {

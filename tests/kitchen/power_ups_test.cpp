@@ -445,7 +445,7 @@ TEST_F(PowerUpsTest, WhatWouldHelpNobodyIsntUsed) {
     }
 
     CustomerOrder& order = guest->currOrder();
-    order.changeAddOnOrder(std::move(kitchen().products->createProductFromIngredients("p_soda", {})[0]));
+    order.changeAddOnOrder(dish("p_soda"));
     order.handleOrder(*order.mainOrder());
     give("pu_magic_wand", 1);
     powerUps().usePowerup(row("pu_magic_wand"));

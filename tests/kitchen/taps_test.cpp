@@ -84,7 +84,6 @@ TEST_F(TapsTest, TwelveQuickTapsAreDoneInTheirOrderAndTenOfThemMarked) {
 
 TEST_F(TapsTest, TheChefWalksToAGuestOnlyWithWhatHeTakes) {
     openWithGuests();
-    const auto dish = [&](const char* order) { return std::move(kitchen().products->createProductFromIngredients(order, {})[0]); };
     AvatarController& chef = *kitchen().avatar;
     const stage::Container& guest = *kitchen().customers->getCustomerView(2)->displayObj();
     const auto refuses = [&] {
@@ -207,8 +206,7 @@ TEST_F(TapsTest, TheSecondOfTwoQuickTapsGoesOnWithWhatTheFirstHasBegun) {
             enterAlone(level);
             AvatarController& chef = *kitchen().avatar;
             const auto fillHands = [&] {
-                for (const std::string& dish : carried)
-                    chef.giveAvatarProduct(std::move(kitchen().products->createProductFromIngredients(dish, {})[0]));
+                for (const std::string& each : carried) chef.giveAvatarProduct(dish(each));
             };
             const stage::Rect area = clips::FindChild::byName(button, &stage())->bounds(stage());
             const stage::Point place{area.x + area.width / 2, area.bottom() - 10};  // of the tray, below what lies on it
@@ -289,7 +287,6 @@ TEST_F(TapsTest, TheChefWaitsForWhatIsAsGoodAsDone) {
 }
 
 TEST_F(TapsTest, ASecondToppingGoesOnWhatLiesThereUnlessThatSpoilsAnOrder) {
-    const auto dish = [&](const char* order) { return std::move(kitchen().products->createProductFromIngredients(order, {})[0]); };
     const struct {
         const char *level, *ordered, *alsoOrdered, *made;
     } cases[] = {{"land001_lvl0008", "p_soda", "p_soda", "p_deluxe_burger"},
@@ -404,7 +401,7 @@ TEST_F(TapsTest, ADoubleTapOnTheMiddleOfTheBowlIsNoTapOnBothHalves) {
     AvatarController& chef = *kitchen().avatar;
     const auto& bowl = *kitchen().machines->getMachineModelByVO(world().metaData->get<content::MachineVO>("app_glasses"));
     const stage::Point middle{clips::FindChild::byName("btn_glass_2", &stage())->bounds(stage()).x, middleOf("btn_glass_2").y};
-    chef.giveAvatarProduct(std::move(kitchen().products->createProductFromIngredients("p_scoop", {})[0]));
+    chef.giveAvatarProduct(dish("p_scoop"));
     for (const int beside : {-8, 8}) {
         tap({middle.x + beside, middle.y});
         platform->step(100);
@@ -487,7 +484,7 @@ TEST_F(QuickTapsTest, WhoTapsTheBoardTwiceEachTimeHoldsEachBurgerAlsoAheadOfTheC
     for (const int between : {60, 150}) {
         enterKitchen("land001_lvl0003", "app_grill");
         tapAll({{"btn_grill_1"}});
-        kitchen().avatar->giveAvatarProduct(std::move(kitchen().products->createProductFromIngredients("p_patty", {})[0]));
+        kitchen().avatar->giveAvatarProduct(dish("p_patty"));
         const Place board{"typ_buns", {0, 60}};
         tapAll({board, board, {"p_patty_final_product_bubble"}, board, board}, between);
         EXPECT_EQ(outcome(), (std::vector<std::string>{"p_burger", "p_burger", "|", "|", "|"})) << between;
@@ -512,15 +509,12 @@ TEST_F(QuickTapsTest, WhoComesBackToTheOvenWithTheNextCroissantBakesItAlsoAheadO
 TEST_F(QuickTapsTest, WhoTapsACheeseburgerAgainWhileTheChefIsOnHisWayKeepsThePlainOneThatHeCarries) {
     enterKitchen("land001_lvl0004", "app_toppings");
     AvatarController& chef = *kitchen().avatar;
-    const auto carryABurger = [&] {
-        chef.giveAvatarProduct(std::move(kitchen().products->createProductFromIngredients("p_burger", {})[0]));
-    };
-    carryABurger();
+    chef.giveAvatarProduct(dish("p_burger"));
     tapAll({{"btn_topping_1"}});
-    carryABurger();
+    chef.giveAvatarProduct(dish("p_burger"));
     chef.actionQueue().addGoToAction(std::make_shared<CustomerTouchData>(3), {1900, 766}, {});
-    const Place dish{"p_cheeseburger_final_product_bubble"};
-    tapAll({dish, dish}, 450);
+    const Place cheeseburger{"p_cheeseburger_final_product_bubble"};
+    tapAll({cheeseburger, cheeseburger}, 450);
     EXPECT_EQ(outcome(), (std::vector<std::string>{"p_burger", "p_cheeseburger", "|", "|", "|"}));
 }
 

@@ -363,8 +363,10 @@ void MachineController::doAction(const ActionData& action) {
     if (AbstractMachine::isDish(touch) && machine.model->state() == AbstractMachine::STATE_WAITING) return;
     machine.view->lastTouchData = meant;
     const bool answers = machine.model->answers(touch);
-    if (!answers) refuse(machine, action.checkGlobalPos);
-    if (!answers && lastMeant_ == action.touchData) lastMeant_ = nullptr;
+    if (!answers) {
+        refuse(machine, action.checkGlobalPos);
+        if (lastMeant_ == action.touchData) lastMeant_ = nullptr;
+    }
     // What has been put in since the tap is no reason to drop all that waits.
     if (!AbstractMachine::plainButtonOf(touch) && hasBegunSince(action.toldAt, *machine.model)) return;
     machine.model->doAction(touch);
