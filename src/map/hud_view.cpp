@@ -372,37 +372,41 @@ void HUDView::tapped(const std::string& name, stage::Clip& button) {
     if (context_.resetting) return;
     const auto way = ways_.find(name);
     if (way == ways_.end() || !way->second.tap || !isReady(name)) return;
-    // The truck stays for what opens in place of its level's card. Arrows and switches open nothing, and the store has a button there.
-    const bool mayHoldTruck = name != "btn_market" && !base::has(webButtons, name);
-    if (loans_.empty() && !context_.mapEvents->canClickMap() && !(mayHoldTruck && context_.mapView->holdTruck())) return;
     // The second half of a double tap would switch back. Arrows are for quick fingers.
-    const stage::Tap tap{context_.platform->time->sinceStart(), context_.stage->pointer()};
-    if (lastTap_.isRepeatedBy(tap) && !base::contains(name, "arrow")) return;
+    const bool isArrow = base::contains(name, "arrow"), isSwitch = !isArrow && base::has(webButtons, name);
+    if (!isArrow && endsDoubleTap()) return;
+    const bool comesTooEarly = context_.mapPanels->isPanning() && base::has(waitForMap, name);
+    const auto mapRests = [&] { return isArrow || comesTooEarly ? context_.mapEvents->canClickMap() : context_.mapEvents->makeWay(); };
+    if (loans_.empty() && !isSwitch && !mapRests()) return;
     context_.audio->play("snd_click_generic");
-    if (context_.mapPanels->isPanning() && base::has(waitForMap, name)) return;
-    lastTap_ = tap;
+    if (comesTooEarly) return;
+    lastTap_ = tapNow();
     screens::ButtonEffects::makeButtonRollover(context_, button, true, true);
     way->second.tap();
     update();
 }
 
-// On anything but a map button: one that hasn't answered yet may be tapped again.
+stage::Tap HUDView::tapNow() const { return {context_.platform->time->sinceStart(), context_.stage->pointer()}; }
+
+bool HUDView::endsDoubleTap() const { return lastTap_.isRepeatedBy(tapNow()); }
+
+// On anything but a map button: one that hasn't answered yet may be tapped again, and one that was missed. A popup may have closed.
 void HUDView::clicked(const stage::Event& event) {
-    if (!bottom_ || !event.target || !bottom_->contains(*event.target))
-        lastClick_ = {context_.platform->time->sinceStart(), event.position};
+    const auto isIn = [&](const auto& part) { return part && event.target && part->contains(*event.target); };
+    if (isIn(bottom_)) return;
+    lastClick_ = tapNow();
+    if (loans_.empty() && !isIn(top_) && !isIn(context_.mapView->mapPanLayer())) lastTap_ = lastClick_;
 }
 
 // The card of a level comes by itself, over a button that the player may be about to tap: he gets what he had aimed at. But who has
 // closed a popup with a double tap had aimed at that.
 void HUDView::tappedBehind() {
     constexpr std::int64_t moment = 1500;
-    const std::int64_t now = context_.platform->time->sinceStart();
-    const stage::Point pointer = context_.stage->pointer();
-    if (now - truckStoppedAt_ > moment || lastClick_.isRepeatedBy({now, pointer})) return;
+    if (context_.platform->time->sinceStart() - truckStoppedAt_ > moment || lastClick_.isRepeatedBy(tapNow())) return;
     if (!context_.viewMaster->isViewShowing("popupLevelStart", true)) return;
     for (const auto& [name, way] : ways_) {
         stage::Clip* const button = findChildHudBottom(name);
-        if (!button || !button->visible || !button->hitTestBox(pointer)) continue;
+        if (!button || !button->visible || !button->hitTestBox(context_.stage->pointer())) continue;
         context_.viewMaster->closePopup({}, false);
         return tapped(name, *button);
     }

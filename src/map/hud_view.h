@@ -41,9 +41,10 @@ public:
     void connect();
 
     void lead(std::string_view button, Way way);
-    void connectHUD();  // the map shows
-    void update();      // what shows, and where: at once, when something has changed
-    bool foldMenu();    // of the settings on the web; whether it was open
+    void connectHUD();           // the map shows
+    void update();               // what shows, and where: at once, when something has changed
+    bool foldMenu();             // of the settings on the web; whether it was open
+    bool endsDoubleTap() const;  // what happens right now, and its first half has changed what lies there
 
     // Null when it doesn't show yet
     stage::Clip* findChildHudTop(std::string_view name) const;
@@ -74,6 +75,7 @@ private:
     void clicked(const stage::Event& event);
     bool shows(std::string_view name) const;
     bool isReady(std::string_view name) const;
+    stage::Tap tapNow() const;
     void pressed(const stage::Event& event);
     bool isIn(World world) const;
     void updateTop();
@@ -92,7 +94,7 @@ private:
     std::shared_ptr<stage::Clip> inventory_;
     bool special_ = false;                           // the map shows a special world
     std::vector<std::shared_ptr<stage::Clip>> row_;  // the buttons at the lower left, from the left
-    stage::Tap lastTap_;                             // that did something
+    stage::Tap lastTap_;                             // that did something, here or in a popup
     stage::Tap lastClick_;                           // beside the map's buttons
     std::int64_t truckStoppedAt_ = 0;
     std::vector<Loan> loans_;  // the last one has it

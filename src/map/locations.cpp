@@ -301,7 +301,7 @@ void Locations::reach(const GateVO& gate) {
         return;
     gateWasShown_ = true;
     context_.mapEvents->addInsteadOfGreeting([this, &gate] {
-        if (statusOf(gate.uid) == STATUS_JUST_UNLOCKED) context_.mapView->moveTruckToTollGate(gate);
+        if (statusOf(gate.uid) == STATUS_JUST_UNLOCKED) context_.mapView->moveTruckToTollGate(gate, true);
     });
 }
 

@@ -8,6 +8,7 @@
 #include "content/rows/level_rows.h"
 #include "game/corvane_context.h"
 #include "guide/tutorial_controller.h"
+#include "map/hud_view.h"
 #include "map/locations.h"
 #include "map/map_event_handler.h"
 #include "map/map_level_dots.h"
@@ -44,7 +45,7 @@ void IMapControl::move(stage::Event& event) {
 
 void IMapControl::release(stage::Event& event) {
     const auto from = std::exchange(pressed_, std::nullopt);
-    if (!from || context_.resetting || !context_.mapEvents->canClickMap()) return;
+    if (!from || context_.resetting || !context_.mapEvents->canClickMap() || context_.hudView->endsDoubleTap()) return;
     const double across = event.position.x - from->x, down = event.position.y - from->y;
     const double moved = context_.mobileVersion ? std::abs(across) : std::hypot(across, down);  // a finger may slip up and down
     if (context_.tutorials->isShowing() || moved < (context_.mobileVersion ? fingerTremble : mouseTremble)) {

@@ -48,6 +48,8 @@ bool MapEventHandler::canClickMap() const {
     return context_.gameState->getBoolean("canClickMap", true) && !context_.mapView->isTruckMoving();
 }
 
+bool MapEventHandler::makeWay() const { return canClickMap() || context_.mapView->holdTruck(); }
+
 void MapEventHandler::iconClicked(std::string_view level) {
     if (!canClickMap()) return;
     context_.audio->play("snd_click_generic");

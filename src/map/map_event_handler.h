@@ -19,6 +19,7 @@ public:
     explicit MapEventHandler(game::CorvaneContext& context);
 
     bool canClickMap() const;
+    bool makeWay() const;                       // for what a button opens: what the map does by itself leads to nothing then
     void iconClicked(std::string_view level);   // somebody taps the dot of a level: the truck goes there,
     void truckStopped(std::string_view level);  // has arrived, and the level can begin
     void leadTo(const std::string& level);      // as if he had tapped its dot, on whatever panel it is

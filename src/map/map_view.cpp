@@ -111,6 +111,7 @@ void MapView::panToLevel(std::string_view level) const { context_.mapPanels->pan
 // The player wants to see it, and a level that has just opened may not call him back.
 void MapView::panToLocation(std::string_view land) {
     context_.mapLocations->openUnseen();
+    truck_.stop();
     keepBusy(0, [this, land = std::string(land)] {
         if (context_.mapPanels->isPanning()) return true;  // to that level, still
         rest();
@@ -137,46 +138,54 @@ void MapView::panelChanged() {
 
 // ---- The truck
 
-void MapView::moveTruck(std::string_view level) {
-    if (isTruckMoving()) return;
-    truck_.drive(level, [this, level = std::string(level)] { context_.mapEvents->truckStopped(level); });
+void MapView::moveTruck(std::string_view level, bool byItself) {
+    if (isTruckMoving() || (byItself && isDeclined_)) return;
+    isDeclined_ = false;
+    goesByItself_ = byItself;
+    truck_.drive(level, [this, level = std::string(level)] {
+        if (!isDeclined_) context_.mapEvents->truckStopped(level);
+    });
 }
 
-void MapView::moveTruckToTollGate(const content::GateVO& gate) {
+void MapView::moveTruckToTollGate(const content::GateVO& gate, bool byItself) {
     if (isTruckMoving()) return;
-    const auto show = [this, &gate] { context_.mapEvents->showGate(gate.uid); };
+    isDeclined_ = false;
+    const auto show = [this, &gate] {
+        if (!isDeclined_) context_.mapEvents->showGate(gate.uid);
+    };
     if (truck_.at == gate.uid || context_.mapPanels->getPanelIndexForLevel(gate.levelBlocked) < 0) return show();
-    keepBusy(0, [this, &gate, show] {
+    const auto drive = [this, &gate, show] {
         if (!stopsAt(gate.levelBlocked)) return true;
         rest();
         if (!truck_.drive(gate.uid, show)) show();  // it isn't drawn
         return false;
-    });
+    };
+    keepBusy(0, drive, byItself);
+}
+
+bool MapView::holdTruck() {
+    if (!goesByItself_ || !isTruckMoving()) return false;
+    return isDeclined_ = true;
 }
 
 // ---- What opens
 
-void MapView::keepBusy(std::int64_t wait, base::Callback<bool()> task, bool levelOpens) {
+void MapView::keepBusy(std::int64_t wait, base::Callback<bool()> task, bool byItself) {
     rest();
-    levelOpens_ = levelOpens;
+    goesByItself_ = byItself;
     busy_ = context_.animControl->attachAnimList(this, mapPanLayer_);
     reel::TaskAnim::make(*busy_, {.wait = wait})->addTask(std::move(task));
 }
 
 void MapView::rest() {
-    levelOpens_ = false;
     if (const auto busy = std::exchange(busy_, nullptr)) busy->destroy(this);
 }
 
 bool MapView::showUnlocked(std::string_view level) {
     if (!isShowing() || context_.mapPanels->getPanelIndexForLevel(level) < 0) return false;
+    isDeclined_ = false;
     unlockShow_.begin(level);
     return true;
-}
-
-bool MapView::holdTruck() {
-    if (levelOpens_) unlockShow_.truckStays = true;
-    return levelOpens_;
 }
 
 std::int64_t MapView::createGateUnlockAnim(std::string_view name, const stage::Clip& gate) {

@@ -44,20 +44,21 @@ public:
     void showLands();                            // to choose from, with their pictures
     bool stopsAt(std::string_view level) const;  // the panel of this level shows. Else it is on its way there: ask again
 
-    // The truck. While it is on its way, or a level opens, taps don't count and everything else waits.
+    // The truck. While it is on its way, or a level opens, taps don't count and everything else waits. Where it goes by itself, the
+    // player may want something else meanwhile: then nothing opens there.
     bool isTruckMoving() const { return truck_.drives() || busy_; }
-    void moveTruck(std::string_view level);                 // and tells `MapEventHandler::truckStopped`
-    void moveTruckToTollGate(const content::GateVO& gate);  // of either kind. Its popup opens there
+    void moveTruck(std::string_view level, bool byItself = false);                 // and tells `MapEventHandler::truckStopped`
+    void moveTruckToTollGate(const content::GateVO& gate, bool byItself = false);  // of either kind. Its popup opens there
+    bool holdTruck();                                                              // he does. False: he has sent it himself
 
     // With a flourish, wherever it is; then the truck goes there. False: it can't be seen on this map.
     bool showUnlocked(std::string_view level);
-    bool holdTruck();  // the player wants something else meanwhile, and the truck stays. False: none is about to leave
     std::int64_t createGateUnlockAnim(std::string_view clip, const stage::Clip& gate);  // over the gate. Gives how long it takes
     void switchWorld(const std::string& world);  // empty: to the normal one. A scene hides the change
 
     // Does something in so many milliseconds, and again after as many while it answers true. Until then, or until somebody wants
     // something else, the map doesn't rest.
-    void keepBusy(std::int64_t wait, base::Callback<bool()> task, bool levelOpens = false);
+    void keepBusy(std::int64_t wait, base::Callback<bool()> task, bool byItself = false);
     void rest();
 
 private:
@@ -73,7 +74,8 @@ private:
     MapScenes scenes_;
     SpecialLandDoor specialLandDoor_;
     std::shared_ptr<reel::AnimList> busy_;  // a level opens, a world changes
-    bool levelOpens_ = false, loading_ = false, greeted_ = false;
+    bool goesByItself_ = false, isDeclined_ = false;  // the truck, or the level that opens
+    bool loading_ = false, greeted_ = false;
 };
 
 }  // namespace map

@@ -53,9 +53,13 @@ void Truck::park() {
     context_.mapPanels->page()->addChild(truck_);
 }
 
-void Truck::remove() {
+void Truck::stop() {
     arrived_.clear();
     if (const auto drive = std::exchange(drive_, nullptr)) drive->destroy(this);
+}
+
+void Truck::remove() {
+    stop();
     if (const auto truck = std::exchange(truck_, nullptr)) truck->removeFromParent();
 }
 

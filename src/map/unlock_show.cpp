@@ -24,7 +24,6 @@ constexpr std::int64_t toSettle = 1000, toEnjoy = 1200;
 
 void UnlockShow::begin(std::string_view level) {
     level_ = level;
-    truckStays = false;
     context_.mapView->keepBusy(toSettle, base::on<&UnlockShow::openGate>(this), true);
 }
 
@@ -43,7 +42,7 @@ bool UnlockShow::openLevel() {
 
 bool UnlockShow::leave() const {
     context_.mapView->rest();
-    if (!truckStays && !context_.tutorials->isShowing()) context_.mapView->moveTruck(level_);
+    if (!context_.tutorials->isShowing()) context_.mapView->moveTruck(level_, true);
     return false;
 }
 

@@ -18,7 +18,6 @@ public:
     explicit UnlockShow(game::CorvaneContext& context) : context_(context) {}
 
     void begin(std::string_view level);
-    bool truckStays = false;
 
 private:
     bool openGate();

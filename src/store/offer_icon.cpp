@@ -64,7 +64,7 @@ void OfferIcon::show() const {
 }
 
 void OfferIcon::tapped() const {
-    if (!context_.mapEvents->canClickMap()) return;
+    if (!context_.mapEvents->makeWay()) return;
     context_.audio->play("snd_click_generic");
     if (link_ == "monetizationPage")
         context_.nativeShell->showInAppProducts("HARD", "offer_icon");

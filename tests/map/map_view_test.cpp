@@ -14,6 +14,7 @@
 #include "map/map_level_dots.h"
 #include "map/map_panels.h"
 #include "map/popup_map_navigation.h"
+#include "map/worlds.h"
 #include "screens/view_master.h"
 #include "services/inotifications.h"
 #include "shell/inative_shell.h"
@@ -157,16 +158,35 @@ TEST_F(MapViewTest, TheStripOfLandsLeadsToOthersOnly) {
     EXPECT_FALSE(PopupMapNavigation::getInstance(world()).isOpen());
 }
 
+TEST_F(MapViewTest, ADoubleTapOnTheStripOfLandsMeansNothingBelowIt) {
+    open(6);
+    world().mapLocations->setHighestLevel(6);
+    platform->step(1100);
+    const stage::Rect door = clips::FindChild::byName("ui_btn_special_location", platform->stage.get())->bounds(*platform->stage);
+    const stage::Point place{door.x + door.width / 2, door.y + door.height / 2};
+    PopupMapNavigation::show(world());
+    platform->step(500);
+    for (int i = 0; i < 2; ++i, platform->step(150)) tap(place);
+    platform->step(3000);
+    EXPECT_FALSE(PopupMapNavigation::getInstance(world()).isOpen());
+    EXPECT_TRUE(world().worlds->isNormalWorld());
+    for (const double y : {door.y - 5, place.y}) tap({place.x, y});  // just beside it, and then
+    platform->step(3000);
+    EXPECT_FALSE(world().worlds->isNormalWorld());
+}
+
 TEST_F(MapViewTest, ALandThatIsChosenWhileALevelOpensStays) {
     open(6);
-    for (const int after : {0, 1200, 2500}) {
+    for (const int after : {0, 1200, 2500, 3300}) {
         world().mapPanels->panToLocation("land003");
         platform->step(2000);
         values().setPlayerScalar("land001_lvl0007", Locations::STATUS_JUST_UNLOCKED);
         world().mapLocations->lookForUnlocks();
         platform->step(after);
+        ASSERT_TRUE(world().mapView->holdTruck()) << after;
         world().mapView->panToLocation("land002");
         platform->step(6000);
+        EXPECT_TRUE(world().mapEvents->canClickMap()) << after;
         EXPECT_EQ(world().mapPanels->panel()->land->uid, "land002") << after;
         EXPECT_EQ(world().mapLocations->statusOf("land001_lvl0007"), Locations::STATUS_UNLOCKED);
     }
@@ -272,25 +292,27 @@ TEST_F(MapViewTest, ALevelThatOpensOutOfSightIsShown) {
     EXPECT_EQ(asked(), "land001_lvl0007");
 }
 
+// It takes 3.2 seconds until the card comes.
 TEST_F(MapViewTest, WhoTapsAButtonWhileALevelOpensGetsThatInsteadOfItsCard) {
-    const struct {
-        int seconds;
-        const char *button, *popup, *level;
-    } taps[] = {{0, "ui_btn_collections", "Collections", "land001_lvl0002"},
-                {2, "ui_btn_collections", "Collections", "land001_lvl0003"},
-                {4, "btn_market", "popupStore", "land001_lvl0004"},
-                {7, "btn_market", "popupLevelStart", "land001_lvl0005"}};
-    for (const auto& [seconds, button, popup, level] : taps) {
-        world().mapLocations->unlockNextLevel();
-        world().mapLocations->lookForUnlocks();
-        platform->step(seconds * 1000);
-        tapButton(button);
-        EXPECT_TRUE(world().viewMaster->isViewShowing(popup, true)) << level << " " << world().viewMaster->getCurrentPopupName();
-        EXPECT_NE(world().levelDots->getLevelDot(level)->currentLabel(), "lock");
-        world().viewMaster->clearStackUntil("mapView");
-        world().mapLocations->setLevel(level);
-        platform->step(1000);
-    }
+    std::string level = "land001_lvl0002", next = "land001_lvl0003";
+    for (const int after : {0, 1500, 2300, 2700, 3100, 4000, 7000})
+        for (const auto& [button, popup] : {std::pair{"ui_btn_collections", "Collections"}, {"btn_market", "popupStore"}}) {
+            std::swap(level, next);
+            values().setPlayerScalar(level, Locations::STATUS_JUST_UNLOCKED);
+            world().mapLocations->setLevel("land001_lvl0001");
+            world().mapLocations->lookForUnlocks();
+            platform->step(after);
+            for (int i = 0; i < 2; ++i) tapButton(button, 150);  // many people tap twice
+            platform->step(3000);
+            const bool seesCard = after == 7000;
+            EXPECT_TRUE(world().viewMaster->isViewShowing(seesCard ? "popupLevelStart" : popup, true))
+                << after << " " << world().viewMaster->getCurrentPopupName();
+            EXPECT_EQ(world().currLevel, after < 3200 ? "land001_lvl0001" : level);
+            EXPECT_EQ(world().mapLocations->statusOf(level), Locations::STATUS_UNLOCKED) << after;
+            world().viewMaster->clearStackUntil("mapView");
+            platform->step(1000);
+            EXPECT_EQ(asked(), "") << after;
+        }
 }
 
 // The map goes at every moment of a pan, a drive and an opening, or the game begins a new session, and it comes back whole.
