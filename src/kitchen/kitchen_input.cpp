@@ -131,13 +131,12 @@ bool areInOneBowl(const TouchData& one, const TouchData& other) {
     return first && second && &first->appVO == &second->appVO && !first->productComponent && !second->productComponent;
 }
 
-// The second tap undoes nothing, nor does it mean what happens to lie there now. But where one dish was ready there may be another,
-// what stands side by side in the kitchen is for quick fingers, and a lesson counts each tap.
+// The second tap undoes nothing, nor does it mean what happens to lie there now. But what stands side by side in the kitchen is for
+// quick fingers, and a lesson counts each tap.
 bool KitchenMouseControlOptimized::endsDoubleTap(const Element& element, const stage::Tap& tap) const {
-    const bool isNextDish = element.id == last_.id && std::dynamic_pointer_cast<FinalProductMachineButtonTouchData>(element.relatedObject);
     const bool isNeighbour =
         last_.type != ctHUD && !last_.area.contains(tap.place) && !areInOneBowl(last_.relatedObject, element.relatedObject);
-    return last_.tap.isRepeatedBy(tap) && !isNeighbour && !isNextDish && !context_.tutorials->isShowing();
+    return last_.tap.isRepeatedBy(tap) && !isNeighbour && !context_.tutorials->isShowing();
 }
 
 // In a pause only the display can be tapped, or the guest whom a power-up waits for. Who sweeps up coins and ends on the display means

@@ -275,7 +275,7 @@ TEST_F(TapsTest, TheChefWaitsForWhatIsAsGoodAsDone) {
     const auto& grill = *kitchen().machines->getMachineModelByVO(world().metaData->get<content::MachineVO>("app_grill"));
     tap(middleOf("btn_grill_1"));
     letTheChefFinish();
-    while (grill.cooking().timeLeft() > 700) platform->step(17);
+    while (grill.cooking().timeLeft() > 1400) platform->step(17);
     for (const char* const place : {"typ_grill", "btn_buns", "app_soda"}) tap(middleOf(place));
     EXPECT_EQ(waitingActions(), 2);
     letTheChefFinish();
@@ -307,6 +307,70 @@ TEST_F(TapsTest, ASecondToppingGoesOnWhatLiesThereUnlessThatSpoilsAnOrder) {
         EXPECT_TRUE(chef.getAvatarProducts().empty());
         EXPECT_EQ(board.finalProducts()[0]->productUID(), made) << level << ": " << ordered << " and " << alsoOrdered;
     }
+}
+
+TEST_F(TapsTest, ToppingsComeInAnyOrderUnlessThatSpoilsAnOrder) {
+    using Dishes = std::vector<std::string>;
+    const struct {
+        const char *level, *machine, *button;
+        Dishes carried;
+        const char *ordered, *made;
+        Dishes left;
+    } cases[] = {{"land001_lvl0008", "app_toppings", "btn_topping_1", {"p_garden_burger"}, "p_soda", "p_deluxe_burger", {}},
+                 {"land003_lvl0022", "app_spreads", "btn_spread_1", {"p_berry_pancakes"}, "p_eggs", "p_summit_stack", {}},
+                 {"land001_lvl0008", "app_toppings", "btn_topping_1", {"p_garden_burger"}, "p_garden_burger", "", {"p_garden_burger"}},
+                 {"land001_lvl0005", "app_toppings", "btn_topping_1", {"p_garden_burger"}, "p_soda", "", {"p_garden_burger"}},
+                 {"land001_lvl0008",
+                  "app_toppings",
+                  "btn_topping_1",
+                  {"p_garden_burger", "p_burger"},
+                  "p_soda",
+                  "p_cheeseburger",
+                  {"p_garden_burger"}}};
+    for (const auto& [level, uid, button, carried, ordered, made, left] : cases) {
+        SCOPED_TRACE(std::string(level) + ", " + ordered);
+        openWithGuests(level);
+        AvatarController& chef = *kitchen().avatar;
+        const auto& board = *kitchen().machines->getMachineModelByVO(world().metaData->get<content::MachineVO>(uid));
+        for (int seat = 0; seat < 4; ++seat) kitchen().customers->changeCustomerOrder(seat, dish(ordered));
+        for (const std::string& each : carried) chef.giveAvatarProduct(dish(each));
+        tap(middleOf(button));
+        letTheChefFinish();
+        Dishes now;
+        for (const auto& dish : chef.getAvatarProducts()) now.push_back(dish->productUID());
+        EXPECT_EQ(now, left);
+        ASSERT_EQ(board.finalProducts().size(), *made ? 1 : 0);
+        if (*made) EXPECT_TRUE(board.finalProducts()[0]->equals(*dish(made)));
+    }
+}
+
+TEST_F(TapsTest, TwoQuickTapsOnADishTakeAnotherOneOnlyForAnotherGuest) {
+    const struct {
+        const char *first, *second;  // what they have ordered
+        std::size_t taken;
+    } cases[] = {{"i_potato", "i_potato", 2}, {"i_potato", "i_onion", 1}, {"i_onion", "i_onion", 1}};
+    for (const auto& [first, second, taken] : cases)
+        for (const bool early : {false, true}) {
+            SCOPED_TRACE(std::string(first) + ", " + second + (early ? ", done between the taps" : ""));
+            openWithGuests();
+            const auto fries = [&](const char* of) {
+                return kitchen().products->createProduct("p_fries", {{*world().metaData, "c_fries", of}});
+            };
+            for (int seat = 0; seat < 4; ++seat) kitchen().customers->changeCustomerOrder(seat, dish("p_soda"));
+            kitchen().customers->changeCustomerOrder(0, fries(first));
+            kitchen().customers->changeCustomerOrder(1, fries(second));
+            const auto& fryer = *kitchen().machines->getMachineModelByVO(world().metaData->get<content::MachineVO>("app_fryer"));
+            fryer.modifierList->addModifier("mod_bonus_serving", 2);
+            tap(middleOf("btn_fryer_1"));
+            letTheChefFinish();
+            while (early ? fryer.cooking().timeLeft() > 100 : fryer.state() == AbstractMachine::STATE_WORKING) platform->step(17);
+            for (int i = 0; i < 2; ++i) {
+                tap(middleOf("typ_fryer"));
+                platform->step(150);
+            }
+            letTheChefFinish();
+            EXPECT_EQ(kitchen().avatar->getAvatarProducts().size(), taken);
+        }
 }
 
 TEST_F(TapsTest, WhoTapsAMachineAgainAfterSomethingElseStartsItAnewAndWhoIsImpatientDoesNot) {

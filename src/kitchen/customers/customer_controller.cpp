@@ -132,6 +132,12 @@ bool CustomerController::somebodyWants(const Product& dish) const {
         seats_, [&](const Seat& seat) { return seat.model && seat.model->isWaiting() && seat.model->currOrder().wants(dish); });
 }
 
+std::int64_t CustomerController::countWhoNeed(const Product& dish) const {
+    if (dish.productVO().hasTag("@bene")) return 0;  // it is a treat
+    return std::ranges::count_if(
+        seats_, [&](const Seat& seat) { return seat.model && seat.model->isWaiting() && seat.model->currOrder().needs(dish, true); });
+}
+
 bool CustomerController::nobodyNeeds(const Product& product) const {
     const auto waitsForOther = [&](const Seat& seat) {
         return !seat.guest || (seat.model && seat.model->isWaiting() && !seat.model->currOrder().needs(product));

@@ -57,6 +57,7 @@ public:
     bool allHaveLeft() const;                        // nobody sits here or is on the way, though something of theirs may still lie there
     bool somebodyWants(const Product& dish) const;   // as it is
     bool nobodyNeeds(const Product& product) const;  // nor what it can become, until somebody has left
+    std::int64_t countWhoNeed(const Product& dish) const;             // as it is, or with something on it
     int customerCreatedTotal() const { return createdTotal_; }        // asked for in this level,
     int customersAppearTotal() const { return appearTotal_; }         // sat down,
     int customersServed() const { return served_; }                   // were served,

@@ -41,10 +41,11 @@ bool CustomerOrder::wants(const Product& offered) const {
     return std::ranges::any_of(std::array{&main_, &addOn_}, [&](const Part* part) { return !part->done && accepts(*part, offered); });
 }
 
-bool CustomerOrder::needs(const Product& carried) const {
+bool CustomerOrder::needs(const Product& carried, bool asItIs) const {
     const auto isFor = [&](const Product& dish) {
+        const bool mayDiffer = !asItIs || dish.productVO().hasTag("@ignoreComp");
         return dish.isMysteryDish() || std::ranges::all_of(carried.components(), [&](const ProductComponent& component) {
-                   return dish.containsIngredientOrComponent("", component.componentUID());
+                   return dish.containsIngredientOrComponent(component.ingredientUID(), mayDiffer ? component.componentUID() : "");
                });
     };
     return std::ranges::any_of(std::array{&main_, &addOn_}, [&](const Part* part) { return !part->done && isFor(*part->product); });

@@ -32,8 +32,8 @@ public:
     bool orderForced() const { return forced_; }      // the game chose it or took it for right
     bool isMysteryOrder() const { return mystery_; }  // the guest wanted any dish, also after one was served
 
-    bool wants(const Product& offered) const;  // as one of the two
-    bool needs(const Product& carried) const;  // likewise, or to make one of them, whatever fills it
+    bool wants(const Product& offered) const;                       // as one of the two
+    bool needs(const Product& carried, bool asItIs = false) const;  // likewise, or to make one of them. `asItIs`: no other flavour will do
     // Which of the two this delivered dish is; it is done from then on. Null when it is neither.
     Product* handleOrder(const Product& delivered);
     // Puts the delivered dish in the place of the one that handleOrder has named. This and the next two give back what was there before.

@@ -97,6 +97,7 @@ public:
     // Of two quick taps the second one goes on with what the first has begun. It undoes nothing, and lights no fire.
     virtual void doAgain(Tap) {}
     virtual bool bringsNext(Tap) const { return false; }  // the chef carries something for this alone
+    virtual bool exchanges(Tap) const { return false; }   // what he carries for what is done: he needs no free hand
     // False when that would do nothing, `arrival` milliseconds from now: the player hears "no" instead.
     bool answers(Tap tap, std::int64_t arrival = 0) const;
     void reset();  // empties it

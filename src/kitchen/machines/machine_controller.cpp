@@ -41,7 +41,8 @@ double stat(const content::MachineVO& machine, std::string_view name, double oth
     return otherwise;
 }
 
-constexpr std::int64_t patience = 800;  // of the chef, at a machine that is as good as done
+// Of the chef, at a machine that is as good as done. Where it has begun since the tap, whoever has tapped may only have been impatient.
+constexpr std::int64_t patience = 1500, patienceWithNext = 800;
 
 bool hasTag(const MachineButton& button, std::string_view tag) {
     const auto& component = button.productComponent;
@@ -258,7 +259,8 @@ void MachineController::tapAgain(const TouchData& tapped) {
         return;
     }
     const Machine* const machine = find(touch->appVO);
-    if (machine) machine->model->doAgain(static_cast<const MachineTouchData*>(meant.get()));
+    const bool isThere = kitchen.avatar->timeTo(touch->appVO.avatarLocation) == 0;
+    if (machine && isThere) machine->model->doAgain(static_cast<const MachineTouchData*>(meant.get()));
 }
 
 TouchData MachineController::dishToComeAt(stage::Point point) const {
@@ -335,12 +337,16 @@ bool MachineController::hasBegunSince(std::int64_t moment, const AbstractMachine
     return moment > 0 && machine.state() == AbstractMachine::STATE_WORKING && machine.cooking().elapsed() < passed;
 }
 
+std::int64_t MachineController::timeLeft(const AbstractMachine& machine, const ActionData& action) const {
+    if (!machine.cooking().running()) return 0;
+    const std::int64_t left = std::max<std::int64_t>(1, machine.cooking().timeLeft());
+    return left <= (hasBegunSince(action.toldAt, machine) ? patienceWithNext : patience) ? left : 0;
+}
+
 std::int64_t MachineController::timeToWait(const ActionData& action) const {
     const auto* const tapped = dynamic_cast<const MachineTouchData*>(action.touchData.get());
     const AbstractMachine* const machine = tapped ? getMachineModelByVO(tapped->appVO) : nullptr;
-    if (!machine || !machine->cooking().running()) return 0;
-    const std::int64_t left = std::max<std::int64_t>(1, machine->cooking().timeLeft());
-    return left <= patience ? left : 0;
+    return machine && (machine->exchanges(tapped) || !kitchen.avatar->areAvatarHandsFull()) ? timeLeft(*machine, action) : 0;
 }
 
 // Where the dish has gone that was tapped, what the chef has brought for the next one is meant.
@@ -367,8 +373,9 @@ void MachineController::doAction(const ActionData& action) {
         refuse(machine, action.checkGlobalPos);
         if (lastMeant_ == action.touchData) lastMeant_ = nullptr;
     }
-    // What has been put in since the tap is no reason to drop all that waits.
-    if (!AbstractMachine::plainButtonOf(touch) && hasBegunSince(action.toldAt, *machine.model)) return;
+    // What has been put in since the tap is no reason to drop all that waits, nor is a dish for which he has no free hand.
+    const bool isNext = !AbstractMachine::plainButtonOf(touch) && hasBegunSince(action.toldAt, *machine.model);
+    if (isNext || timeLeft(*machine.model, action) > 0) return;
     machine.model->doAction(touch);
     // A lesson that has begun with that may be about what lies there.
     if (action.isTwice && answers && !context.tutorials->isShowing()) machine.model->doAgain(touch);

@@ -99,6 +99,7 @@ private:
     static TouchData meantNow(const Machine& machine, const ActionData& action);
     void refuse(const Machine& machine, stage::Point check) const;
     bool hasBegunSince(std::int64_t moment, const AbstractMachine& machine) const;
+    std::int64_t timeLeft(const AbstractMachine& machine, const ActionData& action) const;  // if that is soon, or 0
     void findCookTimes();
     template <class Wanted>
     std::vector<AbstractMachine*> machinesThat(Wanted wanted) const;

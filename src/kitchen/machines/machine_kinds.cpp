@@ -125,6 +125,15 @@ void MachineOrigin::tryGiveAvatarProduct(Tap tap) {
     if (plainButtonOf(tap)) doActionWaiting(tap);
 }
 
+// Another one, where more guests need it than he carries.
+void MachineOrigin::doAgain(Tap) {
+    const int place = lastFinalProduct();
+    if (state() != STATE_READY || place < 0) return;
+    const SharedProduct& dish = final_[place];
+    const auto carried = std::ranges::count_if(avatar.getAvatarProducts(), [&](const auto& each) { return each->equals(*dish); });
+    if (kitchen.customers->countWhoNeed(*dish) > carried) tryGiveAvatarProduct(nullptr);
+}
+
 void MachineOrigin::giveInstantItem(int place) {
     const SharedProduct product = std::exchange(final_[place], nullptr);
     const AbstractMachine::Products carried = avatar.getAvatarProducts();
@@ -140,15 +149,20 @@ void MachineOrigin::giveInstantItem(int place) {
 
 // Modify
 
+// Toppings come in any order, unless somebody waits for the dish as it is.
 AbstractMachine::Rows MachineModify::productsWith(const MachineButtonTouchData& button, const Product& product) const {
-    Rows rows;
-    if (!button.productComponent) return rows;
-    for (const auto* const row : factory.getProductsMadeFromComponent(button.productComponent->componentUID()))
-        if (base::has(row->baseProduct, product.productUID())) rows.push_back(row);
-    return rows;
+    if (!button.productComponent) return {};
+    const std::string& added = button.productComponent->componentUID();
+    const Rows rows = factory.getProductsMadeOf(product.productVO(), added);
+    return rows.empty() && !kitchen.customers->somebodyWants(product) ? factory.getProductsInOtherOrder(product.productVO(), added) : rows;
 }
 
+// What it belongs on comes first.
 AbstractMachine::Wanted MachineModify::wantedBy(const MachineButtonTouchData& button) const {
+    const Wanted isNext = [this, &button](const Product& carried) {
+        return button.productComponent && !factory.getProductsMadeOf(carried.productVO(), button.productComponent->componentUID()).empty();
+    };
+    if (carriesOne(isNext)) return isNext;
     return [this, &button](const Product& carried) { return !productsWith(button, carried).empty(); };
 }
 
@@ -178,6 +192,11 @@ bool MachineModify::bringsNext(Tap tap) const {
     return carriesOne([&](const Product& carried) {
         return carried.productVO().defaultWait == 0 && wanted(carried) && !factory.isPartOfAnother(carried.productUID());
     });
+}
+
+bool MachineModify::exchanges(Tap tap) const {
+    const auto* const button = addingButtonOf(tap);
+    return button && carriesOne(wantedBy(*button));
 }
 
 void MachineModify::doAgain(Tap tap) {

@@ -15,6 +15,7 @@ std::shared_ptr<AbstractMachine> makeMachine(Kitchen& kitchen, const content::Ma
 // thing again goes back, another flavour of it takes its place.
 class MachineOrigin : public AbstractMachine {
     using AbstractMachine::AbstractMachine;
+    void doAgain(Tap tap) override;
     void doActionWaiting(Tap tap) override;
     bool answersWaiting(Tap tap) const override;
     bool answersReady(Tap tap) const override;
@@ -33,6 +34,7 @@ class MachineModify : public AbstractMachine {
     using AbstractMachine::AbstractMachine;
     void doAgain(Tap tap) override;
     bool bringsNext(Tap tap) const override;
+    bool exchanges(Tap tap) const override;
     void doActionWaiting(Tap tap) override;
     bool answersWaiting(Tap tap) const override;
     bool answersReady(Tap tap) const override;
@@ -82,6 +84,7 @@ public:
 
 protected:
     void doAgain(Tap tap) override;
+    bool exchanges(Tap) const override { return true; }
     void doActionWaiting(Tap tap) override;
     bool answersWaiting(Tap tap) const override;
     bool answersReady(Tap tap) const override;

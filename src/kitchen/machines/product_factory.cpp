@@ -223,6 +223,24 @@ const ProductFactory::Rows& ProductFactory::getProductsMadeFromComponent(std::st
     return rows ? *rows : none;
 }
 
+ProductFactory::Rows ProductFactory::getProductsMadeOf(const ProductVO& base, std::string_view componentUID) const {
+    Rows rows = getProductsMadeFromComponent(componentUID);
+    std::erase_if(rows, [&](const ProductVO* row) { return !base::has(row->baseProduct, base.uid); });
+    return rows;
+}
+
+ProductFactory::Rows ProductFactory::getProductsInOtherOrder(const ProductVO& dish, std::string_view componentUID) const {
+    Rows found;
+    for (const std::string& recipe : dish.baseProduct) {
+        const auto* const below = metaData_.find<ProductVO>(recipe);
+        if (!below) continue;  // it is put together of several
+        for (const ProductVO* const other : getProductsMadeOf(*below, componentUID))
+            for (const ProductVO* const both : getProductsMadeOf(*other, dish.component))
+                if (isOnMenu(both->uid)) found.push_back(both);
+    }
+    return found;
+}
+
 const ProductFactory::Rows& ProductFactory::findStackedProductVOs(const Uids& productUIDs) const {
     static const Rows none;
     std::string key;

@@ -45,7 +45,10 @@ public:
     ProductFactory(const game::CorvaneContext& context, const content::LevelsVO& level);
 
     // Recipes
-    const Rows& getProductsMadeFromComponent(std::string_view componentUID) const;  // those that it finishes
+    const Rows& getProductsMadeFromComponent(std::string_view componentUID) const;                // those that it finishes
+    Rows getProductsMadeOf(const content::ProductVO& base, std::string_view componentUID) const;  // with this on it
+    // Those of the level's menu that have it below what the dish was finished with
+    Rows getProductsInOtherOrder(const content::ProductVO& dish, std::string_view componentUID) const;
     const Rows& getLayeredProductList() const { return layered_; }
     const Rows& getCombineProductList() const { return combined_; }
     // What these make as a stack, the lowest first. The fewest that make something count, so a stack of three is ready at its second.
