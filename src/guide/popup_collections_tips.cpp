@@ -66,7 +66,8 @@ std::string PopupCollectionsTips::describe(const std::string& joke) const {
 
 // To the level where it can be found; from a find to all others.
 void PopupCollectionsTips::goThere() {
-    if (found_) return slideOutThenClose([this, own = findCollection()->uid] { PopupCollections::getInstance(context_).open(own); });
+    const auto* const own = findCollection();
+    if (found_) return slideOutThenClose([this, first = own ? own->uid : ""] { PopupCollections::getInstance(context_).open(first); });
     PopupCollections::getInstance(context_).slideOutThenClose();
     slideOutThenClose([this, level = findLevel()] { context_.mapEvents->leadTo(level); });
 }
