@@ -21,20 +21,28 @@ namespace guide {
 
 void Collections::connect() {
     context_.playerLoader->commands.addWaitingMessageHandler("finds", base::on<&Collections::handleFinds>(this));
-    context_.hudView->lead("ui_btn_collections", {.tap =
-                                                      [this] {
-                                                          news_.clear();
-                                                          PopupCollections::show(context_);
-                                                      },
+    context_.hudView->lead("ui_btn_collections", {.tap = base::on<&Collections::open>(this),
                                                   .open = [this] { return context_.metaData->getConstantsBoolean("c_collections_enable"); },
                                                   .waiting = [this] { return countWaiting(); }});
 }
 
-// What he hasn't seen, and the rewards that he has yet to take.
+// What he hasn't seen, and the reward that he has yet to take.
+int Collections::countWaiting(const content::CollectionsVO& collection) const {
+    const auto isOfIt = [&](const base::Value& find) { return find["collection"].text() == collection.uid; };
+    return static_cast<int>(std::ranges::count_if(news_, isOfIt)) + (getHoldings(collection.uid).isComplete() ? 1 : 0);
+}
+
 int Collections::countWaiting() const {
-    const auto rewards = std::ranges::count_if(context_.metaData->all<content::CollectionsVO>(),
-                                               [this](const auto* collection) { return getHoldings(collection->uid).isComplete(); });
-    return static_cast<int>(news_.size()) + static_cast<int>(rewards);
+    int count = 0;
+    for (const auto* const collection : context_.metaData->all<content::CollectionsVO>()) count += countWaiting(*collection);
+    return count;
+}
+
+void Collections::open() {
+    const auto collections = context_.metaData->all<content::CollectionsVO>();
+    const auto first = std::ranges::find_if(collections, [this](const auto* collection) { return countWaiting(*collection) > 0; });
+    PopupCollections::getInstance(context_).open(first == collections.end() ? "" : (*first)->uid);
+    news_.clear();
 }
 
 bool Collections::Holdings::isComplete() const {

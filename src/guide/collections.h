@@ -7,6 +7,9 @@
 #include "base/object.h"
 #include "base/value.h"
 
+namespace content {
+struct CollectionsVO;
+}
 namespace game {
 class CorvaneContext;
 }
@@ -39,6 +42,8 @@ private:
     void handleFinds(const base::Value& messages);
     bool showNews();
     int countWaiting() const;
+    int countWaiting(const content::CollectionsVO& collection) const;
+    void open();
 
     game::CorvaneContext& context_;
     std::vector<base::Value> news_;  // finds that the player hasn't seen

@@ -61,6 +61,7 @@ void GoalCards::setupActiveGoals() {
     if (!available) context_.nativeShell->achievementsController->landAllGoalsComplete(*land_);
     context_.viewMaster->convertTextFields(page_.get());
     showLand();
+    list_->addChild(layer_);
     places_.clear();
     while (auto* const place = list_->childByName("goal_" + std::to_string(places_.size() + 1))) {
         place->visible = false;
@@ -109,7 +110,7 @@ void GoalCards::addCard(const GrindableGoalBase& goal) {
     const auto card = context_.uiFactory->getNewMovieClip("component_goal");
     if (!card) return;
     const stage::Point place = places_[cards_.size()];
-    list_->addChild(card);
+    layer_->addChild(card);
     if (const auto* const plate = card->childByName("plate")) card->scaleX = card->scaleY = width_ / plate->width();
     fill(*card, goal);
     card->x = place.x;
@@ -125,9 +126,9 @@ void GoalCards::addCard(const GrindableGoalBase& goal) {
 // What comes from outside shows only once it is on the page.
 std::shared_ptr<stage::Container> GoalCards::windowFor(const stage::Clip& card) {
     if (window_) return window_;
-    const stage::Rect place = card.bounds(*list_);
+    const stage::Rect place = card.bounds(*layer_);
     constexpr double wholePage = 4000;
-    window_ = clips::RecyclableSprite::make(list_);
+    window_ = clips::RecyclableSprite::make(layer_.get());
     window_->drawing.rectangle({place.x, -wholePage, place.width, 2 * wholePage}, 0);
     return window_;
 }
@@ -180,9 +181,10 @@ void GoalCards::removeCard(std::vector<Card>::iterator card) {
 }
 
 void GoalCards::clearCards() {
-    for (const Card& card : cards_) card.clip->removeFromParent();
+    layer_->removeChildren();
+    layer_->removeFromParent();
     cards_.clear();
-    if (const auto window = std::exchange(window_, nullptr)) window->removeFromParent();
+    window_ = nullptr;
 }
 
 }  // namespace guide

@@ -50,10 +50,11 @@ private:
     const screens::ClipEventHandler& popup_;
     std::shared_ptr<stage::Clip> page_;
     const content::LandVO* land_ = nullptr;  // whose goals show
-    stage::Container* list_ = nullptr;       // where the cards stand
+    stage::Container* list_ = nullptr;
+    const std::shared_ptr<stage::Container> layer_ = stage::Container::make();  // in the list, with all cards, also those that fade
     std::vector<stage::Point> places_;
     double width_ = 0;                          // of a card, there
-    std::vector<Card> cards_;                   // from the top
+    std::vector<Card> cards_;                   // from the top, without those that fade
     std::shared_ptr<stage::Container> window_;  // cuts those that slide in
     std::shared_ptr<reel::AnimList> sequence_;  // null while nobody looks
     bool isFirstLook_ = true;                   // the cards are there at once

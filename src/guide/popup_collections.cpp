@@ -14,19 +14,27 @@ PopupCollections::PopupCollections(game::CorvaneContext& context)
     buttons_ = {{"btn_close"}, {"ui_btn_arrow_left", {}, never}, {"ui_btn_arrow_right", {}, never}};
 }
 
+void PopupCollections::open(std::string_view first) {
+    first_ = first;
+    ClipEventHandler::open();
+}
+
 void PopupCollections::initEveryTime() {
     newButtonEffects();
     screens::ScrollList::Rows rows;
     for (const auto* const collection : context_.metaData->all<content::CollectionsVO>()) rows.push_back(makeRow(*collection));
     std::erase(rows, nullptr);
-    constexpr double side = 28;
+    constexpr double side = 28, above = 20;
     list_.show(context_, clip()->childByName("mask_collections"), rows,
-               {.spacing = 10, .padding = {.left = side, .top = 20, .bottom = 20}, .hasBar = false});
+               {.spacing = 10, .padding = {.left = side, .top = above, .bottom = 20}, .hasBar = false});
+    const auto first = std::ranges::find(rows, first_, &stage::DisplayObject::name);
+    if (first != rows.end() && list_.container()) list_.container()->setScrollPosOnAxis((*first)->y - above);
 }
 
 std::shared_ptr<stage::Clip> PopupCollections::makeRow(const content::CollectionsVO& collection) {
     const auto row = context_.uiFactory->getNewMovieClip("component_collections_items");
     if (!row) return nullptr;
+    row->name = collection.uid;
     const Collections::Holdings holdings = context_.room<Collections>().getHoldings(collection.uid);
     for (std::size_t i = 0; i < std::min(collection.items.size(), Collections::itemCount); ++i) {
         const bool missing = holdings.status == Collections::IN_PROGRESS && holdings.counts[i] < 1;

@@ -12,6 +12,7 @@ namespace guide {
 class PopupCollections : public screens::Popup<PopupCollections> {
 public:
     explicit PopupCollections(game::CorvaneContext& context);
+    void open(std::string_view first = {});  // the list begins with this collection
 
     void selectRowData(const content::BaseVO& row, stage::DisplayObject& object) override;
 
@@ -24,6 +25,7 @@ private:
     void showReward(stage::Clip& row, const content::CollectionsVO& collection);
 
     screens::ScrollList list_;
+    std::string first_;
 };
 
 }  // namespace guide

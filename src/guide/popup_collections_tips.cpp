@@ -40,10 +40,15 @@ void PopupCollectionsTips::initEveryTime() {
     setDefaultButton("s_collections_btn_goTo");
 }
 
-std::string PopupCollectionsTips::findLevel() const {
+const content::CollectionsVO* PopupCollectionsTips::findCollection() const {
     for (const auto* const collection : context_.metaData->all<content::CollectionsVO>())
-        if (base::has(collection->items, prize_)) return collection->levels.empty() ? "" : collection->levels[0];
-    return "";
+        if (base::has(collection->items, prize_)) return collection;
+    return nullptr;
+}
+
+std::string PopupCollectionsTips::findLevel() const {
+    const auto* const collection = findCollection();
+    return collection && !collection->levels.empty() ? collection->levels[0] : "";
 }
 
 bool PopupCollectionsTips::canGoThere() const {
@@ -61,7 +66,8 @@ std::string PopupCollectionsTips::describe(const std::string& joke) const {
 
 // To the level where it can be found; from a find to all others.
 void PopupCollectionsTips::goThere() {
-    if (found_) return slideOutThenClose([this] { PopupCollections::show(context_); });
+    const auto* const own = findCollection();
+    if (found_) return slideOutThenClose([this, first = own ? own->uid : ""] { PopupCollections::getInstance(context_).open(first); });
     PopupCollections::getInstance(context_).slideOutThenClose();
     slideOutThenClose([this, level = findLevel()] { context_.mapEvents->leadTo(level); });
 }

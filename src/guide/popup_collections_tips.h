@@ -1,6 +1,10 @@
 #pragma once
 #include "screens/popup.h"
 
+namespace content {
+struct CollectionsVO;
+}
+
 namespace guide {
 
 // One thing of a collection: where to look for it, or that it has just been found.
@@ -15,7 +19,8 @@ private:
     void initEveryTime() override;
 
     std::string describe(const std::string& joke) const;
-    std::string findLevel() const;  // where it lies; "" for nowhere
+    const content::CollectionsVO* findCollection() const;  // that it belongs to
+    std::string findLevel() const;                         // where it lies; "" for nowhere
     bool canGoThere() const;
     void goThere();
 

@@ -55,11 +55,15 @@ PopupMessageCenter::Panel PopupMessageCenter::panelOf(const Tab& tab) {
     return shownOrNew<InviteTabComponent>();
 }
 
+// Before a tab has been chosen, which makes it higher.
+void PopupMessageCenter::initFirstTime() {
+    constexpr double gap = 8;
+    if (const stage::DisplayObject* const tab = clips::FindChild::byName(MESSAGES, clip()))
+        tabContentStartY_ = tab->y + tab->height() + gap;
+}
+
 void PopupMessageCenter::initEveryTime() {
     newButtonEffects();
-    constexpr double gap = 8;
-    for (const char* const id : tabIds)
-        if (const stage::DisplayObject* const tab = clips::FindChild::byName(id, clip())) tabContentStartY_ = tab->y + tab->height() + gap;
     showMessageCount(context_, clip(), context_.nativeShell->social->getMessageCenterCount());
     TabbedPopup::initEveryTime();
 }

@@ -24,6 +24,7 @@ private:
     Panel panelOf(const Tab& tab) override;
     template <class Content>
     Panel shownOrNew();
+    void initFirstTime() override;
     void initEveryTime() override;
 
     double tabContentStartY_ = 0;

@@ -71,6 +71,35 @@ TEST_F(CollectionsTest, WhatTheServerHasDrawnIsKeptAndShown) {
     EXPECT_EQ(held("col_beach"), "0|0|0|0|0|1");
 }
 
+TEST_F(CollectionsTest, TheListBeginsWithWhatIsNew) {
+    const auto find = [this](int item) {
+        world().playerLoader->commands.handleResponseSuccess(base::parseJson(
+            R"({"messages": {"finds": [{"message": {"collection": "col_pockets", "item": )" + std::to_string(item) + "}}]}}"));
+        platform->step(2000);
+    };
+    const auto placeOf = [this](const char* name) {
+        return clips::FindChild::byName(name, platform->stage.get())->bounds(*platform->stage);
+    };
+    const auto expectSeen = [&](const char* prize) {
+        platform->step(2000);
+        const stage::Rect window = placeOf("mask_collections"), item = placeOf(prize);
+        EXPECT_TRUE(window.contains({item.x, item.y}) && window.contains({item.x, item.y + item.height})) << prize;
+        PopupCollections::getInstance(world()).close();
+        platform->step(1000);
+    };
+    find(0);
+    PopupCollectionsTips::getInstance(world()).selectItem("s_collections_btn_goTo");
+    expectSeen("pz_hook");
+    find(1);  // nobody tells him a second time
+    ASSERT_EQ(waiting(), "1");
+    for (const char* const prize : {"pz_worm", "pz_spoon"}) {
+        const stage::Rect button = placeOf("ui_btn_collections");
+        platform->stage->pointerPressed({button.x + button.width / 2, button.y + button.height / 2});
+        platform->stage->pointerReleased({button.x + button.width / 2, button.y + button.height / 2});
+        expectSeen(prize);
+    }
+}
+
 // The game is killed before the server has heard of the win. It draws then, and tells with the next login.
 TEST_F(CollectionsTest, NoFindIsLostWithTheGame) {
     const auto found = [this] { return held("col_drawer"); };

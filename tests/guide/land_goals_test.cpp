@@ -1,4 +1,5 @@
 // The side goals of the lands, in the whole game.
+#include "clips/find_child.h"
 #include "content/meta_data.h"
 #include "content/rows/kitchen_rows.h"
 #include "content/rows/level_rows.h"
@@ -153,6 +154,9 @@ TEST_F(LandGoalsTest, WhoClosesTheListAfterARewardWorksOnTheNextGoal) {
     GrindableGoalsView::getInstance(world()).selectItem("btn_close");
     platform->step(1000);
     EXPECT_THAT(active(), ElementsAre("goal_happy", "goal_clean", "goal_spend"));
+    GrindableGoalsView::show(world());
+    platform->step(1000);
+    EXPECT_EQ(clips::FindChild::countDuplicates("goal_meter", world().topLayer.get()), 3) << "and the list shows no other";
 }
 
 TEST_F(LandGoalsTest, WhatIsDueWhileTheListLeavesWaitsForTheNextLook) {

@@ -100,6 +100,20 @@ TEST_F(MailboxTest, WhoseNetworkIsSilentCanTryAgain) {
     }
 }
 
+TEST_F(MailboxTest, TheMailLiesWhereItDidWhereverTheBoxWasClosed) {
+    logOut();
+    PopupMessageCenter& center = PopupMessageCenter::getInstance(world());
+    const auto open = [&](const char* tab) {
+        PopupMessageCenter::show(world(), tab);
+        platform->step(2000);
+        const double top = center.tabContentStartY();
+        center.close();
+        return top;
+    };
+    const double before = open(PopupMessageCenter::INVITE);
+    EXPECT_EQ(open(PopupMessageCenter::MESSAGES), before);
+}
+
 TEST_F(MailboxTest, FriendsCanBeAskedForHelpAfterTheLastGiftOfTheDay) {
     const auto listed = [this](SOMARequestType type) {
         PopupSocialSelectFriends::show(world(), type, {});
