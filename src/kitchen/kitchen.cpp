@@ -120,7 +120,7 @@ void Kitchen::selectElement(const std::string& elementType, const TouchData& tap
         if (powerUps->powerupClicked == asked) powerUps->stopAskingForCustomer();
         return;
     }
-    if (elementType == ctMachine || elementType == ctMachineButton) machines->selectElement(tapped);
+    if (elementType != ctDoober && elementType != ctHUD) machines->selectElement(tapped);  // whoever goes to a guest isn't impatient there
     if (elementType == ctCustomerBubble) customers->selectElement(tapped);
     if (elementType == ctDoober) lootDrops->selectElement(tapped);
     if (elementType == ctHUD) hud->selectElement(tapped);

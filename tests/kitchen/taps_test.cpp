@@ -373,6 +373,26 @@ TEST_F(TapsTest, TwoQuickTapsOnADishTakeAnotherOneOnlyForAnotherGuest) {
         }
 }
 
+TEST_F(TapsTest, TwoQuickTapsOnABurgerServeTwoGuestsWithWhatTheChefBrings) {
+    openWithGuests();
+    for (int seat = 0; seat < 4; ++seat) kitchen().customers->changeCustomerOrder(seat, dish("p_burger"));
+    AvatarController& chef = *kitchen().avatar;
+    const auto& buns = *kitchen().machines->getMachineModelByVO(world().metaData->get<content::MachineVO>("app_buns"));
+    chef.giveAvatarProduct(dish("p_patty"));
+    tap(middleOf("btn_buns"));
+    letTheChefFinish();
+    chef.giveAvatarProduct(dish("p_patty"));
+    platform->step(doubleTap);
+    const stage::Point burger = middleOf("p_burger_final_product_bubble");
+    for (int i = 0; i < 2; ++i) {
+        tap(burger);
+        platform->step(150);
+    }
+    letTheChefFinish();
+    EXPECT_EQ(chef.getAvatarProducts().size(), 2);
+    EXPECT_EQ(buns.state(), AbstractMachine::STATE_WAITING);
+}
+
 TEST_F(TapsTest, WhoTapsAMachineAgainAfterSomethingElseStartsItAnewAndWhoIsImpatientDoesNot) {
     for (const int timeLeft : {1200, 300})  // the second tap finds it at work, or the dish
         for (const bool isImpatient : {false, true}) {

@@ -13,6 +13,7 @@
 #include "guide/grindable_goals_controller.h"
 #include "guide/tutorial_controller.h"
 #include "kitchen/avatar_controller.h"
+#include "kitchen/customers/customer_controller.h"
 #include "kitchen/kitchen.h"
 #include "kitchen/machines/machine_controller.h"
 #include "kitchen/rules/level_model.h"
@@ -174,11 +175,21 @@ void AbstractMachine::doAction(Tap tap) {
     }
 }
 
+void AbstractMachine::doAgain(Tap tap) {
+    const int place = lastFinalProduct();
+    if (plainButtonOf(tap) || isMachineBusy() || place < 0 || !answers(tap)) return;
+    const Product& dish = *final_[place];
+    const auto carried = std::ranges::count_if(avatar.getAvatarProducts(), [&](const auto& each) { return each->equals(dish); });
+    if (dish.isBurned() || kitchen.customers->countWhoNeed(dish) > carried) doAction(tap);
+}
+
 bool AbstractMachine::answers(Tap tap, std::int64_t arrival) const {
     if (!isMachineUseable(tap)) return false;
     if (state_ == STATE_WORKING) return arrival > 0 && cooking_.running() && cooking_.timeLeft() < arrival;
     return state_ == STATE_WAITING ? answersWaiting(tap) : answersReady(tap);
 }
+
+bool AbstractMachine::answersOnceDone(Tap) const { return !avatar.areAvatarHandsFull(); }
 
 void AbstractMachine::operate(const Rows& products) {
     matched_ = products;

@@ -94,10 +94,11 @@ public:
 
     virtual void begin();              // once, when it stands in the kitchen
     void doAction(Tap tap = nullptr);  // the chef is there
-    // Of two quick taps the second one goes on with what the first has begun. It undoes nothing, and lights no fire.
-    virtual void doAgain(Tap) {}
+    // Of two quick taps the second one goes on with what the first has begun. It undoes nothing, and lights no fire. Of dishes it takes
+    // another one, where more guests need it than he carries.
+    virtual void doAgain(Tap tap);
     virtual bool bringsNext(Tap) const { return false; }  // the chef carries something for this alone
-    virtual bool exchanges(Tap) const { return false; }   // what he carries for what is done: he needs no free hand
+    virtual bool answersOnceDone(Tap tap) const;          // like `answers`, for a machine at work
     // False when that would do nothing, `arrival` milliseconds from now: the player hears "no" instead.
     bool answers(Tap tap, std::int64_t arrival = 0) const;
     void reset();  // empties it

@@ -41,12 +41,19 @@ double stat(const content::MachineVO& machine, std::string_view name, double oth
     return otherwise;
 }
 
-// Of the chef, at a machine that is as good as done. Where it has begun since the tap, whoever has tapped may only have been impatient.
+// Of the chef, at a machine that is as good as done. Whoever taps the same again soon, or has tapped it before it began, may only be
+// impatient.
 constexpr std::int64_t patience = 1500, patienceWithNext = 800;
 
 bool hasTag(const MachineButton& button, std::string_view tag) {
     const auto& component = button.productComponent;
     return button.buttonData.hasTag(tag) || (component && (component->ingredientVO->hasTag(tag) || component->componentVO->hasTag(tag)));
+}
+
+// Of all that can be tapped on a machine without buttons.
+bool meanTheSame(const TouchData& one, const TouchData& other, const AbstractMachine& machine) {
+    const auto* const touch = dynamic_cast<const MachineTouchData*>(one.get());
+    return one == other || (touch && &touch->appVO == &machine.machineVO && machine.machineButtons.empty());
 }
 
 // What he will do with this machine. Null: it is another one that he goes to.
@@ -202,7 +209,10 @@ void MachineController::pauseMachineSounds(bool pause) {
 // Taps
 
 void MachineController::selectElement(const TouchData& tapped) {
-    lastMeant_ = nullptr;
+    constexpr std::int64_t soon = 2000;
+    const std::int64_t now = context.platform->time->sinceStart();
+    const TouchData before = std::exchange(lastMeant_, nullptr);
+    const bool isSoon = now - std::exchange(lastTappedAt_, now) < soon;
     const auto* const touch = dynamic_cast<const MachineTouchData*>(tapped.get());
     const Machine* const machine = touch ? find(touch->appVO) : nullptr;
     if (!machine) return;
@@ -235,15 +245,17 @@ void MachineController::selectElement(const TouchData& tapped) {
     }
     AvatarController& chef = *kitchen.avatar;
     const stage::Point place = touch->appVO.avatarLocation;
-    const std::int64_t latest = chef.timeTo(place) + patience;
+    const bool isImpatient = isSoon && meanTheSame(before, action, *machine->model);
+    const std::int64_t latest = chef.timeTo(place) + (isImpatient ? patienceWithNext : patience);
     if (isCertain(*machine->model) && !machine->model->answers(static_cast<const MachineTouchData*>(action.get()), latest)) {
+        lastMeant_ = action;
         kitchen.userControl->forgetLastTap();  // he may try it again at once
         return refuse(*machine, check);
     }
     context.audio->play("snd_click_generic");
     chef.actionQueue().addGoToAction(action, place, check);
     if (ActionData* const errand = chef.newestErrand(action)) {
-        errand->toldAt = context.platform->time->sinceStart();
+        errand->toldAt = now;
         errand->isFreePlace = isFreePlace;
     }
     lastMeant_ = action;
@@ -346,7 +358,7 @@ std::int64_t MachineController::timeLeft(const AbstractMachine& machine, const A
 std::int64_t MachineController::timeToWait(const ActionData& action) const {
     const auto* const tapped = dynamic_cast<const MachineTouchData*>(action.touchData.get());
     const AbstractMachine* const machine = tapped ? getMachineModelByVO(tapped->appVO) : nullptr;
-    return machine && (machine->exchanges(tapped) || !kitchen.avatar->areAvatarHandsFull()) ? timeLeft(*machine, action) : 0;
+    return machine && machine->answersOnceDone(tapped) ? timeLeft(*machine, action) : 0;
 }
 
 // Where the dish has gone that was tapped, what the chef has brought for the next one is meant.

@@ -125,15 +125,6 @@ void MachineOrigin::tryGiveAvatarProduct(Tap tap) {
     if (plainButtonOf(tap)) doActionWaiting(tap);
 }
 
-// Another one, where more guests need it than he carries.
-void MachineOrigin::doAgain(Tap) {
-    const int place = lastFinalProduct();
-    if (state() != STATE_READY || place < 0) return;
-    const SharedProduct& dish = final_[place];
-    const auto carried = std::ranges::count_if(avatar.getAvatarProducts(), [&](const auto& each) { return each->equals(*dish); });
-    if (kitchen.customers->countWhoNeed(*dish) > carried) tryGiveAvatarProduct(nullptr);
-}
-
 void MachineOrigin::giveInstantItem(int place) {
     const SharedProduct product = std::exchange(final_[place], nullptr);
     const AbstractMachine::Products carried = avatar.getAvatarProducts();
@@ -194,13 +185,15 @@ bool MachineModify::bringsNext(Tap tap) const {
     });
 }
 
-bool MachineModify::exchanges(Tap tap) const {
+bool MachineModify::answersOnceDone(Tap tap) const {
     const auto* const button = addingButtonOf(tap);
-    return button && carriesOne(wantedBy(*button));
+    if (button && carriesOne(wantedBy(*button))) return true;
+    return (!button || machineButtons.size() == 1) && AbstractMachine::answersOnceDone(tap);
 }
 
 void MachineModify::doAgain(Tap tap) {
-    if (isMachineBusy() || !plainButtonOf(tap)) return;
+    if (!plainButtonOf(tap)) return AbstractMachine::doAgain(tap);
+    if (isMachineBusy()) return;
     if (bringsNext(tap)) return doAction(tap);
     giveFinalProduct(lastFinalProduct());
 }
@@ -407,6 +400,13 @@ bool MachineCombine::canSwap(const Product& carried) const {
                        [&](const SharedProduct& deposited) { return deposited->productUID() == carried.productUID(); });
 }
 
+bool MachineCombine::answersOnceDone(Tap tap) const {
+    const auto isPart = [this](const Product& carried) {
+        return std::ranges::any_of(recipes_, [&](const Combination& recipe) { return base::has(recipe.parts, carried.productUID()); });
+    };
+    return carriesOne(isPart) || AbstractMachine::answersOnceDone(tap);
+}
+
 MachineCombine::Step MachineCombine::chooseStep() const {
     const auto& carried = avatar.getAvatarProducts();
     if (carried.empty() || isMachineBusy()) return {};
@@ -466,7 +466,8 @@ bool MachineCombine::answersReady(Tap tap) const { return buttonOf(tap) && (canG
 // Where nothing lies, the first tap has taken it out. And what he has brought for somebody he keeps.
 void MachineCombine::doAgain(Tap tap) {
     const auto* const button = plainButtonOf(tap);
-    if (!button || isMachineBusy()) return;
+    if (!button) return AbstractMachine::doAgain(tap);
+    if (isMachineBusy()) return;
     giveFinalProduct(lastFinalProduct());
     const Step step = chooseStep();
     const bool isOrdered = step.deposit && kitchen.customers->somebodyWants(*step.deposit);

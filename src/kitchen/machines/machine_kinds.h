@@ -15,7 +15,6 @@ std::shared_ptr<AbstractMachine> makeMachine(Kitchen& kitchen, const content::Ma
 // thing again goes back, another flavour of it takes its place.
 class MachineOrigin : public AbstractMachine {
     using AbstractMachine::AbstractMachine;
-    void doAgain(Tap tap) override;
     void doActionWaiting(Tap tap) override;
     bool answersWaiting(Tap tap) const override;
     bool answersReady(Tap tap) const override;
@@ -34,7 +33,7 @@ class MachineModify : public AbstractMachine {
     using AbstractMachine::AbstractMachine;
     void doAgain(Tap tap) override;
     bool bringsNext(Tap tap) const override;
-    bool exchanges(Tap tap) const override;
+    bool answersOnceDone(Tap tap) const override;
     void doActionWaiting(Tap tap) override;
     bool answersWaiting(Tap tap) const override;
     bool answersReady(Tap tap) const override;
@@ -84,7 +83,7 @@ public:
 
 protected:
     void doAgain(Tap tap) override;
-    bool exchanges(Tap) const override { return true; }
+    bool answersOnceDone(Tap tap) const override;
     void doActionWaiting(Tap tap) override;
     bool answersWaiting(Tap tap) const override;
     bool answersReady(Tap tap) const override;
@@ -132,6 +131,7 @@ public:
     void orderProduct() override { isProductOrdered_ = true; }
 
 private:
+    void doAgain(Tap) override {}  // what he has just put down stays there
     void doActionWaiting(Tap tap) override;
     void doActionReady(Tap tap) override;
     bool answersWaiting(Tap) const override { return carriesOne(anything); }
