@@ -390,12 +390,11 @@ stage::Tap HUDView::tapNow() const { return {context_.platform->time->sinceStart
 
 bool HUDView::endsDoubleTap() const { return lastTap_.isRepeatedBy(tapNow()); }
 
-// On anything but a map button: one that hasn't answered yet may be tapped again, and one that was missed. A popup may have closed.
+// On anything but a map button: one that hasn't answered yet may be tapped again.
 void HUDView::clicked(const stage::Event& event) {
-    const auto isIn = [&](const auto& part) { return part && event.target && part->contains(*event.target); };
-    if (isIn(bottom_)) return;
+    if (!event.target || (bottom_ && bottom_->contains(*event.target))) return;
     lastClick_ = tapNow();
-    if (loans_.empty() && !isIn(top_) && !isIn(context_.mapView->mapPanLayer())) lastTap_ = lastClick_;
+    if (!event.target->stage()) lastTap_ = lastClick_;  // a popup that has closed with it
 }
 
 // The card of a level comes by itself, over a button that the player may be about to tap: he gets what he had aimed at. But who has

@@ -94,7 +94,7 @@ private:
     std::shared_ptr<stage::Clip> inventory_;
     bool special_ = false;                           // the map shows a special world
     std::vector<std::shared_ptr<stage::Clip>> row_;  // the buttons at the lower left, from the left
-    stage::Tap lastTap_;                             // that did something, here or in a popup
+    stage::Tap lastTap_;                             // that did something, here or in a popup that has gone
     stage::Tap lastClick_;                           // beside the map's buttons
     std::int64_t truckStoppedAt_ = 0;
     std::vector<Loan> loans_;  // the last one has it

@@ -150,9 +150,7 @@ void MapView::moveTruck(std::string_view level, bool byItself) {
 void MapView::moveTruckToTollGate(const content::GateVO& gate, bool byItself) {
     if (isTruckMoving()) return;
     isDeclined_ = false;
-    const auto show = [this, &gate] {
-        if (!isDeclined_) context_.mapEvents->showGate(gate.uid);
-    };
+    const auto show = [this, uid = gate.uid] { showGate(uid); };
     if (truck_.at == gate.uid || context_.mapPanels->getPanelIndexForLevel(gate.levelBlocked) < 0) return show();
     const auto drive = [this, &gate, show] {
         if (!stopsAt(gate.levelBlocked)) return true;
@@ -161,6 +159,12 @@ void MapView::moveTruckToTollGate(const content::GateVO& gate, bool byItself) {
         return false;
     };
     keepBusy(0, drive, byItself);
+}
+
+// What the player has wanted meanwhile comes first.
+void MapView::showGate(const std::string& gate) {
+    if (std::exchange(isDeclined_, false)) return context_.mapEvents->addMapShownCallback([this, gate] { showGate(gate); });
+    if (context_.worlds->isNormalWorld()) context_.mapEvents->showGate(gate);
 }
 
 bool MapView::holdTruck() {

@@ -315,6 +315,29 @@ TEST_F(MapViewTest, WhoTapsAButtonWhileALevelOpensGetsThatInsteadOfItsCard) {
         }
 }
 
+TEST_F(MapViewTest, TheWindowOfAGateComesAfterWhatThePlayerHasTappedOnTheWayThere) {
+    open(5);
+    world().mapLocations->setLevel("land001_lvl0005");
+    world().mapLocations->unlockNextLevel();
+    platform->step(800);
+    ASSERT_TRUE(world().mapView->isTruckMoving());
+    tapButton("btn_market");
+    EXPECT_TRUE(world().viewMaster->isViewShowing("popupStore", true));
+    world().viewMaster->clearStackUntil("mapView");
+    platform->step(1000);
+    EXPECT_TRUE(world().viewMaster->isViewShowing("tollGatePopup", true)) << world().viewMaster->getCurrentPopupName();
+}
+
+TEST_F(MapViewTest, ATapThatComesWhileAPopupLeavesIsNoHalfOfADoubleTap) {
+    tap(placeOf("land001_lvl0001"));
+    platform->step(2000);
+    levels::PopupLevelStart::getInstance(world()).selectItem("btn_close");
+    platform->step(400);
+    for (int i = 0; i < 2; ++i) tapButton("btn_market", 250);
+    platform->step(1000);
+    EXPECT_TRUE(world().viewMaster->isViewShowing("popupStore", true));
+}
+
 // The map goes at every moment of a pan, a drive and an opening, or the game begins a new session, and it comes back whole.
 TEST_F(MapViewTest, LeavingAtAnyMomentHarmsNothing) {
     open(8);
