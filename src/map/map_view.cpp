@@ -139,17 +139,15 @@ void MapView::panelChanged() {
 // ---- The truck
 
 void MapView::moveTruck(std::string_view level, bool byItself) {
-    if (isTruckMoving() || (byItself && isDeclined_)) return;
-    isDeclined_ = false;
+    if (isTruckMoving()) return;
+    if (!byItself) heldAt_ = 0;
     goesByItself_ = byItself;
-    truck_.drive(level, [this, level = std::string(level)] {
-        if (!isDeclined_) context_.mapEvents->truckStopped(level);
-    });
+    truck_.drive(level, [this, level = std::string(level)] { arrived(level); });
 }
 
 void MapView::moveTruckToTollGate(const content::GateVO& gate, bool byItself) {
     if (isTruckMoving()) return;
-    isDeclined_ = false;
+    heldAt_ = 0;
     const auto show = [this, uid = gate.uid] { showGate(uid); };
     if (truck_.at == gate.uid || context_.mapPanels->getPanelIndexForLevel(gate.levelBlocked) < 0) return show();
     const auto drive = [this, &gate, show] {
@@ -161,15 +159,23 @@ void MapView::moveTruckToTollGate(const content::GateVO& gate, bool byItself) {
     keepBusy(0, drive, byItself);
 }
 
+// Whoever looks at something else finds the truck there later. What he has tapped just now may still be on its way.
+void MapView::arrived(const std::string& level) const {
+    constexpr std::int64_t moment = 500;
+    const bool isBack = isMapInView() && context_.platform->time->sinceStart() - heldAt_ > moment;
+    if (heldAt_ == 0 || isBack) context_.mapEvents->truckStopped(level);
+}
+
 // What the player has wanted meanwhile comes first.
 void MapView::showGate(const std::string& gate) {
-    if (std::exchange(isDeclined_, false)) return context_.mapEvents->addMapShownCallback([this, gate] { showGate(gate); });
+    if (std::exchange(heldAt_, 0) > 0) return context_.mapEvents->addMapShownCallback([this, gate] { showGate(gate); });
     if (context_.worlds->isNormalWorld()) context_.mapEvents->showGate(gate);
 }
 
 bool MapView::holdTruck() {
     if (!goesByItself_ || !isTruckMoving()) return false;
-    return isDeclined_ = true;
+    heldAt_ = context_.platform->time->sinceStart();
+    return true;
 }
 
 // ---- What opens
@@ -187,7 +193,7 @@ void MapView::rest() {
 
 bool MapView::showUnlocked(std::string_view level) {
     if (!isShowing() || context_.mapPanels->getPanelIndexForLevel(level) < 0) return false;
-    isDeclined_ = false;
+    heldAt_ = 0;
     unlockShow_.begin(level);
     return true;
 }
@@ -218,6 +224,7 @@ void MapView::switchWorld(const std::string& world) {
     }
     locations.unlockLevel(top->uid, Locations::STATUS_UNLOCKED);
     locations.setLevel(top->uid);
+    truck_.stop();
     truck_.at.clear();
     if (!isShowing()) return showMap();
     constexpr std::int64_t untilDark = 900;

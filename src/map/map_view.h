@@ -45,7 +45,7 @@ public:
     bool stopsAt(std::string_view level) const;  // the panel of this level shows. Else it is on its way there: ask again
 
     // The truck. While it is on its way, or a level opens, taps don't count and everything else waits. Where it goes by itself, the
-    // player may want something else meanwhile: then no card opens there, and a gate's popup comes later.
+    // player may want something else meanwhile: then no card opens there, and a gate's popup comes after that.
     bool isTruckMoving() const { return truck_.drives() || busy_; }
     void moveTruck(std::string_view level, bool byItself = false);                 // and tells `MapEventHandler::truckStopped`
     void moveTruckToTollGate(const content::GateVO& gate, bool byItself = false);  // of either kind. Its popup opens there
@@ -64,6 +64,7 @@ public:
 private:
     void build();
     void unpackMap() const;
+    void arrived(const std::string& level) const;
     void showGate(const std::string& gate);
     void loaded();
     void panelChanged();
@@ -74,8 +75,9 @@ private:
     UnlockShow unlockShow_;
     MapScenes scenes_;
     SpecialLandDoor specialLandDoor_;
-    std::shared_ptr<reel::AnimList> busy_;            // a level opens, a world changes
-    bool goesByItself_ = false, isDeclined_ = false;  // the truck, or the level that opens
+    std::shared_ptr<reel::AnimList> busy_;  // a level opens, a world changes
+    bool goesByItself_ = false;             // the truck, or the level that opens
+    std::int64_t heldAt_ = 0;               // milliseconds since the start of the program; 0: it isn't
     bool loading_ = false, greeted_ = false;
 };
 

@@ -340,7 +340,7 @@ TEST_F(TapsTest, ToppingsComeInAnyOrderUnlessThatSpoilsAnOrder) {
         for (const auto& dish : chef.getAvatarProducts()) now.push_back(dish->productUID());
         EXPECT_EQ(now, left);
         ASSERT_EQ(board.finalProducts().size(), *made ? 1 : 0);
-        if (*made) EXPECT_TRUE(board.finalProducts()[0]->equals(*dish(made)));
+        EXPECT_TRUE(!*made || board.finalProducts()[0]->equals(*dish(made)));
     }
 }
 

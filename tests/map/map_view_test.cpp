@@ -313,6 +313,12 @@ TEST_F(MapViewTest, WhoTapsAButtonWhileALevelOpensGetsThatInsteadOfItsCard) {
             platform->step(1000);
             EXPECT_EQ(asked(), "") << after;
         }
+    values().setPlayerScalar(next, Locations::STATUS_JUST_UNLOCKED);
+    world().mapLocations->lookForUnlocks();
+    tapButton("btn_market", 1500);
+    world().viewMaster->clearStackUntil("mapView");
+    platform->step(2000);
+    EXPECT_EQ(asked(), next) << "he is back in time";
 }
 
 TEST_F(MapViewTest, TheWindowOfAGateComesAfterWhatThePlayerHasTappedOnTheWayThere) {
