@@ -376,8 +376,8 @@ void HUDView::tapped(const std::string& name, stage::Clip& button) {
     const bool isArrow = base::contains(name, "arrow"), isSwitch = !isArrow && base::has(webButtons, name);
     if (!isArrow && endsDoubleTap()) return;
     const bool comesTooEarly = context_.mapPanels->isPanning() && base::has(waitForMap, name);
-    const auto mapRests = [&] { return isArrow || comesTooEarly ? context_.mapEvents->canClickMap() : context_.mapEvents->makeWay(); };
-    if (loans_.empty() && !isSwitch && !mapRests()) return;
+    const auto mayGoOn = [&] { return comesTooEarly ? context_.mapEvents->canClickMap() : context_.mapEvents->makeWay(); };
+    if (loans_.empty() && !isSwitch && !mayGoOn()) return;
     context_.audio->play("snd_click_generic");
     if (comesTooEarly) return;
     lastTap_ = tapNow();

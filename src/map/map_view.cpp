@@ -108,14 +108,23 @@ void MapView::hide() {
 
 void MapView::panToLevel(std::string_view level) const { context_.mapPanels->panToLevel(level); }
 
-// The player wants to see it, and a level that has just opened may not call him back.
 void MapView::panToLocation(std::string_view land) {
+    lookElsewhere([this, land = std::string(land)] { context_.mapPanels->panToLocation(land); });
+}
+
+void MapView::panDirection(int panels) {
+    const auto pan = [this, panels] { context_.mapPanels->panDirection(panels); };
+    isTruckMoving() ? lookElsewhere(pan) : pan();
+}
+
+// A level that has just opened may not call the player back.
+void MapView::lookElsewhere(base::Callback<void()> pan) {
     context_.mapLocations->openUnseen();
     truck_.stop();
-    keepBusy(0, [this, land = std::string(land)] {
+    keepBusy(0, [this, pan = std::move(pan)] {
         if (context_.mapPanels->isPanning()) return true;  // to that level, still
         rest();
-        context_.mapPanels->panToLocation(land);
+        pan();
         return false;
     });
 }

@@ -41,6 +41,7 @@ public:
 
     void panToLevel(std::string_view level) const;
     void panToLocation(std::string_view land);
+    void panDirection(int panels);
     void showLands();                            // to choose from, with their pictures
     bool stopsAt(std::string_view level) const;  // the panel of this level shows. Else it is on its way there: ask again
 
@@ -64,6 +65,7 @@ public:
 private:
     void build();
     void unpackMap() const;
+    void lookElsewhere(base::Callback<void()> pan);
     void arrived(const std::string& level) const;
     void showGate(const std::string& gate);
     void loaded();

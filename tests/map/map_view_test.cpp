@@ -459,7 +459,8 @@ TEST_F(MapViewTest, InsideAPageArrowsAndAFoldingMenuLeadOn) {
     world().mapLocations->lookForUnlocks();
     tapButton("btn_arrow_right");
     platform->step(3000);
-    EXPECT_EQ(asked(), "land001_lvl0002") << "the truck isn't held up";
+    EXPECT_EQ(world().mapPanels->getCurrPanelIndex(), 1) << "he stays there";
+    EXPECT_EQ(asked(), "");
 }
 
 TEST_F(MapViewTest, APanelWithoutItsPictureCanBePlayed) {
