@@ -121,6 +121,7 @@ void MapView::panDirection(int panels) {
 void MapView::lookElsewhere(base::Callback<void()> pan) {
     context_.mapLocations->openUnseen();
     truck_.stop();
+    truck_.park();
     keepBusy(0, [this, pan = std::move(pan)] {
         if (context_.mapPanels->isPanning()) return true;  // to that level, still
         rest();
@@ -149,14 +150,20 @@ void MapView::panelChanged() {
 
 void MapView::moveTruck(std::string_view level, bool byItself) {
     if (isTruckMoving()) return;
-    if (!byItself) heldAt_ = 0;
+    if (byItself && isHeld_) {  // who looks at something else finds it there later
+        if (!isMapInView()) truck_.park(level);
+        return;
+    }
+    isHeld_ = false;
     goesByItself_ = byItself;
-    truck_.drive(level, [this, level = std::string(level)] { arrived(level); });
+    truck_.drive(level, [this, level = std::string(level)] {
+        if (!isHeld_) context_.mapEvents->truckStopped(level);
+    });
 }
 
 void MapView::moveTruckToTollGate(const content::GateVO& gate, bool byItself) {
     if (isTruckMoving()) return;
-    heldAt_ = 0;
+    isHeld_ = false;
     const auto show = [this, uid = gate.uid] { showGate(uid); };
     if (truck_.at == gate.uid || context_.mapPanels->getPanelIndexForLevel(gate.levelBlocked) < 0) return show();
     const auto drive = [this, &gate, show] {
@@ -168,23 +175,15 @@ void MapView::moveTruckToTollGate(const content::GateVO& gate, bool byItself) {
     keepBusy(0, drive, byItself);
 }
 
-// Whoever looks at something else finds the truck there later. What he has tapped just now may still be on its way.
-void MapView::arrived(const std::string& level) const {
-    constexpr std::int64_t moment = 500;
-    const bool isBack = isMapInView() && context_.platform->time->sinceStart() - heldAt_ > moment;
-    if (heldAt_ == 0 || isBack) context_.mapEvents->truckStopped(level);
-}
-
 // What the player has wanted meanwhile comes first.
 void MapView::showGate(const std::string& gate) {
-    if (std::exchange(heldAt_, 0) > 0) return context_.mapEvents->addMapShownCallback([this, gate] { showGate(gate); });
+    if (std::exchange(isHeld_, false)) return context_.mapEvents->addMapShownCallback([this, gate] { showGate(gate); });
     if (context_.worlds->isNormalWorld()) context_.mapEvents->showGate(gate);
 }
 
 bool MapView::holdTruck() {
     if (!goesByItself_ || !isTruckMoving()) return false;
-    heldAt_ = context_.platform->time->sinceStart();
-    return true;
+    return isHeld_ = true;
 }
 
 // ---- What opens
@@ -202,7 +201,7 @@ void MapView::rest() {
 
 bool MapView::showUnlocked(std::string_view level) {
     if (!isShowing() || context_.mapPanels->getPanelIndexForLevel(level) < 0) return false;
-    heldAt_ = 0;
+    isHeld_ = false;
     unlockShow_.begin(level);
     return true;
 }

@@ -66,7 +66,6 @@ private:
     void build();
     void unpackMap() const;
     void lookElsewhere(base::Callback<void()> pan);
-    void arrived(const std::string& level) const;
     void showGate(const std::string& gate);
     void loaded();
     void panelChanged();
@@ -77,9 +76,8 @@ private:
     UnlockShow unlockShow_;
     MapScenes scenes_;
     SpecialLandDoor specialLandDoor_;
-    std::shared_ptr<reel::AnimList> busy_;  // a level opens, a world changes
-    bool goesByItself_ = false;             // the truck, or the level that opens
-    std::int64_t heldAt_ = 0;               // milliseconds since the start of the program; 0: it isn't
+    std::shared_ptr<reel::AnimList> busy_;        // a level opens, a world changes
+    bool goesByItself_ = false, isHeld_ = false;  // the truck, or the level that opens
     bool loading_ = false, greeted_ = false;
 };
 

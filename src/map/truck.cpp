@@ -53,6 +53,11 @@ void Truck::park() {
     context_.mapPanels->page()->addChild(truck_);
 }
 
+void Truck::park(std::string_view levelOrGate) {
+    at = levelOrGate;
+    park();
+}
+
 void Truck::stop() {
     arrived_.clear();
     if (const auto drive = std::exchange(drive_, nullptr)) drive->destroy(this);

@@ -309,6 +309,22 @@ TEST_F(TapsTest, ASecondToppingGoesOnWhatLiesThereUnlessThatSpoilsAnOrder) {
     }
 }
 
+TEST_F(TapsTest, WhoTapsTheSodaAgainSoonIsOnlyImpatientButNotWhoComesFromAGuest) {
+    for (const bool serves : {false, true}) {
+        openWithGuests();
+        kitchen().customers->changeCustomerOrder(3, dish("p_soda"));
+        const auto& soda = *kitchen().machines->getMachineModelByVO(world().metaData->get<content::MachineVO>("app_soda"));
+        soda.modifierList->addModifier("cook_time", 0.6);
+        tap(middleOf("app_soda"));
+        letTheChefFinish();
+        if (serves) tap(bubbleOf(3));
+        letTheChefFinish();
+        while (soda.cooking().timeLeft() > 1200) platform->step(17);
+        tap(middleOf("app_soda"));
+        EXPECT_EQ(kitchen().avatar->isAvatarBusy(), serves);
+    }
+}
+
 TEST_F(TapsTest, ToppingsComeInAnyOrderUnlessThatSpoilsAnOrder) {
     using Dishes = std::vector<std::string>;
     const struct {

@@ -312,13 +312,11 @@ TEST_F(MapViewTest, WhoTapsAButtonWhileALevelOpensGetsThatInsteadOfItsCard) {
             world().viewMaster->clearStackUntil("mapView");
             platform->step(1000);
             EXPECT_EQ(asked(), "") << after;
+            tap(placeOf(level));
+            platform->step(150);
+            EXPECT_EQ(asked(), level) << "the truck has gone there meanwhile";
+            levels::PopupLevelStart::getInstance(world()).close();
         }
-    values().setPlayerScalar(next, Locations::STATUS_JUST_UNLOCKED);
-    world().mapLocations->lookForUnlocks();
-    tapButton("btn_market", 1500);
-    world().viewMaster->clearStackUntil("mapView");
-    platform->step(2000);
-    EXPECT_EQ(asked(), next) << "he is back in time";
 }
 
 TEST_F(MapViewTest, TheWindowOfAGateComesAfterWhatThePlayerHasTappedOnTheWayThere) {

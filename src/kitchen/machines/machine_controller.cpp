@@ -247,7 +247,9 @@ void MachineController::selectElement(const TouchData& tapped) {
     const stage::Point place = touch->appVO.avatarLocation;
     const bool isImpatient = isSoon && meanTheSame(before, action, *machine->model);
     const std::int64_t latest = chef.timeTo(place) + (isImpatient ? patienceWithNext : patience);
-    if (isCertain(*machine->model) && !machine->model->answers(static_cast<const MachineTouchData*>(action.get()), latest)) {
+    const auto* const meant = static_cast<const MachineTouchData*>(action.get());
+    const bool isInVain = !chef.isAvatarBusy() && machine->model->cooking().running() && !machine->model->answersOnceDone(meant);
+    if (isInVain || (isCertain(*machine->model) && !machine->model->answers(meant, latest))) {
         lastMeant_ = action;
         kitchen.userControl->forgetLastTap();  // he may try it again at once
         return refuse(*machine, check);
