@@ -295,13 +295,13 @@ std::vector<const GateVO*> Locations::gatesBefore(std::string_view level) const 
 
 // The player stands before a gate, for the first time or since an earlier run. Once in a run the map goes there by itself.
 void Locations::reach(const GateVO& gate) {
-    if (isLockedLevel(gate.uid))
+    if (isLockedLevel(gate.uid)) {
         arrive(gate);
-    else if (gateWasShown_)
-        return;
-    gateWasShown_ = true;
+        gateWasShown = false;
+    }
+    if (gateWasShown) return;
     context_.mapEvents->addInsteadOfGreeting([this, &gate] {
-        if (statusOf(gate.uid) == STATUS_JUST_UNLOCKED) context_.mapView->moveTruckToTollGate(gate, true);
+        if (statusOf(gate.uid) == STATUS_JUST_UNLOCKED && !gateWasShown) context_.mapView->moveTruckToTollGate(gate, true);
     });
 }
 

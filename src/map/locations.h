@@ -96,6 +96,7 @@ public:
     std::vector<const content::GateVO*> gatesBefore(std::string_view level) const;  // of both kinds, also open ones
     // The gate, of either kind, that still keeps the level after this one shut. Null when the way is free.
     const content::GateVO* getBlockingGateForLevel(std::string_view level) const;
+    bool gateWasShown = false;  // the one before which the player stands, in this run
 
     // What a level costs at its start, and of which of the player's values.
     int getLevelStartSupplyCost() const;
@@ -118,7 +119,6 @@ private:
 
     game::CorvaneContext& context_;
     int highestLevel_ = 1;
-    bool gateWasShown_ = false;
 };
 
 }  // namespace map

@@ -88,6 +88,7 @@ void MapEventHandler::startLevel() {
 }
 
 void MapEventHandler::showGate(std::string_view gate) {
+    context_.mapLocations->gateWasShown = true;
     if (context_.metaData->find<content::StaffGatesVO>(gate))
         PopupTimedStaffingGate::show(context_, gate);
     else

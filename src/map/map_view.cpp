@@ -141,6 +141,7 @@ void MapView::showLands() {
 }
 
 void MapView::panelChanged() {
+    if (isHeld_) truck_.stop();
     truck_.park();
     if (!context_.mapPanels->isPanning()) context_.setLocationRow(context_.mapPanels->panel()->land);
     context_.hudView->update();
@@ -150,11 +151,7 @@ void MapView::panelChanged() {
 
 void MapView::moveTruck(std::string_view level, bool byItself) {
     if (isTruckMoving()) return;
-    if (byItself && isHeld_) {  // who looks at something else finds it there later
-        if (!isMapInView()) truck_.park(level);
-        return;
-    }
-    isHeld_ = false;
+    isHeld_ = isHeld_ && byItself;
     goesByItself_ = byItself;
     truck_.drive(level, [this, level = std::string(level)] {
         if (!isHeld_) context_.mapEvents->truckStopped(level);
@@ -177,7 +174,10 @@ void MapView::moveTruckToTollGate(const content::GateVO& gate, bool byItself) {
 
 // What the player has wanted meanwhile comes first.
 void MapView::showGate(const std::string& gate) {
-    if (std::exchange(isHeld_, false)) return context_.mapEvents->addMapShownCallback([this, gate] { showGate(gate); });
+    const auto later = [this, gate] {
+        if (!context_.mapLocations->gateWasShown) showGate(gate);
+    };
+    if (std::exchange(isHeld_, false)) return context_.mapEvents->addMapShownCallback(later);
     if (context_.worlds->isNormalWorld()) context_.mapEvents->showGate(gate);
 }
 

@@ -47,7 +47,7 @@ public:
 
     // The truck. While it is on its way, or a level opens, taps don't count and everything else waits. Where it goes by itself, the
     // player may want something else meanwhile: then no card opens there, and a gate's popup comes after that.
-    bool isTruckMoving() const { return truck_.drives() || busy_; }
+    bool isTruckMoving() const { return (truck_.drives() && !isHeld_) || busy_; }
     void moveTruck(std::string_view level, bool byItself = false);                 // and tells `MapEventHandler::truckStopped`
     void moveTruckToTollGate(const content::GateVO& gate, bool byItself = false);  // of either kind. Its popup opens there
     bool holdTruck();                                                              // he does. False: he has sent it himself

@@ -53,11 +53,6 @@ void Truck::park() {
     context_.mapPanels->page()->addChild(truck_);
 }
 
-void Truck::park(std::string_view levelOrGate) {
-    at = levelOrGate;
-    park();
-}
-
 void Truck::stop() {
     arrived_.clear();
     if (const auto drive = std::exchange(drive_, nullptr)) drive->destroy(this);
@@ -70,7 +65,8 @@ void Truck::remove() {
 
 bool Truck::drive(std::string_view uid, base::Callback<void()> arrived) {
     const auto place = placeAt(uid);
-    if (!place || drives()) return false;
+    if (!place) return false;
+    stop();
     const bool fromElsewhere = !truck_ || truck_->parent() != context_.mapPanels->page().get();
     const bool isThere = std::exchange(at, std::string(uid)) == uid && !fromElsewhere;
     if (fromElsewhere) {

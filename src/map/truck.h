@@ -24,8 +24,7 @@ public:
 
     std::string at;  // uid of the level or gate; empty: nowhere yet
 
-    void park();  // where it belongs on the panel that shows now
-    void park(std::string_view levelOrGate);
+    void park();    // where it belongs on the panel that shows now
     void stop();    // a drive ends without arriving
     void remove();  // from the map
     // Calls back when it has arrived: at once where it stands already. False when there is no such level or gate on this panel.

@@ -332,6 +332,22 @@ TEST_F(MapViewTest, TheWindowOfAGateComesAfterWhatThePlayerHasTappedOnTheWayTher
     EXPECT_TRUE(world().viewMaster->isViewShowing("tollGatePopup", true)) << world().viewMaster->getCurrentPopupName();
 }
 
+TEST_F(MapViewTest, WhoLooksElsewhereOnTheWayToAGateGetsItsWindowAfterwardsAndOnce) {
+    open(5);
+    world().mapLocations->setLevel("land001_lvl0005");
+    world().mapLocations->unlockNextLevel();
+    platform->step(800);
+    world().mapView->panToLocation("land002");
+    platform->step(3000);
+    EXPECT_FALSE(world().viewMaster->popupShowing());
+    for (const bool comes : {true, false}) {
+        world().mapLocations->unlockNextLevel();
+        platform->step(4000);
+        EXPECT_EQ(world().viewMaster->isViewShowing("tollGatePopup", true), comes);
+        world().viewMaster->clearStackUntil("mapView");
+    }
+}
+
 TEST_F(MapViewTest, ATapThatComesWhileAPopupLeavesIsNoHalfOfADoubleTap) {
     tap(placeOf("land001_lvl0001"));
     platform->step(2000);
