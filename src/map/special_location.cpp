@@ -88,8 +88,7 @@ int SpecialLocation::getLevelStartSupplyCost() const {
 
 bool SpecialLocation::hasBegun() const {
     const commands::IPlayerDataPersistence& values = *context_.playerDataPersistence;
-    return values.getPlayerString(begunLand) == getSpecialLandName() &&
-           values.getPlayerScalar(begunOpening) == static_cast<double>(opens());
+    return values.getPlayerString(begunLand) == getSpecialLandName() && values.getPlayerScalar(begunOpening) == static_cast<double>(opens());
 }
 
 void SpecialLocation::begin() const {
