@@ -40,6 +40,15 @@ struct TapsTest : OpenLevelTest {
     void letTheChefFinish() const {
         for (int frame = 0; frame < 500 && kitchen().avatar->isAvatarBusy(); ++frame) platform->step(17);
     }
+    void tapTwice(stage::Point place, std::int64_t between = 150) const {
+        for (int i = 0; i < 2; ++i) {
+            tap(place);
+            platform->step(between);
+        }
+    }
+    AbstractMachine& machineOf(const char* uid) const {
+        return *kitchen().machines->getMachineModelByVO(world().metaData->get<content::MachineVO>(uid));
+    }
     std::size_t waitingActions() const { return kitchen().avatar->actionQueue().getQueue().size(); }
 
     static constexpr const char* hearts = "ps_customerHearts";
@@ -159,26 +168,26 @@ TEST_F(TapsTest, TheSecondHalfOfADoubleTapUndoesNothingAndMeansNothingElse) {
     AvatarController& chef = *kitchen().avatar;
     for (int hand = 0; hand < 2; ++hand)
         chef.giveAvatarProduct(kitchen().products->createProduct("p_patty", {{*world().metaData, "c_patty", "i_beef"}}));
-    const auto tapTwice = [&](stage::Point place) {
+    const auto tapAndSlip = [&](stage::Point place) {
         tap(place);
         platform->step(200);
         tap({place.x + 15, place.y - 15});
         platform->step(200);
         letTheChefFinish();
     };
-    tapTwice(middleOf("app_trash"));
+    tapAndSlip(middleOf("app_trash"));
     EXPECT_EQ(chef.getAvatarProducts().size(), 1) << "the other one stays";
-    tapTwice(middleOf("btn_cookies"));
+    tapAndSlip(middleOf("btn_cookies"));
     EXPECT_EQ(chef.getAvatarProducts().size(), 2) << "the cookie isn't put back";
     tap(middleOf("btn_cookies"));
     letTheChefFinish();
     EXPECT_EQ(chef.getAvatarProducts().size(), 1) << "now it is";
-    tapTwice(middleOf("app_plate"));
+    tapAndSlip(middleOf("app_plate"));
     EXPECT_EQ(chef.getAvatarProducts().size(), 0) << "it stays on the plate";
 
-    tapTwice(middleOf("btn_powerup"));
+    tapAndSlip(middleOf("btn_powerup"));
     ASSERT_TRUE(kitchen().hud->powerupMenuOpened());
-    tapTwice(middleOf("btn_powerup1"));
+    tapAndSlip(middleOf("btn_powerup1"));
     ASSERT_TRUE(kitchen().powerUps->powerupClicked) << "the guest behind the menu isn't chosen";
     tap(bubbleOf(0));
     EXPECT_FALSE(kitchen().powerUps->powerupClicked);
@@ -211,10 +220,7 @@ TEST_F(TapsTest, TheSecondOfTwoQuickTapsGoesOnWithWhatTheFirstHasBegun) {
             const stage::Rect area = clips::FindChild::byName(button, &stage())->bounds(stage());
             const stage::Point place{area.x + area.width / 2, area.bottom() - 10};  // of the tray, below what lies on it
             early ? chef.actionQueue().addGoToAction(std::make_shared<CustomerTouchData>(0), {300, 800}, {}) : fillHands();
-            for (int i = 0; i < 2; ++i) {
-                tap(place);
-                platform->step(150);
-            }
+            tapTwice(place);
             if (early) fillHands();
             letTheChefFinish();
             Dishes now;
@@ -272,7 +278,7 @@ TEST_F(TapsTest, ATapThatComesTooEarlyCostsNothingElseThatWasPlanned) {
 TEST_F(TapsTest, TheChefWaitsForWhatIsAsGoodAsDone) {
     openWithGuests();
     AvatarController& chef = *kitchen().avatar;
-    const auto& grill = *kitchen().machines->getMachineModelByVO(world().metaData->get<content::MachineVO>("app_grill"));
+    const auto& grill = machineOf("app_grill");
     tap(middleOf("btn_grill_1"));
     letTheChefFinish();
     while (grill.cooking().timeLeft() > 1400) platform->step(17);
@@ -296,7 +302,7 @@ TEST_F(TapsTest, ASecondToppingGoesOnWhatLiesThereUnlessThatSpoilsAnOrder) {
     for (const auto& [level, ordered, alsoOrdered, made] : cases) {
         openWithGuests(level);
         AvatarController& chef = *kitchen().avatar;
-        const auto& board = *kitchen().machines->getMachineModelByVO(world().metaData->get<content::MachineVO>("app_toppings"));
+        const auto& board = machineOf("app_toppings");
         for (int seat = 0; seat < 4; ++seat) kitchen().customers->changeCustomerOrder(seat, dish(seat < 2 ? ordered : alsoOrdered));
         chef.giveAvatarProduct(dish("p_burger"));
         for (const char* const topping : {"btn_topping_1", "btn_topping_2"}) {
@@ -313,7 +319,7 @@ TEST_F(TapsTest, WhoTapsTheSodaAgainSoonIsOnlyImpatientButNotWhoComesFromAGuest)
     for (const bool serves : {false, true}) {
         openWithGuests();
         kitchen().customers->changeCustomerOrder(3, dish("p_soda"));
-        const auto& soda = *kitchen().machines->getMachineModelByVO(world().metaData->get<content::MachineVO>("app_soda"));
+        const auto& soda = machineOf("app_soda");
         soda.modifierList->addModifier("cook_time", 0.6);
         tap(middleOf("app_soda"));
         letTheChefFinish();
@@ -347,7 +353,7 @@ TEST_F(TapsTest, ToppingsComeInAnyOrderUnlessThatSpoilsAnOrder) {
         SCOPED_TRACE(std::string(level) + ", " + ordered);
         openWithGuests(level);
         AvatarController& chef = *kitchen().avatar;
-        const auto& board = *kitchen().machines->getMachineModelByVO(world().metaData->get<content::MachineVO>(uid));
+        const auto& board = machineOf(uid);
         for (int seat = 0; seat < 4; ++seat) kitchen().customers->changeCustomerOrder(seat, dish(ordered));
         for (const std::string& each : carried) chef.giveAvatarProduct(dish(each));
         tap(middleOf(button));
@@ -375,15 +381,12 @@ TEST_F(TapsTest, TwoQuickTapsOnADishTakeAnotherOneOnlyForAnotherGuest) {
             for (int seat = 0; seat < 4; ++seat) kitchen().customers->changeCustomerOrder(seat, dish("p_soda"));
             kitchen().customers->changeCustomerOrder(0, fries(first));
             kitchen().customers->changeCustomerOrder(1, fries(second));
-            const auto& fryer = *kitchen().machines->getMachineModelByVO(world().metaData->get<content::MachineVO>("app_fryer"));
+            const auto& fryer = machineOf("app_fryer");
             fryer.modifierList->addModifier("mod_bonus_serving", 2);
             tap(middleOf("btn_fryer_1"));
             letTheChefFinish();
             while (early ? fryer.cooking().timeLeft() > 100 : fryer.state() == AbstractMachine::STATE_WORKING) platform->step(17);
-            for (int i = 0; i < 2; ++i) {
-                tap(middleOf("typ_fryer"));
-                platform->step(150);
-            }
+            tapTwice(middleOf("typ_fryer"));
             letTheChefFinish();
             EXPECT_EQ(kitchen().avatar->getAvatarProducts().size(), taken);
         }
@@ -393,17 +396,14 @@ TEST_F(TapsTest, TwoQuickTapsOnABurgerServeTwoGuestsWithWhatTheChefBrings) {
     openWithGuests();
     for (int seat = 0; seat < 4; ++seat) kitchen().customers->changeCustomerOrder(seat, dish("p_burger"));
     AvatarController& chef = *kitchen().avatar;
-    const auto& buns = *kitchen().machines->getMachineModelByVO(world().metaData->get<content::MachineVO>("app_buns"));
+    const auto& buns = machineOf("app_buns");
     chef.giveAvatarProduct(dish("p_patty"));
     tap(middleOf("btn_buns"));
     letTheChefFinish();
     chef.giveAvatarProduct(dish("p_patty"));
     platform->step(doubleTap);
     const stage::Point burger = middleOf("p_burger_final_product_bubble");
-    for (int i = 0; i < 2; ++i) {
-        tap(burger);
-        platform->step(150);
-    }
+    tapTwice(burger);
     letTheChefFinish();
     EXPECT_EQ(chef.getAvatarProducts().size(), 2);
     EXPECT_EQ(buns.state(), AbstractMachine::STATE_WAITING);
@@ -414,7 +414,7 @@ TEST_F(TapsTest, WhoTapsAMachineAgainAfterSomethingElseStartsItAnewAndWhoIsImpat
         for (const bool isImpatient : {false, true}) {
             SCOPED_TRACE(std::to_string(timeLeft) + (isImpatient ? ", impatient" : ""));
             enterAlone("land002_lvl0012");
-            const auto& waffles = *kitchen().machines->getMachineModelByVO(world().metaData->get<content::MachineVO>("app_waffles"));
+            const auto& waffles = machineOf("app_waffles");
             const stage::Point place = middleOf("typ_waffles");
             tap(place);
             letTheChefFinish();
@@ -439,8 +439,7 @@ TEST_F(TapsTest, WhatIsMadeAnewMeanwhileCostsNothingElseThatWasPlanned) {
     }
     letTheChefFinish();
     EXPECT_EQ(kitchen().avatar->getAvatarProducts().size(), 1);
-    const auto& plate = world().metaData->get<content::MachineVO>("app_plate");
-    EXPECT_EQ(kitchen().machines->getMachineModelByVO(plate)->state(), AbstractMachine::STATE_READY);
+    EXPECT_EQ(machineOf("app_plate").state(), AbstractMachine::STATE_READY);
 }
 
 TEST_F(TapsTest, TheSecondTapOnADishStartsNothing) {
@@ -453,16 +452,13 @@ TEST_F(TapsTest, TheSecondTapOnADishStartsNothing) {
         for (const int wait : {0, 5000}) {  // he stands there still, or has gone home
             SCOPED_TRACE(std::string(uid) + ", after " + std::to_string(wait));
             enterAlone(level);
-            AbstractMachine& machine = *kitchen().machines->getMachineModelByVO(world().metaData->get<content::MachineVO>(uid));
+            AbstractMachine& machine = machineOf(uid);
             tap(middleOf(button));
             letTheChefFinish();
             machine.modifierList->addModifier("instant_burn", 1);
             platform->step(wait);
             const stage::Point dish = middleOf("p_BURNED_final_product_bubble");
-            for (int i = 0; i < 2; ++i) {
-                tap(dish);
-                platform->step(200);
-            }
+            tapTwice(dish, 200);
             letTheChefFinish();
             EXPECT_EQ(kitchen().avatar->getAvatarProducts().size(), 1);
             EXPECT_EQ(machine.state(), AbstractMachine::STATE_WAITING);
@@ -478,8 +474,7 @@ TEST_F(TapsTest, ATapOnTheBowlAddsAScoopAndOneOnTheScoopThereTakesIt) {
         for (const auto& [inwards, down, takes] : taps) {
             SCOPED_TRACE(std::to_string(place) + ": " + std::to_string(inwards) + " " + std::to_string(down));
             enterAlone("land002_lvl0016");
-            const AbstractMachine& bowl =
-                *kitchen().machines->getMachineModelByVO(world().metaData->get<content::MachineVO>("app_glasses"));
+            const AbstractMachine& bowl = machineOf("app_glasses");
             const stage::Point there = middleOf(place == 0 ? "btn_glass_1" : "btn_glass_2");
             const auto tapWithAScoop = [&](stage::Point point) {
                 kitchen().avatar->giveAvatarProduct(
@@ -499,7 +494,7 @@ TEST_F(TapsTest, ATapOnTheBowlAddsAScoopAndOneOnTheScoopThereTakesIt) {
 TEST_F(TapsTest, ADoubleTapOnTheMiddleOfTheBowlIsNoTapOnBothHalves) {
     enterAlone("land002_lvl0012");
     AvatarController& chef = *kitchen().avatar;
-    const auto& bowl = *kitchen().machines->getMachineModelByVO(world().metaData->get<content::MachineVO>("app_glasses"));
+    const auto& bowl = machineOf("app_glasses");
     const stage::Point middle{clips::FindChild::byName("btn_glass_2", &stage())->bounds(stage()).x, middleOf("btn_glass_2").y};
     chef.giveAvatarProduct(dish("p_scoop"));
     for (const int beside : {-8, 8}) {
@@ -518,7 +513,7 @@ struct QuickTapsTest : TapsTest {
     };
     void enterKitchen(const char* level, const char* uid) {
         enterAlone(level);
-        machine = kitchen().machines->getMachineModelByVO(world().metaData->get<content::MachineVO>(uid));
+        machine = &machineOf(uid);
         machine->modifierList->addModifier("cook_time", 0);
         platform->step(4000);
     }
