@@ -8,9 +8,7 @@
 #include "content/scalar_util.h"
 #include "debug/command_line.h"
 #include "debug/debug_console.h"
-#include "debug/kitchen_bot.h"
-#include "debug/level_jump.h"
-#include "debug/popup_preview.h"
+#include "debug/first_view.h"
 #include "debug/script_driver.h"
 #include "game/corvane_context.h"
 #include "outside/surroundings.h"
@@ -66,18 +64,9 @@ int play(debug::Options options) {
             return ready;
         };
     }
-    std::optional<debug::KitchenBot> bot;
-    std::shared_ptr<debug::PopupPreview> preview;
+    debug::FirstView firstView(options);
     const auto everyFrame = [&] {
-        if (started && !options.popup.empty())
-            preview = debug::PopupPreview::open(*program.context().gameContext, std::exchange(options.popup, ""),
-                                                std::exchange(options.level, ""));
-        if (started && !options.level.empty()) {
-            const bool somebodyPlays = options.shot.empty() && !options.bot;
-            debug::jumpToLevel(*program.context().gameContext, std::exchange(options.level, ""), somebodyPlays);
-        }
-        if (started && options.bot && !bot) bot.emplace(*program.context().gameContext);
-        if (bot) bot->frame();
+        if (started) firstView.frame(*program.context().gameContext);
         if (driver) driver->frame();
     };
     if (platform->window) return platform::run(*platform, everyFrame);

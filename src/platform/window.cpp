@@ -4,6 +4,7 @@
 #include <SDL_image.h>
 
 #include "base/log.h"
+#include "platform/full_screen.h"
 #include "platform/sdl_painter.h"
 #include "platform/surround.h"
 #include "platform/workers.h"
@@ -359,9 +360,9 @@ void Window::takeInput() {
 
     SDL_Window* const window = work_->window.get();
     stage::Stage& game = *work_->platform.stage;
-    const bool full = (SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN) != 0;
+    const bool full = fillsScreen(window);
     if (game.fullScreen() != work_->full)
-        SDL_SetWindowFullscreen(window, game.fullScreen() ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
+        fillScreen(window, game.fullScreen());
     else if (game.fullScreen() != full)
         game.setFullScreen(full);  // the system has ended it, or refused
     work_->full = game.fullScreen();
