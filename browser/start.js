@@ -146,7 +146,11 @@ const Page = (() => {
     call, stop, giveUp,
     runs: () => running,
     facts: {finger, forDevelopers, percentLoaded: shareOfPage},
-    firstPicture: () => document.getElementById('splash').remove(),
+    firstPicture() {
+      const splash = document.getElementById('splash');
+      splash.classList.add('gone');
+      setTimeout(() => splash.remove(), 400);
+    },
     // What the game tells itself, for tests: addEventListener('heard', …).
     heard: key => dispatchEvent(new CustomEvent('heard', {detail: key})),
     started() {

@@ -55,6 +55,7 @@ Run::Run(const debug::Options& options, const base::Value& facts)
     };
     program_ = std::make_unique<start::Program>(*platform_, start::StartOptions{.server = options.server,
                                                                                 .witness = hear,
+                                                                                .complain = forDevelopers ? debug::complain : nullptr,
                                                                                 .percentLoaded = facts["percentLoaded"].toInt(),
                                                                                 .forDevelopers = forDevelopers});
     program_->context().hideDebugButton = true;  // they know the word
