@@ -42,6 +42,7 @@ public:
     void panToLevel(std::string_view level) const;
     void panToLocation(std::string_view land);
     void panDirection(int panels);
+    void leaveFor(base::Callback<void()> pan);   // what the player wants to see, and not what the map shows by itself just now
     void showLands();                            // to choose from, with their pictures
     bool stopsAt(std::string_view level) const;  // the panel of this level shows. Else it is on its way there: ask again
 
@@ -66,7 +67,8 @@ private:
     void build();
     void unpackMap() const;
     void lookElsewhere(base::Callback<void()> pan);
-    void showGate(const std::string& gate);
+    bool isOnItsWayTo(std::string_view levelOrGate) const { return truck_.drives() && truck_.at == levelOrGate; }
+    void showGate(const content::GateVO& gate);
     void loaded();
     void panelChanged();
 
@@ -78,6 +80,7 @@ private:
     SpecialLandDoor specialLandDoor_;
     std::shared_ptr<reel::AnimList> busy_;        // a level opens, a world changes
     bool goesByItself_ = false, isHeld_ = false;  // the truck, or the level that opens
+    bool looksElsewhere_ = false;                 // the player, since the map shows. Gates there don't call him away
     bool loading_ = false, greeted_ = false;
 };
 
