@@ -353,6 +353,24 @@ TEST_F(MapViewTest, WhoLooksElsewhereOnTheWayToAGateGetsItsWindowAfterTheNextLev
     }
 }
 
+TEST_F(MapViewTest, WhoIsLedToALevelWhileAnotherOneOpensGetsTheCardOfHis) {
+    open(6);
+    for (const char* const wanted : {"land001_lvl0006", "land001_lvl0001"})
+        for (const int after : {0, 1200, 2500}) {
+            values().setPlayerScalar("land001_lvl0007", Locations::STATUS_JUST_UNLOCKED);
+            world().mapLocations->lookForUnlocks();
+            platform->step(after);
+            world().mapEvents->leadTo(wanted);
+            platform->step(4000);
+            EXPECT_EQ(asked(), wanted) << after;
+            levels::PopupLevelStart::getInstance(world()).close();
+            platform->step(2000);
+            EXPECT_EQ(asked(), "") << after;
+            if (const stage::Clip* const opened = world().levelDots->getLevelDot("land001_lvl0007"))
+                EXPECT_NE(opened->currentLabel(), "lock");
+        }
+}
+
 // He was in the store meanwhile.
 TEST_F(MapViewTest, TheTruckGoesOnToTheStopThatIsTappedWhileItDrivesThereByItself) {
     open(5);
