@@ -292,6 +292,22 @@ TEST_F(TapsTest, TheChefWaitsForWhatIsAsGoodAsDone) {
     EXPECT_EQ(chef.getAvatarProducts().size(), 2) << "and the burger";
 }
 
+TEST_F(TapsTest, HeWaitsAsLongForADishWhenAPauseCameBetween) {
+    openWithGuests();
+    AvatarController& chef = *kitchen().avatar;
+    const auto& grill = machineOf("app_grill");
+    for (const char* const place : {"btn_grill_1", "app_trash"}) tap(middleOf(place));
+    letTheChefFinish();
+    while (grill.cooking().timeLeft() > chef.timeTo(grill.machineVO.avatarLocation) + 1200) platform->step(17);
+    tap(middleOf("typ_grill"));
+    ASSERT_TRUE(chef.isAvatarBusy());
+    base::Hold pause = world().kitchenController->pause();
+    platform->step(5000);
+    pause = nullptr;
+    letTheChefFinish();
+    EXPECT_EQ(chef.getAvatarProducts().size(), 1);
+}
+
 TEST_F(TapsTest, ASecondToppingGoesOnWhatLiesThereUnlessThatSpoilsAnOrder) {
     const struct {
         const char *level, *ordered, *alsoOrdered, *made;
