@@ -50,7 +50,7 @@ export class Browser {
     await page.setViewport(this.screen);
     page.on('console', message => told.push(message.text().slice(0, 400)));
     page.on('pageerror', error => told.push(String(error.stack || error).slice(0, 1000)));
-    await page.exposeFunction('fingerTaps', (x, y) => this.screen.hasTouch ? page.touchscreen.tap(x, y) : page.mouse.click(x, y));
+    await page.exposeFunction('tapForScript', (x, y) => this.screen.hasTouch ? page.touchscreen.tap(x, y) : page.mouse.click(x, y));
     const ended = new Promise(done => page.exposeFunction('scriptEnded', done));
     await prepare(page);
     await page.goto(`${address}?language=en&script=${encodeURIComponent(script)}`);
