@@ -167,6 +167,7 @@ void MobileMain::loadConfig() {
     }
     context.mobileContext->config = context.loaderInfo = config;
     context.parameters = config["parameters"];
+    for (const auto& [name, value] : options_.parameters.entries()) context.parameters.set(name, value);
     if (!context.nativeShell)
         context.nativeShell = context.own(createInstanceByPlatform(makeDesktopShell, makeIosShell, makeAndroidShell, context));
     context.startupTasks->taskCompleted();
