@@ -1,5 +1,3 @@
-#include <openssl/crypto.h>
-
 #include <algorithm>
 
 #include "base/encoding.h"
@@ -24,9 +22,8 @@ void checkToken(const Asked& asked, const std::string& player, const std::string
     const std::size_t dot = token.find('.');
     const std::string signature = token.substr(0, dot), signedText = dot == std::string::npos ? "" : token.substr(dot + 1);
     const std::string expected = base::hexEncode(base::hmacSha256(secret, signedText));
-    const bool genuine =
-        !secret.empty() && signature.size() == expected.size() && CRYPTO_memcmp(signature.data(), expected.data(), expected.size()) == 0;
-    if (!genuine) throw Refusal(mismatchStatus, "The request token is not signed by this player.");
+    if (secret.empty() || !base::isSameSecret(signature, expected))
+        throw Refusal(mismatchStatus, "The request token is not signed by this player.");
     const base::Value claim = base::parseJson(signedText);
     if (claim["userId"].text() != player || claim["expires"].toInt64() <= asked.now)
         throw Refusal(mismatchStatus, "The request token is for somebody else or too old.");
@@ -146,7 +143,7 @@ base::Value login(Asked& asked) {
         {"consecutiveLiveDays", lastDay == today       ? days
                                 : lastDay == today - 1 ? days + 1
                                                        : 1},
-        {"lastChange", asked.records.meet(asked.player, asked.text("deviceId"))},
+        {"lastChange", asked.records.meet(asked.player, asked.text("deviceId"), asked.now)},
     });
     asked.records.setNote(asked.player, "session", session);
     asked.records.setNote(asked.player, "device", asked.text("deviceId"));

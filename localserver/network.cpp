@@ -1,7 +1,5 @@
 #include "localserver/network.h"
 
-#include <openssl/crypto.h>
-
 #include "base/encoding.h"
 #include "base/numbers.h"
 #include "base/text.h"
@@ -95,8 +93,7 @@ std::string signAccount(Records& records, const std::string& account, std::int64
 
 bool isSigned(Records& records, const std::string& account, const std::string& proof, std::int64_t now) {
     const std::string end = proof.substr(0, proof.find('.')), expected = proofOf(records, account, end);
-    return !account.empty() && proof.size() == expected.size() && CRYPTO_memcmp(proof.data(), expected.data(), expected.size()) == 0 &&
-           Value(end).toInt64() > now;
+    return !account.empty() && base::isSameSecret(proof, expected) && Value(end).toInt64() > now;
 }
 
 std::string signOrder(Records& records, const std::string& order) { return signedBy(records, "store key", order); }

@@ -26,7 +26,7 @@ Phone::Phone(World& world) : world_(world) {
         returnToGame();
         if (!address.empty()) world_.platform.application->invoked.call("openUrl", base::Value::List{address[0], "browser"});
     };
-    for (const auto& [word, happens] : words) world.platform.happenings[word] = [happens](const auto&) { happens(); };
+    for (const auto& [word, happens] : words) world.platform.happenings[word] = [happens = happens](const auto&) { happens(); };
 }
 
 void Phone::report(const std::string& code, const std::string& level) {

@@ -19,7 +19,7 @@ constexpr double densityOfImages = 2;  // those of the game have two pixels for 
 std::string forLog(const LoadItem& item) { return item.url.substr(0, item.url.find('?')); }
 
 // Runs on other threads, too.
-void read(const platform::Platform& platform, LoadItem& item, const std::string& bytes) {
+void read(const platform::Platform& platform, LoadItem& item, const std::string& bytes, const std::string& name = {}) {
     item.bytes = bytes.size();
     switch (item.type) {
         case TYPE_TEXT:
@@ -27,7 +27,9 @@ void read(const platform::Platform& platform, LoadItem& item, const std::string&
             item.data = bytes;
             break;
         case TYPE_ART:
-            item.library = stage::Library::read(bytes, item.url);
+            item.library = stage::Library::read(bytes, item.url, [&platform, name](int number) {
+                return platform.files->read(platform::Folder::package, name + "." + std::to_string(number)).value_or("");
+            });
             break;
         case TYPE_IMAGE:
             item.picture = stage::Picture::whole(stage::readImage(bytes, item.url), densityOfImages);
@@ -116,7 +118,7 @@ void AssetLoader::readFromPackage(const std::shared_ptr<Load>& load) {
         [load, name = inPackage(load->item.url), &platform = *context_.platform] {
             const auto bytes = platform.files->read(platform::Folder::package, name);
             if (!bytes) throw std::runtime_error("The package has no such file.");
-            read(platform, load->item, *bytes);
+            read(platform, load->item, *bytes, name);
         },
         base::guarded(this, [this, load](const std::string& error) {
             finish(*load, error);

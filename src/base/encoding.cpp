@@ -1,8 +1,5 @@
 #include "base/encoding.h"
 
-#include <openssl/evp.h>
-#include <openssl/hmac.h>
-#include <openssl/rand.h>
 #include <simdjson.h>
 #include <zlib.h>
 
@@ -146,12 +143,7 @@ std::string percentEncode(std::string_view text, std::string_view kept) {
     return result;
 }
 
-std::string digest(const EVP_MD* kind, std::string_view bytes) {
-    unsigned char result[EVP_MAX_MD_SIZE];
-    unsigned size = 0;
-    if (EVP_Digest(bytes.data(), bytes.size(), result, &size, kind, nullptr) != 1) throw std::runtime_error("A digest failed.");
-    return std::string(reinterpret_cast<char*>(result), size);
-}
+constexpr std::string_view base64Signs = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
 
 bool beginInflating(z_stream& stream, std::string_view bytes) {
     stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(bytes.data()));
@@ -201,25 +193,31 @@ std::optional<std::string> uriDecode(std::string_view text) {
 }
 
 std::string base64Encode(std::string_view bytes) {
-    std::string result((bytes.size() + 2) / 3 * 4 + 1, '\0');
-    const int size = EVP_EncodeBlock(reinterpret_cast<unsigned char*>(result.data()), reinterpret_cast<const unsigned char*>(bytes.data()),
-                                     static_cast<int>(bytes.size()));
-    result.resize(static_cast<std::size_t>(size));
+    std::string result;
+    for (std::size_t i = 0; i < bytes.size(); i += 3) {
+        const std::string_view three = bytes.substr(i, 3);
+        std::uint32_t bits = 0;
+        for (std::size_t byte = 0; byte < 3; ++byte) bits = bits << 8 | (byte < three.size() ? static_cast<unsigned char>(three[byte]) : 0);
+        for (std::size_t sign = 0; sign < 4; ++sign) result += sign <= three.size() ? base64Signs[bits >> (18 - 6 * sign) & 63] : '=';
+    }
     return result;
 }
 
 std::optional<std::string> base64Decode(std::string_view text) {
-    std::string plain;
-    for (const char c : text)
-        if (c != '\n' && c != '\r' && c != ' ' && c != '\t') plain += c;
-    const std::size_t end = plain.find_last_not_of('=');
-    const std::size_t padding = end == std::string::npos ? plain.size() : plain.size() - end - 1;
-    if (padding > 2 || plain.size() % 4 != 0) return std::nullopt;
-    std::string result(plain.size() / 4 * 3, '\0');
-    const int size = EVP_DecodeBlock(reinterpret_cast<unsigned char*>(result.data()), reinterpret_cast<const unsigned char*>(plain.data()),
-                                     static_cast<int>(plain.size()));
-    if (size < 0) return std::nullopt;
-    result.resize(static_cast<std::size_t>(size) - padding);
+    std::string result;
+    std::uint32_t bits = 0;
+    std::size_t signs = 0, padding = 0;
+    for (const char c : text) {
+        if (c == '\n' || c == '\r' || c == ' ' || c == '\t') continue;
+        const std::size_t value = c == '=' ? 0 : base64Signs.find(c);
+        padding += c == '=';
+        if (value == std::string_view::npos || (c != '=' && padding > 0) || padding > 2) return std::nullopt;
+        bits = bits << 6 | static_cast<std::uint32_t>(value);
+        if (++signs % 4 == 0)
+            for (const int shift : {16, 8, 0}) result += static_cast<char>(bits >> shift);
+    }
+    if (signs % 4 != 0) return std::nullopt;
+    result.resize(result.size() - padding);
     return result;
 }
 
@@ -229,26 +227,6 @@ std::string hexEncode(std::string_view bytes) {
         const auto byte = static_cast<unsigned char>(c);
         result += {"0123456789abcdef"[byte >> 4], "0123456789abcdef"[byte & 15]};
     }
-    return result;
-}
-
-std::string md5(std::string_view bytes) { return digest(EVP_md5(), bytes); }
-std::string sha1(std::string_view bytes) { return digest(EVP_sha1(), bytes); }
-std::string sha256(std::string_view bytes) { return digest(EVP_sha256(), bytes); }
-
-std::string hmacSha256(std::string_view key, std::string_view bytes) {
-    unsigned char result[EVP_MAX_MD_SIZE];
-    unsigned size = 0;
-    if (!HMAC(EVP_sha256(), key.data(), static_cast<int>(key.size()), reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size(),
-              result, &size))
-        throw std::runtime_error("A signature failed.");
-    return std::string(reinterpret_cast<char*>(result), size);
-}
-
-std::string secureRandomBytes(std::size_t count) {
-    std::string result(count, '\0');
-    if (RAND_bytes(reinterpret_cast<unsigned char*>(result.data()), static_cast<int>(count)) != 1)
-        throw std::runtime_error("The machine gives no random bytes.");
     return result;
 }
 

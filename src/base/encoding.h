@@ -33,6 +33,7 @@ std::string sha1(std::string_view bytes);
 std::string sha256(std::string_view bytes);
 std::string hmacSha256(std::string_view key, std::string_view bytes);
 std::string secureRandomBytes(std::size_t count);
+bool isSameSecret(std::string_view a, std::string_view b);  // takes as long whatever differs
 
 // None when the data is damaged, cut short, or would grow past `limit`.
 std::optional<std::string> gunzip(std::string_view bytes, std::size_t limit = 256u << 20);

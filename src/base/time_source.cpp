@@ -4,6 +4,7 @@
 #include <ctime>
 
 #include "base/numbers.h"
+#include "base/sleep_clock.h"
 #include "base/text.h"
 
 namespace base {
@@ -12,12 +13,6 @@ namespace {
 std::int64_t steady() {
     using namespace std::chrono;
     return duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count();
-}
-
-std::int64_t steadyWithSleep() {
-    std::timespec now{};
-    clock_gettime(CLOCK_BOOTTIME, &now);
-    return std::int64_t{now.tv_sec} * 1000 + now.tv_nsec / 1000000;
 }
 
 Date fromTm(const std::tm& fields) {

@@ -279,7 +279,7 @@ AfterStatus CommandQueue::handleEntry(CommandCall& call, const base::Value& entr
 void CommandQueue::handleMessages(const CommandCall& call, const base::Value& messages) {
     if (messages.has("keepAlive")) lastKeepAlive_ = messages["keepAlive"][0]["message"]["keepAliveTime"].toInt64();
     for (const auto& [type, receiver] : receivers_)
-        if (messages.has(type)) base::guard("message " + type, [&] { receiver(messages[type], call); });
+        if (messages.has(type)) base::guard("message " + type, [&, &type = type, &receiver = receiver] { receiver(messages[type], call); });
 }
 
 bool CommandQueue::tooManyFailures(CommandBatch& batch) {

@@ -212,7 +212,7 @@ private:
         data.inspection = &inspection;
         for (const auto& [header, cell] : cells.entries()) {
             if (cell == base::Value("EMPTY")) continue;
-            data.store(header, cell, [&](std::string_view text) {
+            data.store(header, cell, [&, &header = header](std::string_view text) {
                 if (!metaData_.find<StringsVO>(text)) inspection.complain(header, "there is no text " + std::string(text));
                 return metaData_.getStringValue(text);
             });

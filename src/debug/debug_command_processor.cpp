@@ -1,10 +1,6 @@
 #include "debug/debug_command_processor.h"
 
 #include <fmt/format.h>
-#include <malloc.h>
-#include <unistd.h>
-
-#include <fstream>
 
 #include "clips/display_objects.h"
 #include "clips/find_child.h"
@@ -14,6 +10,7 @@
 #include "frame/string_utils.h"
 #include "frame/system_const.h"
 #include "game/corvane_context.h"
+#include "platform/memory.h"
 #include "reel/anim_control.h"
 #include "screens/popup_fake_notifications_allow_prompt.h"
 #include "start/program.h"
@@ -44,16 +41,10 @@ constexpr const char* help =
 
 std::string megabytes(std::size_t bytes) { return fmt::format("{:.2f} MB", static_cast<double>(bytes) / 1024 / 1024); }
 
-std::size_t wholeMemory() {
-    std::size_t pages = 0, resident = 0;
-    std::ifstream("/proc/self/statm") >> pages >> resident;
-    return resident * static_cast<std::size_t>(sysconf(_SC_PAGESIZE));
-}
-
 void tellMemory(Console& console, const std::string&) {
-    const struct mallinfo2 memory = mallinfo2();
-    console.answer("objects and pixels = " + megabytes(memory.uordblks + memory.hblkhd) +
-                   ", available memory = " + megabytes(memory.fordblks) + ", entire memory = " + megabytes(wholeMemory()));
+    const platform::Memory memory = platform::usedMemory();
+    console.answer("objects and pixels = " + megabytes(memory.taken) + ", available memory = " + megabytes(memory.free) +
+                   ", entire memory = " + megabytes(memory.entire));
 }
 
 void switchFullScreen(Console& console, const std::string&) {

@@ -52,7 +52,7 @@ void KeyDispatcher::dispatchKeyEvent(std::string_view key, const base::Value& va
         const bool listens = hears(entry);
         if (!listens || entry->once) entry->present = false, removed_ = true;
         if (listens) entry->used = entry->once;
-        if (listens) base::guard(name, [&] { entry->listener(name, value); });
+        if (listens) base::guard(name, [&, &name = name] { entry->listener(name, value); });
     }
 }
 

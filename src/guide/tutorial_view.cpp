@@ -207,7 +207,7 @@ bool TutorialView::hasLeft() const {
 }
 
 bool TutorialView::isCovered() const {
-    return std::ranges::any_of(std::initializer_list{highlighted_, clickObject_},
+    return std::ranges::any_of(std::array{highlighted_, clickObject_},
                                [this](const auto& each) { return isSeen(each) && context_.viewMaster->isCovered(*each.lock()); });
 }
 

@@ -137,7 +137,7 @@ void HUDView::connect() {
 
 void HUDView::leadToBank() {
     for (const auto& [button, tab] : {std::pair{"hud_btn_soft_currency", "SOFT"}, {"hud_btn_hard_currency", "HARD"}})
-        lead(button, {.tap = [this, tab] {
+        lead(button, {.tap = [this, tab = tab] {
                  // The bank takes the place of what is open; what the page sells on the web lies above it.
                  if (context_.mobileVersion && !context_.viewMaster->isViewShowing("popupBank", true))
                      context_.viewMaster->closePopup({}, false);

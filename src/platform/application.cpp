@@ -1,16 +1,10 @@
 #include "platform/application.h"
 
-#include <spawn.h>
-#include <sys/wait.h>
-
 #include <algorithm>
-#include <thread>
 
 #include "base/encoding.h"
 #include "base/log.h"
 #include "base/text.h"
-
-extern char** environ;
 
 namespace platform {
 
@@ -46,19 +40,6 @@ bool Application::openAddress(std::string_view address) {
     if (std::any_of(std::begin(allowed), std::end(allowed), begins) && launch(written)) return true;
     base::Trace::write(base::LogLevel::warning, "This address is not opened: " + std::string(address.substr(0, address.find('?'))));
     return false;
-}
-
-bool Application::launchOnDesktop(const std::string& address) {
-    std::string program = "xdg-open", argument = address;
-    char* const arguments[] = {program.data(), argument.data(), nullptr};
-    posix_spawnattr_t ownSession;  // the browser lives on when the game ends
-    posix_spawnattr_init(&ownSession);
-    posix_spawnattr_setflags(&ownSession, POSIX_SPAWN_SETSID);
-    pid_t child = 0;
-    const bool started = posix_spawnp(&child, program.c_str(), nullptr, &ownSession, arguments, environ) == 0;
-    posix_spawnattr_destroy(&ownSession);
-    if (started) std::thread([child] { waitpid(child, nullptr, 0); }).detach();  // it may stay as long as the browser does
-    return started;
 }
 
 }  // namespace platform

@@ -47,7 +47,6 @@ public:
 
 protected:
     virtual bool launch(const std::string& address) = 0;
-    static bool launchOnDesktop(const std::string& address);  // as one argument of its opener, never through a shell
 
 private:
     const base::TimeSource& time_;

@@ -3,6 +3,8 @@
 #include <SDL.h>
 #include <malloc.h>
 #include <pwd.h>
+#include <spawn.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <chrono>
@@ -17,6 +19,8 @@
 #include "platform/fonts.h"
 #include "platform/window.h"
 
+extern char** environ;
+
 namespace platform {
 namespace {
 
@@ -30,7 +34,19 @@ public:
     }
 
 private:
-    bool launch(const std::string& address) override { return launchOnDesktop(address); }
+    // As one argument of its opener, never through a shell.
+    bool launch(const std::string& address) override {
+        std::string program = "xdg-open", argument = address;
+        char* const arguments[] = {program.data(), argument.data(), nullptr};
+        posix_spawnattr_t ownSession;  // the browser lives on when the game ends
+        posix_spawnattr_init(&ownSession);
+        posix_spawnattr_setflags(&ownSession, POSIX_SPAWN_SETSID);
+        pid_t child = 0;
+        const bool started = posix_spawnp(&child, program.c_str(), nullptr, &ownSession, arguments, environ) == 0;
+        posix_spawnattr_destroy(&ownSession);
+        if (started) std::thread([child] { waitpid(child, nullptr, 0); }).detach();  // it may stay as long as the browser does
+        return started;
+    }
 };
 
 // Where the game keeps what is its own: never in the folder that somebody happens to be in, nor where others could lay something ready.
@@ -50,6 +66,11 @@ std::filesystem::path ownFolder() {
 }
 
 }  // namespace
+
+std::filesystem::path packageFolder() {
+    std::error_code error;
+    return std::filesystem::read_symlink("/proc/self/exe", error).parent_path().parent_path() / "package";
+}
 
 std::unique_ptr<Platform> open(const DesktopOptions& options) {
     // Pictures that are let go of give their memory back to the system at once, instead of leaving holes.

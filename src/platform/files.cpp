@@ -156,9 +156,4 @@ bool Files::remove(Folder folder, std::string_view name) {
     return succeeded(error.value(), *file);
 }
 
-fs::path packageFolder() {
-    std::error_code error;
-    return fs::read_symlink("/proc/self/exe", error).parent_path().parent_path() / "package";
-}
-
 }  // namespace platform

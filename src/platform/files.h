@@ -21,14 +21,15 @@ class Files {
 public:
     // `own` holds the three folders that the game writes to; they are made when they are needed.
     Files(std::filesystem::path package, std::filesystem::path own);
+    virtual ~Files() = default;
     // The headless twin: a fresh folder of its own, which ends with it.
     static std::unique_ptr<Files> forThisRun(std::filesystem::path package);
 
     // Keeps other copies of the game away from these folders until this one ends. False when one is there already.
     bool claim();
 
-    std::optional<std::string> read(Folder folder, std::string_view name) const;
-    bool exists(Folder folder, std::string_view name) const;  // a file or a folder
+    virtual std::optional<std::string> read(Folder folder, std::string_view name) const;
+    virtual bool exists(Folder folder, std::string_view name) const;  // a file or a folder
     // These report a failure once in the log (a full disk, a read-only folder) and answer false; the game plays on. A file is
     // replaced whole or not at all. `secret` files can be read only by their owner.
     bool write(Folder folder, std::string_view name, std::string_view bytes, bool secret = false);

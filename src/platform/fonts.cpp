@@ -7,6 +7,7 @@
 #include <array>
 #include <mutex>
 
+#include "base/coming.h"
 #include "base/log.h"
 #include "base/text.h"
 #include "stage/pixel_math.h"
@@ -170,11 +171,11 @@ void closeGaps(SDL_Surface& outline, const SDL_Surface& letters, int border) {
 
 class GameFonts final : public stage::Fonts {
 public:
-    explicit GameFonts(const Files& files) {
+    explicit GameFonts(const Files& files) : package_(files) {
         if (TTF_Init() != 0) throw std::runtime_error(std::string("Letters can't be drawn: ") + TTF_GetError());
         for (std::size_t face = 0; face < faceFiles.size(); ++face) {
             for (const char* name : faceFiles[face])
-                if (files_.count(name) || read(files, name)) faces_[face].push_back(name);
+                if (files_.count(name) || comesLater(name) || read(files, name)) faces_[face].push_back(name);
             if (faces_[face].empty()) throw std::runtime_error("The package has no fonts that can be read.");
         }
     }
@@ -213,6 +214,10 @@ public:
     }
 
 private:
+    // Letters that few players ever see: their files are read with the first of them.
+    static bool comesLater(const char* name) { return name == emoji || name == hindi || name == others || name == asian; }
+    const Files& package_;
+
     struct Run {  // letters from one file, without extra room between them
         const char* file;
         std::string text;
@@ -235,6 +240,11 @@ private:
     TTF_Font* open(const char* file, int size, int outline, UScriptCode script = USCRIPT_COMMON) {
         OpenFont& font = opened_[{file, size, outline, script}];
         if (!font) {
+            if (!files_.count(file)) {
+                const bool before = std::exchange(base::Coming::mayThrow, false);
+                files_[file] = package_.read(Folder::package, std::string("fonts/") + file).value_or("");
+                base::Coming::mayThrow = before;
+            }
             const std::string& bytes = files_.at(file);
             font.reset(TTF_OpenFontRW(SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size())), 1, size));
             if (!font) throw std::runtime_error(std::string("The font file fonts/") + file + " is damaged: " + TTF_GetError());

@@ -137,7 +137,7 @@ bool SdlPainter::waits(const stage::Pixels& pixels, int halvings) {
     if (!wanted_) return false;
     constexpr double unpacking = 8, handingOver = 3;  // take as long as reading so many times as many pixels
     const double work = double(pixels.width()) * pixels.height() * (pixels.packed() ? unpacking : halvings == 0 ? handingOver : 1);
-    if (work <= wanted_->atOnce) {
+    if (work <= wanted_->atOnce && !pixels.packed()) {
         wanted_->atOnce -= work;
         return false;
     }

@@ -145,12 +145,13 @@ struct Window::Work {
     std::unique_ptr<SdlPainter> painter;
     Surround surround{*platform.files};
     Held<SDL_Cursor> arrow{SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_ARROW)}, hand{SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_HAND)};
-    bool showsHand = false, typing = false;
+    bool showsHand = false, typing = false, full = false;
     unsigned turn = 0;
     bool lost = true;  // what the window showed; it must be drawn in any case
     Workers workers{*platform.time};
     base::Holds late;  // while the next picture waits for what it shows
     int delays = 0;    // since the last picture
+    std::int64_t lateSince = 0;
 };
 
 Window::Work::Work(Platform& platform, int wantedWidth, int wantedHeight, bool visible)
@@ -173,6 +174,7 @@ Window::Work::Work(Platform& platform, int wantedWidth, int wantedHeight, bool v
 
     int width = 0, height = 0;
     SDL_GetRendererOutputSize(renderer.get(), &width, &height);
+    if (width < height) std::swap(width, height);  // a phone that stands will be turned
     platform.stage = stage::Stage::make(stage::Stage::standardWidth, stageHeightFor(width, height));
     stage::Stage& stage = *platform.stage;
     float dots = 0;
@@ -306,10 +308,17 @@ bool Window::Work::paint(bool again, SdlPainter::Wanted* wanted) {
 
 // Another screen shows more new pictures than can be made within a frame. They are made beside the game, and the last one stays so long.
 bool Window::Work::paintInTime() {
-    constexpr int mostDelays = 3;  // then somebody shows more and more, and has to wait
-    if (late.held()) return false;
+    if (late.held()) {
+        constexpr std::int64_t patience = 250;
+        if (platform.time->sinceStart() - lateSince < patience) return false;
+        // Files are coming: what is here goes on, and what they hold shows as soon as it is there.
+        SdlPainter::Wanted later{.atOnce = 3e6};
+        const Fit fit = this->fit();
+        eachTree(platform, surround, fit, [&](const stage::DisplayObject& tree) { painter->add(tree, fit.matrix(), &later); });
+        return painter->draw(lost);
+    }
     SdlPainter::Wanted wanted{.atOnce = 3e6};
-    const bool hurries = delays < mostDelays && !workers.exact();
+    const bool hurries = !workers.exact();
     const bool painted = paint(lost, hurries ? &wanted : nullptr);
     if (wanted.missing.empty()) {
         lost = false;
@@ -317,6 +326,7 @@ bool Window::Work::paintInTime() {
         return painted;
     }
     ++delays;
+    lateSince = platform.time->sinceStart();
     bring(wanted.missing, late.hold());
     return false;
 }
@@ -348,9 +358,13 @@ void Window::takeInput() {
     while (SDL_PollEvent(&event)) base::guard("input", [&] { work_->event(event); });
 
     SDL_Window* const window = work_->window.get();
-    const bool fullScreen = work_->platform.stage->fullScreen();
-    if (fullScreen != ((SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN) != 0))
-        SDL_SetWindowFullscreen(window, fullScreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
+    stage::Stage& game = *work_->platform.stage;
+    const bool full = (SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN) != 0;
+    if (game.fullScreen() != work_->full)
+        SDL_SetWindowFullscreen(window, game.fullScreen() ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
+    else if (game.fullScreen() != full)
+        game.setFullScreen(full);  // the system has ended it, or refused
+    work_->full = game.fullScreen();
 
     const stage::Stage& stage = *work_->platform.keyListener();
     if (stage.handCursor() != work_->showsHand) {

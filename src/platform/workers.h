@@ -1,11 +1,9 @@
 #pragma once
-#include <condition_variable>
 #include <deque>
 #include <functional>
 #include <memory>
-#include <mutex>
+#include <optional>
 #include <string>
-#include <thread>
 #include <vector>
 
 #include "base/callback.h"
@@ -38,16 +36,14 @@ private:
         Then then;
         std::string error{};
         bool done = false;
+        std::optional<int> waitsFor{};  // a file of the page
     };
-    void work(const std::stop_token& ending);
+    struct Threads;
 
     const base::TimeSource& time_;
     const bool exact_;
     std::deque<std::shared_ptr<Job>> jobs_;  // those that something follows from; only for the main thread
-    std::mutex mutex_;                       // for what follows, and for `done`
-    std::condition_variable_any wake_, done_;
-    std::deque<std::shared_ptr<Job>> waiting_;
-    std::vector<std::jthread> threads_;
+    std::unique_ptr<Threads> threads_;       // once there is work
 };
 
 }  // namespace platform

@@ -63,7 +63,7 @@ void KLVServices::offer(const std::string& name, Answer called) {
 // What can end only once, in one of several ways.
 void KLVServices::offerOnce(const std::vector<std::pair<std::string, Answer>>& ends) {
     for (const auto& [name, answer] : ends)
-        offer(name, [page = context_.platform->page.get(), ends, answer](const Value& told) {
+        offer(name, [page = context_.platform->page.get(), ends, answer = answer](const Value& told) {
             for (const auto& end : ends) page->offer(end.first, {});
             answer(told);
         });

@@ -10,6 +10,7 @@ namespace stage {
 
 struct DisplayObject::Listeners {
     struct Entry {
+        Entry(std::string type, bool capture) : type(std::move(type)), capture(capture) {}
         std::string type;
         bool capture;
         base::ListenerList<void(Event&)> list{};

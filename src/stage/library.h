@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <memory>
 #include <stdexcept>
 #include <string>
@@ -25,7 +26,8 @@ using Atlases = std::vector<std::shared_ptr<Pixels>>;
 // opens cost no memory. Pictures that many screens show lie in atlases that all of them share.
 class Library {
 public:
-    static std::shared_ptr<const Library> read(std::string bytes, std::string_view fileName);
+    using Atlas = std::function<std::string(int number)>;  // the file of an atlas, where they don't lie in that of the library
+    static std::shared_ptr<const Library> read(std::string bytes, std::string_view fileName, Atlas atlas = {});
 
     std::shared_ptr<const Symbol> find(std::string_view linkageName) const;  // null when there is none
     std::shared_ptr<Clip> instance(std::string_view linkageName) const;      // a new one; null when there is none

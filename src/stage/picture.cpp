@@ -3,6 +3,7 @@
 #include <cstring>
 #include <utility>
 
+#include "base/coming.h"
 #include "base/log.h"
 #include "base/numbers.h"
 
@@ -84,6 +85,10 @@ void Pixels::unpack() const {
 
 // A picture that can't be had is clear from then on, and the log says why.
 void Pixels::unpackNow() const {
+    struct Now {
+        bool before = std::exchange(base::Coming::mayThrow, false);
+        ~Now() { base::Coming::mayThrow = before; }
+    } now;
     if (base::guard("a picture", [this] { unpack(); })) return;
     const std::scoped_lock lock(file_->mutex);
     pixels_.assign(pixelCount(width_, height_), 0);

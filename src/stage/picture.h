@@ -62,6 +62,7 @@ public:
 
 private:
     struct File {
+        explicit File(Unpack unpack) : unpack(std::move(unpack)) {}
         Unpack unpack;
         std::mutex mutex{};  // for what comes out of it
         std::atomic<bool> unpacked = false;

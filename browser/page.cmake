@@ -1,0 +1,18 @@
+# The program of the page.
+add_executable(page src/browser_main.cpp browser/compiler.cpp)
+set_target_properties(page PROPERTIES OUTPUT_NAME game
+                      RULE_LAUNCH_LINK "${CMAKE_COMMAND} -E env NODE_PATH=/usr/share/nodejs")  # where Debian keeps what its linker needs
+target_link_libraries(page PRIVATE rooms)
+target_link_options(page PRIVATE @${CMAKE_SOURCE_DIR}/browser/link.txt)
+set_property(TARGET page APPEND PROPERTY LINK_DEPENDS ${CMAKE_SOURCE_DIR}/browser/link.txt)
+
+# What any web host can serve.
+set(SITE ${CMAKE_BINARY_DIR}/site)
+add_custom_target(site ALL DEPENDS page
+                  COMMAND ${CMAKE_COMMAND} -E make_directory ${SITE}
+                  COMMAND ${CMAKE_COMMAND} -E copy ${CMAKE_BINARY_DIR}/game.js ${CMAKE_BINARY_DIR}/game.wasm browser/index.html
+                          browser/keep.js browser/manifest.json ${SITE}
+                  COMMAND cwebp -quiet -q 85 build/package/deploy_ipad1/images/img_load_screen.png -o ${SITE}/splash.webp
+                  COMMAND ${CMAKE_COMMAND} -E copy build/package/deploy_ipad1/images/img_window_icon.png ${SITE}/icon.png
+                  COMMAND browser/package.py build/package ${SITE} browser/record.txt
+                  WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})

@@ -1,0 +1,12 @@
+#pragma once
+#include <cstddef>
+
+namespace platform {
+
+struct Memory {
+    std::size_t taken = 0, free = 0;  // of what the program has asked for
+    std::size_t entire = 0;           // that it takes from the machine
+};
+Memory usedMemory();
+
+}  // namespace platform
