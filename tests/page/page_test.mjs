@@ -38,7 +38,7 @@ const firstLevel = (await readFile('tests/play/first_burger.txt', 'utf8')).repla
 const hasStars = `
   wait startup_finished 60000
   wait 3000
-  expect land001_lvl0001/container_stars visible true`;
+  expect land001_lvl0001/container_stars visible 1`;
 
 for (const [name, screen] of Object.entries({desktop, phone}))
   test(`On a ${name}'s screen somebody wins the first level, hears it, and keeps his stars though the browser is killed`, () =>
