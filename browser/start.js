@@ -20,6 +20,7 @@ const Page = (() => {
     };
     for (const [word, value] of address)
       if (forDevelopers || word === 'language') all[word] = value;
+    if (all.script) all.script = '/script';  // the address holds what stands in the file
     return Object.entries(all).flatMap(([word, value]) => value === undefined ? [] : value ? [`--${word}`, value] : [`--${word}`]);
   }
 
@@ -89,7 +90,7 @@ const Page = (() => {
         WebAssembly.instantiate(program, imports).then(instance => done(instance, program)).catch(giveUp);
         return {};  // it comes later
       },
-      preRun: [Progress.unpack],
+      preRun: [Progress.unpack, () => address.has('script') && FS.writeFile('/script', address.get('script'))],
       postRun: [begin],
       print: text => console.log(text),
       printErr: text => console.error(text),
@@ -156,6 +157,9 @@ const Page = (() => {
     },
     // What the game tells itself, for tests: addEventListener('heard', …).
     heard: key => dispatchEvent(new CustomEvent('heard', {detail: key})),
+    // A script plays with the fingers of whoever has opened the page: it says where to tap, and in the end whether all went well.
+    tapped: (x, y) => window.tapForScript?.(x, y),
+    played: well => window.scriptEnded?.(well),
     started() {
       console.log('startup_finished');
       Package.pack(2).then(() => Package.follow(Package.rest));

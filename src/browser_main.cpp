@@ -29,7 +29,7 @@ public:
 private:
     outside::Surroundings surroundings_;
     debug::Run run_;
-    bool seen_ = false;
+    bool seen_ = false, played_ = false;
     std::int64_t last_, end_;  // when the latest turn began and ended
 };
 
@@ -64,6 +64,11 @@ Game::Game(const debug::Options& options, const base::Value& facts)
       last_(platform->time->sinceStart()),
       end_(last_) {
     if (!options.server.empty()) surroundings_.world.server = options.server;
+    if (run_.driver)
+        run_.driver->finger = [this](stage::Point place) {
+            const stage::Point there = platform->window->placeOf(place);
+            EM_ASM({ Page.tapped($0, $1); }, there.x, there.y);
+        };
 }
 
 void Game::turn() {
@@ -77,6 +82,8 @@ void Game::turn() {
     const std::int64_t now = platform->time->sinceStart();
     platform->turn(static_cast<double>(now - std::exchange(last_, now)));
     base::guard("frame", [this] { run_.frame(); });
+    if (run_.driver && run_.driver->done() && !std::exchange(played_, true))
+        EM_ASM({ Page.played(!$0); }, platform->application->exitCode());
     if (platform->window->draw() && !std::exchange(seen_, true)) EM_ASM({ Page.firstPicture(); });
     end_ = platform->time->sinceStart();
 }

@@ -23,29 +23,24 @@ std::optional<ScriptDriver> driverFor(const Options& options, platform::Platform
                               : options.level.empty() ? "startup_finished"
                                                       : "kitchen_init_complete";
     const std::string pause = options.popup.empty() ? "7000" : "3000";
-    return std::make_optional<ScriptDriver>(platform, "wait " + first + " 60000\nwait " + pause + "\nshot " + options.shot + "\nquit",
-                                            "--shot");
+    return std::make_optional<ScriptDriver>(
+        platform, "wait " + first + " 60000\nwait " + pause + "\nshot " + options.shot + "\nquit", "--shot");
 }
 
 }  // namespace
 
 Run::Run(platform::Platform& platform, Options options, start::StartOptions start)
-    : driver(driverFor(options, platform)),
-      platform_(platform),
-      options_(std::move(options)),
-      program_(platform, asAsked(std::move(start))) {
+    : driver(driverFor(options, platform)), platform_(platform), options_(std::move(options)), program_(platform, [&] {
+          start.server = options_.server;
+          if (options_.headless) start.complain = complain;
+          start.witness = [this, witness = std::move(start.witness)](std::string_view key) {
+              if (driver) driver->heard(key);
+              started_ = started_ || key == "startup_finished";
+              if (witness) witness(key);
+          };
+          return start;
+      }()) {
     if (driver) connectDriver();
-}
-
-start::StartOptions Run::asAsked(start::StartOptions start) {
-    start.server = options_.server;
-    if (options_.headless) start.complain = complain;
-    start.witness = [this, others = std::move(start.witness)](std::string_view key) {
-        if (driver) driver->heard(key);
-        if (others) others(key);
-        started_ = started_ || key == "startup_finished";
-    };
-    return start;
 }
 
 void Run::connectDriver() {

@@ -391,6 +391,14 @@ bool Window::draw() {
 
 double Window::pixelsPerUnit() const { return work_->fit().scale; }
 
+stage::Point Window::placeOf(stage::Point point) const {
+    int width = 1, pixels = 1;
+    SDL_GetWindowSize(work_->window.get(), &width, nullptr);
+    SDL_GetRendererOutputSize(work_->renderer.get(), &pixels, nullptr);
+    const stage::Point place = work_->fit().matrix() * point;
+    return {place.x * width / pixels, place.y * width / pixels};
+}
+
 void Window::prepare(const stage::DisplayObject& part, const base::Hold& ready) {
     if (work_->workers.exact()) return;
     SdlPainter::Wanted wanted;
