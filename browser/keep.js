@@ -69,7 +69,7 @@ const Progress = (() => {
 
   // What the database may lack: by file, its blocks, each with the number of copies that had been begun when it last changed.
   const changed = new Map();
-  let certain = new Map();    // the files of the last copy that is there for sure, by their paths
+  let certain = new Map();    // the files of the last copy that is there for sure, by their paths; null when there may be none
   const written = new Set();  // paths that the database may have
   let copies = 0, underWay = 0, failures = 0;
   let within = false;  // a turn that has changed something
@@ -110,7 +110,7 @@ const Progress = (() => {
 
   // It has all that isn't there for certain, so it doesn't matter what becomes of another one that is under way.
   function copy() {
-    if (!database || again || within || changed.size === 0) return;
+    if (!database || again || within || (certain && changed.size === 0)) return;
     let transaction;
     try {
       transaction = database.transaction('blocks', 'readwrite', {durability: 'relaxed'});
@@ -121,7 +121,7 @@ const Progress = (() => {
     for (const path of written)
       if (!files.has(path)) store.delete(entriesOf(path));
     for (const [path, node] of files) {
-      if (certain.get(path) !== node) {
+      if (certain?.get(path) !== node) {
         store.delete(entriesOf(path));
         touch(node, 0, node.usedBytes);
       }
@@ -169,21 +169,21 @@ const Progress = (() => {
 
   // The disk is full, or the browser has trouble of its own. The game plays on, and all that has changed meanwhile is kept once it can be.
   function tryAgain(error) {
-    console.warn(`Progress isn't kept at the moment: ${error}`);
     letGo(Infinity);
-    if (++failures > 1) Words.say('notKept');
+    if (++failures === 1) console.warn(`Progress isn't kept at the moment: ${error}`);
+    else Words.say('notKept');
     again = again || setTimeout(() => {
       again = 0;
       if (database) copy();
       else connect();
-    }, 1000);
+    }, failures < 3 ? 500 : 3000);
   }
   // The browser has closed the database, and may have thrown away all that was in it.
   function reconnect() {
     if (!database) return;
     database.close();
     database = null;
-    certain = new Map();
+    certain = null;
     connect();
   }
   async function connect() {
