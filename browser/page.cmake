@@ -6,12 +6,20 @@ target_link_libraries(page PRIVATE rooms)
 target_link_options(page PRIVATE @${CMAKE_SOURCE_DIR}/browser/link.txt)
 set_property(TARGET page APPEND PROPERTY LINK_DEPENDS ${CMAKE_SOURCE_DIR}/browser/link.txt)
 
+# Unpacks pictures in a worker of the page.
+add_executable(unpack browser/unpack.cpp)
+set_target_properties(unpack PROPERTIES SUFFIX .wasm)
+target_link_libraries(unpack PRIVATE libraries)
+target_link_options(unpack PRIVATE -Oz --no-entry -sSTANDALONE_WASM -sALLOW_MEMORY_GROWTH -sINITIAL_MEMORY=1048576 -sTOTAL_STACK=262144
+                    -sEXPORTED_FUNCTIONS=_malloc,_free,_unpack)
+
 # What any web host can serve.
 set(SITE ${CMAKE_BINARY_DIR}/site)
-add_custom_target(site ALL DEPENDS page
+add_custom_target(site ALL DEPENDS page unpack
                   COMMAND ${CMAKE_COMMAND} -E make_directory ${SITE}
                   COMMAND ${CMAKE_COMMAND} -E copy ${CMAKE_BINARY_DIR}/game.js ${CMAKE_BINARY_DIR}/game.wasm browser/index.html
-                          browser/keep.js browser/manifest.json ${SITE}
+                          browser/keep.js browser/pictures.js browser/unpack.js ${CMAKE_BINARY_DIR}/unpack.wasm
+                          browser/manifest.json ${SITE}
                   COMMAND cwebp -quiet -q 85 build/package/deploy_ipad1/images/img_load_screen.png -o ${SITE}/splash.webp
                   COMMAND ${CMAKE_COMMAND} -E copy build/package/deploy_ipad1/images/img_window_icon.png ${SITE}/icon.png
                   COMMAND browser/package.py build/package ${SITE} browser/record.txt
