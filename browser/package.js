@@ -58,19 +58,18 @@ var Package = (function () {
     stats: stats, pack: pack,
     find: function (name) { var i = numbers.get(name); return i === undefined ? -1 : i; },
     isFolder: function (name) { return folders.has(name) ? 1 : 0; },
-    here: function (i) { return state[i] != WAITS ? 1 : 0; },
-    ask: function (i) {
-      if (state[i] == HERE) return got[i].length;
-      if (state[i] == LOST) return -2;
-      if (state[i] != WAITS) { state[i] = WAITS; queue[rank(i)].push(i); next(); }
-      return -1;
+    // Whether it can be taken, or can't be had at all. Who wants it asks for it by that.
+    here: function (i, wants) {
+      if (!state[i] && wants) { state[i] = WAITS; queue[rank(i)].push(i); next(); }
+      return state[i] == HERE || state[i] == LOST ? 1 : 0;
     },
+    bytes: function (i) { return state[i] == HERE ? got[i] : null; },
     now: function (i) {  // somebody can't wait
       if (state[i] == HERE) return got[i].length;
       var r = new XMLHttpRequest(), t = performance.now();
       r.open('GET', address(i), false); r.overrideMimeType('text/plain; charset=x-user-defined');
-      try { r.send(); } catch (e) { return -2; }
-      if (r.status >= 400) return -2;
+      try { r.send(); } catch (e) { return -1; }
+      if (r.status >= 400) return -1;
       var text = r.responseText, bytes = new Uint8Array(text.length);
       for (var k = 0; k < bytes.length; k++) bytes[k] = text.charCodeAt(k);
       stats.bytes += bytes.length; stats.requests++; stats.blocking.push(files[i][0] + ' ' + Math.round(performance.now() - t) + ' ms');
@@ -78,7 +77,7 @@ var Package = (function () {
       put(i, bytes);
       return bytes.length;
     },
-    take: function (i, to) { stats.read.push(files[i][0]); HEAPU8.set(got[i], to); if (!files[i].keep) { got[i] = null; state[i] = 0; } },
+    take: function (i, to) { stats.read.push(files[i][0]); HEAPU8.set(got[i], to); if (!files[i].keep && !/\.png$|\.art\.\d+$/.test(files[i][0])) { got[i] = null; state[i] = 0; } },
     // The rest, one by one, while somebody plays: into the browser's cache.
     follow: function (names) { shown = true; names.forEach(function (n) { var i = numbers.get(n); if (i !== undefined && !state[i]) queue[2].push(i); }); next(); },
   };

@@ -6,14 +6,21 @@ target_link_libraries(page PRIVATE rooms)
 target_link_options(page PRIVATE @${CMAKE_SOURCE_DIR}/browser/link.txt)
 set_property(TARGET page APPEND PROPERTY LINK_DEPENDS ${CMAKE_SOURCE_DIR}/browser/link.txt)
 
+# Unpacks pictures in a worker of the page.
+add_executable(unpack browser/unpack.cpp)
+set_target_properties(unpack PROPERTIES SUFFIX .wasm)
+target_link_libraries(unpack PRIVATE libraries)
+target_link_options(unpack PRIVATE -Oz --no-entry -sSTANDALONE_WASM -sALLOW_MEMORY_GROWTH -sINITIAL_MEMORY=1048576 -sTOTAL_STACK=262144
+                    -sEXPORTED_FUNCTIONS=_malloc,_free,_unpack)
+
 # What any web host can serve.
 set(SITE ${CMAKE_BINARY_DIR}/site)
 set(IMAGES build/package/deploy_ipad1/images)
-add_custom_target(site ALL DEPENDS page
+add_custom_target(site ALL DEPENDS page unpack
                   COMMAND ${CMAKE_COMMAND} -E make_directory ${SITE}
                   COMMAND ${CMAKE_COMMAND} -E copy ${CMAKE_BINARY_DIR}/game.js ${CMAKE_BINARY_DIR}/game.wasm browser/index.html
-                          browser/words.js browser/manifest.json ${SITE}
-                  COMMAND ${CMAKE_COMMAND} -E cat browser/keep.js browser/start.js browser/hands.js >${SITE}/page.js
+                          browser/words.js browser/unpack.js ${CMAKE_BINARY_DIR}/unpack.wasm browser/manifest.json ${SITE}
+                  COMMAND ${CMAKE_COMMAND} -E cat browser/pictures.js browser/keep.js browser/start.js browser/hands.js >${SITE}/page.js
                   COMMAND cwebp -quiet -q 85 ${IMAGES}/img_load_screen.png -o ${SITE}/splash.webp
                   COMMAND cwebp -quiet -q 85 ${IMAGES}/img_frame.png -o ${SITE}/boards.webp
                   COMMAND cwebp -quiet -q 85 ${IMAGES}/img_frame_carving.png -o ${SITE}/carving.webp
