@@ -133,6 +133,7 @@ ScriptDriver::Result ScriptDriver::wait(const std::vector<std::string>& words) {
 
 // Down in one frame and up two frames later, as a quick finger does.
 ScriptDriver::Result ScriptDriver::press(stage::Point point) {
+    if (finger) return finger(point), Result::done;
     const std::shared_ptr<stage::Stage> listener = platform_.listener(point);
     stage::Stage& stage = *listener;
     switch (step_++) {

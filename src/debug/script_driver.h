@@ -45,7 +45,8 @@ public:
     std::function<void(const std::string& text)> console = [](const auto&) {};    // and the console
     // False: there is no player yet.
     std::function<bool(const std::string& reward)> giveReward = [](const auto&) { return false; };
-    double shape = 0;  // of pictures without a window: its width by its height
+    std::function<void(stage::Point place)> finger;  // taps from outside, as somebody would; without one the stage hears them at once
+    double shape = 0;                                // of pictures without a window: its width by its height
     void frame();      // call it once a frame
     bool done() const { return next_ == script_.size(); }
 

@@ -1,0 +1,73 @@
+#include "debug/run.h"
+
+#include <fstream>
+#include <iterator>
+
+#include "content/scalar_util.h"
+#include "debug/debug_console.h"
+#include "debug/level_jump.h"
+#include "game/corvane_context.h"
+#include "platform/application.h"
+
+namespace debug {
+namespace {
+
+std::optional<ScriptDriver> driverFor(const Options& options, platform::Platform& platform) {
+    if (!options.script.empty()) {
+        std::ifstream file(options.script, std::ios::binary);
+        if (!file) throw std::runtime_error("The script " + options.script + " can't be read.");
+        return std::make_optional<ScriptDriver>(platform, std::string(std::istreambuf_iterator(file), {}), options.script);
+    }
+    if (options.shot.empty()) return std::nullopt;
+    const std::string first = !options.popup.empty()  ? "popup_preview"
+                              : options.level.empty() ? "startup_finished"
+                                                      : "kitchen_init_complete";
+    const std::string pause = options.popup.empty() ? "7000" : "3000";
+    return std::make_optional<ScriptDriver>(
+        platform, "wait " + first + " 60000\nwait " + pause + "\nshot " + options.shot + "\nquit", "--shot");
+}
+
+}  // namespace
+
+Run::Run(platform::Platform& platform, Options options)
+    : driver(driverFor(options, platform)),
+      platform_(platform),
+      options_(std::move(options)),
+      program_(platform, {.server = options_.server,
+                          .witness =
+                              [this](std::string_view key) {
+                                  if (driver) driver->heard(key);
+                                  started_ = started_ || key == "startup_finished";
+                              },
+                          .complain = options_.headless ? complain : nullptr}) {
+    if (driver) connectDriver();
+}
+
+void Run::connectDriver() {
+    driver->shape = static_cast<double>(options_.width) / options_.height;
+    driver->raiseEvent = [this](const std::string& key) { program_.context().dispatcher->dispatchKeyEvent(key); };
+    driver->console = [this](const std::string& text) {
+        if (program_.context().dcon) program_.context().dcon->run(text);
+    };
+    driver->giveReward = [this](const std::string& reward) {
+        const bool ready = program_.context().gameContext && game().metaDataReady;
+        if (ready) game().scalarUtil->rewardScalar(reward, true);
+        return ready;
+    };
+}
+
+void Run::frame() {
+    if (started_ && !options_.popup.empty())
+        preview_ = PopupPreview::open(game(), std::exchange(options_.popup, ""), std::exchange(options_.level, ""));
+    if (started_ && !options_.level.empty()) {
+        const bool somebodyPlays = options_.shot.empty() && !options_.bot;
+        jumpToLevel(game(), std::exchange(options_.level, ""), somebodyPlays);
+    }
+    if (started_ && options_.bot && !bot_) bot_.emplace(game());
+    if (bot_) bot_->frame();
+    if (!driver) return;
+    driver->frame();
+    if (driver->done() && !platform_.window && !platform_.application->quitAsked()) platform_.application->quit();
+}
+
+}  // namespace debug

@@ -1,0 +1,35 @@
+#pragma once
+#include <memory>
+#include <optional>
+
+#include "debug/command_line.h"
+#include "debug/kitchen_bot.h"
+#include "debug/popup_preview.h"
+#include "debug/script_driver.h"
+#include "start/program.h"
+
+namespace debug {
+
+// The game as it was asked for: it begins where the options say, and somebody plays it, or a script, or the bot.
+class Run {
+public:
+    Run(platform::Platform& platform, Options options);  // throws std::runtime_error when the script can't be read
+
+    void frame();  // call it before each drawing
+    bool isPlayed() const { return driver.has_value(); }
+
+    std::optional<ScriptDriver> driver;
+
+private:
+    game::CorvaneContext& game() const { return *program_.context().gameContext; }
+    void connectDriver();
+
+    platform::Platform& platform_;
+    Options options_;
+    bool started_ = false;
+    start::Program program_;
+    std::optional<KitchenBot> bot_;
+    std::shared_ptr<PopupPreview> preview_;
+};
+
+}  // namespace debug
