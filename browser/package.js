@@ -1,156 +1,137 @@
-// Brings the files of the package (src/platform/browser_package.cpp) and the program. The build puts `listed` above this text: all files, and
-// the packs that the first visit needs, each made of many files.
-//
-// A name holds the checksum of what it stands for. So what has come once is right for ever, whatever the host says about its age, and
-// files of two versions can't meet. Browsers keep it for pages that came over https; for others it lies in their ordinary cache.
+// The program and the files of its package (src/platform/browser_package.cpp), each as soon as it is wanted. The build writes `listed` above
+// this text: the program, all files in the order of the first visit, and the packs in which the first ones come as well: those that the program
+// begins with, those of the map, and those of the first kitchen.
 const Package = (() => {
-  const {files, packs, program} = listed;  // [name, size, checksum]; [address, how many files], in the order of the files; [address, size, checksum]
-  const WANTED = 0, SOUND = 1, AHEAD = 2;   // who waits longest goes last
-  const atOnce = [6, 3, 1];
-  const hangs = 15000, longestPause = 30000;  // milliseconds
-  const shelfName = 'zestoria';
-  const shelf = self.caches ? caches.open(shelfName).catch(() => null) : Promise.resolve(null);
+  const WANTED = 0, SOON = 1, AHEAD = 2;
+  const version = document.currentScript.src;
+  const named = ([name, size, checksum]) => ({name, size, checksum});
+  const files = listed.files.map(named);
+  const addressOf = ({name, checksum}) => `files/${name.slice(name.lastIndexOf('/') + 1)}.${checksum}.bin`;
+  const numbers = new Map(files.map(({name}, i) => [name, i]));
+  const folders = new Set(files.flatMap(({name}) => [...name.matchAll(/\//g)].map(({index}) => name.slice(0, index))));
+  const got = [], lost = new Set(), deliveries = [];  // by the number of the file
 
-  const numbers = new Map(files.map(([name], i) => [name, i]));
-  const folders = new Set(files.map(([name]) => name.slice(0, name.lastIndexOf('/'))));
-  const got = [], lost = new Set(), jobs = new Set(), jobOf = [];
-  let mapShows = false, resumes = false, offline = false;
-  const listeners = {progress() {}, offline() {}};
-
-  const table = new Int32Array(256).map((_, i) => {
-    for (let bit = 0; bit < 8; ++bit) i = i & 1 ? i >>> 1 ^ 0xedb88320 : i >>> 1;
-    return i;
-  });
-  function isRight(bytes, checksum) {
-    let sum = -1;
-    for (let i = 0; i < bytes.length; ++i) sum = sum >>> 8 ^ table[(sum ^ bytes[i]) & 255];
-    return (~sum >>> 0) === parseInt(checksum, 16);
+  function want(i, rank) {
+    if (deliveries[i]) return Deliveries.hurry(deliveries[i], rank);
+    deliveries[i] = Deliveries.bring(addressOf(files[i]), [files[i]], rank, (_, bytes) => got[i] = bytes);
+    deliveries[i].ended.then(bytes => bytes || miss(i, rank));
   }
-  const addressOf = ([name, , checksum]) => `files/${name.slice(name.lastIndexOf('/') + 1)}.${checksum}.bin`;
-
-  // A job brings one address: `pieces` are [size, checksum] of what lies in it, and `arrived` is called with each.
-  function add(address, pieces, rank, arrived) {
-    const size = pieces.reduce((sum, piece) => sum + piece[0], 0);
-    const job = {address, pieces, rank, arrived, size, bytes: null, at: 0, checked: 0, next: 0, pause: 0, rests: 0, running: null, heard() {}};
-    job.done = new Promise(done => job.end = done);
-    jobs.add(job);
-    return job;
+  async function miss(i, rank) {
+    if (rank < AHEAD && await isReplaced()) location.reload();
+    else lost.add(i);
   }
-  function ask(i, rank) {
-    const [, size, checksum] = files[i];
-    jobOf[i] = add(addressOf(files[i]), [[size, checksum]], rank, (_, bytes) => got[i] = bytes);
-    start();
+  function bringPack(number, rank) {
+    const [address, count] = listed.packs[number];
+    const first = listed.packs.slice(0, number).reduce((sum, [, count]) => sum + count, 0), those = files.slice(first, first + count);
+    const pack = Deliveries.bring(address, those, rank, (i, bytes) => got[first + i] = bytes);
+    those.forEach((_, i) => deliveries[first + i] ??= pack);
+    pack.ended.then(bytes => {
+      if (bytes) return;
+      those.forEach((_, i) => delete deliveries[first + i]);
+      those.forEach((_, i) => want(first + i, rank));
+    });
+    return pack;
   }
 
-  // What somebody waits for overtakes the rest: that stops where it is, if the host can go on from there.
-  function start() {
-    const now = performance.now(), ready = [...jobs].filter(job => job.running || job.rests <= now);
-    const rank = Math.min(...ready.map(job => job.rank));
-    if (rank > WANTED && !mapShows) return;
-    let free = atOnce[rank];
-    for (const job of ready)
-      if (job.running && job.rank > rank && resumes) job.running.abort();
-      else if (job.running) --free;
-    for (const job of ready)
-      if (!job.running && job.rank === rank && free-- > 0) run(job);
-  }
-  async function run(job) {
-    const stop = job.running = new AbortController();
+  // Whether the host has another version of the page by now. Once for each version, so that no page loads itself for ever.
+  async function isReplaced() {
     try {
-      if (job.at === 0) await takeFromShelf(job);
-      if (job.next < job.pieces.length) await receive(job, stop);
-      jobs.delete(job);
-      job.end(job.bytes);
-      tell(false);
-    } catch (error) {
-      if (error.status >= 400 && error.status < 500) {
-        jobs.delete(job);
-        job.end(null);
-        isOutdated(job);
-      } else if (!stop.signal.aborted || stop.hung) {
-        job.pause = Math.min(2 * job.pause || 500, longestPause);
-        job.rests = performance.now() + job.pause;
-        setTimeout(start, job.pause + 1);
-        if (job.rank === WANTED && job.pause > 500) tell(true);
-      }
+      const answer = await fetch(location.pathname, {cache: 'no-cache'});
+      if (!answer.ok || (await answer.text()).includes(version.slice(version.lastIndexOf('/') + 1))) return false;
+      const known = sessionStorage.getItem('replaced') === version;
+      sessionStorage.setItem('replaced', version);
+      return !known;
+    } catch {
+      return false;
     }
-    job.running = null;
-    start();
-  }
-  function tell(now) {
-    if (offline !== now) listeners.offline(offline = now);
-  }
-  addEventListener('online', () => {
-    for (const job of jobs) job.rests = job.pause = 0;
-    start();
-  });
-
-  async function takeFromShelf(job) {
-    const kept = await (await shelf)?.match(job.address);
-    if (kept) take(job, new Uint8Array(await kept.arrayBuffer()));
-  }
-  // Goes on where it was interrupted.
-  async function receive(job, stop) {
-    let watch;
-    const alive = () => {
-      clearTimeout(watch);
-      watch = setTimeout(() => stop.abort(stop.hung = true), hangs);
-    };
-    alive();
-    try {
-      const answer = await fetch(job.address, {
-        signal: stop.signal,
-        cache: job.damaged ? 'reload' : 'force-cache',
-        headers: job.at ? {Range: `bytes=${job.at}-`} : {},
-      });
-      if (!answer.ok) throw Object.assign(new Error(job.address), {status: answer.status});
-      resumes ||= answer.status === 206 || answer.headers.get('Accept-Ranges') === 'bytes' && !answer.headers.get('Content-Encoding');
-      let skip = answer.status === 206 ? 0 : job.at;  // the host began anew
-      const reader = answer.body.getReader();
-      for (let part; !(part = await reader.read()).done;) {
-        alive();
-        const fresh = part.value.subarray(Math.min(skip, part.value.length));
-        skip -= part.value.length - fresh.length;
-        take(job, fresh);
-      }
-      if (job.next < job.pieces.length) throw new Error(`${job.address} was cut short`);
-    } finally {
-      clearTimeout(watch);
-    }
-    const kept = await shelf;
-    if (kept) kept.put(job.address, new Response(job.bytes)).catch(() => {});  // a full disk only costs time
-  }
-  // Each piece counts once its last byte is here and its checksum is right.
-  function take(job, part) {
-    job.bytes ||= new Uint8Array(job.size);
-    if (job.at + part.length > job.size) damaged(job);
-    job.bytes.set(part, job.at);
-    job.at += part.length;
-    for (; job.next < job.pieces.length && job.checked + job.pieces[job.next][0] <= job.at; ++job.next) {
-      const [size, checksum] = job.pieces[job.next], piece = job.bytes.subarray(job.checked, job.checked + size);
-      if (!isRight(piece, checksum)) damaged(job);
-      job.checked += size;
-      job.arrived(job.next, piece);
-    }
-    job.heard();
-    listeners.progress();
-  }
-  function damaged(job) {
-    job.at = job.checked;
-    job.damaged = true;
-    throw new Error(`${job.address} is damaged`);
   }
 
-  // The host has another version now, and what this one lacks is gone.
-  async function isOutdated(job) {}
+  // What the page itself needs to open without a line stays here, too, and what earlier versions have left goes.
+  async function tidy() {
+    const shelf = await Deliveries.shelf;
+    if (!shelf) return;
+    const whole = address => new URL(address, location).href;
+    const needed = new Set([listed.program[0], ...listed.packs.map(([address]) => address), ...files.map(addressOf)].map(whole));
+    const opened = performance.getEntriesByType('resource').map(({name}) => name).filter(name => /\.[\da-f]{8}\.\w+$/.test(name));
+    for (const address of [whole(location.pathname), ...opened.filter(name => !needed.has(name))]) {
+      needed.add(address);
+      const answer = await fetch(address, {cache: 'force-cache'});
+      if (answer.ok) await shelf.put(address, answer);
+    }
+    for (const {url} of await shelf.keys())
+      if (!needed.has(url)) await shelf.delete(url);
+  }
+
+  const program = Deliveries.bring(listed.program[0], [named(listed.program)], WANTED), start = bringPack(0, WANTED);
+  bringPack(1, SOON);
+  let playing = false;
+  isReplaced().then(is => is && !playing && location.reload());
+
+  // Into the browser's keeping, one by one. Fonts are for letters that few players ever see.
+  async function bringTheRest() {
+    for (const [i, {name}] of files.entries()) {
+      if (deliveries[i] || name.startsWith('fonts/')) continue;
+      want(i, AHEAD);
+      await deliveries[i].ended;
+      if (deliveries[i].rank < AHEAD) continue;
+      delete got[i];
+      delete deliveries[i];
+    }
+  }
 
   return {
+    // For the page. The program may begin when `start` has ended.
+    start: start.ended,
+    loaded() {  // the share of what it needs until then
+      const sent = listed.program[3];  // the host packs the program
+      return (program.at / program.size * sent + start.at) / (sent + start.size);
+    },
+    async compile() {  // while it comes
+      let fed = 0;
+      const stream = new ReadableStream({start(control) {
+        program.moved = () => {
+          if (program.at > fed) control.enqueue(program.bytes.subarray(fed, fed = program.at));
+          if (fed === program.size) control.close();
+        };
+        if (program.at) program.moved();
+      }});
+      const compiled = WebAssembly.compileStreaming(new Response(stream, {headers: {'Content-Type': 'application/wasm'}})).catch(() => null);
+      const bytes = await program.ended;
+      program.bytes = null;
+      return !program.wasDamaged && await compiled || WebAssembly.compile(bytes);
+    },
+    async mapShows() {
+      playing = true;
+      await bringPack(2, SOON).ended;
+      await tidy();
+      if (!navigator.connection?.saveData) bringTheRest();
+    },
+
+    // For the program: files go by their number.
     find: name => numbers.get(name) ?? -1,
     isFolder: name => folders.has(name) ? 1 : 0,
     // Whether it can be taken, or can't be had at all. Who wants it asks for it by that.
     here(i, wants) {
-      if (got[i] || lost.has(i)) return 1;
-      return 0;
+      const isSound = files[i].name.endsWith('.mp3'), isLong = files[i].size > 200000;
+      if (!got[i] && wants) want(i, !isSound ? WANTED : isLong ? AHEAD : SOON);
+      return got[i] || lost.has(i) ? 1 : 0;
     },
+    // Its size, or -1. Who can't wait holds up the page.
+    now(i) {
+      if (got[i]) return got[i].length;
+      const request = new XMLHttpRequest();
+      request.open('GET', addressOf(files[i]), false);
+      request.overrideMimeType('text/plain; charset=x-user-defined');
+      try {
+        request.send();
+      } catch {
+        return -1;
+      }
+      const bytes = Uint8Array.from(request.responseText, letter => letter.charCodeAt(0));
+      if (request.status !== 200 || !Deliveries.isRight(bytes, files[i].checksum)) return -1;
+      console.warn(`The page has waited for ${files[i].name}`);
+      return (got[i] = bytes).length;
+    },
+    take: (i, to) => HEAPU8.set(got[i], to),
   };
 })();

@@ -3,12 +3,17 @@
 #include <emscripten.h>
 
 #include "base/coming.h"
+#include "base/encoding.h"
 
 namespace {
 
 EM_JS(int, packageFind, (const char* name), { return Package.find(UTF8ToString(name)); });
-EM_JS(int, packageIsHere, (int file), { return Package.here(file); });
-EM_JS(int, packageSize, (int file, int now), { return now ? Package.now(file) : Package.ask(file); });  // -1: coming, -2: can't be had
+EM_JS(int, packageIsHere, (int file), { return Package.here(file, false); });
+EM_JS(int, packageSize, (int file, int now), {  // -1: coming, -2: can't be had
+    if (!now && !Package.here(file, true)) return -1;
+    const size = Package.now(file);
+    return size < 0 ? -2 : size;
+});
 EM_JS(void, packageTake, (int file, char* to), { Package.take(file, to); });
 EM_JS(int, packageIsFolder, (const char* name), { return Package.isFolder(UTF8ToString(name)); });
 
@@ -26,7 +31,8 @@ std::optional<std::string> PageFiles::read(Folder folder, std::string_view name)
     if (size < 0) return std::nullopt;
     std::string bytes(static_cast<std::size_t>(size), '\0');
     packageTake(file, bytes.data());
-    return bytes;
+    constexpr std::string_view packed = "\x1f\x8b";  // for hosts that don't pack texts on the way
+    return bytes.starts_with(packed) ? base::gunzip(bytes) : bytes;
 }
 
 bool PageFiles::exists(Folder folder, std::string_view name) const {

@@ -140,7 +140,7 @@ void compile(Drawing& drawing, const Workshop& shop, const std::string& compiler
     const auto document = art::expand(drawing.file, shop.kit, shop.icons);
     std::ostringstream text;
     document->save(text, "", pugi::format_raw);
-    drawing.result = cached(shop.cache, compiler + drawing.library + text.str(), [&] {
+    drawing.result = art::cached(shop.cache, compiler + drawing.library + text.str(), [&] {
         const art::Screen screen = art::compile(*document, *shop.fonts);
         return drawing.library.empty() ? packImages(screen) : stage::packScreen(screen.symbols);
     });
@@ -188,7 +188,7 @@ int build(const Workshop& shop) {
         std::string all = compiler;
         for (const std::string& screen : screens) all += base::md5(screen);
         art::writeFile(target / "art" / (name + ".art"),
-                       cached(shop.cache, all, [&screens] { return stage::packLibrary(art::shareAmong(std::move(screens))); }));
+                       art::cached(shop.cache, all, [&screens] { return stage::packLibrary(art::shareAmong(std::move(screens))); }));
         outputs.insert("art/" + name + ".art");
     }
     clearUp(shop, target, outputs);

@@ -5,11 +5,10 @@
 
 namespace site_maker {
 
-// The files of the package that somebody needs who visits the page for the first time, in their order: those that the program begins with,
-// those of the map, and those of the first kitchen.
-using Parts = std::vector<std::vector<std::string>>;
+using Packs = std::vector<std::vector<std::string>>;  // names of files
 
-// Plays such a visit without a window. `package` is laid out for pages.
-Parts playFirstVisit(const std::filesystem::path& package);
+// Plays a script, whose instructions "next pack" divide what it reads from the package: each file once, in the order in which they are
+// wanted. The package is laid out for pages.
+Packs playFirstVisit(const std::filesystem::path& package, const std::filesystem::path& script);
 
 }  // namespace site_maker
