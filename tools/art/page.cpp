@@ -61,7 +61,8 @@ std::vector<Output> outputsOf(const fs::path& package, const fs::path& name, con
     };
     if (name.extension() == ".png")
         return {{name, [=] { return small(*stage::readImage(readFile(package / name), name.string())); }}};
-    if (name.extension() != ".art") return {{name, [=] { return readFile(package / name); }}};
+    const bool isWorthCutting = name.extension() == ".art" && fs::file_size(package / name) > 100'000;
+    if (!isWorthCutting) return {{name, [=] { return readFile(package / name); }}};
     stage::CutLibrary library = stage::cutLibrary(readFile(package / name));
     std::vector<Output> outputs{{name, [bytes = std::move(library.bytes)] { return bytes; }}};
     for (const auto& atlas : library.atlases)

@@ -91,6 +91,7 @@ public:
 
 private:
     static constexpr const char *start = "index.html", *packed = ".br";
+    static bool keepsName(const std::string& name) { return name == start || name == "worker.js"; }
 
     const std::string& address(const std::string& name) {
         const auto [known, fresh] = addresses_.emplace(name, "");
@@ -99,10 +100,9 @@ private:
         std::string& bytes = files_.at(name);
         if (!name.ends_with(".wasm"))
             for (const auto& [other, ignored] : files_)
-                if (other != name) nameAnew(bytes, other);
+                if (other != name && !keepsName(other)) nameAnew(bytes, other);
         const std::size_t ending = name.rfind('.');
-        const bool keepsName = name == start || name == "worker.js";
-        std::string result = keepsName ? name : fmt::format("{}.{}{}", name.substr(0, ending), checksum(bytes), name.substr(ending));
+        std::string result = keepsName(name) ? name : fmt::format("{}.{}{}", name.substr(0, ending), checksum(bytes), name.substr(ending));
         site_.write(result, bytes);
         if (const auto small = files_.find(name + packed); small != files_.end()) site_.write(result + packed, small->second);
         return known->second = std::move(result);
