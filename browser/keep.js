@@ -1,7 +1,7 @@
 // What the game writes below `top` lies in IndexedDB, too: in blocks, and all that has changed since the last copy in one transaction.
 // Nothing interrupts a turn of the loop, so a copy that is made between two of them holds whole turns only.
 function keeper(top, name) {
-  const size = 16384, passing = /-shm$|\/temporary\//;
+  const size = 16384, passing = /-shm$|\/temporary\/|\/QZ\.log$/;  // each start begins a new log
   let db = null, known = new Map();  // the files of the last copy that is there for certain: path → node
   const changed = new Map();         // what it may lack: node → {block → number of the copy before which it changed}
   let copies = 0, underWay = 0, touched = false, within = false, failed = false, again = 0;

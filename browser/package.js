@@ -1,8 +1,7 @@
 // The program and the files of its package (src/platform/browser_package.cpp), each as soon as it is wanted. The build writes `listed` above
-// this text: the program, all files in the order of the first visit, and the packs in which the first ones come as well: those that the program
-// begins with, those of the map, and those of the first kitchen.
+// this text: the program, all files in the order of the first visit, and the packs in which the first ones come as well (first_visit.txt).
 const Package = (() => {
-  const WANTED = 0, SOON = 1, AHEAD = 2;
+  const WANTED = 0, SOON = 1, AHEAD = 2, START = 0, MAP = 1, KITCHEN = 2, SOUNDS = 3;
   const version = document.currentScript.src;
   const named = ([name, size, checksum]) => ({name, size, checksum});
   const files = listed.files.map(named);
@@ -33,11 +32,12 @@ const Package = (() => {
     return pack;
   }
 
+  const isOurs = page => page.includes(version.slice(version.lastIndexOf('/') + 1));
   // Whether the host has another version of the page by now. Once for each version, so that no page loads itself for ever.
   async function isReplaced() {
     try {
       const answer = await fetch(location.pathname, {cache: 'no-cache'});
-      if (!answer.ok || (await answer.text()).includes(version.slice(version.lastIndexOf('/') + 1))) return false;
+      if (!answer.ok || isOurs(await answer.text())) return false;
       const known = sessionStorage.getItem('replaced') === version;
       sessionStorage.setItem('replaced', version);
       return !known;
@@ -54,18 +54,21 @@ const Package = (() => {
     const needed = new Set([listed.program[0], ...listed.packs.map(([address]) => address), ...files.map(addressOf)].map(whole));
     const opened = performance.getEntriesByType('resource').map(({name}) => name).filter(name => /\.[\da-f]{8}\.\w+$/.test(name));
     for (const address of [whole(location.pathname), ...opened.filter(name => !needed.has(name))]) {
-      needed.add(address);
       const answer = await fetch(address, {cache: 'force-cache'});
-      if (answer.ok) await shelf.put(address, answer);
+      if (!answer.ok || address === whole(location.pathname) && !isOurs(await answer.clone().text())) return;  // the next visit does it
+      needed.add(address);
+      await shelf.put(address, answer);
     }
     for (const {url} of await shelf.keys())
       if (!needed.has(url)) await shelf.delete(url);
   }
 
-  const program = Deliveries.bring(listed.program[0], [named(listed.program)], WANTED), start = bringPack(0, WANTED);
-  bringPack(1, SOON);
+  const program = Deliveries.bring(listed.program[0], [named(listed.program)], WANTED), start = bringPack(START, WANTED);
+  bringPack(MAP, SOON);
   let playing = false;
-  isReplaced().then(is => is && !playing && location.reload());
+  const later = new Set();  // sounds that are wanted before the map shows
+  // Some hosts let browsers show a page that they have kept. With worker.js that can't happen.
+  if (!navigator.serviceWorker?.controller) isReplaced().then(is => is && !playing && location.reload());
 
   // Into the browser's keeping, one by one. Fonts are for letters that few players ever see.
   async function bringTheRest() {
@@ -102,7 +105,9 @@ const Package = (() => {
     },
     async mapShows() {
       playing = true;
-      await bringPack(2, SOON).ended;
+      const kitchen = bringPack(KITCHEN, SOON), sounds = bringPack(SOUNDS, SOON);
+      later.forEach(i => want(i, AHEAD));
+      await Promise.all([kitchen.ended, sounds.ended]);
       await tidy();
       if (!navigator.connection?.saveData) bringTheRest();
     },
@@ -112,9 +117,10 @@ const Package = (() => {
     isFolder: name => folders.has(name) ? 1 : 0,
     // Whether it can be taken, or can't be had at all. Who wants it asks for it by that.
     here(i, wants) {
-      const isSound = files[i].name.endsWith('.mp3'), isLong = files[i].size > 200000;
-      if (!got[i] && wants) want(i, !isSound ? WANTED : isLong ? AHEAD : SOON);
-      return got[i] || lost.has(i) ? 1 : 0;
+      if (got[i] || lost.has(i)) return 1;
+      if (wants && files[i].name.endsWith('.mp3')) playing ? want(i, AHEAD) : later.add(i);
+      else if (wants) want(i, WANTED);
+      return 0;
     },
     // Its size, or -1. Who can't wait holds up the page.
     now(i) {

@@ -27,7 +27,7 @@ add_custom_command(OUTPUT ${SITE}/index.html
                    COMMAND ${CMAKE_COMMAND} -E make_directory ${PAGE}
                    COMMAND ${CMAKE_COMMAND} -E copy ${PAGE_FILES} ${PROGRAM} ${PROGRAM}.br ${CMAKE_BINARY_DIR}/game.js ${PAGE}
                    COMMAND ${CMAKE_COMMAND} -E cat ${PACKAGE_SCRIPT} >${PAGE}/package.js
-                   COMMAND ${CMAKE_COMMAND} -E copy ${PACKAGE}/deploy_ipad1/images/img_load_screen.png ${PAGE}/splash.webp
+                   COMMAND cwebp -quiet -q 80 -resize 1280 0 build/package/deploy_ipad1/images/img_load_screen.png -o ${PAGE}/splash.webp
                    COMMAND ${CMAKE_COMMAND} -E copy build/package/deploy_ipad1/images/img_window_icon.png ${PAGE}/icon.png
                    COMMAND ${DESKTOP}/site_maker ${PACKAGE} ${PAGE} browser/first_visit.txt ${SITE}
                    COMMAND ${CMAKE_COMMAND} -E touch ${SITE}/index.html

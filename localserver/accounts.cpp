@@ -143,7 +143,7 @@ base::Value login(Asked& asked) {
         {"consecutiveLiveDays", lastDay == today       ? days
                                 : lastDay == today - 1 ? days + 1
                                                        : 1},
-        {"lastChange", asked.records.meet(asked.player, asked.text("deviceId"))},
+        {"lastChange", asked.records.meet(asked.player, asked.text("deviceId"), asked.now)},
     });
     asked.records.setNote(asked.player, "session", session);
     asked.records.setNote(asked.player, "device", asked.text("deviceId"));

@@ -59,7 +59,7 @@ void Device::tell(const std::string& key, const Value& value, std::int64_t time)
     const Value believed = records_.believed(player, id, key), here = records_.value(player, key);
     const Value told = missing_.has(key) ? sum(value, missing_[key]) : value;
     const Value result = believed == here ? told : merged(told, believed, here, kindOf(content_, key));
-    if (records_.keep(player, key, result, time)) records_.believe(player, id, key, told);
+    if (records_.keep(player, key, result, time, id)) records_.believe(player, id, key, told);
 }
 
 void Device::hear(const Value& answer) {

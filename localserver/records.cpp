@@ -18,7 +18,7 @@ constexpr const char* schema = R"(
     CREATE TABLE IF NOT EXISTS answer (player TEXT, token TEXT, answer TEXT, time INTEGER, UNIQUE (player, token));
     CREATE TABLE IF NOT EXISTS later (player TEXT, time INTEGER, event TEXT);
     DROP INDEX IF EXISTS answerTime;
-    CREATE INDEX IF NOT EXISTS answerOfPlayer ON answer (player, time);
+    DROP INDEX IF EXISTS answerOfPlayer;
     CREATE TABLE IF NOT EXISTS belief (player TEXT, device TEXT, key TEXT, value, UNIQUE (player, device, key));
     CREATE INDEX IF NOT EXISTS messageOfPlayer ON message (player);
 )";
@@ -78,22 +78,24 @@ base::Value Records::values(const std::string& player) {
     return values;
 }
 
-bool Records::keep(const std::string& player, const std::string& key, const base::Value& value, std::int64_t time) {
+bool Records::keep(const std::string& player, const std::string& key, const base::Value& value, std::int64_t time,
+                   const base::Value& device) {
     const std::int64_t told = first(database.run("SELECT changed FROM kept WHERE player = ? AND key = ?", {player, key})).toInt64();
     if (time <= 0 && told > 0) return false;
-    write(player, key, value, time);
+    write(player, key, value, time, device);
     return true;
 }
 
 void Records::credit(const std::string& player, const std::string& key, std::int64_t amount) {
-    write(player, key, base::toInt64(std::trunc(value(player, key).number()) + static_cast<double>(amount)), 0);
+    write(player, key, base::toInt64(std::trunc(value(player, key).number()) + static_cast<double>(amount)), 0, {});
 }
 
-void Records::write(const std::string& player, const std::string& key, const base::Value& value, std::int64_t time) {
+void Records::write(const std::string& player, const std::string& key, const base::Value& value, std::int64_t time,
+                    const base::Value& device) {
     database.run(
         "INSERT OR IGNORE INTO belief SELECT player, device.key, ?, ? FROM note, json_each(iif(json_valid(note.value), note.value, '{}')) "
-        "AS device WHERE player = ? AND name = 'devices'",
-        {key, this->value(player, key), player});
+        "AS device WHERE player = ? AND name = 'devices' AND device.key IS NOT ?",
+        {key, this->value(player, key), player, device});
     database.run(
         "INSERT INTO kept (player, key, value, changed) VALUES (?, ?, ?, ?) ON CONFLICT DO UPDATE "
         "SET value = excluded.value, changed = max(changed, excluded.changed)",
@@ -104,11 +106,13 @@ bool Records::hasPlayed(const std::string& player) {
     return !database.run("SELECT 1 FROM kept WHERE player = ? AND changed > 0 LIMIT 1", {player}).empty();
 }
 
-std::int64_t Records::meet(const std::string& player, const std::string& device) {
+std::int64_t Records::meet(const std::string& player, const std::string& device, std::int64_t now) {
     base::Value devices = note(player, "devices");
     const std::int64_t latest = devices[device].toInt64();
     setNote(player, "devices", devices.set(device, latest));
     database.run("DELETE FROM belief WHERE player = ? AND device = ?", {player, device});
+    const std::int64_t days = devices.size() > 1 ? 90 : 7;
+    database.run("DELETE FROM answer WHERE player = ? AND time < ?", {player, now - days * 24 * 3600 * 1000});
     return latest;
 }
 
@@ -136,7 +140,8 @@ base::Value Records::note(const std::string& player, const std::string& name) {
 }
 
 void Records::setNote(const std::string& player, const std::string& name, const base::Value& value) {
-    database.run("INSERT OR REPLACE INTO note VALUES (?, ?, ?)", {player, name, base::writeJson(value)});
+    database.run("INSERT INTO note VALUES (?, ?, ?) ON CONFLICT DO UPDATE SET value = excluded.value",
+                 {player, name, base::writeJson(value)});
 }
 
 void Records::copyProgress(const std::string& from, const std::string& to) {
@@ -202,8 +207,6 @@ base::Value Records::answer(const std::string& player, const std::string& token,
 }
 
 void Records::rememberAnswer(const std::string& player, const std::string& token, const base::Value& answer, std::int64_t now) {
-    constexpr std::int64_t days = 24 * 3600 * 1000;
-    database.run("DELETE FROM answer WHERE player = ? AND time < ?", {player, now - 90 * days});
     database.run("INSERT OR REPLACE INTO answer VALUES (?, ?, ?, ?)", {player, token, base::writeJson(answer), now});
 }
 

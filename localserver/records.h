@@ -28,16 +28,17 @@ public:
     std::string playerOf(const std::string& key);
 
     // Values of the game: numbers and texts. Without the time at which a device has changed it, one doesn't replace what devices have
-    // told: false.
+    // told: false. What `device`, which tells it, believes from now on is for the caller to say.
     base::Value value(const std::string& player, const std::string& key);
     base::Value values(const std::string& player);
-    bool keep(const std::string& player, const std::string& key, const base::Value& value, std::int64_t time = 0);
+    bool keep(const std::string& player, const std::string& key, const base::Value& value, std::int64_t time = 0,
+              const base::Value& device = {});
     void credit(const std::string& player, const std::string& key, std::int64_t amount);
     bool hasPlayed(const std::string& player);  // a device has told something
 
     // The player's devices. At its login each believes what is kept here. When a value changes, all go on believing what it was before,
     // until they are known to believe something else (devices.h).
-    std::int64_t meet(const std::string& player, const std::string& device);  // at a login; gives the time of the latest news from there
+    std::int64_t meet(const std::string& player, const std::string& device, std::int64_t now);  // gives the time of the latest news there
     bool isNews(const std::string& player, const std::string& device, std::int64_t time);  // false: not later than what has come before
     base::Value believed(const std::string& player, const std::string& device, const std::string& key);
     void believe(const std::string& player, const std::string& device, const std::string& key, const base::Value& value);
@@ -63,7 +64,9 @@ public:
     std::vector<base::Value> due(const std::string& player, std::int64_t now);
 
     // Answers that were given, so that a command that comes again gets the same one and doesn't count twice. They are kept for
-    // 90 days: so long a device may lie in a drawer while its player goes on with another one.
+    // 90 days: so long a device may lie in a drawer while its player goes on with another one. Before it logs in, a device brings all
+    // that it still waits for, so where there is no other one, the answers of the last week are enough: a power cut may cost the device
+    // what it wrote last.
     base::Value answer(const std::string& player, const std::string& token, std::int64_t now);
     void rememberAnswer(const std::string& player, const std::string& token, const base::Value& answer, std::int64_t now);
     void postAgain(const std::string& player, const std::string& token, base::Value answer);  // the messages in it
@@ -71,7 +74,7 @@ public:
     platform::Database database;
 
 private:
-    void write(const std::string& player, const std::string& key, const base::Value& value, std::int64_t time);
+    void write(const std::string& player, const std::string& key, const base::Value& value, std::int64_t time, const base::Value& device);
 };
 
 }  // namespace localserver

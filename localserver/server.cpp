@@ -138,13 +138,15 @@ base::Value Server::answerOnce(const base::Value& batch, const base::Value& comm
         return given;
     }
     if (!refusal.isNone()) return refusal;
+    const int before = records.database.changes();
     base::Value answer = carryOut(command, device, now);
     const bool login = command["action"].text() == "player.login";
     if (!player.empty() && (listens || login) && answer["status"] == 0)
         answer.set("messages", records.takeMessages(player, answer["result"]["liveness"]["sessionId"].toInt64()));
     if (!player.empty() && !login) device.hear(answer);
     if (!token.empty()) {
-        records.rememberAnswer(player, token, answer, now);
+        // Most commands only tell what the game has done: they change nothing here, however often they come.
+        if (records.database.changes() != before || answer["status"] != 0) records.rememberAnswer(player, token, answer, now);
         records.setNote(player, "lastCommandTime", now / 1000);
     }
     return answer;

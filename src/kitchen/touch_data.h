@@ -63,7 +63,7 @@ struct ActionData {
     stage::Point loc;             // where the chef walks to, in the chef's layer
     stage::Point checkGlobalPos;  // where the check mark shows, on the stage
     std::string actionType = "GOTO";
-    std::int64_t toldAt = 0;   // milliseconds since the start of the program; 0: he stood there already
+    std::int64_t toldAt = 0;   // by `animControl`, so a pause counts for nothing; 0: he stood there already
     bool isTwice = false;      // tapped so, see `MachineController::tapAgain`
     bool isFreePlace = false;  // nothing lay there: if something does by then, another free one is meant
 };

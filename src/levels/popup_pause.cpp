@@ -21,8 +21,8 @@ PopupPause::PopupPause(game::CorvaneContext& context)
                  // One for each pause
                  .mayToggle = [this](const content::PowerUpsVO& one) { return !toFire_ || isChosen(one); }}) {
     buttons_ = {
-        {"btn_audio", [this] { screens::switchSounds(context_, context_.systemContext.soundsMuted); }},
-        {"btn_music", [this] { screens::switchMusic(context_, context_.systemContext.musicMuted); }},
+        {"btn_audio", [this] { screens::switchSounds(context_, !screens::soundsAreOn(context_)); }},
+        {"btn_music", [this] { screens::switchMusic(context_, !screens::musicIsOn(context_)); }},
         {"s_pause_quit", [this] { PopupGameQuit::show(context_); }},
         {"s_pause_resume", [this] { resume(); }},
     };
@@ -54,8 +54,8 @@ void PopupPause::initEveryTime() {
 }
 
 void PopupPause::showSounds() {
-    setFrame("btn_audio", context_.systemContext.soundsMuted ? "off" : "up");
-    setFrame("btn_music", context_.systemContext.musicMuted ? "off" : "up");
+    setFrame("btn_audio", screens::soundsAreOn(context_) ? "up" : "off");
+    setFrame("btn_music", screens::musicIsOn(context_) ? "up" : "off");
 }
 
 PowerUpRow::PowerUps PopupPause::offer() {

@@ -19,6 +19,7 @@
 #include "frame/sound_control.h"
 #include "game/corvane_context.h"
 #include "map/map_event_handler.h"
+#include "map/map_level_dots.h"
 #include "map/map_view.h"
 #include "map/staffing.h"
 #include "map/worlds.h"
@@ -260,8 +261,11 @@ void Locations::lookForUnlocks() {
 }
 
 void Locations::openUnseen() {
-    for (const LevelsVO* level : context_.metaData->all<LevelsVO>())
-        if (getLevelSeq(level) >= 0) checkUnlockLevel(level->uid);
+    for (const LevelsVO* level : context_.metaData->all<LevelsVO>()) {
+        if (getLevelSeq(level) < 0 || statusOf(level->uid) != STATUS_JUST_UNLOCKED) continue;
+        checkUnlockLevel(level->uid);
+        context_.levelDots->unlockDot(level->uid);
+    }
 }
 
 void Locations::checkUnlockLevel(std::string_view uid) {

@@ -57,7 +57,7 @@ void IMapControl::release(stage::Event& event) {
     if (!context_.mobileVersion || moves_.empty()) return;
     const double swipe = moves_.back().place.x - moves_.front().place.x;
     if (std::abs(swipe) > context_.metaData->getConstantsNumber("touch_flick_threshold", 50))
-        context_.mapPanels->panDirection(swipe < 0 ? 1 : -1);
+        context_.mapView->panDirection(swipe < 0 ? 1 : -1);
 }
 
 bool IMapControl::tap(std::string_view name) const {

@@ -42,6 +42,7 @@ MapEventHandler::MapEventHandler(game::CorvaneContext& context)
     context.viewMaster->game.addMapShownCallback = [this](base::Callback<void()> callback) { addMapShownCallback(std::move(callback)); };
     context.viewMaster->game.greetOnMap = [this](base::Callback<bool()> greeting) { greet(std::move(greeting)); };
     context.dispatcher->addKeyListener("kitchen_init_complete", [this] { queue_.levelBegins(); });
+    context.dispatcher->addKeyListener("popup_closed", [this] { queue_.popupCloses(); });
 }
 
 bool MapEventHandler::canClickMap() const {
@@ -57,9 +58,10 @@ void MapEventHandler::iconClicked(std::string_view level) {
 }
 
 void MapEventHandler::leadTo(const std::string& level) {
-    context_.mapPanels->panToLevel(level, [this, level, undisturbed = holdMapShownCallbacks()] {
+    const auto arrived = [this, level, undisturbed = holdMapShownCallbacks()] {
         if (context_.mapView->isMapInView()) iconClicked(level);  // else the player has opened something else meanwhile
-    });
+    };
+    context_.mapView->leaveFor([this, level, arrived] { context_.mapPanels->panToLevel(level, arrived); });
 }
 
 void MapEventHandler::truckStopped(std::string_view level) {

@@ -38,6 +38,7 @@ public:
     int getCurrPanelIndex() const { return current_; }  // from 0; -1 before the first one
     bool hasNeighbour(int panels) const { return has(current_ + panels); }
     int getPanelIndexForLevel(std::string_view level) const;
+    bool shows(std::string_view level) const { return getPanelIndexForLevel(level) == target_; }  // or it comes
     stage::Container* sky() const { return sky_.lock().get(); }  // between pictures and pages; null without a map
     const MapPanel* panel() const;                               // that shows; null before the first one
     const std::shared_ptr<stage::Container>& page() const { return (next_.page ? next_ : shown_).page; }  // that shows, or comes

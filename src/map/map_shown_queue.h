@@ -14,7 +14,8 @@ namespace map {
 //
 // Callbacks come one after another, in the order in which they were added, also when one of them throws. Each is called once, as soon
 // as the map is on top and rests; when that is so already and nobody waits, before `add` returns. So the next one waits until the
-// popup has closed that the last one opened, until the truck has arrived that it sent off, and over kitchen levels and restarts.
+// popup has closed that the last one opened, until the truck has arrived that it sent off, and over kitchen levels and restarts. Where
+// one popup leads to another, nobody comes between them.
 //
 // Who needs longer than that, because the popup must be loaded first or somebody else decides whether there is one, keeps a hold:
 //
@@ -42,6 +43,7 @@ public:
     void greet(Greeting greeting);     // one that waits already isn't added again either
     void greetNow(Greeting greeting);  // before the others, and only until the next level
     void levelBegins();                // who returns from it may be greeted again
+    void popupCloses() { lookLater(); }
     [[nodiscard]] base::Hold hold() { return holds_.hold(); }
 
 private:

@@ -76,6 +76,7 @@ void MapView::loaded() {
 
 void MapView::build() {
     context_.nativeShell->checkMobileUpdate();
+    looksElsewhere_ = false;
     Locations& locations = *context_.mapLocations;
     clips::ControlHarness& harness = *context_.systemContext.viewHarness;
     mapPanLayer_ = stage::Container::make("mapPanLayer");
@@ -113,12 +114,17 @@ void MapView::panToLocation(std::string_view land) {
 }
 
 void MapView::panDirection(int panels) {
-    const auto pan = [this, panels] { context_.mapPanels->panDirection(panels); };
-    isTruckMoving() ? lookElsewhere(pan) : pan();
+    if (context_.mapPanels->hasNeighbour(panels)) leaveFor([this, panels] { context_.mapPanels->panDirection(panels); });
+}
+
+void MapView::leaveFor(base::Callback<void()> pan) {
+    looksElsewhere_ = true;
+    isTruckMoving() ? lookElsewhere(std::move(pan)) : pan();
 }
 
 // A level that has just opened may not call the player back.
 void MapView::lookElsewhere(base::Callback<void()> pan) {
+    looksElsewhere_ = true;
     context_.mapLocations->openUnseen();
     truck_.stop();
     truck_.park();
@@ -152,6 +158,8 @@ void MapView::panelChanged() {
 void MapView::moveTruck(std::string_view level, bool byItself) {
     if (isTruckMoving()) return;
     isHeld_ = isHeld_ && byItself;
+    looksElsewhere_ = looksElsewhere_ && byItself;
+    if (isOnItsWayTo(level)) return;
     goesByItself_ = byItself;
     truck_.drive(level, [this, level = std::string(level)] {
         if (!isHeld_) context_.mapEvents->truckStopped(level);
@@ -159,9 +167,11 @@ void MapView::moveTruck(std::string_view level, bool byItself) {
 }
 
 void MapView::moveTruckToTollGate(const content::GateVO& gate, bool byItself) {
-    if (isTruckMoving()) return;
+    const bool callsAway = looksElsewhere_ && !context_.mapPanels->shows(gate.levelBlocked);
+    if (isTruckMoving() || (byItself && callsAway)) return;
     isHeld_ = false;
-    const auto show = [this, uid = gate.uid] { showGate(uid); };
+    if (isOnItsWayTo(gate.uid)) return;
+    const auto show = [this, &gate] { showGate(gate); };
     if (truck_.at == gate.uid || context_.mapPanels->getPanelIndexForLevel(gate.levelBlocked) < 0) return show();
     const auto drive = [this, &gate, show] {
         if (!stopsAt(gate.levelBlocked)) return true;
@@ -173,12 +183,12 @@ void MapView::moveTruckToTollGate(const content::GateVO& gate, bool byItself) {
 }
 
 // What the player has wanted meanwhile comes first.
-void MapView::showGate(const std::string& gate) {
-    const auto later = [this, gate] {
-        if (!context_.mapLocations->gateWasShown) showGate(gate);
+void MapView::showGate(const content::GateVO& gate) {
+    const auto later = [this, &gate] {
+        if (!context_.mapLocations->gateWasShown) moveTruckToTollGate(gate, true);
     };
     if (std::exchange(isHeld_, false)) return context_.mapEvents->addMapShownCallback(later);
-    if (context_.worlds->isNormalWorld()) context_.mapEvents->showGate(gate);
+    if (context_.worlds->isNormalWorld()) context_.mapEvents->showGate(gate.uid);
 }
 
 bool MapView::holdTruck() {

@@ -42,11 +42,13 @@ public:
     void panToLevel(std::string_view level) const;
     void panToLocation(std::string_view land);
     void panDirection(int panels);
+    void leaveFor(base::Callback<void()> pan);   // what the player wants to see. What the map shows by itself just now ends
     void showLands();                            // to choose from, with their pictures
     bool stopsAt(std::string_view level) const;  // the panel of this level shows. Else it is on its way there: ask again
 
     // The truck. While it is on its way, or a level opens, taps don't count and everything else waits. Where it goes by itself, the
-    // player may want something else meanwhile: then no card opens there, and a gate's popup comes after that.
+    // player may want something else meanwhile: then no card opens there, and a gate's popup comes after that. Whoever looks elsewhere on
+    // the map gets it after the next level.
     bool isTruckMoving() const { return (truck_.drives() && !isHeld_) || busy_; }
     void moveTruck(std::string_view level, bool byItself = false);                 // and tells `MapEventHandler::truckStopped`
     void moveTruckToTollGate(const content::GateVO& gate, bool byItself = false);  // of either kind. Its popup opens there
@@ -66,7 +68,8 @@ private:
     void build();
     void unpackMap() const;
     void lookElsewhere(base::Callback<void()> pan);
-    void showGate(const std::string& gate);
+    bool isOnItsWayTo(std::string_view levelOrGate) const { return truck_.drives() && truck_.at == levelOrGate; }
+    void showGate(const content::GateVO& gate);
     void loaded();
     void panelChanged();
 
@@ -78,6 +81,7 @@ private:
     SpecialLandDoor specialLandDoor_;
     std::shared_ptr<reel::AnimList> busy_;        // a level opens, a world changes
     bool goesByItself_ = false, isHeld_ = false;  // the truck, or the level that opens
+    bool looksElsewhere_ = false;                 // the player has gone there by himself since the map shows
     bool loading_ = false, greeted_ = false;
 };
 

@@ -31,10 +31,10 @@ void leadWebControls(game::CorvaneContext& context) {
     frame::SystemContext& system = context.systemContext;
     leadSwitch(
         "button_sound_on", "button_sound_off", [&context](bool on) { screens::switchSounds(context, on); },
-        [&] { return !system.soundsMuted; });
+        [&context] { return screens::soundsAreOn(context); });
     leadSwitch(
         "button_music_on", "button_music_off", [&context](bool on) { screens::switchMusic(context, on); },
-        [&] { return !system.musicMuted; });
+        [&context] { return screens::musicIsOn(context); });
     leadSwitch(
         "button_fullscreen_on", "button_fullscreen_off", [&](bool on) { system.stage->setFullScreen(!on); },
         [&] { return !system.stage->fullScreen(); });

@@ -127,10 +127,12 @@ void Database::End::operator()(sqlite3* connection) const { sqlite3_close_v2(con
 void Database::End::operator()(sqlite3_stmt* statement) const { sqlite3_finalize(statement); }
 
 Database::Database(fs::path file, const char* schema, bool secret) : file_(std::move(file)) {
-    if (open(schema, secret)) return;
-    close();
-    rescue(schema, secret);
-    if (!open(schema, secret)) fail();
+    if (!open(schema, secret)) {
+        close();
+        rescue(schema, secret);
+        if (!open(schema, secret)) fail();
+    }
+    giveRoomBack();
 }
 
 Database::Database(fs::path file, Damaged) : file_(std::move(file)) { connect(SQLITE_OPEN_READWRITE); }
@@ -141,6 +143,23 @@ void Database::connect(int flags) {
     connection_.reset(connection);
     if (code != SQLITE_OK) fail();
     sqlite3_busy_timeout(connection, 1000);
+}
+
+// The log beside the file is read at each start, too, and may hold 1 MB: 250 pages. To move them into the file takes 10 ms, mostly the
+// disk's, and a thousand up to three times as long.
+void Database::setUp() {
+    for (const char* const setting : {"synchronous=NORMAL", "wal_autocheckpoint=250", "journal_size_limit=1048576"})
+        run(std::string("PRAGMA ") + setting);
+}
+
+// What was deleted leaves empty pages. Where they are most of the file, it is written anew without them.
+void Database::giveRoomBack() try {
+    constexpr std::int64_t few = 64;
+    const auto count = [this](const char* pages) { return run(std::string("PRAGMA ") + pages).at(0).at(0).toInt64(); };
+    if (count("freelist_count") <= std::max(few, count("page_count") / 2)) return;
+    run("VACUUM");
+    run("PRAGMA wal_checkpoint(TRUNCATE)");
+} catch (const DatabaseError&) {  // there is no room for that at the moment
 }
 
 void Database::close() {
@@ -161,7 +180,7 @@ bool Database::open(const char* schema, bool secret, bool alone) {
     try {
         if (alone) run("PRAGMA locking_mode=EXCLUSIVE");
         run("PRAGMA journal_mode=WAL");
-        run("PRAGMA synchronous=NORMAL");
+        setUp();
         if (run("PRAGMA integrity_check(1)").at(0).at(0).text() != "ok") return false;
         if (sqlite3_exec(connection_.get(), schema, nullptr, nullptr, nullptr) != SQLITE_OK) fail();
         return hasColumnsOf(schema);
@@ -299,7 +318,7 @@ void Database::checkWritable() {
     if (sqlite3_db_readonly(connection_.get(), "main") == 1) {
         close();
         connect(SQLITE_OPEN_READWRITE);
-        run("PRAGMA synchronous=NORMAL");
+        setUp();
     }
     run("PRAGMA user_version=1");
 }
@@ -333,6 +352,8 @@ std::vector<Database::Row> Database::run(const std::string& statement, const Row
     if (code != SQLITE_DONE) fail();
     return rows;
 }
+
+int Database::changes() const { return sqlite3_total_changes(connection_.get()); }
 
 Database::Transaction::Transaction(Database& database) : database_(database) { database_.run("SAVEPOINT part"); }
 

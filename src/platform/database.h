@@ -34,6 +34,7 @@ public:
 
     // One statement, with a value for each of its question marks. Lists and records don't fit into a column.
     std::vector<Row> run(const std::string& statement, const Row& arguments = {});
+    int changes() const;  // grows with each row that changes
 
     // The changes in its life count together; without `commit` none of them. One may lie within another.
     class Transaction {
@@ -56,6 +57,8 @@ private:
     bool open(const char* schema, bool secret, bool alone = false);  // false when the file is damaged
     void connect(int flags);
     void close();
+    void setUp();
+    void giveRoomBack();
     void rescue(const char* schema, bool secret);
     std::vector<Row> columnsOf(const std::string& table);
     bool hasColumnsOf(const char* schema);

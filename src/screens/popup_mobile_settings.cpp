@@ -13,15 +13,14 @@ namespace screens {
 
 PopupMobileSettings::PopupMobileSettings(game::CorvaneContext& context)
     : Popup(context, {.id = "popupMobileSettings", .clip = "popup_settings"}) {
-    const frame::SystemContext& system = context.systemContext;
     const auto never = [] { return false; };
     const auto turn = [this](void (*turnTo)(game::CorvaneContext&, bool), bool on) { return [this, turnTo, on] { turnTo(context_, on); }; };
     buttons_ = {
         {"btn_close", [this] { closePopup(); }},
-        {"btn_sound_on", turn(switchSounds, false), [&] { return !system.soundsMuted; }},
-        {"btn_sound_off", turn(switchSounds, true), [&] { return system.soundsMuted; }},
-        {"btn_music_on", turn(switchMusic, false), [&] { return !system.musicMuted; }},
-        {"btn_music_off", turn(switchMusic, true), [&] { return system.musicMuted; }},
+        {"btn_sound_on", turn(switchSounds, false), [this] { return soundsAreOn(context_); }},
+        {"btn_sound_off", turn(switchSounds, true), [this] { return !soundsAreOn(context_); }},
+        {"btn_music_on", turn(switchMusic, false), [this] { return musicIsOn(context_); }},
+        {"btn_music_off", turn(switchMusic, true), [this] { return !musicIsOn(context_); }},
         {"s_settings_info_button", [this] { PopupMobileCredits::show(context_); }},
         {"s_settings_rate_button", [this] { context_.nativeShell->rateMe(); }, [this] { return context_.nativeShell->appStore; }},
         {"s_settings_notifications", [this] { askForNotifications(); }, [this] { return hasNotifications(); }},

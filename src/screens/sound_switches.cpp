@@ -12,18 +12,26 @@ bool maySwitch(const game::CorvaneContext& context, bool on) { return !on || !co
 
 }  // namespace
 
+bool soundsAreOn(const game::CorvaneContext& context) {
+    return !context.nativeShell->audioManager->storedSoundMutedState() && maySwitch(context, true);
+}
+
+bool musicIsOn(const game::CorvaneContext& context) {
+    return !context.nativeShell->audioManager->storedMusicMutedState() && maySwitch(context, true);
+}
+
 void switchSounds(game::CorvaneContext& context, bool on) {
     if (!maySwitch(context, on)) return;
+    context.nativeShell->audioManager->setStoredSoundMutedState(!on);
     context.nativeShell->game.muteSounds(!on);
     context.playerDataPersistence->setPlayerScalar("ps_sounds_muted", !on, true);
-    context.nativeShell->audioManager->setStoredSoundMutedState(!on);
 }
 
 void switchMusic(game::CorvaneContext& context, bool on) {
     if (!maySwitch(context, on)) return;
+    context.nativeShell->audioManager->setStoredMusicMutedState(!on);
     if (context.systemContext.musicMuted == on) context.nativeShell->game.muteMusic(!on);  // it would begin anew
     context.playerDataPersistence->setPlayerScalar("ps_music_muted", !on, true);
-    context.nativeShell->audioManager->setStoredMusicMutedState(!on);
 }
 
 }  // namespace screens

@@ -69,6 +69,10 @@ std::int64_t LeaderboardModel::endOf(const content::LeaderboardVO& board) const 
     return window ? window->end : 0;
 }
 
+LeaderboardModel::ScoreOwner LeaderboardModel::ownerOn(const content::LeaderboardVO& board) const {
+    return {context_.systemContext.playerId, endOf(board)};
+}
+
 std::string LeaderboardModel::timeLeft() const {
     const content::LeaderboardVO* const board = activeLeaderboard();
     return board ? frame::TimerUtil::calculateRemainingTimeDayOrHMS(context_.systemContext, endOf(*board)) : "";
@@ -93,15 +97,15 @@ void LeaderboardModel::count(std::string_view type, std::string_view param, std:
     if (!board || board->type != type || board->param != param ||
         (subParams.size() > 0 && std::ranges::count(subParams, board->subParam) == 0))
         return;
-    const std::int64_t end = endOf(*board);
-    if (std::exchange(scoreEnds_, end) != end) score_ = 0;
+    const ScoreOwner owner = ownerOn(*board);
+    if (std::exchange(scoreOwner_, owner) != owner) score_ = 0;
     score_ += points;
 }
 
 void LeaderboardModel::levelEnded(bool won) {
     const content::LeaderboardVO* const board = activeLeaderboard();
+    if (!board || !takesPart() || ownerOn(*board) != scoreOwner_) return;
     const int score = std::exchange(score_, 0);
-    if (!board || !takesPart() || endOf(*board) != scoreEnds_) return;
     if (won || !board->islevelSuccessRequired) context_.playerLoader->leaderboardCommands.addPlayerScoreCommand(board->uid, score);
 }
 

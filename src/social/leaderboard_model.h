@@ -4,6 +4,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "assets/spinner_hold.h"
@@ -55,8 +56,11 @@ public:
     void showLeaderboardWinnerLooserPopup();  // how the last one has ended, once; it also pays the prize
 
 private:
+    using ScoreOwner = std::pair<std::string, std::int64_t>;  // the player, and the end of the board
+
     bool takesPart() const;
     std::int64_t endOf(const content::LeaderboardVO& board) const;
+    ScoreOwner ownerOn(const content::LeaderboardVO& board) const;
     std::string timeLeft() const;
     void pay(const Board& board) const;
     void ask(const Board& board, base::Callback<void(const Board& named)> ready);
@@ -66,7 +70,7 @@ private:
 
     game::CorvaneContext& context_;
     int score_ = 0;
-    std::int64_t scoreEnds_ = 0;  // with the board that it is for: the next one begins at 0
+    ScoreOwner scoreOwner_;  // the next one begins at 0
     bool asking_ = false;
     assets::SpinnerHold spinner_;
 };

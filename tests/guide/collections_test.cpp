@@ -9,6 +9,7 @@
 #include "debug/tree.h"
 #include "guide/popup_collections.h"
 #include "guide/popup_collections_tips.h"
+#include "map/map_event_handler.h"
 #include "tests/game/game_test.h"
 
 namespace guide {
@@ -97,6 +98,21 @@ TEST_F(CollectionsTest, TheListBeginsWithWhatIsNew) {
         platform->stage->pointerPressed({button.x + button.width / 2, button.y + button.height / 2});
         platform->stage->pointerReleased({button.x + button.width / 2, button.y + button.height / 2});
         expectSeen(prize);
+    }
+}
+
+TEST_F(CollectionsTest, NothingComesBetweenAFindAndTheListToWhichItLeads) {
+    for (int frame = 0; frame < 7; ++frame) {  // what waits for the map looks for it every sixth one
+        bool came = false;
+        PopupCollectionsTips::showFound(world(), "pz_hook");
+        world().mapEvents->addMapShownCallback([&came] { came = true; });
+        platform->step(1000 + 17 * frame);
+        PopupCollectionsTips::getInstance(world()).selectItem("s_collections_btn_goTo");
+        platform->step(2000);
+        EXPECT_FALSE(came) << frame;
+        PopupCollections::getInstance(world()).close();
+        platform->step(500);
+        EXPECT_TRUE(came) << frame;
     }
 }
 

@@ -9,12 +9,13 @@ using testing::ElementsAre;
 struct SnackBar : KitchenModelsTest {
     SnackBar() {
         read(R"({
-            "Component": [{"uid": "c_bun"}, {"uid": "c_drink"}],
+            "Component": [{"uid": "c_bun"}, {"uid": "c_drink"}, {"uid": "c_scoop"}],
             "Ingredient": [{"uid": "i_bun", "component": "c_bun"}, {"uid": "i_rye", "component": "c_bun"},
-                           {"uid": "i_cola", "component": "c_drink"}],
+                           {"uid": "i_cola", "component": "c_drink"}, {"uid": "i_vanilla", "component": "c_scoop"}],
             "Product": [{"uid": "p_roll", "default_wait": "30", "reward": ["40*ps_softCash"]},
                         {"uid": "p_any_roll", "reward": ["40*ps_softCash"], "tags": ["@ignoreComp"]},
-                        {"uid": "p_cola", "reward": ["10*ps_softCash"]}, {"uid": "p_MYSTERY_DISH"}]
+                        {"uid": "p_cola", "reward": ["10*ps_softCash"]}, {"uid": "p_MYSTERY_DISH"},
+                        {"uid": "p_scoop"}, {"uid": "p_sundae"}, {"uid": "p_float", "destroyed_components": ["c_scoop"]}]
         })");
     }
 };
@@ -61,6 +62,13 @@ TEST_F(CustomerOrderTest, AMysteryOrderStaysOneWhenItIsServed) {
     EXPECT_TRUE(order.isMysteryOrder());
     order.changeMainOrder(dish("p_roll", {"i_bun"}));
     EXPECT_FALSE(order.isMysteryOrder());
+}
+
+TEST_F(CustomerOrderTest, AScoopIsNeededWhereItIsStirredInAndASundaeIsNot) {
+    const CustomerOrder order(bonuses, dish("p_float", {"i_cola"}));
+    EXPECT_TRUE(order.needs(*dish("p_scoop", {"i_vanilla"})));
+    EXPECT_FALSE(order.needs(*dish("p_roll", {"i_bun"})));
+    EXPECT_FALSE(order.needs(*dish("p_sundae", {"i_vanilla"}, dish("p_scoop", {"i_vanilla"}))));
 }
 
 TEST_F(CustomerOrderTest, TipsFollowTheHeartsThatAreLeft) {

@@ -292,6 +292,22 @@ TEST_F(TapsTest, TheChefWaitsForWhatIsAsGoodAsDone) {
     EXPECT_EQ(chef.getAvatarProducts().size(), 2) << "and the burger";
 }
 
+TEST_F(TapsTest, HeWaitsAsLongForADishWhenAPauseCameBetween) {
+    openWithGuests();
+    AvatarController& chef = *kitchen().avatar;
+    const auto& grill = machineOf("app_grill");
+    for (const char* const place : {"btn_grill_1", "app_trash"}) tap(middleOf(place));
+    letTheChefFinish();
+    while (grill.cooking().timeLeft() > chef.timeTo(grill.machineVO.avatarLocation) + 1200) platform->step(17);
+    tap(middleOf("typ_grill"));
+    ASSERT_TRUE(chef.isAvatarBusy());
+    base::Hold pause = world().kitchenController->pause();
+    platform->step(5000);
+    pause = nullptr;
+    letTheChefFinish();
+    EXPECT_EQ(chef.getAvatarProducts().size(), 1);
+}
+
 TEST_F(TapsTest, ASecondToppingGoesOnWhatLiesThereUnlessThatSpoilsAnOrder) {
     const struct {
         const char *level, *ordered, *alsoOrdered, *made;
@@ -583,6 +599,66 @@ TEST_F(QuickTapsTest, WhoTapsTheBoardTwiceEachTimeHoldsEachBurgerAlsoAheadOfTheC
         const Place board{"typ_buns", {0, 60}};
         tapAll({board, board, {"p_patty_final_product_bubble"}, board, board}, between);
         EXPECT_EQ(outcome(), (std::vector<std::string>{"p_burger", "p_burger", "|", "|", "|"})) << between;
+    }
+}
+
+struct ToppingsTest : QuickTapsTest {
+    void openWithOrders(const char* level, const std::vector<std::string>& ordered) {
+        openWithGuests(level);
+        machine = &machineOf("app_toppings");
+        for (std::size_t seat = 0; seat < 4; ++seat)
+            kitchen().customers->changeCustomerOrder(static_cast<int>(seat), dish(seat < ordered.size() ? ordered[seat] : "p_soda"));
+        for (int hand = 0; hand < 2; ++hand) kitchen().avatar->giveAvatarProduct(dish("p_burger"));
+    }
+    // In his hands and on the board
+    std::vector<std::string> burgers() const {
+        std::vector<std::string> all = outcome();
+        std::erase(all, "|");
+        return all;
+    }
+    static constexpr Place cheese{"btn_topping_1"}, lettuce{"btn_topping_2"};
+};
+
+TEST_F(ToppingsTest, TheBurgerThatAGuestWantsAsItIsStaysSoWhileTheOtherOneCanTakeThem) {
+    using Dishes = std::vector<std::string>;
+    const Dishes one{"p_burger", "p_deluxe_burger"}, both{"p_cheeseburger", "p_garden_burger"};
+    const struct {
+        const char* level;
+        Dishes ordered;
+        std::vector<Place> taps;
+        Dishes left;
+    } cases[] = {{"land001_lvl0008", {"p_burger", "p_deluxe_burger"}, {cheese, lettuce}, one},
+                 {"land001_lvl0008", {"p_burger", "p_deluxe_burger"}, {lettuce, cheese}, one},
+                 {"land001_lvl0008", {"p_burger", "p_deluxe_burger", "p_cheeseburger"}, {cheese, lettuce}, one},
+                 {"land001_lvl0008", {"p_burger"}, {cheese, lettuce}, one},
+                 {"land001_lvl0005", {"p_burger"}, {cheese, lettuce}, both},  // nobody orders a deluxe burger there
+                 {"land001_lvl0005", {"p_burger", "p_garden_burger"}, {cheese, lettuce}, both}};
+    for (const auto& [level, ordered, taps, left] : cases)
+        for (const auto& [times, between] : {std::pair{1, 0}, {1, 150}, {2, 150}}) {
+            SCOPED_TRACE(std::string(level) + ", " + ordered.back() + ", " + std::to_string(times) + " " + std::to_string(between));
+            openWithOrders(level, ordered);
+            std::vector<Place> all;
+            for (const Place& place : taps) all.insert(all.end(), times, place);
+            tapAll(all, between);
+            EXPECT_EQ(burgers(), left);
+        }
+}
+
+TEST_F(ToppingsTest, WhatCountsIsWhoWaitsForAPlainOneWhenTheChefIsThere) {
+    using Dishes = std::vector<std::string>;
+    const std::pair<std::function<void()>, Dishes> cases[] = {
+        {[&] { kitchen().avatar->giveAvatarProduct(dish("p_burger")); }, {"p_burger", "p_burger", "p_deluxe_burger"}},
+        {[&] { kitchen().customers->destroyCustomer(0); }, {"p_cheeseburger", "p_garden_burger"}},
+        {[&] { kitchen().customers->getCustomer(0)->currOrder().handleOrder(*dish("p_burger")); }, {"p_cheeseburger", "p_garden_burger"}}};
+    for (const auto& [happens, left] : cases) {
+        openWithOrders("land001_lvl0008", {"p_burger", "p_deluxe_burger"});
+        kitchen().customers->changeCustomerOrder(0, dish("p_burger"), dish("p_soda"));
+        tapAll({cheese});
+        kitchen().avatar->actionQueue().addGoToAction(std::make_shared<CustomerTouchData>(3), {1900, 766}, {});
+        tap(middleOf(lettuce.name));
+        happens();
+        letTheChefFinish();
+        EXPECT_EQ(burgers(), left);
     }
 }
 

@@ -216,6 +216,58 @@ TEST_F(ServerTest, CountsACommandOnceHoweverOftenItComes) {
     EXPECT_EQ(login("ann", ann)["scalars"]["ps_hardCash"], 20);
 }
 
+// The answer to a purchase is lost, and the device comes back with it after so many days, twice.
+TEST_F(ServerTest, CountsACommandOnceHoweverLateItComesAgain) {
+    for (const auto& [player, days, hasPhone] : {std::tuple("ann", 400, false), {"bob", 85, true}}) {
+        now = start;
+        const std::string key = join(player);
+        const Value purchase =
+            Value::record({{"vendorKey", "mockStore"}, {"receipt", "validReceipt"}, {"extraParams", R"({"productId": "gems"})"}});
+        const Value brought = batch(key, {command("player.moneyReceipt.verify", purchase, "purchase")}).set("deviceId", "tablet");
+        login(player, key, "tablet");
+        post(brought);
+        for (int day = 0; day < days; ++day) {
+            now += 86400000;
+            if (hasPhone) login(player, key, "phone");
+        }
+        for (int starts = 0; starts < 2; ++starts) {
+            EXPECT_EQ(ask(brought)["data"][0]["status"], 0);
+            login(player, key, "tablet");
+            now += 5 * 86400000;
+        }
+        EXPECT_EQ(server.records.value(player, "ps_hardCash"), 16) << player;
+    }
+}
+
+// Whoever starts the game reads all of it.
+TEST_F(ServerTest, GrowsNoMoreThanItMust) {
+    const std::string key = join("ann");
+    int given = 0;
+    const auto sizeAfter = [&](int days) {
+        for (int day = 0; day < days; ++day) {
+            now += 86400000;
+            login("ann", key, "phone");
+            for (int level = 0; level < 4; ++level) {
+                const auto give = [&](const char* action, const Value& arguments = Value::record()) {
+                    return command(action, arguments, "token_" + std::to_string(++given));
+                };
+                const Value coins = Value::record({{"ps_softCash", Value::list({given, ++now})}});
+                const Value told = Value::record({{"kvPairs", "ps_softCash='" + std::to_string(given) + "'"}});
+                ask(batch(key,
+                          {give("player.startLevel", Value::record({{"level", "level_2"}})), give("player.makeProduct"),
+                           give("player.makeProduct"), give("player.setStrings", told),
+                           give("player.endLevel", Value::record({{"stars", 1}}))},
+                          coins)
+                        .set("deviceId", "phone"));
+            }
+        }
+        return server.records.database.run("PRAGMA page_count").at(0).at(0).toInt64();
+    };
+    const std::int64_t before = sizeAfter(10);
+    EXPECT_EQ(server.records.database.run("SELECT count(*) FROM answer").at(0).at(0), 7 * 4 * 2) << "the start of a level, and what was found in it";
+    EXPECT_LE(sizeAfter(50), before + 2);
+}
+
 // The game was killed before it had the answer. Its next start brings the command once more, and can do nothing with messages yet.
 TEST_F(ServerTest, MessagesOfALostAnswerComeWithTheLogin) {
     const std::string key = join("ann");

@@ -332,20 +332,76 @@ TEST_F(MapViewTest, TheWindowOfAGateComesAfterWhatThePlayerHasTappedOnTheWayTher
     EXPECT_TRUE(world().viewMaster->isViewShowing("tollGatePopup", true)) << world().viewMaster->getCurrentPopupName();
 }
 
-TEST_F(MapViewTest, WhoLooksElsewhereOnTheWayToAGateGetsItsWindowAfterwardsAndOnce) {
+TEST_F(MapViewTest, WhoLooksElsewhereOnTheWayToAGateGetsItsWindowAfterTheNextLevelAndOnce) {
     open(5);
+    values().setPlayerScalar("land001_lvl0005_stars", 3);
+    world().mapLocations->setHighestLevel(5);
     world().mapLocations->setLevel("land001_lvl0005");
+    base::Hold kitchen = world().mapEvents->holdMapShownCallbacks();
     world().mapLocations->unlockNextLevel();
-    platform->step(800);
-    world().mapView->panToLocation("land002");
-    platform->step(3000);
-    EXPECT_FALSE(world().viewMaster->popupShowing());
-    for (const bool comes : {true, false}) {
-        world().mapLocations->unlockNextLevel();
+    for (const bool looksElsewhere : {true, false, false}) {
+        const bool comes = !looksElsewhere && !world().mapLocations->gateWasShown;
+        world().mapView->showMap();
+        ASSERT_TRUE(wait("map_shown"));
+        kitchen = nullptr;
+        platform->step(800);
+        if (looksElsewhere) world().mapView->panToLocation("land003");
         platform->step(4000);
         EXPECT_EQ(world().viewMaster->isViewShowing("tollGatePopup", true), comes);
+        if (looksElsewhere) EXPECT_EQ(world().mapPanels->panel()->land->uid, "land003");
         world().viewMaster->clearStackUntil("mapView");
     }
+}
+
+TEST_F(MapViewTest, WhoIsLedToALevelWhileAnotherOneOpensGetsTheCardOfHis) {
+    open(6);
+    for (const char* const wanted : {"land001_lvl0006", "land001_lvl0001"})
+        for (const int after : {0, 1200, 2500}) {
+            values().setPlayerScalar("land001_lvl0007", Locations::STATUS_JUST_UNLOCKED);
+            world().mapLocations->lookForUnlocks();
+            platform->step(after);
+            world().mapEvents->leadTo(wanted);
+            platform->step(4000);
+            EXPECT_EQ(asked(), wanted) << after;
+            levels::PopupLevelStart::getInstance(world()).close();
+            platform->step(2000);
+            EXPECT_EQ(asked(), "") << after;
+            if (const stage::Clip* const opened = world().levelDots->getLevelDot("land001_lvl0007"))
+                EXPECT_NE(opened->currentLabel(), "lock");
+        }
+}
+
+// He was in the store meanwhile.
+TEST_F(MapViewTest, TheTruckGoesOnToTheStopThatIsTappedWhileItDrivesThereByItself) {
+    open(5);
+    page(1);  // he sees the gate already
+    const auto& gate = world().metaData->get<content::StarGatesVO>("starGate_fuel_1");
+    values().setPlayerScalar(gate.uid, Locations::STATUS_JUST_UNLOCKED);
+    world().mapView->moveTruckToTollGate(gate, true);
+    platform->step(300);
+    ASSERT_TRUE(world().mapView->holdTruck());
+    const stage::Rect place = world().levelDots->getLevelDot(gate.uid)->bounds(*platform->stage);
+    tap({place.x + place.width / 2, place.y + place.height / 2});
+    int windows = 0;
+    for (int i = 0; i < 8; ++i, world().viewMaster->clearStackUntil("mapView")) {
+        platform->step(300);
+        windows += world().viewMaster->isViewShowing("tollGatePopup", true);
+    }
+    EXPECT_EQ(windows, 1);
+
+    page(-1);
+    tap(placeOf("land001_lvl0001"));
+    platform->step(2000);
+    levels::PopupLevelStart::getInstance(world()).close();
+    platform->step(1000);
+    world().mapView->moveTruck("land001_lvl0005", true);
+    platform->step(200);
+    ASSERT_TRUE(world().mapView->holdTruck());
+    tap(placeOf("land001_lvl0005"));
+    platform->step(1500);
+    EXPECT_EQ(asked(), "land001_lvl0005");
+    const stage::Rect truck = clips::FindChild::byName("truck", platform->stage.get())->bounds(*platform->stage);
+    EXPECT_NEAR(truck.x + truck.width / 2, placeOf("land001_lvl0005").x, 1);
 }
 
 TEST_F(MapViewTest, ATapThatComesWhileAPopupLeavesIsNoHalfOfADoubleTap) {

@@ -201,6 +201,28 @@ TEST_F(PhoneTest, SwitchesShowAtOnceThatTheSoundHasGoneOrComeBack) {
     watch(levels::PopupPause::getInstance(world()), "btn_audio", "btn_music", "");
 }
 
+// Android gives it back with the next tap, and that one may be for the switch.
+TEST_P(InterruptionTest, SwitchesSayWhatThePlayerHasChosenAndNotThatThePhoneIsSilent) {
+    startOn(GetParam());
+    debug::jumpToLevel(world(), "land001_lvl0003");
+    ASSERT_TRUE(waitForKitchen());
+    const auto button = [this](const char* name) {
+        return std::dynamic_pointer_cast<stage::Clip>(debug::findVisible(*platform->stage, name));
+    };
+    for (const char* const word : {"home", "return"}) happens(word);
+    platform->step(1500);
+    for (const char* const name : {"btn_audio", "btn_music"}) {
+        ASSERT_TRUE(button(name));
+        EXPECT_EQ(button(name)->currentLabel(), "up") << name;
+    }
+    const stage::Rect box = button("btn_music")->bounds(*platform->stage);
+    tap({box.x + box.width / 2, box.y + box.height / 2});
+    platform->step(500);
+    EXPECT_EQ(button("btn_music")->currentLabel(), "off");
+    EXPECT_TRUE(program->context.musicMuted);
+    EXPECT_FALSE(program->context.soundsMuted);
+}
+
 TEST_F(PhoneTest, StartsItsServicesOneByOneAndWithoutThoseThatFail) {
     platform->device = *platform::DeviceProfile::named("android");  // and nothing around it
     start();

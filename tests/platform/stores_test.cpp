@@ -138,6 +138,23 @@ TEST_F(StoresTest, TellWhatIsWrongWithTheDisk) {
     EXPECT_NO_THROW(open().checkWritable());
 }
 
+TEST_F(StoresTest, GiveRoomBack) {
+    const std::filesystem::path file = *files->path(Folder::storage, "server.db");
+    std::filesystem::create_directories(file.parent_path());
+    const auto open = [&] { return Database(file, "CREATE TABLE IF NOT EXISTS kept (key INTEGER, value)"); };
+    {
+        Database database = open();
+        for (int i = 0; i < 1500; ++i) database.run("INSERT INTO kept VALUES (?, ?)", {i, std::string(3000, 'x')});
+        EXPECT_LT(std::filesystem::file_size(file.string() + "-wal"), 1100000u) << "what wasn't moved into the file yet";
+        database.run("DELETE FROM kept WHERE key < 1400");
+    }
+    EXPECT_GT(std::filesystem::file_size(file), 4000000u);
+    Database again = open();
+    EXPECT_LT(std::filesystem::file_size(file), 500000u);
+    EXPECT_EQ(again.run("SELECT count(*) FROM kept").at(0).at(0), 100);
+    EXPECT_TRUE(lines.empty()) << lines.front();
+}
+
 TEST_F(StoresTest, SaveWhatIsLeftOfAFileThatWasCutOff) {
     const std::filesystem::path file = *files->path(Folder::storage, "server.db");
     std::filesystem::create_directories(file.parent_path());

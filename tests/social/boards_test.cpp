@@ -100,6 +100,26 @@ TEST_F(BoardsTest, WhatALostLevelHasBroughtIsGoneWhereOnlyWonOnesCount) {
     EXPECT_EQ(ownScore(), "0") << "those points were for the one before";
 }
 
+TEST_F(BoardsTest, PointsStayWhileThePlayerTakesNoPartAndAreHisAlone) {
+    startOn("android");
+    logIn();
+    reachLevel(8);
+    LeaderboardModel& boards = world().room<LeaderboardModel>();
+    waitForBoard("lb_guests");
+    boards.count("serve", "customer", {"normal_land"}, 5);
+    const std::string other = "10003777455673077";
+    for (const std::string& id : {other, account}) {
+        logOut();
+        boards.levelEnded(true);
+        platform->happenings.at("other accounts")({id});
+        logIn();
+        ASSERT_EQ(player(), id);
+        reachLevel(8);
+        boards.levelEnded(true);
+        EXPECT_EQ(ownScore(), id == account ? "5" : "0");
+    }
+}
+
 TEST_F(BoardsTest, ABoostThatIsUsedCountsForTheCupThatAsksForIt) {
     startOn("android");
     logIn();

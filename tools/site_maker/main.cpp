@@ -1,4 +1,4 @@
-// Makes the folder that any web host can serve: the page, the program, and the files of the package.
+// Makes the folder that any web host can serve: the page, its program, and the files of the package.
 #include <fmt/format.h>
 #include <zlib.h>
 
@@ -20,22 +20,24 @@ std::string checksum(std::string_view bytes) {
     return fmt::format("{:08x}", crc32_z(0, reinterpret_cast<const Bytef*>(bytes.data()), bytes.size()));
 }
 
-// Browsers keep a file as long as they like, so each name holds a checksum of what it stands for: a new version has other names. Only what
-// somebody asks for by itself keeps its own.
+std::set<fs::path> filesIn(const fs::path& folder) {
+    std::set<fs::path> names;
+    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder))
+        if (entry.is_regular_file()) names.insert(fs::relative(entry.path(), folder));
+    return names;
+}
+
 class Site {
 public:
     explicit Site(fs::path folder) : folder_(std::move(folder)) {}
 
-    void write(const std::string& name, const std::string& bytes) {
+    void write(const fs::path& name, const std::string& bytes) {
         art::writeFile(folder_ / name, bytes);
-        written_.insert(folder_ / name);
+        written_.insert(name);
     }
-    // What an earlier version has left.
-    void clearUp() const {
-        std::vector<fs::path> old;
-        for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder_))
-            if (entry.is_regular_file() && !written_.contains(entry.path())) old.push_back(entry.path());
-        for (const fs::path& file : old) fs::remove(file);
+    void clearUp() const {  // what an earlier version has left
+        for (const fs::path& name : filesIn(folder_))
+            if (!written_.contains(name)) fs::remove(folder_ / name);
     }
 
 private:
@@ -43,29 +45,45 @@ private:
     std::set<fs::path> written_;
 };
 
-// All files of the package, those of the first visit in packs as well, and the beginning of package.js, which lists them.
-std::string addPackage(Site& site, const fs::path& package, const Packs& packs, const std::string& program) {
+// Sounds leave the line to the pictures, in a pack of their own. Music needs none.
+void putSoundsLast(Packs& packs, const fs::path& package) {
+    constexpr std::uintmax_t longSound = 200'000;  // bytes
+    std::vector<std::string> sounds;
+    for (auto& pack : packs)
+        std::erase_if(pack, [&](const std::string& name) {
+            if (!name.ends_with(".mp3")) return false;
+            if (fs::file_size(package / name) < longSound) sounds.push_back(name);
+            return true;
+        });
+    packs.push_back(std::move(sounds));
+}
+
+// Writes all files of the package, the first ones in packs as well, and returns their list for browser/package.js.
+std::string addPackage(Site& site, const fs::path& package, const Packs& packs) {
     struct File {
         std::string bytes, line;
     };
     std::map<std::string, File> files;
-    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(package)) {
-        if (!entry.is_regular_file()) continue;
-        const std::string name = fs::relative(entry.path(), package);
-        File& file = files[name];
-        file.bytes = readFile(entry.path());
+    for (const fs::path& name : filesIn(package)) {
+        std::string bytes = readFile(package / name);
+        if (name.parent_path() == "licences") {  // for people
+            site.write(name, bytes);
+            continue;
+        }
         // Not every host packs texts. The program unpacks them.
-        if (std::string packed = base::gzip(file.bytes); packed.size() < file.bytes.size() * 9 / 10) file.bytes = std::move(packed);
-        const std::string sum = checksum(file.bytes);
-        file.line = fmt::format("  ['{}', {}, '{}'],\n", name, file.bytes.size(), sum);
-        site.write(fmt::format("files/{}.{}.bin", entry.path().filename().string(), sum), file.bytes);
+        if (std::string packed = base::gzip(bytes); packed.size() < bytes.size() * 9 / 10) bytes = std::move(packed);
+        const std::string sum = checksum(bytes);
+        site.write(fmt::format("files/{}.{}.bin", name.filename().string(), sum), bytes);
+        std::string line = fmt::format("  ['{}', {}, '{}'],\n", name.string(), bytes.size(), sum);
+        files[name] = {std::move(bytes), std::move(line)};
     }
-    std::string list = "const listed = {program: ['game.wasm', " + program + "], packs: [\n", lines;
+    std::string list = "packs: [\n", lines;
     for (const std::vector<std::string>& names : packs) {
         std::string pack;
         for (const std::string& name : names) {
-            pack += files.at(name).bytes;
-            lines += files.at(name).line;
+            const File& file = files.at(name);
+            pack += file.bytes;
+            lines += file.line;
             files.erase(name);
         }
         const std::string address = fmt::format("files/pack.{}.bin", checksum(pack));
@@ -73,14 +91,15 @@ std::string addPackage(Site& site, const fs::path& package, const Packs& packs, 
         list += fmt::format("  ['{}', {}],\n", address, names.size());
     }
     for (const auto& [name, file] : files) lines += file.line;
-    return list + "], files: [\n" + lines + "]};\n";
+    return list + "], files: [\n" + lines + "]";
 }
 
-// The page's own files, which name each other.
+// The page's own files, which name each other. A browser keeps a file as long as it likes, so in the site each name holds a checksum of what it
+// stands for: a new version has other names. Only what is asked for by itself keeps its own.
 class Page {
 public:
     Page(Site& site, const fs::path& folder) : site_(site) {
-        for (const fs::directory_entry& entry : fs::directory_iterator(folder)) files_[entry.path().filename()] = readFile(entry.path());
+        for (const fs::path& name : filesIn(folder)) files_[name] = readFile(folder / name);
     }
     std::string& operator[](const std::string& name) { return files_.at(name); }
     void write() {
@@ -120,12 +139,15 @@ private:
     std::map<std::string, std::string> files_, addresses_;
 };
 
-void make(const fs::path& package, const fs::path& pageFolder, const fs::path& script, const fs::path& folder) {
+void make(const fs::path& package, const fs::path& pageFolder, const fs::path& firstVisit, const fs::path& folder) {
+    Packs packs = playFirstVisit(package, firstVisit);
+    putSoundsLast(packs, package);
     Site site(folder);
     Page page(site, pageFolder);
     const std::string& program = page["game.wasm"];
-    const std::string line = fmt::format("{}, '{}', {}", program.size(), checksum(program), page["game.wasm.br"].size());
-    page["package.js"].insert(0, addPackage(site, package, playFirstVisit(package, script), line));
+    page["package.js"].insert(
+        0, fmt::format("const listed = {{program: ['game.wasm', {}, '{}', {}], {}}};\n", program.size(), checksum(program),
+                       page["game.wasm.br"].size(), addPackage(site, package, packs)));
     page.write();
     site.clearUp();
 }

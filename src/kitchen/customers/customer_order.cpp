@@ -6,6 +6,7 @@
 #include <iterator>
 
 #include "base/encoding.h"
+#include "base/has.h"
 #include "base/numbers.h"
 #include "base/text.h"
 #include "content/rows/kitchen_rows.h"
@@ -44,9 +45,12 @@ bool CustomerOrder::wants(const Product& offered) const {
 bool CustomerOrder::needs(const Product& carried, bool asItIs) const {
     const auto isFor = [&](const Product& dish) {
         const bool mayDiffer = !asItIs || dish.productVO().hasTag("@ignoreComp");
-        return dish.isMysteryDish() || std::ranges::all_of(carried.components(), [&](const ProductComponent& component) {
-                   return dish.containsIngredientOrComponent(component.ingredientUID(), mayDiffer ? component.componentUID() : "");
-               });
+        const auto belongs = [&](const ProductComponent& component) {
+            return dish.containsIngredientOrComponent(component.ingredientUID(), mayDiffer ? component.componentUID() : "") ||
+                   base::has(dish.productVO().destroyedComponents, component.componentUID());  // it can't be seen any more
+        };
+        const bool staysStacked = !carried.child() || dish.child();
+        return dish.isMysteryDish() || (staysStacked && std::ranges::all_of(carried.components(), belongs));
     };
     return std::ranges::any_of(std::array{&main_, &addOn_}, [&](const Part* part) { return !part->done && isFor(*part->product); });
 }

@@ -321,14 +321,15 @@ void AbstractMachine::tellChanged() const {
     if (changed) changed();
 }
 
-bool AbstractMachine::carriesOne(const Wanted& wanted) const {
-    return std::ranges::any_of(avatar.getAvatarProducts(), [&](const auto& product) { return wanted(*product); });
+std::shared_ptr<Product> AbstractMachine::findCarried(const Wanted& wanted) const {
+    const auto& carried = avatar.getAvatarProducts();
+    const auto found = std::find_if(carried.begin(), carried.end(), [&](const auto& product) { return wanted(*product); });
+    return found == carried.end() ? nullptr : *found;
 }
 
 std::shared_ptr<Product> AbstractMachine::takeCarried(const Wanted& wanted) {
-    const auto& carried = avatar.getAvatarProducts();
-    const auto found = std::find_if(carried.begin(), carried.end(), [&](const auto& product) { return wanted(*product); });
-    return found == carried.end() ? nullptr : avatar.removeAvatarProduct(**found);
+    const auto found = findCarried(wanted);
+    return found ? avatar.removeAvatarProduct(*found) : nullptr;
 }
 
 void AbstractMachine::playSound(double position) {

@@ -135,10 +135,11 @@ protected:
     void setState(State state);
     void tellChanged() const;
 
-    // Takes a dish out of the chef's hands, the main hand first. Null when he has none of these.
+    // A dish in the chef's hands, the main hand first. Null when he has none of these.
     using Wanted = std::function<bool(const Product& carried)>;
+    std::shared_ptr<Product> findCarried(const Wanted& wanted) const;
     std::shared_ptr<Product> takeCarried(const Wanted& wanted);
-    bool carriesOne(const Wanted& wanted) const;
+    bool carriesOne(const Wanted& wanted) const { return findCarried(wanted) != nullptr; }
     static bool anything(const Product&) { return true; }
 
     Kitchen& kitchen;

@@ -257,7 +257,7 @@ void MachineController::selectElement(const TouchData& tapped) {
     context.audio->play("snd_click_generic");
     chef.actionQueue().addGoToAction(action, place, check);
     if (ActionData* const errand = chef.newestErrand(action)) {
-        errand->toldAt = now;
+        errand->toldAt = context.animControl->time;
         errand->isFreePlace = isFreePlace;
     }
     lastMeant_ = action;
@@ -314,7 +314,7 @@ bool MachineController::willHaveGone(const TouchData& tapped) const {
     const auto told =
         std::find_if(errands.rbegin(), errands.rend(), [&](const ActionData& errand) { return tapOn(machine, errand) != nullptr; });
     if (told == errands.rbegin() || told == errands.rend()) return false;
-    return context.platform->time->sinceStart() - told->toldAt < later && dishesLeft(machine) == 0;
+    return context.animControl->time - told->toldAt < later && dishesLeft(machine) == 0;
 }
 
 // Who taps a free place means any of them: the one for which the chef has been sent least often.
@@ -347,7 +347,7 @@ TouchData MachineController::ingredientFor(const Machine& machine, const TouchDa
 }
 
 bool MachineController::hasBegunSince(std::int64_t moment, const AbstractMachine& machine) const {
-    const std::int64_t passed = context.platform->time->sinceStart() - moment;
+    const std::int64_t passed = context.animControl->time - moment;
     return moment > 0 && machine.state() == AbstractMachine::STATE_WORKING && machine.cooking().elapsed() < passed;
 }
 

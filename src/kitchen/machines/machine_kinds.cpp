@@ -148,13 +148,29 @@ AbstractMachine::Rows MachineModify::productsWith(const MachineButtonTouchData& 
     return rows.empty() && !kitchen.customers->somebodyWants(product) ? factory.getProductsInOtherOrder(product.productVO(), added) : rows;
 }
 
-// What it belongs on comes first.
-AbstractMachine::Wanted MachineModify::wantedBy(const MachineButtonTouchData& button) const {
-    const Wanted isNext = [this, &button](const Product& carried) {
+// Somebody waits for the dish with this on it, or may order it so while nobody waits for it as it is.
+bool MachineModify::pleasesSomebody(const MachineButtonTouchData& button, const Product& dish) const {
+    const Rows rows = productsWith(button, dish);
+    if (rows.empty()) return false;
+    const auto isOrdered = [this](const Product& product) { return kitchen.customers->somebodyWants(product); };
+    return isOrdered(*dishesOf(rows, dish, *button.productComponent).front()) || (factory.isOnMenu(rows.front()->uid) && !isOrdered(dish));
+}
+
+// Somebody waits for it as it is, and nobody for it with this.
+bool MachineModify::spoilsOrder(const MachineButtonTouchData& button, const Product& dish) const {
+    return kitchen.customers->somebodyWants(dish) && !pleasesSomebody(button, dish);
+}
+
+// What it belongs on comes first. But what somebody waits for as it is stays so while another one can take it.
+SharedProduct MachineModify::carriedFor(const MachineButtonTouchData& button) const {
+    const auto isNext = [&](const Product& carried) {
         return button.productComponent && !factory.getProductsMadeOf(carried.productVO(), button.productComponent->componentUID()).empty();
     };
-    if (carriesOne(isNext)) return isNext;
-    return [this, &button](const Product& carried) { return !productsWith(button, carried).empty(); };
+    SharedProduct first = findCarried(isNext);
+    if (!first) first = findCarried([&](const Product& carried) { return !productsWith(button, carried).empty(); });
+    if (!first || !spoilsOrder(button, *first)) return first;
+    const SharedProduct other = findCarried([&](const Product& carried) { return pleasesSomebody(button, carried); });
+    return other ? other : first;
 }
 
 void MachineModify::addProduct(const MachineButtonTouchData& button, SharedProduct product) {
@@ -167,27 +183,27 @@ void MachineModify::addProduct(const MachineButtonTouchData& button, SharedProdu
 void MachineModify::doActionWaiting(Tap tap) {
     const auto* const button = buttonOf(tap);
     if (!button || isMachineBusy()) return;
-    if (SharedProduct product = takeCarried(wantedBy(*button))) addProduct(*button, std::move(product));
+    if (const SharedProduct carried = carriedFor(*button)) addProduct(*button, avatar.removeAvatarProduct(*carried));
 }
 
 bool MachineModify::answersWaiting(Tap tap) const {
     const auto* const button = buttonOf(tap);
-    return button && !isMachineBusy() && carriesOne(wantedBy(*button));
+    return button && !isMachineBusy() && carriedFor(*button);
 }
 
 // It is good for nothing else. A burger may be meant for somebody who wants no cheese, a scoop for a sundae.
 bool MachineModify::bringsNext(Tap tap) const {
     const auto* const button = plainButtonOf(tap);
     if (!button) return false;
-    const Wanted wanted = wantedBy(*button);
     return carriesOne([&](const Product& carried) {
-        return carried.productVO().defaultWait == 0 && wanted(carried) && !factory.isPartOfAnother(carried.productUID());
+        return carried.productVO().defaultWait == 0 && !productsWith(*button, carried).empty() &&
+               !factory.isPartOfAnother(carried.productUID());
     });
 }
 
 bool MachineModify::answersOnceDone(Tap tap) const {
     const auto* const button = addingButtonOf(tap);
-    if (button && carriesOne(wantedBy(*button))) return true;
+    if (button && carriedFor(*button)) return true;
     return (!button || machineButtons.size() == 1) && AbstractMachine::answersOnceDone(tap);
 }
 
@@ -216,29 +232,27 @@ const MachineButtonTouchData* MachineModify::addingButtonOf(Tap tap) const {
     return machineVO.buttons.size() == 1 ? buttonOf(tap) : plainButtonOf(tap);
 }
 
-// Then the chef needn't pick it up first. It must become something that somebody waits for, or may order while nobody waits for it as it
-// is.
+// Then the chef needn't pick it up first.
 bool MachineModify::takesWhatLiesThere(const MachineButtonTouchData& button) const {
+    if (countFinalProducts() != 1) return false;
     const int place = lastFinalProduct();
-    if (countFinalProducts() != 1 || !canGive(place)) return false;
-    const Product& dish = *final_[place];
-    const Rows rows = productsWith(button, dish);
-    if (rows.empty()) return false;
-    const auto isOrdered = [this](const Product& product) { return kitchen.customers->somebodyWants(product); };
-    return isOrdered(*dishesOf(rows, dish, *button.productComponent).front()) || (factory.isOnMenu(rows.front()->uid) && !isOrdered(dish));
+    const SharedProduct carried = carriedFor(button);
+    return (carried ? spoilsOrder(button, *carried) : canGive(place)) && pleasesSomebody(button, *final_[place]);
 }
 
 void MachineModify::tryGiveAvatarProduct(Tap tap) {
     if (const auto* const button = addingButtonOf(tap)) {
         if (avatar.areAvatarHandsFull() && countFinalProducts() > 1) return;
-        if (SharedProduct product = takeCarried(wantedBy(*button))) {
+        SharedProduct product;
+        if (takesWhatLiesThere(*button)) {
+            product = std::exchange(final_[lastFinalProduct()], nullptr);
+        } else if (const SharedProduct carried = carriedFor(*button)) {
+            product = avatar.removeAvatarProduct(*carried);
+        }
+        if (product) {
             for (int place; (place = lastFinalProduct()) >= 0;) avatar.giveAvatarProduct(std::exchange(final_[place], nullptr));
             collectedProduct();
             return addProduct(*button, std::move(product));
-        }
-        if (takesWhatLiesThere(*button)) {
-            giveFinalProduct(lastFinalProduct());
-            return doActionWaiting(tap);
         }
         if (machineButtons.size() > 1) return;
     }
@@ -249,7 +263,7 @@ bool MachineModify::answersReady(Tap tap) const {
     const auto* const button = addingButtonOf(tap);
     if (!button) return AbstractMachine::answersReady(tap);
     if (avatar.areAvatarHandsFull() && countFinalProducts() > 1) return false;
-    return carriesOne(wantedBy(*button)) || takesWhatLiesThere(*button) || (machineButtons.size() == 1 && canGive(finalProductOf(tap)));
+    return carriedFor(*button) || takesWhatLiesThere(*button) || (machineButtons.size() == 1 && canGive(finalProductOf(tap)));
 }
 
 // Layer

@@ -43,7 +43,9 @@ class MachineModify : public AbstractMachine {
 
     const MachineButtonTouchData* addingButtonOf(Tap tap) const;
     Rows productsWith(const MachineButtonTouchData& button, const Product& product) const;  // none: it doesn't take it
-    Wanted wantedBy(const MachineButtonTouchData& button) const;
+    bool pleasesSomebody(const MachineButtonTouchData& button, const Product& dish) const;
+    bool spoilsOrder(const MachineButtonTouchData& button, const Product& dish) const;
+    std::shared_ptr<Product> carriedFor(const MachineButtonTouchData& button) const;  // null: he has none that takes it
     bool takesWhatLiesThere(const MachineButtonTouchData& button) const;
     void addProduct(const MachineButtonTouchData& button, std::shared_ptr<Product> product);
     Products dishesOf(const Rows& products, const Product& from, const ProductComponent& added) const;
