@@ -2,36 +2,70 @@
 // this text: the program, all files in the order of the first visit, and the packs in which the first ones come as well (first_visit.txt).
 const Package = (() => {
   const WANTED = 0, SOON = 1, AHEAD = 2, START = 0, MAP = 1, KITCHEN = 2, SOUNDS = 3;
-  const version = document.currentScript.src;
   const named = ([name, size, checksum]) => ({name, size, checksum});
   const files = listed.files.map(named);
   const addressOf = ({name, checksum}) => `files/${name.slice(name.lastIndexOf('/') + 1)}.${checksum}.bin`;
   const numbers = new Map(files.map(({name}, i) => [name, i]));
   const folders = new Set(files.flatMap(({name}) => [...name.matchAll(/\//g)].map(({index}) => name.slice(0, index))));
   const got = [], lost = new Set(), deliveries = [];  // by the number of the file
+  const later = new Set();                            // sounds that are wanted before the map shows
+  const sizeOf = those => those.reduce((sum, {size}) => sum + size, 0);
+  let playing = false;
 
   function want(i, rank) {
     if (deliveries[i]) return Deliveries.hurry(deliveries[i], rank);
     deliveries[i] = Deliveries.bring(addressOf(files[i]), [files[i]], rank, (_, bytes) => got[i] = bytes);
-    deliveries[i].ended.then(bytes => bytes || miss(i, rank));
+    deliveries[i].ended.then(bytes => bytes || miss(i));
   }
-  async function miss(i, rank) {
-    if (rank < AHEAD && await isReplaced()) location.reload();
+  async function miss(i) {
+    if (deliveries[i].rank < AHEAD && await isReplaced()) location.reload();
     else lost.add(i);
   }
-  function bringPack(number, rank) {
-    const [address, count] = listed.packs[number];
-    const first = listed.packs.slice(0, number).reduce((sum, [, count]) => sum + count, 0), those = files.slice(first, first + count);
-    const pack = Deliveries.bring(address, those, rank, (i, bytes) => got[first + i] = bytes);
-    those.forEach((_, i) => deliveries[first + i] ??= pack);
-    pack.ended.then(bytes => {
-      if (bytes) return;
+
+  const firstOf = (packs, number) => packs.slice(0, number).reduce((sum, [, count]) => sum + count, 0);
+  // What an earlier version has left here: its first files, by their checksums.
+  async function findOld() {
+    const shelf = await Deliveries.shelf, old = await (await shelf?.match('listed'))?.json(), found = new Map();
+    for (const [number, [address, count]] of old?.packs.entries() ?? []) {
+      const pack = await (await shelf.match(address))?.arrayBuffer();
+      let at = 0;
+      for (const [, size, checksum] of pack ? old.files.slice(firstOf(old.packs, number)).slice(0, count) : []) {
+        found.set(checksum, new Uint8Array(pack, at, size));
+        at += size;
+      }
+    }
+    return found;
+  }
+  let old = null;
+
+  // Most of a pack may be here: then the rest comes file by file.
+  async function bringPack(number, rank) {
+    const [address, count] = listed.packs[number], first = firstOf(listed.packs, number), those = files.slice(first, first + count);
+    const shelf = await Deliveries.shelf, isHere = await shelf?.match(address);
+    const known = isHere ? new Map() : await (old ??= findOld()), missing = those.filter(({checksum}) => !known.has(checksum));
+    if (2 * sizeOf(missing) > sizeOf(those)) {
+      const pack = Deliveries.bring(address, those, rank, (i, bytes) => got[first + i] = bytes);
+      those.forEach((_, i) => deliveries[first + i] ??= pack);
+      if (await pack.ended) return;
       those.forEach((_, i) => delete deliveries[first + i]);
-      those.forEach((_, i) => want(first + i, rank));
-    });
-    return pack;
+    }
+    those.forEach(({checksum}, i) => got[first + i] ??= known.get(checksum));
+    await Promise.all(those.map((_, i) => got[first + i] || (want(first + i, rank), deliveries[first + i].ended)));
+    if (those.every((_, i) => got[first + i])) await shelf?.put(address, new Response(new Blob(got.slice(first, first + count))));
+  }
+  // Into the browser's keeping, one by one. Fonts are for letters that few players ever see.
+  async function bringTheRest() {
+    for (const [i, {name}] of files.entries()) {
+      if (got[i] || deliveries[i] || name.startsWith('fonts/')) continue;
+      want(i, AHEAD);
+      await deliveries[i].ended;
+      if (deliveries[i].rank < AHEAD) continue;
+      delete got[i];
+      delete deliveries[i];
+    }
   }
 
+  const version = document.currentScript.src;
   const isOurs = page => page.includes(version.slice(version.lastIndexOf('/') + 1));
   // Whether the host has another version of the page by now. Once for each version, so that no page loads itself for ever.
   async function isReplaced() {
@@ -45,49 +79,35 @@ const Package = (() => {
       return false;
     }
   }
-
   // What the page itself needs to open without a line stays here, too, and what earlier versions have left goes.
   async function tidy() {
     const shelf = await Deliveries.shelf;
     if (!shelf) return;
-    const whole = address => new URL(address, location).href;
-    const needed = new Set([listed.program[0], ...listed.packs.map(([address]) => address), ...files.map(addressOf)].map(whole));
+    const whole = address => new URL(address, location).href, page = whole(location.pathname);
+    const needed = new Set(['listed', listed.program[0], ...listed.packs.map(([address]) => address), ...files.map(addressOf)].map(whole));
     const opened = performance.getEntriesByType('resource').map(({name}) => name).filter(name => /\.[\da-f]{8}\.\w+$/.test(name));
-    for (const address of [whole(location.pathname), ...opened.filter(name => !needed.has(name))]) {
+    for (const address of [page, ...opened.filter(name => !needed.has(name))]) {
       const answer = await fetch(address, {cache: 'force-cache'});
-      if (!answer.ok || address === whole(location.pathname) && !isOurs(await answer.clone().text())) return;  // the next visit does it
+      if (!answer.ok || address === page && !isOurs(await answer.clone().text())) return;  // the next visit does it
       needed.add(address);
       await shelf.put(address, answer);
     }
+    await shelf.put('listed', new Response(JSON.stringify(listed)));
     for (const {url} of await shelf.keys())
       if (!needed.has(url)) await shelf.delete(url);
   }
 
-  const program = Deliveries.bring(listed.program[0], [named(listed.program)], WANTED), start = bringPack(START, WANTED);
-  bringPack(MAP, SOON);
-  let playing = false;
-  const later = new Set();  // sounds that are wanted before the map shows
+  const program = Deliveries.bring(listed.program[0], [named(listed.program)], WANTED);
+  const start = bringPack(START, WANTED), map = bringPack(MAP, SOON);
   // Some hosts let browsers show a page that they have kept. With worker.js that can't happen.
   if (!navigator.serviceWorker?.controller) isReplaced().then(is => is && !playing && location.reload());
 
-  // Into the browser's keeping, one by one. Fonts are for letters that few players ever see.
-  async function bringTheRest() {
-    for (const [i, {name}] of files.entries()) {
-      if (deliveries[i] || name.startsWith('fonts/')) continue;
-      want(i, AHEAD);
-      await deliveries[i].ended;
-      if (deliveries[i].rank < AHEAD) continue;
-      delete got[i];
-      delete deliveries[i];
-    }
-  }
-
   return {
     // For the page. The program may begin when `start` has ended.
-    start: start.ended,
+    start,
     loaded() {  // the share of what it needs until then
-      const sent = listed.program[3];  // the host packs the program
-      return (program.at / program.size * sent + start.at) / (sent + start.size);
+      const sent = listed.program[3], those = files.slice(0, listed.packs[START][1]);  // the host packs the program
+      return (program.at / program.size * sent + sizeOf(those.filter((_, i) => got[i]))) / (sent + sizeOf(those));
     },
     async compile() {  // while it comes
       let fed = 0;
@@ -105,11 +125,12 @@ const Package = (() => {
     },
     async mapShows() {
       playing = true;
-      const kitchen = bringPack(KITCHEN, SOON), sounds = bringPack(SOUNDS, SOON);
+      await map;
+      const both = [bringPack(KITCHEN, SOON), bringPack(SOUNDS, SOON)];
       later.forEach(i => want(i, AHEAD));
-      await Promise.all([kitchen.ended, sounds.ended]);
+      await Promise.all(both);
       await tidy();
-      if (!navigator.connection?.saveData) bringTheRest();
+      if (!navigator.connection?.saveData) await bringTheRest();
     },
 
     // For the program: files go by their number.
