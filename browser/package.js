@@ -130,6 +130,7 @@ const Package = (() => {
       later.forEach(i => want(i, AHEAD));
       await Promise.all(both);
       await tidy();
+      navigator.serviceWorker?.register('worker.js').catch(error => console.warn(`The page needs a line to open: ${error}`));
       if (!navigator.connection?.saveData) await bringTheRest();
     },
 
