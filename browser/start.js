@@ -47,17 +47,6 @@ const Page = (() => {
       }
   }
 
-  async function loadProgram() {
-    const answer = await fetch('game.wasm');
-    if (!answer.ok) throw new Error(`game.wasm: ${answer.status}`);
-    const program = /^application\/wasm/.test(answer.headers.get('Content-Type'))
-      ? WebAssembly.compileStreaming(answer.clone())
-      : answer.clone().arrayBuffer().then(bytes => WebAssembly.compile(bytes));
-    program.catch(() => {});  // heard below, unless the line breaks first
-    const reader = answer.body.getReader();
-    for (let part, here = 0; !(part = await reader.read()).done;) showLoaded((here += part.value.length) / Package.program);
-    return program;
-  }
   const loadScript = name => new Promise((done, failed) => {
     const script = document.createElement('script');
     script.src = name;
@@ -79,9 +68,10 @@ const Page = (() => {
 
   async function start() {
     if (!document.createElement('canvas').getContext('webgl')) return Words.say('noPicture');
-    const files = Package.pack(0, true);
-    files.then(() => Package.pack(1));  // the map's files arrive while the program starts
-    const [program] = await Promise.all([insist(loadProgram), files, openProgress()]);
+    Deliveries.heardOffline = is => is ? Words.say('offline') : Words.takeBack('offline');
+    const bar = setInterval(() => showLoaded(Package.loaded()), 100);
+    const [program] = await Promise.all([Package.compile(), Package.start, openProgress()]);
+    clearInterval(bar);
     while (document.hidden) await event(document, 'visibilitychange');
     window.Module = {
       canvas: document.getElementById('canvas'),
@@ -162,7 +152,7 @@ const Page = (() => {
     played: well => window.scriptEnded?.(well),
     started() {
       console.log('startup_finished');
-      Package.pack(2).then(() => Package.follow(Package.rest));
+      Package.mapShows();
       // Some browsers ask the player. Who has come back knows what he would lose.
       if (Progress.hasPlayed()) navigator.storage?.persist?.();
     },
