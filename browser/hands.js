@@ -52,11 +52,13 @@ const Hands = (() => {
   const fillPhone = () => canFillScreen() && !fillsScreen() && !matchMedia('(display-mode: fullscreen)').matches && fillScreen(true);
   if (isPhone) addEventListener('touchend', fillPhone, {once: true});
 
-  // The back key does in the game what it does in the one for phones.
+  // The back key does in the game what it does in the one for phones. Twice in a row it leaves the page in any case.
   function keepBackKey() {
+    let last = 0;
     history.pushState(null, '');
-    addEventListener('popstate', () => {
-      if (!Page.runs()) return history.back();
+    addEventListener('popstate', ({timeStamp}) => {
+      if (!Page.runs() || timeStamp - last < 500) return history.back();
+      last = timeStamp;
       history.pushState(null, '');
       call('pressBack');
     });

@@ -117,7 +117,7 @@ const Page = (() => {
   function stop(why) {
     running = false;
     stopped = true;
-    window.Module?.sound?.context.close();
+    window.Module?.sound?.context.suspend();
     Words.say(why, () => location.reload());
   }
   function giveUp(why) {
