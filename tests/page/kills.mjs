@@ -1,26 +1,17 @@
 // Kills the browser after wins, at random moments, and looks whether they are still there when it is opened again:
 //
-//     node tests/page/kills.mjs http://localhost:8000/ 20
-//
-// Wants Debian's chromium, and puppeteer-core in a folder node_modules. Only a page on localhost listens to the console's words.
-import {mkdtempSync, readFileSync, rmSync} from 'node:fs';
-import {tmpdir} from 'node:os';
-import {join} from 'node:path';
-import puppeteer from 'puppeteer-core';
+//     node tests/page/kills.mjs 20
+import {readFileSync} from 'node:fs';
+import {Browser, desktop, pause, serve} from './browser.mjs';
 
-const [, , address, times = 20] = process.argv;
-const accessWord = JSON.parse(readFileSync(new URL('../../data/app/config-app.json', import.meta.url))).console.accessWord;
-const profile = mkdtempSync(join(tmpdir(), 'kills-'));
-const pause = milliseconds => new Promise(done => setTimeout(done, milliseconds));
+const times = Number(process.argv[2] || 20);
+const accessWord = JSON.parse(readFileSync('data/app/config-app.json')).console.accessWord;
+const server = await serve('--alone'), browser = await Browser.open(desktop);
 
 // The game as somebody finds it who comes back.
-async function open() {
-  const browser = await puppeteer.launch({
-    executablePath: '/usr/bin/chromium', headless: 'new', userDataDir: profile,
-    args: ['--no-sandbox', '--use-gl=angle', '--use-angle=swiftshader', '--enable-unsafe-swiftshader', '--ignore-gpu-blocklist'],
-  });
-  const [page] = await browser.pages();
-  await page.setViewport({width: 1280, height: 960});
+async function play() {
+  const page = await browser.program.newPage();
+  await page.setViewport(desktop);
   await page.evaluateOnNewDocument(() => {
     window.heard = [];
     addEventListener('heard', event => heard.push(event.detail));
@@ -34,29 +25,26 @@ async function open() {
     await pause(200);
     if (leavesOpen) await page.keyboard.press('Escape');
   };
-  await page.goto(`${address}?language=en&level=land001_lvl0007`);  // from here on no lesson comes in between
+  await page.goto(`${server.address}?language=en&level=land001_lvl0007`, {timeout: 120000});  // from here on no lesson comes in between
   await hears('startup_finished');
   await pause(2000);
-  return {browser, page, hears, say};
+  return {page, hears, say};
 }
-async function coinsOf(game) {
-  await game.say('scalar ps_softCash', true);
-  const coins = await game.page.waitForFunction(
-    () => FS.readFile('/own/storage/QZ.log', {encoding: 'utf8'}).match(/scalar ps_softCash  =  (\d+)/)?.[1], {timeout: 10000});
+async function coinsOf({page, say}) {
+  await say('scalar ps_softCash', true);
+  const coins = await page.waitForFunction(
+    () => FS.readFile('/own/storage/QZ.log', {encoding: 'utf8'}).match(/scalar ps_softCash  =  (\d+)/)?.[1], {timeout: 60000});
   return Number(await coins.jsonValue());
 }
 
 let lost = 0;
 for (let round = 0, before = 0, delay = 0; ; ++round) {
-  const game = await open(), coins = await coinsOf(game);
+  const game = await play(), coins = await coinsOf(game);
   if (round > 0) {
     console.log(`killed ${delay} ms after the win: ${coins - before} coins`);
     if (coins === before) ++lost;
   }
-  if (round === Number(times)) {
-    await game.browser.close();
-    break;
-  }
+  if (round === times) break;
   before = coins;
   await game.say('supplies 50', true);
   await game.page.mouse.click(721, 703);  // "Cook!"
@@ -66,9 +54,11 @@ for (let round = 0, before = 0, delay = 0; ; ++round) {
   await game.hears('avatar_anim_finish');  // and now the result opens
   delay = 100 + Math.round(400 * Math.random());
   await pause(delay);
-  process.kill(-game.browser.process().pid, 'SIGKILL');  // with all that it has started
+  browser.kill();
   await pause(500);
+  await browser.start();
 }
-rmSync(profile, {recursive: true, force: true});
+await browser.close();
+server.close();
 console.log(`${lost} of ${times} wins were lost`);
 process.exit(lost ? 1 : 0);
