@@ -7,12 +7,15 @@ const Page = (() => {
   const finger = matchMedia('(pointer: coarse)').matches;
   const shareOfPage = 60;  // percent of the load bar; the program goes on from there
 
+  const server = Zestoria.server || document.querySelector('meta[name=game-server]')?.content;
+
   // As on the command line of a desktop.
   function words() {
     const {clientWidth, clientHeight} = document.getElementById('game');
     const all = {
       device: finger ? 'desktop' : 'web',  // large buttons and strokes, without a phone's pretended networks and advertisements
       size: `${Math.max(320, clientWidth)}x${Math.max(200, clientHeight)}`,
+      server: server && new URL(server, location).href,
       language: Zestoria.language,
     };
     for (const [word, value] of address)
@@ -44,17 +47,6 @@ const Page = (() => {
       }
   }
 
-  async function loadProgram() {
-    const answer = await fetch('game.wasm');
-    if (!answer.ok) throw new Error(`game.wasm: ${answer.status}`);
-    const program = /^application\/wasm/.test(answer.headers.get('Content-Type'))
-      ? WebAssembly.compileStreaming(answer.clone())
-      : answer.clone().arrayBuffer().then(bytes => WebAssembly.compile(bytes));
-    program.catch(() => {});  // heard below, unless the line breaks first
-    const reader = answer.body.getReader();
-    for (let part, here = 0; !(part = await reader.read()).done;) showLoaded((here += part.value.length) / Package.program);
-    return program;
-  }
   const loadScript = name => new Promise((done, failed) => {
     const script = document.createElement('script');
     script.src = name;
@@ -76,9 +68,10 @@ const Page = (() => {
 
   async function start() {
     if (!document.createElement('canvas').getContext('webgl')) return Words.say('noPicture');
-    const files = Package.pack(0, true);
-    files.then(() => Package.pack(1));  // the map's files arrive while the program starts
-    const [program] = await Promise.all([insist(loadProgram), files, openProgress()]);
+    Deliveries.heardOffline = is => is ? Words.say('offline') : Words.takeBack('offline');
+    const bar = setInterval(() => showLoaded(Package.loaded()), 100);
+    const [program] = await Promise.all([Package.compile(), Package.start, openProgress()]);
+    clearInterval(bar);
     while (document.hidden) await event(document, 'visibilitychange');
     window.Module = {
       canvas: document.getElementById('canvas'),
@@ -146,8 +139,12 @@ const Page = (() => {
   return {
     call, stop, giveUp,
     runs: () => running,
-    facts: {finger, forDevelopers, percentLoaded: shareOfPage},
-    firstPicture: () => document.getElementById('splash').remove(),
+    facts: {finger, forDevelopers, percentLoaded: shareOfPage, parameters: Zestoria.parameters || {}},
+    firstPicture() {
+      const splash = document.getElementById('splash');
+      splash.classList.add('gone');
+      setTimeout(() => splash.remove(), 400);
+    },
     // What the game tells itself, for tests: addEventListener('heard', …).
     heard: key => dispatchEvent(new CustomEvent('heard', {detail: key})),
     // A script plays with the fingers of whoever has opened the page: it says where to tap, and in the end whether all went well.
@@ -155,7 +152,7 @@ const Page = (() => {
     played: well => window.scriptEnded?.(well),
     started() {
       console.log('startup_finished');
-      Package.pack(2).then(() => Package.follow(Package.rest));
+      Package.mapShows();
       // Some browsers ask the player. Who has come back knows what he would lose.
       if (Progress.hasPlayed()) navigator.storage?.persist?.();
     },

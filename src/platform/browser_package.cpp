@@ -2,6 +2,8 @@
 
 #include <emscripten.h>
 
+#include "base/encoding.h"
+
 namespace {
 
 // Files go by their number; -1 is none.
@@ -24,7 +26,8 @@ std::optional<std::string> PageFiles::read(Folder folder, std::string_view name)
     if (size < 0) return std::nullopt;
     std::string bytes(static_cast<std::size_t>(size), '\0');
     packageTake(file, bytes.data());
-    return bytes;
+    constexpr std::string_view packed = "\x1f\x8b";  // for hosts that don't pack texts on the way
+    return bytes.starts_with(packed) ? base::gunzip(bytes) : bytes;
 }
 
 bool PageFiles::exists(Folder folder, std::string_view name) const {

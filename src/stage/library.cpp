@@ -364,4 +364,31 @@ std::string packLibrary(const std::vector<std::string>& screens) {
     return library.bytes + rest.bytes;
 }
 
+CutLibrary cutLibrary(std::string library) {
+    const auto file = std::make_shared<const std::string>(std::move(library));
+    CutLibrary cut;
+    Reader reader{std::string_view(*file).substr(headSize)};
+    std::vector<std::string> screens;
+    reader.list(screens, [&](std::string& screen) {
+        const char* const begin = reader.bytes.data();
+        std::vector<std::string> names;
+        reader.list(names, [&](std::string& name) { reader.text(name); });
+        block(reader);  // its symbols
+        std::uint32_t count = 0;
+        reader.value(count);
+        Writer rest{std::string(begin, reader.bytes.data())};
+        for (; count > 0; --count) {
+            int width = 0, height = 0;
+            values(reader, width, height);
+            const auto unpack = [file, packed = block(reader), width, height] { return unpackAtlas(packed, width, height); };
+            cut.atlases.push_back(std::make_shared<Pixels>(width, height, unpack));
+            values(rest, width, height);
+            rest.text("");
+        }
+        screen = std::move(rest.bytes);
+    });
+    cut.bytes = packLibrary(screens);
+    return cut;
+}
+
 }  // namespace stage

@@ -59,6 +59,13 @@ std::string packScreen(const std::vector<std::shared_ptr<const Symbol>>& symbols
 std::string packShared(const Atlases& atlases);
 std::string packLibrary(const std::vector<std::string>& screens);
 
+// The same library without its atlases, which get files of their own.
+struct CutLibrary {
+    std::string bytes;
+    Atlases atlases;
+};
+CutLibrary cutLibrary(std::string library);
+
 // A PNG, JPEG or WebP file as picture data. Throws ArtError.
 std::shared_ptr<Pixels> readImage(std::string_view bytes, std::string_view fileName);
 Pixels::Premultiplied unpackImage(std::string_view bytes, int width, int height);  // of such a file, which has this size

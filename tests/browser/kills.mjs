@@ -2,7 +2,7 @@
 //
 //     node tests/browser/kills.mjs http://localhost:8000/ 20
 //
-// Wants Debian's chromium, and puppeteer-core where node finds it. A page of localhost listens to the console's words.
+// Wants Debian's chromium, and puppeteer-core in a folder node_modules. Only a page on localhost listens to the console's words.
 import {mkdtempSync, readFileSync, rmSync} from 'node:fs';
 import {tmpdir} from 'node:os';
 import {join} from 'node:path';
@@ -20,35 +20,55 @@ async function open() {
     args: ['--no-sandbox', '--use-gl=angle', '--use-angle=swiftshader', '--enable-unsafe-swiftshader', '--ignore-gpu-blocklist'],
   });
   const [page] = await browser.pages();
+  await page.setViewport({width: 1280, height: 960});
   await page.evaluateOnNewDocument(() => {
     window.heard = [];
     addEventListener('heard', event => heard.push(event.detail));
   });
   const hears = key => page.waitForFunction(word => heard.includes(word), {timeout: 180000, polling: 20}, key);
-  const say = async text => {
+  const say = async (text, leavesOpen = false) => {
     await page.keyboard.type(accessWord);
+    await pause(300);
     await page.keyboard.type(text);
     await page.keyboard.press('Enter');
+    await pause(200);
+    if (leavesOpen) await page.keyboard.press('Escape');
   };
-  await page.goto(address);
+  await page.goto(`${address}?language=en&level=land001_lvl0007`);  // from here on no lesson comes in between
   await hears('startup_finished');
+  await pause(2000);
   return {browser, page, hears, say};
 }
-async function starsOf(game, level) {
-  await game.say(`scalar ${level}_stars`);
-  await pause(500);
-  const log = await game.page.evaluate(() => FS.readFile('/own/storage/QZ.log', {encoding: 'utf8'}));
-  return Number(log.split(`scalar ${level}_stars  =  `).pop().match(/^\d+/));
+async function coinsOf(game) {
+  await game.say('scalar ps_softCash', true);
+  const coins = await game.page.waitForFunction(
+    () => FS.readFile('/own/storage/QZ.log', {encoding: 'utf8'}).match(/scalar ps_softCash  =  (\d+)/)?.[1], {timeout: 10000});
+  return Number(await coins.jsonValue());
 }
 
 let lost = 0;
-for (let round = 0, won = ''; round <= times; ++round) {
-  const game = await open();
-  if (won) {
-    const stars = await starsOf(game, won);
-    console.log(`${won}: ${stars} stars`);
-    if (stars < 1) ++lost;
+for (let round = 0, before = 0, delay = 0; ; ++round) {
+  const game = await open(), coins = await coinsOf(game);
+  if (round > 0) {
+    console.log(`killed ${delay} ms after the win: ${coins - before} coins`);
+    if (coins === before) ++lost;
   }
-  won = `land001_lvl${String(round % 20 + 1).padStart(4, '0')}`;
-  await game.say(`play ${round % 20 + 1}`);
+  if (round === Number(times)) {
+    await game.browser.close();
+    break;
+  }
+  before = coins;
+  await game.say('supplies 50', true);
+  await game.page.mouse.click(721, 703);  // "Cook!"
+  await game.hears('kitchen_init_complete');
+  await pause(4000);
+  await game.say('endstar 3');
+  await game.hears('avatar_anim_finish');  // and now the result opens
+  delay = 100 + Math.round(400 * Math.random());
+  await pause(delay);
+  process.kill(-game.browser.process().pid, 'SIGKILL');  // with all that it has started
+  await pause(500);
 }
+rmSync(profile, {recursive: true, force: true});
+console.log(`${lost} of ${times} wins were lost`);
+process.exit(lost ? 1 : 0);
