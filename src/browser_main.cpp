@@ -96,10 +96,10 @@ void Game::shows(bool visible) {
     platform->time->rest(!visible);
 }
 
-Game* game = nullptr;  // it ends with the page
+Game* running = nullptr;  // it ends with the page
 
 std::shared_ptr<stage::TextField> fieldWithFocus() {
-    const auto field = std::dynamic_pointer_cast<stage::TextField>(game->platform->keyListener()->focus());
+    const auto field = std::dynamic_pointer_cast<stage::TextField>(running->platform->keyListener()->focus());
     return field && field->input ? field : nullptr;
 }
 
@@ -110,21 +110,21 @@ extern "C" {
 
 // False when the player has left the game.
 EMSCRIPTEN_KEEPALIVE bool turn() {
-    game->turn();
-    return !game->platform->application->ended();
+    running->turn();
+    return !running->platform->application->ended();
 }
 
-EMSCRIPTEN_KEEPALIVE void shows(bool visible) { game->shows(visible); }
+EMSCRIPTEN_KEEPALIVE void shows(bool visible) { running->shows(visible); }
 
 // Within an event of the page: only there it may bring up a keyboard, fill the clipboard or open another page.
 EMSCRIPTEN_KEEPALIVE void takeInput() {
-    const platform::Stores::Together together(*game->platform->stores);
-    game->platform->window->takeInput();
+    const platform::Stores::Together together(*running->platform->stores);
+    running->platform->window->takeInput();
 }
 
 EMSCRIPTEN_KEEPALIVE void pressBack() {
-    const platform::Stores::Together together(*game->platform->stores);
-    game->platform->keyListener()->keyPressed(stage::keys::back, 0, false, false, false);
+    const platform::Stores::Together together(*running->platform->stores);
+    running->platform->keyListener()->keyPressed(stage::keys::back, 0, false, false, false);
 }
 
 // What stands in the field that somebody types into; null without one.
@@ -141,14 +141,14 @@ EMSCRIPTEN_KEEPALIVE void typeText(const char* text) {
 }
 
 EMSCRIPTEN_KEEPALIVE void endTyping() {
-    if (fieldWithFocus()) game->platform->keyListener()->setFocus(nullptr);
+    if (fieldWithFocus()) running->platform->keyListener()->setFocus(nullptr);
 }
 }
 
 int main(int count, char** words) {
     const std::unique_ptr<char, decltype(&std::free)> facts(pageFacts(), &std::free);
     try {
-        game = new Game(debug::readCommandLine({words + 1, words + count}), base::parseJson(facts.get()));
+        running = new Game(debug::readCommandLine({words + 1, words + count}), base::parseJson(facts.get()));
     } catch (const std::exception& error) {
         EM_ASM({ Page.giveUp(UTF8ToString($0)); }, error.what());
     }

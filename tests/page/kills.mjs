@@ -1,6 +1,6 @@
 // Kills the browser after wins, at random moments, and looks whether they are still there when it is opened again:
 //
-//     node tests/browser/kills.mjs http://localhost:8000/ 20
+//     node tests/page/kills.mjs http://localhost:8000/ 20
 //
 // Wants Debian's chromium, and puppeteer-core in a folder node_modules. Only a page on localhost listens to the console's words.
 import {mkdtempSync, readFileSync, rmSync} from 'node:fs';
