@@ -68,6 +68,14 @@ public:
         }
         return longest;
     }
+    // A turn of a level that the bot plays, in seconds that the game's own thread has worked.
+    double work(debug::KitchenBot& bot) const {
+        const double before = worked();
+        turn();
+        const double after = worked();
+        bot.frame();
+        return after - before;
+    }
     void backToTheMap() const {
         world().viewMaster->clearStackUntil("mapView");
         play(500);
@@ -76,6 +84,11 @@ public:
 private:
     using Clock = std::chrono::steady_clock;
 
+    static double worked() {
+        timespec time{};
+        clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+        return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
+    }
     double turn() const {
         constexpr std::chrono::milliseconds frame(16);
         const Clock::time_point begin = Clock::now();
@@ -129,6 +142,22 @@ void openPopups(benchmark::State& state) {
     state.SetIterationTime(longest / 1000);
 }
 BENCHMARK(openPopups)->UseManualTime()->Iterations(1)->Unit(benchmark::kMillisecond);
+
+// The busiest kitchen, for `bench/page.mjs`, which plays it in a page.
+void cookInTime(benchmark::State& state) {
+    debug::jumpToLevel(game().world(), "land001_lvl0014", true);
+    game().waitFor("kitchen_init_complete");
+    debug::KitchenBot bot(game().world());
+    double longest = 0;
+    for (auto _ : state) {
+        const double passed = game().work(bot);
+        longest = std::max(longest, passed);
+        state.SetIterationTime(passed);
+    }
+    state.counters["longest"] = longest * 1000;
+    game().backToTheMap();
+}
+BENCHMARK(cookInTime)->UseManualTime()->Iterations(1500)->Unit(benchmark::kMillisecond);
 
 void restOnTheMap(benchmark::State& state) {
     for (auto _ : state) state.SetIterationTime(game().play(1000));

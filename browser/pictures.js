@@ -1,15 +1,18 @@
 // Pictures of the package are unpacked by a worker of the page (unpack.js), as that takes longer than a frame: one after the other, since
 // their pixels take much memory. The worker gives its own back when there is nothing to do.
 const Pictures = (() => {
-  const untilIdle = 3000;  // milliseconds
+  const untilIdle = 3000, untilForgotten = 10000;  // milliseconds
+  const mostAhead = 16e6;                          // bytes that the game hasn't taken yet
   let worker = null, broken = false, running = null, ending = 0;
-  const waiting = [], done = new Map();  // pixels that the game hasn't taken yet
+  let spare = null;  // memory for the next one: browsers take their time to free what is used once
+  const waiting = [], done = new Map();
 
   function begin() {
     worker = new Worker('unpack.js');
     worker.onmessage = ({data: {file, pixels}}) => {
-      done.set(file, pixels);  // none when it is damaged: the game will say so
-      setTimeout(() => done.get(file) === pixels && forget(file), untilIdle);  // nobody wants it any more
+      const picture = {pixels, size: pixels?.length ?? 0, asked: performance.now()};  // without pixels it is damaged: the game will say so
+      done.set(file, picture);
+      forgetLater(file, picture);
       running = null;
       next();
     };
@@ -20,19 +23,26 @@ const Pictures = (() => {
   }
   function next() {
     clearTimeout(ending);
-    if (running || done.size > 1) return;
+    if (running || [...done.values()].reduce((sum, {size}) => sum + size, 0) > mostAhead) return;
     if (!waiting.length) {
-      ending = setTimeout(() => worker = worker?.terminate(), untilIdle);
+      ending = setTimeout(() => worker = spare = worker?.terminate(), untilIdle);
       return;
     }
     if (!worker) begin();
     running = waiting.shift();
     const bytes = Package.bytes(running.file).slice();  // it may be a part of something larger
-    worker.postMessage({...running, bytes}, [bytes.buffer]);
+    worker.postMessage({...running, bytes, spare}, spare ? [bytes.buffer, spare] : [bytes.buffer]);
+    spare = null;
   }
   function forget(file) {
     done.delete(file);
     next();
+  }
+  function forgetLater(file, picture) {  // once nobody asks for it any more
+    setTimeout(() => {
+      if (done.get(file) !== picture) return;
+      performance.now() - picture.asked > untilForgotten ? forget(file) : forgetLater(file, picture);
+    }, untilForgotten);
   }
 
   // The stage is 2048 units wide and at least 1152 high, and pictures have two pixels for each.
@@ -44,7 +54,9 @@ const Pictures = (() => {
 
     // Whether the game can have it now. Asks for it.
     here(file, half) {
-      if (file < 0 || done.has(file)) return 1;
+      const picture = done.get(file);
+      if (picture) picture.asked = performance.now();
+      if (file < 0 || picture) return 1;
       if (!Package.here(file, 1)) return 0;
       if (broken || !Package.bytes(file)) return 1;  // or it can't be had: the game will find out
       if (running?.file !== file && !waiting.some(one => one.file === file)) {
@@ -53,9 +65,11 @@ const Pictures = (() => {
       }
       return 0;
     },
-    size: file => done.get(file)?.length ?? 0,
+    size: file => done.get(file)?.size ?? 0,
     take(file, to) {
-      HEAPU8.set(done.get(file), to);
+      const {pixels} = done.get(file);
+      HEAPU8.set(pixels, to);
+      spare = pixels.buffer;
       forget(file);
     },
   };

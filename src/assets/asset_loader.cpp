@@ -115,12 +115,15 @@ std::string AssetLoader::inPackage(std::string_view url) const {
 }
 
 void AssetLoader::wake() {
-    if (!turn_.running()) turn_ = context_.platform->timers->after(0, base::on<&AssetLoader::work>(this));
+    if (turn_.running()) return;
+    woken_ = context_.platform->time->sinceStart();
+    turn_ = context_.platform->timers->after(0, base::on<&AssetLoader::work>(this));
 }
 
 void AssetLoader::work() {
     startAll();
-    workers_.run();
+    constexpr std::int64_t usual = 5;  // milliseconds; where a turn takes long, loading shall not take for ever
+    workers_.run(std::max(usual, (context_.platform->time->sinceStart() - woken_) / 4));
     if (!workers_.idle()) wake();
 }
 

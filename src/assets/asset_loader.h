@@ -67,6 +67,7 @@ private:
     frame::SystemContext& context_;
     std::set<std::string> reported_;  // each missing file stands in the log once
     platform::Timers::Timer turn_, tidying_;
+    std::int64_t woken_ = 0;  // when the next turn was asked for
     platform::Workers workers_;
     PictureMemory memory_;
 };

@@ -43,7 +43,10 @@ struct Video {
         if (linux) SDL_SetHint(SDL_HINT_VIDEODRIVER, "x11,wayland");
         SDL_SetHint(SDL_HINT_RENDER_BATCHING, "1");
         SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
-        if (SDL_InitSubSystem(SDL_INIT_VIDEO) == 0) return;
+        if (SDL_InitSubSystem(SDL_INIT_VIDEO) == 0) {
+            SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);  // it would take as much memory as the picture
+            return;
+        }
         if (linux) refuse("There is no display to open a window on. Try --headless with a --script or a --shot.");
         refuse(std::string("The window can't be opened: ") + SDL_GetError() + ".");
     }

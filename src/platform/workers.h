@@ -26,7 +26,7 @@ public:
 
     // Tells of work that is done, and of no more once so many milliseconds have passed. In stepped time it waits for all of it, so
     // that a run repeats.
-    void run(std::int64_t milliseconds = 5);
+    void run(std::int64_t milliseconds = 1);
     bool idle() const { return jobs_.empty(); }  // nothing is left to do
     bool exact() const { return exact_; }        // time is stepped, and a run repeats
 
