@@ -18,7 +18,7 @@ namespace fs = std::filesystem;
 
 // Pictures have two pixels for each unit, and even the sharpest screens shrink them: at this quality nobody finds a difference in a
 // picture that is three times as large. Flat ones take less when their colours stay as they are, or nearly.
-constexpr float quality = 85;
+constexpr float quality = 88;
 constexpr int nearLossless = 60;
 
 std::string encode(const stage::Pixels& pixels, bool lossy) {
@@ -26,7 +26,8 @@ std::string encode(const stage::Pixels& pixels, bool lossy) {
     WebPConfigInit(&config);
     if (lossy) {
         config.quality = quality;
-        config.use_sharp_yuv = 1;  // ink outlines stay crisp
+        config.use_sharp_yuv = 1;  // ink outlines stay crisp,
+        config.sns_strength = config.filter_strength = 0;  // and so do pale patterns
     } else {
         WebPConfigLosslessPreset(&config, 6);
         config.near_lossless = nearLossless;
