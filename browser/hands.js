@@ -3,8 +3,8 @@
 const Hands = (() => {
   const {call} = Page, {finger} = Page.facts;
 
-  // Typing goes to a field of the page, which stands for the game's: phones have a keyboard only for such, and it takes all languages, copies
-  // and pastes.
+  // Typing goes to a field of the page, which stands for the game's: phones have a keyboard only for such, and it takes all languages,
+  // copies and pastes.
   const typing = document.getElementById('typing');
   let composing = false;
   function follow() {

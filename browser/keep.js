@@ -73,6 +73,7 @@ const Progress = (() => {
   const written = new Set();  // paths that the database may have
   let copies = 0, underWay = 0, failures = 0;
   let within = false;  // a turn that has changed something
+  let waiting = [];    // who wants to know when a copy is there: [its number, whom to tell]
   let again = 0;       // the timer of the next attempt, after one has failed
 
   function touch(node, from, to) {
@@ -109,7 +110,7 @@ const Progress = (() => {
 
   // It has all that isn't there for certain, so it doesn't matter what becomes of another one that is under way.
   function copy() {
-    if (!database || again || changed.size === 0) return;
+    if (!database || again || within || changed.size === 0) return;
     let transaction;
     try {
       transaction = database.transaction('blocks', 'readwrite', {durability: 'relaxed'});
@@ -135,7 +136,8 @@ const Progress = (() => {
       forget(number);
       failures = 0;
       Words.takeBack('notKept');
-      if (!within) copy();
+      letGo(changed.size === 0 ? Infinity : number);
+      copy();
     };
     transaction.onabort = () => {
       --underWay;
@@ -159,9 +161,16 @@ const Progress = (() => {
     }
   }
 
+  function letGo(number) {
+    for (const [copy, tell] of waiting)
+      if (copy <= number) tell();
+    waiting = waiting.filter(([copy]) => copy > number);
+  }
+
   // The disk is full, or the browser has trouble of its own. The game plays on, and all that has changed meanwhile is kept once it can be.
   function tryAgain(error) {
     console.warn(`Progress isn't kept at the moment: ${error}`);
+    letGo(Infinity);
     if (++failures > 1) Words.say('notKept');
     again = again || setTimeout(() => {
       again = 0;
@@ -226,8 +235,8 @@ const Progress = (() => {
       if (underWay === 0) copy();
     },
     // When the page may end, what waits goes at once. A turn that has broken off, as the program has failed, doesn't count.
-    leave() {
-      if (!within) copy();
-    },
+    leave: copy,
+    // When all that has been written by now is there, or can't be for the time being: no server may be ahead of what is kept here.
+    kept: () => new Promise(done => database && !again && changed.size > 0 ? waiting.push([copies + 1, done]) : done()),
   };
 })();

@@ -161,5 +161,6 @@ const Package = (() => {
       return (got[i] = bytes).length;
     },
     take: (i, to) => HEAPU8.set(got[i], to),
+    bytes: i => got[i],  // for browser/pictures.js
   };
 })();

@@ -6,6 +6,13 @@ target_link_libraries(page PRIVATE rooms)
 target_link_options(page PRIVATE @${CMAKE_SOURCE_DIR}/browser/link.txt)
 set_property(TARGET page APPEND PROPERTY LINK_DEPENDS ${CMAKE_SOURCE_DIR}/browser/link.txt)
 
+# Unpacks pictures in a worker of the page.
+add_executable(unpack browser/unpack.cpp)
+set_target_properties(unpack PROPERTIES SUFFIX .wasm)
+target_link_libraries(unpack PRIVATE libraries)
+target_link_options(unpack PRIVATE -Oz --no-entry -sSTANDALONE_WASM -sALLOW_MEMORY_GROWTH -sINITIAL_MEMORY=1048576 -sTOTAL_STACK=262144
+                    -sEXPORTED_FUNCTIONS=_malloc,_free,_unpack)
+
 set(PROGRAM ${CMAKE_BINARY_DIR}/game.wasm)
 add_custom_command(OUTPUT ${PROGRAM}.br DEPENDS page COMMAND brotli -q 9 -f ${PROGRAM} COMMENT "Packing the program")
 
@@ -18,9 +25,9 @@ add_custom_target(desktop BYPRODUCTS ${FROM_DESKTOP} COMMAND tools/build play pa
 # What any web host can serve. The page's own files come together first, by their plain names.
 set(SITE ${CMAKE_BINARY_DIR}/site)
 set(PAGE ${CMAKE_BINARY_DIR}/page_files)
-set(PAGE_FILES browser/index.html browser/words.js browser/manifest.json browser/worker.js)
+set(PAGE_FILES browser/index.html browser/words.js browser/manifest.json browser/worker.js browser/unpack.js ${CMAKE_BINARY_DIR}/unpack.wasm)
 set(PACKAGE_SCRIPT browser/deliveries.js browser/package.js)
-set(PAGE_SCRIPT browser/keep.js browser/start.js browser/hands.js)
+set(PAGE_SCRIPT browser/pictures.js browser/keep.js browser/start.js browser/hands.js)
 set(IMAGES build/package/deploy_ipad1/images)
 add_custom_command(OUTPUT ${SITE}/index.html
                    DEPENDS ${PAGE_FILES} ${PACKAGE_SCRIPT} ${PAGE_SCRIPT} browser/icon.svg browser/first_visit.txt ${PROGRAM}.br ${FROM_DESKTOP}
@@ -37,4 +44,4 @@ add_custom_command(OUTPUT ${SITE}/index.html
                    COMMAND ${CMAKE_COMMAND} -E touch ${SITE}/index.html
                    WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} COMMENT "Making the site")
 add_custom_target(site ALL DEPENDS ${SITE}/index.html)
-add_dependencies(site desktop)
+add_dependencies(site desktop unpack)

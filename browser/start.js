@@ -7,12 +7,15 @@ const Page = (() => {
   const finger = matchMedia('(pointer: coarse)').matches;
   const shareOfPage = 60;  // percent of the load bar; the program goes on from there
 
+  const server = Zestoria.server || document.querySelector('meta[name=game-server]')?.content;
+
   // As on the command line of a desktop.
   function words() {
     const {clientWidth, clientHeight} = document.getElementById('game');
     const all = {
       device: finger ? 'desktop' : 'web',  // large buttons and strokes, without a phone's pretended networks and advertisements
       size: `${Math.max(320, clientWidth)}x${Math.max(200, clientHeight)}`,
+      server: server && new URL(server, location).href,
       language: Zestoria.language,
     };
     for (const [word, value] of address)
@@ -136,8 +139,12 @@ const Page = (() => {
   return {
     call, stop, giveUp,
     runs: () => running,
-    facts: {finger, forDevelopers, percentLoaded: shareOfPage},
-    firstPicture: () => document.getElementById('splash').remove(),
+    facts: {finger, forDevelopers, percentLoaded: shareOfPage, parameters: Zestoria.parameters || {}},
+    firstPicture() {
+      const splash = document.getElementById('splash');
+      splash.classList.add('gone');
+      setTimeout(() => splash.remove(), 400);
+    },
     // What the game tells itself, for tests: addEventListener('heard', …).
     heard: key => dispatchEvent(new CustomEvent('heard', {detail: key})),
     // A script plays with the fingers of whoever has opened the page: it says where to tap, and in the end whether all went well.

@@ -70,7 +70,7 @@ var Words = (function () {
     }
   };
   var wanted = /[?&]language=(\w\w)/.exec(location.search);
-  var language = (wanted && wanted[1]) || (window.Zestoria && Zestoria.language) || navigator.language || 'en';
+  var language = (wanted && wanted[1]) || Zestoria.language || navigator.language || 'en';
   language = language.slice(0, 2).toLowerCase();
   var sentences = table[language] || table.en;
   document.documentElement.lang = sentences === table.en ? 'en' : language;

@@ -9,7 +9,6 @@
 #include "base/log.h"
 #include "debug/command_line.h"
 #include "debug/run.h"
-#include "game/corvane_context.h"
 #include "outside/surroundings.h"
 #include "platform/desktop.h"
 #include "platform/window.h"
@@ -19,20 +18,19 @@ namespace {
 
 EM_JS(char*, pageFacts, (), { return stringToNewUTF8(JSON.stringify(Page.facts)); });  // the caller frees it
 
-class Run {
+class Game {
 public:
-    explicit Run(const debug::Options& options, const base::Value& facts);
+    Game(const debug::Options& options, const base::Value& facts);
 
     void turn();
     void shows(bool visible);
-    platform::Platform& platform() const { return *platform_; }
+    const std::unique_ptr<platform::Platform> platform;
 
 private:
-    std::unique_ptr<platform::Platform> platform_;
-    const outside::Surroundings surroundings_;
-    std::unique_ptr<debug::Run> game_;
-    bool started_ = false, seen_ = false, played_ = false;
-    std::int64_t last_ = 0, end_ = 0;  // when the latest turn began and ended
+    outside::Surroundings surroundings_;
+    debug::Run run_;
+    bool seen_ = false, played_ = false;
+    std::int64_t last_, end_;  // when the latest turn began and ended
 };
 
 platform::DesktopOptions windowOf(const debug::Options& options, const base::Value& facts) {
@@ -43,55 +41,65 @@ platform::DesktopOptions windowOf(const debug::Options& options, const base::Val
     return window;
 }
 
-Run::Run(const debug::Options& options, const base::Value& facts)
-    : platform_(platform::open(windowOf(options, facts))), surroundings_(*platform_) {
-    const bool forDevelopers = facts["forDevelopers"].truthy();
-    const auto hear = [this, forDevelopers](std::string_view key) {
-        if (forDevelopers) EM_ASM({ Page.heard(UTF8ToString($0, $1)); }, key.data(), key.size());
-        if (key != "startup_finished" || std::exchange(started_, true)) return;
-        EM_ASM({ Page.started(); });
+start::StartOptions startOf(const base::Value& facts) {
+    start::StartOptions start{.parameters = facts["parameters"], .percentLoaded = facts["percentLoaded"].toInt()};
+    start.console = start::StartOptions::Console::none;
+    start.witness = [](std::string_view key) {
+        if (key == "startup_finished") EM_ASM({ Page.started(); });
     };
-    game_ = std::make_unique<debug::Run>(
-        *platform_, options,
-        start::StartOptions{.witness = hear, .percentLoaded = facts["percentLoaded"].toInt(), .forDevelopers = forDevelopers});
-    game_->context().hideDebugButton = true;  // they know the word
-    if (game_->driver)
-        game_->driver->finger = [this](stage::Point place) {
-            const stage::Point there = platform_->window->placeOf(place);
-            EM_ASM({ Page.tapped($0, $1); }, there.x, there.y);
-        };
-    last_ = end_ = platform_->time->sinceStart();
+    if (!facts["forDevelopers"].truthy()) return start;
+    start.console = start::StartOptions::Console::byWord;
+    start.complain = debug::complain;
+    start.witness = [players = start.witness](std::string_view key) {
+        players(key);
+        EM_ASM({ Page.heard(UTF8ToString($0, $1)); }, key.data(), key.size());
+    };
+    return start;
 }
 
-void Run::turn() {
+Game::Game(const debug::Options& options, const base::Value& facts)
+    : platform(platform::open(windowOf(options, facts))),
+      surroundings_(*platform),
+      run_(*platform, options, startOf(facts)),
+      last_(platform->time->sinceStart()),
+      end_(last_) {
+    if (!options.server.empty()) surroundings_.world.server = options.server;
+    if (run_.driver)
+        run_.driver->finger = [this](stage::Point place) {
+            const stage::Point there = platform->window->placeOf(place);
+            EM_ASM({ Page.tapped($0, $1); }, there.x, there.y);
+        };
+}
+
+void Game::turn() {
     // A phone may stop a page without telling it.
     constexpr std::int64_t longestPause = 2000;
-    if (const std::int64_t pause = platform_->time->sinceStart() - end_; pause > longestPause) {
-        static_cast<base::RealTime&>(*platform_->time).leaveOut(pause);
+    if (const std::int64_t pause = platform->time->sinceStart() - end_; pause > longestPause) {
+        static_cast<base::RealTime&>(*platform->time).leaveOut(pause);
         shows(false);
         shows(true);
     }
-    const std::int64_t now = platform_->time->sinceStart();
-    platform_->turn(static_cast<double>(now - std::exchange(last_, now)));
-    base::guard("frame", [this] { game_->frame(); });
-    if (game_->driver && game_->driver->done() && !std::exchange(played_, true))
-        EM_ASM({ Page.played(!$0); }, platform_->application->exitCode());
-    if (platform_->window->draw() && !std::exchange(seen_, true)) EM_ASM({ Page.firstPicture(); });
-    end_ = platform_->time->sinceStart();
+    const std::int64_t now = platform->time->sinceStart();
+    platform->turn(static_cast<double>(now - std::exchange(last_, now)));
+    base::guard("frame", [this] { run_.frame(); });
+    if (run_.driver && run_.driver->done() && !std::exchange(played_, true))
+        EM_ASM({ Page.played(!$0); }, platform->application->exitCode());
+    if (platform->window->draw() && !std::exchange(seen_, true)) EM_ASM({ Page.firstPicture(); });
+    end_ = platform->time->sinceStart();
 }
 
 // A hidden page gets no turns. So what hears of the background has one at once, and the game's time stands still until it shows again.
-void Run::shows(bool visible) {
-    platform_->window->takeInput();  // a change of the focus that came before doesn't count afterwards
-    platform_->application->focusChanged(visible);
-    platform_->turn(0);
-    platform_->time->rest(!visible);
+void Game::shows(bool visible) {
+    platform->window->takeInput();  // a change of the focus that came before doesn't count afterwards
+    platform->application->focusChanged(visible);
+    platform->turn(0);
+    platform->time->rest(!visible);
 }
 
-Run* run = nullptr;  // it ends with the page
+Game* running = nullptr;  // it ends with the page
 
 std::shared_ptr<stage::TextField> fieldWithFocus() {
-    const auto field = std::dynamic_pointer_cast<stage::TextField>(run->platform().keyListener()->focus());
+    const auto field = std::dynamic_pointer_cast<stage::TextField>(running->platform->keyListener()->focus());
     return field && field->input ? field : nullptr;
 }
 
@@ -102,21 +110,21 @@ extern "C" {
 
 // False when the player has left the game.
 EMSCRIPTEN_KEEPALIVE bool turn() {
-    run->turn();
-    return !run->platform().application->ended();
+    running->turn();
+    return !running->platform->application->ended();
 }
 
-EMSCRIPTEN_KEEPALIVE void shows(bool visible) { run->shows(visible); }
+EMSCRIPTEN_KEEPALIVE void shows(bool visible) { running->shows(visible); }
 
 // Within an event of the page: only there it may bring up a keyboard, fill the clipboard or open another page.
 EMSCRIPTEN_KEEPALIVE void takeInput() {
-    const platform::Stores::Together together(*run->platform().stores);
-    run->platform().window->takeInput();
+    const platform::Stores::Together together(*running->platform->stores);
+    running->platform->window->takeInput();
 }
 
 EMSCRIPTEN_KEEPALIVE void pressBack() {
-    const platform::Stores::Together together(*run->platform().stores);
-    run->platform().keyListener()->keyPressed(stage::keys::back, 0, false, false, false);
+    const platform::Stores::Together together(*running->platform->stores);
+    running->platform->keyListener()->keyPressed(stage::keys::back, 0, false, false, false);
 }
 
 // What stands in the field that somebody types into; null without one.
@@ -133,14 +141,14 @@ EMSCRIPTEN_KEEPALIVE void typeText(const char* text) {
 }
 
 EMSCRIPTEN_KEEPALIVE void endTyping() {
-    if (fieldWithFocus()) run->platform().keyListener()->setFocus(nullptr);
+    if (fieldWithFocus()) running->platform->keyListener()->setFocus(nullptr);
 }
 }
 
 int main(int count, char** words) {
     const std::unique_ptr<char, decltype(&std::free)> facts(pageFacts(), &std::free);
     try {
-        run = new Run(debug::readCommandLine({words + 1, words + count}), base::parseJson(facts.get()));
+        running = new Game(debug::readCommandLine({words + 1, words + count}), base::parseJson(facts.get()));
     } catch (const std::exception& error) {
         EM_ASM({ Page.giveUp(UTF8ToString($0)); }, error.what());
     }

@@ -18,7 +18,6 @@ public:
 
     void frame();  // call it before each drawing
     bool isPlayed() const { return driver.has_value(); }
-    frame::SystemContext& context() const { return program_.context(); }
 
     std::optional<ScriptDriver> driver;
 

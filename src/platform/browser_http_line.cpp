@@ -33,7 +33,8 @@ EM_JS(int, httpSend, (const char* address, const char* form, const char* type, i
     };
     try {
         const whole = new URL(UTF8ToString(address));
-        fetch(whole, options).then((answer) => read(answer).catch((error) => fail(cutShort, error)), (error) => fail(unreachable, error));
+        const sent = Progress.kept().then(() => fetch(whole, options));  // no server is ahead of what is kept here
+        sent.then((answer) => read(answer).catch((error) => fail(cutShort, error)), (error) => fail(unreachable, error));
     } catch (error) {
         fail(badAddress, error);
     }

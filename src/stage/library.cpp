@@ -250,7 +250,7 @@ std::string_view block(Reader& reader) {
 
 }  // namespace
 
-std::shared_ptr<const Library> Library::read(std::string bytes, std::string_view fileName, Atlas readAtlas) {
+std::shared_ptr<const Library> Library::read(std::string bytes, std::string_view fileName, const Atlas& apart) {
     int number = 0;
     const auto library = std::make_shared<Library>();
     const auto file = std::make_shared<const std::string>(std::move(bytes));
@@ -276,13 +276,12 @@ std::shared_ptr<const Library> Library::read(std::string bytes, std::string_view
                 values(reader, width, height);
                 const std::string_view packed = block(reader);
                 constexpr std::size_t mostPacked = 1032;  // nothing packs better
-                const bool apart = packed.empty() && readAtlas;
+                const bool isApart = packed.empty() && apart;
                 reader.need(width > 0 && height > 0 && width <= widestAtlas && height <= widestAtlas &&
-                                (apart || std::size_t(width) * std::size_t(height) * 4 <= packed.size() * mostPacked),
+                                (isApart || std::size_t(width) * std::size_t(height) * 4 <= packed.size() * mostPacked),
                             "an atlas has no sound size");
-                atlas = std::make_shared<Pixels>(width, height, [file, packed, width, height, apart, readAtlas, number] {
-                    return apart ? unpackImage(readAtlas(number), width, height) : unpackAtlas(packed, width, height);
-                });
+                const auto unpack = [file, packed, width, height] { return unpackAtlas(packed, width, height); };
+                atlas = isApart ? apart(number, width, height) : std::make_shared<Pixels>(width, height, unpack);
                 ++number;
             });
             if (names.empty()) {

@@ -300,10 +300,11 @@ void MobileMain::createSystemObjects() {
 // For developers, where the configuration allows it: whoever knows the access word can do everything with a player.
 void MobileMain::makeConsole() {
     const base::Value& settings = context.mobileContext->config["console"];
-    if (context.dcon || !options_.forDevelopers || !settings["enabled"].truthy()) return;
+    if (context.dcon || options_.console == StartOptions::Console::none || !settings["enabled"].truthy()) return;
+    const bool hidesButton = context.hideDebugButton || options_.console == StartOptions::Console::byWord;
     const double width = context.gamePlayableWidth, height = context.gamePlayableHeight;
     context.dcon = context.own(std::make_unique<debug::DebugConsole>(
-        context, debug::DebugConsole::Settings{settings["accessWord"].text(), {0, 0, width, height / 2}, context.hideDebugButton}));
+        context, debug::DebugConsole::Settings{settings["accessWord"].text(), {0, 0, width, height / 2}, hidesButton}));
     std::set<std::string> players;
     for (const base::Value& player : settings["autoplayPlayers"].items()) players.insert(player.text());
     context.debugCommandProcessor = context.own(std::make_unique<debug::DebugCommandProcessor>(

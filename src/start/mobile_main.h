@@ -22,7 +22,7 @@ struct StartOptions {
     std::function<void(std::string_view key)> witness{};    // hears every event of the game's bus
     std::function<void(std::string_view line)> complain{};  // hears each warning and error
     int percentLoaded = 0;                                  // of all there is to load, as the load screen has shown before the first frame
-    bool forDevelopers = true;                              // they may open the console
+    enum class Console { none, byWord, usual } console = Console::usual;  // some devices have a button for it, too
 };
 
 // The program from its first frame on: it makes the contexts, reads its configuration, chooses the language, finds its server, logs

@@ -485,9 +485,9 @@ TEST_F(ServerTest, WhoPlaysInAPageMeetsTheOthersThere) {
     };
     const auto messages = [&](const std::string& key) { return ask(batch(key, {command("player.getScalars")}))["data"][0]["messages"]; };
     send(1, "ps_supplies");
-    EXPECT_EQ(messages(bob)["acceptedGifts"][0]["data"]["id"], "ps_supplies");
+    EXPECT_EQ(messages(bob)["acceptedGifts"][0]["message"]["data"]["id"], "ps_supplies");
     send(2, "gate");
-    EXPECT_EQ(messages(ann)["acceptedInvites"][0]["data"]["staffMemberIdToAppend"], "bob");
+    EXPECT_EQ(messages(ann)["acceptedInvites"][0]["message"]["data"]["staffMemberIdToAppend"], "bob");
 }
 
 TEST_F(ServerTest, FriendsAreThereAgainAfterAClockWasAheadByAYear) {

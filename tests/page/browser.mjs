@@ -6,7 +6,8 @@ import {join} from 'node:path';
 import {createInterface} from 'node:readline';
 import puppeteer from 'puppeteer-core';
 
-export const pause = milliseconds => new Promise(done => setTimeout(done, milliseconds));
+// Nobody has to wait for one that has lost its meaning.
+export const pause = milliseconds => new Promise(done => setTimeout(done, milliseconds).unref());
 
 export const desktop = {width: 1280, height: 960};
 export const phone = {width: 844, height: 390, deviceScaleFactor: 3, isMobile: true, hasTouch: true};

@@ -156,7 +156,10 @@ TEST(SharedArt, IsThereOnceForAllScreens) {
     const std::string whole = stage::packLibrary(shared);
     // A page brings each atlas by itself.
     const stage::CutLibrary cut = stage::cutLibrary(whole);
-    const auto atlas = [&](int number) { return art::webp(*cut.atlases.at(static_cast<std::size_t>(number))); };
+    const auto atlas = [&](int number, int width, int height) {
+        const std::string file = art::webp(*cut.atlases.at(static_cast<std::size_t>(number)));
+        return std::make_shared<stage::Pixels>(width, height, [=] { return stage::unpackImage(file, width, height); });
+    };
     for (const auto& library : {stage::Library::read(whole, "shared.art"), stage::Library::read(cut.bytes, "cut.art", atlas)}) {
         const auto picture = [&](const char* name, std::size_t part) {
             return std::get<stage::PicturePart>(library->find(name)->placements.at(part).content).picture;
