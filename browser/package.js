@@ -85,16 +85,18 @@ const Package = (() => {
     if (!shelf) return;
     const whole = address => new URL(address, location).href, page = whole(location.pathname);
     const needed = new Set(['listed', listed.program[0], ...listed.packs.map(([address]) => address), ...files.map(addressOf)].map(whole));
-    const opened = performance.getEntriesByType('resource').map(({name}) => name).filter(name => /\.[\da-f]{8}\.\w+$/.test(name));
-    for (const address of [page, ...opened.filter(name => !needed.has(name))]) {
-      const answer = await fetch(address, {cache: 'force-cache'});
-      if (!answer.ok || address === page && !isOurs(await answer.clone().text())) return;  // the next visit does it
-      needed.add(address);
+    const own = [page];  // its texts name each other
+    for (const address of own) {
+      const answer = await fetch(address, {cache: address === page ? 'no-cache' : 'force-cache'});
+      const text = /\.(wasm|webp|png)$/.test(address) ? '' : await answer.clone().text();
+      if (!answer.ok || address === page && !isOurs(text)) return;  // the next visit does it
       await shelf.put(address, answer);
+      for (const [name] of text.matchAll(/[\w-]+\.[\da-f]{8}\.(?!bin)\w+/g))
+        if (!needed.has(whole(name))) needed.add(whole(name)) && own.push(whole(name));
     }
     await shelf.put('listed', new Response(JSON.stringify(listed)));
     for (const {url} of await shelf.keys())
-      if (!needed.has(url)) await shelf.delete(url);
+      if (!needed.has(url) && url !== page) await shelf.delete(url);
   }
 
   const program = Deliveries.bring(listed.program[0], [named(listed.program)], WANTED);
@@ -129,7 +131,7 @@ const Package = (() => {
       const both = [bringPack(KITCHEN, SOON), bringPack(SOUNDS, SOON)];
       later.forEach(i => want(i, AHEAD));
       await Promise.all(both);
-      await tidy();
+      await tidy().catch(error => console.warn(`The next visit tidies up: ${error}`));
       navigator.serviceWorker?.register('worker.js').catch(error => console.warn(`The page needs a line to open: ${error}`));
       if (!navigator.connection?.saveData) await bringTheRest();
     },

@@ -16,7 +16,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// Remembers who was read first.
+// Remembers who was read first. Threads read side by side: what came within one frame is put in order, so that each build makes the same packs.
 class Witness final : public platform::Files {
 public:
     Witness(const fs::path& package, const fs::path& own) : Files(package, own), package_(package) {}
@@ -26,27 +26,36 @@ public:
         if (folder == platform::Folder::package && bytes) note(fs::path(name).lexically_normal());
         return bytes;
     }
-    void nextPack() { packs_.emplace_back(); }
+    void frameEnded() {
+        packs_.back().insert(packs_.back().end(), fresh_.begin(), fresh_.end());
+        fresh_.clear();
+    }
+    void nextPack() {
+        frameEnded();
+        packs_.emplace_back();
+    }
     void noteAll(const std::string& begin) {
-        std::set<std::string> names;  // in the same order everywhere
-        for (const fs::directory_entry& entry : fs::recursive_directory_iterator(package_))
-            if (const std::string name = fs::relative(entry.path(), package_); name.starts_with(begin) && entry.is_regular_file())
-                names.insert(name);
-        if (names.empty()) throw std::runtime_error("The package has nothing that begins with " + begin + ".");
-        for (const std::string& name : names) note(name);
+        bool found = false;
+        for (const fs::directory_entry& entry : fs::recursive_directory_iterator(package_)) {
+            const std::string name = fs::relative(entry.path(), package_);
+            if (!name.starts_with(begin) || !entry.is_regular_file()) continue;
+            note(name);
+            found = true;
+        }
+        if (!found) throw std::runtime_error("The package has nothing that begins with " + begin + ".");
     }
     const Packs& packs() const { return packs_; }
 
 private:
     void note(const std::string& name) const {
         const std::lock_guard lock(mutex_);
-        if (known_.insert(name).second) packs_.back().push_back(name);
+        if (known_.insert(name).second) fresh_.insert(name);
     }
 
     const fs::path package_;
     mutable std::mutex mutex_;
-    mutable std::set<std::string> known_;
-    mutable Packs packs_{1};
+    mutable std::set<std::string> known_, fresh_;
+    Packs packs_{1};
 };
 
 struct TemporaryFolder {
@@ -79,6 +88,7 @@ Packs playFirstVisit(const fs::path& package, const fs::path& script) {
     for (int frame = 0; !platform->application->ended(); ++frame) {
         platform->step(1000 / 60);
         run.frame();
+        witness.frameEnded();
         if (frame % framesForEach == 0)
             stage::drawInto(picture, *platform->stage, stage::Matrix::scaling(columns / platform->stage->stageWidth(), rows / platform->stage->stageHeight()));
     }
