@@ -348,7 +348,9 @@ TEST_F(MapViewTest, WhoLooksElsewhereOnTheWayToAGateGetsItsWindowAfterTheNextLev
         if (looksElsewhere) world().mapView->panToLocation("land003");
         platform->step(4000);
         EXPECT_EQ(world().viewMaster->isViewShowing("tollGatePopup", true), comes);
-        if (looksElsewhere) EXPECT_EQ(world().mapPanels->panel()->land->uid, "land003");
+        if (looksElsewhere) {
+            EXPECT_EQ(world().mapPanels->panel()->land->uid, "land003");
+        }
         world().viewMaster->clearStackUntil("mapView");
     }
 }
@@ -366,8 +368,9 @@ TEST_F(MapViewTest, WhoIsLedToALevelWhileAnotherOneOpensGetsTheCardOfHis) {
             levels::PopupLevelStart::getInstance(world()).close();
             platform->step(2000);
             EXPECT_EQ(asked(), "") << after;
-            if (const stage::Clip* const opened = world().levelDots->getLevelDot("land001_lvl0007"))
+            if (const stage::Clip* const opened = world().levelDots->getLevelDot("land001_lvl0007")) {
                 EXPECT_NE(opened->currentLabel(), "lock");
+            }
         }
 }
 
