@@ -1,5 +1,5 @@
-// The program and the files of its package (src/platform/browser_package.cpp), each as soon as it is wanted. The build writes `listed` above
-// this text: the program, all files in the order of the first visit, and the packs in which the first ones come as well (first_visit.txt).
+// The program and the files of its package (src/platform/browser_package.cpp), each as soon as it is wanted. The build writes `listed`
+// above this text: the program, all files in the order of the first visit, and the packs in which the first ones come (first_visit.txt).
 const Package = (() => {
   const WANTED = 0, SOON = 1, AHEAD = 2, START = 0, MAP = 1, KITCHEN = 2, SOUNDS = 3;
   const named = ([name, size, checksum]) => ({name, size, checksum});
@@ -120,7 +120,8 @@ const Package = (() => {
         };
         if (program.at) program.moved();
       }});
-      const compiled = WebAssembly.compileStreaming(new Response(stream, {headers: {'Content-Type': 'application/wasm'}})).catch(() => null);
+      const answer = new Response(stream, {headers: {'Content-Type': 'application/wasm'}});
+      const compiled = WebAssembly.compileStreaming(answer).catch(() => null);
       const bytes = await program.ended;
       program.bytes = null;
       return !program.wasDamaged && await compiled || WebAssembly.compile(bytes);

@@ -57,7 +57,8 @@ struct Output {
 
 std::vector<Output> outputsOf(const fs::path& package, const fs::path& name, const fs::path& cache) {
     const auto small = [cache](const stage::Pixels& pixels) {
-        const std::string bytes(reinterpret_cast<const char*>(pixels.data()), std::size_t(pixels.width()) * std::size_t(pixels.height()) * 4);
+        const std::size_t size = std::size_t(pixels.width()) * std::size_t(pixels.height()) * 4;
+        const std::string_view bytes(reinterpret_cast<const char*>(pixels.data()), size);
         return cached(cache, fmt::format("{} {} {} {}", quality, nearLossless, pixels.width(), bytes), [&] { return webp(pixels); });
     };
     if (name.extension() == ".png")

@@ -16,7 +16,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// Remembers who was read first. Threads read side by side: what came within one frame is put in order, so that each build makes the same packs.
+// Remembers who was read first. Threads read side by side, so what came within one frame is put in order: each build makes the same packs.
 class Witness final : public platform::Files {
 public:
     Witness(const fs::path& package, const fs::path& own) : Files(package, own), package_(package) {}
@@ -85,12 +85,13 @@ Packs playFirstVisit(const fs::path& package, const fs::path& script) {
     // An atlas is read when something of it is drawn. A small picture will do.
     constexpr int columns = 160, rows = 120, framesForEach = 6;
     stage::Pixels picture(columns, rows);
+    const stage::Matrix shrunk =
+        stage::Matrix::scaling(columns / platform->stage->stageWidth(), rows / platform->stage->stageHeight());
     for (int frame = 0; !platform->application->ended(); ++frame) {
         platform->step(1000 / 60);
         run.frame();
         witness.frameEnded();
-        if (frame % framesForEach == 0)
-            stage::drawInto(picture, *platform->stage, stage::Matrix::scaling(columns / platform->stage->stageWidth(), rows / platform->stage->stageHeight()));
+        if (frame % framesForEach == 0) stage::drawInto(picture, *platform->stage, shrunk);
     }
     if (platform->application->exitCode() != 0) throw std::runtime_error("The first visit can't be played.");
     return witness.packs();
