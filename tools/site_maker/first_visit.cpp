@@ -6,6 +6,7 @@
 #include <set>
 #include <stdexcept>
 
+#include "base/text.h"
 #include "debug/run.h"
 #include "outside/surroundings.h"
 #include "platform/fonts.h"
@@ -25,6 +26,11 @@ public:
         auto bytes = Files::read(folder, name);
         if (folder == platform::Folder::package && bytes) note(fs::path(name).lexically_normal());
         return bytes;
+    }
+    // Fonts for other letters than those of most languages wait until somebody needs one.
+    bool here(std::string_view name, bool wants) const override {
+        const bool isForOthers = name.starts_with("fonts/") && (!base::contains(name, "-latin-") || base::contains(name, "-latin-ext-"));
+        return wants || !isForOthers;
     }
     void frameEnded() {
         packs_.back().insert(packs_.back().end(), fresh_.begin(), fresh_.end());
