@@ -1,5 +1,5 @@
-// Brings what lies at addresses that hold a checksum, `name.0123abcd.bin`. Such a thing never changes: once it has come, the browser keeps it,
-// whatever the host says about its age. A line may break or crawl: a delivery goes on where it was, and nothing cut or damaged is ever used.
+// Brings what lies at addresses that hold a checksum, `name.0123abcd.bin`. Such a thing never changes: once it has come, the browser keeps
+// it, whatever the host says about its age. A line may break or crawl: a delivery goes on where it was, and nothing cut or damaged is used.
 const Deliveries = (() => {
   const atOnce = [6, 3, 1];  // by rank. 0: somebody waits for it
   const second = 1000, hangs = 15 * second, longestPause = 30 * second;

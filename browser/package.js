@@ -1,5 +1,5 @@
-// The program and the files of its package (src/platform/browser_package.cpp), each as soon as it is wanted. The build writes `listed` above
-// this text: the program, all files in the order of the first visit, and the packs in which the first ones come as well (first_visit.txt).
+// The program and the files of its package (src/platform/browser_package.cpp), each as soon as it is wanted. The build writes `listed`
+// above this text: the program, all files in the order of the first visit, and the packs in which the first ones come (first_visit.txt).
 const Package = (() => {
   const WANTED = 0, SOON = 1, AHEAD = 2, START = 0, MAP = 1, KITCHEN = 2, SOUNDS = 3;
   const named = ([name, size, checksum]) => ({name, size, checksum});
@@ -85,16 +85,18 @@ const Package = (() => {
     if (!shelf) return;
     const whole = address => new URL(address, location).href, page = whole(location.pathname);
     const needed = new Set(['listed', listed.program[0], ...listed.packs.map(([address]) => address), ...files.map(addressOf)].map(whole));
-    const opened = performance.getEntriesByType('resource').map(({name}) => name).filter(name => /\.[\da-f]{8}\.\w+$/.test(name));
-    for (const address of [page, ...opened.filter(name => !needed.has(name))]) {
-      const answer = await fetch(address, {cache: 'force-cache'});
-      if (!answer.ok || address === page && !isOurs(await answer.clone().text())) return;  // the next visit does it
-      needed.add(address);
+    const own = [page];  // its texts name each other
+    for (const address of own) {
+      const answer = await fetch(address, {cache: address === page ? 'no-cache' : 'force-cache'});
+      const text = /\.(wasm|webp|png)$/.test(address) ? '' : await answer.clone().text();
+      if (!answer.ok || address === page && !isOurs(text)) return;  // the next visit does it
       await shelf.put(address, answer);
+      for (const [name] of text.matchAll(/[\w-]+\.[\da-f]{8}\.(?!bin)\w+/g))
+        if (!needed.has(whole(name))) needed.add(whole(name)) && own.push(whole(name));
     }
     await shelf.put('listed', new Response(JSON.stringify(listed)));
     for (const {url} of await shelf.keys())
-      if (!needed.has(url)) await shelf.delete(url);
+      if (!needed.has(url) && url !== page) await shelf.delete(url);
   }
 
   const program = Deliveries.bring(listed.program[0], [named(listed.program)], WANTED);
@@ -118,7 +120,8 @@ const Package = (() => {
         };
         if (program.at) program.moved();
       }});
-      const compiled = WebAssembly.compileStreaming(new Response(stream, {headers: {'Content-Type': 'application/wasm'}})).catch(() => null);
+      const answer = new Response(stream, {headers: {'Content-Type': 'application/wasm'}});
+      const compiled = WebAssembly.compileStreaming(answer).catch(() => null);
       const bytes = await program.ended;
       program.bytes = null;
       return !program.wasDamaged && await compiled || WebAssembly.compile(bytes);
@@ -129,7 +132,7 @@ const Package = (() => {
       const both = [bringPack(KITCHEN, SOON), bringPack(SOUNDS, SOON)];
       later.forEach(i => want(i, AHEAD));
       await Promise.all(both);
-      await tidy();
+      await tidy().catch(error => console.warn(`The next visit tidies up: ${error}`));
       navigator.serviceWorker?.register('worker.js').catch(error => console.warn(`The page needs a line to open: ${error}`));
       if (!navigator.connection?.saveData) await bringTheRest();
     },

@@ -25,12 +25,14 @@ add_custom_target(desktop BYPRODUCTS ${FROM_DESKTOP} COMMAND tools/build play pa
 # What any web host can serve. The page's own files come together first, by their plain names.
 set(SITE ${CMAKE_BINARY_DIR}/site)
 set(PAGE ${CMAKE_BINARY_DIR}/page_files)
-set(PAGE_FILES browser/index.html browser/words.js browser/manifest.json browser/worker.js browser/unpack.js ${CMAKE_BINARY_DIR}/unpack.wasm)
+set(PAGE_FILES browser/index.html browser/words.js browser/manifest.json browser/worker.js browser/unpack.js
+               ${CMAKE_BINARY_DIR}/unpack.wasm)
 set(PACKAGE_SCRIPT browser/deliveries.js browser/package.js)
 set(PAGE_SCRIPT browser/pictures.js browser/keep.js browser/start.js browser/hands.js)
 set(IMAGES build/package/deploy_ipad1/images)
 add_custom_command(OUTPUT ${SITE}/index.html
-                   DEPENDS ${PAGE_FILES} ${PACKAGE_SCRIPT} ${PAGE_SCRIPT} browser/icon.svg browser/first_visit.txt ${PROGRAM}.br ${FROM_DESKTOP}
+                   DEPENDS ${PAGE_FILES} ${PACKAGE_SCRIPT} ${PAGE_SCRIPT} browser/icon.svg browser/first_visit.txt ${PROGRAM}.br
+                           ${FROM_DESKTOP}
                    COMMAND ${CMAKE_COMMAND} -E rm -rf ${PAGE}
                    COMMAND ${CMAKE_COMMAND} -E make_directory ${PAGE}
                    COMMAND ${CMAKE_COMMAND} -E copy ${PAGE_FILES} ${PROGRAM} ${PROGRAM}.br ${CMAKE_BINARY_DIR}/game.js ${PAGE}

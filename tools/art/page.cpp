@@ -18,7 +18,7 @@ namespace fs = std::filesystem;
 
 // Pictures have two pixels for each unit, and even the sharpest screens shrink them: at this quality nobody finds a difference in a
 // picture that is three times as large. Flat ones take less when their colours stay as they are, or nearly.
-constexpr float quality = 85;
+constexpr float quality = 88;
 constexpr int nearLossless = 60;
 
 std::string encode(const stage::Pixels& pixels, bool lossy) {
@@ -26,7 +26,8 @@ std::string encode(const stage::Pixels& pixels, bool lossy) {
     WebPConfigInit(&config);
     if (lossy) {
         config.quality = quality;
-        config.use_sharp_yuv = 1;  // ink outlines stay crisp
+        config.use_sharp_yuv = 1;  // ink outlines stay crisp,
+        config.sns_strength = config.filter_strength = 0;  // and so do pale patterns
     } else {
         WebPConfigLosslessPreset(&config, 6);
         config.near_lossless = nearLossless;
@@ -56,7 +57,8 @@ struct Output {
 
 std::vector<Output> outputsOf(const fs::path& package, const fs::path& name, const fs::path& cache) {
     const auto small = [cache](const stage::Pixels& pixels) {
-        const std::string bytes(reinterpret_cast<const char*>(pixels.data()), std::size_t(pixels.width()) * std::size_t(pixels.height()) * 4);
+        const std::size_t size = std::size_t(pixels.width()) * std::size_t(pixels.height()) * 4;
+        const std::string_view bytes(reinterpret_cast<const char*>(pixels.data()), size);
         return cached(cache, fmt::format("{} {} {} {}", quality, nearLossless, pixels.width(), bytes), [&] { return webp(pixels); });
     };
     if (name.extension() == ".png")

@@ -6,6 +6,7 @@
 #include <set>
 #include <stdexcept>
 
+#include "base/text.h"
 #include "debug/run.h"
 #include "outside/surroundings.h"
 #include "platform/fonts.h"
@@ -16,7 +17,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// Remembers who was read first.
+// Remembers who was read first. Threads read side by side, so what came within one frame is put in order: each build makes the same packs.
 class Witness final : public platform::Files {
 public:
     Witness(const fs::path& package, const fs::path& own) : Files(package, own), package_(package) {}
@@ -26,27 +27,41 @@ public:
         if (folder == platform::Folder::package && bytes) note(fs::path(name).lexically_normal());
         return bytes;
     }
-    void nextPack() { packs_.emplace_back(); }
+    // Fonts for other letters than those of most languages wait until somebody needs one.
+    bool here(std::string_view name, bool wants) const override {
+        const bool isForOthers = name.starts_with("fonts/") && (!base::contains(name, "-latin-") || base::contains(name, "-latin-ext-"));
+        return wants || !isForOthers;
+    }
+    void frameEnded() {
+        packs_.back().insert(packs_.back().end(), fresh_.begin(), fresh_.end());
+        fresh_.clear();
+    }
+    void nextPack() {
+        frameEnded();
+        packs_.emplace_back();
+    }
     void noteAll(const std::string& begin) {
-        std::set<std::string> names;  // in the same order everywhere
-        for (const fs::directory_entry& entry : fs::recursive_directory_iterator(package_))
-            if (const std::string name = fs::relative(entry.path(), package_); name.starts_with(begin) && entry.is_regular_file())
-                names.insert(name);
-        if (names.empty()) throw std::runtime_error("The package has nothing that begins with " + begin + ".");
-        for (const std::string& name : names) note(name);
+        bool found = false;
+        for (const fs::directory_entry& entry : fs::recursive_directory_iterator(package_)) {
+            const std::string name = fs::relative(entry.path(), package_);
+            if (!name.starts_with(begin) || !entry.is_regular_file()) continue;
+            note(name);
+            found = true;
+        }
+        if (!found) throw std::runtime_error("The package has nothing that begins with " + begin + ".");
     }
     const Packs& packs() const { return packs_; }
 
 private:
     void note(const std::string& name) const {
         const std::lock_guard lock(mutex_);
-        if (known_.insert(name).second) packs_.back().push_back(name);
+        if (known_.insert(name).second) fresh_.insert(name);
     }
 
     const fs::path package_;
     mutable std::mutex mutex_;
-    mutable std::set<std::string> known_;
-    mutable Packs packs_{1};
+    mutable std::set<std::string> known_, fresh_;
+    Packs packs_{1};
 };
 
 struct TemporaryFolder {
@@ -76,11 +91,13 @@ Packs playFirstVisit(const fs::path& package, const fs::path& script) {
     // An atlas is read when something of it is drawn. A small picture will do.
     constexpr int columns = 160, rows = 120, framesForEach = 6;
     stage::Pixels picture(columns, rows);
+    const stage::Matrix shrunk =
+        stage::Matrix::scaling(columns / platform->stage->stageWidth(), rows / platform->stage->stageHeight());
     for (int frame = 0; !platform->application->ended(); ++frame) {
         platform->step(1000 / 60);
         run.frame();
-        if (frame % framesForEach == 0)
-            stage::drawInto(picture, *platform->stage, stage::Matrix::scaling(columns / platform->stage->stageWidth(), rows / platform->stage->stageHeight()));
+        witness.frameEnded();
+        if (frame % framesForEach == 0) stage::drawInto(picture, *platform->stage, shrunk);
     }
     if (platform->application->exitCode() != 0) throw std::runtime_error("The first visit can't be played.");
     return witness.packs();

@@ -94,8 +94,8 @@ std::string addPackage(Site& site, const fs::path& package, const Packs& packs) 
     return list + "], files: [\n" + lines + "]";
 }
 
-// The page's own files, which name each other. A browser keeps a file as long as it likes, so in the site each name holds a checksum of what it
-// stands for: a new version has other names. Only what is asked for by itself keeps its own.
+// The page's own files, which name each other. A browser keeps a file as long as it likes, so in the site each name holds a checksum of
+// what it stands for: a new version has other names. Only what is asked for by itself keeps its own.
 class Page {
 public:
     Page(Site& site, const fs::path& folder) : site_(site) {
