@@ -1,85 +1,166 @@
-// The files of the package, for the game (src/platform/package_on_the_web.cpp). `files` and `packs` are written by package.py.
-var Package = (function () {
-  var numbers = new Map(), folders = new Set(), got = [], state = [], tries = [], queue = [[], [], []], running = [0, 0, 0], shown = false, stats = {bytes: 0, requests: 0, blocking: [], read: []};
-  var WAITS = 1, HERE = 2, LOST = 3;
-  files.forEach(function (f, i) {
-    numbers.set(f[0], i);
-    for (var p = f[0].lastIndexOf('/'); p > 0; p = f[0].lastIndexOf('/', p - 1)) folders.add(f[0].slice(0, p));
-  });
-  function address(i) { return 'package/' + files[i][0]; }
-  function rank(i) { return /\.mp3$/.test(files[i][0]) ? 1 : 0; }
-  function put(i, bytes) { got[i] = bytes; state[i] = HERE; }
-  function next() {
-    for (var r = 0; r < (shown ? 3 : 1); r++)  // sounds and all that follows leave the line to the map
-      while (queue[r].length && running[0] + running[1] + running[2] < [8, 3, 1][r]) start(queue[r].shift(), r);
+// The program and the files of its package (src/platform/browser_package.cpp), each as soon as it is wanted. The build writes `listed` above
+// this text: the program, all files in the order of the first visit, and the packs in which the first ones come as well (first_visit.txt).
+const Package = (() => {
+  const WANTED = 0, SOON = 1, AHEAD = 2, START = 0, MAP = 1, KITCHEN = 2, SOUNDS = 3;
+  const named = ([name, size, checksum]) => ({name, size, checksum});
+  const files = listed.files.map(named);
+  const addressOf = ({name, checksum}) => `files/${name.slice(name.lastIndexOf('/') + 1)}.${checksum}.bin`;
+  const numbers = new Map(files.map(({name}, i) => [name, i]));
+  const folders = new Set(files.flatMap(({name}) => [...name.matchAll(/\//g)].map(({index}) => name.slice(0, index))));
+  const got = [], lost = new Set(), deliveries = [];  // by the number of the file
+  const later = new Set();                            // sounds that are wanted before the map shows
+  const sizeOf = those => those.reduce((sum, {size}) => sum + size, 0);
+  let playing = false;
+
+  function want(i, rank) {
+    if (deliveries[i]) return Deliveries.hurry(deliveries[i], rank);
+    deliveries[i] = Deliveries.bring(addressOf(files[i]), [files[i]], rank, (_, bytes) => got[i] = bytes);
+    deliveries[i].ended.then(bytes => bytes || miss(i));
   }
-  function start(i, r) {
-    if (state[i] == HERE) return;
-    running[r]++; stats.requests++;
-    fetch(address(i), {priority: r ? 'low' : 'high'}).then(function (a) {
-      if (a.status >= 400 && a.status < 500) { state[i] = LOST; return; }
-      if (!a.ok) throw a.status;
-      return a.arrayBuffer().then(function (b) { stats.bytes += b.byteLength; if (r < 2) put(i, new Uint8Array(b)); });
-    }).catch(function () {  // away from the network: again, with growing pauses
-      tries[i] = (tries[i] || 0) + 1;
-      setTimeout(function () { queue[r].push(i); next(); }, Math.min(30000, 500 << tries[i]));
-    }).then(function () { running[r]--; next(); });
+  async function miss(i) {
+    if (deliveries[i].rank < AHEAD && await isReplaced()) location.reload();
+    else lost.add(i);
   }
-  // Many files in one answer; each is there as soon as its last byte is.
-  function pack(number, keep) {
-    stats.requests++;
-    var all = files.map(function (f, i) { return i; }).filter(function (i) { return files[i][2] == number && state[i] != HERE; });
-    all.forEach(function (i) { state[i] = WAITS; });
-    var whole = files.filter(function (f) { return f[2] == number; }), at = 0, next = 0, bytes = whole.length && new Uint8Array(whole[0][1]);
-    return fetch(packs[number]).then(function (a) {
-      if (!a.ok) throw a.status;
-      var reader = a.body.getReader();
-      return reader.read().then(function more(part) {
-        if (part.done) { if (next < whole.length) throw 'cut short'; return; }
-        stats.bytes += part.value.length;
-        for (var from = 0; from < part.value.length;) {
-          var count = Math.min(bytes.length - at, part.value.length - from);
-          bytes.set(part.value.subarray(from, from + count), at);
-          from += count; at += count;
-          if (at < bytes.length) break;
-          var f = whole[next++], i = numbers.get(f[0]);
-          if (keep || /img_friend/.test(f[0])) f.keep = true;
-          if (state[i] == WAITS) put(i, bytes);
-          at = 0; bytes = next < whole.length && new Uint8Array(whole[next][1]);
-        }
-        return reader.read().then(more);
-      });
-    }).catch(function () {
-      if (keep) return new Promise(function (r) { setTimeout(r, 1000); }).then(function () { return pack(number, keep); });
-      all.forEach(function (i) { if (state[i] == WAITS) { state[i] = 0; } });  // asked for again, one by one
-    });
+
+  const firstOf = (packs, number) => packs.slice(0, number).reduce((sum, [, count]) => sum + count, 0);
+  // What an earlier version has left here: its first files, by their checksums.
+  async function findOld() {
+    const shelf = await Deliveries.shelf, old = await (await shelf?.match('listed'))?.json(), found = new Map();
+    for (const [number, [address, count]] of old?.packs.entries() ?? []) {
+      const pack = await (await shelf.match(address))?.arrayBuffer();
+      let at = 0;
+      for (const [, size, checksum] of pack ? old.files.slice(firstOf(old.packs, number)).slice(0, count) : []) {
+        found.set(checksum, new Uint8Array(pack, at, size));
+        at += size;
+      }
+    }
+    return found;
   }
+  let old = null;
+
+  // Most of a pack may be here: then the rest comes file by file.
+  async function bringPack(number, rank) {
+    const [address, count] = listed.packs[number], first = firstOf(listed.packs, number), those = files.slice(first, first + count);
+    const shelf = await Deliveries.shelf, isHere = await shelf?.match(address);
+    const known = isHere ? new Map() : await (old ??= findOld()), missing = those.filter(({checksum}) => !known.has(checksum));
+    if (2 * sizeOf(missing) > sizeOf(those)) {
+      const pack = Deliveries.bring(address, those, rank, (i, bytes) => got[first + i] = bytes);
+      those.forEach((_, i) => deliveries[first + i] ??= pack);
+      if (await pack.ended) return;
+      those.forEach((_, i) => delete deliveries[first + i]);
+    }
+    those.forEach(({checksum}, i) => got[first + i] ??= known.get(checksum));
+    await Promise.all(those.map((_, i) => got[first + i] || (want(first + i, rank), deliveries[first + i].ended)));
+    if (those.every((_, i) => got[first + i])) await shelf?.put(address, new Response(new Blob(got.slice(first, first + count))));
+  }
+  // Into the browser's keeping, one by one. Fonts are for letters that few players ever see.
+  async function bringTheRest() {
+    for (const [i, {name}] of files.entries()) {
+      if (got[i] || deliveries[i] || name.startsWith('fonts/')) continue;
+      want(i, AHEAD);
+      await deliveries[i].ended;
+      if (deliveries[i].rank < AHEAD) continue;
+      delete got[i];
+      delete deliveries[i];
+    }
+  }
+
+  const version = document.currentScript.src;
+  const isOurs = page => page.includes(version.slice(version.lastIndexOf('/') + 1));
+  // Whether the host has another version of the page by now. Once for each version, so that no page loads itself for ever.
+  async function isReplaced() {
+    try {
+      const answer = await fetch(location.pathname, {cache: 'no-cache'});
+      if (!answer.ok || isOurs(await answer.text())) return false;
+      const known = sessionStorage.getItem('replaced') === version;
+      sessionStorage.setItem('replaced', version);
+      return !known;
+    } catch {
+      return false;
+    }
+  }
+  // What the page itself needs to open without a line stays here, too, and what earlier versions have left goes.
+  async function tidy() {
+    const shelf = await Deliveries.shelf;
+    if (!shelf) return;
+    const whole = address => new URL(address, location).href, page = whole(location.pathname);
+    const needed = new Set(['listed', listed.program[0], ...listed.packs.map(([address]) => address), ...files.map(addressOf)].map(whole));
+    const opened = performance.getEntriesByType('resource').map(({name}) => name).filter(name => /\.[\da-f]{8}\.\w+$/.test(name));
+    for (const address of [page, ...opened.filter(name => !needed.has(name))]) {
+      const answer = await fetch(address, {cache: 'force-cache'});
+      if (!answer.ok || address === page && !isOurs(await answer.clone().text())) return;  // the next visit does it
+      needed.add(address);
+      await shelf.put(address, answer);
+    }
+    await shelf.put('listed', new Response(JSON.stringify(listed)));
+    for (const {url} of await shelf.keys())
+      if (!needed.has(url)) await shelf.delete(url);
+  }
+
+  const program = Deliveries.bring(listed.program[0], [named(listed.program)], WANTED);
+  const start = bringPack(START, WANTED), map = bringPack(MAP, SOON);
+  // Some hosts let browsers show a page that they have kept. With worker.js that can't happen.
+  if (!navigator.serviceWorker?.controller) isReplaced().then(is => is && !playing && location.reload());
+
   return {
-    stats: stats, pack: pack,
-    find: function (name) { var i = numbers.get(name); return i === undefined ? -1 : i; },
-    isFolder: function (name) { return folders.has(name) ? 1 : 0; },
-    here: function (i) { return state[i] != WAITS ? 1 : 0; },
-    ask: function (i) {
-      if (state[i] == HERE) return got[i].length;
-      if (state[i] == LOST) return -2;
-      if (state[i] != WAITS) { state[i] = WAITS; queue[rank(i)].push(i); next(); }
-      return -1;
+    // For the page. The program may begin when `start` has ended.
+    start,
+    loaded() {  // the share of what it needs until then
+      const sent = listed.program[3], those = files.slice(0, listed.packs[START][1]);  // the host packs the program
+      return (program.at / program.size * sent + sizeOf(those.filter((_, i) => got[i]))) / (sent + sizeOf(those));
     },
-    now: function (i) {  // somebody can't wait
-      if (state[i] == HERE) return got[i].length;
-      var r = new XMLHttpRequest(), t = performance.now();
-      r.open('GET', address(i), false); r.overrideMimeType('text/plain; charset=x-user-defined');
-      try { r.send(); } catch (e) { return -2; }
-      if (r.status >= 400) return -2;
-      var text = r.responseText, bytes = new Uint8Array(text.length);
-      for (var k = 0; k < bytes.length; k++) bytes[k] = text.charCodeAt(k);
-      stats.bytes += bytes.length; stats.requests++; stats.blocking.push(files[i][0] + ' ' + Math.round(performance.now() - t) + ' ms');
-      console.log('blocking ' + files[i][0]);
-      put(i, bytes);
-      return bytes.length;
+    async compile() {  // while it comes
+      let fed = 0;
+      const stream = new ReadableStream({start(control) {
+        program.moved = () => {
+          if (program.at > fed) control.enqueue(program.bytes.subarray(fed, fed = program.at));
+          if (fed === program.size) control.close();
+        };
+        if (program.at) program.moved();
+      }});
+      const compiled = WebAssembly.compileStreaming(new Response(stream, {headers: {'Content-Type': 'application/wasm'}})).catch(() => null);
+      const bytes = await program.ended;
+      program.bytes = null;
+      return !program.wasDamaged && await compiled || WebAssembly.compile(bytes);
     },
-    take: function (i, to) { stats.read.push(files[i][0]); HEAPU8.set(got[i], to); if (!files[i].keep) { got[i] = null; state[i] = 0; } },
-    // The rest, one by one, while somebody plays: into the browser's cache.
-    follow: function (names) { shown = true; names.forEach(function (n) { var i = numbers.get(n); if (i !== undefined && !state[i]) queue[2].push(i); }); next(); },
+    async mapShows() {
+      playing = true;
+      await map;
+      const both = [bringPack(KITCHEN, SOON), bringPack(SOUNDS, SOON)];
+      later.forEach(i => want(i, AHEAD));
+      await Promise.all(both);
+      await tidy();
+      navigator.serviceWorker?.register('worker.js').catch(error => console.warn(`The page needs a line to open: ${error}`));
+      if (!navigator.connection?.saveData) await bringTheRest();
+    },
+
+    // For the program: files go by their number.
+    find: name => numbers.get(name) ?? -1,
+    isFolder: name => folders.has(name) ? 1 : 0,
+    // Whether it can be taken, or can't be had at all. Who wants it asks for it by that.
+    here(i, wants) {
+      if (got[i] || lost.has(i)) return 1;
+      if (wants && files[i].name.endsWith('.mp3')) playing ? want(i, AHEAD) : later.add(i);
+      else if (wants) want(i, WANTED);
+      return 0;
+    },
+    // Its size, or -1. Who can't wait holds up the page.
+    now(i) {
+      if (got[i]) return got[i].length;
+      const request = new XMLHttpRequest();
+      request.open('GET', addressOf(files[i]), false);
+      request.overrideMimeType('text/plain; charset=x-user-defined');
+      try {
+        request.send();
+      } catch {
+        return -1;
+      }
+      const bytes = Uint8Array.from(request.responseText, letter => letter.charCodeAt(0));
+      if (request.status !== 200 || !Deliveries.isRight(bytes, files[i].checksum)) return -1;
+      console.warn(`The page has waited for ${files[i].name}`);
+      return (got[i] = bytes).length;
+    },
+    take: (i, to) => HEAPU8.set(got[i], to),
+    bytes: i => got[i],  // for browser/pictures.js
   };
 })();

@@ -6,13 +6,42 @@ target_link_libraries(page PRIVATE rooms)
 target_link_options(page PRIVATE @${CMAKE_SOURCE_DIR}/browser/link.txt)
 set_property(TARGET page APPEND PROPERTY LINK_DEPENDS ${CMAKE_SOURCE_DIR}/browser/link.txt)
 
-# What any web host can serve.
-set(SITE ${CMAKE_BINARY_DIR}/site)
-add_custom_target(site ALL DEPENDS page
-                  COMMAND ${CMAKE_COMMAND} -E make_directory ${SITE}
-                  COMMAND ${CMAKE_COMMAND} -E copy ${CMAKE_BINARY_DIR}/game.js ${CMAKE_BINARY_DIR}/game.wasm browser/index.html
-                          browser/keep.js browser/manifest.json ${SITE}
-                  COMMAND cwebp -quiet -q 85 build/package/deploy_ipad1/images/img_load_screen.png -o ${SITE}/splash.webp
-                  COMMAND ${CMAKE_COMMAND} -E copy build/package/deploy_ipad1/images/img_window_icon.png ${SITE}/icon.png
-                  COMMAND browser/package.py build/package ${SITE} browser/record.txt
+# Unpacks pictures in a worker of the page.
+add_executable(unpack browser/unpack.cpp)
+set_target_properties(unpack PROPERTIES SUFFIX .wasm)
+target_link_libraries(unpack PRIVATE libraries)
+target_link_options(unpack PRIVATE -Oz --no-entry -sSTANDALONE_WASM -sALLOW_MEMORY_GROWTH -sINITIAL_MEMORY=1048576 -sTOTAL_STACK=262144
+                    -sEXPORTED_FUNCTIONS=_malloc,_free,_unpack)
+
+set(PROGRAM ${CMAKE_BINARY_DIR}/game.wasm)
+add_custom_command(OUTPUT ${PROGRAM}.br DEPENDS page COMMAND brotli -q 9 -f ${PROGRAM} COMMENT "Packing the program")
+
+# The package and the tools come from the desktop's build, which knows what has changed.
+set(DESKTOP ${CMAKE_SOURCE_DIR}/build/play)
+set(FROM_DESKTOP ${DESKTOP}/page_package.stamp ${DESKTOP}/page_sounds.stamp ${DESKTOP}/art ${DESKTOP}/site_maker)
+add_custom_target(desktop BYPRODUCTS ${FROM_DESKTOP} COMMAND tools/build play page_package art site_maker
                   WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+
+# What any web host can serve. The page's own files come together first, by their plain names.
+set(SITE ${CMAKE_BINARY_DIR}/site)
+set(PAGE ${CMAKE_BINARY_DIR}/page_files)
+set(PAGE_FILES browser/index.html browser/words.js browser/manifest.json browser/worker.js browser/unpack.js ${CMAKE_BINARY_DIR}/unpack.wasm)
+set(PACKAGE_SCRIPT browser/deliveries.js browser/package.js)
+set(PAGE_SCRIPT browser/pictures.js browser/keep.js browser/start.js browser/hands.js)
+set(IMAGES build/package/deploy_ipad1/images)
+add_custom_command(OUTPUT ${SITE}/index.html
+                   DEPENDS ${PAGE_FILES} ${PACKAGE_SCRIPT} ${PAGE_SCRIPT} browser/icon.svg browser/first_visit.txt ${PROGRAM}.br ${FROM_DESKTOP}
+                   COMMAND ${CMAKE_COMMAND} -E rm -rf ${PAGE}
+                   COMMAND ${CMAKE_COMMAND} -E make_directory ${PAGE}
+                   COMMAND ${CMAKE_COMMAND} -E copy ${PAGE_FILES} ${PROGRAM} ${PROGRAM}.br ${CMAKE_BINARY_DIR}/game.js ${PAGE}
+                   COMMAND ${CMAKE_COMMAND} -E cat ${PACKAGE_SCRIPT} >${PAGE}/package.js
+                   COMMAND ${CMAKE_COMMAND} -E cat ${PAGE_SCRIPT} >${PAGE}/page.js
+                   COMMAND cwebp -quiet -q 80 -resize 1280 0 ${IMAGES}/img_load_screen.png -o ${PAGE}/splash.webp
+                   COMMAND cwebp -quiet -q 80 ${IMAGES}/img_frame.png -o ${PAGE}/boards.webp
+                   COMMAND cwebp -quiet -q 80 ${IMAGES}/img_frame_carving.png -o ${PAGE}/carving.webp
+                   COMMAND ${DESKTOP}/art --show browser/icon.svg icon ${PAGE}/icon.png
+                   COMMAND ${DESKTOP}/site_maker ${CMAKE_BINARY_DIR}/package ${PAGE} browser/first_visit.txt ${SITE}
+                   COMMAND ${CMAKE_COMMAND} -E touch ${SITE}/index.html
+                   WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} COMMENT "Making the site")
+add_custom_target(site ALL DEPENDS ${SITE}/index.html)
+add_dependencies(site desktop unpack)

@@ -327,6 +327,7 @@ constexpr Command commands[] = {
     {"network.requests", networkRequests, "", From::world},
     {"network.send", networkSend, "", From::world},
     {"network.reply", networkReply, "", From::world},
+    {"network.guests", networkGuests, "", From::world},
     {"store.sell", storeSell, "", From::world},
     {"page.sell", pageSell, "", From::world},
 

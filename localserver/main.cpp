@@ -1,5 +1,6 @@
-// The game server as a program of its own, for games that are started with --server.
+// The game server as a program of its own, for games that are started with --server, and for the page, which it hands out.
 #include <httplib.h>
+#include <unistd.h>
 
 #include <chrono>
 #include <cstdio>
@@ -11,27 +12,35 @@
 #include "base/text.h"
 #include "base/time_source.h"
 #include "localserver/packaged_content.h"
+#include "localserver/page.h"
 #include "localserver/server.h"
 
 namespace {
 
 struct Options {
     std::string host = "127.0.0.1", database = "localserver.db";
-    int port = 8080;
-    bool world = false;
+    std::filesystem::path page = platform::packageFolder().parent_path() / "browser/site";
+    int port = 0;  // the usual one, or one that is free
+    bool world = false, alone = false, open = false;
 };
 
 constexpr const char* help =
-    "localserver [--port 8080] [--host 127.0.0.1] [--database localserver.db] [--world]\n"
+    "localserver [--port 8080] [--host 127.0.0.1] [--database localserver.db] [--world] [--page FOLDER] [--alone] [--open]\n"
     "Keeps the players of games that are started with --server http://HOST:PORT/. Use --host 0.0.0.0 for devices in your network.\n"
-    "--world also plays the networks and the store around their phones. Whoever asks is let in as anybody, and nothing costs money.\n";
+    "--world also plays the networks and the store around their phones. Whoever asks is let in as anybody, and nothing costs money.\n"
+    "Who opens the address in a browser plays here, too, once the page is built or --page names its folder. With --alone there is only\n"
+    "the page, as on any other web host: everybody plays alone, in the browser. --open opens it.\n";
 
 Options read(int count, char** words) {
     Options options;
     for (int i = 1; i < count; ++i) {
         const std::string_view name = words[i];
-        if (name == "--world") {
-            options.world = true;
+        bool* const choice = name == "--world"   ? &options.world
+                             : name == "--alone" ? &options.alone
+                             : name == "--open"  ? &options.open
+                                                 : nullptr;
+        if (choice) {
+            *choice = true;
             continue;
         }
         const char* const value = i + 1 < count ? words[++i] : nullptr;
@@ -41,6 +50,8 @@ Options read(int count, char** words) {
             options.host = value;
         else if (value && name == "--database")
             options.database = value;
+        else if (value && name == "--page")
+            options.page = value;
         else {
             std::fputs(help, name == "--help" ? stdout : stderr);
             std::exit(name == "--help" ? 0 : 2);
@@ -59,30 +70,85 @@ std::vector<std::pair<std::string, std::string>> form(std::string_view body) {
     return fields;
 }
 
-}  // namespace
+void handOut(const localserver::Page::File& file, const httplib::Request& request, httplib::Response& response) {
+    response.set_header("Cache-Control", file.forever ? "public, max-age=31536000, immutable" : "no-cache");
+    response.set_header("ETag", file.version);
+    response.set_header("Vary", "Accept-Encoding");
+    if (request.get_header_value("If-None-Match") == file.version) {
+        response.status = 304;
+        return;
+    }
+    if (!file.encoding.empty()) response.set_header("Content-Encoding", file.encoding);
+    response.set_content_provider(file.bytes->size(), file.type, [bytes = file.bytes](auto from, auto count, httplib::DataSink& sink) {
+        return sink.write(bytes->data() + from, count);
+    });
+}
 
-int main(int count, char** words) try {
-    const Options options = read(count, words);
-    const platform::Files files(platform::packageFolder(), ".");
-    localserver::Server server(options.database, localserver::packagedContent(files));
-    server.playsWorld = options.world;
-    const base::RealTime time;
-    std::mutex oneAtATime;
-    const auto answer = [&](const platform::HttpRequest& request, httplib::Response& response) {
+// Progress in a browser belongs to an address with its port. So it is always the same one, if nobody else has it.
+int bind(httplib::Server& front, const Options& options) {
+    const int usual = options.alone ? 8090 : 8080, tries = options.alone ? 20 : 1;
+    if (options.port != 0) return front.bind_to_port(options.host, options.port) ? options.port : 0;
+    for (int port = usual; port < usual + tries; ++port)
+        if (front.bind_to_port(options.host, port)) return port;
+    return 0;
+}
+
+void openInBrowser(const std::string& address) {
+    if (!std::getenv("DISPLAY") && !std::getenv("WAYLAND_DISPLAY")) return;
+    if (fork() != 0) return;
+    setsid();  // it lives on when the server ends
+    execlp("xdg-open", "xdg-open", address.c_str(), nullptr);
+    _exit(1);
+}
+
+// The game server, which answers one at a time.
+struct Players {
+    explicit Players(const Options& options) : server(options.database, localserver::packagedContent(files)) {
+        server.playsWorld = options.world;
+    }
+    void answer(const platform::HttpRequest& request, httplib::Response& response) {
         const std::lock_guard lock(oneAtATime);
         const platform::HttpAnswer given = server.answer(request, time.sinceEpoch()).answer;
         response.status = given.status;
         const bool isPicture = base::startsWith(given.body, "\x89PNG");
         response.set_content(given.body, isPicture ? "image/png" : "application/json;charset=UTF-8");
-    };
+    }
+
+    const platform::Files files{platform::packageFolder(), "."};
+    localserver::Server server;
+    const base::RealTime time;
+    std::mutex oneAtATime;
+};
+
+}  // namespace
+
+int main(int count, char** words) try {
+    const Options options = read(count, words);
+    localserver::Page page(options.page, !options.alone);
+    if (options.alone && !page.exists()) throw std::runtime_error("There is no page in " + options.page.string() + ".");
+    std::optional<Players> players;
+    if (!options.alone) players.emplace(options);
 
     httplib::Server front;
-    // A phone keeps its connection, and a thread with it, for some seconds after each request.
-    constexpr std::size_t mostConnections = 256;
+    // A browser keeps some connections, and a thread with each, for some seconds after each request.
+    constexpr std::size_t mostConnections = 600, requestsOfOne = 1000;
     front.new_task_queue = [] { return new httplib::ThreadPool(mostConnections); };
+    front.set_keep_alive_max_count(requestsOfOne);
     front.set_tcp_nodelay(true);
-    front.set_read_timeout(3);  // seconds without a byte
-    front.Get(".*", [&](const httplib::Request& request, httplib::Response& response) { answer({.address = request.target}, response); });
+    front.set_read_timeout(3);    // seconds without a byte
+    front.set_write_timeout(30);  // likewise: a slow line has much on its way
+    // Else two of them could share a port.
+    front.set_socket_options([](socket_t socket) {
+        const int yes = 1;
+        setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
+    });
+    front.Get(".*", [&](const httplib::Request& request, httplib::Response& response) {
+        if (const auto file = page.find(request.path, request.get_header_value("Accept-Encoding")))
+            return handOut(*file, request, response);
+        const bool isFile = std::filesystem::path(request.path).has_extension() && !base::startsWith(request.path, "/portraits/");
+        if (players && !isFile) return players->answer({.address = request.target}, response);
+        response.status = 404;
+    });
     front.Post(".*", [&](const httplib::Request& request, httplib::Response& response, const httplib::ContentReader& read) {
         constexpr std::size_t most = 16u << 20;
         constexpr std::chrono::seconds patience(10);
@@ -93,18 +159,20 @@ int main(int count, char** words) try {
                                body.append(bytes, size);
                                return body.size() <= most && std::chrono::steady_clock::now() < end;
                            });
-        if (!whole && request.has_header("Content-Length")) {
-            response.status = 400;
-            return;
-        }
-        answer({.address = request.target, .method = platform::HttpRequest::Method::post, .form = form(body)}, response);
+        response.status = players ? 400 : 404;
+        if (players && whole)
+            players->answer({.address = request.target, .method = platform::HttpRequest::Method::post, .form = form(body)}, response);
     });
-    if (!front.bind_to_port(options.host, options.port)) {
-        std::fprintf(stderr, "Port %d is taken. Choose another one with --port.\n", options.port);
+    const int port = bind(front, options);
+    if (port == 0) {
+        std::fputs("This port is taken. Choose another one with --port.\n", stderr);
         return 1;
     }
-    std::printf("The game server listens at http://%s:%d/.\n", options.host.c_str(), options.port);
+    const std::string address = "http://" + (options.host == "127.0.0.1" ? "localhost" : options.host) + ":" + std::to_string(port) + "/";
+    if (players) std::printf("The game server listens at %s.\n", address.c_str());
+    if (page.exists()) std::printf("Play in a browser: %s\n", address.c_str());
     std::fflush(stdout);
+    if (options.open) openInBrowser(address);
     return front.listen_after_bind() ? 0 : 1;
 } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());

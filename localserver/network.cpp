@@ -1,6 +1,7 @@
 #include "localserver/network.h"
 
 #include "base/encoding.h"
+#include "base/has.h"
 #include "base/numbers.h"
 #include "base/text.h"
 #include "localserver/world.h"
@@ -167,6 +168,25 @@ Value networkSend(Asked& asked) {
 
 Value networkReply(Asked& asked) {
     return reply(asked, asked.text("account"), asked.arguments["requests"], asked.arguments["accept"].truthy());
+}
+
+// Everybody has a name, in the order in which they came.
+Value networkGuests(Asked& asked) {
+    constexpr std::size_t most = 100;
+    const Value account = asked.text("account"), world = asked.content.world();
+    Value ids = asked.records.note("", "guests");
+    if (!ids.isList()) ids = Value::list();
+    if (!base::has(ids.items(), account) && !asked.records.secretOf(account.text()).empty())
+        asked.records.setNote("", "guests", ids.push(account));
+
+    std::vector<std::string> names{world["player"]["facebook"]["first_name"].text()};
+    for (const Value& stranger : world["strangers"].items()) names.push_back(stranger["first_name"].text());
+    Value guests = Value::list();
+    for (std::size_t i = ids.size() - std::min(ids.size(), most); i < ids.size(); ++i) {
+        const std::string number = i < names.size() ? "" : " " + std::to_string(i / names.size() + 1);
+        guests.push(Value::record({{"id", ids[i]}, {"first_name", names[i % names.size()] + number}}));
+    }
+    return guests;
 }
 
 Value storeSell(Asked& asked) {

@@ -11,6 +11,8 @@
 //   network.requests  account                              [{requestID, sender, requestType, requestTypeSpecificID, …}, …]
 //   network.send      account recipients requestType item  {complete: [ids of recipients]}; `item`: a value, or a gate
 //   network.reply     account requests accept              {complete: [ids of requests]}
+//   network.guests    account                              [{id, first_name}, …]: who plays in a page, which knows no accounts, the player
+//                                                          among them
 //   store.sell        productId packageName                {orderId, productId, signedData, signature, packageName}
 //   page.sell         player productId onSale              {payment_id}: the player has it, and his game hears of it
 //
@@ -29,6 +31,7 @@ base::Value networkFriends(Asked& asked);
 base::Value networkRequests(Asked& asked);
 base::Value networkSend(Asked& asked);
 base::Value networkReply(Asked& asked);
+base::Value networkGuests(Asked& asked);
 base::Value storeSell(Asked& asked);
 base::Value pageSell(Asked& asked);
 

@@ -39,6 +39,19 @@ Value giftOf(const Asked& asked, const std::string& item) {
     return {};
 }
 
+// Nobody of a network: a page sends for him, and accepts, too.
+bool playsInPage(const Asked& asked, const std::string& player) { return asked.records.note(player, "welcomed").isNone(); }
+
+// To a player who gets a gift, or has asked for something.
+void give(Asked& asked, const std::string& giver, const std::string& player, Request type, const std::string& item) {
+    if (type == Request::staffing)
+        help(asked, player, item, giver);
+    else if (playsInPage(asked, player))
+        asked.records.post(player, "acceptedGifts", Value::record({{"data", giftOf(asked, item)}}));
+    else
+        putRequest(asked, giver, player, Request::gift, item);
+}
+
 }  // namespace
 
 std::vector<Friend> friendsWhoPlay(const Asked& asked) {
@@ -98,8 +111,13 @@ void sendRequest(Asked& asked, const std::string& sender, const std::string& rec
     const std::vector<Friend> friends = friendsWhoPlay(asked);
     const auto person = std::find_if(friends.begin(), friends.end(), [&](const Friend& one) { return one.id == receiver; });
     if (person == friends.end()) {
-        if (!asked.records.secretOf(receiver).empty())
-            putRequest(asked, sender, receiver, type, item);  // somebody who plays on this server
+        if (asked.records.secretOf(receiver).empty()) return;  // else somebody who plays on this server
+        if (!playsInPage(asked, receiver))
+            putRequest(asked, sender, receiver, type, item);
+        else if (type == Request::gift)
+            give(asked, sender, receiver, type, item);
+        else if (type != Request::invite)
+            give(asked, receiver, sender, type, item);
         return;
     }
     if (type == Request::invite || (type == Request::gift && !person->returnsGifts)) return;
@@ -120,15 +138,8 @@ void help(Asked& asked, const std::string& player, const std::string& gate, cons
 }
 
 void letWorldAnswer(Asked& asked, const std::string& player) {
-    for (const Value& event : asked.records.due(player, asked.now)) {
-        const std::string person = event["friend"].text(), item = event["item"].text();
-        if (static_cast<Request>(event["type"].toInt()) == Request::staffing)
-            help(asked, player, item, person);
-        else if (asked.records.note(player, "welcomed").isNone())  // nobody of a network: a page sends for him, and accepts, too
-            asked.records.post(player, "acceptedGifts", Value::record({{"data", giftOf(asked, item)}}));
-        else
-            putRequest(asked, person, player, Request::gift, item);
-    }
+    for (const Value& event : asked.records.due(player, asked.now))
+        give(asked, event["friend"].text(), player, static_cast<Request>(event["type"].toInt()), event["item"].text());
 }
 
 }  // namespace localserver

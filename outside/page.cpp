@@ -92,7 +92,23 @@ Value::List Page::friends(bool playing) const {
     Value::List friends;
     for (const Value& one : world_.people["friends"].items())
         if (one["plays"].truthy() == playing) friends.push_back(one);
+    for (const Value& guest : guests_.items())
+        if (playing && guest["id"].text() != playerId_) friends.push_back(guest);
     return friends;
+}
+
+void Page::askForGuests(std::function<void()> then) {
+    askServer(world_, server_, "network.guests", Value::record({{"account", playerId_}}),
+              [this, then = std::move(then)](const Value& guests) {
+                  guests_ = guests;
+                  then();
+              });
+}
+
+Value Page::personOf(const std::string& id) const {
+    for (const Value& guest : guests_.items())
+        if (guest["id"].text() == id) return guest;
+    return id == playerId_ ? player().copy().set("id", id) : person(world_, id);
 }
 
 // With those fields that the game asks for, or all of them.
@@ -111,12 +127,19 @@ Value Page::people(const Value::List& people, const Value& callback, const Value
 
 Value Page::allFriends(const Arguments& arguments) { return people(world_.people["friends"].items(), arguments[0], arguments.back()); }
 
+Value Page::friendsWhoPlay(const Arguments& arguments) {
+    askForGuests([this, arguments] { people(friends(true), arguments[0], arguments.back()); });
+    return {};
+}
+
 Value Page::users(const Arguments& arguments) {
-    Value::List users;
-    for (const Value& id : arguments[0].items())
-        if (const Value known = id == Value(playerId_) ? player().copy().set("id", id) : person(world_, id.text()); !known.isNone())
-            users.push_back(known);
-    return people(users, arguments[1], arguments.back());
+    askForGuests([this, arguments] {
+        Value::List users;
+        for (const Value& id : arguments[0].items())
+            if (const Value known = personOf(id.text()); !known.isNone()) users.push_back(known);
+        people(users, arguments[1], arguments.back());
+    });
+    return {};
 }
 
 Value Page::viewer(const Arguments& arguments) {
@@ -159,7 +182,7 @@ std::string Page::nameOf(const Value& gift) const {
 std::string Page::askWhetherToSend(const Value& recipients) const {
     constexpr std::size_t mostNames = 4;
     std::string names;
-    for (const Value& id : recipients.items()) names += (names.empty() ? "" : ", ") + person(world_, id.text())["first_name"].text();
+    for (const Value& id : recipients.items()) names += (names.empty() ? "" : ", ") + personOf(id.text())["first_name"].text();
     if (names.empty() || recipients.size() > mostNames) return world_.say("Send it to your friends?");
     return base::replaceFirst(world_.say("Send it to {friends}?"), "{friends}", names);
 }

@@ -23,7 +23,7 @@ private:
 
     base::Value meet(const Arguments& arguments);  // the game says which one it is, where its server is, and whom that knows as the player
     base::Value startOver(const Arguments&);
-    base::Value friendsWhoPlay(const Arguments& arguments) { return people(friends(true), arguments[0], arguments.back()); }
+    base::Value friendsWhoPlay(const Arguments& arguments);
     base::Value otherFriends(const Arguments& arguments) { return people(friends(false), arguments[0], arguments.back()); }
     base::Value allFriends(const Arguments& arguments);
     base::Value users(const Arguments& arguments);
@@ -48,6 +48,8 @@ private:
     base::Value noted(const Arguments&) { return {}; }  // it is told, and has nothing to say
 
     const base::Value& player() const { return world_.people["player"]["facebook"]; }
+    void askForGuests(std::function<void()> then);
+    base::Value personOf(const std::string& id) const;
     base::Value::List friends(bool playing) const;
     base::Value people(const base::Value::List& people, const base::Value& callback, const base::Value& options);
     void answer(const base::Value& callback, base::Value value);
@@ -61,6 +63,7 @@ private:
     World& world_;
     Payments payments_;
     std::string server_, playerId_;
+    base::Value guests_;  // who else plays in a page of this server, and the player
 };
 
 }  // namespace outside

@@ -5,13 +5,13 @@
 #include "outside/billing.h"
 #include "outside/device.h"
 #include "outside/networks.h"
-#include "outside/page.h"
+#include "outside/site.h"
 
 namespace outside {
 
 // The names by which the game opens each native half.
 Surroundings::Surroundings(platform::Platform& platform) : world(platform) {
-    if (platform.device.webVersion) platform.page = std::make_unique<Page>(world);
+    if (platform.device.webVersion) platform.page = openSite(world);
     if (!platform.device.isPhone()) return;
     phone.emplace(world);
     notices.emplace(world, *phone);

@@ -4,11 +4,16 @@
 
 #include <pugixml.hpp>
 
+#include "assets/asset_groups.h"
 #include "assets/cacheable_url_stream.h"
 #include "assets/display_object_factory.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "frame/mobile_context.h"
+#include "frame/native_dialog_manager.h"
 #include "frame/system_context.h"
+#include "platform/memory.h"
+#include "platform/pictures.h"
 #include "platform/window.h"
 
 namespace assets {
@@ -18,8 +23,9 @@ constexpr double densityOfImages = 2;  // those of the game have two pixels for 
 
 std::string forLog(const LoadItem& item) { return item.url.substr(0, item.url.find('?')); }
 
-// Runs on other threads, too.
+// Runs on other threads, too. `name` is that in the package; what comes from elsewhere has none.
 void read(const platform::Platform& platform, LoadItem& item, const std::string& bytes, const std::string& name = {}) {
+    const platform::Files& files = *platform.files;
     item.bytes = bytes.size();
     switch (item.type) {
         case TYPE_TEXT:
@@ -27,12 +33,13 @@ void read(const platform::Platform& platform, LoadItem& item, const std::string&
             item.data = bytes;
             break;
         case TYPE_ART:
-            item.library = stage::Library::read(bytes, item.url, [&platform, name](int number) {
-                return platform.files->read(platform::Folder::package, name + "." + std::to_string(number)).value_or("");
+            item.library = stage::Library::read(bytes, item.url, [&](int number, int width, int height) {
+                return platform::comingPicture(files, name + "." + std::to_string(number), width, height);
             });
             break;
         case TYPE_IMAGE:
-            item.picture = stage::Picture::whole(stage::readImage(bytes, item.url), densityOfImages);
+            item.picture = name.empty() ? stage::Picture::whole(stage::readImage(bytes, item.url), densityOfImages)
+                                        : platform::readPicture(files, name, bytes, densityOfImages);
             break;
         case TYPE_EXT_DOB:
             item.picture = stage::Picture::whole(stage::readImage(bytes, item.url));
@@ -56,9 +63,14 @@ void read(const platform::Platform& platform, LoadItem& item, const std::string&
 
 AssetLoader::AssetLoader(frame::SystemContext& context) : context_(context), workers_(*context.platform->time) {
     constexpr std::int64_t second = 1000;
-    if (!workers_.exact()) tidying_ = context.platform->timers->every(second, [this] { memory_.tidy(); });
+    if (!workers_.exact()) tidying_ = context.platform->timers->every(second, [this] { tidy(); });
 }
 AssetLoader::~AssetLoader() = default;
+
+void AssetLoader::tidy() {
+    memory_.tidy();
+    if (platform::memoryRanOut()) context_.mobileContext->nativeDialogManager->showNativeDialog("no_memory");
+}
 
 void AssetLoader::load(LoadItem item, Listener listener) {
     helper.add(std::make_shared<Load>(Load{std::move(item), std::move(listener)}));
@@ -73,11 +85,15 @@ void AssetLoader::unpack(const std::vector<std::string>& symbols) {
     for (const std::string& symbol : symbols)
         for (const auto& library : context_.dobFactory->libraries())
             for (const auto& atlas : library->atlasesOf(symbol))
-                if (atlas->packed()) workers_.add([atlas] { atlas->unpack(); });
+                if (atlas->packed()) workers_.add([atlas] { atlas->unpack(); }, {}, [atlas] { return atlas->here(); });
+    wake();
 }
 
 void AssetLoader::prepare(const stage::Container& clip, const base::Hold& ready) {
-    if (context_.platform->window) context_.platform->window->prepare(clip, ready);
+    if (!context_.platform->window) return;
+    const auto spinner = std::make_shared<base::Hold>();
+    const base::Hold both = base::whenAllLetGo([ready, spinner] {});
+    if (context_.platform->window->prepare(clip, both)) *spinner = context_.assetGroups->showSpinner(Spinner::plain);
 }
 
 void AssetLoader::beside(std::function<void()> work, platform::Workers::Then then) {
@@ -88,7 +104,7 @@ void AssetLoader::beside(std::function<void()> work, platform::Workers::Then the
 void AssetLoader::showAgain(const std::shared_ptr<stage::Pixels>& picture, const base::Hold& ready) {
     memory_.stay(*picture);
     if (!picture->packed()) return;
-    workers_.add([picture] { picture->unpack(); }, [ready](const std::string&) {});
+    workers_.add([picture] { picture->unpack(); }, [ready](const std::string&) {}, [picture] { return picture->here(); });
     wake();
 }
 
@@ -114,16 +130,22 @@ void AssetLoader::startAll() {
 }
 
 void AssetLoader::readFromPackage(const std::shared_ptr<Load>& load) {
+    const platform::Files& files = *context_.platform->files;
+    const std::string name = inPackage(load->item.url);
     workers_.add(
-        [load, name = inPackage(load->item.url), &platform = *context_.platform] {
+        [load, name, &platform = *context_.platform] {
             const auto bytes = platform.files->read(platform::Folder::package, name);
             if (!bytes) throw std::runtime_error("The package has no such file.");
             read(platform, load->item, *bytes, name);
         },
-        base::guarded(this, [this, load](const std::string& error) {
-            finish(*load, error);
-            startAll();  // what the listener has asked for
-        }));
+        base::guarded(this,
+                      [this, load](const std::string& error) {
+                          finish(*load, error);
+                          startAll();  // what the listener has asked for
+                      }),
+        [&files, name, isPicture = load->item.type == TYPE_IMAGE] {
+            return isPicture ? platform::pictureIsHere(files, name) : files.here(name);
+        });
 }
 
 void AssetLoader::fetch(const std::shared_ptr<Load>& load) {

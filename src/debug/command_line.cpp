@@ -70,6 +70,8 @@ const Option table[] = {
          if (sides.size() != 2 || options.width < 320 || options.height < 200 || options.width > 8192 || options.height > 8192)
              refuse("A size looks like 1280x960.");
      }},
+    {"--browser", "", "as the first word of ./play: build the page, serve it on this machine and open it in the browser",
+     [](Options&, const std::string&) { refuse("The page is opened by ./play --browser."); }},
     {"--help", "", "say all this", [](Options& options, const std::string&) { options.help = true; }},
 };
 

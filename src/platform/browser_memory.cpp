@@ -1,13 +1,27 @@
 #include <emscripten/heap.h>
 #include <malloc.h>
 
+#include <new>
+#include <utility>
+
 #include "platform/memory.h"
 
 namespace platform {
+namespace {
+
+bool ranOut = false;
+[[maybe_unused]] const std::new_handler before = std::set_new_handler([] {
+    ranOut = true;
+    throw std::bad_alloc();
+});
+
+}  // namespace
 
 Memory usedMemory() {
     const struct mallinfo own = mallinfo();
     return {static_cast<std::size_t>(own.uordblks), static_cast<std::size_t>(own.fordblks), emscripten_get_heap_size()};
 }
+
+bool memoryRanOut() { return std::exchange(ranOut, false); }
 
 }  // namespace platform

@@ -8,11 +8,12 @@ namespace platform {
 class PageFiles : public Files {
 public:
     using Files::Files;
-    // Throws `base::Coming` to work beside the game, which then goes on when the file has arrived. Everybody else waits.
+    // Whoever reads what isn't here holds up the page until it is: only the start may, for a few small texts.
     std::optional<std::string> read(Folder folder, std::string_view name) const override;
     bool exists(Folder folder, std::string_view name) const override;
+    bool here(std::string_view name, bool wants) const override;
 
-    static bool isHere(int file);  // or can't be had
+    static int find(std::string_view name);  // the number by which the page's scripts know it; -1: there is none
 };
 
 }  // namespace platform

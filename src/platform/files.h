@@ -30,6 +30,9 @@ public:
 
     virtual std::optional<std::string> read(Folder folder, std::string_view name) const;
     virtual bool exists(Folder folder, std::string_view name) const;  // a file or a folder
+    // False while a file of the package isn't here yet: to a page most of them come while somebody plays. Whoever `wants` it can read it
+    // soon.
+    virtual bool here(std::string_view /*name*/, bool /*wants*/ = true) const { return true; }
     // These report a failure once in the log (a full disk, a read-only folder) and answer false; the game plays on. A file is
     // replaced whole or not at all. `secret` files can be read only by their owner.
     bool write(Folder folder, std::string_view name, std::string_view bytes, bool secret = false);

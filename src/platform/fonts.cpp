@@ -6,8 +6,9 @@
 
 #include <array>
 #include <mutex>
+#include <set>
 
-#include "base/coming.h"
+#include "base/has.h"
 #include "base/log.h"
 #include "base/text.h"
 #include "stage/pixel_math.h"
@@ -81,6 +82,23 @@ int drawnSize(double size) {
 
 std::uint32_t* row(const SDL_Surface& surface, int y) {
     return reinterpret_cast<std::uint32_t*>(static_cast<char*>(surface.pixels) + std::ptrdiff_t(y) * surface.pitch);
+}
+
+constexpr char32_t joiner = 0x200d, variant = 0xfe0f;  // they make one sign of several
+
+// Whether a font that isn't here yet may have a letter: so only those come that somebody reads.
+bool mayHave(std::string_view file, char32_t letter) {
+    UErrorCode error = U_ZERO_ERROR;
+    const UScriptCode script = uscript_getScript(static_cast<UChar32>(letter), &error);
+    const bool isAsian = base::has(std::array{USCRIPT_HAN, USCRIPT_HIRAGANA, USCRIPT_KATAKANA, USCRIPT_HANGUL, USCRIPT_BOPOMOFO}, script);
+    const bool isEmoji = letter >= 0x1f000 || (letter >= 0x2600 && letter < 0x27c0) || letter == joiner || letter == variant;
+    if (file == emoji || isEmoji) return file == emoji && isEmoji;
+    if (file == thai) return script == USCRIPT_THAI;
+    if (file == hindi) return script == USCRIPT_DEVANAGARI;
+    if (file == asian) return isAsian;
+    if (file == others) return !isAsian;
+    if (base::contains(file, "cyrillic")) return script == USCRIPT_CYRILLIC;
+    return base::has(std::array{USCRIPT_LATIN, USCRIPT_COMMON, USCRIPT_INHERITED}, script);
 }
 
 // How much of each target pixel a picture of letters covers when it is made `scale` times as large, at most 1.
@@ -175,7 +193,7 @@ public:
         if (TTF_Init() != 0) throw std::runtime_error(std::string("Letters can't be drawn: ") + TTF_GetError());
         for (std::size_t face = 0; face < faceFiles.size(); ++face) {
             for (const char* name : faceFiles[face])
-                if (files_.count(name) || comesLater(name) || read(files, name)) faces_[face].push_back(name);
+                if (files_.count(name) || comesLater(name) || read(name)) faces_[face].push_back(name);
             if (faces_[face].empty()) throw std::runtime_error("The package has no fonts that can be read.");
         }
     }
@@ -189,6 +207,11 @@ public:
         TTF_Font* font = open(filesOf(format).front(), measuredSize, 0);
         const double scale = format.size / measuredSize;
         return {TTF_FontAscent(font) * scale, -TTF_FontDescent(font) * scale};
+    }
+
+    bool has(std::string_view text, const TextFormat& format) override {
+        const std::scoped_lock lock(mutex_);
+        return late_.empty() || std::ranges::none_of(runs(text, format), [](const Run& run) { return !run.file; });
     }
 
     double width(std::string_view text, const TextFormat& format) override {
@@ -214,20 +237,23 @@ public:
     }
 
 private:
-    // Letters that few players ever see: their files are read with the first of them.
-    static bool comesLater(const char* name) { return name == emoji || name == hindi || name == others || name == asian; }
-    const Files& package_;
-
-    struct Run {  // letters from one file, without extra room between them
-        const char* file;
+    struct Run {           // letters from one file, without extra room between them
+        const char* file;  // null while it is still on its way
         std::string text;
         UScriptCode script;
     };
 
+    static std::string pathOf(const char* name) { return std::string("fonts/") + name; }
+
+    bool comesLater(const char* name) {
+        if (!package_.here(pathOf(name), false)) late_.insert(name);
+        return late_.count(name) > 0;
+    }
+
     // A file that is missing or damaged is reported, and the next one of its face stands in for it.
-    bool read(const Files& files, const char* name) {
-        const std::string path = std::string("fonts/") + name;
-        std::optional<std::string> bytes = files.read(Folder::package, path);
+    bool read(const char* name) {
+        const std::string path = pathOf(name);
+        std::optional<std::string> bytes = package_.read(Folder::package, path);
         if (bytes) files_[name] = std::move(*bytes);
         const bool fine = bytes && base::guard(path, [&] { open(name, measuredSize, 0); });
         if (!bytes) base::Trace::write(base::LogLevel::warning, "The font file " + path + " is missing.");
@@ -240,11 +266,6 @@ private:
     TTF_Font* open(const char* file, int size, int outline, UScriptCode script = USCRIPT_COMMON) {
         OpenFont& font = opened_[{file, size, outline, script}];
         if (!font) {
-            if (!files_.count(file)) {
-                const bool before = std::exchange(base::Coming::mayThrow, false);
-                files_[file] = package_.read(Folder::package, std::string("fonts/") + file).value_or("");
-                base::Coming::mayThrow = before;
-            }
             const std::string& bytes = files_.at(file);
             font.reset(TTF_OpenFontRW(SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size())), 1, size));
             if (!font) throw std::runtime_error(std::string("The font file fonts/") + file + " is damaged: " + TTF_GetError());
@@ -261,14 +282,23 @@ private:
     }
 
     const char* fileWith(char32_t letter, const std::vector<const char*>& files) {
-        for (const char* file : files)
+        const char* last = nullptr;
+        for (const char* file : files) {
+            if (late_.count(file)) {
+                if (!mayHave(file, letter)) continue;
+                if (!package_.here(pathOf(file))) return nullptr;
+                late_.erase(file);
+                read(file);
+            }
+            if (!files_.count(file)) continue;
+            last = file;
             if (TTF_GlyphIsProvided32(open(file, measuredSize, 0), letter)) return file;
-        return files.back();
+        }
+        return last;
     }
 
     // From left to right.
     std::vector<Run> runs(std::string_view text, const TextFormat& format) {
-        constexpr char32_t joiner = 0x200d, variant = 0xfe0f;  // they make one sign of several
         const std::vector<const char*>& files = filesOf(format);
         const std::u32string letters = base::toCodePoints(text);
         const UScriptCode script = joiningScript(letters);
@@ -289,6 +319,7 @@ private:
 
     // Outlines would close the gaps between words.
     double advance(const Run& run, const TextFormat& format) {
+        if (!run.file) return static_cast<double>(base::characterCount(run.text)) * (format.size + format.letterSpacing);
         int width = 0;
         TTF_SizeUTF8(open(run.file, measuredSize, 0, run.script), run.text.c_str(), &width, nullptr);
         const double gap = run.text.ends_with(' ') ? format.outline * format.size : 0;
@@ -296,6 +327,7 @@ private:
     }
 
     void drawRun(stage::Pixels& target, stage::Point baseline, double size, const Run& run, double outline, stage::Argb colour) {
+        if (!run.file) return;
         const int large = drawnSize(size);
         const int border = static_cast<int>(outline * large + 0.5);
         TTF_Font* plain = open(run.file, large, 0, run.script);
@@ -317,6 +349,8 @@ private:
             .paint(target, colour);
     }
 
+    const Files& package_;  // for those that come later
+    std::set<std::string_view> late_;
     std::array<std::vector<const char*>, faceFiles.size()> faces_;  // what can be read of them
     std::map<std::string, std::string, std::less<>> files_;
     std::map<std::tuple<std::string_view, int, int, UScriptCode>, OpenFont> opened_;

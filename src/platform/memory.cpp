@@ -14,4 +14,6 @@ Memory usedMemory() {
     return {own.uordblks + own.hblkhd, own.fordblks, resident * static_cast<std::size_t>(sysconf(_SC_PAGESIZE))};
 }
 
+bool memoryRanOut() { return false; }
+
 }  // namespace platform

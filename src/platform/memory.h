@@ -9,4 +9,7 @@ struct Memory {
 };
 Memory usedMemory();
 
+// Whether the program has asked in vain since this was asked last. A page may take only so much (browser/link.txt).
+bool memoryRanOut();
+
 }  // namespace platform

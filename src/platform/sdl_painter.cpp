@@ -132,17 +132,19 @@ void SdlPainter::Missing::make() {
 
 void SdlPainter::drop() { next_->clear(); }
 
-// Whether it should be made beside the game rather than now.
+// Whether it should be made beside the game rather than now, or can't be made yet.
 bool SdlPainter::waits(const stage::Pixels& pixels, int halvings) {
-    if (!wanted_) return false;
+    const bool here = pixels.here();
+    if (!wanted_) return !here;
     constexpr double unpacking = 8, handingOver = 3;  // take as long as reading so many times as many pixels
     const double work = double(pixels.width()) * pixels.height() * (pixels.packed() ? unpacking : halvings == 0 ? handingOver : 1);
-    if (work <= wanted_->atOnce && !pixels.packed()) {
+    if (here && work <= wanted_->atOnce) {
         wanted_->atOnce -= work;
         return false;
     }
     Missing one{std::static_pointer_cast<const stage::Pixels>(pixels.shared_from_this()), halvings};
-    if (!base::has(wanted_->missing, one)) wanted_->missing.push_back(std::move(one));
+    std::vector<Missing>& list = here ? wanted_->missing : wanted_->coming;
+    if (!base::has(list, one)) list.push_back(std::move(one));
     return true;
 }
 

@@ -31,10 +31,10 @@ public:
     ~SdlPainter() override;
 
     // Gathers what the next picture lacks. So much is made while it is drawn, counted in pixels that must be read; all else is told
-    // here, and what was added without it should be dropped.
+    // here, and what was added without it should be dropped. No picture waits for files that are still on their way.
     struct Wanted {
         double atOnce = 0;
-        std::vector<Missing> missing{};
+        std::vector<Missing> missing{}, coming{};
     };
 
     // A tree for the next picture, above those before it.

@@ -4,11 +4,16 @@
 #include "stage/library.h"
 
 namespace platform {
+namespace {
+
+constexpr const char *boardsFile = "deploy_ipad1/images/img_frame.png", *carvingFile = "deploy_ipad1/images/img_frame_carving.png";
+
+}  // namespace
 
 stage::Picture Surround::read(const char* name) const {
     stage::Picture picture;
     base::guard(name, [&] {
-        const auto bytes = files_.read(Folder::package, std::string("deploy_ipad1/images/") + name);
+        const auto bytes = files_.read(Folder::package, name);
         if (bytes) picture = stage::Picture::whole(stage::readImage(*bytes, name));
     });
     return picture;
@@ -21,8 +26,10 @@ std::shared_ptr<stage::Container> Surround::around(stage::Point size, stage::Poi
     size_ = size;
     room_ = room;
     if (!shown_) {
-        boards_ = read("img_frame.png");
-        carving_ = read("img_frame_carving.png");
+        const bool boardsAreHere = files_.here(boardsFile), carvingIsHere = files_.here(carvingFile);  // asks for both
+        if (!boardsAreHere || !carvingIsHere) return nullptr;
+        boards_ = read(boardsFile);
+        carving_ = read(carvingFile);
     }
     shown_ = stage::Container::make("surround");
     if (room.x >= least) {

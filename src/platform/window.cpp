@@ -4,6 +4,7 @@
 #include <SDL_image.h>
 
 #include "base/log.h"
+#include "platform/full_screen.h"
 #include "platform/sdl_painter.h"
 #include "platform/surround.h"
 #include "platform/workers.h"
@@ -151,7 +152,6 @@ struct Window::Work {
     Workers workers{*platform.time};
     base::Holds late;  // while the next picture waits for what it shows
     int delays = 0;    // since the last picture
-    std::int64_t lateSince = 0;
 };
 
 Window::Work::Work(Platform& platform, int wantedWidth, int wantedHeight, bool visible)
@@ -174,7 +174,7 @@ Window::Work::Work(Platform& platform, int wantedWidth, int wantedHeight, bool v
 
     int width = 0, height = 0;
     SDL_GetRendererOutputSize(renderer.get(), &width, &height);
-    if (width < height) std::swap(width, height);  // a phone that stands will be turned
+    if (platform.device.touchType == "finger" && width < height) std::swap(width, height);  // a phone that stands will be turned
     platform.stage = stage::Stage::make(stage::Stage::standardWidth, stageHeightFor(width, height));
     stage::Stage& stage = *platform.stage;
     float dots = 0;
@@ -202,7 +202,7 @@ void Window::Work::placeIn(const SDL_Rect& screen) {
 }
 
 Held<SDL_Surface> Window::Work::pictureOf(const char* file) const {
-    const std::string bytes = platform.files->read(Folder::package, file).value_or("");
+    const std::string bytes = platform.files->here(file) ? platform.files->read(Folder::package, file).value_or("") : "";
     const bool sound = !bytes.empty() && base::guard("window", [&] { stage::readImage(bytes, file); });  // a damaged one would never end
     return Held<SDL_Surface>(sound ? IMG_Load_RW(SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size())), 1) : nullptr);
 }
@@ -308,17 +308,10 @@ bool Window::Work::paint(bool again, SdlPainter::Wanted* wanted) {
 
 // Another screen shows more new pictures than can be made within a frame. They are made beside the game, and the last one stays so long.
 bool Window::Work::paintInTime() {
-    if (late.held()) {
-        constexpr std::int64_t patience = 250;
-        if (platform.time->sinceStart() - lateSince < patience) return false;
-        // Files are coming: what is here goes on, and what they hold shows as soon as it is there.
-        SdlPainter::Wanted later{.atOnce = 3e6};
-        const Fit fit = this->fit();
-        eachTree(platform, surround, fit, [&](const stage::DisplayObject& tree) { painter->add(tree, fit.matrix(), &later); });
-        return painter->draw(lost);
-    }
+    constexpr int mostDelays = 3;  // then somebody shows more and more, and has to wait
+    if (late.held()) return false;
     SdlPainter::Wanted wanted{.atOnce = 3e6};
-    const bool hurries = !workers.exact();
+    const bool hurries = delays < mostDelays && !workers.exact();
     const bool painted = paint(lost, hurries ? &wanted : nullptr);
     if (wanted.missing.empty()) {
         lost = false;
@@ -326,7 +319,6 @@ bool Window::Work::paintInTime() {
         return painted;
     }
     ++delays;
-    lateSince = platform.time->sinceStart();
     bring(wanted.missing, late.hold());
     return false;
 }
@@ -334,7 +326,8 @@ bool Window::Work::paintInTime() {
 void Window::Work::bring(const std::vector<SdlPainter::Missing>& pictures, const base::Hold& ready) {
     for (const auto& missing : pictures) {
         const auto picture = std::make_shared<SdlPainter::Missing>(missing);
-        workers.add([picture] { picture->make(); }, [this, picture, ready](const std::string&) { handOver(picture, ready); });
+        workers.add([picture] { picture->make(); }, [this, picture, ready](const std::string&) { handOver(picture, ready); },
+                    [picture] { return picture->pixels->here(); });
     }
 }
 
@@ -359,9 +352,9 @@ void Window::takeInput() {
 
     SDL_Window* const window = work_->window.get();
     stage::Stage& game = *work_->platform.stage;
-    const bool full = (SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN) != 0;
+    const bool full = fillsScreen(window);
     if (game.fullScreen() != work_->full)
-        SDL_SetWindowFullscreen(window, game.fullScreen() ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
+        fillScreen(window, game.fullScreen());
     else if (game.fullScreen() != full)
         game.setFullScreen(full);  // the system has ended it, or refused
     work_->full = game.fullScreen();
@@ -390,12 +383,22 @@ bool Window::draw() {
 
 double Window::pixelsPerUnit() const { return work_->fit().scale; }
 
-void Window::prepare(const stage::DisplayObject& part, const base::Hold& ready) {
-    if (work_->workers.exact()) return;
+stage::Point Window::placeOf(stage::Point point) const {
+    int width = 1, pixels = 1;
+    SDL_GetWindowSize(work_->window.get(), &width, nullptr);
+    SDL_GetRendererOutputSize(work_->renderer.get(), &pixels, nullptr);
+    const stage::Point place = work_->fit().matrix() * point;
+    return {place.x * width / pixels, place.y * width / pixels};
+}
+
+bool Window::prepare(const stage::DisplayObject& part, const base::Hold& ready) {
+    if (work_->workers.exact()) return false;
     SdlPainter::Wanted wanted;
     work_->painter->add(part, work_->fit().matrix() * part.globalMatrix(), &wanted);
     work_->painter->drop();
     work_->bring(wanted.missing, ready);
+    work_->bring(wanted.coming, ready);
+    return !wanted.coming.empty();
 }
 
 std::shared_ptr<stage::Pixels> Window::picture() {

@@ -2,6 +2,7 @@
 #include <SDL_image.h>
 #include <fmt/format.h>
 #include <png.h>
+#include <webp/decode.h>
 #include <zlib.h>
 
 #include <cstring>
@@ -84,6 +85,20 @@ Raw decodeJpeg(std::string_view bytes, Size size) {
     return pixels;
 }
 
+Size sizeOfWebp(std::string_view bytes) {
+    int width = 0, height = 0;
+    const bool sound = WebPGetInfo(reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size(), &width, &height) != 0;
+    return sound ? Size{static_cast<std::uint32_t>(width), static_cast<std::uint32_t>(height)} : Size{};
+}
+
+Raw decodeWebp(std::string_view bytes, Size size) {
+    Raw pixels(std::size_t{size.width} * size.height);
+    if (!WebPDecodeRGBAInto(reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size(),
+                            reinterpret_cast<std::uint8_t*>(pixels.data()), pixels.size() * 4, static_cast<int>(size.width) * 4))
+        throw ArtError("it is damaged");
+    return pixels;
+}
+
 struct Format {
     std::string_view mark;  // the file begins with it
     Size (*size)(std::string_view bytes);
@@ -92,6 +107,7 @@ struct Format {
 constexpr Format formats[] = {
     {"\x89PNG\r\n\x1a\n", sizeOfPng, decodePng},
     {"\xff\xd8\xff", sizeOfJpeg, decodeJpeg},
+    {"RIFF", sizeOfWebp, decodeWebp},
 };
 
 // Each colour is stored as bright as it shows.
@@ -103,26 +119,44 @@ std::uint32_t dimmedByAlpha(std::uint32_t pixel) {
     return result;
 }
 
-}  // namespace
+struct Image {
+    const Format& format;
+    Size size;
 
-std::shared_ptr<Pixels> readImage(std::string_view bytes, std::string_view fileName) try {
-    for (const Format& format : formats) {
-        if (!bytes.starts_with(format.mark)) continue;
-        const Size size = format.size(bytes);
+    explicit Image(std::string_view bytes) : format(formatOf(bytes)), size(format.size(bytes)) {
         if (size.width == 0 || size.height == 0) throw ArtError("it is damaged");
         if (size.width > widest || size.height > widest)
             throw ArtError(fmt::format("{} x {} pixels are too many", size.width, size.height));
-        const auto unpack = [size, decode = format.decode](std::string_view from) {
-            Raw pixels = decode(from, size);
-            for (std::uint32_t& pixel : pixels) pixel = dimmedByAlpha(pixel);
-            return pixels;
-        };
-        return std::make_shared<Pixels>(static_cast<int>(size.width), static_cast<int>(size.height), unpack(bytes),
-                                        [unpack, file = std::string(bytes)] { return unpack(file); });
     }
-    throw ArtError(bytes.empty() ? "it is empty" : "it is neither PNG nor JPEG");
+    Pixels::Premultiplied unpack(std::string_view bytes) const {
+        Raw pixels = format.decode(bytes, size);
+        for (std::uint32_t& pixel : pixels) pixel = dimmedByAlpha(pixel);
+        return pixels;
+    }
+
+private:
+    static const Format& formatOf(std::string_view bytes) {
+        for (const Format& format : formats)
+            if (bytes.starts_with(format.mark)) return format;
+        throw ArtError(bytes.empty() ? "it is empty" : "it is neither PNG, JPEG nor WebP");
+    }
+};
+
+}  // namespace
+
+std::shared_ptr<Pixels> readImage(std::string_view bytes, std::string_view fileName) try {
+    const Image image(bytes);
+    return std::make_shared<Pixels>(static_cast<int>(image.size.width), static_cast<int>(image.size.height), image.unpack(bytes),
+                                    [image, file = std::string(bytes)] { return image.unpack(file); });
 } catch (const ArtError& error) {
     throw ArtError(fmt::format("The picture {} can't be read: {}.", fileName, error.what()));
+}
+
+Pixels::Premultiplied unpackImage(std::string_view bytes, int width, int height) {
+    const Image image(bytes);
+    if (image.size.width != static_cast<std::uint32_t>(width) || image.size.height != static_cast<std::uint32_t>(height))
+        throw ArtError("An atlas has another size than its library says.");
+    return image.unpack(bytes);
 }
 
 }  // namespace stage

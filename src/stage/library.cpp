@@ -250,7 +250,7 @@ std::string_view block(Reader& reader) {
 
 }  // namespace
 
-std::shared_ptr<const Library> Library::read(std::string bytes, std::string_view fileName, Atlas readAtlas) {
+std::shared_ptr<const Library> Library::read(std::string bytes, std::string_view fileName, const Atlas& apart) {
     int number = 0;
     const auto library = std::make_shared<Library>();
     const auto file = std::make_shared<const std::string>(std::move(bytes));
@@ -276,13 +276,12 @@ std::shared_ptr<const Library> Library::read(std::string bytes, std::string_view
                 values(reader, width, height);
                 const std::string_view packed = block(reader);
                 constexpr std::size_t mostPacked = 1032;  // nothing packs better
-                const bool apart = packed.empty() && readAtlas;
+                const bool isApart = packed.empty() && apart;
                 reader.need(width > 0 && height > 0 && width <= widestAtlas && height <= widestAtlas &&
-                                (apart || std::size_t(width) * std::size_t(height) * 4 <= packed.size() * mostPacked),
+                                (isApart || std::size_t(width) * std::size_t(height) * 4 <= packed.size() * mostPacked),
                             "an atlas has no sound size");
-                atlas = std::make_shared<Pixels>(width, height, [file, packed, width, height, apart, readAtlas, number] {
-                    return apart ? unpackAtlas(readAtlas(number), width, height) : unpackAtlas(packed, width, height);
-                });
+                const auto unpack = [file, packed, width, height] { return unpackAtlas(packed, width, height); };
+                atlas = isApart ? apart(number, width, height) : std::make_shared<Pixels>(width, height, unpack);
                 ++number;
             });
             if (names.empty()) {
@@ -363,6 +362,33 @@ std::string packLibrary(const std::vector<std::string>& screens) {
     library.value(version);
     library.value(static_cast<std::uint32_t>(crc32_z(0, reinterpret_cast<const Bytef*>(rest.bytes.data()), rest.bytes.size())));
     return library.bytes + rest.bytes;
+}
+
+CutLibrary cutLibrary(std::string library) {
+    const auto file = std::make_shared<const std::string>(std::move(library));
+    CutLibrary cut;
+    Reader reader{std::string_view(*file).substr(headSize)};
+    std::vector<std::string> screens;
+    reader.list(screens, [&](std::string& screen) {
+        const char* const begin = reader.bytes.data();
+        std::vector<std::string> names;
+        reader.list(names, [&](std::string& name) { reader.text(name); });
+        block(reader);  // its symbols
+        std::uint32_t count = 0;
+        reader.value(count);
+        Writer rest{std::string(begin, reader.bytes.data())};
+        for (; count > 0; --count) {
+            int width = 0, height = 0;
+            values(reader, width, height);
+            const auto unpack = [file, packed = block(reader), width, height] { return unpackAtlas(packed, width, height); };
+            cut.atlases.push_back(std::make_shared<Pixels>(width, height, unpack));
+            values(rest, width, height);
+            rest.text("");
+        }
+        screen = std::move(rest.bytes);
+    });
+    cut.bytes = packLibrary(screens);
+    return cut;
 }
 
 }  // namespace stage

@@ -26,8 +26,9 @@ using Atlases = std::vector<std::shared_ptr<Pixels>>;
 // opens cost no memory. Pictures that many screens show lie in atlases that all of them share.
 class Library {
 public:
-    using Atlas = std::function<std::string(int number)>;  // the file of an atlas, where they don't lie in that of the library
-    static std::shared_ptr<const Library> read(std::string bytes, std::string_view fileName, Atlas atlas = {});
+    // Atlases that don't lie in the file of the library: how to make one, by its number.
+    using Atlas = std::function<std::shared_ptr<Pixels>(int number, int width, int height)>;
+    static std::shared_ptr<const Library> read(std::string bytes, std::string_view fileName, const Atlas& apart = {});
 
     std::shared_ptr<const Symbol> find(std::string_view linkageName) const;  // null when there is none
     std::shared_ptr<Clip> instance(std::string_view linkageName) const;      // a new one; null when there is none
@@ -58,7 +59,15 @@ std::string packScreen(const std::vector<std::shared_ptr<const Symbol>>& symbols
 std::string packShared(const Atlases& atlases);
 std::string packLibrary(const std::vector<std::string>& screens);
 
-// A PNG or JPEG file as picture data. Throws ArtError.
+// The same library without its atlases, which get files of their own.
+struct CutLibrary {
+    std::string bytes;
+    Atlases atlases;
+};
+CutLibrary cutLibrary(std::string library);
+
+// A PNG, JPEG or WebP file as picture data. Throws ArtError.
 std::shared_ptr<Pixels> readImage(std::string_view bytes, std::string_view fileName);
+Pixels::Premultiplied unpackImage(std::string_view bytes, int width, int height);  // of such a file, which has this size
 
 }  // namespace stage

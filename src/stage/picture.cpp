@@ -3,7 +3,6 @@
 #include <cstring>
 #include <utility>
 
-#include "base/coming.h"
 #include "base/log.h"
 #include "base/numbers.h"
 
@@ -52,12 +51,12 @@ Pixels::Pixels(int width, int height, Premultiplied pixels, Unpack again)
     : width_(std::max(width, 0)), height_(std::max(height, 0)), pixels_(std::move(pixels)) {
     pixels_.resize(pixelCount(width, height));
     if (!again) return;
-    file_ = std::make_unique<File>(std::move(again));
+    file_ = std::make_unique<File>(std::move(again), Here());
     file_->unpacked = true;
 }
 
-Pixels::Pixels(int width, int height, Unpack unpack)
-    : width_(std::max(width, 0)), height_(std::max(height, 0)), file_(std::make_unique<File>(std::move(unpack))) {}
+Pixels::Pixels(int width, int height, Unpack unpack, Here here)
+    : width_(std::max(width, 0)), height_(std::max(height, 0)), file_(std::make_unique<File>(std::move(unpack), std::move(here))) {}
 
 void Pixels::dispose() {
     const auto lock = file_ ? std::unique_lock(file_->mutex) : std::unique_lock<std::mutex>();
@@ -70,14 +69,19 @@ void Pixels::dispose() {
 
 std::uint32_t* Pixels::data() {
     written_ = true;
-    return const_cast<std::uint32_t*>(std::as_const(*this).data());
+    const std::uint32_t* const pixels = std::as_const(*this).data();
+    if (file_) file_->unpacked = true;  // nothing comes any more
+    return const_cast<std::uint32_t*>(pixels);
 }
 
 void Pixels::unpack() const {
     if (!file_) return;
     const std::scoped_lock lock(file_->mutex);
     if (file_->unpacked) return;
-    pixels_ = file_->unpack();
+    Premultiplied unpacked = file_->unpack();
+    if (unpacked.empty() && pixelCount(width_, height_) > 0) return;  // not here yet
+    if (!pixels_.empty()) ++version_;                                 // somebody has read it before it came
+    pixels_ = std::move(unpacked);
     pixels_.resize(pixelCount(width_, height_));
     file_->idle = 0;
     file_->unpacked = true;
@@ -85,14 +89,11 @@ void Pixels::unpack() const {
 
 // A picture that can't be had is clear from then on, and the log says why.
 void Pixels::unpackNow() const {
-    struct Now {
-        bool before = std::exchange(base::Coming::mayThrow, false);
-        ~Now() { base::Coming::mayThrow = before; }
-    } now;
-    if (base::guard("a picture", [this] { unpack(); })) return;
+    const bool sound = base::guard("a picture", [this] { unpack(); });
+    if (sound && !packed()) return;
     const std::scoped_lock lock(file_->mutex);
-    pixels_.assign(pixelCount(width_, height_), 0);
-    file_->unpacked = true;
+    pixels_.resize(pixelCount(width_, height_));
+    file_->unpacked = !sound;
 }
 
 bool Pixels::giveBack() {

@@ -19,14 +19,18 @@ using Argb = std::uint32_t;
 //
 // What comes out of a file can be unpacked again at any time: such pictures give their memory back while nobody needs it, and come
 // back as soon as somebody draws or reads them. Once written to, a picture stays.
+//
+// The file itself may still be on its way to a page. Nobody waits for it: painters draw without such a picture, and whoever reads it finds
+// it clear, until it is here.
 class Pixels : public base::Object {
 public:
     using Premultiplied = std::vector<std::uint32_t>;
-    using Unpack = std::function<Premultiplied()>;  // gives the same each time, on any thread
+    using Unpack = std::function<Premultiplied()>;  // gives the same each time, on any thread; nothing while the file isn't here
+    using Here = std::function<bool()>;             // asks for the file, and tells whether it can be unpacked now
 
     Pixels(int width, int height, Argb fill = 0);
     Pixels(int width, int height, Premultiplied pixels, Unpack again = {});
-    Pixels(int width, int height, Unpack unpack);  // when it is first needed
+    Pixels(int width, int height, Unpack unpack, Here here = {});  // when it is first needed
 
     int width() const { return width_; }
     int height() const { return height_; }
@@ -52,8 +56,9 @@ public:
 
     bool fromFile() const { return file_ && !written_; }       // nobody changes it
     bool packed() const { return file_ && !file_->unpacked; }  // it takes no memory now
-    void unpack() const;                                       // ahead, also on another thread; throws when that fails
-    bool giveBack();                                           // its memory; false when it can't be unpacked again
+    bool here() const { return !packed() || !file_->here || file_->here(); }
+    void unpack() const;  // ahead, also on another thread; throws when that fails
+    bool giveBack();      // its memory; false when it can't be unpacked again
     std::size_t bytes() const { return packed() ? 0 : pixels_.size() * sizeof(std::uint32_t); }
     void drawn() const {
         if (file_) file_->idle = 0;
@@ -62,8 +67,9 @@ public:
 
 private:
     struct File {
-        explicit File(Unpack unpack) : unpack(std::move(unpack)) {}
+        File(Unpack unpack, Here here) : unpack(std::move(unpack)), here(std::move(here)) {}
         Unpack unpack;
+        Here here;
         std::mutex mutex{};  // for what comes out of it
         std::atomic<bool> unpacked = false;
         std::atomic<int> idle = 0;
@@ -72,7 +78,7 @@ private:
 
     int width_, height_;
     mutable Premultiplied pixels_;
-    std::uint64_t version_ = 1;
+    mutable std::uint64_t version_ = 1;
     bool disposed_ = false, written_ = false;
     std::unique_ptr<File> file_;  // none of what the game has drawn itself
 };

@@ -155,7 +155,16 @@ void TextField::limitSize(double most) {
     changed();
 }
 
+bool TextField::hasGaps() const {
+    std::size_t start = 0;
+    return std::ranges::any_of(runs_, [&](const Run& run) {
+        const std::size_t from = std::exchange(start, run.end);
+        return !fonts().has(std::string_view(text_).substr(from, run.end - from), run.format);
+    });
+}
+
 const TextField::Layout& TextField::layout() const {
+    if (layout_ && layout_->hasGaps && !hasGaps()) layout_.reset();
     if (!layout_) {
         layout_ = std::make_shared<Layout>();
         layout_->update(*this, 0);

@@ -97,6 +97,7 @@ private:
     void changed();
     void replace(std::size_t from, std::size_t end, std::string_view text);
     void drawLetters(double density) const;
+    bool hasGaps() const;  // some letters are still on their way
     static Fonts& fonts();
 
     std::string text_;

@@ -35,6 +35,8 @@ public:
     virtual ~Fonts() = default;
     virtual LineHeight height(const TextFormat& format) = 0;
     virtual double width(std::string_view text, const TextFormat& format) = 0;  // without the outline
+    // False while the font of a letter is still on its way: there the text has a gap, about as wide.
+    virtual bool has(std::string_view, const TextFormat&) { return true; }
     // Draws one run of text, its baseline starting at this point of the pixels, at `scale` times its size.
     virtual void draw(Pixels& target, Point baseline, double scale, std::string_view text, const TextFormat& format) = 0;
 };

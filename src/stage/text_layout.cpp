@@ -162,6 +162,7 @@ void TextField::Layout::update(const TextField& field, std::size_t from) {
     for (const Line& line : lines) textWidth = std::max(textWidth, line.width);
     textHeight = lines.back().top + lines.back().height - lines.front().top;
     place(field.field_, field.middle_);
+    hasGaps = field.hasGaps();
     drawn = {};
 }
 

@@ -30,6 +30,7 @@ struct TextField::Layout {
     };
     std::vector<Line> lines;
     double textWidth = 0, textHeight = 0;
+    bool hasGaps = false;
 
     void update(const TextField& field, std::size_t from);  // breaks lines anew from this paragraph on
     Rect cursorAt(std::size_t byte) const;

@@ -87,7 +87,7 @@ MobileMain::MobileMain(platform::Platform& platform, const StartOptions& options
     tuneForDevice(context);
     context.isAndroid = base::contains(platform.device.manufacturer, "Android");
     context.network = storeOf(platform.device).network;
-    base::guard("splash", [this] { showSplash(); });
+    if (options.percentLoaded == 0) base::guard("splash", [this] { showSplash(); });
     context.stage->addEventListener(stage::events::enterFrame, base::on<&MobileMain::start>(this));
     context.stage->addEventListener(stage::events::keyDown, base::on<&MobileMain::keyPressed>(this));
     context.stage->addEventListener(frame::SystemContext::GAME_REFRESH_EVENT, base::on<&MobileMain::refresh>(this));
@@ -135,6 +135,7 @@ void MobileMain::start() {
     startup_.startSequence({
         [this] {
             startup_.initLoadBar();
+            startup_.updateLoaderMc(options_.percentLoaded);
             context.startupTasks->taskCompleted();
         },
         base::on<&MobileMain::loadConfig>(this),
@@ -166,6 +167,7 @@ void MobileMain::loadConfig() {
     }
     context.mobileContext->config = context.loaderInfo = config;
     context.parameters = config["parameters"];
+    for (const auto& [name, value] : options_.parameters.entries()) context.parameters.set(name, value);
     if (!context.nativeShell)
         context.nativeShell = context.own(createInstanceByPlatform(makeDesktopShell, makeIosShell, makeAndroidShell, context));
     context.startupTasks->taskCompleted();
@@ -298,10 +300,11 @@ void MobileMain::createSystemObjects() {
 // For developers, where the configuration allows it: whoever knows the access word can do everything with a player.
 void MobileMain::makeConsole() {
     const base::Value& settings = context.mobileContext->config["console"];
-    if (context.dcon || !settings["enabled"].truthy()) return;
+    if (context.dcon || options_.console == StartOptions::Console::none || !settings["enabled"].truthy()) return;
+    const bool hidesButton = context.hideDebugButton || options_.console == StartOptions::Console::byWord;
     const double width = context.gamePlayableWidth, height = context.gamePlayableHeight;
     context.dcon = context.own(std::make_unique<debug::DebugConsole>(
-        context, debug::DebugConsole::Settings{settings["accessWord"].text(), {0, 0, width, height / 2}, context.hideDebugButton}));
+        context, debug::DebugConsole::Settings{settings["accessWord"].text(), {0, 0, width, height / 2}, hidesButton}));
     std::set<std::string> players;
     for (const base::Value& player : settings["autoplayPlayers"].items()) players.insert(player.text());
     context.debugCommandProcessor = context.own(std::make_unique<debug::DebugCommandProcessor>(

@@ -84,6 +84,7 @@ struct ServerTest : testing::Test {
                       "c_stranger_gifting_gift_request_sent_limit": {"value": "2"}},
         "Leaderboard": {"burns": {"start_date_time": "2029/12/31", "end_date_time": "2030/01/02 every 7 days",
                                   "reward": ["5*ps_hardCash|2*pu_glove", "3*ps_hardCash"]}},
+        "Gifts": {"gift_ps_supplies": {"scalar": "ps_supplies", "quantity": "5"}},
         "StaffGates": {"gate": {"level_blocked": "level_3", "staff_count": "2"}},
         "Levels": {"level_1": {"level_seq": "1", "goal": "40|60|80"}, "level_2": {"level_seq": "2", "goal": "40|60|80"}},
         "PowerUps": {"espresso": {"duration": "3600", "bonus_amount": "60"}, "pu_glove": {}},
@@ -464,6 +465,29 @@ TEST_F(ServerTest, FriendsHelpAtAGateAndGiveInTheirTime) {
     EXPECT_EQ(portrait("../secrets.png").status, 404);
     server.playsWorld = false;
     EXPECT_EQ(preload("network.login", Value::record({{"account", "10"}}))["status"], mismatchStatus);
+}
+
+TEST_F(ServerTest, WhoPlaysInAPageMeetsTheOthersThere) {
+    const std::string ann = join("ann"), bob = join("bob");
+    const auto network = [&](const std::string& action, Value arguments) {
+        return preload("network." + action, std::move(arguments))["result"];
+    };
+    const auto guests = [&](const char* player) { return network("guests", Value::record({{"account", player}})); };
+    guests("ann");
+    const Value known = guests("bob");
+    ASSERT_EQ(known.size(), 2u);
+    EXPECT_NE(known[0]["first_name"], known[1]["first_name"]);
+    EXPECT_EQ(base::writeJson(guests("ann")), base::writeJson(known));
+    EXPECT_EQ(guests("nobody").size(), 2u);
+
+    const auto send = [&](int type, const char* item) {
+        network("send", Value::record({{"account", "ann"}, {"requestType", type}, {"recipients", Value::list({"bob"})}, {"item", item}}));
+    };
+    const auto messages = [&](const std::string& key) { return ask(batch(key, {command("player.getScalars")}))["data"][0]["messages"]; };
+    send(1, "ps_supplies");
+    EXPECT_EQ(messages(bob)["acceptedGifts"][0]["message"]["data"]["id"], "ps_supplies");
+    send(2, "gate");
+    EXPECT_EQ(messages(ann)["acceptedInvites"][0]["message"]["data"]["staffMemberIdToAppend"], "bob");
 }
 
 TEST_F(ServerTest, FriendsAreThereAgainAfterAClockWasAheadByAYear) {

@@ -150,7 +150,7 @@ TEST_F(PhoneTest, KeepsQuietWhileOtherMusicPlays) {
     program->context.refreshApp();
     ASSERT_TRUE(wait("meta.data.ready"));
     EXPECT_TRUE(isMuted());
-    ASSERT_TRUE(wait("game_refresh_complete"));
+    ASSERT_TRUE(count("game_refresh_complete") > 0 || wait("game_refresh_complete"));  // it may follow at once
     EXPECT_TRUE(isMuted());
     happens("other music");
     platform->step(2100);

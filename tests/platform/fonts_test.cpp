@@ -3,7 +3,12 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "base/log.h"
+#include "base/text.h"
+#include "stage/painter.h"
+#include "stage/text_field.h"
 
 namespace platform {
 namespace {
@@ -91,6 +96,34 @@ TEST_F(FontsTest, DoWithoutAFileThatIsMissingOrDamaged) {
     EXPECT_THAT(log, testing::HasSubstr("fredoka-latin-500-normal.woff is damaged"));
     EXPECT_THAT(log, testing::HasSubstr("lilita-one-latin-400-normal.woff is missing"));
     for (const char* font : {"Game Title", "Game Words"}) EXPECT_GT(fonts->width("Kitchen", {.font = font, .size = 100}), 200) << font;
+}
+
+// To a page they come one by one.
+struct SlowFiles : Files {
+    using Files::Files;
+    bool here(std::string_view name, bool wants) const override {
+        if (wants) asked.emplace(name);
+        return !late || !base::contains(name, "Droid");
+    }
+    mutable std::set<std::string> asked;
+    bool late = true;
+};
+
+TEST_F(FontsTest, ShowLettersAsSoonAsTheirFontHasCome) {
+    SlowFiles slow(packageFolder(), *files->path(Folder::temporary, "own"));
+    stage::TextField::useFonts(openFonts(slow));
+    const auto name = stage::TextField::make("Mr 王", {.size = 40});
+    const auto drawn = [&name] {
+        stage::Pixels pixels(200, 80);
+        stage::drawInto(pixels, *name);
+        return pixels.opaqueArea().right();
+    };
+    const double without = drawn(), room = name->textWidth();
+    EXPECT_THAT(slow.asked, testing::ElementsAre(testing::HasSubstr("Droid")));
+    slow.late = false;
+    EXPECT_GT(drawn(), without + 20);
+    EXPECT_NEAR(name->textWidth(), room, 5) << "the gap was as wide";
+    stage::TextField::useFonts(nullptr);
 }
 
 }  // namespace

@@ -254,5 +254,30 @@ TEST_F(WindowTest, TheLastPictureStaysUntilAllOfTheNextOneIsThere) {
     EXPECT_EQ(packed.unpacked, 1);
 }
 
+// To a page they come one by one.
+TEST_F(WindowTest, NoPictureWaitsForFilesThatAreOnTheirWay) {
+    playInRealTime();
+    open(256, 192);
+    if (IsSkipped()) return;
+    static constexpr stage::Argb green = 0xff00ff00, red = 0xffff0000;
+    std::atomic<bool> here = false;
+    const auto late = stage::Bitmap::make(stage::Picture::whole(std::make_shared<stage::Pixels>(
+        2048, 1152, [&here] { return stage::Pixels::Premultiplied(here ? 2048 * 1152 : 0, green); }, [&here] { return here.load(); })));
+    const auto prompt = stage::Bitmap::make(stage::Picture::whole(std::make_shared<stage::Pixels>(200, 200, red)));
+    platform->stage->addChild(late);
+    platform->stage->addChild(prompt);
+    bool ready = false;
+    EXPECT_TRUE(platform->window->prepare(*late, base::whenAllLetGo([&ready] { ready = true; })));
+    EXPECT_TRUE(platform->window->draw());
+    EXPECT_EQ(platform->window->picture()->get(20, 20), red);
+    EXPECT_EQ(platform->window->picture()->get(100, 100), 0xff000000);
+    EXPECT_EQ(late->picture.pixels->get(0, 0), 0u) << "whoever reads it finds it clear";
+    EXPECT_FALSE(ready);
+    here = true;
+    ASSERT_TRUE(drawUntil([&ready](bool) { return ready; }));
+    EXPECT_EQ(platform->window->picture()->get(100, 100), green);
+    EXPECT_EQ(late->picture.pixels->get(0, 0), green);
+}
+
 }  // namespace
 }  // namespace platform

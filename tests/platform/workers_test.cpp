@@ -23,6 +23,22 @@ TEST(WorkersTest, TellInTheOrderInWhichTheyWereAsked) {
     EXPECT_EQ(told, "slow quick failed(no such file) ");
 }
 
+TEST(WorkersTest, LetOthersPassWhileAFileIsOnItsWay) {
+    const base::SteppedTime time;
+    Workers workers(time);
+    std::string told;
+    bool here = false;
+    workers.add([] {}, [&] { told += "late "; }, [&here] { return here; });
+    workers.add([] {}, [&] { told += "quick "; });
+    workers.run();
+    EXPECT_EQ(told, "quick ");
+    EXPECT_FALSE(workers.idle());
+    here = true;
+    workers.run();
+    EXPECT_EQ(told, "quick late ");
+    EXPECT_TRUE(workers.idle());
+}
+
 TEST(WorkersTest, NeverHoldUpAFrameInRealTime) {
     const base::RealTime time;
     std::promise<void> start;

@@ -163,6 +163,17 @@ TEST(Image, IsReadWithItsOpacityAndRefusedWhenDamaged) {
     }
 }
 
+TEST(Image, ForPagesIsReadLikewise) {
+    // The same picture.
+    const std::string webp = *base::base64Decode("UklGRh4AAABXRUJQVlA4TBIAAAAvAQAAEA+w//MfD/yPChnR/wA=");
+    const auto pixels = readImage(webp, "dot.webp");
+    EXPECT_EQ(std::as_const(*pixels).data()[0], 0x80000080u);
+    EXPECT_EQ(pixels->get(1, 0), 0xff00ff00);
+    EXPECT_EQ(unpackImage(webp, 2, 1)[0], 0x80000080u);
+    EXPECT_THROW(unpackImage(webp, 1, 2), ArtError);
+    for (std::size_t length = 0; length < webp.size(); ++length) EXPECT_THROW(readImage(webp.substr(0, length), "cut.webp"), ArtError);
+}
+
 // A picture from the web could ask for all memory.
 TEST(Image, IsRefusedUnreadWhenItIsTooLarge) {
     const std::string jpeg("\xff\xd8\xff\xe0\0\2\xff\xc0\0\x11\x08\0\1\x64\0", 15);

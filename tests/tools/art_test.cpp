@@ -11,6 +11,7 @@
 #include "stage/text_field.h"
 #include "tools/art/atlas.h"
 #include "tools/art/drawing.h"
+#include "tools/art/page.h"
 #include "tools/art/screen.h"
 #include "tools/art/sharing.h"
 
@@ -152,16 +153,24 @@ TEST(SharedArt, IsThereOnceForAllScreens) {
         screens.push_back(stage::packScreen({popup}));
     }
     const std::vector<std::string> shared = art::shareAmong(screens);
-    const auto library = stage::Library::read(stage::packLibrary(shared), "shared.art");
-    const auto picture = [&](const char* name, std::size_t part) {
-        return std::get<stage::PicturePart>(library->find(name)->placements.at(part).content).picture;
+    const std::string whole = stage::packLibrary(shared);
+    // A page brings each atlas by itself.
+    const stage::CutLibrary cut = stage::cutLibrary(whole);
+    const auto atlas = [&](int number, int width, int height) {
+        const std::string file = art::webp(*cut.atlases.at(static_cast<std::size_t>(number)));
+        return std::make_shared<stage::Pixels>(width, height, [=] { return stage::unpackImage(file, width, height); });
     };
-    for (const char* name : {"a", "b", "c", "d"}) {
-        const stage::Picture plate = picture(name, 0), own = picture(name, 1);
-        EXPECT_EQ(plate.pixels, picture("a", 0).pixels);
-        EXPECT_EQ(plate.pixels->get(plate.x + plateSide - 1, plate.y), 0xff336699);
-        EXPECT_EQ(own.pixels->get(own.x, own.y), 0xff000000u | static_cast<unsigned char>(name[0]));
-        EXPECT_LT(own.pixels->width() * own.pixels->height(), plateSide * plateSide);
+    for (const auto& library : {stage::Library::read(whole, "shared.art"), stage::Library::read(cut.bytes, "cut.art", atlas)}) {
+        const auto picture = [&](const char* name, std::size_t part) {
+            return std::get<stage::PicturePart>(library->find(name)->placements.at(part).content).picture;
+        };
+        for (const char* name : {"a", "b", "c", "d"}) {
+            const stage::Picture plate = picture(name, 0), own = picture(name, 1);
+            EXPECT_EQ(plate.pixels, picture("a", 0).pixels);
+            EXPECT_EQ(plate.pixels->get(plate.x + plateSide - 1, plate.y), 0xff336699);
+            EXPECT_EQ(own.pixels->get(own.x, own.y), 0xff000000u | static_cast<unsigned char>(name[0]));
+            EXPECT_LT(own.pixels->width() * own.pixels->height(), plateSide * plateSide);
+        }
     }
     EXPECT_THROW(stage::Library::read(stage::packLibrary({shared[0]}), "alone.art")->find("a"), stage::ArtError);
 }

@@ -6,6 +6,8 @@
 #include <fstream>
 #include <sstream>
 
+#include "base/encoding.h"
+
 namespace art {
 
 namespace fs = std::filesystem;
@@ -27,6 +29,13 @@ void writeFile(const fs::path& path, const std::string& bytes) {
     file.close();
     if (!file) throw std::runtime_error(fmt::format("{} can't be written.", path.string()));
     fs::rename(fresh, path);
+}
+
+std::string cached(const fs::path& cache, const std::string& things, const std::function<std::string()>& make) {
+    const fs::path file = cache / base::hexEncode(base::md5(things));
+    if (!fs::exists(file)) writeFile(file, make());
+    fs::last_write_time(file, fs::file_time_type::clock::now());
+    return readFile(file);
 }
 
 }  // namespace art

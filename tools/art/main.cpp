@@ -12,6 +12,7 @@
 #include "drawing.h"
 #include "files.h"
 #include "frame/system_context.h"
+#include "page.h"
 #include "platform/files.h"
 #include "platform/fonts.h"
 #include "platform/platform.h"
@@ -33,6 +34,7 @@ constexpr const char* usage = R"(Usage:
   art --show DRAWING.svg SYMBOL OUT.png
       --frame LABEL                                    on this frame
       --language de_DE                                 with the texts of this language, as far as it names them
+  art --page PACKAGE FOLDER                            lays the package out for a page
   art --plain DRAWING.svg OUT.svg                      a drawing with kit and icons filled in, for any drawing program
 )";
 
@@ -124,28 +126,21 @@ void writeImages(const std::string& packed, const fs::path& folder, std::set<std
     }
 }
 
-// Another compiler may draw other pictures.
+// Another compiler may draw other pictures. What it does for pages draws nothing.
 std::string compilerHash() {
     std::string compiler;
     for (const fs::path& folder : {fs::path("tools/art"), fs::path("src/stage")})
         for (const fs::directory_entry& entry : fs::directory_iterator(folder))
-            if (folder == "tools/art" || entry.path().stem() == "library") compiler += art::readFile(entry.path());
+            if (const fs::path stem = entry.path().stem(); folder == "tools/art" ? stem != "page" : stem == "library")
+                compiler += art::readFile(entry.path());
     return base::md5(compiler);
-}
-
-// What was made before from the same things, else what `make` makes of them now.
-std::string cached(const Workshop& shop, const std::string& things, const std::function<std::string()>& make) {
-    const fs::path file = shop.cache / base::hexEncode(base::md5(things));
-    if (!fs::exists(file)) art::writeFile(file, make());
-    fs::last_write_time(file, fs::file_time_type::clock::now());
-    return art::readFile(file);
 }
 
 void compile(Drawing& drawing, const Workshop& shop, const std::string& compiler) try {
     const auto document = art::expand(drawing.file, shop.kit, shop.icons);
     std::ostringstream text;
     document->save(text, "", pugi::format_raw);
-    drawing.result = cached(shop, compiler + drawing.library + text.str(), [&] {
+    drawing.result = art::cached(shop.cache, compiler + drawing.library + text.str(), [&] {
         const art::Screen screen = art::compile(*document, *shop.fonts);
         return drawing.library.empty() ? packImages(screen) : stage::packScreen(screen.symbols);
     });
@@ -193,7 +188,7 @@ int build(const Workshop& shop) {
         std::string all = compiler;
         for (const std::string& screen : screens) all += base::md5(screen);
         art::writeFile(target / "art" / (name + ".art"),
-                       cached(shop, all, [&screens] { return stage::packLibrary(art::shareAmong(std::move(screens))); }));
+                       art::cached(shop.cache, all, [&screens] { return stage::packLibrary(art::shareAmong(std::move(screens))); }));
         outputs.insert("art/" + name + ".art");
     }
     clearUp(shop, target, outputs);
@@ -262,6 +257,10 @@ int main(int count, char** values) try {
     if (command == "--build" && (arguments.empty() || arguments.size() == 2)) {
         Workshop shop(arguments.empty() ? "data/art" : arguments[0], arguments.empty() ? "build/package" : arguments[1]);
         return build(shop);
+    }
+    if (command == "--page" && arguments.size() == 2) {
+        art::layOutForPage(arguments[0], arguments[1], cacheFolder());
+        return 0;
     }
     if (command == "--show") {
         Workshop shop("data/art", "build/package");

@@ -141,12 +141,38 @@ int make(const fs::path& data, const fs::path& soundFont, const fs::path& out, c
     return failed == 0 && list.flush() ? 0 : 1;
 }
 
+// Players of a page wait for each byte: there all sounds are small. Those that are as new as what they come from stay.
+int makeSmall(const fs::path& from, const fs::path& to) {
+    fs::create_directories(to);
+    for (const auto& entry : fs::directory_iterator(to))
+        if (!fs::exists(from / entry.path().filename())) fs::remove(entry.path());
+    std::vector<fs::path> files;
+    for (const auto& entry : fs::directory_iterator(from)) files.push_back(entry.path());
+    std::atomic<int> failed = 0;
+    sideBySide(files.size(), [&](std::size_t i) {
+        const fs::path target = to / files[i].filename(), unfinished = target.string() + ".new";
+        try {
+            if (fs::exists(target) && fs::last_write_time(target) >= fs::last_write_time(files[i])) return;
+            if (read(files[i]).starts_with("fLaC"))
+                write(readWave(files[i]), unfinished, FileKind::small);
+            else
+                fs::copy_file(files[i], unfinished, fs::copy_options::overwrite_existing);
+            fs::rename(unfinished, target);
+        } catch (const std::exception& error) {
+            fmt::print(stderr, "{}: {}\n", files[i].string(), error.what());
+            ++failed;
+        }
+    });
+    return failed == 0 ? 0 : 1;
+}
+
 }  // namespace
 }  // namespace sound_maker
 
 int main(int count, char** words) {
     try {
-        if (count < 5) throw std::runtime_error("sound_maker DATA SOUNDFONT OUT LIST [SOURCES OF THIS PROGRAM]...");
+        if (count == 4 && std::string_view(words[1]) == "--small") return sound_maker::makeSmall(words[2], words[3]);
+        if (count < 5) throw std::runtime_error("sound_maker DATA SOUNDFONT OUT LIST [SOURCES OF THIS PROGRAM]..., or --small FROM TO");
         std::string maker;
         for (int i = 5; i < count; ++i) maker += sound_maker::read(words[i]);
         return sound_maker::make(words[1], words[2], words[3], words[4], maker);

@@ -193,4 +193,13 @@ void write(const Wave& wave, const std::filesystem::path& path, FileKind kind) {
     }
 }
 
+Wave readWave(const std::filesystem::path& path) {
+    SF_INFO info{};
+    const Held<SNDFILE, sf_close> file(sf_open(path.c_str(), SFM_READ, &info));
+    if (!file) throw std::runtime_error(path.string() + " can't be read");
+    Wave wave{.channels = info.channels, .samples = std::vector<float>(static_cast<std::size_t>(info.frames * info.channels))};
+    sf_readf_float(file.get(), wave.samples.data(), info.frames);
+    return wave;
+}
+
 }  // namespace sound_maker

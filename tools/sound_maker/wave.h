@@ -28,5 +28,6 @@ void level(Wave& wave, double decibels);
 // FLAC, which is read twice as fast, or Ogg Vorbis. The path's ending may say something else: the game goes by the content.
 enum class FileKind { quick, small };
 void write(const Wave& wave, const std::filesystem::path& path, FileKind kind);
+Wave readWave(const std::filesystem::path& path);
 
 }  // namespace sound_maker

@@ -1,0 +1,19 @@
+// Opens the page without a line, or on one that crawls. The page itself is asked for anew each time; all that it names never changes, and
+// what browser/package.js has put on the shelf stays there.
+const patience = 4000;  // milliseconds
+
+addEventListener('install', () => skipWaiting());
+addEventListener('activate', event => event.waitUntil(clients.claim()));
+addEventListener('fetch', event => {
+  const {request} = event;
+  if (request.mode === 'navigate') event.respondWith(open(request));
+  else if (/\.[\da-f]{8}\.(?!bin)\w+$/.test(request.url)) event.respondWith(caches.match(request).then(kept => kept ?? fetch(request)));
+});
+
+async function open(request) {
+  const kept = await caches.match(request, {ignoreSearch: true});
+  const fresh = fetch(request.url, {cache: 'no-cache'});
+  if (!kept) return fresh;
+  const late = new Promise(done => setTimeout(done, patience, kept));
+  return Promise.race([fresh.then(answer => answer.ok ? answer : kept, () => kept), late]);
+}

@@ -1,0 +1,86 @@
+#include "localserver/page.h"
+
+#include <array>
+#include <filesystem>
+#include <regex>
+
+#include "base/encoding.h"
+#include "base/text.h"
+
+namespace localserver {
+namespace {
+
+using platform::Folder;
+
+struct Type {
+    std::string_view ending, name;
+    bool packs;  // pictures are packed already
+};
+constexpr std::array types = {
+    Type{".html", "text/html; charset=utf-8", true},
+    Type{".js", "text/javascript; charset=utf-8", true},
+    Type{".json", "application/json", true},
+    Type{".wasm", "application/wasm", true},
+    Type{".webp", "image/webp", false},
+    Type{".png", "image/png", false},
+};
+constexpr Type other{"", "application/octet-stream", true};
+
+const Type& typeOf(std::string_view name) {
+    const auto found = std::find_if(types.begin(), types.end(), [name](const Type& type) { return name.ends_with(type.ending); });
+    return found == types.end() ? other : *found;
+}
+
+// "game.3f9ac01d.wasm": another content would have another name.
+bool hasDigest(const std::string& name) {
+    static const std::regex digest(R"(\b(?=\d*[a-f])[\da-f]{8,}\b)");
+    return std::regex_search(name, digest);
+}
+
+// The page looks for this element.
+std::string invited(const std::string& page) {
+    return base::replaceFirst(page, "<script", R"(<meta name="game-server" content="./"><script)");
+}
+
+}  // namespace
+
+std::optional<Page::File> Page::find(std::string_view path, std::string_view encodings) {
+    std::string name(path.substr(std::min<std::size_t>(path.size(), 1)));
+    if (name.empty()) name = start;
+    auto bytes = files_.read(Folder::package, name);
+    if (!bytes) return std::nullopt;
+
+    const bool invites = inviting_ && name == start;
+    if (invites) bytes = invited(*bytes);
+    std::error_code ignored;
+    const auto changed = std::filesystem::last_write_time(*files_.path(Folder::package, name), ignored).time_since_epoch().count();
+    const Type& type = typeOf(name);
+    File file{.type = std::string(type.name), .forever = hasDigest(name)};
+    file.version = std::to_string(static_cast<std::int64_t>(changed)) + "-" + std::to_string(bytes->size());
+
+    // The build may have packed it better than there is time for here.
+    for (const auto& [encoding, ending] : {std::pair{"br", ".br"}, {"gzip", ".gz"}}) {
+        if (!type.packs || file.bytes || !base::contains(encodings, encoding)) continue;
+        if (auto better = invites ? std::nullopt : files_.read(Folder::package, name + ending))
+            file.bytes = std::make_shared<const std::string>(std::move(*better));
+        else if (encoding == std::string_view("gzip"))
+            file.bytes = packed(name, file.version, *bytes);
+        if (file.bytes) file.encoding = encoding;
+    }
+    if (!file.bytes) file.bytes = std::make_shared<const std::string>(std::move(*bytes));
+    file.version = "\"" + file.version + file.encoding + "\"";
+    return file;
+}
+
+std::shared_ptr<const std::string> Page::packed(const std::string& name, const std::string& version, const std::string& bytes) {
+    const std::lock_guard lock(packing_);
+    Packed& kept = packed_[name];
+    if (kept.version != version) {
+        std::string small = base::gzip(bytes);
+        const bool worthIt = small.size() < bytes.size() / 10 * 9;
+        kept = {version, worthIt ? std::make_shared<const std::string>(std::move(small)) : nullptr};
+    }
+    return kept.bytes;
+}
+
+}  // namespace localserver

@@ -1,0 +1,44 @@
+#pragma once
+#include <map>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "platform/files.h"
+
+namespace localserver {
+
+// The files of the page, as browsers want them: with their types, packed, and only when they have changed. Many may ask at once.
+class Page {
+public:
+    // With `inviting` who opens the page plays on this server, else in the page alone, as on any other web host.
+    Page(std::filesystem::path folder, bool inviting) : files_(std::move(folder), {}), inviting_(inviting) {}
+
+    struct File {
+        std::shared_ptr<const std::string> bytes{};
+        std::string type{}, encoding{};
+        std::string version{};  // of its content: a browser that has this one needs no other
+        bool forever = false;   // what has this name never changes
+    };
+    // What stands at "/" and below it. None where the page has no such file.
+    std::optional<File> find(std::string_view path, std::string_view encodings);
+
+    bool exists() const { return files_.exists(platform::Folder::package, start); }
+
+private:
+    static constexpr const char* start = "index.html";
+    std::shared_ptr<const std::string> packed(const std::string& name, const std::string& version, const std::string& bytes);
+
+    const platform::Files files_;
+    const bool inviting_;
+    struct Packed {
+        std::string version;
+        std::shared_ptr<const std::string> bytes;  // null: not worth it
+    };
+    std::map<std::string, Packed> packed_;
+    std::mutex packing_;
+};
+
+}  // namespace localserver

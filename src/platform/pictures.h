@@ -1,0 +1,18 @@
+#pragma once
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "platform/files.h"
+#include "stage/picture.h"
+
+namespace platform {
+
+// A picture of the package, whose file has been read. Throws stage::ArtError when it is damaged.
+stage::Picture readPicture(const Files& files, const std::string& name, std::string_view bytes, double density);
+// One of this size, which comes when somebody draws it.
+std::shared_ptr<stage::Pixels> comingPicture(const Files& files, const std::string& name, int width, int height);
+// Whether it can be read without holding up the game: `Files::here` for pictures.
+bool pictureIsHere(const Files& files, const std::string& name);
+
+}  // namespace platform

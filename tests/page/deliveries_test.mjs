@@ -1,0 +1,101 @@
+// What the page brings over bad lines (browser/deliveries.js) arrives, whole and right. Time passes fifty times as fast.
+import assert from 'node:assert/strict';
+import {readFileSync} from 'node:fs';
+import {createServer} from 'node:http';
+import {crc32} from 'node:zlib';
+import test from 'node:test';
+import vm from 'node:vm';
+
+const quicker = 50;
+const bytes = Uint8Array.from({length: 300000}, (_, i) => i * i >> 5);
+const sum = part => crc32(part).toString(16).padStart(8, '0');
+const pieces = [0, 100000, 100001].map((from, i, all) => {
+  const part = bytes.subarray(from, all[i + 1]);
+  return {size: part.length, checksum: sum(part)};
+});
+
+// Each request gets the next answer, and the last one again and again.
+async function visit(answers, use) {
+  const asked = [];
+  const server = createServer((request, response) => {
+    const from = Number(/bytes=(\d+)-/.exec(request.headers.range)?.[1] ?? 0);
+    asked.push({url: request.url, from});
+    answers[Math.min(asked.length, answers.length) - 1](response, from);
+  });
+  await new Promise(done => server.listen(0, '127.0.0.1', done));
+  const listeners = {};
+  const window = vm.createContext({
+    AbortController, Response, Uint8Array, Int32Array, Promise, Error, Object, console: {warn() {}},
+    setTimeout: (call, milliseconds) => setTimeout(call, milliseconds / quicker), clearTimeout,
+    addEventListener: (name, call) => listeners[name] = call,
+    fetch: (address, options) => fetch(`http://127.0.0.1:${server.address().port}/${address}`, options),
+  });
+  window.self = window;
+  const deliveries = vm.runInContext(readFileSync(new URL('../../browser/deliveries.js', import.meta.url)) + ';Deliveries', window);
+  try {
+    await use(deliveries, asked, listeners);
+  } finally {
+    server.closeAllConnections();
+    server.close();
+  }
+}
+
+const resuming = (response, from) => {
+  response.writeHead(from ? 206 : 200, {'Accept-Ranges': 'bytes', 'Content-Length': bytes.length - from});
+  response.end(bytes.subarray(from));
+};
+const anew = response => response.end(bytes);
+const breaksAfter = length => response => {
+  response.writeHead(200, {'Content-Length': bytes.length});
+  response.write(bytes.subarray(0, length), () => setTimeout(() => response.destroy(), 50));
+};
+const damaged = response => response.end(bytes.map((byte, i) => i === 150000 ? byte + 1 : byte));
+
+for (const [name, answers, from] of [
+  ['a line that breaks', [breaksAfter(120000), resuming], [0, 120000]],
+  ['a host that begins anew', [breaksAfter(120000), anew], [0, 120000]],
+  ['an answer that is cut short', [response => response.end(bytes.subarray(0, 99)), resuming], [0, 99]],
+  ['a page in place of the file', [response => response.end('Please log in.'.repeat(30000)), anew], [0, 0]],
+  ['a damaged piece', [damaged, resuming], [0, 100001]],
+  ['a busy host', [response => response.writeHead(503).end(), anew], [0, 0]],
+  ['a host that hangs', [() => {}, anew], [0, 0]],
+  ['a host that hangs half way', [response => response.write(bytes.subarray(0, 5000)), resuming], [0, 5000]],
+])
+  test(name, () => visit(answers, async (deliveries, asked) => {
+    const arrived = [];
+    const all = await deliveries.bring('a', pieces, 0, (number, piece) => arrived.push([number, sum(piece)])).ended;
+    assert.deepEqual(Buffer.from(all), Buffer.from(bytes));
+    assert.deepEqual(arrived, pieces.map(({checksum}, i) => [i, checksum]));
+    assert.deepEqual(asked.map(request => request.from), from);
+  }));
+
+test('what the host no longer has', () => visit([response => response.writeHead(404).end()], async deliveries =>
+  assert.equal(await deliveries.bring('a', pieces, 0).ended, null)));
+
+test('whom somebody waits for overtakes', () => visit([
+  response => {
+    response.writeHead(200, {'Accept-Ranges': 'bytes'});
+    response.write(bytes.subarray(0, 5000));
+  }, resuming], async (deliveries, asked) => {
+  const music = deliveries.bring('music', pieces, 2), order = [];
+  while (music.at < 5000) await new Promise(setImmediate);
+  const picture = deliveries.bring('picture', pieces, 0);
+  await Promise.all([music.ended.then(() => order.push('music')), picture.ended.then(() => order.push('picture'))]);
+  assert.deepEqual(order, ['picture', 'music']);
+  assert.deepEqual(asked.map(({url, from}) => [url, from]), [['/music', 0], ['/picture', 0], ['/music', 5000]]);
+}));
+
+test('a line that is back', () => visit([response => response.destroy(), response => response.destroy(), response => response.destroy(),
+  response => response.destroy(), response => response.destroy(), anew], async (deliveries, asked, listeners) => {
+  const told = [];
+  deliveries.heardOffline = is => told.push(is);
+  const delivery = deliveries.bring('a', pieces, 0);
+  while (asked.length < 5) await new Promise(done => setTimeout(done, 5));
+  await new Promise(done => setTimeout(done, 20));
+  const before = performance.now();
+  listeners.online();
+  await delivery.ended;
+  assert.ok(performance.now() - before < 100);  // and not after the pause
+  await new Promise(setImmediate);
+  assert.deepEqual(told, [true, false]);
+}));

@@ -1,0 +1,89 @@
+#include "first_visit.h"
+
+#include <unistd.h>
+
+#include <mutex>
+#include <set>
+#include <stdexcept>
+
+#include "debug/run.h"
+#include "outside/surroundings.h"
+#include "platform/fonts.h"
+#include "stage/painter.h"
+
+namespace site_maker {
+namespace {
+
+namespace fs = std::filesystem;
+
+// Remembers who was read first.
+class Witness final : public platform::Files {
+public:
+    Witness(const fs::path& package, const fs::path& own) : Files(package, own), package_(package) {}
+
+    std::optional<std::string> read(platform::Folder folder, std::string_view name) const override {
+        auto bytes = Files::read(folder, name);
+        if (folder == platform::Folder::package && bytes) note(fs::path(name).lexically_normal());
+        return bytes;
+    }
+    void nextPack() { packs_.emplace_back(); }
+    void noteAll(const std::string& begin) {
+        std::set<std::string> names;  // in the same order everywhere
+        for (const fs::directory_entry& entry : fs::recursive_directory_iterator(package_))
+            if (const std::string name = fs::relative(entry.path(), package_); name.starts_with(begin) && entry.is_regular_file())
+                names.insert(name);
+        if (names.empty()) throw std::runtime_error("The package has nothing that begins with " + begin + ".");
+        for (const std::string& name : names) note(name);
+    }
+    const Packs& packs() const { return packs_; }
+
+private:
+    void note(const std::string& name) const {
+        const std::lock_guard lock(mutex_);
+        if (known_.insert(name).second) packs_.back().push_back(name);
+    }
+
+    const fs::path package_;
+    mutable std::mutex mutex_;
+    mutable std::set<std::string> known_;
+    mutable Packs packs_{1};
+};
+
+struct TemporaryFolder {
+    const fs::path path = fs::temp_directory_path() / ("zestoria-site-" + std::to_string(getpid()));
+    ~TemporaryFolder() {
+        std::error_code ignored;
+        fs::remove_all(path, ignored);
+    }
+};
+
+}  // namespace
+
+Packs playFirstVisit(const fs::path& package, const fs::path& script) {
+    const TemporaryFolder own;
+    const debug::Options options =
+        debug::readCommandLine({"--headless", "--device", "web", "--language", "de", "--script", script});
+    const auto platform = debug::openHeadless(options);
+    auto files = std::make_unique<Witness>(package, own.path);
+    Witness& witness = *files;
+    platform->files = std::move(files);
+    platform->happenings["next pack"] = [&](const auto&) { witness.nextPack(); };
+    platform->happenings["also"] = [&](const auto& names) { witness.noteAll(names.at(0)); };
+    stage::TextField::useFonts(platform::openFonts(witness));
+
+    const outside::Surroundings surroundings(*platform);
+    debug::Run run(*platform, options);
+    // An atlas is read when something of it is drawn. A small picture will do.
+    constexpr int columns = 160, rows = 120, framesForEach = 6;
+    stage::Pixels picture(columns, rows);
+    for (int frame = 0; !platform->application->ended(); ++frame) {
+        platform->step(1000 / 60);
+        run.frame();
+        if (frame % framesForEach == 0)
+            stage::drawInto(picture, *platform->stage, stage::Matrix::scaling(columns / platform->stage->stageWidth(), rows / platform->stage->stageHeight()));
+    }
+    if (platform->application->exitCode() != 0) throw std::runtime_error("The first visit can't be played.");
+    return witness.packs();
+}
+
+}  // namespace site_maker
