@@ -112,6 +112,22 @@ TEST_F(SizesTest, SoDoThoseOfTheKitchen) {
     EXPECT_EQ(tooSmall(), "");
 }
 
+TEST_F(FingersTest, WhoTapsBesideALineTypesIntoIt) {
+    start();
+    debug::PopupPreview::showNow(world(), "PopupIncentivizedInvitesRedeemMobile");
+    platform->step(2500);
+    const auto line = std::dynamic_pointer_cast<stage::TextField>(debug::findVisible(stage(), "txt_incentivized_invites_code"));
+    ASSERT_TRUE(line);
+    const stage::Rect box = line->bounds(stage());
+    for (const double place : {box.y + box.height / 2, box.bottom() + 30}) {
+        line->setText("");
+        stage().setFocus(nullptr);
+        tap({box.x + box.width / 2, place});
+        stage().textTyped("ab");
+        EXPECT_EQ(line->text(), "ab");
+    }
+}
+
 // A new player who misses most of what he taps by a little.
 struct SlippingTest : FingersTest {
     SlippingTest() { learns = true; }

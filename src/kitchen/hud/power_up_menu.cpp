@@ -185,9 +185,11 @@ HeldPowerUps::~HeldPowerUps() {
     for (Place& place : places_) hide(place);
 }
 
-// Three find it below the pause button, and the fourth beside them.
+// Between the pause button and the machines there is enough for three, and on high screens for the fourth.
 void HeldPowerUps::makeRoom() const {
-    constexpr stage::Point corners[] = {{0, 59}, {0, 219}, {0, 379}, {160, 379}};
+    constexpr double high = 1412;
+    const stage::Point last = kitchen_.context.stage->stageHeight() < high ? stage::Point{160, 379} : stage::Point{0, 539};
+    const stage::Point corners[] = {{0, 59}, {0, 219}, {0, 379}, last};
     const double scale = content::Scaling::getUIScale(kitchen_.context.systemContext);
     for (std::size_t i = 0; i < std::min(places_.size(), std::size(corners)); ++i) {
         places_[i].clip->x = corners[i].x / scale;
