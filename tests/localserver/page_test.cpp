@@ -8,8 +8,8 @@
 namespace localserver {
 namespace {
 
-struct PageTest : testing::Test {
-    PageTest() {
+struct SiteFilesTest : testing::Test {
+    SiteFilesTest() {
         ship("index.html", "<!doctype html><title>Zestoria</title><script src=\"game.3f9ac01d.js\"></script>");
         ship("game.3f9ac01d.js", script);
         ship("10006945610009911.png", script);
@@ -25,7 +25,7 @@ struct PageTest : testing::Test {
     Page page{folder(), true};
 };
 
-TEST_F(PageTest, ABrowserGetsEachFileWithItsTypeAndTime) {
+TEST_F(SiteFilesTest, ABrowserGetsEachFileWithItsTypeAndTime) {
     const struct {
         const char *path, *type;
         bool forever;
@@ -44,7 +44,7 @@ TEST_F(PageTest, ABrowserGetsEachFileWithItsTypeAndTime) {
         EXPECT_FALSE(page.find(path, "")) << path;
 }
 
-TEST_F(PageTest, WhatIsWorthItComesPacked) {
+TEST_F(SiteFilesTest, WhatIsWorthItComesPacked) {
     const Page::File packed = get("/game.3f9ac01d.js", "gzip, deflate"), plain = get("/game.3f9ac01d.js");
     EXPECT_EQ(packed.encoding, "gzip");
     EXPECT_EQ(base::gunzip(*packed.bytes), script);
@@ -56,7 +56,7 @@ TEST_F(PageTest, WhatIsWorthItComesPacked) {
     EXPECT_EQ(*get("/game.3f9ac01d.js", "gzip, br").bytes, "packed by the build");
 }
 
-TEST_F(PageTest, ANewVersionTakesThePlaceOfTheOldOne) {
+TEST_F(SiteFilesTest, ANewVersionTakesThePlaceOfTheOldOne) {
     const std::string before = get("/package/map.pack", "gzip").version;
     ship("package/map.pack", script + "more();");
     const Page::File now = get("/package/map.pack", "gzip");
@@ -64,7 +64,7 @@ TEST_F(PageTest, ANewVersionTakesThePlaceOfTheOldOne) {
     EXPECT_EQ(base::gunzip(*now.bytes), script + "more();");
 }
 
-TEST_F(PageTest, OnlyWhoeverIsInvitedPlaysOnThisServer) {
+TEST_F(SiteFilesTest, OnlyWhoeverIsInvitedPlaysOnThisServer) {
     const std::string word = R"(<meta name="game-server" content="./">)";
     EXPECT_TRUE(base::contains(*get("/").bytes, word));
     Page alone(folder(), false);

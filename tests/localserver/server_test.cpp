@@ -265,7 +265,8 @@ TEST_F(ServerTest, GrowsNoMoreThanItMust) {
         return server.records.database.run("PRAGMA page_count").at(0).at(0).toInt64();
     };
     const std::int64_t before = sizeAfter(10);
-    EXPECT_EQ(server.records.database.run("SELECT count(*) FROM answer").at(0).at(0), 7 * 4 * 2) << "the start of a level, and what was found in it";
+    EXPECT_EQ(server.records.database.run("SELECT count(*) FROM answer").at(0).at(0), 7 * 4 * 2)
+        << "the start of a level, and what was found in it";
     EXPECT_LE(sizeAfter(50), before + 2);
 }
 
@@ -485,9 +486,9 @@ TEST_F(ServerTest, WhoPlaysInAPageMeetsTheOthersThere) {
     };
     const auto messages = [&](const std::string& key) { return ask(batch(key, {command("player.getScalars")}))["data"][0]["messages"]; };
     send(1, "ps_supplies");
-    EXPECT_EQ(messages(bob)["acceptedGifts"][0]["data"]["id"], "ps_supplies");
+    EXPECT_EQ(messages(bob)["acceptedGifts"][0]["message"]["data"]["id"], "ps_supplies");
     send(2, "gate");
-    EXPECT_EQ(messages(ann)["acceptedInvites"][0]["data"]["staffMemberIdToAppend"], "bob");
+    EXPECT_EQ(messages(ann)["acceptedInvites"][0]["message"]["data"]["staffMemberIdToAppend"], "bob");
 }
 
 TEST_F(ServerTest, FriendsAreThereAgainAfterAClockWasAheadByAYear) {
