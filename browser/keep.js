@@ -1,22 +1,90 @@
-// What the game writes below `top` lies in IndexedDB, too: in blocks, and all that has changed since the last copy in one transaction.
-// Nothing interrupts a turn of the loop, so a copy that is made between two of them holds whole turns only.
-function keeper(top, name) {
-  const size = 16384, passing = /-shm$|\/temporary\/|\/QZ\.log$/;  // each start begins a new log
-  let db = null, known = new Map();  // the files of the last copy that is there for certain: path → node
-  const changed = new Map();         // what it may lack: node → {block → number of the copy before which it changed}
-  let copies = 0, underWay = 0, touched = false, within = false, failed = false, again = 0;
-  const stats = {blocks: 0, bytes: 0, spent: [], waited: []};
+// Progress. What the game writes below its own folder lies in the browser's database, too: in blocks, and all that one turn has changed in
+// one transaction. Nothing interrupts a turn, so a copy that is made between two of them holds whole turns only, and whatever befalls the
+// page, the game finds the state after one of them.
+const Progress = (() => {
+  const top = '/own', blockSize = 16384;
+  const passing = /-shm$|\/temporary\/|\/QZ\.log$/;  // worth nothing to the next start
+  let database = null;  // none where the browser keeps nothing, and while it has taken it away
+
+  // Only one tab may write, or they would mix. Whoever has made the database's latest version is the one: the browser lets nobody make
+  // another as long as that tab has it open, and the next one gets its turn as soon as it has closed, however it ended. `waits` is called
+  // when that takes long. A later layout of the data takes another name for its store, and takes this one over here.
+  async function claim(waits) {
+    for (let version; ;) {
+      const request = indexedDB.open('zestoria', version);
+      let mine = false, patience = setTimeout(waits, 3000);  // a browser that has put the other tab to sleep doesn't say so
+      request.onblocked = () => {
+        clearTimeout(patience);
+        patience = setTimeout(waits, 300);
+      };
+      request.onupgradeneeded = () => {
+        const {objectStoreNames} = request.result;
+        if (objectStoreNames.length === 0) request.result.createObjectStore('blocks');
+        else if (!objectStoreNames.contains('blocks')) throw new Error('A later version of the game has been here');
+        mine = true;
+      };
+      try {
+        const found = await answer(request);
+        if (mine) return found;
+        version = found.version + 1;
+        found.close();
+      } catch (error) {
+        if (error.name !== 'VersionError') throw error;
+        version = undefined;  // another one was quicker
+      } finally {
+        clearTimeout(patience);
+      }
+    }
+  }
+  const answer = request => new Promise((resolve, reject) => {
+    request.onsuccess = () => resolve(request.result);
+    request.onerror = event => {
+      event.preventDefault();  // one entry that can't be read doesn't spoil the others
+      event.stopPropagation();
+      reject(request.error);
+    };
+  });
+  const entriesOf = path => IDBKeyRange.bound([path], [path, []]);
+
+  // The files of the last visit, by their paths. Where an entry is missing there are zeros: the game saves what else a damaged file holds,
+  // and tells the player.
+  async function read(database) {
+    const store = database.transaction('blocks').objectStore('blocks');
+    const keys = await answer(store.getAllKeys());
+    const entries = await Promise.all(keys.map(key => answer(store.get(key)).catch(() => undefined)));
+    const found = new Map(), files = new Map();
+    keys.forEach(([path, block], i) => {
+      if (!found.has(path)) found.set(path, {size: undefined, blocks: []});
+      if (block < 0) found.get(path).size = entries[i];
+      else if (entries[i]) found.get(path).blocks.push([block * blockSize, entries[i]]);
+    });
+    for (const [path, {size, blocks}] of found) {
+      const bytes = new Uint8Array(size ?? Math.max(0, ...blocks.map(([from, block]) => from + block.length)));
+      for (const [from, block] of blocks)
+        if (from < bytes.length) bytes.set(block.subarray(0, bytes.length - from), from);
+      files.set(path, bytes);
+    }
+    return files;
+  }
+
+  // What the database may lack: by file, its blocks, each with the number of copies that had been begun when it last changed.
+  const changed = new Map();
+  let certain = new Map();    // the files of the last copy that is there for sure, by their paths
+  const written = new Set();  // paths that the database may have
+  let copies = 0, underWay = 0, failures = 0;
+  let within = false;  // a turn that has changed something
+  let again = 0;       // the timer of the next attempt, after one has failed
 
   function touch(node, from, to) {
-    if (node.mount.mountpoint !== top) return;
-    touched = within = true;
+    if (node.mount.mountpoint !== top || passing.test(FS.getPath(node))) return;
+    within = true;
     if (!changed.has(node)) changed.set(node, new Map());
-    for (let block = Math.floor(from / size); block * size < to; ++block) changed.get(node).set(block, copies);
+    for (let block = Math.floor(from / blockSize); block * blockSize < to; ++block) changed.get(node).set(block, copies);
   }
+  // The game's files lie in memory. Whatever changes one passes here.
   function listen() {
     const {file, dir} = MEMFS.ops_table, {write} = file.stream, {setattr} = file.node;
     file.stream.write = (stream, buffer, offset, length, position, own) => {
-      if (failed && stream.node.mount.mountpoint === top && !passing.test(stream.path)) throw new FS.ErrnoError(51);  // ENOSPC
       touch(stream.node, position, position + length);
       return write(stream, buffer, offset, length, position, own);
     };
@@ -25,112 +93,141 @@ function keeper(top, name) {
       return setattr(node, to);
     };
     for (const word of ['mknod', 'rename', 'unlink']) {
-      const real = dir.node[word];
-      dir.node[word] = (...all) => (touched = within = true, real(...all));
+      const act = dir.node[word];
+      dir.node[word] = (node, ...more) => {
+        touch(node, 0, 0);
+        return act(node, ...more);
+      };
     }
   }
-  function files(folder, found = new Map()) {
+  function filesIn(folder, found = new Map()) {
     for (const node of Object.values(folder.contents))
-      if (FS.isDir(node.mode)) files(node, found);
+      if (FS.isDir(node.mode)) filesIn(node, found);
       else if (!passing.test(FS.getPath(node))) found.set(FS.getPath(node), node);
     return found;
   }
 
-  // At the end of each turn of the loop. While a copy is under way the next one waits for it.
-  function turnEnded() {
-    within = false;
-    if (underWay === 0 && !failed) copy();
-  }
-  // When the page may end: what waits goes now. A turn that broke off (the program has failed) doesn't count.
-  function leave() {
-    if (!within) copy();
-  }
-  // Has all that isn't there for certain, so it doesn't matter what becomes of one that is under way.
+  // It has all that isn't there for certain, so it doesn't matter what becomes of another one that is under way.
   function copy() {
-    if (!db || !touched) return;
-    const start = performance.now(), now = files(FS.lookupPath(top).node);
-    for (const [path, node] of now)
-      if (known.get(path) !== node) touch(node, 0, node.usedBytes);
-    const number = ++copies;
-    touched = within = false;
+    if (!database || again || changed.size === 0) return;
     let transaction;
     try {
-      transaction = db.transaction('blocks', 'readwrite', {durability: 'relaxed'});
-    } catch (error) { return fail(error); }
-    const store = transaction.objectStore('blocks');
-    if (failed) store.clear();
-    for (const [path, node] of known)
-      if (now.get(path) !== node) store.delete(IDBKeyRange.bound([path], [path, []]));
-    for (const [path, node] of now) {
-      if (!changed.has(node)) continue;
-      for (const block of changed.get(node).keys()) {
-        const end = Math.min((block + 1) * size, node.usedBytes);
-        if (block * size >= end) { store.delete([path, block]); continue; }
-        store.put(node.contents.slice(block * size, end), [path, block]);
-        ++stats.blocks; stats.bytes += end - block * size;
-      }
-      store.put(node.usedBytes, [path, -1]);
+      transaction = database.transaction('blocks', 'readwrite', {durability: 'relaxed'});
+    } catch (error) {
+      return reconnect();
     }
-    if (transaction.commit) transaction.commit();
+    const store = transaction.objectStore('blocks'), files = filesIn(FS.lookupPath(top).node), number = ++copies;
+    for (const path of written)
+      if (!files.has(path)) store.delete(entriesOf(path));
+    for (const [path, node] of files) {
+      if (certain.get(path) !== node) {
+        store.delete(entriesOf(path));
+        touch(node, 0, node.usedBytes);
+      }
+      if (changed.has(node)) put(store, path, node);
+    }
+    within = false;
+    transaction.commit?.();
     ++underWay;
     transaction.oncomplete = () => {
-      --underWay; failed = false; known = now;
-      for (const [node, blocks] of changed) {
-        for (const [block, before] of blocks) if (before < number) blocks.delete(block);
-        if (blocks.size === 0) changed.delete(node);
-      }
-      stats.waited.push(performance.now() - start);
+      --underWay;
+      certain = files;
+      forget(number);
+      failures = 0;
+      Words.takeBack('notKept');
       if (!within) copy();
     };
-    transaction.onabort = () => { --underWay; fail(transaction.error); };
-    stats.spent.push(performance.now() - start);
+    transaction.onabort = () => {
+      --underWay;
+      tryAgain(transaction.error);
+    };
   }
-  // Until a copy succeeds, the disk is full for the game: it tells the player, and keeps what it couldn't write. The browser may have
-  // closed the connection, or thrown all away, so the next copy is a whole one.
-  function fail(error) {
-    if (!failed) console.error(`Progress can't be kept at the moment: ${error}`);
-    failed = true;
-    db.onclose = null;
-    db.close();
-    clearTimeout(again);
-    again = setTimeout(() => connect(fail, fresh => { use(fresh); known = new Map(); touched = true; leave(); }), 2000);
+  function put(store, path, node) {
+    written.add(path);
+    for (const block of changed.get(node).keys()) {
+      const from = block * blockSize, to = Math.min(from + blockSize, node.usedBytes);
+      if (from < to) store.put(node.contents.slice(from, to), [path, block]);
+      else store.delete([path, block]);
+    }
+    store.put(node.usedBytes, [path, -1]);
   }
-  function use(connection) {
-    db = connection;
-    db.onclose = () => fail('the browser has closed it');
-  }
-  function connect(refused, then) {
-    let request;
-    try { request = indexedDB.open(name, 1); } catch (error) { return refused(error); }
-    request.onupgradeneeded = () => request.result.createObjectStore('blocks');
-    request.onerror = event => { event.preventDefault(); refused(request.error); };
-    request.onsuccess = () => then(request.result);
+  function forget(number) {
+    for (const [node, blocks] of changed) {
+      for (const [block, before] of blocks)
+        if (before < number) blocks.delete(block);
+      if (blocks.size === 0) changed.delete(node);
+    }
   }
 
-  // Brings back what was kept. `done` hears of an error when nothing can be kept.
-  function open(done) {
-    listen();
-    connect(done, connection => {
-      const begun = performance.now(), store = connection.transaction('blocks').objectStore('blocks');
-      const keys = store.getAllKeys(), values = store.getAll();
-      values.onerror = event => { event.preventDefault(); done(values.error); };
-      values.onsuccess = () => {
-        const contents = new Map();  // of each file, its size comes first
-        keys.result.forEach(([path, block], i) => {
-          if (block < 0) contents.set(path, new Uint8Array(values.result[i]));
-          else contents.get(path).set(values.result[i], block * size);
-        });
-        for (const [path, bytes] of contents) {
-          FS.mkdirTree(path.slice(0, path.lastIndexOf('/')));
-          FS.writeFile(path, bytes, {canOwn: true});
-        }
-        changed.clear(); touched = within = false;
-        known = files(FS.lookupPath(top).node);
-        use(connection);
-        stats.opened = performance.now() - begun;
-        done();
-      };
-    });
+  // The disk is full, or the browser has trouble of its own. The game plays on, and all that has changed meanwhile is kept once it can be.
+  function tryAgain(error) {
+    console.warn(`Progress isn't kept at the moment: ${error}`);
+    if (++failures > 1) Words.say('notKept');
+    again = again || setTimeout(() => {
+      again = 0;
+      if (database) copy();
+      else connect();
+    }, 1000);
   }
-  return {open, turnEnded, leave, stats};
-}
+  // The browser has closed the database, and may have thrown away all that was in it.
+  function reconnect() {
+    if (!database) return;
+    database.close();
+    database = null;
+    certain = new Map();
+    connect();
+  }
+  async function connect() {
+    let late = false;
+    try {
+      const found = await claim(() => {
+        late = true;
+        Page.stop('taken');  // what another tab has done since can't be put together with what was done here
+      });
+      if (late) found.close();
+      else use(found);
+    } catch (error) {
+      tryAgain(error);
+    }
+  }
+  function use(found) {
+    database = found;
+    database.onclose = reconnect;
+    copy();
+  }
+
+  let files = new Map(), hasPlayed = false;
+  return {
+    // Finds what was kept. `waits` is called while another tab has it. Throws where the browser keeps nothing.
+    async open(waits) {
+      const found = await claim(waits);
+      files = await read(found);
+      hasPlayed = files.size > 0;
+      database = found;
+    },
+    hasPlayed: () => hasPlayed,  // before this visit
+    // Before the program runs: lays the files where it looks for them.
+    unpack() {
+      FS.mkdirTree(top);
+      FS.mount(MEMFS, {}, top);
+      for (const [path, bytes] of files) {
+        FS.mkdirTree(path.slice(0, path.lastIndexOf('/')));
+        FS.writeFile(path, bytes, {canOwn: true});
+        written.add(path);
+      }
+      certain = filesIn(FS.lookupPath(top).node);
+      files = new Map();
+      listen();
+      if (database) use(database);
+    },
+    // While a copy is under way the next one waits for it.
+    turnEnded() {
+      within = false;
+      if (underWay === 0) copy();
+    },
+    // When the page may end, what waits goes at once. A turn that has broken off, as the program has failed, doesn't count.
+    leave() {
+      if (!within) copy();
+    },
+  };
+})();

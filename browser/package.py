@@ -65,5 +65,5 @@ here = os.path.dirname(os.path.abspath(__file__))
 with open(os.path.join(site, 'package.js'), 'w') as f:
     f.write('(function(){var packs=%s,files=%s;\n' % (json.dumps(names), json.dumps(listed, separators=(',', ':'))))
     f.write(open(os.path.join(here, 'package.js')).read().replace('var Package =', 'window.Package ='))
-    f.write('Package.rest=%s;})();\n' % json.dumps(rest))
+    f.write('Package.rest=%s;Package.program=%d;})();\n' % (json.dumps(rest), os.path.getsize(os.path.join(site, 'game.wasm'))))
 for n in names + ['package.js']: print(n, os.path.getsize(os.path.join(site, n)))

@@ -8,11 +8,15 @@ set_property(TARGET page APPEND PROPERTY LINK_DEPENDS ${CMAKE_SOURCE_DIR}/browse
 
 # What any web host can serve.
 set(SITE ${CMAKE_BINARY_DIR}/site)
+set(IMAGES build/package/deploy_ipad1/images)
 add_custom_target(site ALL DEPENDS page
                   COMMAND ${CMAKE_COMMAND} -E make_directory ${SITE}
                   COMMAND ${CMAKE_COMMAND} -E copy ${CMAKE_BINARY_DIR}/game.js ${CMAKE_BINARY_DIR}/game.wasm browser/index.html
-                          browser/keep.js browser/manifest.json ${SITE}
-                  COMMAND cwebp -quiet -q 85 build/package/deploy_ipad1/images/img_load_screen.png -o ${SITE}/splash.webp
-                  COMMAND ${CMAKE_COMMAND} -E copy build/package/deploy_ipad1/images/img_window_icon.png ${SITE}/icon.png
+                          browser/words.js browser/manifest.json ${SITE}
+                  COMMAND ${CMAKE_COMMAND} -E cat browser/keep.js browser/start.js browser/hands.js >${SITE}/page.js
+                  COMMAND cwebp -quiet -q 85 ${IMAGES}/img_load_screen.png -o ${SITE}/splash.webp
+                  COMMAND cwebp -quiet -q 85 ${IMAGES}/img_frame.png -o ${SITE}/boards.webp
+                  COMMAND cwebp -quiet -q 85 ${IMAGES}/img_frame_carving.png -o ${SITE}/carving.webp
+                  COMMAND build/play/art --show browser/icon.svg icon ${SITE}/icon.png
                   COMMAND browser/package.py build/package ${SITE} browser/record.txt
                   WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})

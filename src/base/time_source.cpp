@@ -47,6 +47,8 @@ void RealTime::rest(bool resting) {
     restsSince_ = resting ? std::optional(passed()) : std::nullopt;
 }
 
+void RealTime::leaveOut(std::int64_t milliseconds) { rested_ += milliseconds; }
+
 std::int64_t RealTime::sinceStartWithSleep() const {
     return 1 + toInt64(static_cast<double>(steadyWithSleep() - startWithSleep_) * speed_);
 }

@@ -26,6 +26,7 @@ public:
     std::int64_t sinceStartWithSleep() const override;
     std::int64_t sinceEpoch() const override;
     void rest(bool resting) override;
+    void leaveOut(std::int64_t milliseconds);  // which have passed, and in which nobody could do anything
 
 private:
     std::int64_t passed() const;  // also while it rests

@@ -354,6 +354,7 @@ void KitchenBot::decline() {
 void KitchenBot::tap(stage::Point point) {
     nextTap_ = context_.platform->time->sinceStart() + manner_.betweenTaps;
     fingerDown_ = 2;
+    if (slip) point = slip(point);
     context_.stage->pointerMoved(point);
     context_.stage->pointerPressed(point);
 }

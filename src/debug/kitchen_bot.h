@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -32,7 +33,8 @@ public:
     explicit KitchenBot(game::CorvaneContext& context, Manner manner = well);
     ~KitchenBot() override;
 
-    void frame();  // call it once a frame
+    void frame();                                    // call it once a frame
+    std::function<stage::Point(stage::Point)> slip;  // where its finger comes down that aims there. Unset: it never slips
 
     // How the level went that was played last, or the feast. None until it is settled.
     struct Result {

@@ -29,17 +29,17 @@ std::optional<ScriptDriver> driverFor(const Options& options, platform::Platform
 
 }  // namespace
 
-Run::Run(platform::Platform& platform, Options options)
-    : driver(driverFor(options, platform)),
-      platform_(platform),
-      options_(std::move(options)),
-      program_(platform, {.server = options_.server,
-                          .witness =
-                              [this](std::string_view key) {
-                                  if (driver) driver->heard(key);
-                                  started_ = started_ || key == "startup_finished";
-                              },
-                          .complain = options_.headless ? complain : nullptr}) {
+Run::Run(platform::Platform& platform, Options options, start::StartOptions start)
+    : driver(driverFor(options, platform)), platform_(platform), options_(std::move(options)), program_(platform, [&] {
+          start.server = options_.server;
+          if (options_.headless) start.complain = complain;
+          start.witness = [this, witness = std::move(start.witness)](std::string_view key) {
+              if (driver) driver->heard(key);
+              started_ = started_ || key == "startup_finished";
+              if (witness) witness(key);
+          };
+          return start;
+      }()) {
     if (driver) connectDriver();
 }
 

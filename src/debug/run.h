@@ -13,10 +13,12 @@ namespace debug {
 // The game as it was asked for: it begins where the options say, and somebody plays it, or a script, or the bot.
 class Run {
 public:
-    Run(platform::Platform& platform, Options options);  // throws std::runtime_error when the script can't be read
+    // Throws std::runtime_error when the script can't be read. What the options say goes before `start`.
+    Run(platform::Platform& platform, Options options, start::StartOptions start = {});
 
     void frame();  // call it before each drawing
     bool isPlayed() const { return driver.has_value(); }
+    frame::SystemContext& context() const { return program_.context(); }
 
     std::optional<ScriptDriver> driver;
 

@@ -133,7 +133,12 @@ ScriptDriver::Result ScriptDriver::wait(const std::vector<std::string>& words) {
 
 // Down in one frame and up two frames later, as a quick finger does.
 ScriptDriver::Result ScriptDriver::press(stage::Point point) {
-    if (finger) return finger(point), Result::done;
+    if (finger) {
+        constexpr int frames = 15;  // until it has gone down and up
+        if (step_ == 0) finger(point);
+        pressedAt_ = point;
+        return step_++ < frames ? Result::goesOn : Result::done;
+    }
     const std::shared_ptr<stage::Stage> listener = platform_.listener(point);
     stage::Stage& stage = *listener;
     switch (step_++) {

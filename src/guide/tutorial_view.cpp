@@ -253,18 +253,26 @@ void TutorialView::guideTap(stage::Event& event) {
         return;
     }
     const auto* const border = byName("border", borderLayer_.get());
-    if (!border || clickObject_.expired() || !liesBelow(*event.target) || isWanted(event.target, event.position)) return;
-    event.stopImmediatePropagation();
+    if (!border || clickObject_.expired()) return;
     const stage::Rect hole = border->bounds(*context_.stage);
+    const stage::Point edge = clips::ViewUtils::getClosestPoint(*border, *context_.stage, event.position.x, event.position.y);
+    const bool nearlyMeetsHole = context_.stage->fingers && context_.tutLayer->contains(*event.target) && !isNextButton(*event.target) &&
+                                 stage::Tap::areNear(edge, event.position, stage::fingerReach);
+    if (!nearlyMeetsHole && (!liesBelow(*event.target) || isWanted(event.target, event.position))) return;
+    event.stopImmediatePropagation();
     const stage::Point middle{hole.x + hole.width / 2, hole.y + hole.height / 2};
     if (event.type != stage::events::click || !isWanted(context_.stage->objectAt(middle).get(), middle)) return;
     context_.stage->pointerPressed(middle);
     context_.stage->pointerReleased(middle);
 }
 
-bool TutorialView::isMeantForKitchen(const stage::Event& event) const {
+bool TutorialView::isNextButton(const stage::DisplayObject& tapped) const {
     const auto* const next = byName<stage::Container>(TUT_NEXT_BTN_NAME, speechLayer_.get());
-    const std::int64_t early = next && next->contains(*event.target) ? toReachForNext : toNotice;
+    return next && next->contains(tapped);
+}
+
+bool TutorialView::isMeantForKitchen(const stage::Event& event) const {
+    const std::int64_t early = isNextButton(*event.target) ? toReachForNext : toNotice;
     return time() - cameAt_ < early && context_.nativeShell->game.isLevelPlaying() && context_.tutLayer->contains(*event.target);
 }
 

@@ -53,6 +53,7 @@ private:
     void show();
     void hide();
     void guideTap(stage::Event& event);
+    bool isNextButton(const stage::DisplayObject& tapped) const;
     bool isMeantForKitchen(const stage::Event& event) const;
     void makeUpForTaps();
     bool liesBelow(const stage::DisplayObject& tapped) const;

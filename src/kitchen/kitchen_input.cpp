@@ -41,6 +41,10 @@ public:
     void ClearUserControl() override;
     void forgetLastTap() override { last_ = {}; }
     void rememberTap(stage::Point place) override { last_ = {{context_.platform->time->sinceStart(), place}, 0, ctHUD, {}}; }
+    const stage::DisplayObject* objectAt(stage::Point tap) const override {
+        const Element* const meant = meantAround(tap, meantAt(tap));
+        return meant ? meant->dob.get() : nullptr;
+    }
 
 protected:
     struct Element {
@@ -69,6 +73,7 @@ private:
     template <class Wanted>
     const Element* findElementAtPoint(stage::Point point, Wanted wanted) const;
     const Element* meantAt(stage::Point point) const;
+    const Element* meantAround(stage::Point finger, const Element* met) const;
     bool counts(const Element& element) const;
     bool wasPressed(const Element& element) const;
     bool endsDoubleTap(const Element& element, const stage::Tap& tap) const;
@@ -94,6 +99,7 @@ private:
 
 void KitchenMouseControlOptimized::Reset() {
     layer_ = context_.systemContext.viewHarness->topLayer;
+    layer_->knowsPlaces = true;
     layer_->addEventListener(stage::events::mouseUp, base::on<&KitchenMouseControlOptimized::handleMouseUp>(this));
     layer_->addEventListener(stage::events::mouseMove, base::on<&KitchenMouseControlOptimized::handleMouseMove>(this));
 }
@@ -113,15 +119,16 @@ bool KitchenMouseControlOptimized::hears(const stage::Event& event) const {
 
 void KitchenMouseControlOptimized::handleMouseUp(const stage::Event& event) {
     if (!hears(event)) return;
-    const Element* const element = meantAt(event.position);
-    if (element && counts(*element)) {
-        const stage::Tap tap{context_.platform->time->sinceStart(), event.position};
-        if (endsDoubleTap(*element, tap)) return kitchen_.machines->tapAgain(last_.relatedObject);
-        last_ = {tap, element->id, element->type, element->relatedObject, element->dob->bounds(*context_.stage)};
-        return reachFor(element->id);
-    }
+    const Element* element = meantAt(event.position);
     const TouchData dish = element || paused() ? nullptr : kitchen_.machines->dishToComeAt(event.position);
-    if (dish) kitchen_.selectElement(ctMachineButton, dish);
+    if (dish) return kitchen_.selectElement(ctMachineButton, dish);
+    const bool isStroke = !stage::Tap::areNear(context_.stage->pressedAt(), event.position);
+    if (!isStroke) element = meantAround(event.position, element);
+    if (!element || !counts(*element)) return;
+    const stage::Tap tap{context_.platform->time->sinceStart(), event.position};
+    if (endsDoubleTap(*element, tap)) return kitchen_.machines->tapAgain(last_.relatedObject);
+    last_ = {tap, element->id, element->type, element->relatedObject, element->dob->bounds(*context_.stage)};
+    reachFor(element->id);
 }
 
 // To the eye the places of a bowl are one.
@@ -134,8 +141,9 @@ bool areInOneBowl(const TouchData& one, const TouchData& other) {
 // The second tap undoes nothing, nor does it mean what happens to lie there now. But what stands side by side in the kitchen is for
 // quick fingers, and a lesson counts each tap.
 bool KitchenMouseControlOptimized::endsDoubleTap(const Element& element, const stage::Tap& tap) const {
+    const bool isSame = context_.stage->fingers && element.relatedObject == last_.relatedObject;  // they needn't have met it
     const bool isNeighbour =
-        last_.type != ctHUD && !last_.area.contains(tap.place) && !areInOneBowl(last_.relatedObject, element.relatedObject);
+        !isSame && last_.type != ctHUD && !last_.area.contains(tap.place) && !areInOneBowl(last_.relatedObject, element.relatedObject);
     return last_.tap.isRepeatedBy(tap) && !isNeighbour && !context_.tutorials->isShowing();
 }
 
@@ -149,7 +157,8 @@ bool KitchenMouseControlOptimized::counts(const Element& element) const {
 // Or nearly: fingers slip.
 bool KitchenMouseControlOptimized::wasPressed(const Element& element) const {
     const stage::Point press = context_.stage->pressedAt();
-    return stage::Tap::areNear(press, clips::ViewUtils::getClosestPoint(*element.dob, *context_.stage, press.x, press.y));
+    const stage::Point edge = clips::ViewUtils::getClosestPoint(*element.dob, *context_.stage, press.x, press.y);
+    return stage::Tap::areNear(press, edge, context_.stage->fingers ? stage::fingerReach : stage::Tap::near);
 }
 
 void KitchenMouseControlOptimized::handleMouseMove(const stage::Event& event) {
@@ -217,6 +226,22 @@ const KitchenMouseControlOptimized::Element* KitchenMouseControlOptimized::meant
         return &element != top && touch && &touch->appVO == &machine && (hasOneIngredient || element.type == ctMachineButton);
     });
     return below ? below : top;
+}
+
+// A finger that has met nothing means what is near it, and on a machine without a dish the nearest ingredient.
+const KitchenMouseControlOptimized::Element* KitchenMouseControlOptimized::meantAround(stage::Point finger, const Element* met) const {
+    if (!context_.stage->fingers || (met && !kitchen_.machines->ignores(met->relatedObject))) return met;
+    const auto machineOf = [](const Element* element) {
+        const auto* const touch = element ? dynamic_cast<const MachineTouchData*>(element->relatedObject.get()) : nullptr;
+        return touch ? &touch->appVO : nullptr;
+    };
+    const Element* const near = stage::findAround(finger, [&](stage::Point place) {
+        const Element* const element = meantAt(place);
+        const bool counts =
+            element && !kitchen_.machines->ignores(element->relatedObject) && (!met || machineOf(element) == machineOf(met));
+        return counts ? element : nullptr;
+    });
+    return near ? near : met;
 }
 
 // A finger also sweeps up what it strokes over. On a desktop the mouse is this finger.

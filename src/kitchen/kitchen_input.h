@@ -18,7 +18,7 @@ class Kitchen;
 // all else. Among things in one container it is the one on top, and otherwise the one that has registered last.
 //
 // The chef is never in the way. Nor is a dish for which he has been sent a moment ago, and for something else since: then the tap means
-// the ingredient below it, if there is one.
+// the ingredient below it, if there is one. A finger that meets nothing means what it nearly meets.
 class IKitchenUserControl : public base::Object {
 public:
     bool GameActive = false;  // a lost connection pauses the level only while this is set
@@ -32,6 +32,7 @@ public:
     virtual void ClearUserControl() = 0;                                       // hears nothing more and forgets everything
     virtual void forgetLastTap() = 0;                                          // the next one counts, however soon it comes
     virtual void rememberTap(stage::Point place) = 0;                          // it was for something else: its second half means nothing
+    virtual const stage::DisplayObject* objectAt(stage::Point tap) const = 0;  // that a tap there would mean; null for none
 };
 
 std::shared_ptr<IKitchenUserControl> makeUserControl(Kitchen& kitchen);  // for fingers or for a mouse

@@ -65,7 +65,7 @@ void KitchenStateMachine::startGame() {
     context_.dispatcher->once("outro.done", base::on<&KitchenController::quitToMap>(context_.kitchenController));
     platform::Application& application = *context_.platform->application;
     application.quitting.add(base::on<&KitchenStateMachine::programEnds>(this));
-    if (context_.platform->device.isPhone()) application.deactivated.add(base::on<&KitchenStateMachine::leftOnPhone>(this));
+    if (context_.platform->device.endsUnseen) application.deactivated.add(base::on<&KitchenStateMachine::leftUnseen>(this));
     mode_->startGame();
     state_ = STATE_GAME_RUNNING;
     kitchen_.view->slideDoor(Door::up);
@@ -157,15 +157,15 @@ void KitchenStateMachine::programEnds() {
     settle();
 }
 
-// Out of sight the phone may end the game without a word. Whoever comes back finds the result, or what still waits for him.
-void KitchenStateMachine::leftOnPhone() {
+// Out of sight a phone may end the game without a word. Whoever comes back finds the result, or what still waits for him.
+void KitchenStateMachine::leftUnseen() {
     if (endTime_) settle();
 }
 
 void KitchenStateMachine::finish() {
     platform::Application& application = *context_.platform->application;
     application.quitting.remove(base::on<&KitchenStateMachine::programEnds>(this));
-    application.deactivated.remove(base::on<&KitchenStateMachine::leftOnPhone>(this));
+    application.deactivated.remove(base::on<&KitchenStateMachine::leftUnseen>(this));
     mode_ = nullptr;
     commands_ = nullptr;
 }

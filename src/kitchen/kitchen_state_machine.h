@@ -38,7 +38,7 @@ private:
     bool hasReasonToCheer() const;
     void settle();  // once
     void programEnds();
-    void leftOnPhone();
+    void leftUnseen();
     void tryAgain(base::Callback<void()> what);
 
     Kitchen& kitchen_;

@@ -5,6 +5,11 @@
 #include "base/log.h"
 
 namespace platform {
+namespace {
+
+constexpr stage::Point nowhere{-1000, -1000};  // also a finger meets nothing there
+
+}  // namespace
 
 base::Hold Above::show(std::shared_ptr<stage::Stage> stage, Place place, Takes takes) {
     std::erase_if(layers_, [](const auto& layer) { return layer.expired(); });
@@ -36,9 +41,9 @@ std::shared_ptr<stage::Stage> Above::listener(const std::shared_ptr<stage::Stage
             if (!dragsBelow && (layer.stage->pointerDown() || layer.stage->objectAt(point))) return layer.stage;
             continue;
         }
-        if (game->pointerDown()) game->pointerReleased({-1, -1});
+        if (game->pointerDown()) game->pointerReleased(nowhere);
         for (std::size_t below = 0; below < i; ++below)
-            if (layers[below]->stage->pointerDown()) layers[below]->stage->pointerReleased({-1, -1});
+            if (layers[below]->stage->pointerDown()) layers[below]->stage->pointerReleased(nowhere);
         return layer.stage;
     }
     return game;

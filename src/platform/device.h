@@ -19,8 +19,9 @@ struct DeviceProfile {
     std::string appVersion = "1.0.0";
     double screenWidth = 2048, screenHeight = 1536, dotsPerInch = 160;  // of the window, in units of the stage
     double pixelAspectRatio = 1;                                        // width by height
-    std::string colourMode = "color", touchType = "none";               // or "finger"
+    std::string colourMode = "color", touchType = "none";               // or "finger": taps mean what they nearly meet, too
     bool debugger = false;                                              // a runtime that lets developers look into it
+    bool endsUnseen = false;                                            // in the background the system may end the game without a word
     bool mobileVersion = true, mobileSim = false, webVersion = false;
 
     bool isPhone() const { return name == "android" || name == "ios"; }  // or a tablet

@@ -43,6 +43,12 @@ std::unique_ptr<Platform> Platform::headlessAgain(std::unique_ptr<Platform> befo
     return platform;
 }
 
+std::shared_ptr<stage::Stage> Platform::listener(stage::Point point) const {
+    const std::shared_ptr<stage::Stage> listener = above.listener(stage, point);
+    listener->fingers = device.touchType == "finger";
+    return listener;
+}
+
 void Platform::turn(double milliseconds) {
     const Stores::Together together(*stores);
     const bool away = !application->inForeground();

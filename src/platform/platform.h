@@ -54,7 +54,7 @@ struct Platform {
     std::map<std::string, Happening, std::less<>> happenings;
 
     // Who hears of a tap here, or of a key: what lies above, or the game.
-    std::shared_ptr<stage::Stage> listener(stage::Point point) const { return above.listener(stage, point); }
+    std::shared_ptr<stage::Stage> listener(stage::Point point) const;
     std::shared_ptr<stage::Stage> keyListener() const { return above.keyListener(stage); }
 
     // Without window, sound device or disk, in stepped time: for tests, and for runs that nobody watches. The same seed gives the

@@ -4,6 +4,7 @@
 #include <SDL_image.h>
 
 #include "base/log.h"
+#include "platform/full_screen.h"
 #include "platform/sdl_painter.h"
 #include "platform/surround.h"
 #include "platform/workers.h"
@@ -359,9 +360,9 @@ void Window::takeInput() {
 
     SDL_Window* const window = work_->window.get();
     stage::Stage& game = *work_->platform.stage;
-    const bool full = (SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN) != 0;
+    const bool full = fillsScreen(window);
     if (game.fullScreen() != work_->full)
-        SDL_SetWindowFullscreen(window, game.fullScreen() ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
+        fillScreen(window, game.fullScreen());
     else if (game.fullScreen() != full)
         game.setFullScreen(full);  // the system has ended it, or refused
     work_->full = game.fullScreen();
@@ -389,6 +390,14 @@ bool Window::draw() {
 }
 
 double Window::pixelsPerUnit() const { return work_->fit().scale; }
+
+stage::Point Window::placeOf(stage::Point point) const {
+    int width = 1, pixels = 1;
+    SDL_GetWindowSize(work_->window.get(), &width, nullptr);
+    SDL_GetRendererOutputSize(work_->renderer.get(), &pixels, nullptr);
+    const stage::Point place = work_->fit().matrix() * point;
+    return {place.x * width / pixels, place.y * width / pixels};
+}
 
 void Window::prepare(const stage::DisplayObject& part, const base::Hold& ready) {
     if (work_->workers.exact()) return;

@@ -21,7 +21,8 @@ public:
     void takeInput();
     bool draw();  // false when there is nothing new to show
     std::shared_ptr<stage::Pixels> picture();
-    double pixelsPerUnit() const;  // of the stage
+    double pixelsPerUnit() const;                // of the stage
+    stage::Point placeOf(stage::Point point) const;  // of the stage, in the window's own points
     // What a part of the stage needs that will show soon is made beside the game. Let go of `ready` when all of it is there.
     void prepare(const stage::DisplayObject& part, const base::Hold& ready);
 

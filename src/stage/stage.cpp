@@ -2,6 +2,7 @@
 
 #include "base/has.h"
 #include "stage/clip.h"
+#include "stage/tap.h"
 
 namespace stage {
 namespace {
@@ -14,6 +15,19 @@ std::vector<std::shared_ptr<DisplayObject>> withContainers(DisplayObject* object
 
 bool has(const std::vector<std::shared_ptr<DisplayObject>>& objects, const std::shared_ptr<DisplayObject>& object) {
     return base::has(objects, object);
+}
+
+bool isPartOf(const DisplayObject& object, const DisplayObject& whole) {
+    const DisplayObject* each = &object;
+    while (each && each != &whole) each = each->parent();
+    return each;
+}
+
+bool goesByPlace(const DisplayObject& object) {
+    const auto* each = dynamic_cast<const Container*>(&object);
+    if (!each) each = object.parent();
+    while (each && !each->knowsPlaces) each = each->parent();
+    return each;
 }
 
 }  // namespace
@@ -34,6 +48,36 @@ std::shared_ptr<DisplayObject> Stage::objectAt(Point position) {
 std::shared_ptr<DisplayObject> Stage::targetAt(Point position) {
     const std::shared_ptr<DisplayObject> object = objectAt(position);
     return object ? object : shared();
+}
+
+// It, or what it is a part of: a button, a field to type in, or whatever else hears clicks. What is as wide as the screen hears only of
+// those that nobody else wants.
+bool Stage::wantsTaps(const DisplayObject& object) const {
+    for (const DisplayObject* each = &object; each != this; each = each->parent()) {
+        const auto* const field = dynamic_cast<const TextField*>(each);
+        if (each->buttonMode || (field && field->input)) return true;
+        if (each->hasEventListener(events::click) && each->bounds(*this).width < stageWidth_) return true;
+    }
+    return false;
+}
+
+std::shared_ptr<DisplayObject> Stage::meantAt(Point position) {
+    if (!fingers) return targetAt(position);
+    // It may come down on the boards around the stage.
+    const Point edge{std::clamp(position.x, 0.0, stageWidth_ - 1), std::clamp(position.y, 0.0, stageHeight_ - 1)};
+    const std::shared_ptr<DisplayObject> met = targetAt(Tap::areNear(position, edge, fingerReach) ? edge : position);
+    if (wantsTaps(*met) || goesByPlace(*met)) return met;
+    const DisplayObject* list = met.get();  // it can be dragged from here, and the scroll bar beside it goes the other way
+    while (list && !list->scrollRect) list = list->parent();
+    std::vector<std::shared_ptr<DisplayObject>> others{nullptr, met};
+    const auto near = findAround(position, [&](Point place) -> std::shared_ptr<DisplayObject> {
+        const std::shared_ptr<DisplayObject> object = objectAt(place);
+        if (has(others, object)) return nullptr;
+        if (wantsTaps(*object) && !goesByPlace(*object) && (!list || isPartOf(*object, *list))) return object;
+        others.push_back(object);
+        return nullptr;
+    });
+    return near ? near : met;
 }
 
 void Stage::sendPointer(DisplayObject& target, std::string_view type, int delta) {
@@ -66,7 +110,7 @@ void Stage::pointerMoved(Point position) {
 void Stage::pointerPressed(Point position) {
     pointer_ = pressedAt_ = position;
     hover(nullptr);
-    const std::shared_ptr<DisplayObject> target = targetAt(position);
+    const std::shared_ptr<DisplayObject> target = meantAt(position);
     pointerDown_ = true;
     pressed_ = target;
     setFocus(target);
@@ -78,8 +122,9 @@ void Stage::pointerReleased(Point position) {
     pointer_ = position;
     pointerDown_ = false;
     // Decided before anybody hears of it: whoever removes what was pressed doesn't click on what lies below.
-    const std::shared_ptr<DisplayObject> target = targetAt(position);
-    const bool clicked = target == pressed_.lock();
+    const std::shared_ptr<DisplayObject> pressed = pressed_.lock(), met = targetAt(position);
+    const bool clicked = met == pressed || (fingers && pressed && meantAt(position) == pressed);
+    const std::shared_ptr<DisplayObject> target = clicked ? pressed : met;
     sendPointer(*target, events::mouseUp);
     if (clicked) sendPointer(*target, events::click);
 }

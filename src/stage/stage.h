@@ -20,6 +20,7 @@ public:
     double frameRate = 60;
     bool fullScreen() const { return fullScreen_; }  // else in a window
     void setFullScreen(bool fullScreen);
+    bool fingers = false;  // they press, not a mouse, see `meantAt`
 
     // Pointer, in units of the stage. A press clears what hovering left behind, so that a mouse behaves as a finger does.
     void pointerMoved(Point position);
@@ -40,6 +41,8 @@ public:
 
     // The topmost object that takes the mouse here, by what is drawn; null for none.
     std::shared_ptr<DisplayObject> objectAt(Point position);
+    // Who hears of a press there; the stage itself where there is nobody. A finger that meets nothing to tap means what it nearly meets.
+    std::shared_ptr<DisplayObject> meantAt(Point position);
 
     // One frame: playing clips go on, then everybody who listens hears "enterFrame".
     void advance(double milliseconds);
@@ -48,6 +51,7 @@ private:
     Stage() = default;
 
     std::shared_ptr<DisplayObject> targetAt(Point position);  // the stage itself where there is nobody
+    bool wantsTaps(const DisplayObject& object) const;
     void sendPointer(DisplayObject& target, std::string_view type, int delta = 0);
     void hover(std::shared_ptr<DisplayObject> object);
     bool sendKey(std::string_view type, int keyCode, char32_t character, bool ctrl, bool shift, bool alt);

@@ -1,6 +1,7 @@
 #pragma once
 #include <cmath>
 #include <cstdint>
+#include <numbers>
 
 #include "stage/geometry.h"
 
@@ -11,12 +12,29 @@ inline constexpr std::int64_t doubleTap = 400;  // milliseconds between two taps
 // When and where somebody has tapped. Many people tap twice and mean it once: what follows so soon and so near is the same tap.
 struct Tap {
     static constexpr double near = 40;
-    static bool areNear(Point one, Point other) { return std::abs(one.x - other.x) < near && std::abs(one.y - other.y) < near; }
+    static bool areNear(Point one, Point other, double reach = near) {
+        return std::abs(one.x - other.x) < reach && std::abs(one.y - other.y) < reach;
+    }
 
     std::int64_t time = -doubleTap;
     Point place;
 
     bool isRepeatedBy(const Tap& next) const { return next.time - time < doubleTap && areNear(place, next.place); }
 };
+
+// Fingers are large, and some buttons are small. A finger that meets nothing means the nearest thing within this reach: so what is 70
+// units wide answers on 160, which are 9 mm on a phone of 6.1 inches.
+inline constexpr double fingerReach = 45;
+
+// Gives what `find` finds first, from near the finger to far. Nothing is looked for right below it.
+template <class Find>
+auto findAround(Point finger, Find find) {
+    constexpr int rings = 5, directions = 12;
+    for (int i = 0; i < rings * directions; ++i) {
+        const double distance = fingerReach * (1 + i / directions) / rings, angle = 2 * std::numbers::pi * i / directions;
+        if (auto found = find(Point{finger.x + distance * std::cos(angle), finger.y + distance * std::sin(angle)})) return found;
+    }
+    return decltype(find(finger))();
+}
 
 }  // namespace stage

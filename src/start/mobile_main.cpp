@@ -87,7 +87,7 @@ MobileMain::MobileMain(platform::Platform& platform, const StartOptions& options
     tuneForDevice(context);
     context.isAndroid = base::contains(platform.device.manufacturer, "Android");
     context.network = storeOf(platform.device).network;
-    base::guard("splash", [this] { showSplash(); });
+    if (options.percentLoaded == 0) base::guard("splash", [this] { showSplash(); });
     context.stage->addEventListener(stage::events::enterFrame, base::on<&MobileMain::start>(this));
     context.stage->addEventListener(stage::events::keyDown, base::on<&MobileMain::keyPressed>(this));
     context.stage->addEventListener(frame::SystemContext::GAME_REFRESH_EVENT, base::on<&MobileMain::refresh>(this));
@@ -135,6 +135,7 @@ void MobileMain::start() {
     startup_.startSequence({
         [this] {
             startup_.initLoadBar();
+            startup_.updateLoaderMc(options_.percentLoaded);
             context.startupTasks->taskCompleted();
         },
         base::on<&MobileMain::loadConfig>(this),
@@ -299,7 +300,7 @@ void MobileMain::createSystemObjects() {
 // For developers, where the configuration allows it: whoever knows the access word can do everything with a player.
 void MobileMain::makeConsole() {
     const base::Value& settings = context.mobileContext->config["console"];
-    if (context.dcon || !settings["enabled"].truthy()) return;
+    if (context.dcon || !options_.forDevelopers || !settings["enabled"].truthy()) return;
     const double width = context.gamePlayableWidth, height = context.gamePlayableHeight;
     context.dcon = context.own(std::make_unique<debug::DebugConsole>(
         context, debug::DebugConsole::Settings{settings["accessWord"].text(), {0, 0, width, height / 2}, context.hideDebugButton}));

@@ -21,6 +21,8 @@ struct StartOptions {
     base::Value parameters{};                               // what the page around the game sets of the start parameters
     std::function<void(std::string_view key)> witness{};    // hears every event of the game's bus
     std::function<void(std::string_view line)> complain{};  // hears each warning and error
+    int percentLoaded = 0;                                  // of all there is to load, as the load screen has shown before the first frame
+    bool forDevelopers = true;                              // they may open the console
 };
 
 // The program from its first frame on: it makes the contexts, reads its configuration, chooses the language, finds its server, logs

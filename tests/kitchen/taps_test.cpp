@@ -755,6 +755,41 @@ TEST_F(TapsTest, AStrokeThatEndsOnAButtonOfTheDisplayDoesntPressItAndATapThatSli
     }
 }
 
+TEST_F(TapsTest, AFingerMeansWhatItNearlyMeetsUnlessSomethingElseLiesThere) {
+    stage().fingers = true;
+    openWithGuests();
+    const auto boxOf = [&](const char* name) { return clips::FindChild::byName(name, &stage())->bounds(stage()); };
+    const auto paused = [&] { return levels::PopupPause::getInstance(world()).isOpen(); };
+    AvatarController& chef = *kitchen().avatar;
+
+    // Of two ingredients the nearer one, while there is no dish.
+    const AbstractMachine& fryer = machineOf("app_fryer");
+    const stage::Rect fries = boxOf("btn_fryer_1"), rings = boxOf("btn_fryer_2");
+    const stage::Point above{rings.x + rings.width / 2, rings.y - 20};
+    stage().fingers = false;
+    tap(above);
+    EXPECT_FALSE(chef.isAvatarBusy()) << "a mouse has to meet it";
+    platform->step(1000);
+    stage().fingers = true;
+    tapTwice(above);
+    EXPECT_EQ(waitingActions(), 0) << "a double tap is one, also beside it";
+    letTheChefFinish();
+    ASSERT_EQ(fryer.state(), AbstractMachine::STATE_WORKING);
+    while (fryer.state() == AbstractMachine::STATE_WORKING) platform->step(17);
+    tap({fries.x + fries.width / 2, fries.y - 20});
+    letTheChefFinish();
+    EXPECT_EQ(chef.getAvatarProducts().size(), 1) << "the machine means its dish";
+
+    const stage::Rect pause = boxOf("btn_pause");
+    const stage::Point below{pause.x + pause.width / 2, pause.bottom() + 25};
+    stage().pointerPressed({below.x + 300, below.y + 300});
+    stage().pointerMoved(below);
+    stage().pointerReleased(below);
+    EXPECT_FALSE(paused()) << "a stroke";
+    tap(below);
+    EXPECT_TRUE(paused());
+}
+
 TEST_F(TapsTest, AStrokeCollectsEachDropOnceAndSoDoesTheMouse) {
     openWithGuests();
     dropHearts({0, 1, 2});

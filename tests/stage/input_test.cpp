@@ -114,5 +114,92 @@ TEST_F(Input, HoveringShowsAHandAndAPressClearsIt) {
     EXPECT_FALSE(top->handCursor());
 }
 
+struct Fingers : Input {
+    Fingers() { top->fingers = true; }
+
+    std::shared_ptr<Container> button(std::string_view name, Rect area) {
+        auto made = plate(name, area);
+        made->buttonMode = true;
+        return made;
+    }
+    std::string clickedAt(Point position) {
+        heard.clear();
+        tap(position);
+        const std::size_t end = heard.find(":click");
+        return end == std::string::npos ? "" : heard.substr(heard.rfind(' ', end) + 1, end - heard.rfind(' ', end) - 1);
+    }
+};
+
+TEST_F(Fingers, MeanTheNearestButtonWhenTheyMeetNone) {
+    const auto board = Container::make("board");
+    board->drawing.rectangle({0, 0, 600, 600}, 0);
+    top->addChild(board);
+    const auto left = button("left", {100, 100, 70, 70}), right = button("right", {230, 100, 70, 70});
+    EXPECT_EQ(clickedAt({190, 130}), "left");
+    EXPECT_EQ(clickedAt({210, 130}), "right");
+    EXPECT_EQ(clickedAt({135, 210}), "left");
+    EXPECT_EQ(clickedAt({135, 225}), "") << "too far";
+    const auto cover = Container::make("cover");
+    cover->drawing.rectangle({230, 80, 100, 100}, 0);
+    top->addChild(cover);
+    EXPECT_EQ(clickedAt({210, 130}), "left") << "the other one is covered";
+    cover->removeFromParent();
+    for (bool DisplayObject::*const part : {&DisplayObject::visible, &DisplayObject::mouseEnabled}) {
+        (*right).*part = false;
+        EXPECT_EQ(clickedAt({210, 130}), "left");
+        (*right).*part = true;
+    }
+    top->fingers = false;
+    EXPECT_EQ(clickedAt({190, 130}), "") << "a mouse means what it meets";
+}
+
+TEST_F(Fingers, LeaveTheTapToWhateverElseWantsItThere) {
+    button("button", {100, 100, 70, 70});
+    const auto field = TextField::make("name");
+    field->setField({175, 100, 100, 40});
+    field->input = true;
+    top->addChild(field);
+    tap({180, 110});
+    EXPECT_EQ(top->focus(), field);
+    tap({290, 110});
+    EXPECT_EQ(top->focus(), field) << "a line is small, too";
+    plate("friend", {60, 100, 35, 70});
+    EXPECT_EQ(clickedAt({90, 130}), "friend") << "it hears clicks";
+
+    const auto kitchen = Container::make("kitchen");
+    kitchen->drawing.rectangle({100, 172, 70, 70}, 0);
+    kitchen->knowsPlaces = true;
+    top->addChild(kitchen);
+    EXPECT_EQ(clickedAt({130, 180}), "");
+}
+
+TEST_F(Fingers, DragAListAlsoBesideItsBar) {
+    const auto list = Container::make("list"), row = button("row", {20, 290, 100, 60});
+    list->drawing.rectangle({0, 0, 200, 300}, 0);
+    list->scrollRect = {0, 0, 200, 300};
+    list->addChild(row);
+    top->addChild(list);
+    button("bar", {210, 0, 40, 100});
+    EXPECT_EQ(clickedAt({190, 50}), "");
+    EXPECT_EQ(clickedAt({255, 50}), "bar");
+    EXPECT_EQ(clickedAt({60, 310}), "row") << "what shows of it";
+    list->scrollRect = {0, 0, 200, 280};
+    EXPECT_EQ(clickedAt({60, 310}), "") << "it is out of the window";
+}
+
+TEST_F(Fingers, MaySlipOffAButtonButStrokesAreNoTaps) {
+    button("button", {100, 100, 70, 70});
+    const auto stroke = [&](Point from, Point to) {
+        heard.clear();
+        top->pointerPressed(from);
+        top->pointerMoved(to);
+        top->pointerReleased(to);
+        return heard;
+    };
+    EXPECT_EQ(stroke({160, 130}, {200, 130}), "button:mouseDown button:mouseUp button:click ");
+    EXPECT_EQ(stroke({160, 130}, {300, 130}), "button:mouseDown ");
+    EXPECT_EQ(stroke({300, 130}, {200, 130}), "");
+}
+
 }  // namespace
 }  // namespace stage

@@ -177,11 +177,22 @@ HeldPowerUps::HeldPowerUps(Kitchen& kitchen, const stage::Clip& hud, std::shared
         place->visible = false;
         places_.push_back({std::static_pointer_cast<stage::Clip>(place->shared())});
     }
+    if (kitchen.context.stage->fingers) makeRoom();
     refresh();
 }
 
 HeldPowerUps::~HeldPowerUps() {
     for (Place& place : places_) hide(place);
+}
+
+// Three find it below the pause button, and the fourth beside them.
+void HeldPowerUps::makeRoom() const {
+    constexpr stage::Point corners[] = {{0, 59}, {0, 219}, {0, 379}, {160, 379}};
+    const double scale = content::Scaling::getUIScale(kitchen_.context.systemContext);
+    for (std::size_t i = 0; i < std::min(places_.size(), std::size(corners)); ++i) {
+        places_[i].clip->x = corners[i].x / scale;
+        places_[i].clip->y = corners[i].y / scale;
+    }
 }
 
 double HeldPowerUps::held(const content::PowerUpsVO& powerUp) const { return kitchen_.context.scalarUtil->getScalar(powerUp.uid); }

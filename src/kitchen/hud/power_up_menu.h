@@ -71,6 +71,7 @@ private:
         int tappable = 0;                              // its number with the input; 0: the power-up is used up
         std::shared_ptr<reel::AnimList> heartBeat{};
     };
+    void makeRoom() const;  // for fingers
     double held(const content::PowerUpsVO& powerUp) const;
     Place* placeFor(const content::PowerUpsVO& powerUp);
     void show(Place& place);

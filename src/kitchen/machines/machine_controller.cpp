@@ -215,7 +215,7 @@ void MachineController::selectElement(const TouchData& tapped) {
     const bool isSoon = now - std::exchange(lastTappedAt_, now) < soon;
     const auto* const touch = dynamic_cast<const MachineTouchData*>(tapped.get());
     const Machine* const machine = touch ? find(touch->appVO) : nullptr;
-    if (!machine) return;
+    if (!machine || ignores(tapped)) return;
     MachineView& view = *machine->view;
     const auto* const button = dynamic_cast<const MachineButtonTouchData*>(touch);
     const auto* const product = dynamic_cast<const FinalProductMachineButtonTouchData*>(touch);
@@ -236,12 +236,10 @@ void MachineController::selectElement(const TouchData& tapped) {
         action = ingredientFor(*machine, action);
     } else if (view.isEntireMachineTouchable(meansDish(*machine->model, tapped))) {
         check = view.getCheckmarkGlobalPos();
-    } else if (machine->model->machineButtons.size() == 1) {
+    } else {
         check = view.getButtonCheckmarkGlobalPos(0);
         view.selectMachineButton(0);
         action = view.buttonTouchData(0);
-    } else {
-        return;
     }
     AvatarController& chef = *kitchen.avatar;
     const stage::Point place = touch->appVO.avatarLocation;
@@ -261,6 +259,14 @@ void MachineController::selectElement(const TouchData& tapped) {
         errand->isFreePlace = isFreePlace;
     }
     lastMeant_ = action;
+}
+
+bool MachineController::ignores(const TouchData& tapped) const {
+    const auto* const touch = dynamic_cast<const MachineTouchData*>(tapped.get());
+    const bool isPart = dynamic_cast<const MachineButtonTouchData*>(touch) || dynamic_cast<const FinalProductMachineTouchData*>(touch);
+    if (!touch || isPart) return false;
+    const Machine& machine = *find(touch->appVO);
+    return machine.model->machineButtons.size() != 1 && !machine.view->isEntireMachineTouchable(meansDish(*machine.model, tapped));
 }
 
 // It goes on with what the first has begun, or will have when the chef is there.

@@ -50,6 +50,7 @@ public:
     // What a tap beside all machines means: a dish that will lie there by the time the chef comes. Null: nothing
     TouchData dishToComeAt(stage::Point point) const;
     bool willHaveGone(const TouchData& tapped) const;  // a dish that the chef fetches before he comes for anything else
+    bool ignores(const TouchData& tapped) const;       // a machine that is tapped beside its ingredients, and has no dish
 
     std::int64_t timeToWait(const ActionData& action) const;  // milliseconds until one is done where the chef has come just too early, or 0
     void doAction(const ActionData& action);                  // the chef has arrived at one of them

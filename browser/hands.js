@@ -1,0 +1,85 @@
+// Keyboard, clipboard, full screen and fingers: what a browser allows only within an event of the page, or does itself unless it is told
+// not to.
+const Hands = (() => {
+  const {call} = Page, {finger} = Page.facts;
+
+  // Typing goes to a field of the page, which stands for the game's: phones have a keyboard only for such, and it takes all languages, copies
+  // and pastes.
+  const typing = document.getElementById('typing');
+  let composing = false;
+  function follow() {
+    const text = call('typedText');
+    if (!text) return typing.blur();
+    const field = UTF8ToString(text);
+    if (!composing && typing.value !== field) typing.value = field;
+    if (document.activeElement !== typing) typing.focus({preventScroll: true});
+  }
+  typing.addEventListener('compositionstart', () => composing = true);
+  typing.addEventListener('compositionend', () => composing = false);
+  typing.addEventListener('input', () => Module.ccall('typeText', null, ['string'], [typing.value]));
+  typing.addEventListener('blur', () => {
+    if (document.activeElement !== typing) call('endTyping');  // else the whole window has lost the focus
+  });
+  for (const type of ['keydown', 'keypress', 'keyup'])
+    typing.addEventListener(type, event => {
+      const forGame = ['Enter', 'Escape', 'ArrowUp', 'ArrowDown'].includes(event.key) && !event.isComposing && type !== 'keypress';
+      if (!forGame) event.stopPropagation();
+      else if (finger && event.key === 'Enter') typing.blur();
+    });
+  // The browser's own keys stay the browser's: reload, zoom, full screen.
+  for (const type of ['keydown', 'keyup'])
+    addEventListener(type, event => {
+      if (event.ctrlKey || event.metaKey || /^F\d/.test(event.key)) event.stopPropagation();
+    }, true);
+
+  const root = document.documentElement;
+  const enter = root.requestFullscreen || root.webkitRequestFullscreen, leave = document.exitFullscreen || document.webkitExitFullscreen;
+  let wish = null;  // until the browser has made up its mind
+  const canFillScreen = () => Boolean(enter && (document.fullscreenEnabled || document.webkitFullscreenEnabled));
+  const fillsScreen = () => wish ?? Boolean(document.fullscreenElement || document.webkitFullscreenElement);
+  async function fillScreen(fill) {
+    wish = fill;
+    try {
+      await (fill ? enter.call(root, {navigationUI: 'hide'}) : leave.call(document));
+      if (fill && finger) await screen.orientation?.lock?.('landscape');
+    } catch (error) {
+      console.warn(`Full screen: ${error}`);
+    }
+    wish = null;
+  }
+  // On a phone the browser's bars take a fifth of the picture. Who doesn't want to fill the screen is asked no more.
+  const isPhone = finger && Math.min(screen.width, screen.height) < 600 && screen.orientation?.lock;
+  const fillPhone = () => canFillScreen() && !fillsScreen() && !matchMedia('(display-mode: fullscreen)').matches && fillScreen(true);
+  if (isPhone) addEventListener('touchend', fillPhone, {once: true});
+
+  // The back key does in the game what it does in the one for phones.
+  function keepBackKey() {
+    history.pushState(null, '');
+    addEventListener('popstate', () => {
+      if (!Page.runs()) return history.back();
+      history.pushState(null, '');
+      call('pressBack');
+    });
+  }
+  if (finger && parent === window) addEventListener('touchend', keepBackKey, {once: true});
+
+  // The game takes what has been done at once, within the event.
+  for (const type of ['mouseup', 'touchend'])
+    addEventListener(type, () => {
+      call('takeInput');
+      follow();
+    });
+  // No menu, no zoom, no scrolling.
+  for (const type of ['contextmenu', 'gesturestart', 'touchmove'])
+    document.addEventListener(type, event => event.target !== typing && event.preventDefault(), {passive: false});
+
+  return {
+    follow, canFillScreen, fillsScreen, fillScreen,
+    copy(text) {
+      if (navigator.clipboard) return navigator.clipboard.writeText(text).catch(error => console.warn(`Copying: ${error}`));
+      typing.value = text;  // a page without https
+      typing.select();
+      document.execCommand('copy');
+    },
+  };
+})();

@@ -1,0 +1,163 @@
+// The start: what the page has to know and to have before the program runs, and then its turns. The program calls `Page` back, and the page
+// calls what stands at the end of src/browser_main.cpp.
+const Page = (() => {
+  const address = new URLSearchParams(location.search);
+  // A link must not change what a stranger plays, or with which server. Its words count for those who build the game.
+  const forDevelopers = ['localhost', '127.0.0.1', '[::1]'].includes(location.hostname);
+  const finger = matchMedia('(pointer: coarse)').matches;
+  const shareOfPage = 60;  // percent of the load bar; the program goes on from there
+
+  // As on the command line of a desktop.
+  function words() {
+    const {clientWidth, clientHeight} = document.getElementById('game');
+    const all = {
+      device: finger ? 'desktop' : 'web',  // large buttons and strokes, without a phone's pretended networks and advertisements
+      size: `${Math.max(320, clientWidth)}x${Math.max(200, clientHeight)}`,
+      language: Zestoria.language,
+    };
+    for (const [word, value] of address)
+      if (forDevelopers || word === 'language') all[word] = value;
+    if (all.script) all.script = '/script';  // the address holds what stands in the file
+    return Object.entries(all).flatMap(([word, value]) => value === undefined ? [] : value ? [`--${word}`, value] : [`--${word}`]);
+  }
+
+  function showLoaded(share) {
+    const percent = Math.max(1, share * shareOfPage), way = -903 + (percent - 1) / 98 * 894;
+    document.getElementById('fill').style.transform = `translate(${way}px)`;
+    document.getElementById('lemon').style.transform = `translate(${456 + way}px) rotate(${900 * percent / 99}deg)`;
+  }
+
+  const event = (target, name) => new Promise(done => target.addEventListener(name, done, {once: true}));
+  const pause = milliseconds => new Promise(done => setTimeout(done, milliseconds));
+  // Until it works: the line may break at any moment.
+  async function insist(load) {
+    for (let wait = 500; ; wait = Math.min(2 * wait, 8000))
+      try {
+        const result = await load();
+        Words.takeBack('offline');
+        return result;
+      } catch (error) {
+        if (error instanceof WebAssembly.CompileError) throw error;
+        console.warn(`Again in ${wait} ms: ${error}`);
+        if (wait > 500) Words.say('offline');
+        await Promise.race([pause(wait), event(window, 'online')]);
+      }
+  }
+
+  async function loadProgram() {
+    const answer = await fetch('game.wasm');
+    if (!answer.ok) throw new Error(`game.wasm: ${answer.status}`);
+    const program = /^application\/wasm/.test(answer.headers.get('Content-Type'))
+      ? WebAssembly.compileStreaming(answer.clone())
+      : answer.clone().arrayBuffer().then(bytes => WebAssembly.compile(bytes));
+    program.catch(() => {});  // heard below, unless the line breaks first
+    const reader = answer.body.getReader();
+    for (let part, here = 0; !(part = await reader.read()).done;) showLoaded((here += part.value.length) / Package.program);
+    return program;
+  }
+  const loadScript = name => new Promise((done, failed) => {
+    const script = document.createElement('script');
+    script.src = name;
+    script.onload = done;
+    script.onerror = () => {
+      script.remove();
+      failed(new Error(name));
+    };
+    document.body.append(script);
+  });
+
+  // Where the browser keeps nothing, the player knows before he begins.
+  const openProgress = () => Progress.open(() => Words.say('running')).then(
+    () => Words.takeBack('running'),
+    error => {
+      console.warn(`Nothing is kept: ${error}`);
+      return new Promise(tapped => Words.say('nothingKept', tapped));
+    });
+
+  async function start() {
+    if (!document.createElement('canvas').getContext('webgl')) return Words.say('noPicture');
+    const files = Package.pack(0, true);
+    files.then(() => Package.pack(1));  // the map's files arrive while the program starts
+    const [program] = await Promise.all([insist(loadProgram), files, openProgress()]);
+    while (document.hidden) await event(document, 'visibilitychange');
+    window.Module = {
+      canvas: document.getElementById('canvas'),
+      arguments: words(),
+      instantiateWasm(imports, done) {
+        WebAssembly.instantiate(program, imports).then(instance => done(instance, program)).catch(giveUp);
+        return {};  // it comes later
+      },
+      preRun: [Progress.unpack, () => address.has('script') && FS.writeFile('/script', address.get('script'))],
+      postRun: [begin],
+      print: text => console.log(text),
+      printErr: text => console.error(text),
+    };
+    await insist(() => loadScript('game.js'));
+  }
+
+  let running = false, stopped = false, next = 0;
+  function begin() {
+    running = !stopped;
+    if (document.hidden) call('shows', false);
+    requestAnimationFrame(turn);
+  }
+  // A call of the program that fails ends it: what it was doing is half done. All that was whole is kept.
+  function call(name, ...more) {
+    if (!running) return;
+    try {
+      const result = Module[`_${name}`](...more);
+      Progress.turnEnded();
+      return result;
+    } catch (error) {
+      console.error(error);
+      stop('stopped');
+    }
+  }
+  function turn(now) {
+    if (!running) return;
+    requestAnimationFrame(turn);
+    if (now < next - 4) return;  // the game turns 60 times a second, also on quicker screens
+    next = Math.max(next, now - 1000 / 60) + 1000 / 60;
+    if (call('turn') === 0) stop('left');
+    Hands.follow();
+  }
+  function stop(why) {
+    running = false;
+    stopped = true;
+    window.Module?.sound?.context.close();
+    Words.say(why, () => location.reload());
+  }
+  function giveUp(why) {
+    console.error(why);
+    stopped = true;
+    Words.say('cannotRun');
+  }
+
+  // A phone that is short of memory takes the graphics card away.
+  document.getElementById('canvas').addEventListener('webglcontextlost', () => stop('stopped'));
+  // A phone may end a hidden page without another word.
+  document.addEventListener('visibilitychange', () => {
+    call('shows', !document.hidden);
+    if (document.hidden) Progress.leave();
+  });
+  addEventListener('pagehide', Progress.leave);
+
+  start().catch(giveUp);
+  return {
+    call, stop, giveUp,
+    runs: () => running,
+    facts: {finger, forDevelopers, percentLoaded: shareOfPage},
+    firstPicture: () => document.getElementById('splash').remove(),
+    // What the game tells itself, for tests: addEventListener('heard', …).
+    heard: key => dispatchEvent(new CustomEvent('heard', {detail: key})),
+    // A script plays with the fingers of whoever has opened the page: it says where to tap, and in the end whether all went well.
+    tapped: (x, y) => window.tapForScript?.(x, y),
+    played: well => window.scriptEnded?.(well),
+    started() {
+      console.log('startup_finished');
+      Package.pack(2).then(() => Package.follow(Package.rest));
+      // Some browsers ask the player. Who has come back knows what he would lose.
+      if (Progress.hasPlayed()) navigator.storage?.persist?.();
+    },
+  };
+})();

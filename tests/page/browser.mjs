@@ -1,0 +1,73 @@
+// A browser with the page, for tests: real taps, real pictures, and a player who may kill it.
+import {spawn} from 'node:child_process';
+import {mkdtemp, rm} from 'node:fs/promises';
+import {tmpdir} from 'node:os';
+import {join} from 'node:path';
+import {createInterface} from 'node:readline';
+import puppeteer from 'puppeteer-core';
+
+export const pause = milliseconds => new Promise(done => setTimeout(done, milliseconds));
+
+export const desktop = {width: 1280, height: 960};
+export const phone = {width: 844, height: 390, deviceScaleFactor: 3, isMobile: true, hasTouch: true};
+
+// The page on this machine, as `localserver` hands it out. `words` are those of its command line.
+export async function serve(...words) {
+  const server = spawn('build/play/localserver', words, {stdio: ['ignore', 'pipe', 'inherit']});
+  for await (const line of createInterface({input: server.stdout})) {
+    const address = /Play in a browser: (\S+)/.exec(line);
+    if (address) return {address: address[1], close: () => server.kill()};
+  }
+  throw new Error('localserver hands out no page.');
+}
+
+export class Browser {
+  static async open(screen) {
+    const browser = new Browser();
+    browser.screen = screen;
+    browser.folder = await mkdtemp(join(tmpdir(), 'zestoria-browser-'));
+    await browser.start();
+    return browser;
+  }
+
+  // Again, after it was killed: with all that it has kept.
+  async start() {
+    this.program = await puppeteer.launch({
+      executablePath: process.env.BROWSER_FOR_TESTS || '/usr/bin/chromium',
+      userDataDir: this.folder,
+      protocolTimeout: 300000,
+      args: [
+        ...(process.getuid() === 0 ? ['--no-sandbox'] : []),
+        '--use-gl=angle', '--use-angle=swiftshader', '--enable-unsafe-swiftshader', '--ignore-gpu-blocklist',  // without a graphics card
+        '--disable-background-networking', '--disable-component-update', '--disable-sync', '--no-first-run',
+      ],
+    });
+  }
+
+  // Plays a script (src/debug/script_driver.h) in the page, with taps of a real finger or mouse. Gives the page once the script is through.
+  async play(address, script, prepare = () => {}) {
+    const page = await this.program.newPage(), told = [];
+    await page.setViewport(this.screen);
+    page.on('console', message => told.push(message.text().slice(0, 400)));
+    page.on('pageerror', error => told.push(String(error.stack || error).slice(0, 1000)));
+    await page.exposeFunction('tapForScript', (x, y) => this.screen.hasTouch ? page.touchscreen.tap(x, y) : page.mouse.click(x, y));
+    const ended = new Promise(done => page.exposeFunction('scriptEnded', done));
+    await prepare(page);
+    await page.goto(`${address}?language=en&script=${encodeURIComponent(script)}`);
+    const wellPlayed = await Promise.race([ended, pause(240000).then(() => false)]);
+    if (!wellPlayed) {
+      await page.screenshot({path: 'build/page_test.png'});
+      throw new Error(`The script failed; build/page_test.png shows the page.\n${told.slice(-20).join('\n')}`);
+    }
+    return page;
+  }
+
+  kill() {
+    this.program.process().kill('SIGKILL');
+  }
+
+  async close() {
+    await this.program.close().catch(() => {});
+    await rm(this.folder, {recursive: true, force: true, maxRetries: 5});
+  }
+}

@@ -1,0 +1,52 @@
+// The page in a real browser:  node --test tests/page
+import assert from 'node:assert';
+import {readFile} from 'node:fs/promises';
+import {after, before, test} from 'node:test';
+import {Browser, desktop, pause, phone, serve} from './browser.mjs';
+
+let server;
+before(async () => server = await serve('--alone'));
+after(() => server.close());
+
+async function inBrowser(screen, act) {
+  const browser = await Browser.open(screen);
+  try {
+    await act(browser);
+  } finally {
+    await browser.close();
+  }
+}
+
+// From now on `loudest` tells how loud the page has been.
+const listen = page => page.evaluateOnNewDocument(() => {
+  const {connect} = AudioNode.prototype;
+  window.loudest = 0;
+  AudioNode.prototype.connect = function (to, ...more) {
+    if (to instanceof AudioDestinationNode) {
+      const ear = new AnalyserNode(to.context), heard = new Float32Array(ear.fftSize);
+      connect.call(this, ear);
+      setInterval(() => {
+        ear.getFloatTimeDomainData(heard);
+        window.loudest = Math.max(window.loudest, ...heard);
+      }, 100);
+    }
+    return connect.call(this, to, ...more);
+  };
+});
+
+const firstLevel = (await readFile('tests/play/first_burger.txt', 'utf8')).replace(/^quit/m, '');
+const hasStars = `
+  wait startup_finished 60000
+  wait 3000
+  expect land001_lvl0001/container_stars visible 1`;
+
+for (const [name, screen] of Object.entries({desktop, phone}))
+  test(`On a ${name}'s screen somebody wins the first level, hears it, and keeps his stars though the browser is killed`, () =>
+    inBrowser(screen, async browser => {
+      const page = await browser.play(server.address, firstLevel, listen);
+      await pause(250);
+      assert(await page.evaluate(() => window.loudest) > 0.01, 'nothing was to be heard');
+      browser.kill();
+      await browser.start();
+      await browser.play(server.address, hasStars);
+    }));
