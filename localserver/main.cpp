@@ -24,38 +24,43 @@ struct Options {
     bool world = false, alone = false, open = false;
 };
 
-constexpr const char* help =
-    "localserver [--port 8080] [--host 127.0.0.1] [--database localserver.db] [--world] [--page FOLDER] [--alone] [--open]\n"
-    "Keeps the players of games that are started with --server http://HOST:PORT/. Use --host 0.0.0.0 for devices in your network.\n"
-    "--world also plays the networks and the store around their phones. Whoever asks is let in as anybody, and nothing costs money.\n"
-    "Who opens the address in a browser plays here, too, once the page is built or --page names its folder. With --alone there is only\n"
-    "the page, as on any other web host: everybody plays alone, in the browser. --open opens it.\n";
+struct Option {
+    const char *name, *value;  // no value: a switch
+    const char* help;
+    void (*take)(Options& options, const char* value);
+};
+
+constexpr Option table[] = {
+    {"--port", "8080", "listen here", [](Options& options, const char* value) { options.port = base::parseInt(value); }},
+    {"--host", "127.0.0.1", "who may ask: 0.0.0.0 lets all devices of your network in",
+     [](Options& options, const char* value) { options.host = value; }},
+    {"--database", "localserver.db", "keep the players in this file",
+     [](Options& options, const char* value) { options.database = value; }},
+    {"--world", "", "also play their networks, stores and friends: whoever asks is let in as anybody, and nothing costs money",
+     [](Options& options, const char*) { options.world = true; }},
+    {"--page", "FOLDER", "hand out this page instead of build/browser/site; who opens it plays here",
+     [](Options& options, const char* value) { options.page = value; }},
+    {"--alone", "", "only hand out the page: everybody plays alone, in the browser, as on any other web host",
+     [](Options& options, const char*) { options.alone = true; }},
+    {"--open", "", "open the page in the browser", [](Options& options, const char*) { options.open = true; }},
+};
+
+void printHelp(std::FILE* to) {
+    std::fputs("localserver keeps the players of games that are started with --server http://HOST:PORT/, and hands out the page.\n\n", to);
+    for (const Option& option : table) std::fprintf(to, "  %-11s%-16s%s\n", option.name, option.value, option.help);
+}
 
 Options read(int count, char** words) {
     Options options;
     for (int i = 1; i < count; ++i) {
         const std::string_view name = words[i];
-        bool* const choice = name == "--world"   ? &options.world
-                             : name == "--alone" ? &options.alone
-                             : name == "--open"  ? &options.open
-                                                 : nullptr;
-        if (choice) {
-            *choice = true;
-            continue;
-        }
-        const char* const value = i + 1 < count ? words[++i] : nullptr;
-        if (value && name == "--port")
-            options.port = base::parseInt(value);
-        else if (value && name == "--host")
-            options.host = value;
-        else if (value && name == "--database")
-            options.database = value;
-        else if (value && name == "--page")
-            options.page = value;
-        else {
-            std::fputs(help, name == "--help" ? stdout : stderr);
+        const auto option = std::find_if(std::begin(table), std::end(table), [name](const Option& one) { return one.name == name; });
+        const bool known = option != std::end(table) && (!*option->value || i + 1 < count);
+        if (!known) {
+            printHelp(name == "--help" ? stdout : stderr);
             std::exit(name == "--help" ? 0 : 2);
         }
+        option->take(options, *option->value ? words[++i] : nullptr);
     }
     return options;
 }
@@ -91,6 +96,20 @@ int bind(httplib::Server& front, const Options& options) {
     for (int port = usual; port < usual + tries; ++port)
         if (front.bind_to_port(options.host, port)) return port;
     return 0;
+}
+
+// As others reach it. No packet leaves: this only asks which way one would go.
+std::string nameOf(const std::string& host) {
+    if (host == "127.0.0.1") return "localhost";
+    if (host != "0.0.0.0") return host;
+    sockaddr_in anywhere{.sin_family = AF_INET, .sin_port = htons(9), .sin_addr = {htonl(0xC0000201)}}, here{};
+    socklen_t size = sizeof here;
+    const int way = socket(AF_INET, SOCK_DGRAM, 0);
+    const bool known =
+        connect(way, reinterpret_cast<sockaddr*>(&anywhere), size) == 0 && getsockname(way, reinterpret_cast<sockaddr*>(&here), &size) == 0;
+    close(way);
+    char text[INET_ADDRSTRLEN] = "";
+    return known ? inet_ntop(AF_INET, &here.sin_addr, text, sizeof text) : host;
 }
 
 void openInBrowser(const std::string& address) {
@@ -137,10 +156,11 @@ int main(int count, char** words) try {
     front.set_tcp_nodelay(true);
     front.set_read_timeout(3);    // seconds without a byte
     front.set_write_timeout(30);  // likewise: a slow line has much on its way
-    // Else two of them could share a port.
-    front.set_socket_options([](socket_t socket) {
+    socket_t door = -1;
+    front.set_socket_options([&door](socket_t socket) {
         const int yes = 1;
-        setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
+        setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);  // the library's own choice lets two servers share a port
+        door = socket;
     });
     front.Get(".*", [&](const httplib::Request& request, httplib::Response& response) {
         if (const auto file = page.find(request.path, request.get_header_value("Accept-Encoding")))
@@ -168,7 +188,8 @@ int main(int count, char** words) try {
         std::fputs("This port is taken. Choose another one with --port.\n", stderr);
         return 1;
     }
-    const std::string address = "http://" + (options.host == "127.0.0.1" ? "localhost" : options.host) + ":" + std::to_string(port) + "/";
+    listen(door, SOMAXCONN);  // the library lets only five wait there
+    const std::string address = "http://" + nameOf(options.host) + ":" + std::to_string(port) + "/";
     if (players) std::printf("The game server listens at %s.\n", address.c_str());
     if (page.exists()) std::printf("Play in a browser: %s\n", address.c_str());
     std::fflush(stdout);

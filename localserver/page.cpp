@@ -73,14 +73,13 @@ std::optional<Page::File> Page::find(std::string_view path, std::string_view enc
 }
 
 std::shared_ptr<const std::string> Page::packed(const std::string& name, const std::string& version, const std::string& bytes) {
-    const std::lock_guard lock(packing_);
-    Packed& kept = packed_[name];
-    if (kept.version != version) {
-        std::string small = base::gzip(bytes);
-        const bool worthIt = small.size() < bytes.size() / 10 * 9;
-        kept = {version, worthIt ? std::make_shared<const std::string>(std::move(small)) : nullptr};
-    }
-    return kept.bytes;
+    std::unique_lock lock(packing_);
+    if (const Packed& kept = packed_[name]; kept.version == version) return kept.bytes;
+    lock.unlock();  // nobody has to wait for a file that somebody else wants
+    std::string small = base::gzip(bytes);
+    const bool worthIt = small.size() < bytes.size() / 10 * 9;
+    lock.lock();
+    return (packed_[name] = {version, worthIt ? std::make_shared<const std::string>(std::move(small)) : nullptr}).bytes;
 }
 
 }  // namespace localserver

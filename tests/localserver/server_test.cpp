@@ -265,7 +265,8 @@ TEST_F(ServerTest, GrowsNoMoreThanItMust) {
         return server.records.database.run("PRAGMA page_count").at(0).at(0).toInt64();
     };
     const std::int64_t before = sizeAfter(10);
-    EXPECT_EQ(server.records.database.run("SELECT count(*) FROM answer").at(0).at(0), 7 * 4 * 2) << "the start of a level, and what was found in it";
+    EXPECT_EQ(server.records.database.run("SELECT count(*) FROM answer").at(0).at(0), 7 * 4 * 2)
+        << "the start of a level, and what was found in it";
     EXPECT_LE(sizeAfter(50), before + 2);
 }
 
