@@ -36,6 +36,7 @@ add_custom_command(OUTPUT ${SITE}/index.html
                    COMMAND ${CMAKE_COMMAND} -E rm -rf ${PAGE}
                    COMMAND ${CMAKE_COMMAND} -E make_directory ${PAGE}
                    COMMAND ${CMAKE_COMMAND} -E copy ${PAGE_FILES} ${PROGRAM} ${PROGRAM}.br ${CMAKE_BINARY_DIR}/game.js ${PAGE}
+                   COMMAND ${CMAKE_COMMAND} -E copy_directory ${BROWSER_LIBRARIES}/licences ${PAGE}/licences
                    COMMAND ${CMAKE_COMMAND} -E cat ${PACKAGE_SCRIPT} >${PAGE}/package.js
                    COMMAND ${CMAKE_COMMAND} -E cat ${PAGE_SCRIPT} >${PAGE}/page.js
                    COMMAND cwebp -quiet -q 80 -resize 1280 0 ${IMAGES}/img_load_screen.png -o ${PAGE}/splash.webp

@@ -110,7 +110,7 @@ public:
 
 private:
     static constexpr const char *start = "index.html", *packed = ".br";
-    static bool keepsName(const std::string& name) { return name == start || name == "worker.js"; }
+    static bool keepsName(const std::string& name) { return name == start || name == "worker.js" || name.starts_with("licences/"); }
 
     const std::string& address(const std::string& name) {
         const auto [known, fresh] = addresses_.emplace(name, "");
