@@ -64,11 +64,12 @@ Game::Game(const debug::Options& options, const base::Value& facts)
       last_(platform->time->sinceStart()),
       end_(last_) {
     if (!options.server.empty()) surroundings_.world.server = options.server;
-    if (run_.driver)
-        run_.driver->finger = [this](stage::Point place) {
-            const stage::Point there = platform->window->placeOf(place);
-            EM_ASM({ Page.tapped($0, $1); }, there.x, there.y);
-        };
+    if (!run_.driver) return;
+    run_.driver->patience = 6;
+    run_.driver->finger = [this](stage::Point place) {
+        const stage::Point there = platform->window->placeOf(place);
+        EM_ASM({ Page.tapped($0, $1); }, there.x, there.y);
+    };
 }
 
 void Game::turn() {

@@ -13,7 +13,7 @@
 namespace debug {
 namespace {
 
-constexpr std::int64_t patience = 10000, patienceForObjects = 3000;  // milliseconds
+constexpr std::int64_t usual = 10000, usualForObjects = 3000;  // milliseconds
 
 bool isNumber(std::string_view text) { return !text.empty() && text.find_first_not_of("0123456789") == std::string_view::npos; }
 
@@ -126,7 +126,7 @@ ScriptDriver::Result ScriptDriver::wait(const std::vector<std::string>& words) {
             consumed_ = i + 1;
             return Result::done;
         }
-    const std::int64_t most = words.size() > 2 ? base::parseInt(words[2]) : patience;
+    const std::int64_t most = patience * (words.size() > 2 ? base::parseInt(words[2]) : usual);
     if (passed() > most) throw Failure{"it didn't come within " + std::to_string(most) + " ms"};
     return Result::goesOn;
 }
@@ -160,7 +160,7 @@ ScriptDriver::Result ScriptDriver::press(stage::Point point) {
 ScriptDriver::Result ScriptDriver::tap(const std::vector<std::string>& words) {
     if (step_ > 0) return press(pressedAt_);
     const auto object = find(words[1]);
-    const bool late = passed() > patienceForObjects;
+    const bool late = passed() > patience * usualForObjects;
     if (!object && late) throw Failure{"it is not to be seen"};
     if (!object) return Result::goesOn;
     const stage::Rect box = object->bounds(*object->stage());
@@ -233,7 +233,7 @@ ScriptDriver::Result ScriptDriver::tellConsole(const std::vector<std::string>& w
 
 ScriptDriver::Result ScriptDriver::give(const std::vector<std::string>& words) {
     if (giveReward(words[1])) return Result::done;
-    if (passed() > patience) throw Failure{"there is no player"};
+    if (passed() > patience * usual) throw Failure{"there is no player"};
     return Result::goesOn;
 }
 
@@ -262,7 +262,7 @@ ScriptDriver::Result ScriptDriver::expect(const std::vector<std::string>& words)
 ScriptDriver::Result ScriptDriver::dialog(const std::vector<std::string>& words) {
     const std::string button = base::join({words.begin() + 1, words.end()}, " ");
     if (platform_.dialogs->press(button)) return Result::done;
-    if (passed() > patience) throw Failure{platform_.dialogs->current() ? "the dialog has no such button" : "no dialog shows"};
+    if (passed() > patience * usual) throw Failure{platform_.dialogs->current() ? "the dialog has no such button" : "no dialog shows"};
     return Result::goesOn;
 }
 

@@ -46,6 +46,7 @@ public:
     // False: there is no player yet.
     std::function<bool(const std::string& reward)> giveReward = [](const auto&) { return false; };
     std::function<void(stage::Point place)> finger;  // taps from outside, as somebody would; without one the stage hears them at once
+    int patience = 1;                                // how many times longer than told above it waits for what shall come
     double shape = 0;                                // of pictures without a window: its width by its height
     void frame();      // call it once a frame
     bool done() const { return next_ == script_.size(); }

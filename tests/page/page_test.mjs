@@ -1,7 +1,7 @@
 // The page in a real browser:  node --test tests/page
 import assert from 'node:assert';
 import {readFile} from 'node:fs/promises';
-import {after, before, test} from 'node:test';
+import {after, before, describe, test} from 'node:test';
 import {Browser, desktop, pause, phone, serve} from './browser.mjs';
 
 let server;
@@ -40,13 +40,15 @@ const hasStars = `
   wait 3000
   expect land001_lvl0001/container_stars visible 1`;
 
-for (const [name, screen] of Object.entries({desktop, phone}))
-  test(`On a ${name}'s screen somebody wins the first level, hears it, and keeps his stars though the browser is killed`, () =>
-    inBrowser(screen, async browser => {
-      const page = await browser.play(server.address, firstLevel, listen);
-      await pause(250);
-      assert(await page.evaluate(() => window.loudest) > 0.01, 'nothing was to be heard');
-      browser.kill();
-      await browser.start();
-      await browser.play(server.address, hasStars);
-    }));
+describe('In a browser', {concurrency: true}, () => {
+  for (const [name, screen] of Object.entries({desktop, phone}))
+    test(`on a ${name}'s screen, somebody wins the first level, hears it, and keeps his stars though the browser is killed`, () =>
+      inBrowser(screen, async browser => {
+        const page = await browser.play(server.address, firstLevel, listen);
+        await pause(250);
+        assert(await page.evaluate(() => window.loudest) > 0.01, 'nothing was to be heard');
+        browser.kill();
+        await browser.start();
+        await browser.play(server.address, hasStars);
+      }));
+});
