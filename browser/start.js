@@ -142,8 +142,8 @@ const Page = (() => {
     facts: {finger, forDevelopers, percentLoaded: shareOfPage, parameters: Zestoria.parameters || {}},
     firstPicture() {
       const splash = document.getElementById('splash');
-      splash.classList.add('gone');
-      setTimeout(() => splash.remove(), 400);
+      splash?.classList.add('gone');
+      setTimeout(() => splash?.remove(), 400);
     },
     // What the game tells itself, for tests: addEventListener('heard', …).
     heard: key => dispatchEvent(new CustomEvent('heard', {detail: key})),
@@ -152,6 +152,7 @@ const Page = (() => {
     played: well => window.scriptEnded?.(well),
     started() {
       console.log('startup_finished');
+      Page.firstPicture();
       Package.mapShows();
       // Some browsers ask the player. Who has come back knows what he would lose.
       if (Progress.hasPlayed()) navigator.storage?.persist?.();

@@ -85,7 +85,7 @@ void Game::turn() {
     base::guard("frame", [this] { run_.frame(); });
     if (run_.driver && run_.driver->done() && !std::exchange(played_, true))
         EM_ASM({ Page.played(!$0); }, platform->application->exitCode());
-    if (platform->window->draw() && !std::exchange(seen_, true)) EM_ASM({ Page.firstPicture(); });
+    if (platform->window->draw() && platform->window->drewAll() && !std::exchange(seen_, true)) EM_ASM({ Page.firstPicture(); });
     end_ = platform->time->sinceStart();
 }
 

@@ -124,7 +124,12 @@ void AssetGroups::loadAssets(const Ids& ids, Loaded loaded, Spinner spinner) {
     Ids missing;
     for (const std::string& id : ids)
         if (!id.empty() && !context_.assetHash->has(id) && !base::has(missing, id)) missing.push_back(id);
-    const bool spins = !missing.empty() && spinner != Spinner::none && !game.mapIsBeingBuilt();
+    const auto isOnItsWay = [this](const std::string& id) {
+        const stage::Picture picture = context_.assetHash->getSpriteSheetMetaData(id);
+        return picture && !picture.pixels->here();
+    };
+    const bool waits = !missing.empty() || std::ranges::any_of(ids, isOnItsWay);
+    const bool spins = waits && spinner != Spinner::none && !game.mapIsBeingBuilt();
     const base::Hold running =
         base::whenAllLetGo([&context = context_, loaded = std::move(loaded), missing, spinning = spins ? showSpinner(spinner) : nullptr] {
             if (loaded || spinning)

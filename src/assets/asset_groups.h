@@ -54,7 +54,8 @@ public:
     void addTask(reel::TaskAnim& tasks, std::string_view type, std::string hint);
 
     // The loading clip turns as long as somebody holds it. "land_load_screen" is the one for journeys.
-    [[nodiscard]] base::Hold showSpinner(Spinner spinner = Spinner::scrim, std::string_view clip = "main_load_screen");
+    static constexpr const char* SPINNER = "main_load_screen";
+    [[nodiscard]] base::Hold showSpinner(Spinner spinner = Spinner::scrim, std::string_view clip = SPINNER);
     void hideSpinner() { spinner_.release(); }  // whoever holds it
     bool isShowSpinner() const { return spinner_.held(); }
 

@@ -68,8 +68,18 @@ AssetLoader::AssetLoader(frame::SystemContext& context) : context_(context), wor
 AssetLoader::~AssetLoader() = default;
 
 void AssetLoader::tidy() {
+    keepSpinner();
     memory_.tidy();
     if (platform::memoryRanOut()) context_.mobileContext->nativeDialogManager->showNativeDialog("no_memory");
+}
+
+// Who waits must see it at once.
+void AssetLoader::keepSpinner() {
+    for (const auto& library : context_.dobFactory->libraries())
+        for (const auto& atlas : library->atlasesOf(AssetGroups::SPINNER)) {
+            if (atlas->packed() && atlas->here()) unpack({AssetGroups::SPINNER});
+            atlas->drawn();
+        }
 }
 
 void AssetLoader::load(LoadItem item, Listener listener) {
@@ -91,9 +101,18 @@ void AssetLoader::unpack(const std::vector<std::string>& symbols) {
 
 void AssetLoader::prepare(const stage::Container& clip, const base::Hold& ready) {
     if (!context_.platform->window) return;
-    const auto spinner = std::make_shared<base::Hold>();
+    struct Spinner {
+        base::Hold hold;
+        platform::Timers::Timer comes;
+    };
+    constexpr std::int64_t notWorthIt = 300;  // milliseconds
+    const auto spinner = std::make_shared<Spinner>();
+    const auto show = [this, spinner = spinner.get()] { spinner->hold = context_.assetGroups->showSpinner(assets::Spinner::plain); };
     const base::Hold both = base::whenAllLetGo([ready, spinner] {});
-    if (context_.platform->window->prepare(clip, both)) *spinner = context_.assetGroups->showSpinner(Spinner::plain);
+    if (context_.platform->window->prepare(clip, both))
+        show();
+    else
+        spinner->comes = context_.platform->timers->after(notWorthIt, show);
 }
 
 void AssetLoader::beside(std::function<void()> work, platform::Workers::Then then) {

@@ -41,8 +41,8 @@ public:
     // What will be drawn soon comes out of its art library beside the game, so that no frame has to wait for it.
     void unpack(const std::vector<std::string>& symbols);
     // All that a clip needs to be drawn, likewise: its pictures, and the letters of its texts, also on the graphics card. It stands
-    // where it will show, and has its words. Let go of `ready` when all of it is there; if files are still on their way, the spinner turns
-    // until then. In stepped time nothing is worth waiting for.
+    // where it will show, and has its words. Let go of `ready` when all of it is there; if that takes long, the spinner turns until
+    // then. In stepped time nothing is worth waiting for.
     void prepare(const stage::Container& clip, const base::Hold& ready);
     // What was fetched by somebody else is read beside the game, too. `work` must not write to the log; `then` hears what it has thrown.
     void beside(std::function<void()> work, platform::Workers::Then then);
@@ -56,6 +56,7 @@ public:
 
 private:
     void tidy();
+    void keepSpinner();
     void keep(const LoadItem& item);
     void wake();
     void work();

@@ -6,6 +6,7 @@
 #include <limits>
 #include <utility>
 
+#include "assets/asset_loader.h"
 #include "assets/scale9_bitmap_data.h"
 #include "assets/simple_assets.h"
 #include "assets/ui_factory.h"
@@ -314,7 +315,10 @@ void TutorialView::show() {
     }
     touchControl_.connectItem(clickObject_.lock().get());
     addSpeech();
-    reel::Fade::make(*animList_->addNested(context_.tutLayer), 0, 1, {.dur = 200});
+    const base::Callback<void()> ready = base::guarded(speechLayer_.get(), [this, step = step_] {
+        if (shown_ && step_ == step) reel::Fade::make(*animList_->addNested(context_.tutLayer), 0, 1, {.dur = 200});
+    });
+    context_.systemContext.assetLoader->prepare(*context_.tutLayer, base::whenAllLetGo(ready));
 }
 
 // Nothing shows, and nothing takes taps.

@@ -155,6 +155,7 @@ struct Window::Work {
     Workers workers{*platform.time};
     base::Holds late;  // while the next picture waits for what it shows
     int delays = 0;    // since the last picture
+    bool whole = false;
 };
 
 Window::Work::Work(Platform& platform, int wantedWidth, int wantedHeight, bool visible)
@@ -319,6 +320,7 @@ bool Window::Work::paintInTime() {
     if (wanted.missing.empty()) {
         lost = false;
         delays = 0;
+        whole = wanted.coming.empty();
         return painted;
     }
     ++delays;
@@ -374,6 +376,8 @@ void Window::takeInput() {
         typing ? SDL_StartTextInput() : SDL_StopTextInput();
     }
 }
+
+bool Window::drewAll() const { return work_->whole; }
 
 bool Window::draw() {
     work_->workers.run(1);  // large pictures go to the graphics card one by one
