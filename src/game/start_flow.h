@@ -3,6 +3,7 @@
 #include "base/hold.h"
 #include "base/object.h"
 #include "base/value.h"
+#include "platform/timers.h"
 
 namespace game {
 
@@ -33,6 +34,8 @@ private:
     void finish();
 
     CorvaneContext& context_;
+    platform::Timers::Timer late_;
+    base::Hold spinner_;
 };
 
 }  // namespace game
