@@ -10,6 +10,7 @@
 #include "base/hold.h"
 #include "base/object.h"
 #include "frame/interfaces.h"
+#include "platform/memory.h"
 #include "platform/timers.h"
 #include "platform/workers.h"
 
@@ -70,7 +71,7 @@ private:
     platform::Timers::Timer turn_, tidying_;
     std::int64_t woken_ = 0;  // when the next turn was asked for
     platform::Workers workers_;
-    PictureMemory memory_;
+    PictureMemory memory_{platform::memoryForPictures()};
 };
 
 }  // namespace assets

@@ -12,7 +12,7 @@ namespace assets {
 // asked for: a guest who comes back may not hold up the game.
 class PictureMemory {
 public:
-    explicit PictureMemory(std::size_t budget = usual) : budget_(budget) {}
+    explicit PictureMemory(std::size_t budget) : budget_(budget) {}
 
     void add(const std::shared_ptr<stage::Pixels>& pixels, bool forScreen = true);
     void stay(const stage::Pixels& pixels);  // for the screen that shows now
@@ -20,8 +20,7 @@ public:
     void tidy();                             // call it each second
     std::size_t bytes() const;
 
-    static constexpr std::size_t usual = 96u << 20;  // a kitchen and its popups
-    static constexpr int untilIdle = 10;             // seconds; what has gone may come back at once
+    static constexpr int untilIdle = 10;  // seconds; what has gone may come back at once
 
 private:
     struct Entry {

@@ -22,6 +22,8 @@ Memory usedMemory() {
     return {static_cast<std::size_t>(own.uordblks), static_cast<std::size_t>(own.fordblks), emscripten_get_heap_size()};
 }
 
+std::size_t memoryForPictures() { return 56u << 20; }
+
 bool memoryRanOut() { return std::exchange(ranOut, false); }
 
 }  // namespace platform

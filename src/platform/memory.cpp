@@ -14,6 +14,8 @@ Memory usedMemory() {
     return {own.uordblks + own.hblkhd, own.fordblks, resident * static_cast<std::size_t>(sysconf(_SC_PAGESIZE))};
 }
 
+std::size_t memoryForPictures() { return 96u << 20; }  // a kitchen and its popups
+
 bool memoryRanOut() { return false; }
 
 }  // namespace platform

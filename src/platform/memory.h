@@ -12,4 +12,7 @@ Memory usedMemory();
 // Whether the program has asked in vain since this was asked last. A page may take only so much (browser/link.txt).
 bool memoryRanOut();
 
+// What pictures that come out of files may take together while nobody draws them.
+std::size_t memoryForPictures();
+
 }  // namespace platform
