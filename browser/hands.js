@@ -16,7 +16,11 @@ const Hands = (() => {
   }
   typing.addEventListener('compositionstart', () => composing = true);
   typing.addEventListener('compositionend', () => composing = false);
-  typing.addEventListener('input', () => Module.ccall('typeText', null, ['string'], [typing.value]));
+  typing.addEventListener('input', () => {
+    Module.ccall('typeText', null, ['string'], [typing.value]);
+    const text = UTF8ToString(call('typedText'));
+    if (typing.value !== text) typing.value = text;  // it takes only so much, or another field has the rest
+  });
   typing.addEventListener('blur', () => {
     if (document.activeElement !== typing) call('endTyping');  // else the whole window has lost the focus
   });

@@ -8,7 +8,8 @@ const Package = (() => {
   const numbers = new Map(files.map(({name}, i) => [name, i]));
   const folders = new Set(files.flatMap(({name}) => [...name.matchAll(/\//g)].map(({index}) => name.slice(0, index))));
   const got = [], lost = new Set(), deliveries = [];  // by the number of the file
-  const later = new Set();                            // sounds that are wanted before the map shows
+  // What comes with a pack that is just being looked for, or can wait until the packs are here: sounds.
+  const later = new Set([...files.keys()].filter(i => files[i].name.endsWith('.mp3')));
   const sizeOf = those => those.reduce((sum, {size}) => sum + size, 0);
   let playing = false;
 
@@ -41,8 +42,10 @@ const Package = (() => {
   // Most of a pack may be here: then the rest comes file by file.
   async function bringPack(number, rank) {
     const [address, count] = listed.packs[number], first = firstOf(listed.packs, number), those = files.slice(first, first + count);
+    those.forEach((_, i) => later.add(first + i));
     const shelf = await Deliveries.shelf, isHere = await shelf?.match(address);
     const known = isHere ? new Map() : await (old ??= findOld()), missing = those.filter(({checksum}) => !known.has(checksum));
+    those.forEach((_, i) => later.delete(first + i));
     if (2 * sizeOf(missing) > sizeOf(those)) {
       const pack = Deliveries.bring(address, those, rank, (i, bytes) => got[first + i] = bytes);
       those.forEach((_, i) => deliveries[first + i] ??= pack);
@@ -129,9 +132,8 @@ const Package = (() => {
     async mapShows() {
       playing = true;
       await map;
-      const both = [bringPack(KITCHEN, SOON), bringPack(SOUNDS, SOON)];
-      later.forEach(i => want(i, AHEAD));
-      await Promise.all(both);
+      await Promise.all([bringPack(KITCHEN, SOON), bringPack(SOUNDS, SOON)]);
+      later.clear();
       await tidy().catch(error => console.warn(`The next visit tidies up: ${error}`));
       navigator.serviceWorker?.register('worker.js').catch(error => console.warn(`The page needs a line to open: ${error}`));
       if (!navigator.connection?.saveData) await bringTheRest();
@@ -140,11 +142,10 @@ const Package = (() => {
     // For the program: files go by their number.
     find: name => numbers.get(name) ?? -1,
     isFolder: name => folders.has(name) ? 1 : 0,
-    // Whether it can be taken, or can't be had at all. Who wants it asks for it by that.
+    // Whether it can be taken, or can't be had at all. Who wants it asks for it by that, again and again.
     here(i, wants) {
       if (got[i] || lost.has(i)) return 1;
-      if (wants && files[i].name.endsWith('.mp3')) playing ? want(i, AHEAD) : later.add(i);
-      else if (wants) want(i, WANTED);
+      if (wants && !later.has(i)) want(i, files[i].name.endsWith('.mp3') ? AHEAD : WANTED);
       return 0;
     },
     // Its size, or -1. Who can't wait holds up the page.

@@ -34,11 +34,9 @@ void LoaderQueue::putItem(const LoadItem& item) {
         putPicture(item.key, item.picture);
     else if (item.type == TYPE_ART)  // several libraries may share a key
         context_.gameState->setBoolean(item.key, item.error.empty() && context_.gameState->getBoolean(item.key, true));
-    else if (!item.error.empty())
-        return;
     else if (item.type == TYPE_SOUND)
         context_.assetHash->putSound(item.key, item.sound);
-    else
+    else if (item.error.empty())
         context_.gameState->setString(item.key, item.data);
 }
 

@@ -100,7 +100,10 @@ void PreloadHandler::loadSound(const Entry& entry, const std::string& path, cons
     SimpleAssets& store = *context_.assetHash;
     if (store.getSound(entry.key) || !store.getSoundUrl(entry.key).empty()) return;
     const std::string url = context_.cms->getFileUri(path);
-    if (!entry.streamable) return request({.type = TYPE_SOUND, .key = entry.key, .url = url}, wanted, running);
+    if (!entry.streamable) {
+        store.awaitSound(entry.key);
+        return request({.type = TYPE_SOUND, .key = entry.key, .url = url}, wanted, running);
+    }
     const std::string packaged = context_.assetLoader->inPackage(url);
     store.putSoundUrl(entry.key, packaged.empty() ? url : packaged);
 }

@@ -70,7 +70,15 @@ std::string SimpleAssets::printData(bool showDetail) const {
 }
 
 void SimpleAssets::putSound(std::string_view key, std::shared_ptr<platform::SoundData> sound) {
-    if (!key.empty()) sounds_.insert_or_assign(std::string(key), std::move(sound));
+    if (!sound)
+        sounds_.erase(std::string(key));
+    else if (!key.empty())
+        sounds_.insert_or_assign(std::string(key), std::move(sound));
+}
+
+bool SimpleAssets::isComing(std::string_view key) const {
+    const auto found = sounds_.find(key);
+    return found != sounds_.end() && !found->second;
 }
 
 std::shared_ptr<platform::SoundData> SimpleAssets::getSound(std::string_view key) { return valueOf(sounds_, key); }

@@ -40,8 +40,10 @@ public:
     // How much memory the pictures take; with details the largest come first.
     std::string printData(bool showDetail = false) const;
 
-    void putSound(std::string_view key, std::shared_ptr<platform::SoundData> sound);
+    void awaitSound(std::string_view key) { sounds_.try_emplace(std::string(key)); }
+    void putSound(std::string_view key, std::shared_ptr<platform::SoundData> sound);  // null: it can't be had
     std::shared_ptr<platform::SoundData> getSound(std::string_view key) override;
+    bool isComing(std::string_view key) const override;
     void putSoundUrl(std::string_view key, std::string_view url);
     std::string getSoundUrl(std::string_view key) override;
 
@@ -55,7 +57,7 @@ private:
     Table<stage::Picture> pictures_;
     Table<bool> found_;  // by the game, so far
     std::set<std::string, std::less<>> ignored_, givenUp_;
-    Table<std::shared_ptr<platform::SoundData>> sounds_;
+    Table<std::shared_ptr<platform::SoundData>> sounds_;  // null: on its way
     Table<std::string> soundUrls_;
 };
 

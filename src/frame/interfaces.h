@@ -47,6 +47,7 @@ class ISounds {
 public:
     virtual ~ISounds() = default;
     virtual std::shared_ptr<platform::SoundData> getSound(std::string_view key) = 0;  // null when there is none
+    virtual bool isComing(std::string_view) const { return false; }                   // it is being loaded
     virtual std::string getSoundUrl(std::string_view key) = 0;  // of a sound that is streamed; empty when there is none
 };
 

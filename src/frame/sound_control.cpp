@@ -24,7 +24,7 @@ SoundControl::Channel SoundControl::resume(std::string_view key, int loops, doub
     if (context_.soundsMuted) return nullptr;
     const auto sound = sounds_.getSound(key);
     if (!sound) {
-        context_.log->warning(".play: cannot find " + std::string(key), this);
+        if (!sounds_.isComing(key)) context_.log->warning(".play: cannot find " + std::string(key), this);
         return nullptr;
     }
     const Channel channel = context_.platform->sound->play(sound, position, std::max(1, loops));

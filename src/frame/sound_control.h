@@ -25,8 +25,8 @@ public:
     SoundControl(SystemContext& context, ISounds& sounds);
     ~SoundControl() override { stopAll(); }
 
-    // Null when sounds are muted, when there is none of this key, and when all channels are busy. One that comes again within two
-    // seconds takes turns with KEY_2, KEY_3 and on, where there are such.
+    // Null when sounds are muted, when there is none of this key or it is still on its way, and when all channels are busy. One that
+    // comes again within two seconds takes turns with KEY_2, KEY_3 and on, where there are such.
     Channel play(std::string_view key, int loops = 0) { return resume(inTurn(key), loops, 0); }
     Channel resume(std::string_view key, int loops = 0, double position = 0);
     double getSoundLength(std::string_view key) const;  // milliseconds; -1 when nothing would be heard

@@ -6,6 +6,7 @@
 #include "map/map_panels.h"
 #include "map/map_view.h"
 #include "map/worlds.h"
+#include "platform/full_screen.h"
 #include "screens/sound_switches.h"
 
 namespace map {
@@ -35,11 +36,16 @@ void leadWebControls(game::CorvaneContext& context) {
     leadSwitch(
         "button_music_on", "button_music_off", [&context](bool on) { screens::switchMusic(context, on); },
         [&context] { return screens::musicIsOn(context); });
-    leadSwitch(
-        "button_fullscreen_on", "button_fullscreen_off", [&](bool on) { system.stage->setFullScreen(!on); },
-        [&] { return !system.stage->fullScreen(); });
+    // Some browsers can't, and some pages forbid it to the game in their frame.
+    if (platform::canFillScreen())
+        leadSwitch(
+            "button_fullscreen_on", "button_fullscreen_off", [&](bool on) { system.stage->setFullScreen(!on); },
+            [&] { return !system.stage->fullScreen(); });
     hud.lead("btn_web_settings", {.tap = [&hud] {
-                 if (auto* const menu = hud.findChildHudTop("hud_settings_panel")) menu->visible = !menu->visible;
+                 auto* const menu = hud.findChildHudTop("hud_settings_panel");
+                 if (!menu) return;
+                 menu->gotoAndStop(platform::canFillScreen() ? "all" : "sounds");
+                 menu->visible = !menu->visible;
              }});
 }
 

@@ -234,6 +234,7 @@ void Window::Work::key(const SDL_KeyboardEvent& event) {
         return;
     }
     if (event.repeat && stage != platform.stage) return;  // a key that is held closes one box, not all of them
+    if (key.sym == SDLK_v && (key.mod & (KMOD_CTRL | KMOD_GUI))) return stage->textTyped(platform.application->clipboard());
     // Escape is the back key too, unless somebody has taken it as Escape.
     if (stage->keyPressed(code, character, ctrl, shift, alt) && code == stage::keys::escape && !event.repeat)
         stage->keyPressed(stage::keys::back, 0, ctrl, shift, alt);

@@ -4,6 +4,7 @@
 #include "clips/find_child.h"
 #include "clips/view_utils.h"
 #include "game/corvane_context.h"
+#include "platform/full_screen.h"
 #include "screens/view_master.h"
 
 namespace screens {
@@ -42,6 +43,7 @@ void ViewMaster::repositionBottomHud() const {
 }
 
 void ViewMaster::showFullScreenControls(bool show) const {
+    show = show && platform::canFillScreen();
     showChild(topHud.get(), "button_fullscreen_on", show && !context_.stage->fullScreen());
     showChild(topHud.get(), "button_fullscreen_off", show && context_.stage->fullScreen());
 }

@@ -2,8 +2,6 @@
 
 #include "commands/server_errors.h"
 #include "content/rows/social_rows.h"
-#include "reel/anim_control.h"
-#include "reel/task_anim.h"
 #include "social/isocial_networks.h"
 #include "social/popup_incentivized_invites_share.h"
 #include "social/popup_incentivized_invites_success.h"
@@ -36,30 +34,16 @@ void PopupIncentivizedInvitesRedeem::initEveryTime() {
         RedeemManager::inCapitals(context_.room<RedeemManager>().getReceiverReward(PopupIncentivizedInvitesShare::offer(context_)));
     constexpr const char* promise = "s_incentivized_invites_redeem_desc2";
     setTextField(promise, base::replaceFirst(context_.systemContext.text(promise), "{*reward*}", reward));
+    stage::TextField* last = nullptr;
     for (const char* const name : fields)
         if (auto* const field = byName<stage::TextField>(name, clip())) {
             field->input = true;
             field->maxCharacters = lettersInField;
             field->setText("");
+            if (last) last->next = std::static_pointer_cast<stage::TextField>(field->shared());
+            last = field;
         }
     say("");
-    removeConnections();
-    typing_ = context_.pauseAnimControl->attachAnimList(this);
-    reel::TaskAnim::make(*typing_, {.wait = 30, .loop = true})->addTask(base::on<&PopupIncentivizedInvitesRedeem::goOnTyping>(this));
-}
-
-void PopupIncentivizedInvitesRedeem::removeConnections() {
-    if (typing_) std::exchange(typing_, nullptr)->destroy(this);
-}
-
-// A full field leads on to the next one.
-void PopupIncentivizedInvitesRedeem::goOnTyping() const {
-    for (std::size_t i = 0; i + 1 < std::size(fields); ++i) {
-        const auto* const field = byName<stage::TextField>(fields[i], clip());
-        auto* const next = byName<stage::TextField>(fields[i + 1], clip());
-        if (field && next && context_.stage->focus().get() == field && field->text().size() == lettersInField && next->text().empty())
-            return context_.stage->setFocus(next->shared());
-    }
 }
 
 void PopupIncentivizedInvitesRedeem::say(std::string_view problem) const {

@@ -10,14 +10,11 @@ public:
 
 private:
     void initEveryTime() override;
-    void removeConnections() override;
-    void goOnTyping() const;
     void claim();
     void say(std::string_view problem) const;
 
     base::Holds asking_;
     platform::Timers::Timer slowAnswer_;
-    std::shared_ptr<reel::AnimList> typing_;
 };
 
 }  // namespace social

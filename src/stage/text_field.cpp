@@ -247,16 +247,20 @@ std::size_t TextField::maxScrollLine() const {
 
 void TextField::type(std::string_view text) {
     std::string allowed;
-    std::size_t free = maxCharacters == 0 ? text.size() : maxCharacters - std::min(maxCharacters, base::characterCount(text_));
-    for (std::size_t at = 0, next; at < text.size() && free > 0; at = next) {
-        next = characterAfter(text, at);
-        const std::string_view character = text.substr(at, next - at);
+    std::size_t free = maxCharacters == 0 ? text.size() : maxCharacters - std::min(maxCharacters, base::characterCount(text_)), at = 0;
+    for (std::size_t end; at < text.size() && free > 0; at = end) {
+        end = characterAfter(text, at);
+        const std::string_view character = text.substr(at, end - at);
         if (static_cast<unsigned char>(character[0]) < ' ') continue;
         if (!allowedCharacters.empty() && !base::contains(allowedCharacters, character)) continue;
         allowed += character;
         --free;
     }
     if (!allowed.empty()) replace(cursor_, cursor_, allowed);
+    const auto further = next.lock();
+    if (free > 0 || !further || !further->text().empty() || !stage()) return;
+    stage()->setFocus(further);
+    further->type(text.substr(at));
 }
 
 void TextField::pressKey(int keyCode) {

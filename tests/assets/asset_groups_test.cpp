@@ -175,7 +175,10 @@ TEST_F(GroupsTest, PreloadsWhatAScriptNames) {
     ship("deploy_hd/deploy_ipad1/images/wide.png", png());
     preload({.list = "img_wide:wide.png:_hd,img_entry:entry.png,img_ending:ending.png,img_unknown,img_star", .base = "images/"});
     EXPECT_TRUE(store.has("img_wide") && store.has("img_entry") && store.has("img_ending") && store.has("img_star"));
-    preload({.base = "sounds/", .metadata = "Sounds"});
+    context.preloadHandler->handlePreload({.base = "sounds/", .metadata = "Sounds"}, {});
+    EXPECT_TRUE(store.isComing("snd_none")) << "who wants it now goes without, and the log says nothing";
+    platform->step(100);
+    EXPECT_FALSE(store.isComing("snd_none"));
     EXPECT_EQ(store.getSoundUrl("music_map"), "deploy_ipad1/sounds/loop.mp3");
     preload({.base = "images/", .metadata = "Assets"});
     EXPECT_FALSE(store.has("img_dot")) << "screens bring their pictures";

@@ -53,9 +53,10 @@ struct WindowTest : testing::Test {
         }
         platform->step(17);
     }
-    void type(SDL_Keycode key) {
+    void type(SDL_Keycode key, Uint16 with = KMOD_NONE) {
         SDL_Event event{};
         event.type = SDL_KEYDOWN;
+        event.key.keysym.mod = with;
         event.key.state = SDL_PRESSED;
         event.key.keysym.sym = key;
         SDL_PushEvent(&event);
@@ -78,6 +79,19 @@ TEST_F(WindowTest, TellsTheStageWhatPeopleDoInItsOwnUnits) {
                                             "keyDown 27", "keyDown 16777238"));
     const auto picture = platform->window->picture();
     for (const int x : {20, 580}) EXPECT_GT(picture->get(x, 100) & 0xff0000, 0x400000) << "wood at " << x;
+}
+
+TEST_F(WindowTest, PastesIntoTheFieldThatHasTheFocus) {
+    open(512, 384);
+    if (IsSkipped()) return;
+    const auto field = stage::TextField::make();
+    field->input = true;
+    platform->stage->addChild(field);
+    platform->stage->setFocus(field);
+    platform->application->setClipboard("ABCD");
+    type(SDLK_v, KMOD_LCTRL);
+    type(SDLK_v);  // its letter comes as an event of its own
+    EXPECT_EQ(field->text(), "ABCD");
 }
 
 TEST_F(WindowTest, OpensAlsoWithADamagedIcon) {

@@ -172,6 +172,28 @@ TEST(Texts, AreTyped) {
     EXPECT_EQ(stage->focus(), nullptr);
 }
 
+TEST(Texts, GoOnInTheNextField) {
+    const auto stage = Stage::make();
+    std::vector<std::shared_ptr<TextField>> fields;
+    for (int i = 0; i < 3; ++i) {
+        fields.push_back(TextField::make("", plain));
+        fields[i]->input = true;
+        fields[i]->maxCharacters = 4;
+        if (i > 0) fields[i - 1]->next = fields[i];
+        stage->addChild(fields[i]);
+    }
+    const auto typed = [&] { return fields[0]->text() + "-" + fields[1]->text() + "-" + fields[2]->text(); };
+    stage->setFocus(fields[0]);
+    stage->textTyped("abcd");
+    EXPECT_EQ(stage->focus(), fields[1]) << "the first one is full";
+    stage->textTyped("efghijklmn");
+    EXPECT_EQ(typed(), "abcd-efgh-ijkl") << "pasted";
+    stage->setFocus(fields[0]);
+    stage->textTyped("x");
+    EXPECT_EQ(stage->focus(), fields[0]);
+    EXPECT_EQ(typed(), "abcd-efgh-ijkl") << "what stands there stays";
+}
+
 TEST(Texts, HaveNamesThatAreReadFromTheRight) {
     const auto seen = [](std::string_view line) {
         std::string result;

@@ -24,7 +24,7 @@ public:
 
     std::optional<std::string> read(platform::Folder folder, std::string_view name) const override {
         auto bytes = Files::read(folder, name);
-        if (folder == platform::Folder::package && bytes) note(fs::path(name).lexically_normal());
+        if (folder == platform::Folder::package && bytes && !name.ends_with(".mp3")) note(fs::path(name).lexically_normal());
         return bytes;
     }
     // Fonts for other letters than those of most languages wait until somebody needs one.

@@ -7,6 +7,7 @@
 #include <set>
 
 #include "base/encoding.h"
+#include "base/has.h"
 #include "first_visit.h"
 #include "tools/art/files.h"
 
@@ -45,16 +46,14 @@ private:
     std::set<fs::path> written_;
 };
 
-// Sounds leave the line to the pictures, in a pack of their own. Music needs none.
-void putSoundsLast(Packs& packs, const fs::path& package) {
+// All other sounds leave the line to the pictures, in a pack of their own. Music needs none.
+void addSounds(Packs& packs, const fs::path& package) {
     constexpr std::uintmax_t longSound = 200'000;  // bytes
     std::vector<std::string> sounds;
-    for (auto& pack : packs)
-        std::erase_if(pack, [&](const std::string& name) {
-            if (!name.ends_with(".mp3")) return false;
-            if (fs::file_size(package / name) < longSound) sounds.push_back(name);
-            return true;
-        });
+    for (const std::string name : filesIn(package)) {
+        const bool comesEarlier = std::ranges::any_of(packs, [&](const auto& pack) { return base::has(pack, name); });
+        if (name.ends_with(".mp3") && !comesEarlier && fs::file_size(package / name) < longSound) sounds.push_back(name);
+    }
     packs.push_back(std::move(sounds));
 }
 
@@ -141,7 +140,7 @@ private:
 
 void make(const fs::path& package, const fs::path& pageFolder, const fs::path& firstVisit, const fs::path& folder) {
     Packs packs = playFirstVisit(package, firstVisit);
-    putSoundsLast(packs, package);
+    addSounds(packs, package);
     Site site(folder);
     Page page(site, pageFolder);
     const std::string& program = page["game.wasm"];
