@@ -18,8 +18,8 @@ const Package = (() => {
     deliveries[i].ended.then(bytes => bytes || miss(i));
   }
   async function miss(i) {
-    if (deliveries[i].rank < AHEAD && await isReplaced()) location.reload();
-    else lost.add(i);
+    if (deliveries[i].rank < AHEAD) await followHost();
+    lost.add(i);
   }
 
   const firstOf = (packs, number) => packs.slice(0, number).reduce((sum, [, count]) => sum + count, 0);
@@ -60,6 +60,7 @@ const Package = (() => {
       want(i, AHEAD);
       await deliveries[i].ended;
       if (deliveries[i].rank < AHEAD) continue;
+      lost.delete(i);  // whoever wants it asks again, and may find another version
       delete got[i];
       delete deliveries[i];
     }
@@ -78,6 +79,11 @@ const Package = (() => {
     } catch {
       return false;
     }
+  }
+  async function followHost() {
+    if (!await isReplaced()) return;
+    location.reload();
+    await new Promise(() => {});  // nothing more happens here
   }
   // What the page itself needs to open without a line stays here, too, and what earlier versions have left goes.
   async function tidy() {
@@ -123,6 +129,7 @@ const Package = (() => {
       const answer = new Response(stream, {headers: {'Content-Type': 'application/wasm'}});
       const compiled = WebAssembly.compileStreaming(answer).catch(() => null);
       const bytes = await program.ended;
+      if (!bytes) await followHost();
       program.bytes = null;
       return !program.wasDamaged && await compiled || WebAssembly.compile(bytes);
     },
