@@ -108,7 +108,13 @@ const Package = (() => {
   const program = Deliveries.bring(listed.program[0], [named(listed.program)], WANTED);
   const start = bringPack(START, WANTED), map = bringPack(MAP, SOON);
   // Some hosts let browsers show a page that they have kept. With worker.js that can't happen.
-  if (!navigator.serviceWorker?.controller) isReplaced().then(is => is && !playing && location.reload());
+  const serviceWorker = (() => {
+    try {
+      return navigator.serviceWorker;
+    } catch {  // this page may keep nothing
+    }
+  })();
+  if (!serviceWorker?.controller) isReplaced().then(is => is && !playing && location.reload());
 
   return {
     // For the page. The program may begin when `start` has ended.
@@ -140,7 +146,7 @@ const Package = (() => {
       later.forEach(i => want(i, AHEAD));
       await Promise.all(both);
       await tidy().catch(error => console.warn(`The next visit tidies up: ${error}`));
-      navigator.serviceWorker?.register('worker.js').catch(error => console.warn(`The page needs a line to open: ${error}`));
+      serviceWorker?.register('worker.js').catch(error => console.warn(`The page needs a line to open: ${error}`));
       if (!navigator.connection?.saveData) await bringTheRest();
     },
 
