@@ -165,7 +165,7 @@ int main(int count, char** words) try {
     front.Get(".*", [&](const httplib::Request& request, httplib::Response& response) {
         if (const auto file = page.find(request.path, request.get_header_value("Accept-Encoding")))
             return handOut(*file, request, response);
-        const bool isFile = std::filesystem::path(request.path).has_extension() && !base::startsWith(request.path, "/portraits/");
+        const bool isFile = std::filesystem::path(request.path).has_extension() && !base::contains(request.path, "/portraits/");
         if (players && !isFile) return players->answer({.address = request.target}, response);
         response.status = 404;
     });

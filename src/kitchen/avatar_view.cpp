@@ -80,7 +80,7 @@ void AvatarView::render(stage::Container& layer, reel::AnimList& levelSteps) {
 }
 
 void AvatarView::connectElement(IKitchenUserControl& userControl) {
-    userControl.ConnectElement(picture_, ctAvatar, std::make_shared<AvatarTouchData>());
+    userControl.ConnectElement(avatar_, ctAvatar, std::make_shared<AvatarTouchData>());
 }
 
 // Movements

@@ -228,15 +228,19 @@ const KitchenMouseControlOptimized::Element* KitchenMouseControlOptimized::meant
     return below ? below : top;
 }
 
-// A finger that has met nothing means what is near it, and on a machine without a dish the nearest ingredient.
+// A finger that has met nothing means what is near it, and on a machine without a dish the nearest ingredient. Whoever taps the chef, or
+// what he carries, wants no power-up.
 const KitchenMouseControlOptimized::Element* KitchenMouseControlOptimized::meantAround(stage::Point finger, const Element* met) const {
     if (!context_.stage->fingers || (met && !kitchen_.machines->ignores(met->relatedObject))) return met;
     const auto machineOf = [](const Element* element) {
         const auto* const touch = element ? dynamic_cast<const MachineTouchData*>(element->relatedObject.get()) : nullptr;
         return touch ? &touch->appVO : nullptr;
     };
+    const bool onChef = std::ranges::any_of(
+        elements_, [&](const Element& element) { return element.type == ctAvatar && element.dob->hitTestPixel(finger); });
     const Element* const near = stage::findAround(finger, [&](stage::Point place) {
         const Element* const element = meantAt(place);
+        if (onChef && element && element->type == ctHUD) return static_cast<const Element*>(nullptr);
         const bool counts =
             element && !kitchen_.machines->ignores(element->relatedObject) && (!met || machineOf(element) == machineOf(met));
         return counts ? element : nullptr;

@@ -60,6 +60,7 @@ std::shared_ptr<DotFriends> DotFriends::make(game::CorvaneContext& context, stag
         reel::Fade::make(*context.animControl->attachAnimList(friends.get(), frame), 0, 1, {.dur = toAppear});
     }
     dot.mouseChildren = true;
+    stack->knowsPlaces = true;  // who taps beside a portrait sends no gift: it can't be taken back
     for (const char* const event : {stage::events::mouseDown, stage::events::mouseUp})
         stack->addEventListener(event, base::on<&DotFriends::pressed>(friends));
     stack->addEventListener(stage::events::click, base::on<&DotFriends::tapped>(friends));

@@ -26,13 +26,17 @@ constexpr std::int64_t swipeTime = 80;                  // only the end of a dra
 
 void IMapControl::addMapListeners(clips::ControlHarness& harness, stage::Container& map) {
     pressed_.reset();
-    harness.addEventListener(stage::events::mouseDown, base::on<&IMapControl::press>(this), &map);
+    harness.addEventListener(stage::events::mouseDown, base::on<&IMapControl::press>(this), context_.stage.get());
     harness.addEventListener(stage::events::mouseMove, base::on<&IMapControl::move>(this), &map);
     harness.addEventListener(stage::events::mouseUp, base::on<&IMapControl::release>(this), &map);
 }
 
+// Who begins a swipe beside a button of the display may seem to mean the button.
 void IMapControl::press(stage::Event& event) {
-    pressed_ = event.position;
+    const auto& map = context_.mapView->mapPanLayer();
+    const auto lies = context_.stage->pressedOn();
+    pressed_.reset();
+    if (map && lies && map->contains(*lies)) pressed_ = event.position;
     moves_.clear();
 }
 

@@ -35,11 +35,12 @@ std::shared_ptr<ScrollBarUI> ScrollBarUI::make(game::CorvaneContext& context, st
     const std::shared_ptr<ScrollBarUI> bar(new ScrollBarUI(context));
     bar->parts_ = context.uiFactory->getNewMovieClip(look.librarySymbol);  // two popups may show one at the same time
     bar->thumb_ = clips::FindChild::byName<stage::Container>("btn_scroll", bar->parts_.get());
-    bar->track_ = clips::FindChild::byName("scroll_bar", bar->parts_.get());
+    bar->track_ = clips::FindChild::byName<stage::Container>("scroll_bar", bar->parts_.get());
     bar->list_ = std::move(list);
     bar->look = std::move(look);
     if (!bar->thumb_ || !bar->track_) return nullptr;
 
+    bar->track_->knowsPlaces = true;  // who misses the thumb there doesn't mean the list beside it
     bar->thumbLength_ = bar->thumb_->displayHeight();
     bar->thumb_->mouseChildren = false;
     bar->thumb_->buttonMode = true;

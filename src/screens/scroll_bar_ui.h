@@ -63,7 +63,7 @@ private:
     std::shared_ptr<ScrollContainer> list_;
     std::shared_ptr<stage::Clip> parts_;
     stage::Container* thumb_ = nullptr;
-    stage::DisplayObject* track_ = nullptr;
+    stage::Container* track_ = nullptr;
     double thumbLength_ = 0;  // as drawn
     std::shared_ptr<PointerDrag> drag_, hold_;
     double from_ = 0, fractionThere_ = 0;  // where the thumb was pressed

@@ -61,12 +61,15 @@ bool Stage::wantsTaps(const DisplayObject& object) const {
     return false;
 }
 
-std::shared_ptr<DisplayObject> Stage::meantAt(Point position) {
-    if (!fingers) return targetAt(position);
-    // It may come down on the boards around the stage.
+// A finger may come down on the boards around the stage.
+std::shared_ptr<DisplayObject> Stage::metAt(Point position) {
     const Point edge{std::clamp(position.x, 0.0, stageWidth_ - 1), std::clamp(position.y, 0.0, stageHeight_ - 1)};
-    const std::shared_ptr<DisplayObject> met = targetAt(Tap::areNear(position, edge, fingerReach) ? edge : position);
-    if (wantsTaps(*met) || goesByPlace(*met)) return met;
+    return targetAt(fingers && Tap::areNear(position, edge, fingerReach) ? edge : position);
+}
+
+std::shared_ptr<DisplayObject> Stage::meantAt(Point position) {
+    const std::shared_ptr<DisplayObject> met = metAt(position);
+    if (!fingers || wantsTaps(*met) || goesByPlace(*met)) return met;
     const DisplayObject* list = met.get();  // it can be dragged from here, and the scroll bar beside it goes the other way
     while (list && !list->scrollRect) list = list->parent();
     std::vector<std::shared_ptr<DisplayObject>> others{nullptr, met};
@@ -111,6 +114,7 @@ void Stage::pointerPressed(Point position) {
     pointer_ = pressedAt_ = position;
     hover(nullptr);
     const std::shared_ptr<DisplayObject> target = meantAt(position);
+    pressedOn_ = metAt(position);
     pointerDown_ = true;
     pressed_ = target;
     setFocus(target);
@@ -123,7 +127,8 @@ void Stage::pointerReleased(Point position) {
     pointerDown_ = false;
     // Decided before anybody hears of it: whoever removes what was pressed doesn't click on what lies below.
     const std::shared_ptr<DisplayObject> pressed = pressed_.lock(), met = targetAt(position);
-    const bool clicked = met == pressed || (fingers && pressed && meantAt(position) == pressed);
+    const bool strokes = pressedOn() != pressed && !Tap::areNear(pressedAt_, position);  // it began beside a button, and means none
+    const bool clicked = !strokes && (met == pressed || (fingers && pressed && meantAt(position) == pressed));
     const std::shared_ptr<DisplayObject> target = clicked ? pressed : met;
     sendPointer(*target, events::mouseUp);
     if (clicked) sendPointer(*target, events::click);

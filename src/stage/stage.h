@@ -29,8 +29,9 @@ public:
     void wheelTurned(Point position, int delta);
     Point pointer() const { return pointer_; }
     bool pointerDown() const { return pointerDown_; }
-    Point pressedAt() const { return pressedAt_; }   // where it last went down, whoever has heard of that
-    bool handCursor() const { return handCursor_; }  // whether a hand should show there
+    Point pressedAt() const { return pressedAt_; }                                  // where it last went down, whoever has heard of that
+    std::shared_ptr<DisplayObject> pressedOn() const { return pressedOn_.lock(); }  // what lay there, though a button nearby was meant
+    bool handCursor() const { return handCursor_; }                                 // whether a hand should show there
 
     // Keys go to the object that has the focus, else to the stage. False when a listener prevented the default.
     bool keyPressed(int keyCode, char32_t character, bool ctrl = false, bool shift = false, bool alt = false);
@@ -51,6 +52,7 @@ private:
     Stage() = default;
 
     std::shared_ptr<DisplayObject> targetAt(Point position);  // the stage itself where there is nobody
+    std::shared_ptr<DisplayObject> metAt(Point position);     // likewise, by a finger or the mouse
     bool wantsTaps(const DisplayObject& object) const;
     void sendPointer(DisplayObject& target, std::string_view type, int delta = 0);
     void hover(std::shared_ptr<DisplayObject> object);
@@ -59,7 +61,7 @@ private:
     double stageWidth_ = standardWidth, stageHeight_ = 1536;
     Point pointer_, pressedAt_;
     bool pointerDown_ = false;
-    std::weak_ptr<DisplayObject> pressed_, hovered_, focus_;
+    std::weak_ptr<DisplayObject> pressed_, pressedOn_, hovered_, focus_;
     bool handCursor_ = false, fullScreen_ = false;
     std::vector<std::shared_ptr<DisplayObject>> awake_;  // kept, so that a frame needs no memory
 };

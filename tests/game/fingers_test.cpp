@@ -8,6 +8,7 @@
 #include "debug/tree.h"
 #include "guide/stories.h"
 #include "guide/tutorial_controller.h"
+#include "kitchen/avatar_controller.h"
 #include "kitchen/kitchen_input.h"
 #include "map/locations.h"
 #include "screens/view_master.h"
@@ -26,6 +27,16 @@ struct FingersTest : kitchen::OpenLevelTest {
     void use(const char* touchType) const {
         platform->device.touchType = touchType;
         platform->listener({});  // tells the stage
+    }
+
+    void enterWithPowerUps() {
+        constexpr const char* level = "land003_lvl0022";
+        start();
+        debug::openLevelsBefore(world(), level);
+        for (const char* const held : {"pu_magic_wand", "pu_super_magic_wand", "pu_heart_freeze", "pu_heart_blast"})
+            world().scalarUtil->setScalar(held, 1);
+        enter(level);
+        platform->step(8000);
     }
 
     static stage::Point middleOf(const stage::DisplayObject& object) {
@@ -95,21 +106,38 @@ TEST_F(SizesTest, AllButtonsOfTheMapAndItsPopupsAnswerOnNineMillimetres) {
 }
 
 TEST_F(SizesTest, SoDoThoseOfTheKitchen) {
-    start();
-    debug::openLevelsBefore(world(), "land003_lvl0022");
-    for (const char* const held : {"pu_magic_wand", "pu_super_magic_wand", "pu_heart_freeze", "pu_heart_blast"})
-        world().scalarUtil->setScalar(held, 1);
-    enter("land003_lvl0022");
-    platform->step(8000);
+    enterWithPowerUps();
     EXPECT_EQ(tooSmall(), "");
+    constexpr double leastOfFour = 125;  // 7 mm: there is no more room between the pause button and the machines
     for (const char* const name : {"btn_pause", "powerup1", "powerup2", "powerup3", "powerup4"}) {
         const auto button = debug::findVisible(stage(), name);
         ASSERT_TRUE(button) << name;
-        EXPECT_GE(size(*button), enough) << name;
+        EXPECT_GE(size(*button), name == std::string_view("btn_pause") ? enough : leastOfFour) << name;
     }
     debug::PopupPreview::showNow(world(), "PopupPause");
     platform->step(1000);
     EXPECT_EQ(tooSmall(), "");
+}
+
+// At the griddle, the leftmost machine, he holds it close to them.
+TEST_F(FingersTest, WhoTapsTheChefOrHisDishSpendsNoPowerUp) {
+    enterWithPowerUps();
+    tap({480, 740});  // eggs
+    platform->step(7000);
+    tap({290, 750});
+    platform->step(1100);
+    ASSERT_EQ(kitchen().avatar->getAvatarProducts().size(), 1u);
+    const auto& chef = *debug::findVisible(stage(), "avatar");
+    const stage::Rect last = debug::findVisible(stage(), "powerup4")->bounds(stage()), area = chef.bounds(stage());
+    int close = 0;
+    for (double x = area.x; x < last.right() + stage::fingerReach; x += 5)
+        for (double y = last.y; y < last.bottom(); y += 5) {
+            if (!chef.hitTestPixel({x, y})) continue;
+            ++close;
+            const auto* const answer = answerAt({x, y});
+            EXPECT_FALSE(answer && answer->name.starts_with("powerup")) << x << " " << y;
+        }
+    EXPECT_GT(close, 0);
 }
 
 TEST_F(FingersTest, WhoTapsBesideALineTypesIntoIt) {

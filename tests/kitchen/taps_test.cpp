@@ -781,7 +781,7 @@ TEST_F(TapsTest, AFingerMeansWhatItNearlyMeetsUnlessSomethingElseLiesThere) {
     EXPECT_EQ(chef.getAvatarProducts().size(), 1) << "the machine means its dish";
 
     const stage::Rect pause = boxOf("btn_pause");
-    const stage::Point below{pause.x + pause.width / 2, pause.bottom() + 25};
+    const stage::Point below{pause.x + pause.width / 2, pause.bottom() + 10};
     stage().pointerPressed({below.x + 300, below.y + 300});
     stage().pointerMoved(below);
     stage().pointerReleased(below);

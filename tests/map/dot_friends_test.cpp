@@ -74,6 +74,19 @@ TEST_F(DotFriendsTest, TheyStandWhereTheyHaveComeToAndTakeGifts) {
     EXPECT_TRUE(explains()) << "who has his gift doesn't stand in the level's way";
 }
 
+TEST_F(DotFriendsTest, OnlyWhoMeetsAPortraitSendsAGift) {
+    platform->stage->fingers = true;
+    const stage::Container& eva = *portrait("land001_lvl0002", 1);
+    const stage::Rect area = eva.bounds(*platform->stage);
+    for (const stage::Point place : {stage::Point{area.right() + 15, area.y + area.height / 2}, {area.x + area.width / 2, area.y - 15}}) {
+        platform->stage->pointerPressed(place);
+        platform->stage->pointerReleased(place);
+    }
+    EXPECT_EQ(gifts.size(), 0u);
+    tap(eva);
+    EXPECT_EQ(gifts.size(), 1u);
+}
+
 TEST_F(DotFriendsTest, TheBestOfALevelAreRankedWithThePlayerAmongThem) {
     const auto names = [this](const char* level) {
         std::string all;

@@ -90,6 +90,23 @@ TEST_F(MapViewTest, ATapStartsTheLevelWhoseDotIsSeenThereAndNothingElseDoes) {
     EXPECT_TRUE(came);
 }
 
+TEST_F(MapViewTest, AFingerThatSwipesBesideAButtonTurnsThePageAndATapThereMeansTheButton) {
+    platform->stage->fingers = true;
+    open(8);
+    const stage::Rect button = clips::FindChild::byName("btn_market", platform->stage.get())->bounds(*platform->stage);
+    const stage::Point above{button.x + button.width / 2, button.y - 20};
+    int panel = world().mapPanels->getCurrPanelIndex();
+    for (const double way : {-300, -80, 80, 300}) {
+        drag(above, {above.x + way, above.y});
+        platform->step(1200);
+        EXPECT_EQ(world().mapPanels->getCurrPanelIndex(), panel += way < 0 ? 1 : -1) << way;
+        EXPECT_FALSE(world().viewMaster->popupShowing()) << way;
+    }
+    tap(above);
+    platform->step(3000);
+    EXPECT_TRUE(world().viewMaster->popupShowing());
+}
+
 struct Asking : services::INotifications {
     bool canShowFakeNotificationPromptFromMap() const override { return !std::exchange(asked, true); }
     mutable bool asked = false;

@@ -170,10 +170,12 @@ struct ListTest : ScreensTest {
     ListTest() {
         const auto atlas = std::make_shared<stage::Pixels>(20, 100, 0xff00ff00);
         const auto part = [&](int height) { return stage::PicturePart{{atlas, 0, 0, 20, height, 1}, {}}; };
-        const auto bar = std::make_shared<stage::Symbol>(), thumb = std::make_shared<stage::Symbol>();
+        const auto bar = std::make_shared<stage::Symbol>(), track = std::make_shared<stage::Symbol>(),
+                   thumb = std::make_shared<stage::Symbol>();
         bar->linkageName = "component_nav_scroll_button";
-        bar->placements.push_back({.name = "scroll_bar", .poses = {{1, {}}}, .content = part(100)});
+        bar->placements.push_back({.name = "scroll_bar", .poses = {{1, {}}}, .content = stage::SymbolPart(track)});
         bar->placements.push_back({.name = "btn_scroll", .poses = {{1, {}}}, .content = stage::SymbolPart(thumb)});
+        track->placements.push_back({.name = "picture", .poses = {{1, {}}}, .content = part(100)});
         thumb->placements.push_back({.name = "picture", .poses = {{1, {}}}, .content = part(40)});
         system.dobFactory->addLibrary(stage::Library::read(stage::packLibrary({stage::packScreen({bar})}), "test"));
         window->x = 500;
@@ -253,6 +255,19 @@ TEST_F(ListTest, HasABarOnlyWhenItIsNeeded) {
     fill(1, 361);
     EXPECT_TRUE(thumb());
     EXPECT_EQ(popup->childCount(), 3u) << "the window, one list and one bar";
+}
+
+TEST_F(ListTest, LeavesItsBarToFingersThatMissTheThumb) {
+    platform->stage->fingers = true;
+    fill(5, 100);
+    const stage::Point track{710, 600};
+    tap(track);
+    EXPECT_EQ(taps, std::vector<int>(5));
+    drag(track, {track.x, track.y - 100});
+    EXPECT_EQ(position(), 0);
+    release();
+    tap({720 + 20, 330});
+    EXPECT_EQ(taps, std::vector<int>(5));
 }
 
 TEST_F(ListTest, MovesWithItsBarAndTheWheel) {

@@ -199,6 +199,9 @@ TEST_F(Fingers, MaySlipOffAButtonButStrokesAreNoTaps) {
     EXPECT_EQ(stroke({160, 130}, {200, 130}), "button:mouseDown button:mouseUp button:click ");
     EXPECT_EQ(stroke({160, 130}, {300, 130}), "button:mouseDown ");
     EXPECT_EQ(stroke({300, 130}, {200, 130}), "");
+    EXPECT_EQ(stroke({80, 130}, {105, 130}), "button:mouseDown button:mouseUp button:click ");
+    EXPECT_EQ(stroke({80, 130}, {130, 130}), "button:mouseDown button:mouseUp ") << "it began beside it";
+    EXPECT_EQ(stroke({80, 130}, {190, 130}), "button:mouseDown ") << "from one side to the other";
 }
 
 }  // namespace

@@ -185,16 +185,12 @@ HeldPowerUps::~HeldPowerUps() {
     for (Place& place : places_) hide(place);
 }
 
-// Between the pause button and the machines there is enough for three, and on high screens for the fourth.
+// They spread evenly between the pause button and the machines, which stand lower on high screens.
 void HeldPowerUps::makeRoom() const {
-    constexpr double high = 1412;
-    const stage::Point last = kitchen_.context.stage->stageHeight() < high ? stage::Point{160, 379} : stage::Point{0, 539};
-    const stage::Point corners[] = {{0, 59}, {0, 219}, {0, 379}, last};
+    constexpr double low = 1152, fromPauseButton = 116;
+    const double way = std::min(160.0, 127 + (kitchen_.context.stage->stageHeight() - low) / 10);
     const double scale = content::Scaling::getUIScale(kitchen_.context.systemContext);
-    for (std::size_t i = 0; i < std::min(places_.size(), std::size(corners)); ++i) {
-        places_[i].clip->x = corners[i].x / scale;
-        places_[i].clip->y = corners[i].y / scale;
-    }
+    for (std::size_t i = 0; i < places_.size(); ++i) places_[i].clip->y = (way * static_cast<double>(i + 1) - fromPauseButton) / scale;
 }
 
 double HeldPowerUps::held(const content::PowerUpsVO& powerUp) const { return kitchen_.context.scalarUtil->getScalar(powerUp.uid); }
