@@ -4,7 +4,7 @@ const Deliveries = (() => {
   const atOnce = [6, 3, 1];  // by rank. 0: somebody waits for it
   const second = 1000, hangs = 15 * second, longestPause = 30 * second;
   // Over plain http a browser has only its ordinary cache.
-  const shelf = self.caches ? caches.open('zestoria').catch(() => null) : Promise.resolve(null);
+  const shelf = (async () => self.caches?.open('zestoria'))().catch(() => null);  // some refuse already to name it
   const underWay = new Set();
   let resumes = false, broken = false;
 
@@ -130,7 +130,7 @@ const Deliveries = (() => {
   addEventListener('online', () => underWay.forEach(delivery => delivery.wake()));
 
   return {
-    shelf,  // where the browser keeps things for good; null where it has none
+    shelf,  // where the browser keeps things for good, if it does
     isRight,
     heardOffline() {},  // the page may put a function here: it hears whether somebody waits in vain
     bring(...what) {

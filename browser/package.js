@@ -19,8 +19,8 @@ const Package = (() => {
     deliveries[i].ended.then(bytes => bytes || miss(i));
   }
   async function miss(i) {
-    if (deliveries[i].rank < AHEAD && await isReplaced()) location.reload();
-    else lost.add(i);
+    if (deliveries[i].rank < AHEAD) await followHost();
+    lost.add(i);
   }
 
   const firstOf = (packs, number) => packs.slice(0, number).reduce((sum, [, count]) => sum + count, 0);
@@ -63,6 +63,7 @@ const Package = (() => {
       want(i, AHEAD);
       await deliveries[i].ended;
       if (deliveries[i].rank < AHEAD) continue;
+      lost.delete(i);  // whoever wants it asks again, and may find another version
       delete got[i];
       delete deliveries[i];
     }
@@ -81,6 +82,11 @@ const Package = (() => {
     } catch {
       return false;
     }
+  }
+  async function followHost() {
+    if (!await isReplaced()) return;
+    location.reload();
+    await new Promise(() => {});  // nothing more happens here
   }
   // What the page itself needs to open without a line stays here, too, and what earlier versions have left goes.
   async function tidy() {
@@ -105,7 +111,13 @@ const Package = (() => {
   const program = Deliveries.bring(listed.program[0], [named(listed.program)], WANTED);
   const start = bringPack(START, WANTED), map = bringPack(MAP, SOON);
   // Some hosts let browsers show a page that they have kept. With worker.js that can't happen.
-  if (!navigator.serviceWorker?.controller) isReplaced().then(is => is && !playing && location.reload());
+  const serviceWorker = (() => {
+    try {
+      return navigator.serviceWorker;
+    } catch {  // this page may keep nothing
+    }
+  })();
+  if (!serviceWorker?.controller) isReplaced().then(is => is && !playing && location.reload());
 
   return {
     // For the page. The program may begin when `start` has ended.
@@ -126,6 +138,7 @@ const Package = (() => {
       const answer = new Response(stream, {headers: {'Content-Type': 'application/wasm'}});
       const compiled = WebAssembly.compileStreaming(answer).catch(() => null);
       const bytes = await program.ended;
+      if (!bytes) await followHost();
       program.bytes = null;
       return !program.wasDamaged && await compiled || WebAssembly.compile(bytes);
     },
@@ -135,7 +148,7 @@ const Package = (() => {
       await Promise.all([bringPack(KITCHEN, SOON), bringPack(SOUNDS, SOON)]);
       later.clear();
       await tidy().catch(error => console.warn(`The next visit tidies up: ${error}`));
-      navigator.serviceWorker?.register('worker.js').catch(error => console.warn(`The page needs a line to open: ${error}`));
+      serviceWorker?.register('worker.js').catch(error => console.warn(`The page needs a line to open: ${error}`));
       if (!navigator.connection?.saveData) await bringTheRest();
     },
 

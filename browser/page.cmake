@@ -14,7 +14,7 @@ target_link_options(unpack PRIVATE -Oz --no-entry -sSTANDALONE_WASM -sALLOW_MEMO
                     -sEXPORTED_FUNCTIONS=_malloc,_free,_unpack)
 
 set(PROGRAM ${CMAKE_BINARY_DIR}/game.wasm)
-add_custom_command(OUTPUT ${PROGRAM}.br DEPENDS page COMMAND brotli -q 9 -f ${PROGRAM} COMMENT "Packing the program")
+add_custom_command(OUTPUT ${PROGRAM}.br DEPENDS page COMMAND brotli -f ${PROGRAM} COMMENT "Packing the program")
 
 # The package and the tools come from the desktop's build, which knows what has changed.
 set(DESKTOP ${CMAKE_SOURCE_DIR}/build/play)
@@ -43,6 +43,7 @@ add_custom_command(OUTPUT ${SITE}/index.html
                    COMMAND cwebp -quiet -q 80 ${IMAGES}/img_frame.png -o ${PAGE}/boards.webp
                    COMMAND cwebp -quiet -q 80 ${IMAGES}/img_frame_carving.png -o ${PAGE}/carving.webp
                    COMMAND ${DESKTOP}/art --show browser/icon.svg icon ${PAGE}/icon.png
+                   COMMAND cwebp -quiet -q 80 ${PAGE}/icon.png -o ${PAGE}/icon.webp
                    COMMAND ${DESKTOP}/site_maker ${CMAKE_BINARY_DIR}/package ${PAGE} browser/first_visit.txt ${SITE}
                    COMMAND ${CMAKE_COMMAND} -E touch ${SITE}/index.html
                    WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} COMMENT "Making the site")

@@ -1,7 +1,7 @@
 // Pictures of the package are unpacked by a worker of the page (unpack.js), as that takes longer than a frame: one after the other, since
 // their pixels take much memory. The worker gives its own back when there is nothing to do.
 const Pictures = (() => {
-  const untilIdle = 3000, untilForgotten = 10000;  // milliseconds
+  const untilIdle = 3000, untilForgotten = 10000, untilTriedAgain = 10000;  // milliseconds
   const mostAhead = 16e6;                          // bytes that the game hasn't taken yet
   let worker = null, broken = false, running = null, ending = 0;
   let spare = null;  // memory for the next one: browsers take their time to free what is used once
@@ -17,8 +17,11 @@ const Pictures = (() => {
       next();
     };
     worker.onerror = ({message}) => {
-      console.warn(`The game unpacks its pictures itself: ${message || 'there is no worker'}`);
+      console.warn(`The game unpacks its pictures itself for a while: ${message || 'the worker didn\'t come'}`);
+      worker = spare = running = worker.terminate() ?? null;
+      waiting.length = 0;
       broken = true;
+      setTimeout(() => broken = false, untilTriedAgain);
     };
   }
   function next() {
@@ -48,6 +51,8 @@ const Pictures = (() => {
   // The stage is 2048 units wide and at least 1152 high, and pictures have two pixels for each.
   const [short, long] = [screen.width, screen.height].sort((a, b) => a - b);
   const pixelsPerUnit = Math.min(long / 2048, short / 1152) * devicePixelRatio;
+
+  begin();  // it has come by the time that the program wants it
 
   return {
     half: pixelsPerUnit < 1.1 ? 1 : 0,  // the screen shows no more than every second pixel

@@ -69,6 +69,7 @@ const Page = (() => {
   async function start() {
     if (!document.createElement('canvas').getContext('webgl')) return Words.say('noPicture');
     Deliveries.heardOffline = is => is ? Words.say('offline') : Words.takeBack('offline');
+    document.head.append(Object.assign(document.createElement('link'), {rel: 'preload', as: 'script', href: 'game.js'}));
     const bar = setInterval(() => showLoaded(Package.loaded()), 100);
     const [program] = await Promise.all([Package.compile(), Package.start, openProgress()]);
     clearInterval(bar);

@@ -33,7 +33,7 @@ const Type& typeOf(std::string_view name) {
 
 // "game.3f9ac01d.wasm": another content would have another name.
 bool hasDigest(const std::string& name) {
-    static const std::regex digest(R"(\b(?=\d*[a-f])[\da-f]{8,}\b)");
+    static const std::regex digest(R"(\.[\da-f]{8}\.)");
     return std::regex_search(name, digest);
 }
 

@@ -53,25 +53,34 @@ std::shared_ptr<stage::Container> cross(const stage::Rect& area, const std::func
     return result;
 }
 
-std::shared_ptr<stage::Container> picture(const platform::Platform& platform, const std::string& name, const stage::Rect& area,
-                                          bool round) {
-    auto result = stage::Container::make(name);
-    const std::string path = "deploy_ipad1/images/" + name + ".png";
-    const auto bytes = platform.files->read(platform::Folder::package, path);
-    if (!bytes) return result;
+static void addImage(stage::Container& to, const platform::Files& files, const std::string& path, const stage::Rect& area, bool round) {
+    const auto bytes = files.read(platform::Folder::package, path);
+    if (!bytes) return;
     base::guard(path, [&] {
         const auto image = stage::Bitmap::make(stage::Picture::whole(stage::readImage(*bytes, path)));
         const double scale = std::max(area.width / image->picture.width(), area.height / image->picture.height());
         image->scaleX = image->scaleY = scale;
         image->x = area.x + (area.width - image->picture.width() * scale) / 2;
         image->y = area.y + (area.height - image->picture.height() * scale) / 2;
-        result->addChild(image);
+        to.addChild(image);
         if (!round) return;
         const auto mask = stage::Shape::make();
         mask->drawing.ellipse(area, 0xffffff);
-        result->addChild(mask);
+        to.addChild(mask);
         image->setMask(mask);
     });
+}
+
+std::shared_ptr<stage::Container> picture(const platform::Platform& platform, const std::string& name, const stage::Rect& area,
+                                          bool round) {
+    auto result = stage::Container::make(name);
+    const auto add = [&files = *platform.files, to = result.get(), path = "deploy_ipad1/images/" + name + ".png", area, round] {
+        if (!files.here(path)) return false;
+        addImage(*to, files, path, area, round);
+        return true;
+    };
+    if (add()) return result;
+    result->addEventListener(stage::events::enterFrame, [add, added = std::make_shared<bool>(false)] { *added = *added || add(); });
     return result;
 }
 

@@ -33,7 +33,7 @@ std::shared_ptr<stage::Container> button(std::string_view label, const stage::Re
 
 std::shared_ptr<stage::Container> cross(const stage::Rect& area, const std::function<void()>& tapped);  // to close something
 
-// A picture of the package, round if wanted; empty where there is none.
+// A picture of the package, round if wanted; empty where there is none, and while it is on its way to a page.
 std::shared_ptr<stage::Container> picture(const platform::Platform& platform, const std::string& name, const stage::Rect& area,
                                           bool round = false);
 

@@ -1,4 +1,4 @@
-// Who comes back needs neither host nor line.
+// Who comes back needs neither host nor line, and nobody is left with half of an old version.
 import {test} from 'node:test';
 import {Browser, desktop, serve} from './browser.mjs';
 
@@ -18,10 +18,29 @@ test('The page opens again without its host, with all that the first kitchen nee
       wait tut_seq_started
       tap s_levelstart_play
       wait tut_seq_ended
-      wait 2500
-      key escape
+      wait 5000
+      tap btn_skip
       wait tut_seq_started 30000
       tap btn_grill_1`);
+  } finally {
+    server.close();
+    await browser.close();
+  }
+});
+
+test('A page whose scripts the host has just replaced goes over to the new version', async () => {
+  const server = await serve('--alone'), browser = await Browser.open(desktop);
+  let isOld = true;
+  try {
+    await browser.play(server.address, 'wait startup_finished 60000', async page => {
+      await page.setRequestInterception(true);
+      page.on('request', async request => {
+        if (!isOld || !request.isNavigationRequest()) return request.continue();
+        isOld = false;
+        const text = await (await fetch(request.url())).text();
+        await request.respond({contentType: 'text/html', body: text.replace(/\b(words|package|page)\.[\da-f]{8}/g, '$1.00000000')});
+      });
+    });
   } finally {
     server.close();
     await browser.close();
