@@ -48,6 +48,7 @@ private:
     TutorialView view_;
     std::vector<const content::TutorialSequenceVO*> pending_;  // nobody has completed these yet
     std::set<const content::TutorialSequenceVO*> seen_;        // in the rush, and are told later
+    std::vector<std::string> early_;                           // triggers that came while the last one was ending
     base::Hold commands_;                                      // leave together, once the sequence has ended
     bool suspended_ = false;                                   // what is written now moves nothing on
 };

@@ -88,6 +88,20 @@ TEST_F(TutorialTest, WhoTapsOnlyWhatItShowsServesABurgerAndWinsByDoingItAgain) {
     EXPECT_EQ(values().getPlayerScalar("tut_level_won_land001_lvl0001"), 1);
 }
 
+TEST_F(TutorialTest, OnASlowPhoneTheNextLessonComesThoughTheFirstIsJustEnding) {
+    constexpr std::int64_t slowFrame = 400;  // the truck arrives within it
+    start();
+    stage::Point level;
+    ASSERT_TRUE(findTap(level));
+    tap(level);
+    for (int frame = 0; frame < 10; ++frame) {
+        dynamic_cast<base::SteppedTime&>(*platform->time).step(slowFrame);
+        platform->turn(slowFrame);
+    }
+    EXPECT_EQ(values().getPlayerScalar("tut_seq_map"), TutorialModel::TUT_SEQ_STATE_COMPLETED);
+    EXPECT_TRUE(showing()) << "which button begins the level";
+}
+
 TEST_F(TutorialTest, ANewSessionInPlaceTeachesNothingByItself) {
     start();
     ASSERT_TRUE(showing());

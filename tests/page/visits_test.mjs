@@ -18,7 +18,7 @@ test('The page opens again without its host, with all that the first kitchen nee
       wait tut_seq_started
       tap s_levelstart_play
       wait tut_seq_ended
-      wait 5000
+      wait 2500
       tap btn_skip
       wait tut_seq_started 30000
       tap btn_grill_1`);
