@@ -38,7 +38,6 @@ void TutorialController::connect() {
 void TutorialController::contentReady() {
     endTutorial();
     seen_.clear();
-    early_.clear();
     pending_ = context_.metaData->all<TutorialSequenceVO>();
     std::erase_if(pending_, [this](const TutorialSequenceVO* sequence) {
         return context_.scalarUtil->getScalar(sequence->uid) == TutorialModel::TUT_SEQ_STATE_COMPLETED;
@@ -71,8 +70,6 @@ void TutorialController::scalarUpdated(const std::string&, const base::Value& ch
         sequenceChanged(*sequence);
     else if (const auto* const step = context_.metaData->find<TutorialStepVO>(uid))
         stepChanged(*step);
-    else if (isShowing() && !model_.tutorialStep())  // all is done, and it ends with the next frame
-        early_.push_back(uid);
     else if (!isShowing() && !context_.stories->isShowing())  // they speak in the same place
         lookForTrigger(uid);
 }
@@ -102,8 +99,6 @@ void TutorialController::sequenceChanged(const TutorialSequenceVO& sequence) {
         context_.dispatcher->dispatchKeyEvent("tut_seq_ended");
         model_.endTutorialSequence();
         finish();
-        for (const std::string& uid : std::exchange(early_, {}))
-            if (!isShowing()) lookForTrigger(uid);
     }
 }
 

@@ -24,6 +24,7 @@ public:
 
     bool isEnabled() const { return !pending_.empty(); }                     // somebody still has something to learn
     bool isShowing() const { return model_.tutorialSequence() != nullptr; }  // much of the game stands back meanwhile
+    bool isEnding() const { return isShowing() && !model_.tutorialStep(); }  // with the next frame; nobody can learn anything until then
     void endTutorial();                                                      // at once, as if all its steps had been done
     void breakOff();                                                         // at once, and it begins again when its time comes
     void skipAll();  // also those that are still to come: whoever plays knows how. "skip_tutorials" on the bus does the same
@@ -48,7 +49,6 @@ private:
     TutorialView view_;
     std::vector<const content::TutorialSequenceVO*> pending_;  // nobody has completed these yet
     std::set<const content::TutorialSequenceVO*> seen_;        // in the rush, and are told later
-    std::vector<std::string> early_;                           // triggers that came while the last one was ending
     base::Hold commands_;                                      // leave together, once the sequence has ended
     bool suspended_ = false;                                   // what is written now moves nothing on
 };

@@ -85,6 +85,11 @@ bool MapEventHandler::mayOfferFriends(std::string_view level) const {
 }
 
 void MapEventHandler::startLevel() {
+    // Where a frame takes long, the truck is there before the lesson has ended that sent it off, and the next one would be lost.
+    if (context_.tutorials->isEnding()) {
+        context_.clock->schedule(base::on<&MapEventHandler::startLevel>(this), 0);
+        return;
+    }
     context_.kitchenController->startLevel();
     context_.dispatcher->dispatchKeyEvent("truck_stopped");
 }
