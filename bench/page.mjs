@@ -21,7 +21,7 @@ await page.evaluateOnNewDocument(() => {
 });
 const line = await page.createCDPSession();
 await line.send('Emulation.setCPUThrottlingRate', {rate: +slower});
-await page.goto(`${server.address}?language=en&level=land001_lvl0014&bot`);
+await page.goto(`${server.address}?language=en&level=land002_lvl0014&bot`);
 await page.waitForFunction(() => window.turns.length > 600, {timeout: 300000});  // it has begun, and all is there
 const before = await page.evaluate(() => turns.length);
 await pause(seconds * 1000);

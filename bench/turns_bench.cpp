@@ -145,7 +145,7 @@ BENCHMARK(openPopups)->UseManualTime()->Iterations(1)->Unit(benchmark::kMillisec
 
 // The busiest kitchen, for `bench/page.mjs`, which plays it in a page.
 void cookInTime(benchmark::State& state) {
-    debug::jumpToLevel(game().world(), "land001_lvl0014", true);
+    debug::jumpToLevel(game().world(), "land002_lvl0014");
     game().waitFor("kitchen_init_complete");
     debug::KitchenBot bot(game().world());
     double longest = 0;
