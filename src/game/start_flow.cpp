@@ -157,8 +157,6 @@ void StartFlow::finishLoading() {
 // New players learn to cook first, everybody else sees the map.
 void StartFlow::play() {
     context_.systemContext.startupSeq->progress();
-    constexpr std::int64_t looksStuck = 500;  // milliseconds without a load bar
-    late_ = context_.platform->timers->after(looksStuck, [this] { spinner_ = context_.assetGroups->showSpinner(assets::Spinner::plain); });
     const std::string learned = context_.metaData->getConstantsString("c_firstTimePlayerScalar");
     if (context_.tutorials->isEnabled() && !learned.empty() && context_.playerDataPersistence->getPlayerScalar(learned) < 1) {
         context_.dispatcher->once("kitchen_init_complete", needed<&StartFlow::finish>());
@@ -171,8 +169,6 @@ void StartFlow::play() {
 }
 
 void StartFlow::finish() {
-    late_.stop();
-    spinner_ = nullptr;
     context_.systemContext.startupSeq->hideLogo();
     context_.dispatcher->dispatchKeyEvent("startup_finished");
     if (context_.mapView->isShowing()) context_.mapView->panToLevel(context_.playerDataPersistence->getPlayerString("max_lev"));

@@ -3,7 +3,6 @@
 #include "base/hold.h"
 #include "base/object.h"
 #include "base/value.h"
-#include "platform/timers.h"
 
 namespace game {
 
@@ -34,8 +33,6 @@ private:
     void finish();
 
     CorvaneContext& context_;
-    platform::Timers::Timer late_;
-    base::Hold spinner_;
 };
 
 }  // namespace game
