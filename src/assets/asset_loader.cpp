@@ -101,18 +101,18 @@ void AssetLoader::unpack(const std::vector<std::string>& symbols) {
 
 void AssetLoader::prepare(const stage::Container& clip, const base::Hold& ready) {
     if (!context_.platform->window) return;
-    struct Spinner {
-        base::Hold hold;
-        platform::Timers::Timer comes;
+    struct Waiting {
+        base::Hold spinner;
+        platform::Timers::Timer late;
     };
     constexpr std::int64_t notWorthIt = 300;  // milliseconds
-    const auto spinner = std::make_shared<Spinner>();
-    const auto show = [this, spinner = spinner.get()] { spinner->hold = context_.assetGroups->showSpinner(assets::Spinner::plain); };
-    const base::Hold both = base::whenAllLetGo([ready, spinner] {});
+    const auto waiting = std::make_shared<Waiting>();
+    const auto show = [this, waiting = waiting.get()] { waiting->spinner = context_.assetGroups->showSpinner(Spinner::plain); };
+    const base::Hold both = base::whenAllLetGo([ready, waiting] {});
     if (context_.platform->window->prepare(clip, both))
         show();
     else
-        spinner->comes = context_.platform->timers->after(notWorthIt, show);
+        waiting->late = context_.platform->timers->after(notWorthIt, show);
 }
 
 void AssetLoader::beside(std::function<void()> work, platform::Workers::Then then) {

@@ -7,18 +7,8 @@ namespace platform {
 std::optional<DeviceProfile> DeviceProfile::named(std::string_view name) {
     const DeviceProfile profiles[] = {
         {},
-        {.name = "android",
-         .manufacturer = "Android",
-         .operatingSystem = "Android 9",
-         .processor = "ARM",
-         .touchType = "finger",
-         .endsUnseen = true},
-        {.name = "ios",
-         .manufacturer = "iOS",
-         .operatingSystem = "iPhone OS 9.3.1 iPad4,1",
-         .processor = "ARM",
-         .touchType = "finger",
-         .endsUnseen = true},
+        {.name = "android", .manufacturer = "Android", .operatingSystem = "Android 9", .processor = "ARM", .touchType = "finger"},
+        {.name = "ios", .manufacturer = "iOS", .operatingSystem = "iPhone OS 9.3.1 iPad4,1", .processor = "ARM", .touchType = "finger"},
         {.name = "web", .mobileVersion = false, .webVersion = true},
     };
     for (const DeviceProfile& profile : profiles)

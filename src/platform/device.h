@@ -21,7 +21,7 @@ struct DeviceProfile {
     double pixelAspectRatio = 1;                                        // width by height
     std::string colourMode = "color", touchType = "none";               // or "finger": taps mean what they nearly meet, too
     bool debugger = false;                                              // a runtime that lets developers look into it
-    bool endsUnseen = false;                                            // in the background the system may end the game without a word
+    bool endsUnseen = isPhone();                                        // in the background the system may end the game without a word
     bool mobileVersion = true, mobileSim = false, webVersion = false;
 
     bool isPhone() const { return name == "android" || name == "ios"; }  // or a tablet

@@ -17,17 +17,17 @@ bool has(const std::vector<std::shared_ptr<DisplayObject>>& objects, const std::
     return base::has(objects, object);
 }
 
-bool isPartOf(const DisplayObject& object, const DisplayObject& whole) {
-    const DisplayObject* each = &object;
-    while (each && each != &whole) each = each->parent();
+// The object itself, or the nearest one around it. Null when there is none.
+template <class Is>
+const Container* findOutwards(const DisplayObject& from, Is is) {
+    const auto* each = dynamic_cast<const Container*>(&from);
+    if (!each) each = from.parent();
+    while (each && !is(*each)) each = each->parent();
     return each;
 }
 
 bool goesByPlace(const DisplayObject& object) {
-    const auto* each = dynamic_cast<const Container*>(&object);
-    if (!each) each = object.parent();
-    while (each && !each->knowsPlaces) each = each->parent();
-    return each;
+    return findOutwards(object, [](const Container& each) { return each.knowsPlaces; });
 }
 
 }  // namespace
@@ -70,13 +70,13 @@ std::shared_ptr<DisplayObject> Stage::metAt(Point position) {
 std::shared_ptr<DisplayObject> Stage::meantAt(Point position) {
     const std::shared_ptr<DisplayObject> met = metAt(position);
     if (!fingers || wantsTaps(*met) || goesByPlace(*met)) return met;
-    const DisplayObject* list = met.get();  // it can be dragged from here, and the scroll bar beside it goes the other way
-    while (list && !list->scrollRect) list = list->parent();
+    // It can be dragged from here, and the scroll bar beside it goes the other way.
+    const Container* const list = findOutwards(*met, [](const Container& each) { return each.scrollRect.has_value(); });
     std::vector<std::shared_ptr<DisplayObject>> others{nullptr, met};
     const auto near = findAround(position, [&](Point place) -> std::shared_ptr<DisplayObject> {
         const std::shared_ptr<DisplayObject> object = objectAt(place);
         if (has(others, object)) return nullptr;
-        if (wantsTaps(*object) && !goesByPlace(*object) && (!list || isPartOf(*object, *list))) return object;
+        if (wantsTaps(*object) && !goesByPlace(*object) && (!list || list->contains(*object))) return object;
         others.push_back(object);
         return nullptr;
     });
