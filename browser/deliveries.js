@@ -25,7 +25,7 @@ const Deliveries = (() => {
     #running = null; #pause = 0; #rests = 0; #damaged = false; #packed = false;
 
     // `pieces` lie there one after the other, each with its size and checksum. `arrived` gets each as soon as all of it is here. `moved` is
-    // called with each bit. `ended` gives all of it, or null if the host doesn't have it.
+    // called with each bit. `ended` tells whether all of it is in `bytes`, or the host doesn't have it.
     constructor(address, pieces, rank, arrived = () => {}) {
       Object.assign(this, {address, pieces, rank, arrived, moved() {}});
       this.size = pieces.reduce((sum, {size}) => sum + size, 0);
@@ -47,19 +47,19 @@ const Deliveries = (() => {
         const kept = this.at ? null : await (await shelf)?.match(this.address);
         if (kept) this.#take(new Uint8Array(await kept.arrayBuffer()));
         if (!this.#isWhole) await this.#receive(stop);
-        this.#finish(this.bytes);
+        this.#finish(true);
         tellBroken(false);
       } catch (error) {
-        if (error.status >= 400 && error.status < 500) this.#finish(null);
+        if (error.status >= 400 && error.status < 500) this.#finish(false);
         else if (!stop.signal.aborted || stop.hangs) this.#rest(error);
       }
       this.#running = null;
       start();
     }
     get #isWhole() { return this.#next === this.pieces.length; }
-    #finish(bytes) {
+    #finish(isHere) {
       underWay.delete(this);
-      this.end(bytes);
+      this.end(isHere);
     }
     #rest(error) {
       console.warn(`${this.address}: ${error.message}`);

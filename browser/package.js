@@ -16,7 +16,7 @@ const Package = (() => {
   function want(i, rank) {
     if (deliveries[i]) return Deliveries.hurry(deliveries[i], rank);
     deliveries[i] = Deliveries.bring(addressOf(files[i]), [files[i]], rank, (_, bytes) => got[i] = bytes);
-    deliveries[i].ended.then(bytes => bytes || miss(i));
+    deliveries[i].ended.then(isHere => isHere || miss(i));
   }
   async function miss(i) {
     if (deliveries[i].rank < AHEAD) await followHost();
@@ -137,10 +137,10 @@ const Package = (() => {
       }});
       const answer = new Response(stream, {headers: {'Content-Type': 'application/wasm'}});
       const compiled = WebAssembly.compileStreaming(answer).catch(() => null);
-      const bytes = await program.ended;
-      if (!bytes) await followHost();
+      if (!await program.ended) await followHost();
+      const code = !program.wasDamaged && await compiled || await WebAssembly.compile(program.bytes);
       program.bytes = null;
-      return !program.wasDamaged && await compiled || WebAssembly.compile(bytes);
+      return code;
     },
     async mapShows() {
       playing = true;

@@ -4,21 +4,19 @@ const Pictures = (() => {
   const untilIdle = 3000, untilForgotten = 10000, untilTriedAgain = 10000;  // milliseconds
   const mostAhead = 16e6;                          // bytes that the game hasn't taken yet
   let worker = null, broken = false, running = null, ending = 0;
-  let spare = null;  // memory for the next one: browsers take their time to free what is used once
   const waiting = [], done = new Map();
 
   function begin() {
     worker = new Worker('unpack.js');
     worker.onmessage = ({data: {file, pixels}}) => {
-      const picture = {pixels, size: pixels?.length ?? 0, asked: performance.now()};  // without pixels it is damaged: the game will say so
-      done.set(file, picture);
-      forgetLater(file, picture);
+      done.set(file, {pixels, size: pixels?.length ?? 0, asked: performance.now()});  // without pixels it is damaged: the game will say so
+      forgetLater(file);
       running = null;
       next();
     };
     worker.onerror = ({message}) => {
       console.warn(`The game unpacks its pictures itself for a while: ${message || 'the worker didn\'t come'}`);
-      worker = spare = running = worker.terminate() ?? null;
+      worker = running = worker.terminate() ?? null;
       waiting.length = 0;
       broken = true;
       setTimeout(() => broken = false, untilTriedAgain);
@@ -28,23 +26,22 @@ const Pictures = (() => {
     clearTimeout(ending);
     if (running || [...done.values()].reduce((sum, {size}) => sum + size, 0) > mostAhead) return;
     if (!waiting.length) {
-      ending = setTimeout(() => worker = spare = worker?.terminate(), untilIdle);
+      ending = setTimeout(() => worker = worker?.terminate(), untilIdle);
       return;
     }
     if (!worker) begin();
     running = waiting.shift();
     const bytes = Package.bytes(running.file).slice();  // it may be a part of something larger
-    worker.postMessage({...running, bytes, spare}, spare ? [bytes.buffer, spare] : [bytes.buffer]);
-    spare = null;
+    worker.postMessage({...running, bytes}, [bytes.buffer]);
   }
   function forget(file) {
     done.delete(file);
     next();
   }
-  function forgetLater(file, picture) {  // once nobody asks for it any more
+  // Once nobody asks for it any more. The timer knows only its number: what the game has taken meanwhile must go.
+  function forgetLater(file) {
     setTimeout(() => {
-      if (done.get(file) !== picture) return;
-      performance.now() - picture.asked > untilForgotten ? forget(file) : forgetLater(file, picture);
+      if (done.has(file)) performance.now() - done.get(file).asked > untilForgotten ? forget(file) : forgetLater(file);
     }, untilForgotten);
   }
 
@@ -72,9 +69,7 @@ const Pictures = (() => {
     },
     size: file => done.get(file)?.size ?? 0,
     take(file, to) {
-      const {pixels} = done.get(file);
-      HEAPU8.set(pixels, to);
-      spare = pixels.buffer;
+      HEAPU8.set(done.get(file).pixels, to);
       forget(file);
     },
   };

@@ -5,7 +5,7 @@ const program = fetch('unpack.wasm')
   .then(code => WebAssembly.instantiate(code, {env: nothing, wasi_snapshot_preview1: nothing}))
   .then(({instance: {exports}}) => (exports._initialize(), exports));
 
-onmessage = async ({data: {file, half, bytes, spare}}) => {
+onmessage = async ({data: {file, half, bytes}}) => {
   try {
     const {memory, malloc, free, unpack} = await program;
     const place = malloc(bytes.length);
@@ -14,9 +14,7 @@ onmessage = async ({data: {file, half, bytes, spare}}) => {
     free(place);
     if (!picture) return postMessage({file, pixels: null});
     const [width, height, start] = new Uint32Array(memory.buffer, picture, 3);
-    const size = width * height * 4;
-    const pixels = new Uint8Array(spare?.byteLength >= size ? spare : new ArrayBuffer(size), 0, size);
-    pixels.set(new Uint8Array(memory.buffer, start, size));
+    const pixels = new Uint8Array(memory.buffer, start, width * height * 4).slice();
     postMessage({file, pixels}, [pixels.buffer]);
   } catch (error) {
     setTimeout(() => { throw error; });  // the page hears of it

@@ -23,9 +23,9 @@ export async function serve(...words) {
 }
 
 export class Browser {
-  static async open(screen) {
+  static async open(screen, options = {}) {  // of `puppeteer.launch`
     const browser = new Browser();
-    browser.screen = screen;
+    Object.assign(browser, {screen, options});
     browser.folder = await mkdtemp(join(tmpdir(), 'zestoria-browser-'));
     await browser.start();
     return browser;
@@ -37,6 +37,7 @@ export class Browser {
       executablePath: process.env.BROWSER_FOR_TESTS || '/usr/bin/chromium',
       userDataDir: this.folder,
       protocolTimeout: 300000,
+      ...this.options,
       args: [
         ...(process.getuid() === 0 ? ['--no-sandbox'] : []),
         '--use-gl=angle', '--use-angle=swiftshader', '--enable-unsafe-swiftshader', '--ignore-gpu-blocklist',  // without a graphics card

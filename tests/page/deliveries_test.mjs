@@ -63,14 +63,15 @@ for (const [name, answers, from] of [
 ])
   test(name, () => visit(answers, async (deliveries, asked) => {
     const arrived = [];
-    const all = await deliveries.bring('a', pieces, 0, (number, piece) => arrived.push([number, sum(piece)])).ended;
-    assert.deepEqual(Buffer.from(all), Buffer.from(bytes));
+    const delivery = deliveries.bring('a', pieces, 0, (number, piece) => arrived.push([number, sum(piece)]));
+    assert(await delivery.ended);
+    assert.deepEqual(Buffer.from(delivery.bytes), Buffer.from(bytes));
     assert.deepEqual(arrived, pieces.map(({checksum}, i) => [i, checksum]));
     assert.deepEqual(asked.map(request => request.from), from);
   }));
 
 test('what the host no longer has', () => visit([response => response.writeHead(404).end()], async deliveries =>
-  assert.equal(await deliveries.bring('a', pieces, 0).ended, null)));
+  assert.equal(await deliveries.bring('a', pieces, 0).ended, false)));
 
 test('whom somebody waits for overtakes', () => visit([
   response => {
