@@ -2,7 +2,7 @@
 // it, whatever the host says about its age. A line may break or crawl: a delivery goes on where it was, and nothing cut or damaged is used.
 const Deliveries = (() => {
   const atOnce = [6, 3, 1];  // by rank. 0: somebody waits for it
-  const second = 1000, hangs = 15 * second, longestPause = 30 * second;
+  const second = 1000, hangs = 15 * second, longestPause = [5, 30, 30].map(seconds => seconds * second);
   // Over plain http a browser has only its ordinary cache.
   const shelf = (async () => self.caches?.open('zestoria'))().catch(() => null);  // some refuse already to name it
   const underWay = new Set();
@@ -63,7 +63,7 @@ const Deliveries = (() => {
     }
     #rest(error) {
       console.warn(`${this.address}: ${error.message}`);
-      this.#pause = Math.min(2 * this.#pause || second / 2, longestPause);
+      this.#pause = Math.min(2 * this.#pause || second / 2, longestPause[this.rank]);
       this.#rests = setTimeout(() => this.wake(), this.#pause);
       if (this.rank === 0 && this.#pause > second) tellBroken(true);
     }

@@ -9,7 +9,13 @@ const Progress = (() => {
   // Only one tab may write, or they would mix. Whoever has made the database's latest version is the one: the browser lets nobody make
   // another as long as that tab has it open, and the next one gets its turn as soon as it has closed, however it ended. `waits` is called
   // when that takes long. A later layout of the data takes another name for its store, and takes this one over here.
+  //
+  // Browsers put a page aside for whoever goes back to it. One that was just claiming the database would do so for ever, and lock out
+  // even the same tab. But what is aside can't hear, so a message makes the browser give it up.
+  const others = self.BroadcastChannel && new BroadcastChannel('zestoria');
+  if (others) others.onmessage = () => {};
   async function claim(waits) {
+    others?.postMessage('');
     for (let version; ;) {
       const request = indexedDB.open('zestoria', version);
       let mine = false, patience = setTimeout(waits, 3000);  // a browser that has put the other tab to sleep doesn't say so

@@ -83,11 +83,13 @@ const Package = (() => {
       return false;
     }
   }
-  async function followHost() {
-    if (!await isReplaced()) return;
+  let following = null;  // whoever misses something waits for the new version
+  const followHost = () => following ??= (async () => {
+    if (!await isReplaced()) return following = null;
+    await Package.mayReload();
     location.reload();
     await new Promise(() => {});  // nothing more happens here
-  }
+  })();
   // What the page itself needs to open without a line stays here, too, and what earlier versions have left goes.
   async function tidy() {
     const shelf = await Deliveries.shelf;
@@ -122,6 +124,7 @@ const Package = (() => {
   return {
     // For the page. The program may begin when `start` has ended.
     start,
+    async mayReload() {},  // the page may put a function here: it ends when nobody loses what he is doing
     loaded() {  // the share of what it needs until then
       const sent = listed.program[3], those = files.slice(0, listed.packs[START][1]);  // the host packs the program
       return (program.at / program.size * sent + sizeOf(those.filter((_, i) => got[i]))) / (sent + sizeOf(those));

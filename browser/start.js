@@ -68,7 +68,13 @@ const Page = (() => {
 
   async function start() {
     if (!document.createElement('canvas').getContext('webgl')) return Words.say('noPicture');
-    Deliveries.heardOffline = is => is ? Words.say('offline') : Words.takeBack('offline');
+    Package.mayReload = async () => {
+      while (!waits() && call('cooks')) await pause(200);
+    };
+    Deliveries.heardOffline = is => {
+      offline = is;
+      tellOffline();
+    };
     document.head.append(Object.assign(document.createElement('link'), {rel: 'preload', as: 'script', href: 'game.js'}));
     const bar = setInterval(() => showLoaded(Package.loaded()), 100);
     const [program] = await Promise.all([Package.compile(), Package.start, openProgress()]);
@@ -90,6 +96,15 @@ const Page = (() => {
   }
 
   let running = false, stopped = false, next = 0;
+  // Much of the game is here before somebody wants it: he plays on, and hears of the line only when he has to wait.
+  let offline = false, toldOffline = false;
+  const waits = () => !running || Boolean(call('waits'));
+  function tellOffline() {
+    const tells = offline && waits();
+    if (tells === toldOffline) return;
+    toldOffline = tells;
+    tells ? Words.say('offline') : Words.takeBack('offline');
+  }
   function begin() {
     running = !stopped;
     if (document.hidden) call('shows', false);
@@ -114,6 +129,7 @@ const Page = (() => {
     next = Math.max(next, now - 1000 / 60) + 1000 / 60;
     if (call('turn') === 0) stop('left');
     Hands.follow();
+    if (offline) tellOffline();
   }
   function stop(why) {
     running = false;

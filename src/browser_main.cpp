@@ -24,6 +24,7 @@ public:
 
     void turn();
     void shows(bool visible);
+    const debug::Run& run() const { return run_; }
     const std::unique_ptr<platform::Platform> platform;
 
 private:
@@ -116,6 +117,8 @@ EMSCRIPTEN_KEEPALIVE bool turn() {
 }
 
 EMSCRIPTEN_KEEPALIVE void shows(bool visible) { running->shows(visible); }
+EMSCRIPTEN_KEEPALIVE bool waits() { return running->run().waits(); }
+EMSCRIPTEN_KEEPALIVE bool cooks() { return running->run().cooks(); }
 
 // Within an event of the page: only there it may bring up a keyboard, fill the clipboard or open another page.
 EMSCRIPTEN_KEEPALIVE void takeInput() {

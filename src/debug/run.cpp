@@ -3,10 +3,12 @@
 #include <fstream>
 #include <iterator>
 
+#include "assets/asset_groups.h"
 #include "content/scalar_util.h"
 #include "debug/debug_console.h"
 #include "debug/level_jump.h"
 #include "game/corvane_context.h"
+#include "kitchen/kitchen_controller.h"
 #include "platform/application.h"
 
 namespace debug {
@@ -54,6 +56,15 @@ void Run::connectDriver() {
         if (ready) game().scalarUtil->rewardScalar(reward, true);
         return ready;
     };
+}
+
+bool Run::waits() const {
+    const assets::AssetGroups* const groups = program_.context().assetGroups;
+    return !started_ || !groups || groups->isShowSpinner();
+}
+
+bool Run::cooks() const {
+    return started_ && program_.context().gameContext && game().kitchenController && game().kitchenController->inKitchen();
 }
 
 void Run::frame() {

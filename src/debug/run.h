@@ -18,6 +18,8 @@ public:
 
     void frame();  // call it before each drawing
     bool isPlayed() const { return driver.has_value(); }
+    bool waits() const;  // the player can't do anything before something has come
+    bool cooks() const;  // he would lose a level
 
     std::optional<ScriptDriver> driver;
 

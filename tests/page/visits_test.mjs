@@ -1,6 +1,7 @@
 // Who comes back needs neither host nor line, and nobody is left with half of an old version.
+import assert from 'node:assert';
 import {test} from 'node:test';
-import {Browser, desktop, serve} from './browser.mjs';
+import {Browser, desktop, pause, serve} from './browser.mjs';
 
 test('The page opens again without its host, with all that the first kitchen needs', async () => {
   const server = await serve('--alone'), browser = await Browser.open(desktop);
@@ -10,7 +11,7 @@ test('The page opens again without its host, with all that the first kitchen nee
     server.close();
     await browser.program.close();
     await browser.start();
-    await browser.play(server.address, `
+    const again = await browser.play(server.address, `
       wait startup_finished 60000
       wait 3000
       tap land001_lvl0001
@@ -22,6 +23,8 @@ test('The page opens again without its host, with all that the first kitchen nee
       tap btn_skip
       wait tut_seq_started 30000
       tap btn_grill_1`);
+    await pause(3000);
+    assert.equal(await again.$eval('#words', words => words.textContent), '', 'who can play on needs to hear of no line');
   } finally {
     server.close();
     await browser.close();
@@ -41,6 +44,39 @@ test('A page whose scripts the host has just replaced goes over to the new versi
         await request.respond({contentType: 'text/html', body: text.replace(/\b(words|package|page)\.[\da-f]{8}/g, '$1.00000000')});
       });
     });
+  } finally {
+    server.close();
+    await browser.close();
+  }
+});
+
+test('Nobody loses a level because the host gets another version meanwhile', async () => {
+  const server = await serve('--alone'), browser = await Browser.open(desktop);
+  let kitchens = 0;
+  try {
+    await browser.play(server.address, `
+      wait startup_finished 60000
+      raise skip_tutorials
+      wait 1000
+      console play 3
+      wait 2000
+      tap s_levelstart_play
+      wait kitchen_init_complete
+      wait 5000`, async page => {
+      await page.evaluateOnNewDocument(() => {
+        Object.defineProperty(navigator, 'connection', {value: {saveData: true}});  // nothing comes that nobody has asked for
+        addEventListener('heard', ({detail}) => detail === 'kitchen_init_complete' && fetch('cooks'));
+      });
+      await page.setRequestInterception(true);
+      page.on('request', request => {
+        const {pathname} = new URL(request.url());
+        if (pathname === '/cooks') ++kitchens;
+        if (kitchens && pathname === '/') request.respond({body: 'another'});
+        else if (kitchens && pathname.startsWith('/files/')) request.respond({status: 404});
+        else request.continue();
+      });
+    });
+    assert.equal(kitchens, 1);
   } finally {
     server.close();
     await browser.close();
