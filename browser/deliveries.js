@@ -142,7 +142,7 @@ const Deliveries = (() => {
     hurry(delivery, rank) {
       if (rank >= delivery.rank) return;
       delivery.rank = rank;
-      start();
+      delivery.wake();
     },
   };
 })();

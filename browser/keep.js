@@ -12,13 +12,17 @@ const Progress = (() => {
   //
   // Browsers put a page aside for whoever goes back to it. One that was just claiming the database would do so for ever, and lock out
   // even the same tab. But what is aside can't hear, so a message makes the browser give it up.
-  const others = self.BroadcastChannel && new BroadcastChannel('zestoria');
-  if (others) others.onmessage = () => {};
+  let others = null;
+  try {
+    others = new BroadcastChannel('zestoria');
+    others.onmessage = () => {};
+  } catch {  // this page may keep nothing, or the browser is an old one
+  }
   async function claim(waits) {
-    others?.postMessage('');
     for (let version; ;) {
       const request = indexedDB.open('zestoria', version);
       let mine = false, patience = setTimeout(waits, 3000);  // a browser that has put the other tab to sleep doesn't say so
+      const calling = setInterval(() => others?.postMessage(''), 500);
       request.onblocked = () => {
         clearTimeout(patience);
         patience = setTimeout(waits, 300);
@@ -39,6 +43,7 @@ const Progress = (() => {
         version = undefined;  // another one was quicker
       } finally {
         clearTimeout(patience);
+        clearInterval(calling);
       }
     }
   }

@@ -69,7 +69,7 @@ const Page = (() => {
   async function start() {
     if (!document.createElement('canvas').getContext('webgl')) return Words.say('noPicture');
     Package.mayReload = async () => {
-      while (!waits() && call('cooks')) await pause(200);
+      while (waited < 3 * second && call('cooks')) await pause(200);
     };
     Deliveries.heardOffline = is => {
       offline = is;
@@ -97,14 +97,9 @@ const Page = (() => {
 
   let running = false, stopped = false, next = 0;
   // Much of the game is here before somebody wants it: he plays on, and hears of the line only when he has to wait.
-  let offline = false, toldOffline = false;
-  const waits = () => !running || Boolean(call('waits'));
-  function tellOffline() {
-    const tells = offline && waits();
-    if (tells === toldOffline) return;
-    toldOffline = tells;
-    tells ? Words.say('offline') : Words.takeBack('offline');
-  }
+  const second = 60;                // turns
+  let offline = false, waited = 0;  // and for how many turns he has waited
+  const tellOffline = () => offline && (!running || waited > second) ? Words.say('offline') : Words.takeBack('offline');
   function begin() {
     running = !stopped;
     if (document.hidden) call('shows', false);
@@ -129,6 +124,7 @@ const Page = (() => {
     next = Math.max(next, now - 1000 / 60) + 1000 / 60;
     if (call('turn') === 0) stop('left');
     Hands.follow();
+    waited = call('waits') ? waited + 1 : 0;
     if (offline) tellOffline();
   }
   function stop(why) {

@@ -84,6 +84,7 @@ var Words = (function () {
   };
   // With `tapped` the sentence lies over everything and waits for the player; without it he can play on below.
   function say(name, tapped) {
+    if (name === 'offline' && (then || said === name)) return;  // what he has to answer stays
     said = name;
     then = tapped;
     place.textContent = name && sentences[name];

@@ -6,7 +6,7 @@ import {crc32} from 'node:zlib';
 import test from 'node:test';
 import vm from 'node:vm';
 
-const quicker = 50;
+const quicker = 20;
 const bytes = Uint8Array.from({length: 300000}, (_, i) => i * i >> 5);
 const sum = part => crc32(part).toString(16).padStart(8, '0');
 const pieces = [0, 100000, 100001].map((from, i, all) => {
