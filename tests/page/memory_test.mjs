@@ -7,7 +7,7 @@ import {Browser, phone, serve} from './browser.mjs';
 const mostMegabytes = 400;
 const kitchen = level => `
   console play ${level}
-  wait 2000
+  wait 5000                       # what costs something hears no tap at once
   tap s_levelstart_play
   wait kitchen_init_complete
   wait 5000

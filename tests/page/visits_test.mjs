@@ -59,7 +59,7 @@ test('Nobody loses a level because the host gets another version meanwhile', asy
       raise skip_tutorials
       wait 1000
       console play 3
-      wait 2000
+      wait 5000                       # what costs something hears no tap at once
       tap s_levelstart_play
       wait kitchen_init_complete
       wait 5000`, async page => {
