@@ -1,8 +1,8 @@
 // Brings what lies at addresses that hold a checksum, `name.0123abcd.bin`. Such a thing never changes: once it has come, the browser keeps
 // it, whatever the host says about its age. A line may break or crawl: a delivery goes on where it was, and nothing cut or damaged is used.
 const Deliveries = (() => {
-  const atOnce = [6, 3, 1];  // by rank. 0: somebody waits for it
-  const second = 1000, hangs = 15 * second, longestPause = [5, 30, 30].map(seconds => seconds * second);
+  const second = 1000, hangs = 15 * second;
+  const atOnce = [6, 3, 1], longestPause = [5 * second, 30 * second, 30 * second];  // by rank. 0: somebody waits for it
   // Over plain http a browser has only its ordinary cache.
   const shelf = (async () => self.caches?.open('zestoria'))().catch(() => null);  // some refuse already to name it
   const underWay = new Set();

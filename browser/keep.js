@@ -6,10 +6,6 @@ const Progress = (() => {
   const passing = /-shm$|\/temporary\/|\/QZ\.log$/;  // worth nothing to the next start
   let database = null;  // none where the browser keeps nothing, and while it has taken it away
 
-  // Only one tab may write, or they would mix. Whoever has made the database's latest version is the one: the browser lets nobody make
-  // another as long as that tab has it open, and the next one gets its turn as soon as it has closed, however it ended. `waits` is called
-  // when that takes long. A later layout of the data takes another name for its store, and takes this one over here.
-  //
   // Browsers put a page aside for whoever goes back to it. One that was just claiming the database would do so for ever, and lock out
   // even the same tab. But what is aside can't hear, so a message makes the browser give it up.
   let others = null;
@@ -18,6 +14,10 @@ const Progress = (() => {
     others.onmessage = () => {};
   } catch {  // this page may keep nothing, or the browser is an old one
   }
+
+  // Only one tab may write, or they would mix. Whoever has made the database's latest version is the one: the browser lets nobody make
+  // another as long as that tab has it open, and the next one gets its turn as soon as it has closed, however it ended. `waits` is called
+  // when that takes long. A later layout of the data takes another name for its store, and takes this one over here.
   async function claim(waits) {
     for (let version; ;) {
       const request = indexedDB.open('zestoria', version);

@@ -97,8 +97,8 @@ const Page = (() => {
 
   let running = false, stopped = false, next = 0;
   // Much of the game is here before somebody wants it: he plays on, and hears of the line only when he has to wait.
-  const second = 60;                // turns
-  let offline = false, waited = 0;  // and for how many turns he has waited
+  const second = 60;  // turns
+  let offline = false, waited = 0;  // for so many turns
   const tellOffline = () => offline && (!running || waited > second) ? Words.say('offline') : Words.takeBack('offline');
   function begin() {
     running = !stopped;

@@ -12,6 +12,14 @@ export const pause = milliseconds => new Promise(done => setTimeout(done, millis
 export const desktop = {width: 1280, height: 960};
 export const phone = {width: 844, height: 390, deviceScaleFactor: 3, isMobile: true, hasTouch: true};
 
+// Lines of a script: from the map into the kitchen of a level.
+export const cook = level => `
+  console play ${level}
+  wait 5000                       # what costs something hears no tap at once
+  tap s_levelstart_play
+  wait kitchen_init_complete
+  wait 5000`;
+
 // The page on this machine, as `localserver` hands it out. `words` are those of its command line.
 export async function serve(...words) {
   const server = spawn('build/play/localserver', words, {stdio: ['ignore', 'pipe', 'inherit']});

@@ -2,15 +2,10 @@
 import assert from 'node:assert';
 import {readFile} from 'node:fs/promises';
 import {test} from 'node:test';
-import {Browser, phone, serve} from './browser.mjs';
+import {Browser, cook, phone, serve} from './browser.mjs';
 
 const mostMegabytes = 400;
-const kitchen = level => `
-  console play ${level}
-  wait 5000                       # what costs something hears no tap at once
-  tap s_levelstart_play
-  wait kitchen_init_complete
-  wait 5000
+const kitchen = level => `${cook(level)}
   tap btn_pause
   wait 1000
   tap s_pause_quit

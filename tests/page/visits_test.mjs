@@ -1,7 +1,7 @@
 // Who comes back needs neither host nor line, and nobody is left with half of an old version.
 import assert from 'node:assert';
 import {test} from 'node:test';
-import {Browser, desktop, pause, serve} from './browser.mjs';
+import {Browser, cook, desktop, pause, serve} from './browser.mjs';
 
 test('The page opens again without its host, with all that the first kitchen needs', async () => {
   const server = await serve('--alone'), browser = await Browser.open(desktop);
@@ -58,11 +58,7 @@ test('Nobody loses a level because the host gets another version meanwhile', asy
       wait startup_finished 60000
       raise skip_tutorials
       wait 1000
-      console play 3
-      wait 5000                       # what costs something hears no tap at once
-      tap s_levelstart_play
-      wait kitchen_init_complete
-      wait 5000`, async page => {
+      ${cook(3)}`, async page => {
       await page.evaluateOnNewDocument(() => {
         Object.defineProperty(navigator, 'connection', {value: {saveData: true}});  // nothing comes that nobody has asked for
         addEventListener('heard', ({detail}) => detail === 'kitchen_init_complete' && fetch('cooks'));
