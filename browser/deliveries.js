@@ -5,6 +5,7 @@ const Deliveries = (() => {
   const atOnce = [6, 3, 1], longestPause = [5 * second, 30 * second, 30 * second];  // by rank. 0: somebody waits for it
   // Over plain http a browser has only its ordinary cache.
   const shelf = (async () => self.caches?.open('zestoria'))().catch(() => null);  // some refuse already to name it
+  const gone = [403, 404, 410];  // some hosts say that what they don't have is forbidden
   const underWay = new Set();
   let resumes = false, broken = false;
 
@@ -25,9 +26,9 @@ const Deliveries = (() => {
     #running = null; #pause = 0; #rests = 0; #damaged = false; #packed = false;
 
     // `pieces` lie there one after the other, each with its size and checksum. `arrived` gets each as soon as all of it is here. `moved` is
-    // called with each bit. `ended` tells whether all of it is in `bytes`, or the host doesn't have it.
+    // called with each bit. `ended` tells whether all of it is in `bytes`, or the host doesn't have it and `insists` gives it up.
     constructor(address, pieces, rank, arrived = () => {}) {
-      Object.assign(this, {address, pieces, rank, arrived, moved() {}});
+      Object.assign(this, {address, pieces, rank, arrived, moved() {}, insists: async () => false});
       this.size = pieces.reduce((sum, {size}) => sum + size, 0);
       this.ended = new Promise(end => this.end = end);
     }
@@ -44,13 +45,12 @@ const Deliveries = (() => {
     async run() {
       const stop = this.#running = new AbortController();
       try {
-        const kept = this.at ? null : await (await shelf)?.match(this.address);
+        const kept = this.at || this.#damaged ? null : await (await shelf)?.match(this.address).catch(() => null);
         if (kept) this.#take(new Uint8Array(await kept.arrayBuffer()));
         if (!this.#isWhole) await this.#receive(stop);
         this.#finish(true);
-        tellBroken(false);
       } catch (error) {
-        if (error.status >= 400 && error.status < 500) this.#finish(false);
+        if (gone.includes(error.status) && !await this.insists()) this.#finish(false);
         else if (!stop.signal.aborted || stop.hangs) this.#rest(error);
       }
       this.#running = null;
@@ -78,14 +78,18 @@ const Deliveries = (() => {
       try {
         // The rest of something packed would come unpacked, which takes longer than all of it.
         const headers = this.at && !this.#packed ? {Range: `bytes=${this.at}-`} : {};
-        const answer = await fetch(this.address, {signal: stop.signal, cache: this.#damaged ? 'reload' : 'force-cache', headers});
-        if (!answer.ok) throw Object.assign(new Error(answer.status), {status: answer.status});
+        const ask = cache => fetch(this.address, {signal: stop.signal, cache, headers});
+        const isError = ({ok, headers}) => !ok || headers.get('Content-Type')?.startsWith('text/html');  // a page in place of the file
+        let answer = await ask(this.#damaged ? 'reload' : 'force-cache');
+        if (isError(answer)) answer = await ask('reload');  // browsers keep errors, too
+        if (isError(answer)) throw Object.assign(new Error(answer.status), {status: answer.ok ? 404 : answer.status});
         this.#packed = answer.headers.has('Content-Encoding');
         resumes ||= answer.headers.get('Accept-Ranges') === 'bytes';
         let known = answer.status === 206 ? 0 : this.at;
         const reader = answer.body.getReader();
         for (let part; !(part = await reader.read()).done;) {
           lives();
+          tellBroken(false);
           this.#take(part.value.subarray(known));
           known = Math.max(0, known - part.value.length);
         }

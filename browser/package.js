@@ -10,12 +10,17 @@ const Package = (() => {
   const got = [], lost = new Set(), deliveries = [];  // by the number of the file
   // What comes with a pack that is just being looked for, or can wait until the packs are here: sounds.
   const later = new Set([...files.keys()].filter(i => files[i].name.endsWith('.mp3')));
+  // Not every host packs the program. Where the browser can unpack it, it comes packed.
+  const unpacks = 'DecompressionStream' in self, code = unpacks ? listed.packed : listed.program;
+  const asProgram = stream => new Response(unpacks ? stream.pipeThrough(new DecompressionStream('gzip')) : stream,
+                                           {headers: {'Content-Type': 'application/wasm'}});
   const sizeOf = those => those.reduce((sum, {size}) => sum + size, 0);
   let playing = false;
 
   function want(i, rank) {
     if (deliveries[i]) return Deliveries.hurry(deliveries[i], rank);
     deliveries[i] = Deliveries.bring(addressOf(files[i]), [files[i]], rank, (_, bytes) => got[i] = bytes);
+    deliveries[i].insists = insist;
     deliveries[i].ended.then(isHere => isHere || miss(i));
   }
   async function miss(i) {
@@ -28,7 +33,7 @@ const Package = (() => {
   async function findOld() {
     const shelf = await Deliveries.shelf, old = await (await shelf?.match('listed'))?.json(), found = new Map();
     for (const [number, [address, count]] of old?.packs.entries() ?? []) {
-      const pack = await (await shelf.match(address))?.arrayBuffer();
+      const pack = await shelf.match(address).then(kept => kept?.arrayBuffer()).catch(() => null);
       let at = 0;
       for (const [, size, checksum] of pack ? old.files.slice(firstOf(old.packs, number)).slice(0, count) : []) {
         found.set(checksum, new Uint8Array(pack, at, size));
@@ -43,7 +48,7 @@ const Package = (() => {
   async function bringPack(number, rank) {
     const [address, count] = listed.packs[number], first = firstOf(listed.packs, number), those = files.slice(first, first + count);
     those.forEach((_, i) => later.add(first + i));
-    const shelf = await Deliveries.shelf, isHere = await shelf?.match(address);
+    const shelf = await Deliveries.shelf, isHere = await shelf?.match(address).catch(() => null);
     const known = isHere ? new Map() : await (old ??= findOld()), missing = those.filter(({checksum}) => !known.has(checksum));
     those.forEach((_, i) => later.delete(first + i));
     if (2 * sizeOf(missing) > sizeOf(those)) {
@@ -70,12 +75,14 @@ const Package = (() => {
   }
 
   const version = document.currentScript.src;
+  const isPage = text => /package\.[\da-f]{8}\.js/.test(text);  // and not somebody's who sells the line
   const isOurs = page => page.includes(version.slice(version.lastIndexOf('/') + 1));
   // Whether the host has another version of the page by now. Once for each version, so that no page loads itself for ever.
   async function isReplaced() {
     try {
       const answer = await fetch(location.pathname, {cache: 'no-cache'});
-      if (!answer.ok || isOurs(await answer.text())) return false;
+      const text = await answer.text();
+      if (!answer.ok || !isPage(text) || isOurs(text)) return false;
       const known = sessionStorage.getItem('replaced') === version;
       sessionStorage.setItem('replaced', version);
       return !known;
@@ -90,12 +97,18 @@ const Package = (() => {
     location.reload();
     await new Promise(() => {});  // nothing more happens here
   })();
+  // Without its first files the game can't begin. A host that is just being updated has them soon.
+  async function insist() {
+    if (!playing) await followHost();
+    return !playing;
+  }
   // What the page itself needs to open without a line stays here, too, and what earlier versions have left goes.
   async function tidy() {
     const shelf = await Deliveries.shelf;
     if (!shelf) return;
     const whole = address => new URL(address, location).href, page = whole(location.pathname);
-    const needed = new Set(['listed', listed.program[0], ...listed.packs.map(([address]) => address), ...files.map(addressOf)].map(whole));
+    const needed = new Set(['listed', listed.program[0], code[0], ...listed.packs.map(([address]) => address),
+                            ...files.map(addressOf)].map(whole));
     const own = [page];  // its texts name each other
     for (const address of own) {
       const answer = await fetch(address, {cache: address === page ? 'no-cache' : 'force-cache'});
@@ -110,7 +123,8 @@ const Package = (() => {
       if (!needed.has(url) && url !== page) await shelf.delete(url);
   }
 
-  const program = Deliveries.bring(listed.program[0], [named(listed.program)], WANTED);
+  const program = Deliveries.bring(code[0], [named(code)], WANTED);
+  program.insists = insist;
   const start = bringPack(START, WANTED), map = bringPack(MAP, SOON);
   // Some hosts let browsers show a page that they have kept. With worker.js that can't happen.
   const serviceWorker = (() => {
@@ -126,7 +140,7 @@ const Package = (() => {
     start,
     async mayReload() {},  // the page may put a function here: it ends when nobody loses what he is doing
     loaded() {  // the share of what it needs until then
-      const sent = listed.program[3], those = files.slice(0, listed.packs[START][1]);  // the host packs the program
+      const sent = unpacks ? code[1] : code[3], those = files.slice(0, listed.packs[START][1]);  // the host packs the program
       return (program.at / program.size * sent + sizeOf(those.filter((_, i) => got[i]))) / (sent + sizeOf(those));
     },
     async compile() {  // while it comes
@@ -138,12 +152,12 @@ const Package = (() => {
         };
         if (program.at) program.moved();
       }});
-      const answer = new Response(stream, {headers: {'Content-Type': 'application/wasm'}});
-      const compiled = WebAssembly.compileStreaming(answer).catch(() => null);
-      if (!await program.ended) await followHost();
-      const code = !program.wasDamaged && await compiled || await WebAssembly.compile(program.bytes);
+      const compiled = WebAssembly.compileStreaming(asProgram(stream)).catch(() => null);
+      await program.ended;
+      const result = !program.wasDamaged && await compiled ||
+                     await WebAssembly.compile(await asProgram(new Blob([program.bytes]).stream()).arrayBuffer());
       program.bytes = null;
-      return code;
+      return result;
     },
     async mapShows() {
       playing = true;

@@ -14,12 +14,12 @@ const Page = (() => {
     const {clientWidth, clientHeight} = document.getElementById('game');
     const all = {
       device: finger ? 'desktop' : 'web',  // large buttons and strokes, without a phone's pretended networks and advertisements
-      size: `${Math.max(320, clientWidth)}x${Math.max(200, clientHeight)}`,
+      size: [Math.max(320, clientWidth), Math.max(200, clientHeight)].map(side => Math.min(side, 8192)).join('x'),
       server: server && new URL(server, location).href,
-      language: Zestoria.language,
+      language: Words.language,
     };
     for (const [word, value] of address)
-      if (forDevelopers || word === 'language') all[word] = value;
+      if (forDevelopers && word !== 'language') all[word] = value;
     if (all.script) all.script = '/script';  // the address holds what stands in the file
     return Object.entries(all).flatMap(([word, value]) => value === undefined ? [] : value ? [`--${word}`, value] : [`--${word}`]);
   }

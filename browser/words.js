@@ -69,9 +69,10 @@ var Words = (function () {
       left: 'Até logo! Toque para jogar de novo.'
     }
   };
-  var wanted = /[?&]language=(\w\w)/.exec(location.search);
-  var language = (wanted && wanted[1]) || Zestoria.language || navigator.language || 'en';
-  language = language.slice(0, 2).toLowerCase();
+  // What is no language counts as none: links are cut and mixed up on their way.
+  var known = /^[a-z]{2}(?![a-z])[\w-]*/i;
+  var wanted = known.exec((/[?&]language=([^&]*)/.exec(location.search) || [])[1]) || known.exec(Zestoria.language);
+  var language = (wanted ? wanted[0] : navigator.language || 'en').slice(0, 2).toLowerCase();
   var sentences = table[language] || table.en;
   document.documentElement.lang = sentences === table.en ? 'en' : language;
   var place = document.getElementById('words'), said = '', then;
@@ -97,6 +98,7 @@ var Words = (function () {
   if (!canPlay) say('cannotRun');
   return {
     canPlay: canPlay,
+    language: wanted ? language + wanted[0].slice(2) : undefined,  // that somebody has chosen for the player
     say: say,
     takeBack: function (name) {  // if it still shows
       if (said === name) say('');

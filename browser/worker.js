@@ -7,13 +7,15 @@ addEventListener('activate', event => event.waitUntil(clients.claim()));
 addEventListener('fetch', event => {
   const {request} = event;
   if (request.mode === 'navigate') event.respondWith(open(request));
-  else if (/\.[\da-f]{8}\.(?!bin)\w+$/.test(request.url)) event.respondWith(caches.match(request).then(kept => kept ?? fetch(request)));
+  else if (/\.[\da-f]{8}\.(?!bin)\w+$/.test(request.url)) event.respondWith(find(request).then(kept => kept ?? fetch(request)));
 });
 
+const find = (request, how) => caches.match(request, how).catch(() => undefined);  // a damaged disk keeps nobody out
+
 async function open(request) {
-  const kept = await caches.match(request, {ignoreSearch: true});
-  const fresh = fetch(request.url, {cache: 'no-cache'});
+  const kept = await find(request, {ignoreSearch: true});
+  const fresh = fetch(request.url, {cache: 'no-cache', redirect: 'manual'});  // only the browser itself may follow
   if (!kept) return fresh;
   const late = new Promise(done => setTimeout(done, patience, kept));
-  return Promise.race([fresh.then(answer => answer.ok ? answer : kept, () => kept), late]);
+  return Promise.race([fresh.then(answer => answer.ok || answer.type === 'opaqueredirect' ? answer : kept, () => kept), late]);
 }

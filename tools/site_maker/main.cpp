@@ -143,10 +143,12 @@ void make(const fs::path& package, const fs::path& pageFolder, const fs::path& f
     addSounds(packs, package);
     Site site(folder);
     Page page(site, pageFolder);
-    const std::string& program = page["game.wasm"];
+    const std::string &program = page["game.wasm"], packed = base::gzip(program), sum = checksum(packed);
+    site.write(fmt::format("files/game.wasm.{}.bin", sum), packed);
     page["package.js"].insert(
-        0, fmt::format("const listed = {{program: ['game.wasm', {}, '{}', {}], {}}};\n", program.size(), checksum(program),
-                       page["game.wasm.br"].size(), addPackage(site, package, packs)));
+        0, fmt::format("const listed = {{program: ['game.wasm', {}, '{}', {}], packed: ['files/game.wasm.{}.bin', {}, '{}'], {}}};\n",
+                       program.size(), checksum(program), page["game.wasm.br"].size(), sum, packed.size(), sum,
+                       addPackage(site, package, packs)));
     page.write();
     site.clearUp();
 }
