@@ -68,7 +68,8 @@ base::Value authToken(Asked& asked) {
 base::Value playerSecret(Asked& asked) {
     const std::string account = asked.text("playerId"), secret = asked.records.secretOf(account);
     if (playsElsewhere(asked, account)) throw Refusal(mismatchStatus, "This account belongs to another player.");
-    if (!isSigned(asked.records, account, asked.text("proof"), asked.now)) checkToken(asked, account, secret);
+    const bool mayVouch = isNumbered(account);  // no network has the devices' own players
+    if (!mayVouch || !isSigned(asked.records, account, asked.text("proof"), asked.now)) checkToken(asked, account, secret);
     return secret;
 }
 

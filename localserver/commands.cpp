@@ -238,6 +238,7 @@ Value endLevel(Asked& asked) {
         const auto item = static_cast<std::int64_t>(asked.random.randomElement(missing.empty() ? all : missing));
         asked.records.post(asked.player, "finds", Value::record({{"collection", uid}, {"item", item}}));
     }
+    asked.records.setNote(asked.player, "level", {});  // who asks again draws nothing else
     return Value::record();
 }
 

@@ -65,14 +65,17 @@ Options read(int count, char** words) {
     return options;
 }
 
-// By hand, since the library takes no forms above 8 KB, and the commands of a long level are more.
+// By hand, since the library takes no forms above 8 KB, and the commands of a long level are more. The game sends one field, and
+// millions of others would take all memory.
 std::vector<std::pair<std::string, std::string>> form(std::string_view body) {
-    std::vector<std::pair<std::string, std::string>> fields;
-    for (const std::string& field : base::split(base::replaceAll(body, "+", " "), "&")) {
-        const std::size_t equals = std::min(field.find('='), field.size() - 1);
-        fields.emplace_back(field.substr(0, equals), base::uriDecode(field.substr(equals + 1)).value_or(""));
+    constexpr std::string_view name = "batch";
+    for (std::size_t from = 0, end; from < body.size(); from = end + 1) {
+        end = std::min(body.find('&', from), body.size());
+        const std::string_view field = body.substr(from, end - from);
+        if (field.starts_with(name) && field.substr(name.size()).starts_with('='))
+            return {{std::string(name), base::uriDecode(base::replaceAll(field.substr(name.size() + 1), "+", " ")).value_or("")}};
     }
-    return fields;
+    return {};
 }
 
 void handOut(const localserver::Page::File& file, const httplib::Request& request, httplib::Response& response) {
