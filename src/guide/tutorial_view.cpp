@@ -318,7 +318,9 @@ void TutorialView::show() {
     const base::Callback<void()> ready = base::guarded(speechLayer_.get(), [this, step = step_] {
         if (shown_ && step_ == step) reel::Fade::make(*animList_->addNested(context_.tutLayer), 0, 1, {.dur = 200});
     });
-    context_.systemContext.assetLoader->prepare(*context_.tutLayer, base::whenAllLetGo(ready));
+    const base::Hold prepared = base::whenAllLetGo(ready);
+    context_.systemContext.assetLoader->prepare(*context_.tutLayer, prepared);
+    context_.tutLayer->alpha = 0;  // nobody sees it before
 }
 
 // Nothing shows, and nothing takes taps.
