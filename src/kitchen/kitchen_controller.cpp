@@ -39,6 +39,7 @@
 #include "reel/anim_control.h"
 #include "reel/task_anim.h"
 #include "reel/tweens.h"
+#include "screens/scalar_display.h"
 #include "screens/view_master.h"
 #include "services/iad_manager.h"
 #include "shell/inative_shell.h"
@@ -110,7 +111,6 @@ void KitchenController::begin(bool again) {
     attemptCount = again ? attemptCount + 1 : 1;
     if (!build([&] { kitchen_ = std::make_shared<Kitchen>(context_, *level); })) return;
     mapQueue_ = context_.mapEvents->holdMapShownCallbacks();
-    again ? context_.playerLoader->restartLevel(level->uid) : context_.playerLoader->startLevel(level->uid);
     constexpr bool replay = false;  // another try isn't one
     if (context_.worlds->isSpecialWorld())
         feasts->beginRound(*level);
@@ -144,6 +144,7 @@ void KitchenController::loadPictures() {
 
 void KitchenController::open() {
     if (!build([this] { kitchen_->open(); })) return;
+    pay();
     if (const auto still = std::exchange(still_, nullptr)) {
         context_.introLayer->addChild(still);  // the new room comes out of the old one
         reel::Fade::make(*context_.pauseAnimControl->attachAnimList(still.get(), still), 1, 0, {.dur = 300, .killDob = true});
@@ -152,6 +153,15 @@ void KitchenController::open() {
     playKitchenMusic();
     analytics::ZestBIEvents(context_.systemContext).logGameLoadEnd("play_" + kitchen_->levelRow.uid);
     context_.dispatcher->dispatchKeyEvent("kitchen_init_complete");
+}
+
+// Only now: whoever leaves while the kitchen is being loaded, or loses the page, has lost nothing.
+void KitchenController::pay() {
+    const content::LevelsVO& level = kitchen_->levelRow;
+    attemptCount > 1 ? context_.playerLoader->restartLevel(level.uid) : context_.playerLoader->startLevel(level.uid);
+    const map::Locations& locations = *context_.mapLocations;
+    if (context_.worlds->isSpecialWorld() && level.roundSeq <= 1)  // the whole feast
+        context_.scalarDisplay->changeScalar(locations.getLevelStartSupplyType(), -locations.getLevelStartSupplyCost(), nullptr, 0, false);
 }
 
 void KitchenController::restartLevel() {

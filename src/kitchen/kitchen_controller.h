@@ -78,6 +78,7 @@ private:
     bool build(const std::function<void()>& step);
     void loadPictures();
     void open();
+    void pay();
     void leavePictures(const content::LevelsVO& level);
     void hideStill();
     void paused(bool now);

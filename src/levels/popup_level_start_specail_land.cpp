@@ -1,6 +1,7 @@
 #include "levels/popup_level_start_specail_land.h"
 
 #include "levels/special_land_model.h"
+#include "screens/scalar_display.h"
 #include "store/pay.h"
 #include "store/popup_purchase_prompt.h"
 
@@ -49,7 +50,7 @@ void PopupLevelStartSpecailLand::tryToPlay() {
     if (context_.metaData->getConstantsBoolean("c_special_land_required_tokens", true) &&
         !store::canPay(context_, cost, base::on<&PopupLevelStartSpecailLand::showTickets>(this)))
         return analytics::ZestBIEvents(context_.systemContext).logNotEnoughSpecialToken(level().uid);
-    store::take(context_, cost, byName(startButton, clip()));
+    context_.scalarDisplay->updateScalarText(tickets, -context_.mapLocations->getLevelStartSupplyCost(), byName(startButton, clip()));
     closeThenCook();
 }
 
