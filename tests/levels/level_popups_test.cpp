@@ -85,6 +85,26 @@ TEST_F(LevelPopupsTest, TheSameButtonStartsTheLevelOnceThereIsEnoughEnergy) {
     EXPECT_EQ(has("ps_supplies"), full - world().mapLocations->getLevelStartSupplyCost());
 }
 
+TEST_F(LevelPopupsTest, TheCardTellsAllThatALevelTakesAndWhenMoreBoostsCome) {
+    const auto open = [this](const char* level) {
+        debug::jumpToLevel(world(), level, true);
+        platform->step(1500);
+    };
+    const auto shown = [this](const char* part, const char* text) -> std::string {
+        const auto* const place = clips::FindChild::byName<stage::Container>(part, platform->stage.get());
+        const auto* const field = clips::FindChild::byName<stage::TextField>(text, place);
+        return place && place->visible && field ? field->text() : "";
+    };
+    open("land001_lvl0005");
+    EXPECT_EQ(shown("star_order1", "txt_goal"), "+ 3");
+    EXPECT_EQ(shown("star_order2", "txt_goal"), "");
+    EXPECT_EQ(shown("btn_boost3", "txt_opens"), "Level 6");
+    tap<PopupLevelStart>("btn_close");
+    open("land001_lvl0002");
+    EXPECT_EQ(shown("star_order1", "txt_goal"), "");
+    EXPECT_EQ(shown("btn_boost1", "txt_opens"), "Level 3");
+}
+
 TEST_F(LevelPopupsTest, ABoostIsSoldOnceAndComesAlong) {
     values().setPlayerScalar("ps_softCash", 100000);
     values().setPlayerScalar("ps_hardCash", 1000);
