@@ -112,6 +112,10 @@ void HUDView::displayInventoryOverPopup(const stage::Container& popup, bool show
 void HUDView::popupClosed() {
     const auto isOver = [](const Loan& loan) { return loan.layer.expired() || !loan.layer.lock()->stage(); };
     if (std::erase_if(loans_, isOver) > 0) moveInventory();
+    // Whoever goes on tapping where its button was doesn't mean what lies below.
+    constexpr std::int64_t toLeave = 1000;
+    const std::int64_t now = context_.platform->time->sinceStart();
+    if (lastPress_.time > lastTap_.time && now - lastPress_.time < toLeave) lastTap_ = {now, lastPress_.place};
 }
 
 // To whom it belongs now, without moving on the screen.

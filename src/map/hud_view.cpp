@@ -387,6 +387,7 @@ bool HUDView::endsDoubleTap() const { return lastTap_.isRepeatedBy(tapNow()); }
 void HUDView::clicked(const stage::Event& event) {
     if (!event.target || (bottom_ && bottom_->contains(*event.target))) return;
     lastClick_ = tapNow();
+    if (event.target->buttonMode) lastPress_ = lastClick_;
     if (!event.target->stage()) lastTap_ = lastClick_;  // a popup that has closed with it
 }
 

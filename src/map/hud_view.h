@@ -94,6 +94,7 @@ private:
     std::vector<std::shared_ptr<stage::Clip>> row_;  // the buttons at the lower left, from the left
     stage::Tap lastTap_;                             // that did something, here or in a popup that has gone
     stage::Tap lastClick_;                           // beside the map's buttons
+    stage::Tap lastPress_;                           // likewise, on a button of a popup
     std::int64_t truckStoppedAt_ = 0;
     std::vector<Loan> loans_;  // the last one has it
 };
