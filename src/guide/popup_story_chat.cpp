@@ -20,7 +20,9 @@ constexpr std::int64_t whenThere(bool right) { return right ? 2 * slide : slide;
 }  // namespace
 
 PopupStoryChat::PopupStoryChat(game::CorvaneContext& context)
-    : Popup(context, {.id = "storyChat", .clip = "character_chat", .scrim = 0.5, .slides = false, .fresh = true}) {}
+    : Popup(context, {.id = "storyChat", .clip = "character_chat", .scrim = 0.5, .slides = false, .fresh = true}) {
+    setDefaultButton("btn_next");
+}
 
 void PopupStoryChat::show(game::CorvaneContext& context, const content::StoryVO& step) {
     PopupStoryChat& chat = getInstance(context);
