@@ -78,7 +78,11 @@ Value Payments::offer(std::string_view currency, std::string_view zone) const {
         if (!base::has(product["tags"].items(), Value("fb"))) continue;
         const Reward reward(product);
         const auto add = [&](const Value& now, const Value& otherwise) {
-            points.push(Value::record({{"id", i}, {"price", product["premium_price"]}, {"points", now}, {"original_points", otherwise}}));
+            points.push(Value::record({{"id", i},
+                                       {"productId", product["product_id"]},
+                                       {"price", product["premium_price"]},
+                                       {"points", now},
+                                       {"original_points", otherwise}}));
         };
         const Value& bundle = bundles[reward.uid];
         if (currency == "special_offer") {
@@ -121,8 +125,9 @@ void Payments::ask(const Value& product, bool onSale, const Ended& ended) {
     };
     const auto answered = [this, product, onSale, ended, paid, failed](int button) {
         if (button == 0) return ended(Value::record());
+        const std::string order = base::hexEncode(base::secureRandomBytes(8));
         askServer(world_, server, "page.sell",
-                  Value::record({{"player", player}, {"productId", product["product_id"]}, {"onSale", onSale}}),
+                  Value::record({{"player", player}, {"productId", product["product_id"]}, {"onSale", onSale}, {"order", order}}),
                   [paid, failed](const Value& payment) { payment.isRecord() ? paid(payment) : failed(); });
     };
     const std::string price = base::NumberFormatter(world_.platform.device.localeId).price(product["premium_price"].number(), "USD");
