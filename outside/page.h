@@ -19,6 +19,7 @@ public:
 protected:
     void forgetPeople();  // who is pretended: where there are accounts, nobody knows them
     World& world_;
+    Payments payments_;
 
 private:
     using Arguments = base::Value::List;
@@ -64,7 +65,6 @@ private:
     void tellNews();
     void send(int type, const base::Value& item, const base::Value& recipients);
 
-    Payments payments_;
     std::string server_, playerId_;
     base::Value guests_;  // who else plays in a page of this server, and the player
 };
