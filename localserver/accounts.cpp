@@ -91,7 +91,8 @@ void rememberDevice(Asked& asked, const std::string& device) {
     for (const std::string& player : {asked.player, device}) asked.records.keep(player, synced, base::join(devices, ","));
 }
 
-// The device's player goes on as the social account. A fresh account takes over what was played on the device.
+// The device's player goes on as the social account. A fresh account takes over what was played on the device. Of those that a site names in
+// the same browser only the first one does, and for that nobody is promised anything.
 // All of this counts once, though the game asks again at each start, and when an answer was lost.
 base::Value joinAccounts(Asked& asked) {
     const std::string device = asked.text("playerId"), secret = asked.records.secretOf(device);
@@ -99,15 +100,17 @@ base::Value joinAccounts(Asked& asked) {
     const bool knowsDevice = !secret.empty();  // it may have lost its memory
     if (knowsDevice) checkToken(asked, device, secret);
     const base::Value connected = asked.records.note(asked.player, "connected");
-    if (knowsDevice && device != asked.player && connected.isNone() && !asked.records.hasPlayed(asked.player)) {
+    const bool bySite = asked.arguments["bySite"].truthy(), isTaken = bySite && asked.records.note(device, "heir").truthy();
+    if (knowsDevice && device != asked.player && connected.isNone() && !asked.records.hasPlayed(asked.player) && !isTaken) {
         asked.records.copyProgress(device, asked.player);
         takeScoresAlong(asked.records, device, asked.player);
         takeCodesAlong(asked.records, device, asked.player);
         setClaims(asked, asked.player, 0);  // whoever played here before may have had it
     }
-    if (!connected.truthy()) payConnectBonus(asked);
+    if (!connected.truthy() && !bySite) payConnectBonus(asked);
     asked.records.setNote(asked.player, "connected", true);
     if (!knowsDevice) return base::Value::record();
+    if (bySite && !isTaken) asked.records.setNote(device, "heir", asked.player);
     setClaims(asked, device, asked.records.value(asked.player, claims).toInt64());  // nobody is promised it twice
     rememberDevice(asked, device);
     return base::Value::record();

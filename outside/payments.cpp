@@ -50,7 +50,7 @@ platform::HttpAnswer Payments::answer(const std::string& address) const {
             Value::record({{"type", "imageAndLink"}, {"image", service + std::string("offer_icon.png")}, {"link", "monetizationPage"}});
         return {.status = 200, .body = base::writeJson(icon)};
     }
-    if (!isAbout("monetization/payment/v1?")) return {.status = 404};
+    if (!isAbout("monetization/payment/v1?") || !sellsOffers()) return {.status = 404};
     return {.status = 200, .body = base::writeJson(offer(fieldOf(address, "currency"), fieldOf(address, "zone")))};
 }
 

@@ -24,7 +24,7 @@ struct Option {
 };
 
 const Option table[] = {
-    {"--device", "desktop|android|ios|web", "play as this kind of device; F12 shows what can happen to a phone",
+    {"--device", "desktop|android|ios|web|webtouch", "play as this kind of device; F12 shows what can happen to a phone",
      [](Options& options, const std::string& value) {
          const auto profile = platform::DeviceProfile::named(value);
          if (!profile) refuse("There is no device \"" + value + "\".");
