@@ -27,7 +27,7 @@ async function open() {
   find('#name').textContent = site.player.first_name;
   find('header').hidden = find('iframe').hidden = false;
   window.Zestoria = {parameters: {authId: site.account, authKey: site.proof}};
-  find('iframe').src = 'game/';
+  find('iframe').src = `game/${location.search}`;
 }
 async function enter(account) {
   await tell('enter', {account});
@@ -51,25 +51,25 @@ var KLV = {
   },
   // An offer of the game, which waits to hear whether it was paid.
   async monetizationOpenPaymentDialog(id, offer, nothing, to) {
-    const point = JSON.parse(offer).price_points.find(one => one.id === id);
-    answer(to, await buy(point.productId, point.points !== point.original_points));
+    const {productId, points, original_points: otherwise} = JSON.parse(offer).price_points.find(point => point.id === id);
+    answer(to, await buy(productId, points !== otherwise, points === otherwise ? '' : `On sale: ${points} instead of ${otherwise}.`));
   },
 };
 var PAGE = {
-  async showMonetization(currency = 'hard') {
-    const kind = currency === 'soft' ? 'coins' : 'gems';
+  async showMonetization(wanted) {
+    const [title, kind] = {soft: ['Coins', 'coins_'], bundle: ['Hampers', 'bundle_']}[wanted] ?? ['Gems', 'gems_'];
     const packs = Object.keys(site.products).filter(id => id.startsWith(kind));
-    const chosen = await choose(kind === 'coins' ? 'Coins' : 'Gems', '', packs.map(id => [id, site.products[id].name, priceOf(id)]));
+    const chosen = await choose(title, '', packs.map(id => [id, site.products[id].name, priceOf(id)]));
     if (chosen && (await buy(chosen)).payment_id) gamecontent.gamedatachange();  // the game looks what has come
   },
-  async startGifting({giftingType, giftId, recipientIds}) {
-    const item = giftId === 'ps_supplies' ? 'energy' : 'a present', asks = giftingType === 'request';
-    const friends = recipientIds ?? Object.keys(site.friends), names = friends.map(id => site.friends[id].first_name).join(', ');
-    if (!names || !await choose(asks ? `Ask for ${item}?` : `Send ${item}?`, names, [['yes', asks ? 'Ask' : 'Send']])) return;
-    const {complete} = await tell('send', {requestType: asks ? 3 : 1, item: giftId, recipients: friends, order: newOrder()});
-    if (asks) gamecontent.gamedatachange();
-    else if (complete.length) gamecontent.giftsSent(complete);
-    else choose('That was enough for today', 'Each friend can get two gifts a day.');
+  async startGifting({giftingType, giftId, recipientIds = Object.keys(site.friends)}) {
+    const item = giftId === 'ps_supplies' ? 'energy' : 'a present', names = recipientIds.map(id => site.friends[id].first_name).join(', ');
+    const [verb, title, requestType] = giftingType === 'request' ? ['Ask', `Ask for ${item}?`, 3] : ['Send', `Send ${item}?`, 1];
+    if (!names) return choose('You have chosen nobody');
+    if (!await choose(title, names, [['yes', verb]])) return;
+    const {complete} = await tell('send', {requestType, item: giftId, recipients: recipientIds, order: newOrder()});
+    if (complete.length === 0) return choose('That was enough for today', 'Each friend can get two gifts a day.');
+    requestType === 1 ? gamecontent.giftsSent(complete) : gamecontent.gamedatachange();
   },
   async startStaffing({staffingUId}) {
     if (!await choose('Ask your friends for help?', 'They will cook at the gate.', [['yes', 'Ask']])) return;
@@ -87,8 +87,8 @@ var PAGE = {
 const priceOf = id => `$${site.products[id].price}`;
 
 // Gives {payment_id}, or nothing in it when the player didn't pay.
-async function buy(productId, onSale = false) {
-  const paid = await choose(site.products[productId].name, 'This is an example: nothing is charged.', [['yes', 'Pay', priceOf(productId)]]);
+async function buy(productId, onSale = false, words = '') {
+  const paid = await choose(site.products[productId].name, `${words} Nothing is charged in this example.`, [['yes', 'Pay', priceOf(productId)]]);
   if (!paid) return {};
   return tell('buy', {productId, onSale, order: newOrder()}).catch(() => choose('That didn\'t work', 'You have paid nothing.').then(() => ({})));
 }

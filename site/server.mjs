@@ -1,6 +1,6 @@
 // A site with accounts, friends and a shop, around the game. README.md tells what they say to each other.
 //
-//   node site/server.mjs [port [host]]
+//   node site/server.mjs        PORT, HOST and KEPT (a folder) of the environment may say where
 import {spawn} from 'node:child_process';
 import {randomBytes} from 'node:crypto';
 import {existsSync, mkdirSync, readFileSync, writeFileSync} from 'node:fs';
@@ -9,6 +9,7 @@ import {createInterface} from 'node:readline';
 import {fileURLToPath} from 'node:url';
 
 const here = file => fileURLToPath(new URL(file, import.meta.url));
+const {PORT = 8070, HOST = '127.0.0.1', KEPT = here('../build/site')} = process.env;
 
 // ---- What a real site has in its database
 
@@ -28,12 +29,12 @@ const sessions = new Map();  // from the browser's cookie to the account
 
 // ---- The game server, which nobody reaches but through this one
 
-const kept = here('../build/site/'), keyFile = `${kept}key`;
-mkdirSync(kept, {recursive: true});
+const keyFile = `${KEPT}/key`;
+mkdirSync(KEPT, {recursive: true});
 if (!existsSync(keyFile)) writeFileSync(keyFile, randomBytes(32).toString('hex'), {mode: 0o600});
 const key = readFileSync(keyFile, 'utf8');
 
-const game = spawn(here('../build/play/localserver'), ['--site-key', keyFile, '--database', `${kept}players.db`, '--port', '0'],
+const game = spawn(here('../build/play/localserver'), ['--site-key', keyFile, '--database', `${KEPT}/players.db`, '--port', '0'],
                    {stdio: ['ignore', 'pipe', 'inherit']});
 game.on('exit', code => process.exit(code ?? 1));
 process.on('exit', () => game.kill());
@@ -108,5 +109,4 @@ const site = createServer((request, response) => answer(request, response).catch
   console.error(`${request.url}: ${error.message}`);
   response.headersSent ? response.destroy() : response.writeHead(error.status ?? 502).end();
 }));
-const [port = 8070, host = '127.0.0.1'] = process.argv.slice(2);
-site.listen(port, host, () => console.log(`The site is open: http://localhost:${site.address().port}/`));
+site.listen(PORT, HOST, () => console.log(`The site is open: http://localhost:${site.address().port}/`));
