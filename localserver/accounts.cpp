@@ -91,9 +91,9 @@ void rememberDevice(Asked& asked, const std::string& device) {
     for (const std::string& player : {asked.player, device}) asked.records.keep(player, synced, base::join(devices, ","));
 }
 
-// The device's player goes on as the social account. A fresh account takes over what was played on the device. Of those that a site names in
-// the same browser only the first one does, and for that nobody is promised anything.
-// All of this counts once, though the game asks again at each start, and when an answer was lost.
+// The device's player goes on as the social account. A fresh account takes over what was played on the device. Of those that a site names
+// in the same browser only the first one does, and for that nobody is promised anything. All of this counts once, though the game asks
+// again at each start, and when an answer was lost.
 base::Value joinAccounts(Asked& asked) {
     const std::string device = asked.text("playerId"), secret = asked.records.secretOf(device);
     if (asked.player.empty()) throw Refusal(mismatchStatus, "Nobody has this key.");

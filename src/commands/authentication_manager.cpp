@@ -132,7 +132,7 @@ void AuthenticationManager::findAccountSecret() {
     ask(GET_PLAYER_SECRET, account_, proofOf(account_), found, refused);
 }
 
-bool AuthenticationManager::isNamedBySite() const { return account_ == context_.mobileContext->site["authId"].text(); }
+bool AuthenticationManager::isNamedBySite() const { return account_ == context_.mobileContext->config["site"]["authId"].text(); }
 
 // Its proof has run out, or never was one. Its page has a new one when it loads again; after that only the player's wish makes it do so.
 // Nobody else may play meanwhile: it would look as if all progress were gone.
@@ -157,8 +157,7 @@ void AuthenticationManager::getAuthToken() {
 void AuthenticationManager::joinAccounts() {
     change.call();
     const auto join = [this] {
-        const base::Value args =
-            base::Value::record({{"playerId", deviceId_}, {"somaAuthToken", authToken_}, {"bySite", isNamedBySite()}});
+        const base::Value args = base::Value::record({{"playerId", deviceId_}, {"somaAuthToken", authToken_}, {"bySite", isNamedBySite()}});
         const std::string proof = CryptographyUtil::generateRequestToken(deviceId_, secrets_.get(secretKey).text(), serverTime_);
         server_.call(args, MOBILE_FACEBOOK_INIT, authToken_, proof, [this] {
             context_.playerId = account_;

@@ -21,9 +21,6 @@ struct MobileContext {
     commands::AuthenticationManager* authenticationManager = nullptr;
     // This device and the server inside the program: each gives back what the other has lost of a player's name and secret.
     std::function<void(std::string& player, std::string& secret)> recallPlayer = [](auto&, auto&) {};
-    // What the site around the page has set of the start parameters, whatever has become of those since. None where there is no page.
-    // "authId" names the player's account; "authKey" proves it to a server elsewhere.
-    base::Value site;
     bool isNewUser = false;                    // nobody had played on this device before this start
     std::string mobileModel, mobileOSVersion;  // for the support; phones tell them while they start
 

@@ -118,8 +118,7 @@ struct Services {
     platform::Store* sharedObject = nullptr;  // "QuillMobile"
     start::StartupSequence* startupSeq = nullptr;
 
-    // The build and the screen, fixed on the first frame. `webVersion` says who sells and who knows the friends, `mobileVersion` how the
-    // game is laid out: a page on a touch screen has both, and computers have the second, too (see `platform->device.isPhone()`).
+    // The build and the screen, fixed on the first frame. `mobileVersion` is true on computers, too: see `platform->device.isPhone()`.
     bool webVersion = false, mobileVersion = false, desktopVersion = false, mobileSim = false;
     std::string mobileDeployPath = "deploy_ipad1/";  // art folder by screen size
     int assetTargetWidth = 0, assetTargetHeight = 0;

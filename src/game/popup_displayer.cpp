@@ -43,9 +43,7 @@ bool saleEvent(const World& world) {
                                                     content.getConstantsString("c_generic_sale_start_end_date")) &&
            canPay(world);
 }
-bool newPayerDeal(const World& world) {
-    return world.room<store::Sales>().hasNewPlayerDeal();
-}
+bool newPayerDeal(const World& world) { return world.room<store::Sales>().hasNewPlayerDeal(); }
 bool rateGame(const World& world) {
     return world.nativeShell->appStore && hasReached(world, "c_rate_game_level", 17) && !isLearning(world);
 }

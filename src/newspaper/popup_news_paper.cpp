@@ -92,8 +92,7 @@ std::vector<std::string> PopupNewsPaper::getAssetList() {
 
 void PopupNewsPaper::initEveryTime() {
     newButtonEffects();
-    if (auto* const store = context_.nativeShell->getInAppPurchaseManager(); store && !store->getProducts())
-        store->loadProducts();
+    if (auto* const store = context_.nativeShell->getInAppPurchaseManager(); store && !store->getProducts()) store->loadProducts();
     for (const auto& place : places) screens::ScreenArt::showDob(byName(place.button, clip()), false);
     TabbedPopup::initEveryTime();
     // What the content wants to show may not be on offer just now.

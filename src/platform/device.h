@@ -8,7 +8,7 @@ namespace platform {
 
 // What the game knows about the machine it runs on. `--device` picks one; the same build plays all of them.
 struct DeviceProfile {
-    std::string name = "desktop";        // desktop, android, ios, web, webtouch
+    std::string name = "desktop";        // desktop, android, ios, web
     std::string manufacturer = "Linux";  // "iOS" or "Android" in it name a phone's platform
     std::string operatingSystem = "Linux";
     std::string processor = "x86";   // of every desktop, whatever is in it: the game tells desktops by it
@@ -22,9 +22,7 @@ struct DeviceProfile {
     std::string colourMode = "color", touchType = "none";               // or "finger": taps mean what they nearly meet, too
     bool debugger = false;                                              // a runtime that lets developers look into it
     bool endsUnseen = isPhone();                                        // in the background the system may end the game without a word
-    bool mobileVersion = true;  // laid out for fingers; computers have it, too. Only in a page a mouse has a layout of its own
-    bool mobileSim = false;
-    bool webVersion = false;  // the page around the game knows the player and the friends, and sells
+    bool mobileVersion = true, mobileSim = false, webVersion = false;
 
     bool isPhone() const { return name == "android" || name == "ios"; }  // or a tablet
     static std::optional<DeviceProfile> named(std::string_view name);

@@ -15,7 +15,7 @@ namespace social {
 // A site that names nobody has signed the last player out. The server inside the page lets everybody in, as does one that plays the world:
 // these sign for the player themselves.
 void PageNetworks::initSocialNetworkManager(bool knowsAccount, Done ready) {
-    const base::Value& site = context_.mobileContext->site;
+    const base::Value& site = context_.mobileContext->config["site"];
     const std::string account = site["authId"].text(), key = site["authKey"].text();
     if (site.isNone() || (account.empty() && !knowsAccount)) return ready();
     const auto play = [this, account, ready = std::move(ready)](const std::string& proof) {

@@ -70,7 +70,7 @@ void PreLogin::loginCompleteHandler(const base::Value& reply) {
 void PreLogin::getContentVersionCompleteHandler(const base::Value& reply) {
     progress();
     constexpr const char* answer = "getContentVersionResponse";
-    const base::Value& site = context_.mobileContext->site;  // which may know better
+    const base::Value& site = context_.mobileContext->config["site"];  // which may know better
     const base::Value content = site.has(answer) ? site[answer] : reply["data"][0]["result"];
     context_.parameters.set(answer, content);
     for (const auto& [name, fact] :

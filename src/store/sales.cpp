@@ -144,7 +144,8 @@ bool Sales::hasWebNewPayerDeal() const {
 }
 
 bool Sales::hasWebBundleDeal() const {
-    return web.bundleSale.available && getCurrentMobileBundle() && !context_.metaData->getConstantsString("c_web_new_payer_deal_iap").empty() &&
+    return web.bundleSale.available && getCurrentMobileBundle() &&
+           !context_.metaData->getConstantsString("c_web_new_payer_deal_iap").empty() &&
            context_.viewMaster->game.highestLevel() >= context_.metaData->getConstantsNumber("c_bundle_minimum_level", 3);
 }
 
