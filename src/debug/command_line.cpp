@@ -72,6 +72,8 @@ const Option table[] = {
      }},
     {"--browser", "", "as the first word of ./play: build the page, serve it on this machine and open it in the browser",
      [](Options&, const std::string&) { refuse("The page is opened by ./play --browser."); }},
+    {"--site", "", "likewise: on a site with accounts, friends and a shop",
+     [](Options&, const std::string&) { refuse("The site is opened by ./play --site."); }},
     {"--help", "", "say all this", [](Options& options, const std::string&) { options.help = true; }},
 };
 
