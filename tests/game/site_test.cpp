@@ -92,6 +92,7 @@ TEST_F(SiteTest, AKeyThatDoesNotCountAsksTheSiteOnceAndThenThePlayer) {
     EXPECT_EQ(platform->dialogs->current()->title, "You Aren't Signed In");
     EXPECT_EQ(count("map.init"), 0) << "nobody else plays";
     platform->dialogs->press("Retry");
+    platform->step(100);
     EXPECT_EQ(startedOver(), 1);
 
     play("42", sign("42", now()));
