@@ -26,6 +26,7 @@ async function play(browser, site, name, script, words = [], prepare = () => {})
       const button = await page.waitForSelector(selector, {visible: true, timeout: 200000});
       await (browser.screen.hasTouch ? button.tap() : button.click());
     };
+    for (const other of await browser.program.pages()) if (other !== page) await other.close();  // the game runs in one tab
     await page.goto(site.address);
     await page.deleteCookie(...await page.cookies());
     await page.reload();
@@ -33,7 +34,7 @@ async function play(browser, site, name, script, words = [], prepare = () => {})
     await page.waitForSelector('header:not([hidden])');
     await prepare(page);
     tapped = (async () => {
-      for (const each of words) await tap(`dialog ::-p-text(${each})`);
+      for (const each of words) await tap(`dialog button ::-p-text(${each})`);
     })();
   });
   await tapped;
@@ -57,12 +58,11 @@ for (const [screenName, screen] of Object.entries({desktop, phone}))
         ${has('soft_currency', '3,500')}
         console popup gifts
         wait 3000
-        tap itemnoor
         expect itemnoor/s_msg_player_name text Noor
         tap s_btn_send
         wait 10000`, ['3,500 coins', 'Pay', 'Send']);
 
-      await play(await open(), site, 'Noor', `${has('hard_currency', 7)}\n${has('supplies', 75)}`);
+      await play(await open(), site, 'Noor', `${has('hard_currency', 7)}\n${has('supplies', '75/50')}`);
 
       // The first key that she brings has run out, and the site fails where it may.
       await play(await open(), site, 'Mila', has('soft_currency', '3,500'), [], page => page.evaluateOnNewDocument(() => {
