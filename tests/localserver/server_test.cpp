@@ -444,6 +444,7 @@ TEST_F(ServerTest, TellsHowABoardHasEndedUntilThePrizeIsTaken) {
 
 TEST_F(ServerTest, FriendsHelpAtAGateAndGiveInTheirTime) {
     const std::string ann = enterAccount("10", "secret")["result"].text();
+    join("cem");
     const auto network = [&](const std::string& action, Value arguments) {
         return preload("network." + action, arguments.set("account", "10"))["result"];
     };
@@ -469,7 +470,6 @@ TEST_F(ServerTest, FriendsHelpAtAGateAndGiveInTheirTime) {
     EXPECT_EQ(boxed().size(), 2u) << "one more each day";
 
     // One request names the same friend again and again.
-    join("cem");
     const Value flood = Value::record({{"requestType", 2}, {"recipients", Value(Value::List(2000, "cem"))}, {"item", "gate"}});
     EXPECT_EQ(network("send", flood)["complete"].size(), 1u);
 
