@@ -103,7 +103,7 @@ class Site final : public Page {
 public:
     explicit Site(World& world) : Page(world) {
         siteOpen();
-        payments_.sellsOffers = [this] { return !sells() || (hasServer() && siteHas("KLV.monetizationOpenPaymentDialog")); };
+        payments_.isOpen = [this] { return !sells() || (hasServer() && siteHas("KLV.monetizationOpenPaymentDialog")); };
         hears_ = world.platform.timers->every(1, [this] { hear(); });
     }
 

@@ -43,6 +43,7 @@ Payments::Payments(World& world) : world_(world), content_(localserver::packaged
 // ---- What is on offer
 
 platform::HttpAnswer Payments::answer(const std::string& address) const {
+    if (!isOpen()) return {.status = 404};
     const auto isAbout = [&](std::string_view path) { return address.starts_with(service + std::string(path)); };
     if (isAbout("offer_icon.png")) return {.status = 200, .body = content_.picture("img_offer_icon")};
     if (isAbout("adunit")) {
@@ -50,7 +51,7 @@ platform::HttpAnswer Payments::answer(const std::string& address) const {
             Value::record({{"type", "imageAndLink"}, {"image", service + std::string("offer_icon.png")}, {"link", "monetizationPage"}});
         return {.status = 200, .body = base::writeJson(icon)};
     }
-    if (!isAbout("monetization/payment/v1?") || !sellsOffers()) return {.status = 404};
+    if (!isAbout("monetization/payment/v1?")) return {.status = 404};
     return {.status = 200, .body = base::writeJson(offer(fieldOf(address, "currency"), fieldOf(address, "zone")))};
 }
 
