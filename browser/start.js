@@ -7,13 +7,16 @@ const Page = (() => {
   const finger = matchMedia('(pointer: coarse)').matches;
   const shareOfPage = 60;  // percent of the load bar; the program goes on from there
 
-  const server = Zestoria.server || document.querySelector('meta[name=game-server]')?.content;
+  // A site shows the game in a frame of a page of its own, or has its functions in this one. It is asked with every kind of screen.
+  const site = Boolean(window.frameElement || window.KLV || window.PAGE);
+  const {serverUrl, ...parameters} = {nginxUrl: '', ...Zestoria.parameters};  // the last is where the links of invitations lead
+  const server = Zestoria.server || serverUrl?.replace(/batch\/?$/, '') || document.querySelector('meta[name=game-server]')?.content;
 
   // As on the command line of a desktop.
   function words() {
     const {clientWidth, clientHeight} = document.getElementById('game');
     const all = {
-      device: finger ? 'desktop' : 'web',  // large buttons and strokes, without a phone's pretended networks and advertisements
+      device: !finger ? 'web' : site ? 'webtouch' : 'desktop',  // by finger large buttons and strokes, and nobody around it is pretended
       size: [Math.max(320, clientWidth), Math.max(200, clientHeight)].map(side => Math.min(side, 8192)).join('x'),
       server: server && new URL(server, location).href,
       language: Words.language,
@@ -152,7 +155,7 @@ const Page = (() => {
   return {
     call, stop, giveUp,
     runs: () => running,
-    facts: {finger, forDevelopers, percentLoaded: shareOfPage, parameters: Zestoria.parameters || {}},
+    facts: {finger, site, forDevelopers, percentLoaded: shareOfPage, parameters},
     firstPicture() {
       const splash = document.getElementById('splash');
       splash?.classList.add('gone');

@@ -11,11 +11,6 @@
 namespace localserver {
 namespace {
 
-// Networks number their accounts. Devices give names to players of their own, which nobody can guess.
-bool isNumbered(const std::string& player) {
-    return !player.empty() && std::all_of(player.begin(), player.end(), [](char c) { return c >= '0' && c <= '9'; });
-}
-
 // A token is the Base64 text of a signature, a dot, and the JSON that was signed with the player's secret.
 void checkToken(const Asked& asked, const std::string& player, const std::string& secret) {
     const std::string token = base::base64Decode(asked.text("requestToken")).value_or("");
@@ -47,7 +42,8 @@ base::Value registerPlayer(Asked& asked) {
     const std::string player = asked.text("playerId"), secret = asked.text("secret");
     if (player.empty()) throw Refusal(mismatchStatus, "A player needs an id.");
     checkToken(asked, player, secret);
-    if (isNumbered(player) && !isSigned(asked.records, player, asked.text("proof"), asked.now))
+    const bool isFree = asked.records.secretOf(player).empty();
+    if (isFree && !isDevicesOwn(player) && !isSigned(asked.records, player, asked.text("proof"), asked.now))
         throw Refusal(mismatchStatus, "No network knows that this is the player's account.");
     if (asked.records.add(player, secret)) {
         for (const auto& [key, value] : starterValues(asked).entries()) asked.records.keep(player, key, value);
@@ -68,8 +64,7 @@ base::Value authToken(Asked& asked) {
 base::Value playerSecret(Asked& asked) {
     const std::string account = asked.text("playerId"), secret = asked.records.secretOf(account);
     if (playsElsewhere(asked, account)) throw Refusal(mismatchStatus, "This account belongs to another player.");
-    const bool mayVouch = isNumbered(account);  // no network has the devices' own players
-    if (!mayVouch || !isSigned(asked.records, account, asked.text("proof"), asked.now)) checkToken(asked, account, secret);
+    if (isDevicesOwn(account) || !isSigned(asked.records, account, asked.text("proof"), asked.now)) checkToken(asked, account, secret);
     return secret;
 }
 
@@ -96,23 +91,26 @@ void rememberDevice(Asked& asked, const std::string& device) {
     for (const std::string& player : {asked.player, device}) asked.records.keep(player, synced, base::join(devices, ","));
 }
 
-// The device's player goes on as the social account. A fresh account takes over what was played on the device.
-// All of this counts once, though the game asks again at each start, and when an answer was lost.
+// The device's player goes on as the social account. A fresh account takes over what was played on the device. Of those that a site names
+// in the same browser only the first one does, and for that nobody is promised anything. All of this counts once, though the game asks
+// again at each start, and when an answer was lost.
 base::Value joinAccounts(Asked& asked) {
     const std::string device = asked.text("playerId"), secret = asked.records.secretOf(device);
     if (asked.player.empty()) throw Refusal(mismatchStatus, "Nobody has this key.");
     const bool knowsDevice = !secret.empty();  // it may have lost its memory
     if (knowsDevice) checkToken(asked, device, secret);
     const base::Value connected = asked.records.note(asked.player, "connected");
-    if (knowsDevice && device != asked.player && connected.isNone() && !asked.records.hasPlayed(asked.player)) {
+    const bool bySite = asked.arguments["bySite"].truthy(), isTaken = bySite && asked.records.note(device, "heir").truthy();
+    if (knowsDevice && device != asked.player && connected.isNone() && !asked.records.hasPlayed(asked.player) && !isTaken) {
         asked.records.copyProgress(device, asked.player);
         takeScoresAlong(asked.records, device, asked.player);
         takeCodesAlong(asked.records, device, asked.player);
         setClaims(asked, asked.player, 0);  // whoever played here before may have had it
     }
-    if (!connected.truthy()) payConnectBonus(asked);
+    if (!connected.truthy() && !bySite) payConnectBonus(asked);
     asked.records.setNote(asked.player, "connected", true);
     if (!knowsDevice) return base::Value::record();
+    if (bySite && !isTaken) asked.records.setNote(device, "heir", asked.player);
     setClaims(asked, device, asked.records.value(asked.player, claims).toInt64());  // nobody is promised it twice
     rememberDevice(asked, device);
     return base::Value::record();

@@ -326,11 +326,14 @@ constexpr Command commands[] = {
     {"network.join", networkJoin, "", From::world},
     {"network.friends", networkFriends, "", From::world},
     {"network.requests", networkRequests, "", From::world},
-    {"network.send", networkSend, "", From::world},
     {"network.reply", networkReply, "", From::world},
     {"network.guests", networkGuests, "", From::world},
     {"store.sell", storeSell, "", From::world},
-    {"page.sell", pageSell, "", From::world},
+
+    // What a site does for its players
+    {"page.login", pageLogin, "", From::site},
+    {"page.sell", pageSell, "", From::site},
+    {"network.send", networkSend, "", From::site},
 
     // Everything else
     {"player.tos.respond", answerTerms},

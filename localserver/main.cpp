@@ -5,6 +5,8 @@
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
+#include <fstream>
+#include <iterator>
 #include <mutex>
 
 #include "base/encoding.h"
@@ -20,7 +22,8 @@ namespace {
 struct Options {
     std::string host = "127.0.0.1", database = "localserver.db";
     std::filesystem::path page = platform::packageFolder().parent_path() / "browser/site";
-    int port = 0;  // the usual one, or one that is free
+    std::string siteKey;
+    std::optional<int> port;  // else the usual one, or one that is free
     bool world = false, alone = false, open = false;
 };
 
@@ -30,14 +33,32 @@ struct Option {
     void (*take)(Options& options, const char* value);
 };
 
+// Whoever has it can do everything with all players.
+std::string readKey(const char* file) {
+    constexpr std::size_t least = 16;
+    std::ifstream bytes(file);
+    std::string key{std::istreambuf_iterator<char>(bytes), {}};
+    key.erase(key.find_last_not_of(" \r\n") + 1);
+    if (key.size() < least)
+        throw std::runtime_error(std::string(file) + " holds no key of at least 16 characters. Make one: openssl rand -hex 32 >" + file);
+    std::error_code ignored;
+    constexpr auto others = std::filesystem::perms::group_read | std::filesystem::perms::others_read;
+    if ((std::filesystem::status(file, ignored).permissions() & others) != std::filesystem::perms::none)
+        std::fprintf(stderr, "Others on this machine can read %s.\n", file);
+    return key;
+}
+
 constexpr Option table[] = {
-    {"--port", "8080", "listen here", [](Options& options, const char* value) { options.port = base::parseInt(value); }},
+    {"--port", "8080", "listen here; 0 takes any that is free",
+     [](Options& options, const char* value) { options.port = base::parseInt(value); }},
     {"--host", "127.0.0.1", "who may ask: 0.0.0.0 lets all devices of your network in",
      [](Options& options, const char* value) { options.host = value; }},
     {"--database", "localserver.db", "keep the players in this file",
      [](Options& options, const char* value) { options.database = value; }},
     {"--world", "", "also play their networks, stores and friends: whoever asks is let in as anybody, and nothing costs money",
      [](Options& options, const char*) { options.world = true; }},
+    {"--site-key", "FILE", "the players have accounts on a site: with the key in this file it says who plays, and what was paid or given",
+     [](Options& options, const char* value) { options.siteKey = readKey(value); }},
     {"--page", "FOLDER", "hand out this page instead of build/browser/site; who opens it plays here",
      [](Options& options, const char* value) { options.page = value; }},
     {"--alone", "", "only hand out the page: everybody plays alone, in the browser, as on any other web host",
@@ -62,6 +83,8 @@ Options read(int count, char** words) {
         }
         option->take(options, *option->value ? words[++i] : nullptr);
     }
+    if (options.world && !options.siteKey.empty())
+        throw std::runtime_error("--world lets everybody in as anybody, and --site-key nobody: choose one of them.");
     return options;
 }
 
@@ -95,7 +118,8 @@ void handOut(const localserver::Page::File& file, const httplib::Request& reques
 // Progress in a browser belongs to an address with its port. So it is always the same one, if nobody else has it.
 int bind(httplib::Server& front, const Options& options) {
     const int usual = options.alone ? 8090 : 8080, tries = options.alone ? 20 : 1;
-    if (options.port != 0) return front.bind_to_port(options.host, options.port) ? options.port : 0;
+    if (options.port == 0) return front.bind_to_any_port(options.host);
+    if (options.port) return front.bind_to_port(options.host, *options.port) ? *options.port : 0;
     for (int port = usual; port < usual + tries; ++port)
         if (front.bind_to_port(options.host, port)) return port;
     return 0;
@@ -125,7 +149,7 @@ void openInBrowser(const std::string& address) {
 
 // The game server, which answers one at a time.
 struct Players {
-    explicit Players(const Options& options) : server(options.database, localserver::packagedContent(files)) {
+    explicit Players(const Options& options) : server(options.database, localserver::packagedContent(files), options.siteKey) {
         server.playsWorld = options.world;
     }
     void answer(const platform::HttpRequest& request, httplib::Response& response) {

@@ -1,5 +1,7 @@
 #include "localserver/network.h"
 
+#include <regex>
+
 #include "base/encoding.h"
 #include "base/has.h"
 #include "base/numbers.h"
@@ -88,6 +90,11 @@ Value reply(Asked& asked, const std::string& account, const Value& ids, bool acc
 
 }  // namespace
 
+bool isDevicesOwn(const std::string& player) {
+    static const std::regex name(R"([\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12})", std::regex::icase);
+    return std::regex_match(player, name);
+}
+
 std::string signAccount(Records& records, const std::string& account, std::int64_t now) {
     return proofOf(records, account, base::numberToText(now + day));
 }
@@ -107,6 +114,16 @@ Value networkLogin(Asked& asked) {
         {{"user_id", account}, {"proof", signAccount(asked.records, account, asked.now)}, {"account", accountInfo(asked, account)}});
 }
 
+// Lists of players are written with other signs between them.
+Value pageLogin(Asked& asked) {
+    static const std::regex name(R"([A-Za-z\d._-]{1,64})");
+    const std::string account = asked.text("account");
+    if (!std::regex_match(account, name))
+        throw Refusal(mismatchStatus, "An account is 1 to 64 letters, digits, dots, dashes and underscores.");
+    if (isDevicesOwn(account)) throw Refusal(mismatchStatus, "Devices name players of their own so. Put a word before it: user-" + account);
+    return Value::record({{"proof", signAccount(asked.records, account, asked.now)}});
+}
+
 Value networkJoin(Asked& asked) {
     constexpr int success = 0, accountIsTaken = 14, playerIsTaken = 15;
     const std::string account = asked.text("account"), player = asked.text("player"), network = asked.text("network");
@@ -120,11 +137,8 @@ Value networkJoin(Asked& asked) {
 // Whoever has an account knows everybody else in this world. They play as the world tells, or on this server.
 Value networkFriends(Asked& asked) {
     const std::vector<Friend> players = friendsWhoPlay(asked);
-    const Value world = asked.content.world();
-    Value::List people = world["friends"].items();
-    people.push_back(world["player"]["facebook"]);
     Value friends = Value::list();
-    for (const Value& person : people) {
+    for (const Value& person : peopleOf(asked.content)) {
         const std::string id = person["id"].text();
         if (id == asked.text("account")) continue;
         Value shown = Value::record({{"plays", person["plays"].truthy() || !asked.records.secretOf(id).empty()}});
@@ -145,25 +159,30 @@ Value networkRequests(Asked& asked) {
 }
 
 Value networkSend(Asked& asked) {
-    const std::string account = asked.text("account");
+    const std::string account = asked.text("account"), item = asked.text("item"), order = asked.text("order"), token = "sent " + order;
+    if (const Value sent = order.empty() ? Value() : asked.records.answer(account, token, asked.now); !sent.isNone()) return sent;
     const auto type = static_cast<Request>(asked.arguments["requestType"].toInt());
+    if (type == Request::gift && giftOf(asked, item).isNone()) throw Refusal(refusedStatus, "Nobody can give \"" + item + "\".");
     Value known = counts(asked, account), complete = Value::list();
     Value sent = known["sent"].copy();
     std::vector<std::string> recipients;
     for (const Value& recipient : asked.arguments["recipients"].items()) recipients.push_back(recipient.text());
     for (const std::string& friendId : eachOnce(recipients)) {
+        if (!isSomebody(asked, friendId)) continue;
         if (type == Request::gift) {
             if (sent[friendId].toInt() >= mostSent) continue;
             sent.set(friendId, sent[friendId].toInt() + 1);
         }
         // Friends of the world give once a day: else each gift would be the answer to another one.
         const bool hasGiven = type == Request::gift && known["givers"].has(friendId);
-        if (!hasGiven || !asked.records.secretOf(friendId).empty()) sendRequest(asked, account, friendId, type, asked.text("item"));
+        if (!hasGiven || !asked.records.secretOf(friendId).empty()) sendRequest(asked, account, friendId, type, item);
         if (type == Request::gift) known.set("givers", known["givers"].copy().set(friendId, true));
         complete.push(friendId);
     }
     asked.records.setNote(account, giftCounts, known.set("sent", sent));
-    return Value::record({{"complete", complete}});
+    const Value answer = Value::record({{"complete", complete}});
+    if (!order.empty()) asked.records.rememberAnswer(account, token, answer, asked.now);
+    return answer;
 }
 
 Value networkReply(Asked& asked) {

@@ -1,23 +1,32 @@
 #pragma once
 #include "localserver/commands.h"
 
-// The social network of the world that the game is played in, the store that its phones buy in, and the till of the page around it. What
-// plays them asks here, with commands like the game's own but without a key, so that a second phone sees the same accounts and requests:
+// The social network of the world that the game is played in, and the store that its phones buy in. What plays them asks here, with
+// commands like the game's own but without a key, so that a second phone sees the same accounts and requests:
 //
 //   network.login     account                              {user_id, proof, account: what a session's "uaiJsonString" holds}
 //   network.join      account network player               0, or 14: the account belongs to another player of the game, or 15: this
 //                                                          player has another account in that network
 //   network.friends   account                              [{id, first_name, last_name, portrait, plays, level}, …]
 //   network.requests  account                              [{requestID, sender, requestType, requestTypeSpecificID, …}, …]
-//   network.send      account recipients requestType item  {complete: [ids of recipients]}; `item`: a value, or a gate
 //   network.reply     account requests accept              {complete: [ids of requests]}
 //   network.guests    account                              [{id, first_name}, …]: who plays in a page, which knows no accounts, the player
 //                                                          among them
 //   store.sell        productId packageName                {orderId, productId, signedData, signature, packageName}
-//   page.sell         player productId onSale              {payment_id}: the player has it, and his game hears of it
 //
-// They let everybody in as anybody, and nothing costs money: a server that is open to others answers them only when it is told to.
+// A site does the rest for its players, with its key:
+//
+//   page.login        account                              {proof}: with it the account plays, for a day
+//   page.sell         player productId onSale order        {payment_id}: the player has it, and his game hears of it
+//   network.send      account recipients requestType item  {complete: [ids of recipients]}; `item`: a value, or a gate
+//                     order
+//
+// What comes again under the same order was done before. Where the world is played, all of them let everybody in as anybody, and nothing
+// costs money: a server that is open to others does so only when it is told to.
 namespace localserver {
+
+// Devices give names like "0d1e2f3a-4b9c-4d2e-9f31-a2b3c4d6e8f0" to players of their own. All others are accounts of a network or a site.
+bool isDevicesOwn(const std::string& player);
 
 // What a network says about whoever has logged in there, for the game server alone: nobody else has the key. It holds for a day.
 std::string signAccount(Records& records, const std::string& account, std::int64_t now);
@@ -31,6 +40,7 @@ base::Value networkFriends(Asked& asked);
 base::Value networkRequests(Asked& asked);
 base::Value networkSend(Asked& asked);
 base::Value networkReply(Asked& asked);
+base::Value pageLogin(Asked& asked);
 base::Value networkGuests(Asked& asked);
 base::Value storeSell(Asked& asked);
 base::Value pageSell(Asked& asked);

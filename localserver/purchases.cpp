@@ -77,11 +77,17 @@ Value verifyReceipt(Asked& asked) {
     return Value::record();
 }
 
+// The page asks again when an answer was lost.
 Value pageSell(Asked& asked) {
-    const std::string player = asked.text("player");
+    const std::string player = asked.text("player"), product = asked.text("productId"), order = asked.text("order");
+    const std::string name = "page order " + order;
+    const Value wanted = Value::list({player, product}), sold = asked.records.note("", name);
+    if (order.empty()) throw Refusal(refusedStatus, "Each purchase needs an order of its own.");
     if (asked.records.secretOf(player).empty()) throw Refusal(mismatchStatus, "Nobody here has this name.");
-    deliver(asked, player, asked.text("productId"), asked.arguments["onSale"].truthy());
-    return Value::record({{"payment_id", base::hexEncode(base::secureRandomBytes(8))}});
+    if (!sold.isNone() && sold != wanted) throw Refusal(refusedStatus, "This order was for somebody or something else.");
+    if (sold.isNone()) deliver(asked, player, product, asked.arguments["onSale"].truthy());
+    asked.records.setNote("", name, wanted);
+    return Value::record({{"payment_id", order}});
 }
 
 // Dates are written 2030-01-31; both days count.

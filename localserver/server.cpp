@@ -40,11 +40,21 @@ bool plausible(const base::Value& amount) {
     return amount.isNone() || (amount.number() >= 0 && amount.number() <= most);
 }
 
+Content withoutWorld(Content content) {
+    content.world = [] { return base::Value(); };
+    content.testStoreReceipt.clear();
+    return content;
+}
+
 std::string deviceOf(const base::Value& batch) { return (batch.has("deviceId") ? batch : batch["commands"][0]["args"])["deviceId"].text(); }
 
 }  // namespace
 
-Server::Server(const std::filesystem::path& database, Content content) : records(database), content_(std::move(content)) {}
+Server::Server(const std::filesystem::path& database, Content content, std::string siteKey)
+    : playsWorld(siteKey.empty()),
+      records(database),
+      siteKey_(std::move(siteKey)),
+      content_(siteKey_.empty() ? std::move(content) : withoutWorld(std::move(content))) {}
 
 Local Server::answer(const platform::HttpRequest& request, std::int64_t now) {
     const Trouble suffered = trouble.requests > 0 ? trouble : Trouble{};
@@ -111,6 +121,7 @@ base::Value Server::answerBatch(const base::Value& batch, std::int64_t now, cons
         data.push(answerOnce(batch, command, device, refusal, now));
     }
     changes.commit();
+    if (isSite(batch)) records.database.run("PRAGMA wal_checkpoint");  // what was paid for outlasts a power cut
     return base::Value::record({{"protocolVersion", 1}, {"serverTimestamp", now / 1000}, {"serverTime", timeText(now)}, {"data", data}});
 }
 
@@ -139,7 +150,7 @@ base::Value Server::answerOnce(const base::Value& batch, const base::Value& comm
     }
     if (!refusal.isNone()) return refusal;
     const int before = records.database.changes();
-    base::Value answer = carryOut(command, device, now);
+    base::Value answer = carryOut(command, device, isSite(batch), now);
     const bool login = command["action"].text() == "player.login";
     if (!player.empty() && (listens || login) && answer["status"] == 0)
         answer.set("messages", records.takeMessages(player, answer["result"]["liveness"]["sessionId"].toInt64()));
@@ -152,7 +163,9 @@ base::Value Server::answerOnce(const base::Value& batch, const base::Value& comm
     return answer;
 }
 
-base::Value Server::carryOut(const base::Value& command, Device& device, std::int64_t now) {
+bool Server::isSite(const base::Value& batch) const { return !siteKey_.empty() && base::isSameSecret(batch["authKey"].text(), siteKey_); }
+
+base::Value Server::carryOut(const base::Value& command, Device& device, bool bySite, std::int64_t now) {
     const std::string& player = device.player;
     const std::string name = command["action"].text();
     const base::Value& arguments = command["args"];
@@ -162,9 +175,11 @@ base::Value Server::carryOut(const base::Value& command, Device& device, std::in
         return entry(warningStatus, {}, "There is no such command.");
     }
     const std::string asking = arguments["playerId"].text();
-    const bool allowed = known->from == Command::From::anybody || (known->from == Command::From::world && playsWorld) ||
-                         (known->from == Command::From::player && !player.empty() && (asking.empty() || asking == player));
-    if (!allowed) return entry(mismatchStatus, {}, "The key belongs to another player.");
+    using From = Command::From;
+    const bool allowed = known->from == From::anybody || (known->from == From::world && playsWorld) ||
+                         (known->from == From::site && (playsWorld || bySite)) ||
+                         (known->from == From::player && !player.empty() && (asking.empty() || asking == player));
+    if (!allowed) return entry(mismatchStatus, {}, "This key doesn't open that.");
     for (const std::string& amount : base::split(known->amounts, " ")) {
         if (plausible(arguments[amount])) continue;
         report(name + " came with " + amount + " = " + arguments[amount].text() + ".");

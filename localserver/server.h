@@ -39,22 +39,26 @@ struct Trouble {
 // another one has logged in since, until it has logged in again; the game brings them once more before it does.
 class Server {
 public:
-    explicit Server(const std::filesystem::path& database, Content content = {});  // an empty path: in memory
+    // An empty path: in memory. With a key the server belongs to a site, which sends it as the "authKey" of what it does for its players.
+    // They know each other from there, and what they buy is paid there.
+    explicit Server(const std::filesystem::path& database, Content content = {}, std::string siteKey = {});
 
     platform::Http::LocalAnswer answer(const platform::HttpRequest& request, std::int64_t now);
 
     Trouble trouble{.requests = 0};
-    bool playsWorld = true;  // answers whatever plays the networks and stores around a phone, see network.h
+    bool playsWorld;  // answers whatever plays the networks and stores around a phone, see network.h; not for a site
     Records records;
 
 private:
     platform::HttpAnswer answerPage(const std::string& address) const;
     base::Value answerBatch(const base::Value& batch, std::int64_t now, const Trouble& trouble);
+    bool isSite(const base::Value& batch) const;
     void keepValues(Device& device, const base::Value& values);
     base::Value answerOnce(const base::Value& batch, const base::Value& command, Device& device, const base::Value& refusal,
                            std::int64_t now);
-    base::Value carryOut(const base::Value& command, Device& device, std::int64_t now);
+    base::Value carryOut(const base::Value& command, Device& device, bool bySite, std::int64_t now);
 
+    const std::string siteKey_;
     const Content content_;
 };
 

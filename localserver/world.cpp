@@ -30,15 +30,6 @@ std::int64_t daysOfTheWorld(const Asked& asked) {
     return std::max<std::int64_t>(0, asked.now - asked.records.note("", name).toInt64()) / 86400000;
 }
 
-// What a friend can give: the gifts of the content, and the presents of its calendar. There is nothing else.
-Value giftOf(const Asked& asked, const std::string& item) {
-    const Value gift = asked.content.sheet("Gifts")["gift_" + item];
-    if (!gift.isNone()) return Value::record({{"id", gift["scalar"]}, {"diff", gift["quantity"]}});
-    for (const auto& [uid, present] : asked.content.sheet("SocialGifting").entries())
-        if (present["scalar"].text() == item) return Value::record({{"id", item}, {"diff", 1}});
-    return {};
-}
-
 // Nobody of a network: a page sends for him, and accepts, too.
 bool playsInPage(const Asked& asked, const std::string& player) { return asked.records.note(player, "welcomed").isNone(); }
 
@@ -63,6 +54,18 @@ std::vector<Friend> friendsWhoPlay(const Asked& asked) {
         friends.push_back({person["id"].text(), static_cast<int>(level), person["helpsAfter"].toInt64(), person["returnsGifts"].truthy()});
     }
     return friends;
+}
+
+Value::List peopleOf(const Content& content) {
+    const Value world = content.world();
+    Value::List people = world["friends"].items();
+    people.push_back(world["player"]["facebook"]);
+    return people;
+}
+
+bool isSomebody(const Asked& asked, const std::string& player) {
+    return !asked.records.secretOf(player).empty() ||
+           std::ranges::any_of(peopleOf(asked.content), [&](const Value& one) { return one["id"] == player; });
 }
 
 bool playsElsewhere(const Asked& asked, const std::string& account) {
@@ -93,6 +96,15 @@ std::string highScoresOf(const Asked& asked, const Friend& person) {
 std::int64_t boardScoreOf(const Friend& person, const std::string& board, double share) {
     constexpr double least = 15, most = 240;
     return static_cast<std::int64_t>((least + (most - least) * std::pow(luck(person.id + board), 2)) * share);
+}
+
+// The gifts of the content, and the presents of its calendar. There is nothing else.
+Value giftOf(const Asked& asked, const std::string& item) {
+    const Value gift = asked.content.sheet("Gifts")["gift_" + item];
+    if (!gift.isNone()) return Value::record({{"id", gift["scalar"]}, {"diff", gift["quantity"]}});
+    for (const auto& [uid, present] : asked.content.sheet("SocialGifting").entries())
+        if (present["scalar"].text() == item) return Value::record({{"id", item}, {"diff", 1}});
+    return {};
 }
 
 void putRequest(Asked& asked, const std::string& sender, const std::string& receiver, Request type, const std::string& item) {

@@ -12,6 +12,8 @@ struct Friend {
     bool returnsGifts = false;
 };
 std::vector<Friend> friendsWhoPlay(const Asked& asked);
+base::Value::List peopleOf(const Content& content);                   // the friends, also those who don't play, and who has a phone here
+bool isSomebody(const Asked& asked, const std::string& player);       // one of them, or somebody who plays on this server
 bool playsElsewhere(const Asked& asked, const std::string& account);  // a friend who plays has a phone and progress of his own
 
 std::string portraitOf(const Content& content, const std::string& person);  // a PNG file; "" for nobody
@@ -22,6 +24,7 @@ std::int64_t boardScoreOf(const Friend& person, const std::string& board, double
 // What players ask of each other, as numbers that the networks have for it. `item`: the value that a gift is about, or the gate that needs
 // cooks. A request that is sent reaches somebody who plays on this server, or a friend of the world, who answers in time.
 enum class Request { invite, gift, staffing, materials };
+base::Value giftOf(const Asked& asked, const std::string& item);  // as the game hears of it; none for what nobody can give
 void putRequest(Asked& asked, const std::string& sender, const std::string& receiver, Request type, const std::string& item);
 void sendRequest(Asked& asked, const std::string& sender, const std::string& receiver, Request type, const std::string& item);
 void help(Asked& asked, const std::string& player, const std::string& gate, const std::string& helper);

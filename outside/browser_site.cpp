@@ -2,11 +2,13 @@
 
 #include <emscripten.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <memory>
 #include <stdexcept>
 
 #include "base/encoding.h"
+#include "base/has.h"
 #include "base/log.h"
 #include "outside/page.h"
 
@@ -14,23 +16,51 @@ namespace {
 
 // The site's script stands in this page, or in one around it that comes from the same place: browsers let nobody look into others.
 //
-// To the site the game is an object that has a function of any name. What it calls waits for the game's next turn.
+// To the site the game is an object that has a function of any name. What it calls waits for the game's next turn. Addresses of pictures
+// count from the site's own page.
 EM_JS(void, siteOpen, (), {
     const windows = [window];
     try {
         if (parent !== window && parent.document) windows.push(parent);
     } catch (error) {
     }
-    const calls = [], known = {  // to any browser
+    const page = windows[windows.length - 1], calls = [], known = {  // to any browser
         getBrowserName : () => navigator.appName,
         callAndGetBrowserDetails : () => navigator.userAgent,
-        getPageAddress : () => windows[windows.length - 1].location.href
+        getPageAddress : () => page.location.href
     };
-    const call = (name) => (...words) => void calls.push(JSON.stringify([name].concat(words)));
+    const whole = (name, value) => name === "pic_square" && value ? new URL(value, page.document.baseURI).href : value;
+    const call = (name) => (...words) => void calls.push(JSON.stringify([name].concat(words), whole));
     const game = new Proxy({}, {get : (nothing, name) => typeof name === "string" ? call(name) : undefined});
-    Module.site = {windows : windows, knows : windows.concat(known), game : game, calls : calls};
+    // What a name means there, with the object that it belongs to.
+    const find = (name) => {
+        for (const place of windows.concat(known)) {
+            let owner, found = place;
+            for (const part of name.split(".")) {
+                owner = found;
+                found = found === undefined || found === null ? undefined : found[part];
+            }
+            if (found !== undefined) return {owner : owner, found : found};
+        }
+    };
+    Module.site = {windows : windows, page : page, find : find, game : game, calls : calls};
 });
 EM_JS(char*, siteNextCall, (), { return Module.site.calls.length ? stringToNewUTF8(Module.site.calls.shift()) : 0; });
+EM_JS(bool, siteHas, (const char* name), { return Boolean(Module.site.find(UTF8ToString(name))); });
+
+// The site's page loads again, or does what the site has for that, once all progress is kept. False where there is no site.
+EM_JS(bool, siteStartOver, (), {
+    if (!Page.facts.site) return false;
+    const {find, page} = Module.site;
+    Progress.kept().then(() => {
+        try {
+            find("startover").found.call(page);
+        } catch (error) {  // it has none, or one that fails
+            page.location.reload();
+        }
+    });
+    return true;
+});
 
 // Gives "=" and the answer as JSON, "!" and what went wrong, or nothing where the site has no such function. A plain value of that name
 // is an answer, too.
@@ -38,26 +68,19 @@ EM_JS(char*, siteCall, (const char* called, const char* words), {
     const site = Module.site, name = UTF8ToString(called), list = JSON.parse(UTF8ToString(words));
     if (name === "KLV.data.register") for (const place of site.windows) place[list[0]] = site.game;
     if (name === "Orbelle.sendSocialAction" && list[2]) list[2] = site.game[list[2].callback];  // others take its name
-    for (const place of site.knows) {
-        let owner, found = place;
-        for (const part of name.split(".")) {
-            owner = found;
-            found = found === undefined || found === null ? undefined : found[part];
-        }
-        if (found === undefined) continue;
+    const known = site.find(name);
+    if (!known) return 0;
+    try {
+        const answer = typeof known.found === "function" ? known.found.apply(known.owner, list) : known.found;
+        let text;
         try {
-            const answer = typeof found === "function" ? found.apply(owner, list) : found;
-            let text;
-            try {
-                text = JSON.stringify(answer);
-            } catch (error) {  // nothing that the game could read, such as a part of the page
-            }
-            return stringToNewUTF8("=" + (text || "null"));
-        } catch (error) {
-            return stringToNewUTF8("!" + error);
+            text = JSON.stringify(answer);
+        } catch (error) {  // nothing that the game could read, such as a part of the page
         }
+        return stringToNewUTF8("=" + (text || "null"));
+    } catch (error) {
+        return stringToNewUTF8("!" + error);
     }
-    return 0;
 });
 
 std::string taken(char* text) {
@@ -70,10 +93,17 @@ std::string taken(char* text) {
 namespace outside {
 namespace {
 
+constexpr const char* shops[] = {"PAGE.showMonetization", "PAGE.launchNPPModal", "PAGE.showSaleModal", "KLV.insertMonetization",
+                                 "KLV.monetizationOpenPaymentDialog"};
+constexpr std::string_view gifts[] = {"PAGE.startGifting", "PAGE.startItemTransfer", "PAGE.startStaffing"};
+
+// Only the site sells, where it sells at all or has accounts of its own: nobody gets for nothing what others pay for. It sells nothing where
+// no game server could bring what was paid.
 class Site final : public Page {
 public:
     explicit Site(World& world) : Page(world) {
         siteOpen();
+        payments_.isOpen = [this] { return !sells() || (hasServer() && siteHas("KLV.monetizationOpenPaymentDialog")); };
         hears_ = world.platform.timers->every(1, [this] { hear(); });
     }
 
@@ -81,12 +111,22 @@ public:
 
 private:
     void hear();  // what the page has called since the last turn
+    bool hasServer() const { return world_.server != World::serverInside; }
+    bool hasAccounts() const { return hasServer() && siteHas("Zestoria.parameters.authKey"); }
+    bool sells() const { return hasAccounts() || std::ranges::any_of(shops, siteHas); }
 
     platform::Timers::Timer hears_;
 };
 
 base::Value Site::call(std::string_view function, const base::Value::List& arguments) {
-    const std::string name(function), answer = taken(siteCall(name.c_str(), base::writeJson(arguments).c_str()));
+    const std::string name(function);
+    if (name == "startover" && siteStartOver()) return {};
+    if (base::has(gifts, function) && !hasServer()) return Page::call(function, arguments);
+    const bool isSold = base::has(shops, function) && sells();
+    if (isSold && !hasServer()) throw std::runtime_error("No game server could bring what the site sells.");
+    const std::string answer = taken(siteCall(name.c_str(), base::writeJson(arguments).c_str()));
+    if (answer.empty() && isSold) throw std::runtime_error("Only the site sells, and it has no " + name + ".");
+    if (name == "KLV.data.register" && hasAccounts()) forgetPeople();
     if (answer.empty()) return Page::call(function, arguments);
     if (answer.front() == '!') throw std::runtime_error("The page failed in " + name + ": " + answer.substr(1));
     if (function == "KLV.data.register") Page::call(function, arguments);  // for what the site leaves to it

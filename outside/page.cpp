@@ -88,6 +88,10 @@ Value Page::startOver(const Arguments&) { return callGame("reload", {}); }
 
 // ---- People
 
+void Page::forgetPeople() {
+    for (const char* const group : {"player", "friends", "strangers"}) world_.people.set(group, Value());
+}
+
 Value::List Page::friends(bool playing) const {
     Value::List friends;
     for (const Value& one : world_.people["friends"].items())

@@ -16,6 +16,11 @@ public:
     bool available() const override { return true; }
     base::Value call(std::string_view function, const base::Value::List& arguments) override;
 
+protected:
+    void forgetPeople();  // who is pretended: where there are accounts, nobody knows them
+    World& world_;
+    Payments payments_;
+
 private:
     using Arguments = base::Value::List;
     using Handler = base::Value (Page::*)(const Arguments& arguments);
@@ -60,8 +65,6 @@ private:
     void tellNews();
     void send(int type, const base::Value& item, const base::Value& recipients);
 
-    World& world_;
-    Payments payments_;
     std::string server_, playerId_;
     base::Value guests_;  // who else plays in a page of this server, and the player
 };

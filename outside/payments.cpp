@@ -43,6 +43,7 @@ Payments::Payments(World& world) : world_(world), content_(localserver::packaged
 // ---- What is on offer
 
 platform::HttpAnswer Payments::answer(const std::string& address) const {
+    if (!isOpen()) return {.status = 404};
     const auto isAbout = [&](std::string_view path) { return address.starts_with(service + std::string(path)); };
     if (isAbout("offer_icon.png")) return {.status = 200, .body = content_.picture("img_offer_icon")};
     if (isAbout("adunit")) {
@@ -78,7 +79,11 @@ Value Payments::offer(std::string_view currency, std::string_view zone) const {
         if (!base::has(product["tags"].items(), Value("fb"))) continue;
         const Reward reward(product);
         const auto add = [&](const Value& now, const Value& otherwise) {
-            points.push(Value::record({{"id", i}, {"price", product["premium_price"]}, {"points", now}, {"original_points", otherwise}}));
+            points.push(Value::record({{"id", i},
+                                       {"productId", product["product_id"]},
+                                       {"price", product["premium_price"]},
+                                       {"points", now},
+                                       {"original_points", otherwise}}));
         };
         const Value& bundle = bundles[reward.uid];
         if (currency == "special_offer") {
@@ -121,8 +126,9 @@ void Payments::ask(const Value& product, bool onSale, const Ended& ended) {
     };
     const auto answered = [this, product, onSale, ended, paid, failed](int button) {
         if (button == 0) return ended(Value::record());
+        const std::string order = base::hexEncode(base::secureRandomBytes(8));
         askServer(world_, server, "page.sell",
-                  Value::record({{"player", player}, {"productId", product["product_id"]}, {"onSale", onSale}}),
+                  Value::record({{"player", player}, {"productId", product["product_id"]}, {"onSale", onSale}, {"order", order}}),
                   [paid, failed](const Value& payment) { payment.isRecord() ? paid(payment) : failed(); });
     };
     const std::string price = base::NumberFormatter(world_.platform.device.localeId).price(product["premium_price"].number(), "USD");

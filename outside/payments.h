@@ -15,6 +15,7 @@ public:
     explicit Payments(World& world);
 
     std::string server, player;  // of the game: the address that takes its commands, and who plays
+    std::function<bool()> isOpen = [] { return true; };  // else it offers nothing
 
     // {"payment_id"}, or the empty record when nothing was paid
     using Ended = std::function<void(const base::Value& payment)>;

@@ -39,7 +39,7 @@ public:
     explicit World(platform::Platform& platform);
 
     platform::Platform& platform;
-    const base::Value people;                                                 // "world.json": the player's accounts, friends, strangers
+    base::Value people;                                                       // "world.json": the player's accounts, friends, strangers
     platform::Store& kept() const { return platform.stores->open("phone"); }  // what belongs to the phone, from run to run
 
     // In the language of the phone. One text is looked up in "world.json"; a record has one for each language.
@@ -58,7 +58,8 @@ public:
     // With `platform.deviceTimers` also while the game rests in the background.
     void tell(platform::Timers& timers, std::string_view call, const base::Value& usual, const Tell& tell, std::int64_t usuallyAfter = 0);
 
-    std::string server = "http://game.invalid/";  // the game server, which also plays what many phones share
+    static constexpr const char* serverInside = "http://game.invalid/";
+    std::string server = serverInside;  // the game server, which also plays what many phones share
 
 private:
     struct Chosen {

@@ -12,7 +12,7 @@ namespace analytics {
 std::optional<NameValuesContainer> BiDeviceParams::getDeviceBiParams(frame::SystemContext& context) {
     platform::HostPage& page = *context.platform->page;
     NameValuesContainer pairs{{"os", context.platform->device.operatingSystem}};
-    if (context.mobileVersion) {
+    if (!context.webVersion) {
         const auto* const phone = dynamic_cast<const shell::MobileShell*>(context.nativeShell);
         if (!phone || !phone->deviceInfo) {
             context.log->error(phone ? "Device info not yet available."

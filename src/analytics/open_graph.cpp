@@ -51,9 +51,9 @@ void OpenGraph::locationCompleted(std::string_view location) {
     if (!context_.webVersion) context_.log->info(".locationCompleted: via curl call for mobile " + title, "OpenGraph");
 }
 
-void OpenGraph::friendPassed(std::string_view friendName, std::string_view locationName, std::int64_t friendID) {
-    const std::string id = std::to_string(friendID);
-    const std::string picture = context_.systemContext.loaderInfo["facebookGraphUrl"].text() + "/" + id + "/picture?type=square";
+void OpenGraph::friendPassed(std::string_view friendName, std::string_view locationName, std::string_view friendID) {
+    const std::string picture =
+        context_.systemContext.loaderInfo["facebookGraphUrl"].text() + "/" + std::string(friendID) + "/picture?type=square";
     publish({"Friend", "friend", "Pass", std::string(locationName), picture, "friend_pass",
              Value::record(
                  {{"user", ""}, {"friend", friendName}, {"location", locationName}, {"friend_pic", picture}, {"friend_ID", friendID}})});

@@ -1,5 +1,4 @@
 #pragma once
-#include <cstdint>
 #include <functional>
 #include <string>
 #include <string_view>
@@ -23,7 +22,7 @@ public:
 
     void dishMade(std::string_view dishCode, bool publishOpenGraph = true);
     void locationCompleted(std::string_view location);
-    void friendPassed(std::string_view friendName, std::string_view locationName, std::int64_t friendID);  // as often as it is called
+    void friendPassed(std::string_view friendName, std::string_view locationName, std::string_view friendID);  // as often as it is called
 
     std::string getOrbellePublicKey() const;  // which the stories carry; "" when neither the page nor the configuration has one
 

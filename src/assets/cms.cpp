@@ -28,17 +28,23 @@ void CMS::init(std::string codeName, std::string environment, Ready ready) {
 }
 
 CmsOptions CMS::startOptions(std::string codeName, std::string environment) const {
-    const base::Value& parameters = context_.parameters;
+    base::Value& parameters = context_.parameters;
     const auto setting = [this](const char* name) { return context_.mobileContext->systemConfiguration(name); };
     CmsOptions options;
     options.codeName = parameters["cmsCodeName"].truthy() ? parameters["cmsCodeName"].text() : std::move(codeName);
     options.environment = parameters["cmsEnvironment"].truthy() ? parameters["cmsEnvironment"].text() : std::move(environment);
-    if (parameters["cmsUseAPI"].text() == "true" && !context_.localDev) options.mode = CmsOptions::MODE_USEAPI;
     options.version = parameters["cmsVersion"].toInt();
     options.apiTarget = setting("API_TARGET");
     const base::Value roots = parameters["getContentVersionResponse"]["cdnRoots"];
     options.defaultCdnDomain = contentDomain((roots.isList() ? roots[0] : roots["0"]).text());
     if (options.defaultCdnDomain.empty()) options.defaultCdnDomain = contentDomain(setting("CDN_ROOT"));
+    if (parameters["cmsUseAPI"].text() != "true" || context_.localDev) return options;
+    if (options.apiTarget.empty() && options.defaultCdnDomain.empty()) {
+        context_.log->warning("Nobody has said where the content service is: the game plays from its package.", this);
+        parameters.set("cmsUseAPI", "false");
+    } else {
+        options.mode = CmsOptions::MODE_USEAPI;
+    }
     return options;
 }
 

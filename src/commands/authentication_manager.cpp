@@ -7,6 +7,7 @@
 #include "commands/journal.h"
 #include "commands/server_api_call.h"
 #include "frame/mobile_context.h"
+#include "frame/native_dialog_manager.h"
 #include "frame/system_context.h"
 #include "shell/inative_shell.h"
 #include "social/isocial_networks.h"
@@ -18,6 +19,7 @@ namespace {
 constexpr const char *playerIdKey = "zestoria.playerId", *secretKey = "zestoria.secret", *accountKey = "zestoria.facebookId",
                      *accountSecretKey = "zestoria.fbSecret", *accountProofKey = "zestoria.fbProof", *gpgsKey = "zestoria.gpgsLoggedIn",
                      *secretStore = "zestoria.userIdSecretPair.secrets";
+constexpr const char* askedSiteKey = "zestoria.askedSite";  // for a new proof, for this account: no page loads again and again
 
 std::string newPlayerId(const platform::Platform& platform) {
     std::string id = base::hexEncode(platform.secureRandomBytes(16));
@@ -116,6 +118,7 @@ void AuthenticationManager::findAccountSecret() {
         secret_ = device;
         const bool isNews = getGameAccountId() != account_ || secrets_.get(accountProofKey).text() != proof;
         if (isNews) return findAccountSecret();  // a network has answered meanwhile
+        if (isNamedBySite()) return askSite();
         refusedProof_ = proof;
         refusedAccount_ = std::exchange(account_, deviceId_);  // the device's own player goes on alone
         saveUserFacebookId("");
@@ -127,6 +130,17 @@ void AuthenticationManager::findAccountSecret() {
         context_.mobileContext->recallPlayer(account_, secret_);
     }
     ask(GET_PLAYER_SECRET, account_, proofOf(account_), found, refused);
+}
+
+bool AuthenticationManager::isNamedBySite() const { return account_ == context_.mobileContext->config["site"]["authId"].text(); }
+
+// Its proof has run out, or never was one. Its page has a new one when it loads again; after that only the player's wish makes it do so.
+// Nobody else may play meanwhile: it would look as if all progress were gone.
+void AuthenticationManager::askSite() {
+    const bool isFirst = secrets_.get(askedSiteKey) != account_;
+    if (isFirst) secrets_.set(askedSiteKey, account_);
+    const auto loadAgain = [&page = *context_.platform->page] { return page.tell("startover"); };
+    if (!isFirst || !loadAgain()) context_.mobileContext->nativeDialogManager->showNativeDialog("not_signed_in", loadAgain);
 }
 
 void AuthenticationManager::getAuthToken() {
@@ -143,7 +157,7 @@ void AuthenticationManager::getAuthToken() {
 void AuthenticationManager::joinAccounts() {
     change.call();
     const auto join = [this] {
-        const base::Value args = base::Value::record({{"playerId", deviceId_}, {"somaAuthToken", authToken_}});
+        const base::Value args = base::Value::record({{"playerId", deviceId_}, {"somaAuthToken", authToken_}, {"bySite", isNamedBySite()}});
         const std::string proof = CryptographyUtil::generateRequestToken(deviceId_, secrets_.get(secretKey).text(), serverTime_);
         server_.call(args, MOBILE_FACEBOOK_INIT, authToken_, proof, [this] {
             context_.playerId = account_;
@@ -159,6 +173,7 @@ void AuthenticationManager::joinAccounts() {
 
 void AuthenticationManager::finish() {
     change.call();
+    if (secrets_.has(askedSiteKey)) secrets_.erase(askedSiteKey);
     sendJournal(context_.playerId, authToken_, [this] {
         context_.authKey = authToken_;
         context_.parameters.set("authId", context_.playerId)

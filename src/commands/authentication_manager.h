@@ -50,6 +50,8 @@ private:
     void generateUser();
     void initSocial();
     void findAccountSecret();
+    bool isNamedBySite() const;
+    void askSite();
     void getAuthToken();
     void joinAccounts();
     void finish();

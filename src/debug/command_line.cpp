@@ -24,7 +24,7 @@ struct Option {
 };
 
 const Option table[] = {
-    {"--device", "desktop|android|ios|web", "play as this kind of device; F12 shows what can happen to a phone",
+    {"--device", "desktop|android|ios|web|webtouch", "play as this kind of device; F12 shows what can happen to a phone",
      [](Options& options, const std::string& value) {
          const auto profile = platform::DeviceProfile::named(value);
          if (!profile) refuse("There is no device \"" + value + "\".");
@@ -72,6 +72,8 @@ const Option table[] = {
      }},
     {"--browser", "", "as the first word of ./play: build the page, serve it on this machine and open it in the browser",
      [](Options&, const std::string&) { refuse("The page is opened by ./play --browser."); }},
+    {"--site", "", "likewise: on a site with accounts, friends and a shop",
+     [](Options&, const std::string&) { refuse("The site is opened by ./play --site."); }},
     {"--help", "", "say all this", [](Options& options, const std::string&) { options.help = true; }},
 };
 

@@ -43,9 +43,7 @@ bool saleEvent(const World& world) {
                                                     content.getConstantsString("c_generic_sale_start_end_date")) &&
            canPay(world);
 }
-bool newPayerDeal(const World& world) {
-    return world.mobileVersion ? world.room<store::Sales>().hasMobileNewPayerDeal() : world.room<store::Sales>().hasWebNewPayerDeal();
-}
+bool newPayerDeal(const World& world) { return world.room<store::Sales>().hasNewPlayerDeal(); }
 bool rateGame(const World& world) {
     return world.nativeShell->appStore && hasReached(world, "c_rate_game_level", 17) && !isLearning(world);
 }
@@ -81,7 +79,7 @@ constexpr Offer offers[] = {
     {.kind = "popup_sale_event", .popup = "PopupSaleEvents", .isDue = saleEvent},
     {.kind = "popup_new_payer_deal", .popup = "PopupNewPayerDeal", .isDue = newPayerDeal, .isDueAfterWin = newPayerDeal},
     {.kind = "popup_rate_game", .popup = "PopupRateGame", .isDue = rateGame},
-    {.kind = "popup_bank", .popup = "BankSale", .isDue = [](const World& world) { return world.mobileVersion; }},
+    {.kind = "popup_bank", .popup = "BankSale", .isDue = [](const World& world) { return !world.webVersion; }},
     {.kind = "popup_gacha_machine",
      .popup = "PopupGachaMachineMain",
      .isDue = gachaMachine,
@@ -184,7 +182,7 @@ void PopupDisplayer::showSalePopup() {
 void PopupDisplayer::checkNewsAdPopup() {
     if (!saleIsNews() || std::exchange(newsAdChecked_, true)) return;
     const auto popup = context_.room<screens::PopupController>().popups.find("NewsAdPopup");
-    if (popup != context_.room<screens::PopupController>().popups.end() && context_.mobileVersion &&
+    if (popup != context_.room<screens::PopupController>().popups.end() && !context_.webVersion &&
         context_.metaData->getConstantsBoolean("c_news_ad_popup_on"))
         popup->second.showPopup({});
 }

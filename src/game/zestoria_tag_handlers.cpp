@@ -194,7 +194,7 @@ void ZestoriaTagHandlers::connect() {
     make<services::InAppPurchaseModel>(context, context.nativeShell->iapModel, context);
     context.playerLoader->game.loadPatches = [this](const base::Value& patches) {
         content::PatchManager::Files files = context.patchMgr->getFullPatchList(patches);
-        if (!context.mobileVersion) std::erase(files, "patches/base_mobile.json");  // the server can't tell who asks
+        if (context.webVersion) std::erase(files, "patches/base_mobile.json");  // the server can't tell who asks
         context.patchMgr->loadPatchList(files);
     };
     context.playerLoader->game.changeSupplies = [this](int change, bool onScreen) {

@@ -109,7 +109,7 @@ std::vector<FriendScore> HighScores::getFriendsHighScores(std::string_view level
 
 // Not in the first levels, where all pass each other. Of those who have been told about today there is no more talk.
 void HighScores::lookForPassedFriend(int score, int level) {
-    if (context_.mobileVersion && !context_.nativeShell->social->isFacebookLoggedIn()) return;
+    if (!context_.webVersion && !context_.nativeShell->social->isFacebookLoggedIn()) return;
     const content::MetaData& content = *context_.metaData;
     if (level <= content.getConstantsNumber("c_friend_passed_threshold", 15)) return;
     constexpr const char *closedDay = "passed_friend_viral_date", *told = "passed_friend_virals_sent";

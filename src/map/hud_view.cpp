@@ -123,7 +123,7 @@ void HUDView::connect() {
     leadToBank();
     lead("btn_news_paper", {.tap =
                                 [this] {
-                                    if (context_.mobileVersion) context_.room<store::Sales>().getMoneySpent();  // tells which bundle fits
+                                    if (!context_.webVersion) context_.room<store::Sales>().getMoneySpent();  // tells which bundle fits
                                     analytics::InGameBITracking(context_.systemContext).trackNewsPaperEvents("hud", "click_icon");
                                     newspaper::PopupNewsPaper::show(context_);
                                 },
@@ -139,17 +139,17 @@ void HUDView::leadToBank() {
     for (const auto& [button, tab] : {std::pair{"hud_btn_soft_currency", "SOFT"}, {"hud_btn_hard_currency", "HARD"}})
         lead(button, {.tap = [this, tab = tab] {
                  // The bank takes the place of what is open; what the page sells on the web lies above it.
-                 if (context_.mobileVersion && !context_.viewMaster->isViewShowing("popupBank", true))
+                 if (!context_.webVersion && !context_.viewMaster->isViewShowing("popupBank", true))
                      context_.viewMaster->closePopup({}, false);
                  context_.nativeShell->showInAppProducts(tab);
              }});
     store::Sales& sales = context_.room<store::Sales>();
     const auto showBundle = [this] {
-        context_.mobileVersion ? context_.nativeShell->showInAppProducts("BUNDLE", "btn_bundle") : store::PopupFBBundleSale::show(context_);
+        context_.webVersion ? store::PopupFBBundleSale::show(context_) : context_.nativeShell->showInAppProducts("BUNDLE", "btn_bundle");
     };
     // Nobody is led to one that he has bought already, unless it is sold again and again.
     const auto hasBundle = [this, &sales] {
-        if (context_.mobileVersion) return sales.isMobileBundleAvailable();
+        if (!context_.webVersion) return sales.isMobileBundleAvailable();
         const bool isSoldAgain = context_.metaData->getConstantsBoolean("c_web_bundle_multiple_purchase");
         return sales.hasWebBundleDeal() && (isSoldAgain || sales.isMobileBundleAvailable());
     };

@@ -95,8 +95,8 @@ void NewspaperEventHandler::pin(const char* picture, const char* dots, const Not
     ScreenArt::showDob(byName(picture, clip()), !notes.empty());
     if (notes.empty()) return;
     setIcon(picture, notes[0]->image);
+    (picture == announcement ? announcement_ : promotion_) = 0;
     if (picture != announcement) return;
-    announcement_ = 0;
     connectPicture(picture, *notes[0]);
 }
 
@@ -113,8 +113,8 @@ void NewspaperEventHandler::turnTo(const char* picture, const char* dots, const 
     });
     reel::Fade::make(*list, 0, 1, {.wait = 100, .dur = 300});
     connectPicture(picture, note);
+    (picture == announcement ? announcement_ : promotion_) = number;
     if (picture != announcement) return;
-    announcement_ = number;
     for (const auto& [button, address] : {std::pair{apple, &appleUrl_}, {android, &androidUrl_}})
         ScreenArt::showDob(byName(button, clip()), !note.button1Url.empty() && !address->empty());
 }
@@ -130,7 +130,10 @@ bool NewspaperEventHandler::pressOwnButton(std::string_view name) {
     for (const auto& [picture, dots, notes] :
          {std::tuple{announcement, announcementDots, &announcements_}, {promotion, promotionDots, &promotions_}}) {
         if (!name.starts_with(dots)) continue;
-        const auto number = static_cast<std::size_t>(base::parseInt(std::string(name.substr(std::string_view(dots).size()))) - 1);
+        // The dots are too small for a finger: it turns to the next note with any of them.
+        const std::size_t next = ((picture == announcement ? announcement_ : promotion_) + 1) % notes->size();
+        const auto meant = static_cast<std::size_t>(base::parseInt(std::string(name.substr(std::string_view(dots).size()))) - 1);
+        const std::size_t number = context_.mobileVersion ? next : meant;
         if (number < notes->size()) turnTo(picture, dots, *notes, number);
         return true;
     }

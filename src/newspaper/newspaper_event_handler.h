@@ -39,8 +39,8 @@ private:
     void removeCard(stage::DisplayObject& card);
 
     Notes announcements_, promotions_;
-    std::size_t announcement_ = 0;       // that shows
-    std::string appleUrl_, androidUrl_;  // the newest that any note has named
+    std::size_t announcement_ = 0, promotion_ = 0;  // that show
+    std::string appleUrl_, androidUrl_;             // the newest that any note has named
     std::shared_ptr<stage::Container> shelf_;
     int slots_ = 0;  // places on the shelf that are taken
 };

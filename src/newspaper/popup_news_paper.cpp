@@ -65,7 +65,7 @@ void PopupNewsPaper::show(game::CorvaneContext& context) {
 }
 
 bool PopupNewsPaper::isOffered(const std::string& tabType) const {
-    if (tabType == "BUNDLE") return context_.mobileVersion && context_.room<store::Sales>().isMobileBundleAvailable();
+    if (tabType == "BUNDLE") return !context_.webVersion && context_.room<store::Sales>().isMobileBundleAvailable();
     if (tabType == "GOAL") return context_.locationRow() && context_.mapLocations->findHighestUnlockedLevel(*context_.locationRow());
     return true;
 }
@@ -92,8 +92,7 @@ std::vector<std::string> PopupNewsPaper::getAssetList() {
 
 void PopupNewsPaper::initEveryTime() {
     newButtonEffects();
-    if (auto* const store = context_.nativeShell->getInAppPurchaseManager(); context_.mobileVersion && store && !store->getProducts())
-        store->loadProducts();
+    if (auto* const store = context_.nativeShell->getInAppPurchaseManager(); store && !store->getProducts()) store->loadProducts();
     for (const auto& place : places) screens::ScreenArt::showDob(byName(place.button, clip()), false);
     TabbedPopup::initEveryTime();
     // What the content wants to show may not be on offer just now.

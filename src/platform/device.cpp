@@ -10,6 +10,7 @@ std::optional<DeviceProfile> DeviceProfile::named(std::string_view name) {
         {.name = "android", .manufacturer = "Android", .operatingSystem = "Android 9", .processor = "ARM", .touchType = "finger"},
         {.name = "ios", .manufacturer = "iOS", .operatingSystem = "iPhone OS 9.3.1 iPad4,1", .processor = "ARM", .touchType = "finger"},
         {.name = "web", .mobileVersion = false, .webVersion = true},
+        {.name = "webtouch", .touchType = "finger", .webVersion = true},
     };
     for (const DeviceProfile& profile : profiles)
         if (profile.name == name) return profile;

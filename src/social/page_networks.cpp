@@ -3,14 +3,32 @@
 #include "assets/asset_loader.h"
 #include "base/encoding.h"
 #include "base/text.h"
+#include "commands/authentication_manager.h"
 #include "frame/awaited.h"
+#include "frame/mobile_context.h"
 #include "game/corvane_context.h"
 #include "social/friends.h"
 #include "social/klv_services.h"
 
 namespace social {
 
-bool PageNetworks::facebookConnected() const { return !context_.mobileVersion; }
+// A site that names nobody has signed the last player out. The server inside the page lets everybody in, as does one that plays the world:
+// these sign for the player themselves.
+void PageNetworks::initSocialNetworkManager(bool knowsAccount, Done ready) {
+    const base::Value& site = context_.mobileContext->config["site"];
+    const std::string account = site["authId"].text(), key = site["authKey"].text();
+    if (site.isNone() || (account.empty() && !knowsAccount)) return ready();
+    const auto play = [this, account, ready = std::move(ready)](const std::string& proof) {
+        context_.mobileContext->authenticationManager->saveUserFacebookId(account, proof);
+        ready();
+    };
+    if (account.empty() || !key.empty()) return play(key);
+    server_.call(
+        base::Value::record({{"account", account}}), "page.login", "", "",
+        [play](const base::Value& reply) { play(reply["data"][0]["result"]["proof"].text()); }, [play] { play(""); });
+}
+
+bool PageNetworks::facebookConnected() const { return context_.webVersion; }
 std::string PageNetworks::getViralsKey() const { return context_.loaderInfo["viralKey"].text(); }
 
 void PageNetworks::getFacebookPhoto(std::string_view id, Photo shown) {

@@ -23,7 +23,7 @@ PopupIncentivizedInvitesRedeem::PopupIncentivizedInvitesRedeem(game::CorvaneCont
     buttons_ = {{"btn_close"},
                 {"btn_faq", [this] { PopupIncentivizedInvitesShare::openHelp(context_); }},
                 {"s_incentivized_invites_redeem_btn", [this] { claim(); }},
-                {"s_incentivized_invites_btn_connect", [this] { connectForInvites(*this); }, [this] { return context_.mobileVersion; }}};
+                {"s_incentivized_invites_btn_connect", [this] { connectForInvites(*this); }, [this] { return !context_.webVersion; }}};
 }
 
 void PopupIncentivizedInvitesRedeem::initEveryTime() {

@@ -27,7 +27,7 @@ PopupIncentivizedInvitesShare::PopupIncentivizedInvitesShare(game::CorvaneContex
                  [this] {
                      if (mayClaim()) slideOutThenClose([&context = context_] { PopupIncentivizedInvitesRedeem::show(context); });
                  }},
-                {loginButton, [this] { connectForInvites(*this); }, [this] { return context_.mobileVersion; }}};
+                {loginButton, [this] { connectForInvites(*this); }, [this] { return !context_.webVersion; }}};
 }
 
 const content::RedeemVO& PopupIncentivizedInvitesShare::offer(const game::CorvaneContext& context) {

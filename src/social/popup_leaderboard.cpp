@@ -47,8 +47,8 @@ void PopupLeaderboard::initEveryTime() {
         players.push_back(row);
     }
     for (std::size_t rank = 1; rank <= board_.row->reward.size(); ++rank) prizes.push_back(makePrizes(static_cast<int>(rank)));
-    const bool hasBar = context_.webVersion;  // a phone's lists are swiped
-    constexpr double barInside = -28;         // the rows make room for it
+    const bool hasBar = !context_.mobileVersion;  // a finger swipes
+    constexpr double barInside = -28;             // the rows make room for it
     if (hasBar) {
         for (const auto& row : players) row->scaleX = row->scaleY = 0.93;
         for (const auto& row : prizes) row->scaleX = row->scaleY = 0.9;

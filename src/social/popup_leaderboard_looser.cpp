@@ -36,7 +36,7 @@ void PopupLeaderboardLooser::initEveryTime() {
     }
     stage::DisplayObject* const area = clips::FindChild::byName("lb_player_fail", clip());  // has room for one of them
     if (area) area->setHeight(220);
-    list_.show(context_, area, rows, {.spacing = 12, .padding = {.left = -35, .bottom = 50}, .hasBar = context_.webVersion});
+    list_.show(context_, area, rows, {.spacing = 12, .padding = {.left = -35, .bottom = 50}, .hasBar = !context_.mobileVersion});
 }
 
 void PopupLeaderboardLooser::fill(stage::Container& place, const LeaderboardModel::Player& player) const {

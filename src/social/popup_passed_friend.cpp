@@ -44,7 +44,7 @@ void PopupPassedFriend::initEveryTime() {
 }
 
 void PopupPassedFriend::tell() const {
-    context_.openGraph->friendPassed(context_.room<Friends>().nameOf(friend_), landName(), std::strtoll(friend_.c_str(), nullptr, 10));
+    context_.openGraph->friendPassed(context_.room<Friends>().nameOf(friend_), landName(), friend_);
     context_.friendsPassedSent[friend_] = base::Date::local(context_.platform->time->sinceEpoch()).day;
     context_.scalarUtil->addScalar("passed_friend_virals_sent", 1, true);
 }

@@ -17,13 +17,14 @@ SendGiftsEventHandler::SendGiftsEventHandler(game::CorvaneContext& context)
 void SendGiftsEventHandler::initEveryTime() {
     newButtonEffects();
     stage::DisplayObject* const window = clips::FindChild::byName("mask_friendselector", clip());
+    const int columns = context_.mobileVersion ? 1 : 2;  // fingers need large rows
     screens::ScrollList::Rows rows;
     for (const base::Value& person : context_.room<Friends>().getFriendsDataArray()) {
         const std::string id = person["id"].text();
         if (id.empty() || id == context_.systemContext.playerId) continue;
         const auto item = context_.uiFactory->getNewMovieClip("component_social_friendSelector");
         item->name = "item" + id;
-        if (window) item->scaleX = item->scaleY = window->width() / 2 / item->width();
+        if (window) item->scaleX = item->scaleY = window->width() / columns / item->width();
         const std::string name = person["name"].text();
         setTextField("s_msg_player_name", name.empty() ? "s_friend" : name, item.get());
         showPortrait(context_, id, fetchImgCont(item.get()));
@@ -31,7 +32,8 @@ void SendGiftsEventHandler::initEveryTime() {
         items_.push_back({id, item});
         rows.push_back(item);
     }
-    list_.show(context_, window, rows, {.columns = 2, .columnSpacing = 2, .bar = {.offsetRight = 5}});
+    list_.show(context_, window, rows,
+               {.columns = columns, .spacing = columns == 1 ? 8.0 : 0.0, .columnSpacing = 2, .bar = {.offsetRight = 5}});
     clips::ViewUtils::showChild(clip(), "s_send_gift_empty", items_.empty());
     clips::ViewUtils::showChild(clip(), "s_btn_send", !items_.empty());
     setDefaultButton("s_btn_send");

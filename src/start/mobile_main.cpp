@@ -169,6 +169,11 @@ void MobileMain::loadConfig() {
     context.mobileContext->config = context.loaderInfo = config;
     context.parameters = config["parameters"];
     for (const auto& [name, value] : options_.parameters.entries()) context.parameters.set(name, value);
+    // Logins change those, but not what the site has said: "authId" names the player's account, and "authKey" proves it to a server
+    // elsewhere.
+    base::Value site = options_.parameters.copy();
+    if (options_.server.empty()) site.erase("authKey");
+    config.set("site", site);
     if (!context.nativeShell)
         context.nativeShell = context.own(createInstanceByPlatform(makeDesktopShell, makeIosShell, makeAndroidShell, context));
     context.startupTasks->taskCompleted();

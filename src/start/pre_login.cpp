@@ -69,11 +69,13 @@ void PreLogin::loginCompleteHandler(const base::Value& reply) {
 
 void PreLogin::getContentVersionCompleteHandler(const base::Value& reply) {
     progress();
-    const base::Value& content = reply["data"][0]["result"];
-    context_.parameters.set("getContentVersionResponse", content)
-        .set("cmsCodeName", content["appCode"])
-        .set("cmsEnvironment", content["environment"])
-        .set("cmsVersion", content["manifestVersion"]);
+    constexpr const char* answer = "getContentVersionResponse";
+    const base::Value& site = context_.mobileContext->config["site"];  // which may know better
+    const base::Value content = site.has(answer) ? site[answer] : reply["data"][0]["result"];
+    context_.parameters.set(answer, content);
+    for (const auto& [name, fact] :
+         {std::pair{"cmsCodeName", "appCode"}, {"cmsEnvironment", "environment"}, {"cmsVersion", "manifestVersion"}})
+        context_.parameters.set(name, site.has(name) ? site[name] : content[fact]);
     const auto completed = std::exchange(completed_, nullptr);
     if (completed) completed();
 }

@@ -55,7 +55,7 @@ std::vector<std::string> BankTabCurrencyBase::getAssetList() {
 void BankTabCurrencyBase::setupProducts() {
     const Sales& sales = context_.room<Sales>();
     const std::vector<Item> items = products();
-    onSale_ = context_.mobileVersion && sales.hasCurrencySale() && std::ranges::any_of(items, &Item::isValidSaleItem);
+    onSale_ = !context_.webVersion && sales.hasCurrencySale() && std::ranges::any_of(items, &Item::isValidSaleItem);
     double most = 0;
     screens::ScrollList::Rows tiles;
     for (const Item& item : items) {

@@ -23,14 +23,14 @@ constexpr const char* id = "popupMinimumPurchase";
 
 PopupMinimumPurchase::PopupMinimumPurchase(game::CorvaneContext& context)
     : Popup(context, {.id = id, .clip = "popup_minimum_purchase", .costs = {"btn_purchase"}}), saleEnds_(context) {
-    const auto sells = [this] { return !context_.mobileVersion || context_.nativeShell->getInAppPurchaseManager(); };
-    const auto leadsToPage = [this] { return !context_.mobileVersion && pack_ && !pointOnPage(); };
+    const auto sells = [this] { return context_.webVersion || context_.nativeShell->getInAppPurchaseManager(); };
+    const auto leadsToPage = [this] { return context_.webVersion && pack_ && !pointOnPage(); };
     const auto close = [this] { leave(ZestBIEvents::ACTION_MODAL_CLOSED); };
     buttons_ = {
         {"btn_close", close, {}, "PM.close"},
         {"s_minimum_purchase_earn", close, {}, "PM.close"},
         {"btn_purchase", [this] { purchase(); }, [=] { return sells() && !leadsToPage(); }, "PM.buy"},
-        {"s_more_options", [this] { openBank(); }, [this] { return context_.mobileVersion && pack_; }, "PM.more"},
+        {"s_more_options", [this] { openBank(); }, [this] { return !context_.webVersion && pack_; }, "PM.more"},
         {"s_go_to_store", [this] { goToStore(); }, leadsToPage, "PM.buy"},
     };
 }
@@ -77,9 +77,9 @@ void PopupMinimumPurchase::fill() {
     const auto text = [this](const char* key) { return context_.metaData->getStringValue(key, key); };
     const Sales& sales = context_.room<Sales>();
     pack_ = context_.metaData->getConstantsBoolean("c_minimum_purchase_suggestion_enabled", true) ? suggestion() : std::nullopt;
-    if (pack_ && context_.mobileVersion && !pack_->isSold()) pack_.reset();
+    if (pack_ && !context_.webVersion && !pack_->isSold()) pack_.reset();
     message_.clear();
-    const bool onSaleHere = context_.mobileVersion && pack_ && pack_->isValidSaleItem() && sales.hasCurrencySale();
+    const bool onSaleHere = !context_.webVersion && pack_ && pack_->isValidSaleItem() && sales.hasCurrencySale();
     const bool onSale = onSaleHere || pointOnPage();
     saleEnds_.stop();
     if (onSaleHere) saleEnds_.start(Sales::getSaleEndDate(sales.getMobileSaleDate()), {}, base::on<&PopupMinimumPurchase::fill>(this));
@@ -111,7 +111,7 @@ std::optional<services::InAppPurchaseItem> PopupMinimumPurchase::suggestion() co
 
 const WebOffers::PricePoint* PopupMinimumPurchase::pointOnPage() const {
     const Sales& sales = context_.room<Sales>();
-    const bool onSale = !context_.mobileVersion && pack_ && pack_->isValidSaleItem() && sales.hasCurrencySale();
+    const bool onSale = context_.webVersion && pack_ && pack_->isValidSaleItem() && sales.hasCurrencySale();
     return onSale ? sales.web.currencySale.insteadOf(pack_->rowData->currencyAmount) : nullptr;
 }
 
@@ -135,7 +135,7 @@ void PopupMinimumPurchase::showPack() {
 
 void PopupMinimumPurchase::purchase() {
     const auto* const point = pointOnPage();
-    if (!context_.mobileVersion && !point) return goToStore();
+    if (context_.webVersion && !point) return goToStore();
     log(ZestBIEvents::ACTION_MODAL_BUY_DIRECT);
     if (point)
         context_.room<Sales>().web.payOnSale(*point);

@@ -67,7 +67,7 @@ void PopupNewPayerDeal::fill() {
 // Once: the store tells how it went. When nothing was sold, the deal still stands.
 void PopupNewPayerDeal::purchase() {
     analytics::InGameBITracking(context_.systemContext).trackGameAction("popupNewPayerDeal", "modal_purchase");
-    if (!context_.mobileVersion) return purchaseOnPage();
+    if (context_.webVersion) return purchaseOnPage();
     disconnectButton("btn_purchase");
     screens::ScreenArt::showDob(clips::FindChild::byName("btn_purchase", clip()), false);
     const auto again = [this] {

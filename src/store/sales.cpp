@@ -67,7 +67,7 @@ bool Sales::hasCurrencySale() const {
     const auto isWebSale = [this] {
         return web.currencySale.available && getSaleEndDate(getWebSaleDate()) > context_.serverClock->curServerTimeMS();
     };
-    return (context_.mobileVersion ? mobileSaleValid() : isWebSale()) &&
+    return (context_.webVersion ? isWebSale() : mobileSaleValid()) &&
            (!context_.viewMaster->game.isNormalWorld() || context_.viewMaster->game.highestLevel() > beginners);
 }
 
@@ -76,7 +76,7 @@ bool Sales::isCurrencyOnSale(std::string_view filterCurrency) const {
     const auto items = catalogue.getFilteredListOfInAppPurchaseItems(catalogue.ofThisStore());
     return std::any_of(items.begin(), items.end(), [this, filterCurrency](const InAppPurchaseItem& item) {
         return item.getCurrencyUID() == filterCurrency && item.isValidSaleItem() &&
-               (context_.mobileVersion || web.currencySale.insteadOf(item.rowData->currencyAmount));
+               (!context_.webVersion || web.currencySale.insteadOf(item.rowData->currencyAmount));
     });
 }
 
@@ -107,7 +107,7 @@ bool Sales::isMobileBundleAvailable() {
     return mobileSaleAvailable;
 }
 
-bool Sales::hasNewPlayerDeal() const { return context_.mobileVersion ? hasMobileNewPayerDeal() : hasWebNewPayerDeal(); }
+bool Sales::hasNewPlayerDeal() const { return context_.webVersion ? hasWebNewPayerDeal() : hasMobileNewPayerDeal(); }
 
 bool Sales::hasMobileNewPayerDeal() const {
     const auto constant = [this](const char* uid) { return base::toInt32(context_.metaData->getConstantsNumber(uid, 3)); };
@@ -130,7 +130,7 @@ std::optional<InAppPurchaseItem> Sales::deal(const char* constant) const {
 }
 
 std::optional<MobileBundleIAPItem> Sales::getNewPayerDealMobileBundleItem() const {
-    const auto product = deal(context_.mobileVersion ? "c_mobile_new_payer_deals" : "c_web_new_payer_deal_iap");
+    const auto product = deal(context_.webVersion ? "c_web_new_payer_deal_iap" : "c_mobile_new_payer_deals");
     if (!product) return std::nullopt;
     const MobileBundleIAPItem bundle(context_, *product->rowData);
     return bundle.rowBundleData ? std::optional(bundle) : std::nullopt;
@@ -144,7 +144,8 @@ bool Sales::hasWebNewPayerDeal() const {
 }
 
 bool Sales::hasWebBundleDeal() const {
-    return web.bundleSale.available && getCurrentMobileBundle() && !context_.metaData->getConstantsString("c_web_new_payer_deal_iap").empty() &&
+    return web.bundleSale.available && getCurrentMobileBundle() &&
+           !context_.metaData->getConstantsString("c_web_new_payer_deal_iap").empty() &&
            context_.viewMaster->game.highestLevel() >= context_.metaData->getConstantsNumber("c_bundle_minimum_level", 3);
 }
 

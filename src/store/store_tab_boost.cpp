@@ -41,7 +41,7 @@ std::vector<std::string> StoreTabBoost::getAssetList() {
 StoreTabBoost::Shelf StoreTabBoost::shelfOf(const PowerUpsVO& powerUp) const {
     if (!context_.scalarUtil->hasScalars(powerUp.unlockRequirement)) return Shelf::none;
     if (powerUp.subType == "super_reward") return Shelf::superRewards;
-    const bool isShown = powerUp.subType == "special" ? context_.mobileVersion || context_.scalarUtil->getScalar(powerUp.uid) > 0
+    const bool isShown = powerUp.subType == "special" ? !context_.webVersion || context_.scalarUtil->getScalar(powerUp.uid) > 0
                                                       : !powerUp.cantPurchase && powerUp.subType != "specialland_powerups";
     if (!isShown) return Shelf::none;
     return powerUp.type == "boost" ? Shelf::boosts : Shelf::powerUps;

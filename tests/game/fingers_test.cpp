@@ -11,6 +11,7 @@
 #include "kitchen/avatar_controller.h"
 #include "kitchen/kitchen_input.h"
 #include "map/locations.h"
+#include "outside/surroundings.h"
 #include "screens/view_master.h"
 #include "tests/kitchen/open_level.h"
 
@@ -59,8 +60,11 @@ struct FingersTest : kitchen::OpenLevelTest {
 struct SizesTest : FingersTest {
     static constexpr double enough = 155;  // they are measured in steps
     // Neighbours leave these 6 to 8 millimetres. Who means the bar, or a row that is cut off, can move the list anywhere.
-    static constexpr std::string_view closeTogether[] = {"ui_btn_announce1", "ui_btn_announce2", "btn_checkmark",
-                                                         "btn_powerup",      "btn_scroll",       "PREFIX_UPGRADE_3"};
+    static constexpr std::string_view closeTogether[] = {
+        "ui_btn_announce1", "ui_btn_announce2", "btn_checkmark", "btn_powerup",
+        "btn_scroll",       "PREFIX_UPGRADE_3", "hud_btn_fuel",  "s_gifting_button_request"};
+
+    static constexpr std::string_view together = "ui_btn_pagi_";  // of these any one does
 
     // From the middle, both ways. More than enough doesn't matter.
     double length(const stage::DisplayObject& button, double across, double down) const {
@@ -80,7 +84,8 @@ struct SizesTest : FingersTest {
         for (const auto& child : container.children()) {
             const auto* const inner = dynamic_cast<const stage::Container*>(child.get());
             if (!inner || !inner->visible) continue;
-            const bool isMeasured = inner->buttonMode && !base::has(closeTogether, inner->name) && answerAt(middleOf(*inner)) == inner;
+            const bool isMeasured = inner->buttonMode && !base::has(closeTogether, inner->name) && !inner->name.starts_with(together) &&
+                                    answerAt(middleOf(*inner)) == inner;
             if (isMeasured && size(*inner) < enough) result += fmt::format("{}: {}\n", debug::pathOf(*inner), size(*inner));
             result += tooSmallIn(*inner);
         }
@@ -88,7 +93,13 @@ struct SizesTest : FingersTest {
     }
 };
 
-TEST_F(SizesTest, AllButtonsOfTheMapAndItsPopupsAnswerOnNineMillimetres) {
+struct MapSizesTest : SizesTest, testing::WithParamInterface<const char*> {};
+
+TEST_P(MapSizesTest, AllButtonsOfItAndItsPopupsAnswerOnNineMillimetres) {
+    platform->device = *platform::DeviceProfile::named(GetParam());
+    platform->device.screenHeight = platform->stage->stageHeight();
+    use("finger");
+    outside::Surroundings surroundings(*platform);
     start();
     debug::openLevelsBefore(world(), "land001_lvl0008");
     platform->step(3000);
@@ -103,7 +114,9 @@ TEST_F(SizesTest, AllButtonsOfTheMapAndItsPopupsAnswerOnNineMillimetres) {
         while (world().viewMaster->popupShowing()) world().viewMaster->closePopup();
     }
     EXPECT_GT(opened, 40);
+    program.reset();
 }
+INSTANTIATE_TEST_SUITE_P(, MapSizesTest, testing::Values("desktop", "webtouch"));
 
 TEST_F(SizesTest, SoDoThoseOfTheKitchen) {
     enterWithPowerUps();

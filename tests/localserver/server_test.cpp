@@ -19,7 +19,7 @@ using platform::HttpRequest;
 const std::int64_t start = 1893456000000;
 
 struct ServerTest : testing::Test {
-    ServerTest() {
+    explicit ServerTest(std::string siteKey = {}) : server({}, content, std::move(siteKey)) {
         base::Trace::to([this](base::LogLevel, std::string_view line) { lines.emplace_back(line); });
     }
     ~ServerTest() override { base::Trace::to({}); }
@@ -42,17 +42,17 @@ struct ServerTest : testing::Test {
         const std::string claim = base::writeJson(Value::record({{"userId", player}, {"expires", start + 86400000}}));
         return base::base64Encode(base::hexEncode(base::hmacSha256(secret, claim)) + "." + claim);
     }
+    Value enter(const std::string& player, const std::string& secret, const Value& proof) {
+        return preload(
+            "auth.preauth.registerPlayerAndGetAuthToken",
+            Value::record({{"playerId", player}, {"secret", secret}, {"requestToken", token(player, secret)}, {"proof", proof}}));
+    }
     Value enter(const std::string& player, const std::string& secret) {
-        return preload("auth.preauth.registerPlayerAndGetAuthToken",
-                       Value::record({{"playerId", player}, {"secret", secret}, {"requestToken", token(player, secret)}}));
+        return enter(player, secret, signAccount(server.records, player, now));
     }
     // As somebody whom a network has let in.
     Value enterAccount(const std::string& account, const std::string& secret) {
-        return preload("auth.preauth.registerPlayerAndGetAuthToken",
-                       Value::record({{"playerId", account},
-                                      {"secret", secret},
-                                      {"requestToken", token(account, secret)},
-                                      {"proof", preload("network.login", Value::record({{"account", account}}))["result"]["proof"]}}));
+        return enter(account, secret, preload("network.login", Value::record({{"account", account}}))["result"]["proof"]);
     }
     std::string join(const std::string& player) { return enter(player, "secret of " + player)["result"].text(); }
     Value login(const std::string& player, const std::string& key, const std::string& device = "") {
@@ -100,7 +100,27 @@ struct ServerTest : testing::Test {
                     .world = [this] { return world; },
                     .testStoreReceipt = "validReceipt",
                     .picture = [](const std::string& name) { return name + " as a file"; }};
-    Server server{{}, content};
+    Server server;
+};
+
+// With a site that has accounts, and a key for what it does.
+struct SiteServerTest : ServerTest {
+    SiteServerTest() : ServerTest("the key of the site") {}
+
+    Value ofSite(const std::string& action, const Value& arguments) { return preload(action, arguments, "the key of the site"); }
+    std::string joinFromSite(const std::string& account) {
+        return enter(account, "secret of " + account,
+                     ofSite("page.login", Value::record({{"account", account}}))["result"]["proof"])["result"]
+            .text();
+    }
+    static Value sale(const char* player, const char* product, const char* order) {
+        return Value::record({{"player", player}, {"productId", product}, {"order", order}});
+    }
+    static Value gift(const char* friendId, const char* item, const char* order = "") {
+        return Value::record(
+            {{"account", "mila-42"}, {"recipients", Value::list({friendId})}, {"requestType", 1}, {"item", item}, {"order", order}});
+    }
+    std::int64_t gemsOf(const char* player) { return server.records.value(player, "ps_hardCash").toInt64(); }
 };
 
 TEST_F(ServerTest, KnowsPlayersByTheirSecretsAndKeys) {
@@ -424,6 +444,7 @@ TEST_F(ServerTest, TellsHowABoardHasEndedUntilThePrizeIsTaken) {
 
 TEST_F(ServerTest, FriendsHelpAtAGateAndGiveInTheirTime) {
     const std::string ann = enterAccount("10", "secret")["result"].text();
+    join("cem");
     const auto network = [&](const std::string& action, Value arguments) {
         return preload("network." + action, arguments.set("account", "10"))["result"];
     };
@@ -449,7 +470,6 @@ TEST_F(ServerTest, FriendsHelpAtAGateAndGiveInTheirTime) {
     EXPECT_EQ(boxed().size(), 2u) << "one more each day";
 
     // One request names the same friend again and again.
-    join("cem");
     const Value flood = Value::record({{"requestType", 2}, {"recipients", Value(Value::List(2000, "cem"))}, {"item", "gate"}});
     EXPECT_EQ(network("send", flood)["complete"].size(), 1u);
 
@@ -770,7 +790,7 @@ TEST_F(ServerTest, GivesAnAccountOnlyToItsOwner) {
             Value::record({{"playerId", "77"}, {"deviceId", "device"}, {"requestToken", token("77", by)}, {"proof", signedText}}));
     };
     EXPECT_EQ(secretOf("secret", "")["status"], mismatchStatus);
-    EXPECT_EQ(enter("77", "secret")["status"], mismatchStatus);  // nobody takes it before its owner comes
+    EXPECT_EQ(enter("77", "secret", "")["status"], mismatchStatus);  // nobody takes it before its owner comes
     EXPECT_EQ(secretOf("secret", proof)["status"], 0);
     const std::string social = enterAccount("77", "secret")["result"].text();
     EXPECT_EQ(secretOf("secret", "")["result"], "secret");            // from now on it proves itself
@@ -787,6 +807,78 @@ TEST_F(ServerTest, GivesAnAccountOnlyToItsOwner) {
     EXPECT_EQ(login("77", social)["scalars"]["ps_coin"], 500);
     now += 2 * 86400000;
     EXPECT_EQ(secretOf("another phone", proof)["status"], mismatchStatus);  // it has run out
+}
+
+TEST_F(SiteServerTest, SellsAndGivesOnceHoweverOftenTheSiteAsks) {
+    const std::string mila = joinFromSite("mila-42"), noor = joinFromSite("7");
+    for (int answers = 0; answers < 2; ++answers)
+        EXPECT_EQ(ofSite("page.sell", sale("mila-42", "gems", "A1"))["result"]["payment_id"], "A1");
+    EXPECT_EQ(gemsOf("mila-42"), 16);
+    ofSite("page.sell", sale("mila-42", "gems", "A2").set("onSale", true));
+    EXPECT_EQ(gemsOf("mila-42"), 16 + 24);
+
+    for (int answers = 0; answers < 2; ++answers)
+        EXPECT_EQ(base::writeJson(ofSite("network.send", gift("7", "ps_supplies", "B1"))["result"]["complete"]), R"(["7"])");
+    const auto gifts = [&](const std::string& key) {
+        return ask(batch(key, {command("player.getScalars")}))["data"][0]["messages"]["acceptedGifts"];
+    };
+    EXPECT_EQ(gifts(noor).size(), 1u);
+    EXPECT_EQ(gifts(mila).size(), 0u);
+    EXPECT_EQ(ofSite("network.send", gift("nobody", "ps_supplies"))["result"]["complete"].size(), 0u);
+}
+
+TEST_F(SiteServerTest, RefusesWhatOnlyTheSiteMayDoAndWhatMakesNoSense) {
+    const std::string mila = joinFromSite("mila-42"), site = "the key of the site";
+    joinFromSite("7");
+    ofSite("page.sell", sale("7", "gems", "A1"));
+    const auto account = [](const std::string& name) { return Value::record({{"account", name}}); };
+    const struct {
+        const char* why;
+        std::string key, action;
+        Value arguments;
+    } requests[] = {
+        {"nobody sells", "", "page.sell", sale("mila-42", "gems", "A2")},
+        {"a player sells to himself", mila, "page.sell", sale("mila-42", "gems", "A2")},
+        {"a key that only begins well", "the key of the sitE", "page.sell", sale("mila-42", "gems", "A2")},
+        {"part of the key", "the key", "page.sell", sale("mila-42", "gems", "A2")},
+        {"a player gives in somebody's name", mila, "network.send", gift("7", "ps_supplies")},
+        {"a player wants to be another one", mila, "page.login", account("7")},
+        {"nobody wants to be somebody", "", "page.login", account("7")},
+        {"the site's key plays for nobody", site, "player.login", Value::record({{"playerId", "mila-42"}})},
+        {"the world isn't played here", site, "network.login", account("7")},
+        {"nor is the store of its phones", site, "store.sell", Value::record({{"productId", "gems"}})},
+        {"an order of somebody else", site, "page.sell", sale("mila-42", "gems", "A1")},
+        {"an order of something else", site, "page.sell", sale("7", "pearls", "A1")},
+        {"no order", site, "page.sell", sale("mila-42", "gems", "")},
+        {"nothing that is sold", site, "page.sell", sale("mila-42", "pearls", "A3")},
+        {"nobody who plays", site, "page.sell", sale("8", "gems", "A4")},
+        {"nothing that can be given", site, "network.send", gift("7", "ps_hardCash")},
+        {"no account", site, "page.login", account("")},
+        {"two accounts", site, "page.login", account("7,8")},
+        {"a long account", site, "page.login", account(std::string(65, '7'))},
+        {"a device's own player", site, "page.login", account("0D1E2F3A-4b9c-4d2e-9f31-a2b3c4d6e8f0")},
+        {"a receipt of the test store", mila, "player.moneyReceipt.verify",
+         Value::record({{"vendorKey", "mockStore"}, {"receipt", "validReceipt"}, {"extraParams", R"({"productId": "gems"})"}})},
+    };
+    for (const auto& request : requests) EXPECT_NE(preload(request.action, request.arguments, request.key)["status"], 0) << request.why;
+    EXPECT_EQ(gemsOf("mila-42"), 0);
+    EXPECT_EQ(gemsOf("7"), 16);
+    for (const std::string& line : lines) EXPECT_EQ(line.find(site), std::string::npos) << "it is a secret";
+}
+
+TEST_F(SiteServerTest, ANameThatIsFreeWaitsForItsOwner) {
+    const Value proof = ofSite("page.login", Value::record({{"account", "mila-42"}}))["result"]["proof"];
+    for (const char* const name : {"mila-43", "42", "Mila", " mila-42", "0d1e2f3a-4b9c-4d2e-9f31"}) {
+        EXPECT_EQ(enter(name, "secret", "")["status"], mismatchStatus) << name;
+        EXPECT_EQ(enter(name, "secret", proof)["status"], mismatchStatus) << name;
+    }
+    EXPECT_EQ(enter("0d1e2f3a-4b9c-4d2e-9f31-a2b3c4d6e8f0", "secret", "")["status"], 0) << "a device's own player needs nobody";
+    now += 2 * 86400000;
+    EXPECT_EQ(enter("mila-42", "secret", proof)["status"], mismatchStatus) << "a proof holds for a day";
+    now = start;
+    EXPECT_EQ(enter("mila-42", "secret", proof)["status"], 0);
+    EXPECT_EQ(enter("mila-42", "secret", "")["status"], 0) << "the first answer was lost, and who has the secret needs no proof";
+    EXPECT_EQ(enter("mila-42", "another", proof)["status"], mismatchStatus);
 }
 
 TEST_F(ServerTest, AFirstLoginTakesEverythingAlongOnce) {

@@ -60,7 +60,10 @@ export class Browser {
     await page.setViewport(this.screen);
     page.on('console', message => told.push(message.text().slice(0, 400)));
     page.on('pageerror', error => told.push(String(error.stack || error).slice(0, 1000)));
-    await page.exposeFunction('tapForScript', (x, y) => this.screen.hasTouch ? page.touchscreen.tap(x, y) : page.mouse.click(x, y));
+    await page.exposeFunction('tapForScript', async (x, y) => {
+      const frame = await page.$('iframe'), {x: left, y: top} = await frame?.boundingBox() ?? {x: 0, y: 0};  // of a site around the game
+      await (this.screen.hasTouch ? page.touchscreen.tap(left + x, top + y) : page.mouse.click(left + x, top + y));
+    });
     const ended = new Promise(done => page.exposeFunction('scriptEnded', done));
     await prepare(page);
     await page.goto(`${address}?language=en&script=${encodeURIComponent(script)}`);

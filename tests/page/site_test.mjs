@@ -1,30 +1,84 @@
-// A site that shows the game in a frame, as tests/page/site.html does.
+// The site in site/, as its two players see it.
 import assert from 'node:assert';
-import {mkdtemp, readdir, rm, symlink} from 'node:fs/promises';
+import {spawn} from 'node:child_process';
+import {mkdtemp, rm} from 'node:fs/promises';
 import {tmpdir} from 'node:os';
-import {join, resolve} from 'node:path';
+import {join} from 'node:path';
+import {createInterface} from 'node:readline';
 import {test} from 'node:test';
-import {Browser, desktop, serve} from './browser.mjs';
+import {Browser, desktop, phone} from './browser.mjs';
 
-test('A site says who plays and who the friends are, and may fail where it likes', async () => {
-  const folder = await mkdtemp(join(tmpdir(), 'zestoria-site-')), page = resolve('build/browser/site');
-  for (const name of await readdir(page)) await symlink(join(page, name), join(folder, name));
-  await symlink(resolve('tests/page/site.html'), join(folder, 'site.html'));
-  const server = await serve('--alone', '--page', folder), browser = await Browser.open(desktop);
-  try {
-    const site = await browser.play(`${server.address}site.html`, `
-      wait startup_finished 60000
-      console popup gifts
-      wait 3000
-      tap item10006945610000001
-      expect item10006945610000001/s_msg_player_name text Oda
-      key escape
-      console popup passedFriend
-      tap s_viral_friend_pass_close`);
-    assert.deepEqual(new Set(await site.evaluate(() => asked)), new Set(['browser', 'friends', 'viewer: profile_pic']));
-  } finally {
-    server.close();
-    await browser.close();
-    await rm(folder, {recursive: true});
+async function openSite() {
+  const folder = await mkdtemp(join(tmpdir(), 'zestoria-site-'));
+  const server = spawn('node', ['site/server.mjs'], {stdio: ['ignore', 'pipe', 'inherit'], env: {...process.env, PORT: 0, KEPT: folder}});
+  for await (const line of createInterface({input: server.stdout})) {
+    const address = /http:\S+/.exec(line)?.[0], ended = new Promise(done => server.on('exit', done));
+    if (address) return {address, close: () => server.kill() && ended.then(() => rm(folder, {recursive: true}))};
   }
-});
+  throw new Error('The site doesn\'t open.');
+}
+
+// Somebody enters the site, plays by a script, and taps these words in the site's own boxes.
+async function play(browser, site, name, script, words = [], prepare = () => {}) {
+  let tapped;
+  await browser.play(site.address, `wait startup_finished 60000\nraise skip_tutorials\nwait 3000\n${script}`, async page => {
+    const tap = async selector => {
+      const button = await page.waitForSelector(selector, {visible: true, timeout: 200000});
+      await (browser.screen.hasTouch ? button.tap() : button.click());
+    };
+    for (const other of await browser.program.pages()) if (other !== page) await other.close();  // the game runs in one tab
+    await page.goto(site.address);
+    await page.deleteCookie(...await page.cookies());
+    await page.reload();
+    await tap(`#door ::-p-text(${name})`);
+    await page.waitForSelector('header:not([hidden])');
+    await prepare(page);
+    tapped = (async () => {
+      for (const each of words) await tap(`dialog button ::-p-text(${each})`);
+    })();
+  });
+  await tapped;
+}
+
+const has = (field, value) => `expect hud_tf_${field} text ${value}`;
+
+// For each of them the browser is fresh, but for the second account in the first one.
+for (const [screenName, screen] of Object.entries({desktop, phone}))
+  test(`On a ${screenName}'s screen each account has a game of its own, in any browser, and what is bought and given comes once`, async () => {
+    const site = await openSite(), browsers = [];
+    const open = async () => browsers[browsers.push(await Browser.open(screen)) - 1];
+    try {
+      const first = await open();
+      await play(first, site, 'Noor', 'give 7*ps_hardCash\nwait 3000');
+      await play(first, site, 'Mila', `
+        ${has('hard_currency', 0)}
+        tap hud_btn_soft_currency
+        wait game.data.change 60000
+        wait 12000
+        ${has('soft_currency', '3,500')}
+        console popup gifts
+        wait 3000
+        expect itemnoor/s_msg_player_name text Noor
+        tap s_btn_send
+        wait 10000`, ['3,500 coins', 'Pay', 'Send']);
+
+      await play(await open(), site, 'Noor', `${has('hard_currency', 7)}\n${has('supplies', '75/50')}`);
+
+      // The first key that she brings has run out, and the site fails where it may.
+      await play(await open(), site, 'Mila', has('soft_currency', '3,500'), [], page => page.evaluateOnNewDocument(() => {
+        const {fetch} = window;
+        window.fetch = async (path, options) => {
+          const answer = await fetch(path, options);
+          if (path !== 'view' || sessionStorage.views++) return answer;
+          return Response.json({...await answer.json(), proof: '1.run out'});
+        };
+        sessionStorage.views ??= 0;
+        window.callAndGetBrowserDetails = () => { throw new Error('A site may fail.'); };
+      }));
+      const [page] = (await browsers.at(-1).program.pages()).slice(-1);
+      assert.equal(await page.evaluate(() => sessionStorage.views), '2', 'the site was asked for one more key');
+    } finally {
+      site.close();
+      await Promise.all(browsers.map(browser => browser.close()));
+    }
+  });

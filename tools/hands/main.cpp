@@ -70,7 +70,7 @@ private:
 
     debug::Options anyDevice(const std::string& wished) {
         debug::Options options;
-        const std::string any = anyOf<std::string>({"desktop", "android", "ios", "web"});
+        const std::string any = anyOf<std::string>({"desktop", "android", "ios", "web", "webtouch"});
         options.device = *platform::DeviceProfile::named(wished.empty() ? any : wished);
         options.device.speak(anyOf<std::string>({"en_US", "de_DE"}));
         options.height = 720 + upTo(240);

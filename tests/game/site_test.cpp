@@ -1,0 +1,109 @@
+// A site that names its player: whose game is played, and what becomes of a proof that doesn't count.
+#include "localserver/network.h"
+#include "localserver/packaged_content.h"
+#include "localserver/server.h"
+#include "platform/dialogs.h"
+#include "tests/game/game_test.h"
+
+namespace game {
+namespace {
+
+using base::Value;
+
+struct SiteTest : GameTest {
+    struct Page : platform::HostPage {
+        bool available() const override { return true; }
+        Value call(std::string_view function, const Value::List&) override {
+            startedOver += function == "startover";
+            return {};
+        }
+        int startedOver = 0;
+    };
+
+    // Somebody opens the page, in the browser that was used last or in another one.
+    void open(const char* account, const std::string& key = {}) {
+        program.reset();
+        platform = platform::Platform::headlessAgain(std::move(platform), ++visits);
+        platform->device = *platform::DeviceProfile::named("web");
+        platform->page = std::make_unique<Page>();
+        platform->http->bind(address, [this](const platform::HttpRequest& request) { return server.answer(request, now()); });
+        options.parameters = Value::record({{"authId", account}, {"authKey", key}, {"cmsEnvironment", "stage"}, {"cmsUseAPI", "true"}});
+        launch();
+    }
+    void play(const char* account, const std::string& key = {}) {
+        open(account, key);
+        ASSERT_TRUE(wait("startup_finished")) << account;
+        platform->step(3000);
+    }
+    void useAnotherBrowser() {
+        program.reset();
+        platform = platform::Platform::headless();
+    }
+    std::int64_t now() const { return platform->time->sinceEpoch(); }
+    std::string sign(const char* account, std::int64_t when) { return localserver::signAccount(server.records, account, when); }
+    int startedOver() const { return dynamic_cast<Page&>(*platform->page).startedOver; }
+    double coins() const { return values().getPlayerScalar("ps_softCash"); }
+    void earn(double coins) const { values().setPlayerScalar("ps_softCash", coins, true); }
+
+    const std::string address = "http://site.test/game/";
+    localserver::Server server{{}, localserver::packagedContent(*platform->files), "the site's key"};
+    std::uint64_t visits = 1;  // each makes ids of its own
+};
+
+TEST_F(SiteTest, EachAccountHasAGameOfItsOwnInTheSameBrowser) {
+    play("");
+    const std::string guest = program->context.playerId;
+    earn(1000);
+    play("mila-42");
+    EXPECT_EQ(program->context.playerId, "mila-42");
+    EXPECT_EQ(coins(), 1000) << "what she has played before she signed in is hers";
+    earn(2000);
+    play("43");
+    EXPECT_EQ(program->context.playerId, "43");
+    EXPECT_LT(coins(), 1000) << "and nobody else's";
+    play("mila-42");
+    EXPECT_EQ(coins(), 2000);
+    EXPECT_EQ(program->context.parameters["cmsEnvironment"].text(), "stage") << "the server knows nothing better";
+    play("");
+    EXPECT_EQ(program->context.playerId, guest);
+    EXPECT_EQ(coins(), 1000);
+    EXPECT_EQ(startedOver(), 0);
+}
+
+TEST_F(SiteTest, AKeyThatDoesNotCountAsksTheSiteOnceAndThenThePlayer) {
+    options.server = address;
+    constexpr std::int64_t twoDays = 2 * localserver::day;
+    const std::string old = sign("42", now() - twoDays);
+    play("42", sign("42", now()));
+    earn(2000);
+    platform->step(10000);
+    play("42", old);
+    EXPECT_EQ(coins(), 2000) << "this browser knows her";
+
+    useAnotherBrowser();
+    open("42", old);
+    platform->step(10000);
+    EXPECT_EQ(startedOver(), 1);
+    EXPECT_EQ(platform->dialogs->current(), nullptr);
+    open("42", old);
+    platform->step(10000);
+    EXPECT_EQ(startedOver(), 0) << "no page loads again and again";
+    ASSERT_TRUE(platform->dialogs->current());
+    EXPECT_EQ(platform->dialogs->current()->title, "You Aren't Signed In");
+    EXPECT_EQ(count("map.init"), 0) << "nobody else plays";
+    platform->dialogs->press("Retry");
+    platform->step(100);
+    EXPECT_EQ(startedOver(), 1);
+
+    play("42", sign("42", now()));
+    EXPECT_EQ(program->context.playerId, "42");
+    EXPECT_EQ(coins(), 2000);
+    play("43", sign("43", now()));
+    EXPECT_LT(coins(), 1000);
+    open("42", sign("43", now()));
+    platform->step(10000);
+    EXPECT_EQ(startedOver(), 1) << "the next time it is asked anew";
+}
+
+}  // namespace
+}  // namespace game
