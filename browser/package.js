@@ -73,6 +73,7 @@ const Package = (() => {
       delete got[i];
       delete deliveries[i];
     }
+    if (!await Deliveries.shelf) await (await fetch(programAddress)).arrayBuffer();  // for `compileKept`
   }
 
   const version = document.currentScript.src;
@@ -152,12 +153,15 @@ const Package = (() => {
     let fed = 0;
     program = Deliveries.bring(code[0], [named(code)], WANTED);
     program.insists = insist;
-    const stream = new ReadableStream({start(control) {
-      program.moved = () => {
-        if (program.at > fed) control.enqueue(program.bytes.subarray(fed, fed = program.at));
-        if (fed === program.size) control.close();
-      };
-    }});
+    const stream = new ReadableStream({
+      start(control) {
+        program.moved = () => {
+          if (program.at > fed) control.enqueue(program.bytes.subarray(fed, fed = program.at));
+          if (fed === program.size) control.close();
+        };
+      },
+      cancel: () => program.moved = () => {},  // something else came in its place
+    });
     const compiled = WebAssembly.compileStreaming(asProgram(stream)).catch(() => null);
     await program.ended;
     const result = !program.wasDamaged && await compiled ||
