@@ -4,7 +4,7 @@ import {test} from 'node:test';
 import {Browser, cook, desktop, pause, serve} from './browser.mjs';
 
 test('The page opens again without its host, with all that the first kitchen needs', async () => {
-  const server = await serve('--alone'), browser = await Browser.open(desktop);
+  const server = await serve('--alone'), browser = await Browser.open(desktop), sent = [];
   try {
     const page = await browser.play(server.address, 'wait startup_finished 60000');
     await page.evaluate(() => navigator.serviceWorker.ready);
@@ -22,7 +22,8 @@ test('The page opens again without its host, with all that the first kitchen nee
       wait 2500
       tap btn_skip
       wait tut_seq_started 30000
-      tap btn_grill_1`);
+      tap btn_grill_1`, page => page.on('response', answer => answer.fromServiceWorker() && sent.push(new URL(answer.url()).pathname)));
+    assert(sent.some(name => /^\/game\.\w+\.wasm$/.test(name)), 'only of such an answer browsers keep what they have compiled');
     await pause(3000);
     assert.equal(await again.$eval('#words', words => words.textContent), '', 'who can play on needs to hear of no line');
   } finally {
@@ -67,12 +68,44 @@ test('Nobody loses a level because the host gets another version meanwhile', asy
       page.on('request', request => {
         const {pathname} = new URL(request.url());
         if (pathname === '/cooks') ++kitchens;
-        if (kitchens && pathname === '/') request.respond({body: 'another'});
+        if (kitchens && pathname === '/') request.respond({body: 'package.00000000.js'});
         else if (kitchens && pathname.startsWith('/files/')) request.respond({status: 404});
         else request.continue();
       });
     });
     assert.equal(kitchens, 1);
+  } finally {
+    server.close();
+    await browser.close();
+  }
+});
+
+test('A part of the progress that the browser loses costs only what lay there', async () => {
+  const server = await serve('--alone'), browser = await Browser.open(desktop);
+  try {
+    const page = await browser.play(server.address, `
+      wait startup_finished 60000
+      console scalar land001_lvl0001_stars=2
+      wait 3000`);
+    await page.goto(`${server.address}worker.js`);  // away from the game
+    const lost = await page.evaluate(() => new Promise(done => {
+      indexedDB.open('zestoria').onsuccess = ({target: {result: database}}) => {
+        const change = database.transaction('blocks', 'readwrite'), blocks = change.objectStore('blocks'), lost = [];
+        blocks.openKeyCursor().onsuccess = ({target: {result: cursor}}) => {
+          if (!cursor) return;
+          const [path, number] = cursor.key;
+          if (number === 0 && path.includes('/server.db')) blocks.delete(cursor.key) && lost.push(path);
+          cursor.continue();
+        };
+        change.oncomplete = () => done(lost);
+      };
+    }));
+    assert.notEqual(lost.length, 0);
+    await browser.play(server.address, `
+      dialog OK
+      wait startup_finished 60000
+      wait 3000
+      expect land001_lvl0001/container_stars visible 1`);
   } finally {
     server.close();
     await browser.close();
