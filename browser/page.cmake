@@ -9,8 +9,8 @@ set_property(TARGET page APPEND PROPERTY LINK_DEPENDS ${CMAKE_SOURCE_DIR}/browse
 # Unpacks pictures in a worker of the page.
 add_executable(unpack browser/unpack.cpp)
 set_target_properties(unpack PROPERTIES SUFFIX .wasm)
-target_link_libraries(unpack PRIVATE libraries)
-target_link_options(unpack PRIVATE -Oz --no-entry -sSTANDALONE_WASM -sALLOW_MEMORY_GROWTH -sINITIAL_MEMORY=1048576 -sTOTAL_STACK=262144
+target_link_libraries(unpack PRIVATE libraries ${BROWSER_LIBRARIES}/lib/libdav1d.a)
+target_link_options(unpack PRIVATE -O2 --no-entry -sSTANDALONE_WASM -sALLOW_MEMORY_GROWTH -sINITIAL_MEMORY=4194304 -sTOTAL_STACK=1048576
                     -sEXPORTED_FUNCTIONS=_malloc,_free,_unpack)
 
 set(PROGRAM ${CMAKE_BINARY_DIR}/game.wasm)

@@ -11,6 +11,7 @@
 #include "outside/surroundings.h"
 #include "platform/fonts.h"
 #include "stage/painter.h"
+#include "tools/art/page.h"
 
 namespace site_maker {
 namespace {
@@ -25,7 +26,7 @@ public:
     std::optional<std::string> read(platform::Folder folder, std::string_view name) const override {
         auto bytes = Files::read(folder, name);
         if (folder == platform::Folder::package && bytes && !name.ends_with(".mp3")) note(fs::path(name).lexically_normal());
-        return bytes;
+        return bytes ? art::readable(std::move(*bytes)) : bytes;
     }
     // Fonts for other letters than those of most languages wait until somebody needs one.
     bool here(std::string_view name, bool wants) const override {

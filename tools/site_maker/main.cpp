@@ -10,6 +10,7 @@
 #include "base/has.h"
 #include "first_visit.h"
 #include "tools/art/files.h"
+#include "tools/art/page.h"
 
 namespace site_maker {
 namespace {
@@ -69,8 +70,9 @@ std::string addPackage(Site& site, const fs::path& package, const Packs& packs) 
             site.write(name, bytes);
             continue;
         }
-        // Not every host packs texts. The program unpacks them.
-        if (std::string packed = base::gzip(bytes); packed.size() < bytes.size() * 9 / 10) bytes = std::move(packed);
+        // Not every host packs texts. The program unpacks them, but no pictures.
+        if (std::string packed = base::gzip(bytes); packed.size() < bytes.size() * 9 / 10 && !art::isPagePicture(bytes))
+            bytes = std::move(packed);
         const std::string sum = checksum(bytes);
         site.write(fmt::format("files/{}.{}.bin", name.filename().string(), sum), bytes);
         std::string line = fmt::format("  ['{}', {}, '{}'],\n", name.string(), bytes.size(), sum);
