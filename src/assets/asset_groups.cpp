@@ -35,6 +35,7 @@ struct ScreenType {
 };
 constexpr ScreenType screenTypes[] = {
     {AssetGroups::TYPE_MAP, "mp", 2636567},
+    {"mapLater", "mpl", 1, false},
     {AssetGroups::TYPE_MAP_NAVIGATION, "mapnav", 1},
     {AssetGroups::TYPE_KITCHEN, "kt", 1},
     {AssetGroups::TYPE_CURRENT_LEVEL, "", 4128154},
@@ -94,10 +95,13 @@ AssetGroups::Ids AssetGroups::prepareList(std::string_view type) const {
     else
         add(standardAssets((screen = *found).group));
     if (type == TYPE_MAP) {
-        const content::LandVO* const land = context_.gameContext ? context_.gameContext->locationRow() : nullptr;
-        if (land) add(land->panels);
+        add(game.mapImagesShown());
         add(game.starGateImages());
         if (context_.webVersion) add(game.newspaperImages());
+    }
+    if (type == "mapLater") {
+        const content::LandVO* const land = context_.gameContext ? context_.gameContext->locationRow() : nullptr;
+        if (land) add(land->panels);
     }
     if (type == TYPE_STORY) {
         add({"img_storymode_bg_default"});

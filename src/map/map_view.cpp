@@ -32,6 +32,20 @@
 #include "shell/inative_shell.h"
 
 namespace map {
+namespace {
+
+// The one that shows when the map opens.
+std::vector<std::string> firstPanels(const game::CorvaneContext& context) {
+    const content::StarGatesVO* const gate = context.mapLocations->activeStarGate();
+    const std::string level = gate ? gate->levelBlocked : context.currLevel;
+    const std::vector<MapPanel> panels = layOutMap(context);
+    for (const MapPanel& panel : panels)
+        for (const MapPanel::Dot& dot : panel.dots)
+            if (dot.level->uid == level) return {panel.picture};
+    return {panels.front().picture};
+}
+
+}  // namespace
 
 MapView::MapView(game::CorvaneContext& context)
     : context_(context), truck_(context), unlockShow_(context), scenes_(context), specialLandDoor_(context) {
@@ -39,7 +53,10 @@ MapView::MapView(game::CorvaneContext& context)
     context.dispatcher->addKeyListener(MapPanels::MAP_PANEL_CHANGE_EVT, base::on<&MapView::panelChanged>(this));
     context.hudView->lead("btn_landnav_off", {.tap = base::on<&MapView::showLands>(this)});
     leadWebControls(context);
-    context.assetGroups->game.mapImagesShown = [this] { return context_.mapPanels->getMapImagesShown(); };
+    context.assetGroups->game.mapImagesShown = [this] {
+        const std::vector<std::string> shown = context_.mapPanels->getMapImagesShown();
+        return shown.empty() ? firstPanels(context_) : shown;
+    };
 }
 
 bool MapView::isMapInView() const { return context_.viewMaster->isViewShowing("mapView", true); }
@@ -69,6 +86,7 @@ void MapView::loaded() {
         context_.mapEvents->addMapShownCallback(base::on<&Locations::lookForUnlocks>(context_.mapLocations));
     context_.systemContext.assetLoader->unpack({"popup_lvl_start", "popup_settings", "popup_landnav"});  // one tap away
     context_.dispatcher->dispatchKeyEvent("map_shown");
+    context_.assetGroups->loadGroup("mapLater");
     if (context_.worlds->isNormalWorld()) context_.scalarUtil->setTutScalar("tut_map_shown", 1);
     if (std::exchange(greeted_, true)) return;
     context_.dispatcher->dispatchKeyEvent("show_initial_popups");
