@@ -162,7 +162,8 @@ const Package = (() => {
     async mapShows() {
       playing = true;
       await map;
-      await Promise.all([bringPack(KITCHEN, SOON), bringPack(SOUNDS, SOON)]);
+      await bringPack(KITCHEN, SOON);
+      await bringPack(SOUNDS, SOON);
       later.clear();
       await tidy().catch(error => console.warn(`The next visit tidies up: ${error}`));
       serviceWorker?.register('worker.js').catch(error => console.warn(`The page needs a line to open: ${error}`));

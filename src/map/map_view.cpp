@@ -1,5 +1,6 @@
 #include "map/map_view.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "assets/asset_groups.h"
@@ -32,21 +33,6 @@
 #include "shell/inative_shell.h"
 
 namespace map {
-namespace {
-
-// The one that shows when the map opens.
-std::vector<std::string> firstPanels(const game::CorvaneContext& context) {
-    const content::StarGatesVO* const gate = context.mapLocations->activeStarGate();
-    const std::string level = gate ? gate->levelBlocked : context.currLevel;
-    const std::vector<MapPanel> panels = layOutMap(context);
-    for (const MapPanel& panel : panels)
-        for (const MapPanel::Dot& dot : panel.dots)
-            if (dot.level->uid == level) return {panel.picture};
-    return {panels.front().picture};
-}
-
-}  // namespace
-
 MapView::MapView(game::CorvaneContext& context)
     : context_(context), truck_(context), unlockShow_(context), scenes_(context), specialLandDoor_(context) {
     context.artAssetScaleFactor = panelWidth / context.gamePlayableWidth;
@@ -54,8 +40,10 @@ MapView::MapView(game::CorvaneContext& context)
     context.hudView->lead("btn_landnav_off", {.tap = base::on<&MapView::showLands>(this)});
     leadWebControls(context);
     context.assetGroups->game.mapImagesShown = [this] {
-        const std::vector<std::string> shown = context_.mapPanels->getMapImagesShown();
-        return shown.empty() ? firstPanels(context_) : shown;
+        std::vector<std::string> pictures = context_.mapPanels->getMapImagesShown();
+        const std::vector<MapPanel> panels = layOutMap(context_);  // the next map may have others
+        if (!panels.empty()) pictures.push_back(panels[std::max(0, panelOf(panels, firstLevel()))].picture);
+        return pictures;
     };
 }
 
@@ -86,10 +74,17 @@ void MapView::loaded() {
         context_.mapEvents->addMapShownCallback(base::on<&Locations::lookForUnlocks>(context_.mapLocations));
     context_.systemContext.assetLoader->unpack({"popup_lvl_start", "popup_settings", "popup_landnav"});  // one tap away
     context_.dispatcher->dispatchKeyEvent("map_shown");
-    context_.assetGroups->loadGroup("mapLater");
     if (context_.worlds->isNormalWorld()) context_.scalarUtil->setTutScalar("tut_map_shown", 1);
     if (std::exchange(greeted_, true)) return;
     context_.dispatcher->dispatchKeyEvent("show_initial_popups");
+}
+
+// The first thing to see to.
+const content::StarGatesVO* MapView::firstGate() const { return greeted_ ? nullptr : context_.mapLocations->activeStarGate(); }
+
+std::string MapView::firstLevel() const {
+    const content::StarGatesVO* const gate = firstGate();
+    return gate ? gate->levelBlocked : context_.currLevel;
 }
 
 void MapView::build() {
@@ -103,13 +98,13 @@ void MapView::build() {
     const auto background = clips::RecyclableSprite::make(mapPanLayer_.get(), "mapBg");
     context_.setLocationRow(locations.getLocationByLevel(context_.currLevel));
 
-    const content::StarGatesVO* const gate = greeted_ ? nullptr : locations.activeStarGate();  // the first thing to see to
+    const content::StarGatesVO* const gate = firstGate();
     if (truck_.at.empty() || context_.resetting) {  // after a restart in place somebody else may play
         const content::LevelsVO* const highest = locations.findLevelBySeq(locations.highestLevel());
         truck_.at = gate ? gate->uid : highest ? highest->uid : context_.currLevel;
     }
     context_.mapPanels->open(*background);
-    panToLevel(gate ? gate->levelBlocked : context_.currLevel);
+    panToLevel(firstLevel());
     if (!context_.mapPanels->page() && !context_.mapPanels->isPanning()) context_.mapPanels->panDirection(0);
     context_.mapControl->addMapListeners(harness, *mapPanLayer_);
     context_.hudView->connectHUD();

@@ -41,18 +41,21 @@ int numberAt(std::string_view bytes, std::size_t at) {
 
 }  // namespace
 
-stage::Picture readPicture(const Files&, const std::string& name, std::string_view bytes, double density) {
+stage::Picture readPicture(const Files& files, const std::string& name, std::string_view bytes, double density) {
     // An AVIF file tells its size in a part of this name, behind four bytes of something else.
     const std::size_t size = bytes.substr(4, 8) == "ftypavif" ? bytes.find("ispe") : std::string_view::npos;
     if (size == std::string_view::npos || size + 16 > bytes.size()) return stage::Picture::whole(stage::readImage(bytes, name), density);
-    const int width = numberAt(bytes, size + 8), height = numberAt(bytes, size + 12);
-    const bool half = screenShowsHalf() && width % 2 == 0 && height % 2 == 0;
-    const auto pixels = coming(name, width, height, half);
-    pixels->unpack();
-    return stage::Picture::whole(pixels, half ? density / 2 : density);
+    const stage::Picture picture = comingPicture(files, name, numberAt(bytes, size + 8), numberAt(bytes, size + 12), density);
+    picture.pixels->unpack();
+    return picture;
 }
 
-std::shared_ptr<stage::Pixels> comingPicture(const Files&, const std::string& name, int width, int height) {
+stage::Picture comingPicture(const Files&, const std::string& name, int width, int height, double density) {
+    const bool half = screenShowsHalf() && width % 2 == 0 && height % 2 == 0;
+    return stage::Picture::whole(coming(name, width, height, half), half ? density / 2 : density);
+}
+
+std::shared_ptr<stage::Pixels> comingAtlas(const Files&, const std::string& name, int width, int height) {
     return coming(name, width, height, false);
 }
 

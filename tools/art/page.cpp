@@ -10,6 +10,7 @@
 #include <mutex>
 #include <set>
 
+#include "base/encoding.h"
 #include "files.h"
 #include "rendering.h"
 #include "stage/library.h"
@@ -113,12 +114,12 @@ std::vector<Output> outputsOf(const fs::path& package, const fs::path& name, con
     const auto small = [cache](const stage::Pixels& pixels) {
         const std::size_t size = std::size_t(pixels.width()) * std::size_t(pixels.height()) * 4;
         const std::string_view bytes(reinterpret_cast<const char*>(pixels.data()), size);
-        return cached(cache, fmt::format("{} {} {} {} {}", colourLoss, edgeLoss, speed, pixels.width(), bytes), [&] { return avif(pixels); });
+        return cached(cache, fmt::format("{} {} {} {} {}", colourLoss, edgeLoss, speed, pixels.width(), bytes),
+                      [&] { return avif(pixels); });
     };
     if (isLikeFromTheWeb(name.filename()))
         return {{name, [=] { return webp(*stage::readImage(readFile(package / name), name.string())); }}};
-    if (name.extension() == ".png")
-        return {{name, [=] { return small(*stage::readImage(readFile(package / name), name.string())); }}};
+    if (name.extension() == ".png") return {{name, [=] { return small(*stage::readImage(readFile(package / name), name.string())); }}};
     const bool isWorthCutting = name.extension() == ".art" && fs::file_size(package / name) > 100'000;
     if (!isWorthCutting) return {{name, [=] { return readFile(package / name); }}};
     stage::CutLibrary library = stage::cutLibrary(readFile(package / name));
@@ -132,6 +133,22 @@ std::vector<Output> outputsOf(const fs::path& package, const fs::path& name, con
     return outputs;
 }
 
+// How large pictures are. A page shows many of them before they are there.
+std::string sizesOf(const fs::path& package, const std::vector<Output>& outputs) {
+    base::Value sizes = base::Value::record();
+    for (const Output& output : outputs) {
+        if (output.name.extension() != ".png" || isLikeFromTheWeb(output.name.filename())) continue;
+        const std::string file = readFile(package / output.name);
+        const auto side = [&file](std::size_t at) {  // a PNG file begins with them, the highest byte first
+            int number = 0;
+            for (const char byte : file.substr(at, 4)) number = number << 8 | static_cast<unsigned char>(byte);
+            return number;
+        };
+        sizes.set(output.name.string(), base::Value::list({side(16), side(20)}));
+    }
+    return base::writeJson(sizes);
+}
+
 }  // namespace
 
 void layOutForPage(const fs::path& package, const fs::path& folder, const fs::path& cache) {
@@ -142,6 +159,7 @@ void layOutForPage(const fs::path& package, const fs::path& folder, const fs::pa
         if (!entry.is_regular_file() || isForDesktops || name.parent_path().filename() == "sounds") continue;
         for (Output& output : outputsOf(package, name, cache)) outputs.push_back(std::move(output));
     }
+    outputs.push_back({"picture_sizes.json", [sizes = sizesOf(package, outputs)] { return sizes; }});
     std::string mistake;
     std::mutex mutex;
     sideBySide(outputs.size(), [&](std::size_t i) {
