@@ -1,55 +1,53 @@
 // Pictures of the package are unpacked by a worker of the page (unpack.js), as that takes longer than a frame: one after the other, since
 // their pixels take much memory. The worker gives its own back when there is nothing to do.
 const Pictures = (() => {
-  const untilIdle = 3000, untilForgotten = 10000, untilTriedAgain = 1000;  // milliseconds
+  const untilIdle = 3000, untilForgotten = 10000, untilTriedAgain = 10000;  // milliseconds
   const mostAhead = 16e6;                          // bytes that the game hasn't taken yet
   const NEVER = -1;
-  let worker = null, running = null, ending = 0;
+  let code = null, worker = null, broken = false, running = null, ending = 0;
   const waiting = [], done = new Map();
 
-  // Compiled once for all workers: each goes on as fast as the last one has ended.
-  async function compile() {
+  function begin() {
     try {
-      const answer = await fetch('unpack.wasm');
-      return await WebAssembly.compile(await answer.arrayBuffer());
-    } catch {
-      await new Promise(done => setTimeout(done, untilTriedAgain));
-      return compile();
+      worker = new Worker('unpack.js');
+      worker.onmessage = ({data}) => finish(data);
+      worker.onerror = ({message}) => doWithout(message || 'it didn\'t come');
+    } catch ({message}) {  // this page may have none
+      doWithout(message);
     }
   }
-  const program = compile();
-
-  function begin() {
-    worker = new Worker('unpack.js');
-    worker.onmessage = ({data: {file, pixels}}) => {
-      done.set(file, {pixels, size: pixels?.length ?? NEVER, asked: performance.now()});
-      forgetLater(file);
-      running = null;
-      next();
-    };
-    worker.onerror = ({message}) => {
-      console.warn(`Pictures wait for another worker: ${message || 'this one didn\'t come'}`);
-      if (running) waiting.push(running);
-      worker = worker.terminate() ?? null;
-      running = {};  // nothing begins meanwhile
-      setTimeout(() => {
-        running = null;
-        next();
-      }, untilTriedAgain);
-    };
+  function doWithout(why) {
+    console.warn(`The page unpacks pictures without a worker for a while: ${why}`);
+    worker = worker?.terminate();
+    broken = true;
+    setTimeout(() => broken = false, untilTriedAgain);
+    if (running) unpackHere();
   }
-  async function next() {
+  function unpackHere() {
+    unpack(running).then(finish, ({message}) => {
+      console.warn(`A picture has to wait: ${message}`);  // until there is memory for it
+      setTimeout(unpackHere, untilTriedAgain);
+    });
+  }
+  function finish(pixels) {
+    const {file} = running;
+    done.set(file, {pixels, size: pixels?.length ?? NEVER, asked: performance.now()});
+    forgetLater(file);
+    running = null;
+    next();
+  }
+  function next() {
     clearTimeout(ending);
-    if (running || [...done.values()].reduce((sum, {size}) => sum + size, 0) > mostAhead) return;
+    if (!code || running || [...done.values()].reduce((sum, {size}) => sum + size, 0) > mostAhead) return;
     if (!waiting.length) {
       ending = setTimeout(() => worker = worker?.terminate(), untilIdle);
       return;
     }
+    const one = waiting.shift();
+    running = {...one, code, bytes: Package.bytes(one.file).slice()};  // it may be a part of something larger
+    if (broken) return unpackHere();
     if (!worker) begin();
-    const one = running = waiting.shift(), code = await program;
-    if (running !== one) return;  // the worker has failed meanwhile
-    const bytes = Package.bytes(one.file).slice();  // it may be a part of something larger
-    worker.postMessage({...one, code, bytes}, [bytes.buffer]);
+    worker?.postMessage(running);
   }
   function forget(file) {
     done.delete(file);
@@ -70,6 +68,10 @@ const Pictures = (() => {
 
   return {
     half: pixelsPerUnit < 1.1 ? 1 : 0,  // the screen shows no more than every second pixel
+    async unpackWith(program) {  // unpack.cpp, which the package has
+      code = await WebAssembly.compile(program);
+      next();
+    },
 
     // Whether the game can have it now. Asks for it.
     here(file, half) {

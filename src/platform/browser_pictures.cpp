@@ -8,6 +8,7 @@
 // the memory, here and on the graphics card.
 namespace {
 
+EM_JS(void, unpackWith, (const char* program, std::size_t size), { Pictures.unpackWith(HEAPU8.slice(program, program + size)); });
 EM_JS(int, screenShowsHalf, (), { return Pictures.half; });
 EM_JS(int, pictureIsUnpacked, (int file, int half), { return Pictures.here(file, half); });
 EM_JS(int, unpackedSize, (int file), { return Pictures.size(file); });
@@ -40,6 +41,11 @@ int numberAt(std::string_view bytes, std::size_t at) {
 }
 
 }  // namespace
+
+void startUnpacking(const Files& files) {
+    const std::string program = files.read(Folder::package, "unpack.wasm").value();
+    unpackWith(program.data(), program.size());
+}
 
 stage::Picture readPicture(const Files& files, const std::string& name, std::string_view bytes, double density) {
     // An AVIF file tells its size in a part of this name, behind four bytes of something else.

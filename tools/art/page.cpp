@@ -22,9 +22,10 @@ namespace {
 namespace fs = std::filesystem;
 
 // Pictures have two pixels for each unit, and even the sharpest screens shrink them: with these nobody finds a difference in a picture that
-// is three times as large. 0 changes nothing, 63 leaves little. Edges show where something ends, so they stay sharper than colours.
-constexpr int colourLoss = 32, edgeLoss = 12;
-constexpr int speed = 6;  // slower by one takes twice as long for 7 % less
+// is three times as large. 0 changes nothing, 63 leaves little. Figures that are cut out draw the eye, more than what lies behind them, and
+// edges show where something ends.
+constexpr int sceneryLoss = 32, figureLoss = 26, edgeLoss = 12;
+constexpr int speed = 6;  // slower by two takes three times as long for 9 % less
 
 // Red, green and blue, as bright as they show, and alpha.
 using Colours = std::vector<std::array<float, 4>>;
@@ -64,6 +65,11 @@ void check(avifResult result) {
     if (result != AVIF_RESULT_OK) throw std::runtime_error(fmt::format("A picture for pages: {}.", avifResultToString(result)));
 }
 
+bool isCutOut(const stage::Pixels& pixels) {
+    const std::uint32_t* const all = pixels.data();
+    return std::any_of(all, all + std::ptrdiff_t(pixels.width()) * pixels.height(), [](std::uint32_t pixel) { return pixel >> 24 < 255; });
+}
+
 // Colours keep their full resolution: flat ones with ink outlines need it.
 std::string avif(const stage::Pixels& pixels) {
     const std::unique_ptr<avifImage, decltype(&avifImageDestroy)> image(
@@ -80,8 +86,10 @@ std::string avif(const stage::Pixels& pixels) {
 
     const std::unique_ptr<avifEncoder, decltype(&avifEncoderDestroy)> encoder(avifEncoderCreate(), avifEncoderDestroy);
     encoder->speed = speed;
-    encoder->minQuantizer = encoder->maxQuantizer = colourLoss;
+    encoder->minQuantizer = encoder->maxQuantizer = isCutOut(pixels) ? figureLoss : sceneryLoss;
     encoder->minQuantizerAlpha = encoder->maxQuantizerAlpha = edgeLoss;
+    // Flat colours and shapes that come again, as on the screen of a computer: a seventh less, and unpacked in two thirds of the time.
+    avifEncoderSetCodecSpecificOption(encoder.get(), "tune-content", "screen");
     avifRWData file = AVIF_DATA_EMPTY;
     const avifResult result = avifEncoderWrite(encoder.get(), image.get(), &file);
     const std::string bytes(reinterpret_cast<const char*>(file.data), file.size);
@@ -114,7 +122,7 @@ std::vector<Output> outputsOf(const fs::path& package, const fs::path& name, con
     const auto small = [cache](const stage::Pixels& pixels) {
         const std::size_t size = std::size_t(pixels.width()) * std::size_t(pixels.height()) * 4;
         const std::string_view bytes(reinterpret_cast<const char*>(pixels.data()), size);
-        return cached(cache, fmt::format("{} {} {} {} {}", colourLoss, edgeLoss, speed, pixels.width(), bytes),
+        return cached(cache, fmt::format("{} {} {} {} {} {}", sceneryLoss, figureLoss, edgeLoss, speed, pixels.width(), bytes),
                       [&] { return avif(pixels); });
     };
     if (isLikeFromTheWeb(name.filename()))
