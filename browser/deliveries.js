@@ -5,6 +5,7 @@ const Deliveries = (() => {
   const atOnce = [6, 3, 1], longestPause = [5 * second, 30 * second, 30 * second];  // by rank. 0: somebody waits for it
   // Over plain http a browser has only its ordinary cache.
   const shelf = (async () => self.caches?.open('zestoria'))().catch(() => null);  // some refuse already to name it
+  const find = async address => (await (await shelf)?.match(address))?.arrayBuffer();
   const gone = [403, 404, 410];  // some hosts say that what they don't have is forbidden
   const underWay = new Set();
   let resumes = false, broken = false;
@@ -24,6 +25,7 @@ const Deliveries = (() => {
     at = 0;               // the end of what is here
     #next = 0; #from = 0;  // the piece that comes now
     #running = null; #pause = 0; #rests = 0; #damaged = false; #packed = false;
+    #asksHost = false;     // and not the browser, which keeps errors, too
 
     // `pieces` lie there one after the other, each with its size and checksum. `arrived` gets each as soon as all of it is here. `moved` is
     // called with each bit. `ended` tells whether all of it is in `bytes`, or the host doesn't have it and `insists` gives it up.
@@ -43,15 +45,20 @@ const Deliveries = (() => {
     }
 
     async run() {
-      const stop = this.#running = new AbortController();
+      const stop = this.#running = new AbortController(), before = this.at;
       try {
-        const kept = this.at || this.#damaged ? null : await (await shelf)?.match(this.address).catch(() => null);
-        if (kept) this.#take(new Uint8Array(await kept.arrayBuffer()));
+        const kept = this.at || this.#asksHost ? null : await find(this.address).catch(() => null);
+        if (kept) this.#take(new Uint8Array(kept));
         if (!this.#isWhole) await this.#receive(stop);
         this.#finish(true);
       } catch (error) {
-        if (gone.includes(error.status) && !await this.insists()) this.#finish(false);
-        else if (!stop.signal.aborted || stop.hangs) this.#rest(error);
+        const isGone = gone.includes(error.status) && !stop.signal.aborted;
+        if (isGone) this.#dropPiece();
+        if (isGone && this.#asksHost && !await this.insists()) this.#finish(false);
+        else if (!stop.signal.aborted || stop.hangs) {
+          this.#asksHost = this.at <= before;
+          this.#rest(error);
+        }
       }
       this.#running = null;
       start();
@@ -69,7 +76,7 @@ const Deliveries = (() => {
     }
 
     async #receive(stop) {
-      let watch;
+      let watch, isPage = false;
       const lives = () => {
         clearTimeout(watch);
         watch = setTimeout(() => stop.abort(stop.hangs = true), hangs);
@@ -78,25 +85,25 @@ const Deliveries = (() => {
       try {
         // The rest of something packed would come unpacked, which takes longer than all of it.
         const headers = this.at && !this.#packed ? {Range: `bytes=${this.at}-`} : {};
-        const ask = cache => fetch(this.address, {signal: stop.signal, cache, headers});
-        const isError = ({ok, headers}) => !ok || headers.get('Content-Type')?.startsWith('text/html');  // a page in place of the file
-        let answer = await ask(this.#damaged ? 'reload' : 'force-cache');
-        if (isError(answer)) answer = await ask('reload');  // browsers keep errors, too
-        if (isError(answer)) throw Object.assign(new Error(answer.status), {status: answer.ok ? 404 : answer.status});
+        const answer = await fetch(this.address, {signal: stop.signal, cache: this.#asksHost ? 'reload' : 'force-cache', headers});
+        if (!answer.ok) throw Object.assign(new Error(answer.status), {status: answer.status});
         this.#packed = answer.headers.has('Content-Encoding');
         resumes ||= answer.headers.get('Accept-Ranges') === 'bytes';
+        isPage = answer.headers.get('Content-Type')?.startsWith('text/html');
         let known = answer.status === 206 ? 0 : this.at;
         const reader = answer.body.getReader();
         for (let part; !(part = await reader.read()).done;) {
           lives();
-          tellBroken(false);
+          if (!isPage) tellBroken(false);
           this.#take(part.value.subarray(known));
           known = Math.max(0, known - part.value.length);
         }
+        if (!this.#isWhole) throw new Error('cut short');
+      } catch (error) {
+        throw isPage ? Object.assign(error, {status: 404}) : error;  // a host's own page stood in place of the file
       } finally {
         clearTimeout(watch);
       }
-      if (!this.#isWhole) throw new Error('cut short');
       const kept = await shelf;
       kept?.put(this.address, new Response(this.bytes)).catch(() => {});  // a full disk costs only time
     }
@@ -114,9 +121,12 @@ const Deliveries = (() => {
       this.moved();
     }
     #beginPieceAnew() {
-      this.at = this.#from;
-      this.#damaged = true;  // and perhaps what the browser keeps, too
+      this.#dropPiece();
       throw new Error('damaged');
+    }
+    #dropPiece() {
+      this.#damaged ||= this.at > this.#from;
+      this.at = this.#from;
     }
   }
 

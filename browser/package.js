@@ -11,7 +11,7 @@ const Package = (() => {
   // What comes with a pack that is just being looked for, or can wait until the packs are here: sounds.
   const later = new Set([...files.keys()].filter(i => files[i].name.endsWith('.mp3')));
   // Not every host packs the program. Where the browser can unpack it, it comes packed.
-  const unpacks = 'DecompressionStream' in self, code = unpacks ? listed.packed : listed.program;
+  const unpacks = 'DecompressionStream' in self, code = unpacks ? listed.packed : listed.program, programAddress = listed.program[0];
   const asProgram = stream => new Response(unpacks ? stream.pipeThrough(new DecompressionStream('gzip')) : stream,
                                            {headers: {'Content-Type': 'application/wasm'}});
   const sizeOf = those => those.reduce((sum, {size}) => sum + size, 0);
@@ -33,7 +33,7 @@ const Package = (() => {
   async function findOld() {
     const shelf = await Deliveries.shelf, old = await (await shelf?.match('listed'))?.json(), found = new Map();
     for (const [number, [address, count]] of old?.packs.entries() ?? []) {
-      const pack = await shelf.match(address).then(kept => kept?.arrayBuffer()).catch(() => null);
+      const pack = await (await shelf.match(address))?.arrayBuffer();
       let at = 0;
       for (const [, size, checksum] of pack ? old.files.slice(firstOf(old.packs, number)).slice(0, count) : []) {
         found.set(checksum, new Uint8Array(pack, at, size));
@@ -49,7 +49,7 @@ const Package = (() => {
     const [address, count] = listed.packs[number], first = firstOf(listed.packs, number), those = files.slice(first, first + count);
     those.forEach((_, i) => later.add(first + i));
     const shelf = await Deliveries.shelf, isHere = await shelf?.match(address).catch(() => null);
-    const known = isHere ? new Map() : await (old ??= findOld()), missing = those.filter(({checksum}) => !known.has(checksum));
+    const known = isHere ? new Map() : await (old ??= findOld().catch(() => new Map())), missing = those.filter(({checksum}) => !known.has(checksum));
     those.forEach((_, i) => later.delete(first + i));
     if (2 * sizeOf(missing) > sizeOf(those)) {
       const pack = Deliveries.bring(address, those, rank, (i, bytes) => got[first + i] = bytes);
@@ -59,7 +59,8 @@ const Package = (() => {
     }
     those.forEach(({checksum}, i) => got[first + i] ??= known.get(checksum));
     await Promise.all(those.map((_, i) => got[first + i] || (want(first + i, rank), deliveries[first + i].ended)));
-    if (those.every((_, i) => got[first + i])) await shelf?.put(address, new Response(new Blob(got.slice(first, first + count))));
+    if (those.every((_, i) => got[first + i]))
+      await shelf?.put(address, new Response(new Blob(got.slice(first, first + count)))).catch(() => {});  // a full disk costs only time
   }
   // Into the browser's keeping, one by one. Fonts are for letters that few players ever see.
   async function bringTheRest() {
@@ -106,15 +107,15 @@ const Package = (() => {
   async function tidy() {
     const shelf = await Deliveries.shelf;
     if (!shelf) return;
+    if (program) await shelf.put(programAddress, asProgram((await shelf.match(code[0])).body));  // unpacked, for `compileKept`
     const whole = address => new URL(address, location).href, page = whole(location.pathname);
-    const needed = new Set(['listed', listed.program[0], code[0], ...listed.packs.map(([address]) => address),
-                            ...files.map(addressOf)].map(whole));
+    const needed = new Set(['listed', programAddress, ...listed.packs.map(([address]) => address), ...files.map(addressOf)].map(whole));
     const own = [page];  // its texts name each other
     for (const address of own) {
-      const answer = await fetch(address, {cache: address === page ? 'no-cache' : 'force-cache'});
+      const answer = await (address === page ? fetch(page, {cache: 'no-cache'}) : bringOwn(address));
       const text = /\.(wasm|webp|png)$/.test(address) ? '' : await answer.clone().text();
-      if (!answer.ok || address === page && !isOurs(text)) return;  // the next visit does it
-      await shelf.put(address, answer);
+      if (address === page && !(answer.ok && isOurs(text))) return;  // the next visit does it
+      await shelf.put(address, new Response(answer.body, answer));  // one that was redirected couldn't open the page
       for (const [name] of text.matchAll(/[\w-]+\.[\da-f]{8}\.(?!bin)\w+/g))
         if (!needed.has(whole(name))) needed.add(whole(name)) && own.push(whole(name));
     }
@@ -122,10 +123,15 @@ const Package = (() => {
     for (const {url} of await shelf.keys())
       if (!needed.has(url) && url !== page) await shelf.delete(url);
   }
+  // What lies on the shelf is never asked for again, so it has to be right.
+  async function bringOwn(address) {
+    for (const cache of ['force-cache', 'reload']) {
+      const answer = await fetch(address, {cache}), bytes = new Uint8Array(await answer.clone().arrayBuffer());
+      if (answer.ok && Deliveries.isRight(bytes, address.split('.').at(-2))) return answer;
+    }
+    throw new Error(`${address} isn't right`);
+  }
 
-  const program = Deliveries.bring(code[0], [named(code)], WANTED);
-  program.insists = insist;
-  const start = bringPack(START, WANTED), map = bringPack(MAP, SOON);
   // Some hosts let browsers show a page that they have kept. With worker.js that can't happen.
   const serviceWorker = (() => {
     try {
@@ -133,31 +139,43 @@ const Package = (() => {
     } catch {  // this page may keep nothing
     }
   })();
+
+  // The program as an earlier visit has left it. What a browser has compiled of it, it keeps only where the host or worker.js has sent it.
+  async function compileKept() {
+    const shelf = await Deliveries.shelf, kept = await shelf?.match(programAddress);
+    if (shelf && !kept) return null;
+    return WebAssembly.compileStreaming(
+      shelf && !serviceWorker?.controller ? kept : fetch(programAddress, {cache: 'only-if-cached', mode: 'same-origin'}));
+  }
+  let program = null;
+  async function compileComing() {
+    let fed = 0;
+    program = Deliveries.bring(code[0], [named(code)], WANTED);
+    program.insists = insist;
+    const stream = new ReadableStream({start(control) {
+      program.moved = () => {
+        if (program.at > fed) control.enqueue(program.bytes.subarray(fed, fed = program.at));
+        if (fed === program.size) control.close();
+      };
+    }});
+    const compiled = WebAssembly.compileStreaming(asProgram(stream)).catch(() => null);
+    await program.ended;
+    const result = !program.wasDamaged && await compiled ||
+                   await WebAssembly.compile(await asProgram(new Blob([program.bytes]).stream()).arrayBuffer());
+    program.bytes = null;
+    return result;
+  }
+  const compiled = compileKept().catch(() => null).then(kept => kept ?? compileComing());
+  const start = bringPack(START, WANTED), map = bringPack(MAP, SOON);
   if (!serviceWorker?.controller) isReplaced().then(is => is && !playing && location.reload());
 
   return {
     // For the page. The program may begin when `start` has ended.
-    start,
+    start, compiled,
     async mayReload() {},  // the page may put a function here: it ends when nobody loses what he is doing
     loaded() {  // the share of what it needs until then
       const sent = unpacks ? code[1] : code[3], those = files.slice(0, listed.packs[START][1]);  // the host packs the program
-      return (program.at / program.size * sent + sizeOf(those.filter((_, i) => got[i]))) / (sent + sizeOf(those));
-    },
-    async compile() {  // while it comes
-      let fed = 0;
-      const stream = new ReadableStream({start(control) {
-        program.moved = () => {
-          if (program.at > fed) control.enqueue(program.bytes.subarray(fed, fed = program.at));
-          if (fed === program.size) control.close();
-        };
-        if (program.at) program.moved();
-      }});
-      const compiled = WebAssembly.compileStreaming(asProgram(stream)).catch(() => null);
-      await program.ended;
-      const result = !program.wasDamaged && await compiled ||
-                     await WebAssembly.compile(await asProgram(new Blob([program.bytes]).stream()).arrayBuffer());
-      program.bytes = null;
-      return result;
+      return ((program ? program.at / program.size : 0) * sent + sizeOf(those.filter((_, i) => got[i]))) / (sent + sizeOf(those));
     },
     async mapShows() {
       playing = true;

@@ -32,31 +32,6 @@ const Page = (() => {
 
   const event = (target, name) => new Promise(done => target.addEventListener(name, done, {once: true}));
   const pause = milliseconds => new Promise(done => setTimeout(done, milliseconds));
-  // Until it works: the line may break at any moment.
-  async function insist(load) {
-    for (let wait = 500; ; wait = Math.min(2 * wait, 8000))
-      try {
-        const result = await load();
-        Words.takeBack('offline');
-        return result;
-      } catch (error) {
-        if (error instanceof WebAssembly.CompileError) throw error;
-        console.warn(`Again in ${wait} ms: ${error}`);
-        if (wait > 500) Words.say('offline');
-        await Promise.race([pause(wait), event(window, 'online')]);
-      }
-  }
-
-  const loadScript = name => new Promise((done, failed) => {
-    const script = document.createElement('script');
-    script.src = name;
-    script.onload = done;
-    script.onerror = () => {
-      script.remove();
-      failed(new Error(name));
-    };
-    document.body.append(script);
-  });
 
   // Where the browser keeps nothing, the player knows before he begins.
   const openProgress = () => Progress.open(() => Words.say('running')).then(
@@ -77,7 +52,7 @@ const Page = (() => {
     };
     document.head.append(Object.assign(document.createElement('link'), {rel: 'preload', as: 'script', href: 'game.js'}));
     const bar = setInterval(() => showLoaded(Package.loaded()), 100);
-    const [program] = await Promise.all([Package.compile(), Package.start, openProgress()]);
+    const [program] = await Promise.all([Package.compiled, Package.start, openProgress()]);
     clearInterval(bar);
     while (document.hidden) await event(document, 'visibilitychange');
     window.Module = {
@@ -92,7 +67,7 @@ const Page = (() => {
       print: text => console.log(text),
       printErr: text => console.error(text),
     };
-    await insist(() => loadScript('game.js'));
+    await load('game.js');
   }
 
   let running = false, stopped = false, next = 0;

@@ -7,10 +7,14 @@ addEventListener('activate', event => event.waitUntil(clients.claim()));
 addEventListener('fetch', event => {
   const {request} = event;
   if (request.mode === 'navigate') event.respondWith(open(request));
-  else if (/\.[\da-f]{8}\.(?!bin)\w+$/.test(request.url)) event.respondWith(find(request).then(kept => kept ?? fetch(request)));
+  else if (/\.[\da-f]{8}\.(?!bin)\w+$/.test(request.url)) event.respondWith(bring(request));
 });
 
 const find = (request, how) => caches.match(request, how).catch(() => undefined);  // a damaged disk keeps nobody out
+async function bring(request) {
+  if (request.cache === 'reload') await caches.open('zestoria').then(shelf => shelf.delete(request)).catch(() => {});  // it was damaged
+  return await find(request) ?? fetch(request);
+}
 
 async function open(request) {
   const kept = await find(request, {ignoreSearch: true});

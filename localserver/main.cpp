@@ -1,7 +1,9 @@
 // The game server as a program of its own, for games that are started with --server, and for the page, which it hands out.
 #include <httplib.h>
+#include <netinet/tcp.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
@@ -123,6 +125,41 @@ void openInBrowser(const std::string& address) {
     _exit(1);
 }
 
+// Each connection has a thread of its own as long as it is open. Browsers keep some for seconds after each request, and strangers may be
+// slow on purpose. So whoever comes when all are taken gets the place of the one that has been sent nothing for the longest time.
+class Threads : public httplib::TaskQueue {
+public:
+    using Answer = decltype(std::declval<httplib::TaskQueue&>().enqueue({}));  // none in some versions of the library
+    Answer enqueue(std::function<void()> visit) override {
+        if (++taken_ > most) dismissOne();
+        return threads_.enqueue([this, visit = std::move(visit)] {
+            visit();
+            --taken_;
+        });
+    }
+    void shutdown() override { threads_.shutdown(); }
+
+private:
+    static constexpr int most = 600;
+
+    // Nobody else opens sockets meanwhile: the library takes connections in one after the other, and asks here each time.
+    static void dismissOne() {
+        int idlest = -1;
+        std::uint32_t longest = 0;
+        for (const auto& open : std::filesystem::directory_iterator("/proc/self/fd")) {
+            const int one = base::parseInt(open.path().filename().string());
+            tcp_info info{};
+            socklen_t size = sizeof info;
+            if (getsockopt(one, IPPROTO_TCP, TCP_INFO, &info, &size) != 0 || info.tcpi_state != TCP_ESTABLISHED) continue;
+            if (info.tcpi_last_data_sent >= longest) idlest = one, longest = info.tcpi_last_data_sent;
+        }
+        ::shutdown(idlest, SHUT_RDWR);  // its thread notices that at once
+    }
+
+    httplib::ThreadPool threads_{most};
+    std::atomic<int> taken_ = 0;
+};
+
 // The game server, which answers one at a time.
 struct Players {
     explicit Players(const Options& options) : server(options.database, localserver::packagedContent(files)) {
@@ -152,10 +189,8 @@ int main(int count, char** words) try {
     if (!options.alone) players.emplace(options);
 
     httplib::Server front;
-    // A browser keeps some connections, and a thread with each, for some seconds after each request.
-    constexpr std::size_t mostConnections = 600, requestsOfOne = 1000;
-    front.new_task_queue = [] { return new httplib::ThreadPool(mostConnections); };
-    front.set_keep_alive_max_count(requestsOfOne);
+    front.new_task_queue = [] { return new Threads; };
+    front.set_keep_alive_max_count(1000);  // requests of one connection
     front.set_tcp_nodelay(true);
     front.set_read_timeout(3);    // seconds without a byte
     front.set_write_timeout(30);  // likewise: a slow line has much on its way

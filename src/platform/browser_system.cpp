@@ -26,6 +26,10 @@ private:
 
 }  // namespace
 
+// The page keeps whole turns only, so nothing needs a log on the disk. With one, a single block that the browser loses would cost all that
+// isn't in the database yet: everything, for a young player.
+const char* const journalMode = "MEMORY";
+
 void useMemoryWell() {}
 
 std::filesystem::path ownFolder() { return "/own"; }  // which browser/keep.js copies to what the browser keeps

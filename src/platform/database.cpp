@@ -13,6 +13,7 @@
 
 #include "base/has.h"
 #include "base/log.h"
+#include "platform/system.h"
 
 namespace platform {
 namespace {
@@ -145,9 +146,10 @@ void Database::connect(int flags) {
     sqlite3_busy_timeout(connection, 1000);
 }
 
-// The log beside the file is read at each start, too, and may hold 1 MB: 250 pages. To move them into the file takes 10 ms, mostly the
-// disk's, and a thousand up to three times as long.
+// The log beside the file, where there is one, is read at each start, too, and may hold 1 MB: 250 pages. To move them into the file takes
+// 10 ms, mostly the disk's, and a thousand up to three times as long.
 void Database::setUp() {
+    run(std::string("PRAGMA journal_mode=") + journalMode);
     for (const char* const setting : {"synchronous=NORMAL", "wal_autocheckpoint=250", "journal_size_limit=1048576"})
         run(std::string("PRAGMA ") + setting);
 }
@@ -179,7 +181,6 @@ bool Database::open(const char* schema, bool secret, bool alone) {
     connect(SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
     try {
         if (alone) run("PRAGMA locking_mode=EXCLUSIVE");
-        run("PRAGMA journal_mode=WAL");
         setUp();
         if (run("PRAGMA integrity_check(1)").at(0).at(0).text() != "ok") return false;
         if (sqlite3_exec(connection_.get(), schema, nullptr, nullptr, nullptr) != SQLITE_OK) fail();

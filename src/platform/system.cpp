@@ -45,6 +45,8 @@ private:
 
 }  // namespace
 
+const char* const journalMode = "WAL";
+
 void useMemoryWell() {
     // Pictures that are let go of give their memory back to the system at once, instead of leaving holes.
     mallopt(M_MMAP_THRESHOLD, 1 << 20);

@@ -23,12 +23,17 @@ async function visit(answers, use) {
     answers[Math.min(asked.length, answers.length) - 1](response, from);
   });
   await new Promise(done => server.listen(0, '127.0.0.1', done));
-  const listeners = {};
+  const listeners = {}, errors = new Map();  // which the browser keeps
   const window = vm.createContext({
     AbortController, Response, Uint8Array, Int32Array, Promise, Error, Object, console: {warn() {}},
     setTimeout: (call, milliseconds) => setTimeout(call, milliseconds / quicker), clearTimeout,
     addEventListener: (name, call) => listeners[name] = call,
-    fetch: (address, options) => fetch(`http://127.0.0.1:${server.address().port}/${address}`, options),
+    fetch: async (address, options) => {
+      if (options.cache === 'force-cache' && errors.has(address)) return errors.get(address).clone();
+      const answer = await fetch(`http://127.0.0.1:${server.address().port}/${address}`, options);
+      if (!answer.ok || answer.headers.has('Content-Type')) errors.set(address, answer.clone());
+      return answer;
+    },
   });
   window.self = window;
   const deliveries = vm.runInContext(readFileSync(new URL('../../browser/deliveries.js', import.meta.url)) + ';Deliveries', window);
@@ -49,6 +54,9 @@ const breaksAfter = length => response => {
   response.writeHead(200, {'Content-Length': bytes.length});
   response.write(bytes.subarray(0, length), () => setTimeout(() => response.destroy(), 50));
 };
+const says = status => response => response.writeHead(status).end();
+const page = {'Content-Type': 'text/html; charset=utf-8'};
+const welcomes = response => response.writeHead(200, page).end('<!doctype html>Welcome!');
 const damaged = response => response.end(bytes.map((byte, i) => i === 150000 ? byte + 1 : byte));
 
 for (const [name, answers, from] of [
@@ -57,7 +65,13 @@ for (const [name, answers, from] of [
   ['an answer that is cut short', [response => response.end(bytes.subarray(0, 99)), resuming], [0, 99]],
   ['a page in place of the file', [response => response.end('Please log in.'.repeat(30000)), anew], [0, 0]],
   ['a damaged piece', [damaged, resuming], [0, 100001]],
-  ['a busy host', [response => response.writeHead(503).end(), anew], [0, 0]],
+  ['a busy host', [says(503), anew], [0, 0]],
+  ['a host that has had enough of us', [says(429), anew], [0, 0]],
+  ['a host that doesn\'t have it yet', [says(404), anew], [0, 0]],
+  ['a host that forbids it for a moment', [says(403), anew], [0, 0]],
+  ['a host that has its own page in place of the file', [welcomes, anew], [0, 0]],
+  ['a line that breaks, and then a page', [breaksAfter(120000), welcomes, resuming], [0, 120000, 100001]],
+  ['a host to which everything is a page', [response => response.writeHead(200, page).end(bytes)], [0]],
   ['a host that hangs', [() => {}, anew], [0, 0]],
   ['a host that hangs half way', [response => response.write(bytes.subarray(0, 5000)), resuming], [0, 5000]],
 ])
@@ -70,8 +84,9 @@ for (const [name, answers, from] of [
     assert.deepEqual(asked.map(request => request.from), from);
   }));
 
-test('what the host no longer has', () => visit([response => response.writeHead(404).end()], async deliveries =>
-  assert.equal(await deliveries.bring('a', pieces, 0).ended, false)));
+for (const [how, answer] of Object.entries({says: says(404), 'shows its page': welcomes}))
+  test(`what the host no longer has, and ${how} so`, () => visit([answer], async deliveries =>
+    assert.equal(await deliveries.bring('a', pieces, 0).ended, false)));
 
 test('whom somebody waits for overtakes', () => visit([
   response => {

@@ -78,3 +78,35 @@ test('Nobody loses a level because the host gets another version meanwhile', asy
     await browser.close();
   }
 });
+
+test('A part of the progress that the browser loses costs only what lay there', async () => {
+  const server = await serve('--alone'), browser = await Browser.open(desktop);
+  try {
+    const page = await browser.play(server.address, `
+      wait startup_finished 60000
+      console scalar land001_lvl0001_stars=2
+      wait 3000`);
+    await page.goto(`${server.address}worker.js`);  // away from the game
+    const lost = await page.evaluate(() => new Promise(done => {
+      indexedDB.open('zestoria').onsuccess = ({target: {result: database}}) => {
+        const change = database.transaction('blocks', 'readwrite'), blocks = change.objectStore('blocks'), lost = [];
+        blocks.openKeyCursor().onsuccess = ({target: {result: cursor}}) => {
+          if (!cursor) return;
+          const [path, number] = cursor.key;
+          if (number === 0 && path.includes('/server.db')) blocks.delete(cursor.key) && lost.push(path);
+          cursor.continue();
+        };
+        change.oncomplete = () => done(lost);
+      };
+    }));
+    assert.notEqual(lost.length, 0);
+    await browser.play(server.address, `
+      dialog OK
+      wait startup_finished 60000
+      wait 3000
+      expect land001_lvl0001/container_stars visible 1`);
+  } finally {
+    server.close();
+    await browser.close();
+  }
+});

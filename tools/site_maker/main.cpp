@@ -8,6 +8,7 @@
 
 #include "base/encoding.h"
 #include "base/has.h"
+#include "base/text.h"
 #include "first_visit.h"
 #include "tools/art/files.h"
 #include "tools/art/page.h"
@@ -103,6 +104,12 @@ public:
         for (const fs::path& name : filesIn(folder)) files_[name] = readFile(folder / name);
     }
     std::string& operator[](const std::string& name) { return files_.at(name); }
+    // A script that the page has even where the host errs.
+    void putInside(const std::string& script) {
+        const std::string place = fmt::format("<script src=\"{}\"></script>", script);
+        files_.at(start) = base::replaceFirst(files_.at(start), place, "<script>\n" + files_.at(script) + "</script>");
+        files_.erase(script);
+    }
     void write() {
         for (const auto& [name, bytes] : files_)
             if (name != start && !name.ends_with(packed)) address(name);
@@ -151,6 +158,7 @@ void make(const fs::path& package, const fs::path& pageFolder, const fs::path& f
         0, fmt::format("const listed = {{program: ['game.wasm', {}, '{}', {}], packed: ['files/game.wasm.{}.bin', {}, '{}'], {}}};\n",
                        program.size(), checksum(program), page["game.wasm.br"].size(), sum, packed.size(), sum,
                        addPackage(site, package, packs)));
+    page.putInside("words.js");
     page.write();
     site.clearUp();
 }

@@ -1,0 +1,27 @@
+// `localserver` in a network with strangers.
+import assert from 'node:assert';
+import {connect} from 'node:net';
+import {test} from 'node:test';
+import {pause, serve} from './browser.mjs';
+
+test('Hundreds of slow connections keep nobody else out', async () => {
+  const server = await serve('--alone'), {port} = new URL(server.address), slow = [];
+  const drip = setInterval(() => slow.forEach(one => one.write('x')), 1000);
+  try {
+    while (slow.length < 700) {
+      const one = connect(port, '127.0.0.1').on('error', () => {});
+      await new Promise(done => one.on('connect', done).on('close', done));
+      one.write('GET / HTTP/1.1\r\nX: ');
+      slow.push(one);
+    }
+    for (let visit = 0; visit < 5; ++visit) {
+      const answer = await fetch(server.address, {headers: {Connection: 'close'}, signal: AbortSignal.timeout(5000)});
+      assert((await answer.text()).includes('Zestoria'));
+      await pause(500);
+    }
+  } finally {
+    clearInterval(drip);
+    slow.forEach(one => one.destroy());
+    server.close();
+  }
+});
