@@ -1,6 +1,8 @@
-// One turn of the game in a page beside one on the desktop, in the busiest kitchen:  node bench/page.mjs [how many times slower the processor]
-// Both count what the game's own thread works. A phone's screen, and no graphics card.
+// What a page costs, on a phone's screen and without a graphics card:  node bench/page.mjs [how many times slower the processor]
+// Its bytes: until the map shows to somebody new, and until he can cook. One turn of the game beside one on the desktop, in the busiest
+// kitchen: both count what the game's own thread works.
 import {execFileSync} from 'node:child_process';
+import {readFileSync} from 'node:fs';
 import {Browser, pause, phone, serve} from '../tests/page/browser.mjs';
 
 const [, , slower = 1] = process.argv, seconds = 25;
@@ -8,6 +10,24 @@ const native = JSON.parse(execFileSync('build/play/benchmarks', ['--benchmark_fi
                                        {stdio: ['ignore', 'pipe', 'ignore']})).benchmarks[0];
 
 const server = await serve('--port', '0'), browser = await Browser.open(phone);
+
+// Quicker lines bring more meanwhile of what can wait.
+const megabits = 3, visit = readFileSync('browser/first_visit.txt', 'utf8').replace(/^(also|next pack).*/gm, '');
+let bytes = 0, began;
+const visited = await browser.play(server.address, visit, async page => {
+  const line = await page.createCDPSession(), speed = megabits * 125000;
+  await line.send('Network.enable');
+  await line.send('Network.emulateNetworkConditions', {offline: false, latency: 60, downloadThroughput: speed, uploadThroughput: speed});
+  line.on('Network.dataReceived', ({encodedDataLength, dataLength}) => bytes += encodedDataLength || dataLength);
+  await page.exposeFunction('tell', key => {
+    if (['startup_finished', 'kitchen_init_complete'].includes(key))
+      console.log(`${(bytes / 1e6).toFixed(2)} MB and ${((Date.now() - began) / 1000).toFixed(1)} s until ${key}`);
+  });
+  await page.evaluateOnNewDocument(() => addEventListener('heard', ({detail}) => window.tell(detail)));
+  began = Date.now();
+});
+await visited.close();
+
 const page = await browser.program.newPage();
 await page.setViewport(phone);
 await page.evaluateOnNewDocument(() => {

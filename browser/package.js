@@ -2,18 +2,27 @@
 // above this text: the program, all files in the order of the first visit, and the packs in which the first ones come (first_visit.txt).
 const Package = (() => {
   const WANTED = 0, SOON = 1, AHEAD = 2, START = 0, MAP = 1, KITCHEN = 2, SOUNDS = 3;
-  const named = ([name, size, checksum]) => ({name, size, checksum});
-  const files = listed.files.map(named);
-  const addressOf = ({name, checksum}) => `files/${name.slice(name.lastIndexOf('/') + 1)}.${checksum}.bin`;
+  // A line for each file: its name, size and checksum, and where the page itself shows it, if it does. A line for each folder above those
+  // that lie in it.
+  function read(lines) {
+    let folder = '';
+    return lines.trim().split('\n').flatMap(line => {
+      const [name, size, checksum, shownAt] = line.split(' ');
+      if (size) return {name: folder + name, size: +size, checksum, shownAt};
+      folder = name;
+      return [];
+    });
+  }
+  const files = read(listed.files);
+  const addressOf = ({name, checksum, shownAt}) => shownAt ?? `files/${name.slice(name.lastIndexOf('/') + 1)}.${checksum}.bin`;
   const numbers = new Map(files.map(({name}, i) => [name, i]));
   const folders = new Set(files.flatMap(({name}) => [...name.matchAll(/\//g)].map(({index}) => name.slice(0, index))));
   const got = [], lost = new Set(), deliveries = [];  // by the number of the file
   // What comes with a pack that is just being looked for, or can wait until the packs are here: sounds.
   const later = new Set([...files.keys()].filter(i => files[i].name.endsWith('.mp3')));
-  // Not every host packs the program. Where the browser can unpack it, it comes packed.
-  const unpacks = 'DecompressionStream' in self, code = unpacks ? listed.packed : listed.program, programAddress = listed.program[0];
-  const asProgram = stream => new Response(unpacks ? stream.pipeThrough(new DecompressionStream('gzip')) : stream,
-                                           {headers: {'Content-Type': 'application/wasm'}});
+  // The program comes packed, and is kept unpacked under an address of its own.
+  const [packedAddress, packedSize, packedSum, programSize] = listed.program, programAddress = `game.${packedSum}.wasm`;
+  const asProgram = bytes => new Response(bytes, {headers: {'Content-Type': 'application/wasm'}});
   const sizeOf = those => those.reduce((sum, {size}) => sum + size, 0);
   let playing = false;
 
@@ -35,7 +44,7 @@ const Package = (() => {
     for (const [number, [address, count]] of old?.packs.entries() ?? []) {
       const pack = await (await shelf.match(address))?.arrayBuffer();
       let at = 0;
-      for (const [, size, checksum] of pack ? old.files.slice(firstOf(old.packs, number)).slice(0, count) : []) {
+      for (const {size, checksum} of pack ? read(old.files).slice(firstOf(old.packs, number)).slice(0, count) : []) {
         found.set(checksum, new Uint8Array(pack, at, size));
         at += size;
       }
@@ -108,7 +117,6 @@ const Package = (() => {
   async function tidy() {
     const shelf = await Deliveries.shelf;
     if (!shelf) return;
-    if (program) await shelf.put(programAddress, asProgram((await shelf.match(code[0])).body));  // unpacked, for `compileKept`
     const whole = address => new URL(address, location).href, page = whole(location.pathname);
     const needed = new Set(['listed', programAddress, ...listed.packs.map(([address]) => address), ...files.map(addressOf)].map(whole));
     const own = [page];  // its texts name each other
@@ -150,27 +158,38 @@ const Package = (() => {
   }
   let program = null;
   async function compileComing() {
-    let fed = 0;
-    program = Deliveries.bring(code[0], [named(code)], WANTED);
+    let unpacker = lzmaUnpacker(programSize), fed = 0;
+    program = Deliveries.bring(packedAddress, [{size: packedSize, checksum: packedSum}], WANTED);
     program.insists = insist;
     const stream = new ReadableStream({
       start(control) {
         program.moved = () => {
-          if (program.at > fed) control.enqueue(program.bytes.subarray(fed, fed = program.at));
-          if (fed === program.size) control.close();
+          if (program.at <= fed) return;
+          control.enqueue(unpacker.take(program.bytes.subarray(fed, fed = program.at), fed === packedSize));
+          if (fed === packedSize) control.close();
         };
       },
       cancel: () => program.moved = () => {},  // something else came in its place
     });
     const compiled = WebAssembly.compileStreaming(asProgram(stream)).catch(() => null);
     await program.ended;
-    const result = !program.wasDamaged && await compiled ||
-                   await WebAssembly.compile(await asProgram(new Blob([program.bytes]).stream()).arrayBuffer());
+    if (program.wasDamaged) {
+      unpacker = lzmaUnpacker(programSize);
+      unpacker.take(program.bytes, true);
+    }
     program.bytes = null;
+    const result = !program.wasDamaged && await compiled || await WebAssembly.compile(unpacker.output);
+    const shelf = await Deliveries.shelf;
+    shelf?.put(programAddress, asProgram(unpacker.output)).catch(() => {});  // a full disk costs only time
     return result;
   }
   const compiled = compileKept().catch(() => null).then(kept => kept ?? compileComing());
-  const start = bringPack(START, WANTED), map = bringPack(MAP, SOON);
+  async function bringShown() {
+    const shown = [...files.keys()].filter(i => files[i].shownAt);
+    shown.forEach(i => want(i, WANTED));
+    await Promise.all(shown.map(i => deliveries[i].ended));
+  }
+  const start = Promise.all([bringPack(START, WANTED), bringShown()]), map = bringPack(MAP, SOON);
   if (!serviceWorker?.controller) isReplaced().then(is => is && !playing && location.reload());
 
   return {
@@ -178,17 +197,26 @@ const Package = (() => {
     start, compiled,
     async mayReload() {},  // the page may put a function here: it ends when nobody loses what he is doing
     loaded() {  // the share of what it needs until then
-      const sent = unpacks ? code[1] : code[3], those = files.slice(0, listed.packs[START][1]);  // the host packs the program
-      return ((program ? program.at / program.size : 0) * sent + sizeOf(those.filter((_, i) => got[i]))) / (sent + sizeOf(those));
+      const those = files.slice(0, listed.packs[START][1]);
+      return ((program?.at ?? 0) + sizeOf(those.filter((_, i) => got[i]))) / (packedSize + sizeOf(those));
     },
     async mapShows() {
       playing = true;
       await map;
-      await Promise.all([bringPack(KITCHEN, SOON), bringPack(SOUNDS, SOON)]);
+      await bringPack(KITCHEN, SOON);
+      await bringPack(SOUNDS, SOON);
       later.clear();
       await tidy().catch(error => console.warn(`The next visit tidies up: ${error}`));
       serviceWorker?.register('worker.js').catch(error => console.warn(`The page needs a line to open: ${error}`));
       if (!navigator.connection?.saveData) await bringTheRest();
+    },
+
+    // Where a script of the program lies unpacked: not every host packs them. Nothing where the browser can't do it, either.
+    async unpackedAddress(name) {
+      const bytes = got[numbers.get(name)];
+      if (!self.DecompressionStream || !bytes) return null;
+      const script = new Blob([bytes]).stream().pipeThrough(new DecompressionStream('gzip'));
+      return URL.createObjectURL(await new Response(script, {headers: {'Content-Type': 'text/javascript'}}).blob());
     },
 
     // For the program: files go by their number.

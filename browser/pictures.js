@@ -3,36 +3,51 @@
 const Pictures = (() => {
   const untilIdle = 3000, untilForgotten = 10000, untilTriedAgain = 10000;  // milliseconds
   const mostAhead = 16e6;                          // bytes that the game hasn't taken yet
-  let worker = null, broken = false, running = null, ending = 0;
+  const NEVER = -1;
+  let code = null, worker = null, broken = false, running = null, ending = 0;
   const waiting = [], done = new Map();
 
   function begin() {
-    worker = new Worker('unpack.js');
-    worker.onmessage = ({data: {file, pixels}}) => {
-      done.set(file, {pixels, size: pixels?.length ?? 0, asked: performance.now()});  // without pixels it is damaged: the game will say so
-      forgetLater(file);
-      running = null;
-      next();
-    };
-    worker.onerror = ({message}) => {
-      console.warn(`The game unpacks its pictures itself for a while: ${message || 'the worker didn\'t come'}`);
-      worker = running = worker.terminate() ?? null;
-      waiting.length = 0;
-      broken = true;
-      setTimeout(() => broken = false, untilTriedAgain);
-    };
+    try {
+      worker = new Worker('unpack.js');
+      worker.onmessage = ({data}) => finish(data);
+      worker.onerror = ({message}) => doWithout(message || 'it didn\'t come');
+    } catch ({message}) {  // this page may have none
+      doWithout(message);
+    }
+  }
+  function doWithout(why) {
+    console.warn(`The page unpacks pictures without a worker for a while: ${why}`);
+    worker = worker?.terminate();
+    broken = true;
+    setTimeout(() => broken = false, untilTriedAgain);
+    if (running) unpackHere();
+  }
+  function unpackHere() {
+    unpack(running).then(finish, ({message}) => {
+      console.warn(`A picture has to wait: ${message}`);  // until there is memory for it
+      setTimeout(unpackHere, untilTriedAgain);
+    });
+  }
+  function finish(pixels) {
+    const {file} = running;
+    done.set(file, {pixels, size: pixels?.length ?? NEVER, asked: performance.now()});
+    forgetLater(file);
+    running = null;
+    next();
   }
   function next() {
     clearTimeout(ending);
-    if (running || [...done.values()].reduce((sum, {size}) => sum + size, 0) > mostAhead) return;
+    if (!code || running || [...done.values()].reduce((sum, {size}) => sum + size, 0) > mostAhead) return;
     if (!waiting.length) {
       ending = setTimeout(() => worker = worker?.terminate(), untilIdle);
       return;
     }
+    const one = waiting.shift();
+    running = {...one, code, bytes: Package.bytes(one.file).slice()};  // it may be a part of something larger
+    if (broken) return unpackHere();
     if (!worker) begin();
-    running = waiting.shift();
-    const bytes = Package.bytes(running.file).slice();  // it may be a part of something larger
-    worker.postMessage({...running, bytes}, [bytes.buffer]);
+    worker?.postMessage(running);
   }
   function forget(file) {
     done.delete(file);
@@ -53,6 +68,10 @@ const Pictures = (() => {
 
   return {
     half: pixelsPerUnit < 1.1 ? 1 : 0,  // the screen shows no more than every second pixel
+    async unpackWith(program) {  // unpack.cpp, which the package has
+      code = await WebAssembly.compile(program);
+      next();
+    },
 
     // Whether the game can have it now. Asks for it.
     here(file, half) {
@@ -60,14 +79,15 @@ const Pictures = (() => {
       if (picture) picture.asked = performance.now();
       if (file < 0 || picture) return 1;
       if (!Package.here(file, 1)) return 0;
-      if (broken || !Package.bytes(file)) return 1;  // or it can't be had: the game will find out
+      if (!Package.bytes(file)) return 1;  // it can't be had: the game will find out
       if (running?.file !== file && !waiting.some(one => one.file === file)) {
         waiting.push({file, half});
         next();
       }
       return 0;
     },
-    size: file => done.get(file)?.size ?? 0,
+    // In bytes; 0 while it isn't here, -1 when it can't be had.
+    size: file => done.get(file)?.size ?? (file < 0 || Package.here(file, 0) && !Package.bytes(file) ? NEVER : 0),
     take(file, to) {
       HEAPU8.set(done.get(file).pixels, to);
       forget(file);

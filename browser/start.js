@@ -53,7 +53,6 @@ const Page = (() => {
       offline = is;
       tellOffline();
     };
-    document.head.append(Object.assign(document.createElement('link'), {rel: 'preload', as: 'script', href: 'game.js'}));
     const bar = setInterval(() => showLoaded(Package.loaded()), 100);
     const [program] = await Promise.all([Package.compiled, Package.start, openProgress()]);
     clearInterval(bar);
@@ -70,7 +69,8 @@ const Page = (() => {
       print: text => console.log(text),
       printErr: text => console.error(text),
     };
-    await load('game.js');
+    const script = await Package.unpackedAddress('program.js');
+    if (!script || !await runs(script)) await load('game.js');
   }
 
   let running = false, stopped = false, next = 0;

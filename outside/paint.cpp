@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "base/log.h"
+#include "platform/pictures.h"
 #include "stage/library.h"
 
 namespace outside::paint {
@@ -57,7 +58,7 @@ static void addImage(stage::Container& to, const platform::Files& files, const s
     const auto bytes = files.read(platform::Folder::package, path);
     if (!bytes) return;
     base::guard(path, [&] {
-        const auto image = stage::Bitmap::make(stage::Picture::whole(stage::readImage(*bytes, path)));
+        const auto image = stage::Bitmap::make(platform::readPicture(files, path, *bytes, 1));
         const double scale = std::max(area.width / image->picture.width(), area.height / image->picture.height());
         image->scaleX = image->scaleY = scale;
         image->x = area.x + (area.width - image->picture.width() * scale) / 2;
@@ -75,7 +76,7 @@ std::shared_ptr<stage::Container> picture(const platform::Platform& platform, co
                                           bool round) {
     auto result = stage::Container::make(name);
     const auto add = [&files = *platform.files, to = result.get(), path = "deploy_ipad1/images/" + name + ".png", area, round] {
-        if (!files.here(path)) return false;
+        if (!platform::pictureIsHere(files, path)) return false;
         addImage(*to, files, path, area, round);
         return true;
     };

@@ -10,6 +10,7 @@
 #include "debug/command_line.h"
 #include "debug/run.h"
 #include "outside/surroundings.h"
+#include "platform/browser_package.h"
 #include "platform/desktop.h"
 #include "platform/window.h"
 
@@ -64,6 +65,7 @@ Game::Game(const debug::Options& options, const base::Value& facts)
       run_(*platform, options, startOf(facts)),
       last_(platform->time->sinceStart()),
       end_(last_) {
+    platform::startUnpacking(*platform->files);
     if (!options.server.empty()) surroundings_.world.server = options.server;
     if (!run_.driver) return;
     run_.driver->patience = 6;

@@ -34,7 +34,7 @@ struct ScreenType {
     bool inTutorial = true;  // with the pictures of a tutorial that is showing
 };
 constexpr ScreenType screenTypes[] = {
-    {AssetGroups::TYPE_MAP, "mp", 2636567},
+    {AssetGroups::TYPE_MAP, "mp1", 2636567},
     {AssetGroups::TYPE_MAP_NAVIGATION, "mapnav", 1},
     {AssetGroups::TYPE_KITCHEN, "kt", 1},
     {AssetGroups::TYPE_CURRENT_LEVEL, "", 4128154},
@@ -93,12 +93,7 @@ AssetGroups::Ids AssetGroups::prepareList(std::string_view type) const {
         add({std::string(type)});
     else
         add(standardAssets((screen = *found).group));
-    if (type == TYPE_MAP) {
-        const content::LandVO* const land = context_.gameContext ? context_.gameContext->locationRow() : nullptr;
-        if (land) add(land->panels);
-        add(game.starGateImages());
-        if (context_.webVersion) add(game.newspaperImages());
-    }
+    if (type == TYPE_MAP) add(game.mapImagesShown());
     if (type == TYPE_STORY) {
         add({"img_storymode_bg_default"});
         add(game.storyImages());
@@ -111,6 +106,16 @@ AssetGroups::Ids AssetGroups::prepareList(std::string_view type) const {
     return list;
 }
 
+// What the neighbours of the first panel and the popups above it show. The map doesn't wait for it where it comes over a slow line.
+AssetGroups::Ids AssetGroups::besideTheMap() const {
+    Ids list = standardAssets("mp");
+    const auto add = [&list](const Ids& ids) { list.insert(list.end(), ids.begin(), ids.end()); };
+    if (const content::LandVO* const land = context_.gameContext ? context_.gameContext->locationRow() : nullptr) add(land->panels);
+    add(game.starGateImages());
+    if (context_.webVersion) add(game.newspaperImages());
+    return list;
+}
+
 // For the load bar. That of the start counts on over all that it loads.
 void AssetGroups::countAnew(int bytes) const {
     start::StartupSequence* const bar = context_.startupSeq;
@@ -120,10 +125,19 @@ void AssetGroups::countAnew(int bytes) const {
     context_.gameContext->setTotalAssetsSize(bytes);
 }
 
-void AssetGroups::loadAssets(const Ids& ids, Loaded loaded, Spinner spinner) {
+void AssetGroups::loadAssets(const Ids& ids, Loaded loaded, Spinner spinner) { load(ids, {}, std::move(loaded), spinner); }
+
+AssetGroups::Ids AssetGroups::missingOf(const Ids& ids) const {
     Ids missing;
     for (const std::string& id : ids)
         if (!id.empty() && !context_.assetHash->has(id) && !base::has(missing, id)) missing.push_back(id);
+    return missing;
+}
+
+void AssetGroups::load(const Ids& ids, const Ids& mayCome, Loaded loaded, Spinner spinner) {
+    const Ids missing = missingOf(ids);
+    Ids coming = missingOf(mayCome);
+    std::erase_if(coming, [&missing](const std::string& id) { return base::has(missing, id); });
     const auto isOnItsWay = [this](const std::string& id) {
         const stage::Picture picture = context_.assetHash->getSpriteSheetMetaData(id);
         return picture && !picture.pixels->here();
@@ -143,19 +157,24 @@ void AssetGroups::loadAssets(const Ids& ids, Loaded loaded, Spinner spinner) {
     for (const std::string& id : ids)
         if (const stage::Picture picture = context_.assetHash->getSpriteSheetMetaData(id))
             context_.assetLoader->showAgain(picture.pixels, running);
-    if (!missing.empty())
-        context_.preloadHandler->handlePreload({.list = base::join(missing, ","), .base = "images/", .metadata = "Assets"}, running);
+    const auto preload = [&](const Ids& wanted, bool mayCome) {
+        if (wanted.empty()) return;
+        context_.preloadHandler->handlePreload(
+            {.list = base::join(wanted, ","), .base = "images/", .metadata = "Assets", .mayCome = mayCome}, running);
+    };
+    preload(missing, false);
+    preload(coming, true);
 }
 
 void AssetGroups::loadGroup(std::string_view type, Loaded loaded, Spinner spinner) {
-    const Ids ids = prepareList(type);
+    const Ids ids = prepareList(type), mayCome = type == TYPE_MAP ? besideTheMap() : Ids();
     if (ids.size() > FLUSHING_THRESHOLD) context_.log->info(".loadList: load list is larger than flushing threshold", this);
     if (context_.metaData && context_.metaData->getConstantsBoolean("c_flush_assets")) {
-        flushQueue_.insert(flushQueue_.end(), ids.begin(), ids.end());
+        for (const Ids& list : {ids, mayCome}) flushQueue_.insert(flushQueue_.end(), list.begin(), list.end());
         checkFlushing();
     }
     const bool spinsAlready = isShowSpinner();
-    loadAssets(ids, std::move(loaded), spinner);
+    load(ids, mayCome, std::move(loaded), spinner);
     if (type != TYPE_MAP || spinsAlready || !isShowSpinner()) return;
     context_.spinnerLayer->alpha = 0;  // the kitchen still shows, and a spinner that turns for a moment would only flash
     reel::Fade::make(*context_.pauseAnimControl->attachAnimList(this, context_.spinnerLayer), 0, 1, {.wait = 150, .dur = 150});

@@ -71,6 +71,10 @@ public:
 
 private:
     Ids prepareList(std::string_view type) const;
+    Ids besideTheMap() const;
+    Ids missingOf(const Ids& ids) const;
+    // What `mayCome` needn't be here: it shows as soon as it is.
+    void load(const Ids& ids, const Ids& mayCome, Loaded loaded, Spinner spinner);
     Ids standardAssets(std::string_view groupId) const;  // of a group that the content names
     void countAnew(int bytes) const;
     void checkFlushing();

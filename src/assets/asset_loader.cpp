@@ -7,6 +7,7 @@
 #include "assets/asset_groups.h"
 #include "assets/cacheable_url_stream.h"
 #include "assets/display_object_factory.h"
+#include "base/encoding.h"
 #include "base/log.h"
 #include "base/text.h"
 #include "frame/mobile_context.h"
@@ -34,7 +35,7 @@ void read(const platform::Platform& platform, LoadItem& item, const std::string&
             break;
         case TYPE_ART:
             item.library = stage::Library::read(bytes, item.url, [&](int number, int width, int height) {
-                return platform::comingPicture(files, name + "." + std::to_string(number), width, height);
+                return platform::comingAtlas(files, name + "." + std::to_string(number), width, height);
             });
             break;
         case TYPE_IMAGE:
@@ -151,9 +152,19 @@ void AssetLoader::startAll() {
         if (load->wanted()) load->isOnTheWeb() ? fetch(load) : readFromPackage(load);
 }
 
+// Only a package for pages tells how large its pictures are. Others are here.
+stage::Picture AssetLoader::pictureToCome(const std::string& name) {
+    const platform::Files& files = *context_.platform->files;
+    if (!pictureSizes_) pictureSizes_ = base::parseJson(files.read(platform::Folder::package, "picture_sizes.json").value_or("{}"));
+    const base::Value& size = (*pictureSizes_)[name];
+    return size.size() == 0 ? stage::Picture() : platform::comingPicture(files, name, size[0].toInt(), size[1].toInt(), densityOfImages);
+}
+
 void AssetLoader::readFromPackage(const std::shared_ptr<Load>& load) {
     const platform::Files& files = *context_.platform->files;
     const std::string name = inPackage(load->item.url);
+    if (load->item.mayCome) load->item.picture = pictureToCome(name);
+    if (load->item.picture) return finish(*load);
     workers_.add(
         [load, name, &platform = *context_.platform] {
             const auto bytes = platform.files->read(platform::Folder::package, name);
@@ -207,7 +218,7 @@ void AssetLoader::fetch(const std::shared_ptr<Load>& load) {
 }
 
 void AssetLoader::keep(const LoadItem& item) {
-    if (item.picture) memory_.add(item.picture.pixels);
+    if (item.picture) memory_.add(item.picture.pixels, !item.mayCome);
     if (!item.library) return;
     for (const auto& atlas : item.library->atlases()) memory_.add(atlas, false);
     context_.dobFactory->addLibrary(item.library);

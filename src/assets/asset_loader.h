@@ -1,5 +1,6 @@
 #pragma once
 #include <memory>
+#include <optional>
 #include <set>
 #include <string>
 #include <string_view>
@@ -9,6 +10,7 @@
 #include "assets/picture_memory.h"
 #include "base/hold.h"
 #include "base/object.h"
+#include "base/value.h"
 #include "frame/interfaces.h"
 #include "platform/memory.h"
 #include "platform/timers.h"
@@ -62,6 +64,7 @@ private:
     void wake();
     void work();
     void startAll();
+    stage::Picture pictureToCome(const std::string& name);
     void readFromPackage(const std::shared_ptr<Load>& load);
     void fetch(const std::shared_ptr<Load>& load);
     void finish(Load& load, const std::string& error = {});
@@ -71,6 +74,7 @@ private:
     platform::Timers::Timer turn_, tidying_;
     std::int64_t woken_ = 0;  // when the next turn was asked for
     platform::Workers workers_;
+    std::optional<base::Value> pictureSizes_;  // by their names in the package, once somebody has asked
     PictureMemory memory_{platform::memoryForPictures()};
 };
 

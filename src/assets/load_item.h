@@ -31,6 +31,7 @@ struct LoadItem {
     std::string key;  // the stores file it under this
     std::string url;  // in the package, or on the web
     base::Callback<void(const LoadItem& item)> progressListener{};
+    bool mayCome = false;         // a picture needn't be here: it shows as soon as it is
     bool downgradeError = false;  // nobody minds when it fails
     bool skipCache = false;       // fetches it from the web in any case
 

@@ -93,7 +93,7 @@ void PreloadHandler::load(const Entry& entry, const reel::Preload& wanted, const
         context_.assetHash->giveUp(entry.key);
         return context_.log->warning(".tryLoad: url is null -> skipping " + entry.key, this);
     }
-    request({.type = TYPE_IMAGE, .key = entry.key, .url = url}, wanted, running);
+    request({.type = TYPE_IMAGE, .key = entry.key, .url = url, .mayCome = wanted.mayCome}, wanted, running);
 }
 
 void PreloadHandler::loadSound(const Entry& entry, const std::string& path, const reel::Preload& wanted, const base::Hold& running) {

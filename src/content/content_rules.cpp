@@ -340,7 +340,7 @@ const Rule rules[] = {
     {"Leaderboard", "start_date_time", Entry::time, {"end_date_time"}},
     {"Leaderboard", "reward", Entry::amount, values},
 
-    {"Assets", "load", Entry::word, {"mp", "mapnav", "kt", "lsp", "tt", "tt1", "st", "mc"}},
+    {"Assets", "load", Entry::word, {"mp", "mp1", "mapnav", "kt", "lsp", "tt", "tt1", "st", "mc"}},
     {"Anims", "sheet", Entry::names, {"Sheets"}},
     {"Anims", "anims", Entry::numbers, {"0"}},
     {"Sheets", "base", Entry::names, {"Assets"}},

@@ -255,8 +255,9 @@ ScriptDriver::Result ScriptDriver::expect(const std::vector<std::string>& words)
     const std::string found = words[2] == "exists" ? (object ? "true" : "false")
                               : object             ? propertyOf(*object, words[2])
                                                    : "(not to be seen)";
-    if (found != wanted) throw Failure{"it is \"" + found + "\""};
-    return Result::done;
+    if (found == wanted) return Result::done;
+    if (passed() < (patience - 1) * usualForObjects) return Result::goesOn;  // on a page, some come late
+    throw Failure{"it is \"" + found + "\""};
 }
 
 ScriptDriver::Result ScriptDriver::dialog(const std::vector<std::string>& words) {

@@ -56,4 +56,11 @@ std::vector<MapPanel> layOutMap(const game::CorvaneContext& context) {
     return panels;
 }
 
+int panelOf(const std::vector<MapPanel>& panels, std::string_view level) {
+    for (std::size_t i = 0; i < panels.size(); ++i)
+        for (const MapPanel::Dot& dot : panels[i].dots)
+            if (dot.level->uid == level) return static_cast<int>(i);
+    return -1;
+}
+
 }  // namespace map

@@ -1,5 +1,6 @@
 #pragma once
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "stage/geometry.h"
@@ -32,5 +33,6 @@ struct MapPanel {
 
 // All panels of the world that the player is in, in the order of the journey. The drawing "map_dot_templates" has the places.
 std::vector<MapPanel> layOutMap(const game::CorvaneContext& context);
+int panelOf(const std::vector<MapPanel>& panels, std::string_view level);  // -1: none of them has it
 
 }  // namespace map

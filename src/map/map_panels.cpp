@@ -50,12 +50,7 @@ void MapPanels::close() {
 
 const MapPanel* MapPanels::panel() const { return has(current_) ? &panels_[current_] : nullptr; }
 
-int MapPanels::getPanelIndexForLevel(std::string_view level) const {
-    for (std::size_t i = 0; i < panels_.size(); ++i)
-        for (const MapPanel::Dot& dot : panels_[i].dots)
-            if (dot.level->uid == level) return static_cast<int>(i);
-    return -1;
-}
+int MapPanels::getPanelIndexForLevel(std::string_view level) const { return panelOf(panels_, level); }
 
 std::vector<std::string> MapPanels::getMapImagesShown() const {
     std::vector<std::string> pictures;

@@ -1,5 +1,6 @@
 #include "map/map_view.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "assets/asset_groups.h"
@@ -32,14 +33,18 @@
 #include "shell/inative_shell.h"
 
 namespace map {
-
 MapView::MapView(game::CorvaneContext& context)
     : context_(context), truck_(context), unlockShow_(context), scenes_(context), specialLandDoor_(context) {
     context.artAssetScaleFactor = panelWidth / context.gamePlayableWidth;
     context.dispatcher->addKeyListener(MapPanels::MAP_PANEL_CHANGE_EVT, base::on<&MapView::panelChanged>(this));
     context.hudView->lead("btn_landnav_off", {.tap = base::on<&MapView::showLands>(this)});
     leadWebControls(context);
-    context.assetGroups->game.mapImagesShown = [this] { return context_.mapPanels->getMapImagesShown(); };
+    context.assetGroups->game.mapImagesShown = [this] {
+        std::vector<std::string> pictures = context_.mapPanels->getMapImagesShown();
+        const std::vector<MapPanel> panels = layOutMap(context_);  // the next map may have others
+        if (!panels.empty()) pictures.push_back(panels[std::max(0, panelOf(panels, firstLevel()))].picture);
+        return pictures;
+    };
 }
 
 bool MapView::isMapInView() const { return context_.viewMaster->isViewShowing("mapView", true); }
@@ -74,6 +79,14 @@ void MapView::loaded() {
     context_.dispatcher->dispatchKeyEvent("show_initial_popups");
 }
 
+// The first thing to see to.
+const content::StarGatesVO* MapView::firstGate() const { return greeted_ ? nullptr : context_.mapLocations->activeStarGate(); }
+
+std::string MapView::firstLevel() const {
+    const content::StarGatesVO* const gate = firstGate();
+    return gate ? gate->levelBlocked : context_.currLevel;
+}
+
 void MapView::build() {
     context_.nativeShell->checkMobileUpdate();
     looksElsewhere_ = false;
@@ -85,13 +98,13 @@ void MapView::build() {
     const auto background = clips::RecyclableSprite::make(mapPanLayer_.get(), "mapBg");
     context_.setLocationRow(locations.getLocationByLevel(context_.currLevel));
 
-    const content::StarGatesVO* const gate = greeted_ ? nullptr : locations.activeStarGate();  // the first thing to see to
+    const content::StarGatesVO* const gate = firstGate();
     if (truck_.at.empty() || context_.resetting) {  // after a restart in place somebody else may play
         const content::LevelsVO* const highest = locations.findLevelBySeq(locations.highestLevel());
         truck_.at = gate ? gate->uid : highest ? highest->uid : context_.currLevel;
     }
     context_.mapPanels->open(*background);
-    panToLevel(gate ? gate->levelBlocked : context_.currLevel);
+    panToLevel(firstLevel());
     if (!context_.mapPanels->page() && !context_.mapPanels->isPanning()) context_.mapPanels->panDirection(0);
     context_.mapControl->addMapListeners(harness, *mapPanLayer_);
     context_.hudView->connectHUD();

@@ -15,6 +15,7 @@
 namespace content {
 struct GateVO;
 struct LandVO;
+struct StarGatesVO;
 }  // namespace content
 namespace game {
 class CorvaneContext;
@@ -66,6 +67,8 @@ public:
 
 private:
     void build();
+    const content::StarGatesVO* firstGate() const;
+    std::string firstLevel() const;  // its panel shows when the map opens
     void unpackMap() const;
     void lookElsewhere(base::Callback<void()> pan);
     bool isOnItsWayTo(std::string_view levelOrGate) const { return truck_.drives() && truck_.at == levelOrGate; }

@@ -16,4 +16,7 @@ public:
     static int find(std::string_view name);  // the number by which the page's scripts know it; -1: there is none
 };
 
+// Gives the page the program that unpacks pictures (browser/unpack.cpp). They wait for it.
+void startUnpacking(const Files& files);
+
 }  // namespace platform

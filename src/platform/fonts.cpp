@@ -204,7 +204,8 @@ public:
 
     stage::LineHeight height(const TextFormat& format) override {
         const std::scoped_lock lock(mutex_);
-        TTF_Font* font = open(filesOf(format).front(), measuredSize, 0);
+        const char* const file = filesOf(format).front();
+        TTF_Font* font = open(files_.count(file) ? file : files_.begin()->first.c_str(), measuredSize, 0);  // it may be on its way
         const double scale = format.size / measuredSize;
         return {TTF_FontAscent(font) * scale, -TTF_FontDescent(font) * scale};
     }

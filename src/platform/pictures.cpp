@@ -8,7 +8,11 @@ stage::Picture readPicture(const Files&, const std::string& name, std::string_vi
     return stage::Picture::whole(stage::readImage(bytes, name), density);
 }
 
-std::shared_ptr<stage::Pixels> comingPicture(const Files& files, const std::string& name, int width, int height) {
+stage::Picture comingPicture(const Files& files, const std::string& name, int width, int height, double density) {
+    return stage::Picture::whole(comingAtlas(files, name, width, height), density);
+}
+
+std::shared_ptr<stage::Pixels> comingAtlas(const Files& files, const std::string& name, int width, int height) {
     const auto unpack = [&files, name, width, height] {
         return stage::unpackImage(files.read(Folder::package, name).value_or(""), width, height);
     };

@@ -11,7 +11,8 @@ namespace platform {
 // A picture of the package, whose file has been read. Throws stage::ArtError when it is damaged.
 stage::Picture readPicture(const Files& files, const std::string& name, std::string_view bytes, double density);
 // One of this size, which comes when somebody draws it.
-std::shared_ptr<stage::Pixels> comingPicture(const Files& files, const std::string& name, int width, int height);
+stage::Picture comingPicture(const Files& files, const std::string& name, int width, int height, double density);
+std::shared_ptr<stage::Pixels> comingAtlas(const Files& files, const std::string& name, int width, int height);
 // Whether it can be read without holding up the game: `Files::here` for pictures.
 bool pictureIsHere(const Files& files, const std::string& name);
 

@@ -1,7 +1,7 @@
 #include "platform/surround.h"
 
 #include "base/log.h"
-#include "stage/library.h"
+#include "platform/pictures.h"
 
 namespace platform {
 namespace {
@@ -14,7 +14,7 @@ stage::Picture Surround::read(const char* name) const {
     stage::Picture picture;
     base::guard(name, [&] {
         const auto bytes = files_.read(Folder::package, name);
-        if (bytes) picture = stage::Picture::whole(stage::readImage(*bytes, name));
+        if (bytes) picture = readPicture(files_, name, *bytes, 1);
     });
     return picture;
 }
@@ -26,7 +26,7 @@ std::shared_ptr<stage::Container> Surround::around(stage::Point size, stage::Poi
     size_ = size;
     room_ = room;
     if (!shown_) {
-        const bool boardsAreHere = files_.here(boardsFile), carvingIsHere = files_.here(carvingFile);  // asks for both
+        const bool boardsAreHere = pictureIsHere(files_, boardsFile), carvingIsHere = pictureIsHere(files_, carvingFile);  // asks for both
         if (!boardsAreHere || !carvingIsHere) return nullptr;
         boards_ = read(boardsFile);
         carving_ = read(carvingFile);

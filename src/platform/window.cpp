@@ -139,7 +139,7 @@ struct Window::Work {
     bool paintInTime();
     void bring(const std::vector<SdlPainter::Missing>& pictures, const base::Hold& ready);
     void handOver(const std::shared_ptr<const SdlPainter::Missing>& picture, const base::Hold& ready);
-    Held<SDL_Surface> pictureOf(const char* file) const;  // from the package; null when it can't be read
+    Held<SDL_Surface> pictureOf(const char* file) const;  // from the package; null when it can't be read, or isn't here
 
     Platform& platform;
     const bool visible;
@@ -206,7 +206,7 @@ void Window::Work::placeIn(const SDL_Rect& screen) {
 }
 
 Held<SDL_Surface> Window::Work::pictureOf(const char* file) const {
-    const std::string bytes = platform.files->here(file) ? platform.files->read(Folder::package, file).value_or("") : "";
+    const std::string bytes = platform.files->here(file, false) ? platform.files->read(Folder::package, file).value_or("") : "";
     const bool sound = !bytes.empty() && base::guard("window", [&] { stage::readImage(bytes, file); });  // a damaged one would never end
     return Held<SDL_Surface>(sound ? IMG_Load_RW(SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size())), 1) : nullptr);
 }

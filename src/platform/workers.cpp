@@ -14,9 +14,8 @@ void Workers::add(std::function<void()> work, Then then, Here here) {
 }
 
 bool Workers::begins(Job& job) {
-    if (job.begun) return true;
-    if (job.here && !job.here()) return false;
-    threads_.begin(job.work);
+    if (job.here && !job.here()) return false;  // on a page, somebody else may have taken it meanwhile
+    if (!job.begun) threads_.begin(job.work);
     return job.begun = true;
 }
 

@@ -52,6 +52,7 @@ struct Preload {
     std::string list{}, base{}, metadata{};
     bool loadWeb = false, loadMobile = false;  // also what this build has of its own
     bool verbose = false;                      // each file stands in the log
+    bool mayCome = false;                      // of pictures only their size has to be known
 
     static std::shared_ptr<Load> make(AnimList& alist, frame::SystemContext& context, const Preload& wanted,
                                       const StepOptions& options = {});

@@ -19,6 +19,7 @@ namespace {
 constexpr std::string_view mark = "ZestArt\n";
 constexpr std::uint32_t version = 4;
 constexpr std::size_t headSize = mark.size() + 8;
+constexpr std::string_view packedMark = "\x1f\x8b";
 
 constexpr int deepest = 64;  // symbols inside symbols
 constexpr int mostFrames = 100'000;
@@ -233,7 +234,7 @@ void pack(Writer& screen, const Atlases& atlases) {
 }
 
 std::vector<std::shared_ptr<const Symbol>> unpackSymbols(std::string_view packed, const Atlases& shared, const Atlases& own) {
-    const std::optional<std::string> block = base::gunzip(packed);
+    const std::optional<std::string> block = packed.starts_with(packedMark) ? base::gunzip(packed) : std::string(packed);
     if (!block) throw ArtError("a part of it can't be unpacked");
     Reader reader{.bytes = *block, .shared = shared, .own = own};
     std::vector<std::shared_ptr<const Symbol>> symbols;
@@ -373,10 +374,11 @@ CutLibrary cutLibrary(std::string library) {
         const char* const begin = reader.bytes.data();
         std::vector<std::string> names;
         reader.list(names, [&](std::string& name) { reader.text(name); });
-        block(reader);  // its symbols
+        Writer rest{std::string(begin, reader.bytes.data())};
+        rest.text(base::gunzip(block(reader)).value_or(""));  // screens are much alike: they pack better together
         std::uint32_t count = 0;
         reader.value(count);
-        Writer rest{std::string(begin, reader.bytes.data())};
+        rest.value(count);
         for (; count > 0; --count) {
             int width = 0, height = 0;
             values(reader, width, height);

@@ -7,6 +7,7 @@
 #include "frame/native_dialog_manager.h"
 #include "frame/system_context.h"
 #include "platform/database.h"
+#include "platform/pictures.h"
 #include "reel/anim_control.h"
 #include "reel/tweens.h"
 #include "stage/library.h"
@@ -93,7 +94,7 @@ std::string StartupSequence::art(const std::string& name) const {
 
 std::shared_ptr<stage::Bitmap> StartupSequence::picture() {
     constexpr const char* file = "images/img_load_screen.png";
-    if (!picture_) picture_ = stage::Picture::whole(stage::readImage(art(file), file));
+    if (!picture_) picture_ = platform::readPicture(*context_.platform->files, context_.mobileDeployPath + file, art(file), 1);
     const auto picture = stage::Bitmap::make(picture_);
     const double width = context_.stage->stageWidth(), height = context_.stage->stageHeight();
     picture->scaleX = picture->scaleY = std::max(width / picture->width(), height / picture->height());

@@ -88,6 +88,24 @@ TEST_F(GroupsTest, LoadsThePicturesOfAScreenBehindTheSpinner) {
     EXPECT_EQ(told, "start nothing ");
 }
 
+TEST_F(GroupsTest, ShowsTheMapBeforeWhatItsPopupsShowHasCome) {
+    read(R"("Assets": [{"uid": "img_prize", "value": "prize.png", "load": ["mp"]}, {"uid": "img_gift", "value": "star.png", "load": ["mp"]}])");
+    ship("picture_sizes.json", R"({"deploy_ipad1/images/prize.png": [2, 1]})");
+    groups.loadGroup("map", say("map"));
+    platform->step(100);
+    EXPECT_EQ(told, "map ");
+    EXPECT_FALSE(store.getBitmapData("img_gift").pixels->packed()) << "nobody says how large it is, so it has to be here";
+    const stage::Picture prize = store.getBitmapData("img_prize");
+    EXPECT_TRUE(prize.pixels->packed());
+    EXPECT_EQ(prize.width(), 1);
+
+    ship("deploy_ipad1/images/prize.png", png());
+    groups.loadAssets({"img_prize"}, say("prize"));
+    platform->step(100);
+    EXPECT_EQ(told, "map prize ");
+    EXPECT_FALSE(prize.pixels->packed());
+}
+
 TEST_F(GroupsTest, UnpacksAgainWhatHadGivenItsMemoryBack) {
     groups.loadAssets({"img_star"});
     platform->step(100);

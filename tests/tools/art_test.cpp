@@ -11,7 +11,6 @@
 #include "stage/text_field.h"
 #include "tools/art/atlas.h"
 #include "tools/art/drawing.h"
-#include "tools/art/page.h"
 #include "tools/art/screen.h"
 #include "tools/art/sharing.h"
 
@@ -156,10 +155,7 @@ TEST(SharedArt, IsThereOnceForAllScreens) {
     const std::string whole = stage::packLibrary(shared);
     // A page brings each atlas by itself.
     const stage::CutLibrary cut = stage::cutLibrary(whole);
-    const auto atlas = [&](int number, int width, int height) {
-        const std::string file = art::webp(*cut.atlases.at(static_cast<std::size_t>(number)));
-        return std::make_shared<stage::Pixels>(width, height, [=] { return stage::unpackImage(file, width, height); });
-    };
+    const auto atlas = [&](int number, int, int) { return cut.atlases.at(static_cast<std::size_t>(number)); };
     for (const auto& library : {stage::Library::read(whole, "shared.art"), stage::Library::read(cut.bytes, "cut.art", atlas)}) {
         const auto picture = [&](const char* name, std::size_t part) {
             return std::get<stage::PicturePart>(library->find(name)->placements.at(part).content).picture;

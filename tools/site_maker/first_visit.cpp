@@ -11,6 +11,7 @@
 #include "outside/surroundings.h"
 #include "platform/fonts.h"
 #include "stage/painter.h"
+#include "tools/art/page.h"
 
 namespace site_maker {
 namespace {
@@ -25,12 +26,12 @@ public:
     std::optional<std::string> read(platform::Folder folder, std::string_view name) const override {
         auto bytes = Files::read(folder, name);
         if (folder == platform::Folder::package && bytes && !name.ends_with(".mp3")) note(fs::path(name).lexically_normal());
-        return bytes;
+        return bytes ? art::readable(std::move(*bytes)) : bytes;
     }
-    // Fonts for other letters than those of most languages wait until somebody needs one.
+    // Fonts for other letters than those of most languages, and those of boxes that only a phone shows, wait until somebody needs one.
     bool here(std::string_view name, bool wants) const override {
-        const bool isForOthers = name.starts_with("fonts/") && (!base::contains(name, "-latin-") || base::contains(name, "-latin-ext-"));
-        return wants || !isForOthers;
+        const bool isForMost = base::contains(name, "-latin-") && !base::contains(name, "-latin-ext-") && !name.starts_with("fonts/inter-");
+        return wants || !name.starts_with("fonts/") || isForMost;
     }
     void frameEnded() {
         packs_.back().insert(packs_.back().end(), fresh_.begin(), fresh_.end());

@@ -1,5 +1,6 @@
 // Makes the folder that any web host can serve: the page, its program, and the files of the package.
 #include <fmt/format.h>
+#include <lzma.h>
 #include <zlib.h>
 
 #include <cstdio>
@@ -11,6 +12,7 @@
 #include "base/text.h"
 #include "first_visit.h"
 #include "tools/art/files.h"
+#include "tools/art/page.h"
 
 namespace site_maker {
 namespace {
@@ -20,6 +22,23 @@ using art::readFile;
 
 std::string checksum(std::string_view bytes) {
     return fmt::format("{:08x}", crc32_z(0, reinterpret_cast<const Bytef*>(bytes.data()), bytes.size()));
+}
+
+// For browser/lzma.js, which knows these settings.
+std::string lzma(const std::string& bytes) {
+    lzma_options_lzma options;
+    lzma_lzma_preset(&options, 9 | LZMA_PRESET_EXTREME);
+    options.lc = 3;
+    options.lp = options.pb = 0;
+    options.dict_size = std::max<std::uint32_t>(LZMA_DICT_SIZE_MIN, static_cast<std::uint32_t>(bytes.size()));
+    const lzma_filter filters[] = {{LZMA_FILTER_LZMA1, &options}, {LZMA_VLI_UNKNOWN, nullptr}};
+    std::string packed(lzma_stream_buffer_bound(bytes.size()), '\0');
+    std::size_t size = 0;
+    if (lzma_raw_buffer_encode(filters, nullptr, reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size(),
+                               reinterpret_cast<std::uint8_t*>(packed.data()), &size, packed.size()) != LZMA_OK)
+        throw std::runtime_error("The program can't be packed.");
+    packed.resize(size);
+    return packed;
 }
 
 std::set<fs::path> filesIn(const fs::path& folder) {
@@ -58,42 +77,6 @@ void addSounds(Packs& packs, const fs::path& package) {
     packs.push_back(std::move(sounds));
 }
 
-// Writes all files of the package, the first ones in packs as well, and returns their list for browser/package.js.
-std::string addPackage(Site& site, const fs::path& package, const Packs& packs) {
-    struct File {
-        std::string bytes, line;
-    };
-    std::map<std::string, File> files;
-    for (const fs::path& name : filesIn(package)) {
-        std::string bytes = readFile(package / name);
-        if (name.parent_path() == "licences") {  // for people
-            site.write(name, bytes);
-            continue;
-        }
-        // Not every host packs texts. The program unpacks them.
-        if (std::string packed = base::gzip(bytes); packed.size() < bytes.size() * 9 / 10) bytes = std::move(packed);
-        const std::string sum = checksum(bytes);
-        site.write(fmt::format("files/{}.{}.bin", name.filename().string(), sum), bytes);
-        std::string line = fmt::format("  ['{}', {}, '{}'],\n", name.string(), bytes.size(), sum);
-        files[name] = {std::move(bytes), std::move(line)};
-    }
-    std::string list = "packs: [\n", lines;
-    for (const std::vector<std::string>& names : packs) {
-        std::string pack;
-        for (const std::string& name : names) {
-            const File& file = files.at(name);
-            pack += file.bytes;
-            lines += file.line;
-            files.erase(name);
-        }
-        const std::string address = fmt::format("files/pack.{}.bin", checksum(pack));
-        site.write(address, pack);
-        list += fmt::format("  ['{}', {}],\n", address, names.size());
-    }
-    for (const auto& [name, file] : files) lines += file.line;
-    return list + "], files: [\n" + lines + "]";
-}
-
 // The page's own files, which name each other. A browser keeps a file as long as it likes, so in the site each name holds a checksum of
 // what it stands for: a new version has other names. Only what is asked for by itself keeps its own.
 class Page {
@@ -108,14 +91,19 @@ public:
         files_.at(start) = base::replaceFirst(files_.at(start), place, "<script>\n" + files_.at(script) + "</script>");
         files_.erase(script);
     }
+    // Where the page shows this file already; nothing if it doesn't.
+    std::string addressOf(const std::string& picture) {
+        const auto shown = std::ranges::find(files_, picture, &std::pair<const std::string, std::string>::second);
+        return shown == files_.end() ? "" : address(shown->first);
+    }
     void write() {
         for (const auto& [name, bytes] : files_)
-            if (name != start && !name.ends_with(packed)) address(name);
+            if (name != start) address(name);
         address(start);  // once all else is there
     }
 
 private:
-    static constexpr const char *start = "index.html", *packed = ".br";
+    static constexpr const char* start = "index.html";
     static bool keepsName(const std::string& name) { return name == start || name == "worker.js" || name.starts_with("licences/"); }
 
     const std::string& address(const std::string& name) {
@@ -123,13 +111,11 @@ private:
         if (!fresh && known->second.empty()) throw std::runtime_error(name + " names a file that names it.");
         if (!fresh) return known->second;
         std::string& bytes = files_.at(name);
-        if (!name.ends_with(".wasm"))
-            for (const auto& [other, ignored] : files_)
-                if (other != name && !keepsName(other)) nameAnew(bytes, other);
+        for (const auto& [other, ignored] : files_)
+            if (other != name && !keepsName(other)) nameAnew(bytes, other);
         const std::size_t ending = name.rfind('.');
         std::string result = keepsName(name) ? name : fmt::format("{}.{}{}", name.substr(0, ending), checksum(bytes), name.substr(ending));
         site_.write(result, bytes);
-        if (const auto small = files_.find(name + packed); small != files_.end()) site_.write(result + packed, small->second);
         return known->second = std::move(result);
     }
     // "page.js", 'page.js' and url(page.js) get its address.
@@ -145,17 +131,62 @@ private:
     std::map<std::string, std::string> files_, addresses_;
 };
 
-void make(const fs::path& package, const fs::path& pageFolder, const fs::path& firstVisit, const fs::path& folder) {
+// Writes all files of the package, the first ones in packs as well, and returns their list for browser/package.js.
+std::string addPackage(Site& site, Page& page, const fs::path& package, const Packs& packs) {
+    struct File {
+        std::string bytes, facts;
+        bool comesWithPage = false;
+    };
+    std::map<std::string, File> files;
+    for (const fs::path& name : filesIn(package)) {
+        std::string bytes = readFile(package / name);
+        if (name.parent_path() == "licences") {  // for people
+            site.write(name, bytes);
+            continue;
+        }
+        // Not every host packs texts. The program unpacks them, but no pictures.
+        if (std::string packed = base::gzip(bytes); packed.size() < bytes.size() * 9 / 10 && !art::isPagePicture(bytes))
+            bytes = std::move(packed);
+        const std::string sum = checksum(bytes), shownAt = page.addressOf(bytes);
+        if (shownAt.empty()) site.write(fmt::format("files/{}.{}.bin", name.filename().string(), sum), bytes);
+        std::string facts = fmt::format("{} {}{}{}", bytes.size(), sum, shownAt.empty() ? "" : " ", shownAt);
+        files[name] = {std::move(bytes), std::move(facts), !shownAt.empty()};
+    }
+    std::string list = "packs: [\n", lines;
+    fs::path folder;
+    const auto add = [&](const fs::path& name, const File& file) {
+        if (name.parent_path() != folder) lines += ((folder = name.parent_path()) / "").string() + "\n";
+        lines += name.filename().string() + " " + file.facts + "\n";
+    };
+    for (const std::vector<std::string>& names : packs) {
+        std::string pack;
+        int count = 0;
+        for (const std::string& name : names) {
+            const File& file = files.at(name);
+            if (file.comesWithPage) continue;
+            pack += file.bytes;
+            add(name, file);
+            ++count;
+            files.erase(name);
+        }
+        const std::string address = fmt::format("files/pack.{}.bin", checksum(pack));
+        site.write(address, pack);
+        list += fmt::format("  ['{}', {}],\n", address, count);
+    }
+    for (const auto& [name, file] : files) add(name, file);
+    return list + "], files: `" + lines + "`";
+}
+
+void make(const fs::path& program, const fs::path& package, const fs::path& pageFolder, const fs::path& firstVisit,
+          const fs::path& folder) {
     Packs packs = playFirstVisit(package, firstVisit);
     addSounds(packs, package);
     Site site(folder);
     Page page(site, pageFolder);
-    const std::string &program = page["game.wasm"], packed = base::gzip(program), sum = checksum(packed);
-    site.write(fmt::format("files/game.wasm.{}.bin", sum), packed);
-    page["package.js"].insert(
-        0, fmt::format("const listed = {{program: ['game.wasm', {}, '{}', {}], packed: ['files/game.wasm.{}.bin', {}, '{}'], {}}};\n",
-                       program.size(), checksum(program), page["game.wasm.br"].size(), sum, packed.size(), sum,
-                       addPackage(site, package, packs)));
+    const std::string packed = lzma(readFile(program)), sum = checksum(packed), address = fmt::format("files/game.wasm.{}.bin", sum);
+    site.write(address, packed);
+    page["package.js"].insert(0, fmt::format("const listed = {{program: ['{}', {}, '{}', {}], {}}};\n", address, packed.size(), sum,
+                                             fs::file_size(program), addPackage(site, page, package, packs)));
     page.putInside("words.js");
     page.write();
     site.clearUp();
@@ -166,8 +197,8 @@ void make(const fs::path& package, const fs::path& pageFolder, const fs::path& f
 
 int main(int count, char** words) {
     try {
-        if (count != 5) throw std::runtime_error("site_maker PACKAGE PAGE FIRST_VISIT SITE");
-        site_maker::make(words[1], words[2], words[3], words[4]);
+        if (count != 6) throw std::runtime_error("site_maker PROGRAM PACKAGE PAGE FIRST_VISIT SITE");
+        site_maker::make(words[1], words[2], words[3], words[4], words[5]);
         return 0;
     } catch (const std::exception& error) {
         fmt::print(stderr, "{}\n", error.what());
