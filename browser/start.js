@@ -67,7 +67,9 @@ const Page = (() => {
     });
 
   async function start() {
-    if (!document.createElement('canvas').getContext('webgl')) return Words.say('noPicture');
+    // The program will find this one, and makes none of its own: without a graphics card that takes a second.
+    const look = {alpha: false, depth: false, stencil: false, antialias: false};
+    if (!document.getElementById('canvas').getContext('webgl', look)) return Words.say('noPicture');
     Package.mayReload = async () => {
       while (waited < 3 * second && call('cooks')) await pause(200);
     };
@@ -130,7 +132,7 @@ const Page = (() => {
   function stop(why) {
     running = false;
     stopped = true;
-    window.Module?.sound?.context.suspend();
+    window.Module?.sound?.context?.suspend();
     Words.say(why, () => location.reload());
   }
   function giveUp(why) {

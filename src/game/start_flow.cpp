@@ -19,7 +19,9 @@
 #include "guide/tutorial_controller.h"
 #include "kitchen/kitchen_controller.h"
 #include "map/locations.h"
+#include "map/map_event_handler.h"
 #include "map/map_view.h"
+#include "platform/window.h"
 #include "reel/anim_control.h"
 #include "reel/events.h"
 #include "screens/mobile_landing_page.h"
@@ -163,9 +165,26 @@ void StartFlow::play() {
         context_.assetGroups->loadGroup(assets::AssetGroups::TYPE_TUTORIAL,
                                         base::on<&kitchen::KitchenController::init>(context_.kitchenController));
     } else {
-        context_.dispatcher->once("map_shown", needed<&StartFlow::finish>());
+        context_.dispatcher->once("map_shown", needed<&StartFlow::mapShown>());
         context_.mapView->showMap();
     }
+}
+
+void StartFlow::mapShown() {
+    if (!context_.platform->window) return finish();
+    titleShows_ = context_.mapEvents->holdMapShownCallbacks();
+    mapShownAt_ = context_.platform->time->sinceStart();
+    context_.clock->schedule(needed<&StartFlow::finishOnceWhole>(), 0);  // until then it is drawn for the first time
+}
+
+// The title stays before the map until that has all its pictures. What can't be had keeps nobody out.
+void StartFlow::finishOnceWhole() {
+    constexpr std::int64_t patience = 10000;
+    const bool waits = context_.platform->time->sinceStart() - mapShownAt_ < patience;
+    if (waits && !context_.platform->window->drewAll())
+        return void(context_.clock->schedule(needed<&StartFlow::finishOnceWhole>(), 0));
+    titleShows_ = nullptr;
+    finish();
 }
 
 void StartFlow::finish() {

@@ -3,6 +3,8 @@
 #include <SDL.h>
 #include <SDL_image.h>
 
+#include <limits>
+
 #include "base/log.h"
 #include "platform/full_screen.h"
 #include "platform/sdl_painter.h"
@@ -315,9 +317,9 @@ bool Window::Work::paint(bool again, SdlPainter::Wanted* wanted) {
 bool Window::Work::paintInTime() {
     constexpr int mostDelays = 3;  // then somebody shows more and more, and has to wait
     if (late.held()) return false;
-    SdlPainter::Wanted wanted{.atOnce = 3e6};
     const bool hurries = delays < mostDelays && !workers.exact();
-    const bool painted = paint(lost, hurries ? &wanted : nullptr);
+    SdlPainter::Wanted wanted{.atOnce = hurries ? 3e6 : std::numeric_limits<double>::infinity()};
+    const bool painted = paint(lost, &wanted);
     if (wanted.missing.empty()) {
         lost = false;
         delays = 0;
@@ -378,7 +380,7 @@ void Window::takeInput() {
     }
 }
 
-bool Window::drewAll() const { return work_->whole; }
+bool Window::drewAll() const { return work_->whole && !work_->late.held(); }
 
 bool Window::draw() {
     work_->workers.run(1);  // large pictures go to the graphics card one by one

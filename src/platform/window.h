@@ -20,7 +20,7 @@ public:
 
     void takeInput();
     bool draw();           // false when there is nothing new to show
-    bool drewAll() const;  // no file was still on its way that the last picture needed
+    bool drewAll() const;  // the last picture shows all that the stage had by then: nothing that it needed was still on its way
     std::shared_ptr<stage::Pixels> picture();
     double pixelsPerUnit() const;                    // of the stage
     stage::Point placeOf(stage::Point point) const;  // of the stage, in the window's own points

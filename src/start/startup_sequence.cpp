@@ -113,6 +113,7 @@ void StartupSequence::initLoadBar() {
     context_.loaderMc->x = context_.stage->stageWidth() / 2;
     context_.loaderMc->y = context_.stage->stageHeight() / 2;
     context_.introLayer->addChild(context_.logo);
+    context_.introLayer->mouseEnabled = true;  // nobody taps what comes below it
     context_.introLayer->addChild(context_.loaderMc);
 }
 
@@ -138,6 +139,7 @@ void StartupSequence::hideLoaderMc() {
 
 void StartupSequence::hideLogo() {
     picture_ = {};
+    context_.introLayer->mouseEnabled = false;
     if (const auto logo = std::exchange(context_.logo, nullptr)) fadeOut(logo);
 }
 
