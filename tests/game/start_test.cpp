@@ -43,6 +43,7 @@ TEST_F(GameTest, StartsOnTheMap) {
 
 // On a page pictures come one by one, and some never.
 TEST_F(GameTest, TheTitleStaysUntilTheMapHasAllItsPictures) {
+    options.percentLoaded = 60;
     for (const bool comes : {true, false}) {
         program.reset();
         platform = platform::Platform::headless();
