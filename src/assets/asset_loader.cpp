@@ -107,7 +107,9 @@ void AssetLoader::prepare(const stage::Container& clip, const base::Hold& ready)
     };
     constexpr std::int64_t notWorthIt = 300;  // milliseconds
     const auto waiting = std::make_shared<Waiting>();
-    const auto show = [this, waiting = waiting.get()] { waiting->spinner = context_.assetGroups->showSpinner(Spinner::plain); };
+    const auto show = [this, waiting = waiting.get()] {
+        if (!context_.assetGroups->game.mapIsBeingBuilt()) waiting->spinner = context_.assetGroups->showSpinner(Spinner::plain);
+    };
     const base::Hold both = base::whenAllLetGo([ready, waiting] {});
     if (context_.platform->window->prepare(clip, both))
         show();

@@ -101,7 +101,6 @@ void StartFlow::loadGameLogic() {
     context_.addClue("load_game_logic_1");
     context_.log->info(".watchMapInit: SS 11 - total assets in bytes = " + std::to_string(context_.summedAssetsSize()), this);
     context_.playerDataPersistence->setPlayerScalar("intro_shown", 1, true);
-    context_.systemContext.startupSeq->hideLoaderMc();
     context_.addClue("map_init_2");
     assets::FontManager::addFonts(assets::FontContainerEn().fontsMap());
 
@@ -146,8 +145,10 @@ void StartFlow::finishLoading() {
     if (context_.installedTime == 0) values.setPlayerScalar("install_time", now, true);
     values.setPlayerScalar("last_session_time", now, true);
     context_.nativeShell->postInitialize();
-    if (context_.mobileVersion && context_.metaData->getConstantsBoolean("c_landing_page_enabled"))
+    if (context_.mobileVersion && context_.metaData->getConstantsBoolean("c_landing_page_enabled")) {
+        context_.systemContext.startupSeq->hideLoaderMc();
         screens::MobileLandingPage::show(context_, needed<&StartFlow::play>(), needed<&StartFlow::play>());
+    }
     if (screens::MobileLandingPage::getInstance(context_).isOpen())
         context_.systemContext.startupSeq->waitForPlayer();
     else
@@ -188,6 +189,7 @@ void StartFlow::finishOnceWhole() {
 }
 
 void StartFlow::finish() {
+    context_.systemContext.startupSeq->hideLoaderMc();
     context_.systemContext.startupSeq->hideLogo();
     context_.dispatcher->dispatchKeyEvent("startup_finished");
     if (context_.mapView->isShowing()) context_.mapView->panToLevel(context_.playerDataPersistence->getPlayerString("max_lev"));

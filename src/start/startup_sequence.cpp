@@ -132,8 +132,7 @@ void StartupSequence::updateLoaderMc(int percent) {
 
 void StartupSequence::hideLoaderMc() {
     if (!context_.loaderMc) return;
-    context_.loaderMc->removeFromParent();
-    context_.loaderMc.reset();
+    fadeOut(std::exchange(context_.loaderMc, nullptr));
     showProgress = false;
 }
 
@@ -143,7 +142,7 @@ void StartupSequence::hideLogo() {
     if (const auto logo = std::exchange(context_.logo, nullptr)) fadeOut(logo);
 }
 
-void StartupSequence::fadeOut(const std::shared_ptr<stage::Bitmap>& picture) {
+void StartupSequence::fadeOut(const std::shared_ptr<stage::DisplayObject>& picture) {
     reel::Fade::make(*context_.pauseAnimControl->attachAnimList(this, picture), 1, 0, {.dur = 400, .killDob = true});
 }
 
