@@ -24,8 +24,8 @@ const Page = (() => {
     return Object.entries(all).flatMap(([word, value]) => value === undefined ? [] : value ? [`--${word}`, value] : [`--${word}`]);
   }
 
-  function showLoaded(share) {
-    const percent = Math.max(1, share * shareOfPage), way = -903 + (percent - 1) / 98 * 894;
+  function showLoaded(percent) {
+    const way = -903 + (Math.min(Math.max(percent, 1), 99) - 1) / 98 * 894;
     document.getElementById('fill').style.transform = `translate(${way}px)`;
     document.getElementById('lemon').style.transform = `translate(${456 + way}px) rotate(${900 * percent / 99}deg)`;
   }
@@ -78,7 +78,7 @@ const Page = (() => {
       tellOffline();
     };
     document.head.append(Object.assign(document.createElement('link'), {rel: 'preload', as: 'script', href: 'game.js'}));
-    const bar = setInterval(() => showLoaded(Package.loaded()), 100);
+    const bar = setInterval(() => showLoaded(shareOfPage * Package.loaded()), 100);
     const [program] = await Promise.all([Package.compile(), Package.start, openProgress()]);
     clearInterval(bar);
     while (document.hidden) await event(document, 'visibilitychange');
@@ -152,7 +152,7 @@ const Page = (() => {
 
   start().catch(giveUp);
   return {
-    call, stop, giveUp,
+    call, stop, giveUp, showLoaded,
     runs: () => running,
     facts: {finger, forDevelopers, percentLoaded: shareOfPage, parameters: Zestoria.parameters || {}},
     firstPicture() {

@@ -401,14 +401,13 @@ stage::Point Window::placeOf(stage::Point point) const {
     return {place.x * width / pixels, place.y * width / pixels};
 }
 
-bool Window::prepare(const stage::DisplayObject& part, const base::Hold& ready) {
-    if (work_->workers.exact()) return false;
+void Window::prepare(const stage::DisplayObject& part, const base::Hold& ready) {
+    if (work_->workers.exact()) return;
     SdlPainter::Wanted wanted;
     work_->painter->add(part, work_->fit().matrix() * part.globalMatrix(), &wanted);
     work_->painter->drop();
     work_->bring(wanted.missing, ready);
     work_->bring(wanted.coming, ready);
-    return !wanted.coming.empty();
 }
 
 std::shared_ptr<stage::Pixels> Window::picture() {

@@ -25,8 +25,7 @@ public:
     double pixelsPerUnit() const;                    // of the stage
     stage::Point placeOf(stage::Point point) const;  // of the stage, in the window's own points
     // What a part of the stage needs that will show soon is made beside the game. Let go of `ready` when all of it is there.
-    // True when files are still on their way, which may take long.
-    bool prepare(const stage::DisplayObject& part, const base::Hold& ready);
+    void prepare(const stage::DisplayObject& part, const base::Hold& ready);
 
 private:
     struct Work;

@@ -310,7 +310,7 @@ TEST_F(WindowTest, NoPictureWaitsForFilesThatAreOnTheirWay) {
     platform->stage->addChild(late);
     platform->stage->addChild(prompt);
     bool ready = false;
-    EXPECT_TRUE(platform->window->prepare(*late, base::whenAllLetGo([&ready] { ready = true; })));
+    platform->window->prepare(*late, base::whenAllLetGo([&ready] { ready = true; }));
     EXPECT_TRUE(platform->window->draw());
     EXPECT_EQ(platform->window->picture()->get(20, 20), red);
     EXPECT_EQ(platform->window->picture()->get(100, 100), 0xff000000);
