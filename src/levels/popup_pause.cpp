@@ -15,6 +15,7 @@ PopupPause::PopupPause(game::CorvaneContext& context)
     : Popup(context, {.id = "PopupLvlPause", .clip = "popup_lvl_pause"}),
       powerUps_(*this, context,
                 {.button = "btn_powerup",
+                 .type = "powerup",
                  .all = [this] { return offer(); },
                  .isChosen = [this](const content::PowerUpsVO& one) { return isChosen(one); },
                  .toggle = [this](const content::PowerUpsVO& one) { toggle(one); },
