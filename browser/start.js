@@ -27,8 +27,8 @@ const Page = (() => {
     return Object.entries(all).flatMap(([word, value]) => value === undefined ? [] : value ? [`--${word}`, value] : [`--${word}`]);
   }
 
-  function showLoaded(share) {
-    const percent = Math.max(1, share * shareOfPage), way = -903 + (percent - 1) / 98 * 894;
+  function showLoaded(percent) {
+    const way = -903 + (Math.min(Math.max(percent, 1), 99) - 1) / 98 * 894;
     document.getElementById('fill').style.transform = `translate(${way}px)`;
     document.getElementById('lemon').style.transform = `translate(${456 + way}px) rotate(${900 * percent / 99}deg)`;
   }
@@ -45,7 +45,9 @@ const Page = (() => {
     });
 
   async function start() {
-    if (!document.createElement('canvas').getContext('webgl')) return Words.say('noPicture');
+    // The program will find this one, and makes none of its own: without a graphics card that takes a second.
+    const look = {alpha: false, depth: false, stencil: false, antialias: false};
+    if (!document.getElementById('canvas').getContext('webgl', look)) return Words.say('noPicture');
     Package.mayReload = async () => {
       while (waited < 3 * second && call('cooks')) await pause(200);
     };
@@ -53,7 +55,7 @@ const Page = (() => {
       offline = is;
       tellOffline();
     };
-    const bar = setInterval(() => showLoaded(Package.loaded()), 100);
+    const bar = setInterval(() => showLoaded(shareOfPage * Package.loaded()), 100);
     const [program] = await Promise.all([Package.compiled, Package.start, openProgress()]);
     clearInterval(bar);
     while (document.hidden) await event(document, 'visibilitychange');
@@ -108,7 +110,7 @@ const Page = (() => {
   function stop(why) {
     running = false;
     stopped = true;
-    window.Module?.sound?.context.suspend();
+    window.Module?.sound?.context?.suspend();
     Words.say(why, () => location.reload());
   }
   function giveUp(why) {
@@ -128,7 +130,7 @@ const Page = (() => {
 
   start().catch(giveUp);
   return {
-    call, stop, giveUp,
+    call, stop, giveUp, showLoaded,
     runs: () => running,
     facts: {finger, site, forDevelopers, percentLoaded: shareOfPage, parameters},
     firstPicture() {

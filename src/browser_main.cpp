@@ -88,7 +88,12 @@ void Game::turn() {
     base::guard("frame", [this] { run_.frame(); });
     if (run_.driver && run_.driver->done() && !std::exchange(played_, true))
         EM_ASM({ Page.played(!$0); }, platform->application->exitCode());
-    if (platform->window->draw() && platform->window->drewAll() && !std::exchange(seen_, true)) EM_ASM({ Page.firstPicture(); });
+    // The page's own load screen takes no drawing. The map is drawn below it until all of it is there.
+    const std::optional<int> percent = seen_ ? std::nullopt : run_.percentLoaded();
+    if (percent)
+        EM_ASM({ Page.showLoaded($0); }, *percent);
+    else if (platform->window->draw() && platform->window->drewAll() && !std::exchange(seen_, true))
+        EM_ASM({ Page.firstPicture(); });
     end_ = platform->time->sinceStart();
 }
 

@@ -108,12 +108,10 @@ void AssetLoader::prepare(const stage::Container& clip, const base::Hold& ready)
     };
     constexpr std::int64_t notWorthIt = 300;  // milliseconds
     const auto waiting = std::make_shared<Waiting>();
-    const auto show = [this, waiting = waiting.get()] { waiting->spinner = context_.assetGroups->showSpinner(Spinner::plain); };
-    const base::Hold both = base::whenAllLetGo([ready, waiting] {});
-    if (context_.platform->window->prepare(clip, both))
-        show();
-    else
-        waiting->late = context_.platform->timers->after(notWorthIt, show);
+    waiting->late = context_.platform->timers->after(notWorthIt, [this, waiting = waiting.get()] {
+        if (!context_.assetGroups->game.mapIsBeingBuilt()) waiting->spinner = context_.assetGroups->showSpinner(Spinner::plain);
+    });
+    context_.platform->window->prepare(clip, base::whenAllLetGo([ready, waiting] {}));
 }
 
 void AssetLoader::beside(std::function<void()> work, platform::Workers::Then then) {

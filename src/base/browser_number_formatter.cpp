@@ -6,16 +6,20 @@
 
 namespace {
 
-// The caller frees the text.
+// The caller frees the text. It takes long to make a format, so each is kept.
 EM_JS(char*, writtenNumber, (const char* locale, double value, int decimals, const char* currency), {
-    const code = UTF8ToString(currency);
-    const options = code ? {style : 'currency', currency : code} : {maximumFractionDigits : decimals};
-    let text = String(value);
-    try {
-        text = new Intl.NumberFormat(UTF8ToString(locale).replace('_', '-'), options).format(value);
-    } catch (error) {  // no such locale, or no such currency
+    const language = UTF8ToString(locale).replace('_', '-'), code = UTF8ToString(currency);
+    const formats = Module.numberFormats = Module.numberFormats || new Map(), name = [ language, decimals, code ].join();
+    if (!formats.has(name)) {
+        const options = code ? {style : 'currency', currency : code} : {maximumFractionDigits : decimals};
+        let format = {format : String};  // no such locale, or no such currency
+        try {
+            format = new Intl.NumberFormat(language, options);
+        } catch (error) {
+        }
+        formats.set(name, format);
     }
-    return stringToNewUTF8(text);
+    return stringToNewUTF8(formats.get(name).format(value));
 });
 
 }  // namespace

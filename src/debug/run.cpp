@@ -9,6 +9,7 @@
 #include "debug/level_jump.h"
 #include "game/corvane_context.h"
 #include "kitchen/kitchen_controller.h"
+#include "map/map_view.h"
 #include "platform/application.h"
 
 namespace debug {
@@ -65,6 +66,12 @@ bool Run::waits() const {
 
 bool Run::cooks() const {
     return started_ && program_.context().gameContext && game().kitchenController && game().kitchenController->inKitchen();
+}
+
+std::optional<int> Run::percentLoaded() const {
+    const frame::SystemContext& context = program_.context();
+    const bool hasMap = context.gameContext && game().mapView && game().mapView->isShowing();
+    return context.loaderMc && !hasMap && platform_.above.stages().empty() ? std::optional(context.loadPercent) : std::nullopt;
 }
 
 void Run::frame() {

@@ -20,6 +20,7 @@ public:
     bool isPlayed() const { return driver.has_value(); }
     bool waits() const;  // the player can't do anything before something has come
     bool cooks() const;  // he would lose a level
+    std::optional<int> percentLoaded() const;  // as long as there is nothing to see but the load screen
 
     std::optional<ScriptDriver> driver;
 

@@ -19,7 +19,9 @@
 #include "guide/tutorial_controller.h"
 #include "kitchen/kitchen_controller.h"
 #include "map/locations.h"
+#include "map/map_event_handler.h"
 #include "map/map_view.h"
+#include "platform/window.h"
 #include "reel/anim_control.h"
 #include "reel/events.h"
 #include "screens/mobile_landing_page.h"
@@ -99,7 +101,6 @@ void StartFlow::loadGameLogic() {
     context_.addClue("load_game_logic_1");
     context_.log->info(".watchMapInit: SS 11 - total assets in bytes = " + std::to_string(context_.summedAssetsSize()), this);
     context_.playerDataPersistence->setPlayerScalar("intro_shown", 1, true);
-    context_.systemContext.startupSeq->hideLoaderMc();
     context_.addClue("map_init_2");
     assets::FontManager::addFonts(assets::FontContainerEn().fontsMap());
 
@@ -144,8 +145,10 @@ void StartFlow::finishLoading() {
     if (context_.installedTime == 0) values.setPlayerScalar("install_time", now, true);
     values.setPlayerScalar("last_session_time", now, true);
     context_.nativeShell->postInitialize();
-    if (context_.mobileVersion && context_.metaData->getConstantsBoolean("c_landing_page_enabled"))
+    if (context_.mobileVersion && context_.metaData->getConstantsBoolean("c_landing_page_enabled")) {
+        context_.systemContext.startupSeq->hideLoaderMc();
         screens::MobileLandingPage::show(context_, needed<&StartFlow::play>(), needed<&StartFlow::play>());
+    }
     if (screens::MobileLandingPage::getInstance(context_).isOpen())
         context_.systemContext.startupSeq->waitForPlayer();
     else
@@ -163,12 +166,30 @@ void StartFlow::play() {
         context_.assetGroups->loadGroup(assets::AssetGroups::TYPE_TUTORIAL,
                                         base::on<&kitchen::KitchenController::init>(context_.kitchenController));
     } else {
-        context_.dispatcher->once("map_shown", needed<&StartFlow::finish>());
+        context_.dispatcher->once("map_shown", needed<&StartFlow::mapShown>());
         context_.mapView->showMap();
     }
 }
 
+void StartFlow::mapShown() {
+    if (!context_.platform->window) return finish();
+    titleShows_ = context_.mapEvents->holdMapShownCallbacks();
+    mapShownAt_ = context_.platform->time->sinceStart();
+    context_.clock->schedule(needed<&StartFlow::finishOnceWhole>(), 0);  // until then it is drawn for the first time
+}
+
+// The title stays before the map until that has all its pictures. What can't be had keeps nobody out.
+void StartFlow::finishOnceWhole() {
+    constexpr std::int64_t patience = 10000;
+    const bool waits = context_.platform->time->sinceStart() - mapShownAt_ < patience;
+    if (waits && !context_.platform->window->drewAll())
+        return void(context_.clock->schedule(needed<&StartFlow::finishOnceWhole>(), 0));
+    titleShows_ = nullptr;
+    finish();
+}
+
 void StartFlow::finish() {
+    context_.systemContext.startupSeq->hideLoaderMc();
     context_.systemContext.startupSeq->hideLogo();
     context_.dispatcher->dispatchKeyEvent("startup_finished");
     if (context_.mapView->isShowing()) context_.mapView->panToLevel(context_.playerDataPersistence->getPlayerString("max_lev"));

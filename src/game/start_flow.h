@@ -1,4 +1,6 @@
 #pragma once
+#include <cstdint>
+
 #include "base/callback.h"
 #include "base/hold.h"
 #include "base/object.h"
@@ -30,9 +32,13 @@ private:
     void finishFirstTime();
     void finishLoading();
     void play();
+    void mapShown();
+    void finishOnceWhole();
     void finish();
 
     CorvaneContext& context_;
+    std::int64_t mapShownAt_ = 0;
+    base::Hold titleShows_;  // and nothing opens below it
 };
 
 }  // namespace game

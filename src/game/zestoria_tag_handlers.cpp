@@ -207,7 +207,9 @@ void ZestoriaTagHandlers::connect() {
     context.energyRegenerationModel->used = [this](const content::PowerUpsVO& powerUp) {
         analytics::ZestBIEvents(context.systemContext).logUsePowerUp(context.currLevel, "boost", powerUp.uid);
     };
-    context.assetGroups->game.mapIsBeingBuilt = [this] { return context.mapView->isBeingBuilt() && context.systemContext.logo; };
+    context.assetGroups->game.mapIsBeingBuilt = [this] {
+        return context.systemContext.logo && (context.mapView->isBeingBuilt() || context.mapView->isShowing());
+    };
     context.scalarUtil->showChange = [this](const std::string& uid, std::int32_t change, const stage::DisplayObject* source) {
         context.scalarDisplay->changeScalar(uid, change, source, 0);
     };

@@ -70,7 +70,7 @@ void TutorialController::scalarUpdated(const std::string&, const base::Value& ch
         sequenceChanged(*sequence);
     else if (const auto* const step = context_.metaData->find<TutorialStepVO>(uid))
         stepChanged(*step);
-    else if (!isShowing() && !context_.stories->isShowing())  // they speak in the same place
+    else if (!isShowing() && !context_.stories->isShowing() && !context_.systemContext.logo)  // they speak in the same place
         lookForTrigger(uid);
 }
 

@@ -258,9 +258,15 @@ void MapView::switchWorld(const std::string& world) {
     truck_.stop();
     truck_.at.clear();
     if (!isShowing()) return showMap();
-    constexpr std::int64_t untilDark = 900;
-    context_.animControl->makeProto(locations.specialLocation.getSpecialLandName() + "_trans", nullptr, context_.introLayer);
-    keepBusy(untilDark, [this] { return showMap(), false; });
+    // The scene that hides the change doesn't wait: what comes after it has to be there.
+    const auto leave = [this, &locations] {
+        if (!isShowing()) return;
+        constexpr std::int64_t untilDark = 900;
+        context_.animControl->makeProto(locations.specialLocation.getSpecialLandName() + "_trans", nullptr, context_.introLayer);
+        keepBusy(untilDark, [this] { return showMap(), false; });
+    };
+    keepBusy(0, [] { return true; });
+    context_.assetGroups->loadGroup("map", leave, assets::Spinner::scrim);
 }
 
 }  // namespace map

@@ -9,19 +9,15 @@
 
 namespace {
 
+// Browsers let nothing be heard before the player has touched the page, and a context takes long to make: the map doesn't wait for it.
 EM_JS(bool, soundOpen, (int rate), {
     if (!window.AudioContext) return false;
-    // At the files' own rate, so that pieces of music join without a seam.
-    const context = new AudioContext({sampleRate : rate});
-    const sound = Module.sound = {context : context, buffers : new Map(), channels : new Map(), next : 1, paused : false};
-    // Many voices at once get dense, never harsh: the curve of `soften` in mixer.cpp, up to four times full loudness.
-    const curve = new Float32Array(8193);
-    for (let i = 0; i < curve.length; ++i) {
-        const value = i / 1024 - 4, over = Math.abs(value) - 0.7;
-        curve[i] = over <= 0 ? value : Math.sign(value) * (0.7 + 0.3 * Math.tanh(over / 0.3));
-    }
-    const quarter = new GainNode(context, {gain : 0.25}), shaper = new WaveShaperNode(context, {curve : curve});
-    sound.side = (to) => {  // volume and pan as in mixer.cpp: a side gets quieter, nothing moves over
+    const sound = Module.sound = {context : null, rate : rate, buffers : new Map(), channels : new Map(), next : 1, paused : false};
+    sound.channel = (volume, pan) => ({volume : volume, pan : pan, sources : new Set(), until : 0, set() {}});
+    sound.all = sound.channel(1, 0);
+    // Volume and pan as in mixer.cpp: a side gets quieter, nothing moves over.
+    sound.connect = (channel, to) => {
+        const context = sound.context;
         const input = new GainNode(context, {channelCount : 2, channelCountMode : 'explicit'});
         const split = new ChannelSplitterNode(context, {numberOfOutputs : 2}), join = new ChannelMergerNode(context, {numberOfInputs : 2});
         const sides = [ 0, 1 ].map((side) => {
@@ -32,26 +28,50 @@ EM_JS(bool, soundOpen, (int rate), {
         });
         input.connect(split);
         join.connect(to);
-        return {input : input, end : join, volume : 1, pan : 0, set(soft) {
+        Object.assign(channel, {input : input, end : join, set(soft) {
             sides.forEach((gain, side) => {
                 const value = this.volume * Math.min(1, Math.max(0, 1 + (side ? this.pan : -this.pan)));
                 if (soft) gain.setTargetAtTime(value, context.currentTime, 0.002); else gain.value = value;
             });
-        }};
+        }});
+        channel.set(false);
     };
-    sound.all = sound.side(quarter);
-    quarter.connect(shaper).connect(context.destination);
-    // Browsers let nothing be heard before the player has touched the page.
+    const open = () => {
+        // At the files' own rate, so that pieces of music join without a seam.
+        const context = sound.context = new AudioContext({sampleRate : rate});
+        // Many voices at once get dense, never harsh: the curve of `soften` in mixer.cpp, up to four times full loudness.
+        const curve = new Float32Array(8193);
+        for (let i = 0; i < curve.length; ++i) {
+            const value = i / 1024 - 4, over = Math.abs(value) - 0.7;
+            curve[i] = over <= 0 ? value : Math.sign(value) * (0.7 + 0.3 * Math.tanh(over / 0.3));
+        }
+        const quarter = new GainNode(context, {gain : 0.25}), shaper = new WaveShaperNode(context, {curve : curve});
+        sound.connect(sound.all, quarter);
+        quarter.connect(shaper).connect(context.destination);
+    };
     sound.wake = () => {
-        const rests = sound.paused || document.hidden;
+        const context = sound.context, rests = sound.paused || document.hidden;
+        if (!context) return;
         if (rests && context.state === 'running') context.suspend();
         if (!rests && context.state !== 'running') context.resume();
     };
-    for (const event of ['pointerdown', 'pointerup', 'touchend', 'mousedown', 'keydown']) window.addEventListener(event, sound.wake, true);
+    let touchedAt = -1000;
+    const touched = () => {
+        touchedAt = performance.now();
+        if (!sound.context) open();
+        sound.wake();
+    };
+    sound.heard = () => {
+        if (!sound.context && navigator.userActivation && navigator.userActivation.hasBeenActive) open();  // while the game was loading
+        if (!sound.context) return false;
+        // What the first touch does is heard, too, though the browser takes a moment.
+        return sound.context.state === 'running' || performance.now() - touchedAt < 500;
+    };
+    for (const event of ['pointerdown', 'pointerup', 'touchend', 'mousedown', 'keydown']) window.addEventListener(event, touched, true);
     document.addEventListener('visibilitychange', sound.wake);
     return true;
 });
-EM_JS(void, soundClose, (), { Module.sound.context.close(); });
+EM_JS(void, soundClose, (), { if (Module.sound.context) Module.sound.context.close(); });
 EM_JS(void, soundPause, (bool paused), { Module.sound.paused = !!paused; Module.sound.wake(); });
 
 // Frames of 16 bits, left and right in turn.
@@ -59,7 +79,7 @@ EM_JS(int, soundBuffer, (const void* frames, int count), {
     const sound = Module.sound, from = HEAP16.subarray(frames >> 1, (frames >> 1) + 2 * count);
     let sides = 1;
     for (let i = 0; i < from.length && sides == 1; i += 2) if (from[i] != from[i + 1]) sides = 2;
-    const buffer = sound.context.createBuffer(sides, count, sound.context.sampleRate);
+    const buffer = new AudioBuffer({numberOfChannels : sides, length : count, sampleRate : sound.rate});
     for (let side = 0; side < sides; ++side) {
         const to = buffer.getChannelData(side);
         for (let i = 0; i < count; ++i) to[i] = from[2 * i + side] / 32768;
@@ -70,10 +90,8 @@ EM_JS(int, soundBuffer, (const void* frames, int count), {
 EM_JS(void, soundForget, (int buffer), { Module.sound.buffers.delete(buffer); });
 
 EM_JS(int, soundChannel, (double volume, double pan), {
-    const sound = Module.sound, channel = sound.side(sound.all.input);
-    Object.assign(channel, {volume : volume, pan : pan, sources : new Set(), until : 0});
-    channel.set(false);
-    sound.channels.set(sound.next, channel);
+    const sound = Module.sound;
+    sound.channels.set(sound.next, sound.channel(volume, pan));
     return sound.next++;
 });
 EM_JS(void, soundEnd, (int id), {
@@ -83,7 +101,7 @@ EM_JS(void, soundEnd, (int id), {
     channel.volume = 0;
     channel.set(true);
     for (const source of channel.sources) source.stop(Module.sound.context.currentTime + 0.02);
-    if (!channel.sources.size) channel.end.disconnect();
+    if (channel.end && !channel.sources.size) channel.end.disconnect();
 });
 EM_JS(void, soundEndAll, (), { for (const id of [...Module.sound.channels.keys()]) soundEnd(id); });
 EM_JS(void, soundChange, (int id, double volume, double pan), {
@@ -97,6 +115,7 @@ EM_JS(void, soundChange, (int id, double volume, double pan), {
 EM_JS(void, soundPlay, (int id, int buffer, double from, int rounds, bool after), {
     const sound = Module.sound, context = sound.context, channel = sound.channels.get(id);
     if (!channel) return;
+    if (!channel.end) sound.connect(channel, sound.all.input);
     const source = new AudioBufferSourceNode(context, {buffer : sound.buffers.get(buffer), loop : rounds > 1});
     source.connect(channel.input);
     channel.sources.add(source);
@@ -107,7 +126,7 @@ EM_JS(void, soundPlay, (int id, int buffer, double from, int rounds, bool after)
         sound.channels.delete(id);
         channel.end.disconnect();
     };
-    const rate = context.sampleRate;
+    const rate = sound.rate;
     if (after) {
         const soon = Math.ceil((context.currentTime + 0.01) * rate);
         if (channel.until < soon) channel.until = soon;  // the decoder is late: better a pause than a jump
@@ -120,9 +139,9 @@ EM_JS(void, soundPlay, (int id, int buffer, double from, int rounds, bool after)
 });
 EM_JS(double, soundAhead, (int id), {
     const channel = Module.sound.channels.get(id);
-    return channel ? channel.until / Module.sound.context.sampleRate - Module.sound.context.currentTime : 1e9;
+    return channel ? channel.until / Module.sound.rate - Module.sound.context.currentTime : 1e9;
 });
-EM_JS(bool, soundHeard, (), { return Module.sound.context.state === 'running'; });
+EM_JS(bool, soundHeard, (), { return Module.sound.heard(); });
 
 }  // namespace
 

@@ -17,6 +17,7 @@ using stage::Rect;
 
 constexpr int keptFrames = 600;  // so long a texture stays that nobody shows
 constexpr std::size_t usualGroups = 3;
+constexpr int shadePace = 6;  // only each sixth picture is drawn for what lies there
 
 // All picture data is premultiplied, so none of SDL's own modes fits.
 SDL_BlendMode compose(SDL_BlendFactor source, SDL_BlendFactor target, SDL_BlendFactor sourceAlpha, SDL_BlendFactor targetAlpha) {
@@ -98,9 +99,18 @@ struct SdlPainter::Notes {
     }
 };
 
+struct SdlPainter::Layers {
+    Notes shade, light;  // from below
+
+    void clear() {
+        shade.clear();
+        light.clear();
+    }
+};
+
 void SdlPainter::Free::operator()(SDL_Texture* texture) const { SDL_DestroyTexture(texture); }
 
-SdlPainter::SdlPainter(SDL_Renderer* renderer) : renderer_(renderer), next_(std::make_unique<Notes>()), last_(std::make_unique<Notes>()) {}
+SdlPainter::SdlPainter(SDL_Renderer* renderer) : renderer_(renderer), next_(std::make_unique<Layers>()), last_(std::make_unique<Layers>()) {}
 
 SdlPainter::~SdlPainter() = default;
 
@@ -169,13 +179,16 @@ const stage::Pixels* SdlPainter::halved(const stage::Pixels& pixels, int times) 
 }
 
 bool SdlPainter::draw(bool again) {
-    const bool draws = again || uploaded_ || *next_ != *last_;
+    const bool shadeMoves = next_->shade != last_->shade && ++shadeRests_ == shadePace;
+    const bool draws = again || uploaded_ || shadeMoves || next_->light != last_->light;
     if (draws) {
         SDL_SetRenderDrawColor(renderer_, 0, 0, 0, 255);
         SDL_RenderClear(renderer_);
-        play(*next_);
+        play(next_->shade);
+        play(next_->light);
+        std::swap(next_, last_);
+        shadeRests_ = 0;
     }
-    std::swap(next_, last_);
     next_->clear();
     replaced_.clear();
     uploaded_ = false;
@@ -268,7 +281,7 @@ void SdlPainter::drawTriangles(const stage::Pixels* pixels, const stage::Mesh& m
 void SdlPainter::note(const stage::Mesh& mesh, BlendMode blendMode, const Texture* texture, std::size_t piece) {
     SDL_Texture* const picture = texture ? texture->pieces[piece].get() : nullptr;
     if (mesh.indices.empty() || (texture && !picture)) return;
-    Notes& notes = *next_;
+    Notes& notes = next_->light;
     Notes::Triangles& triangles = notes.triangles(picture, sdlMode(blendMode));
     const auto [first, end] = texture ? texture->keptBy(piece) : Texture::Lines{0, 1};
     const float unitU = texture ? 1 / static_cast<float>(texture->width) : 0, unitV = texture ? 1 / static_cast<float>(end - first) : 0;
@@ -288,14 +301,24 @@ void SdlPainter::note(const stage::Mesh& mesh, BlendMode blendMode, const Textur
     triangles.indices += static_cast<int>(mesh.indices.size());
 }
 
-void SdlPainter::beginGroup(const Rect& area) { next_->steps.push_back(Notes::Group{area}); }
-void SdlPainter::maskGroup() { next_->steps.push_back(Notes::Mask{}); }
-void SdlPainter::blurGroup(double x, double y) { next_->steps.push_back(Notes::Blur{x, y}); }
+void SdlPainter::beginGroup(const Rect& area) { next_->light.steps.push_back(Notes::Group{area}); }
+void SdlPainter::maskGroup() { next_->light.steps.push_back(Notes::Mask{}); }
+void SdlPainter::blurGroup(double x, double y) { next_->light.steps.push_back(Notes::Blur{x, y}); }
 void SdlPainter::glowGroup(stage::Argb colour, double x, double y, double strength) {
-    next_->steps.push_back(Notes::Glow{colour, x, y, strength});
+    next_->light.steps.push_back(Notes::Glow{colour, x, y, strength});
 }
 void SdlPainter::endGroup(const Rect& shown, const Tint& tint, BlendMode blendMode) {
-    next_->steps.push_back(Notes::GroupEnd{shown, tint, blendMode});
+    next_->light.steps.push_back(Notes::GroupEnd{shown, tint, blendMode});
+}
+
+// Not within a group, which has to stay whole.
+void SdlPainter::beginShade() {
+    int open = 0;
+    for (const auto& step : next_->light.steps) {
+        if (std::holds_alternative<Notes::Group>(step)) ++open;
+        if (std::holds_alternative<Notes::Mask>(step) || std::holds_alternative<Notes::GroupEnd>(step)) --open;
+    }
+    if (open == 0 && next_->shade.steps.empty()) std::swap(next_->shade, next_->light);
 }
 
 SDL_Texture* SdlPainter::group(std::size_t level) {

@@ -12,7 +12,8 @@ struct SDL_Texture;
 namespace platform {
 
 // Draws with the graphics card. What the next picture shows is written down first: one that equals the last isn't drawn again, and
-// whatever follows one another with the same picture data and blend mode goes out in one call.
+// whatever follows one another with the same picture data and blend mode goes out in one call. Where nothing has moved but what lies in
+// the shade of a popup, a few pictures each second are enough.
 class SdlPainter final : public stage::Painter {
 public:
     // Picture data that isn't on the graphics card yet, as it is or some times half as large; or that only has to be read.
@@ -56,6 +57,7 @@ protected:
     void endGroup(const stage::Rect& shown, const Tint& tint, stage::BlendMode blendMode) override;
     bool canRead(const stage::Pixels& pixels) override;
     const stage::Pixels* halved(const stage::Pixels& pixels, int times) override;
+    void beginShade() override;
 
 private:
     struct Free {
@@ -77,6 +79,7 @@ private:
         Lines keptBy(std::size_t piece) const;   // and those beside them, so that no seam shows
     };
     struct Notes;
+    struct Layers;
 
     bool waits(const stage::Pixels& pixels, int halvings);
     Texture& textureOf(const stage::Pixels& pixels, bool smoothing);  // as far as it is there
@@ -97,7 +100,8 @@ private:
     void blurPass(SDL_Texture* from, SDL_Texture* to, bool across, double size);
 
     SDL_Renderer* renderer_;
-    std::unique_ptr<Notes> next_, last_;
+    std::unique_ptr<Layers> next_, last_;
+    int shadeRests_ = 0;                                             // for so many pictures, though something moves there
     Wanted* wanted_ = nullptr;                                       // of the tree that is being added
     bool uploaded_ = false;                                          // since the last picture
     std::unordered_map<const stage::Pixels*, Texture> textures_[2];  // with and without smoothing

@@ -3,6 +3,8 @@
 #include <SDL.h>
 #include <SDL_image.h>
 
+#include <limits>
+
 #include "base/log.h"
 #include "platform/full_screen.h"
 #include "platform/sdl_painter.h"
@@ -316,9 +318,9 @@ bool Window::Work::paint(bool again, SdlPainter::Wanted* wanted) {
 bool Window::Work::paintInTime() {
     constexpr int mostDelays = 3;  // then somebody shows more and more, and has to wait
     if (late.held()) return false;
-    SdlPainter::Wanted wanted{.atOnce = 3e6};
     const bool hurries = delays < mostDelays && !workers.exact();
-    const bool painted = paint(lost, hurries ? &wanted : nullptr);
+    SdlPainter::Wanted wanted{.atOnce = hurries ? 3e6 : std::numeric_limits<double>::infinity()};
+    const bool painted = paint(lost, &wanted);
     if (wanted.missing.empty()) {
         lost = false;
         delays = 0;
@@ -379,7 +381,7 @@ void Window::takeInput() {
     }
 }
 
-bool Window::drewAll() const { return work_->whole; }
+bool Window::drewAll() const { return work_->whole && !work_->late.held(); }
 
 bool Window::draw() {
     work_->workers.run(1);  // large pictures go to the graphics card one by one
@@ -400,14 +402,13 @@ stage::Point Window::placeOf(stage::Point point) const {
     return {place.x * width / pixels, place.y * width / pixels};
 }
 
-bool Window::prepare(const stage::DisplayObject& part, const base::Hold& ready) {
-    if (work_->workers.exact()) return false;
+void Window::prepare(const stage::DisplayObject& part, const base::Hold& ready) {
+    if (work_->workers.exact()) return;
     SdlPainter::Wanted wanted;
     work_->painter->add(part, work_->fit().matrix() * part.globalMatrix(), &wanted);
     work_->painter->drop();
     work_->bring(wanted.missing, ready);
     work_->bring(wanted.coming, ready);
-    return !wanted.coming.empty();
 }
 
 std::shared_ptr<stage::Pixels> Window::picture() {

@@ -20,13 +20,12 @@ public:
 
     void takeInput();
     bool draw();           // false when there is nothing new to show
-    bool drewAll() const;  // no file was still on its way that the last picture needed
+    bool drewAll() const;  // the last picture shows all that the stage had by then: nothing that it needed was still on its way
     std::shared_ptr<stage::Pixels> picture();
     double pixelsPerUnit() const;                    // of the stage
     stage::Point placeOf(stage::Point point) const;  // of the stage, in the window's own points
     // What a part of the stage needs that will show soon is made beside the game. Let go of `ready` when all of it is there.
-    // True when files are still on their way, which may take long.
-    bool prepare(const stage::DisplayObject& part, const base::Hold& ready);
+    void prepare(const stage::DisplayObject& part, const base::Hold& ready);
 
 private:
     struct Work;

@@ -134,6 +134,17 @@ int halvingsFor(const Mesh& mesh) {
     return halvings;
 }
 
+// How much of the target lies in its shade. A lesson's has a hole, and there people look.
+double darkAreaOf(const Mesh& mesh) {
+    constexpr float dark = 0.4f;
+    double area = 0;
+    for (std::size_t i = 0; i + 2 < mesh.indices.size(); i += 3) {
+        const Vertex &a = mesh.vertices[mesh.indices[i]], &b = mesh.vertices[mesh.indices[i + 1]], &c = mesh.vertices[mesh.indices[i + 2]];
+        if (std::min({a.alpha, b.alpha, c.alpha}) >= dark) area += std::abs((b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y)) / 2;
+    }
+    return area;
+}
+
 }  // namespace
 
 void Painter::paintTree(const DisplayObject& root, const Matrix& toTarget, BlendMode blendMode) {
@@ -242,10 +253,10 @@ void Painter::group(const DisplayObject& object, const DisplayObject* mask) {
     endGroup(shown, outer.tint, outer.blendMode);
 }
 
-// Whether something of this size, in pixels of the target, covers a stage that leaves room around it.
-bool Painter::goesBeyond(const Rect& box) const {
+// Whether something of this size, in pixels of the target, does.
+bool Painter::coversStage(const Rect& box) const {
     const Rect inner = grown(edges_, -1, -1);  // soft edges are a pixel wide
-    return state_.clip == edges_ && edges_ != targetArea() && box.common(inner) == inner;
+    return state_.clip == edges_ && box.common(inner) == inner;
 }
 
 // What covers a stage in one colour goes on around it. Only the stage's own ground hides what lies there: a scene that begins with a
@@ -398,8 +409,11 @@ void Painter::drawPlaced(const Pixels* pixels, bool smoothing) {
     }
     const bool inside = left >= clip.x && top >= clip.y && right <= clip.right() && bottom <= clip.bottom();
     if (!inside) cutToRect(placed_, clip, cut_);
-    drawTriangles(pixels, inside ? placed_ : cut_, state_.blendMode, smoothing);
-    if (!pixels && goesBeyond({left, top, double(right) - left, double(bottom) - top}))
+    const Mesh& mesh = inside ? placed_ : cut_;
+    const Rect box{left, top, double(right) - left, double(bottom) - top};
+    if (!pixels && coversStage(box) && darkAreaOf(mesh) > 0.99 * edges_.width * edges_.height) beginShade();
+    drawTriangles(pixels, mesh, state_.blendMode, smoothing);
+    if (!pixels && goesBeyond(box))
         drawBeyond(*std::ranges::max_element(placed_.vertices, {}, &Vertex::alpha), isGround);  // soft edges are clearer
 }
 

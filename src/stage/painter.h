@@ -58,6 +58,8 @@ protected:
     virtual bool canRead(const Pixels&) { return true; }  // false: not now, this time it is drawn without
     // What small sizes are drawn with. Null: nothing, this time.
     virtual const Pixels* halved(const Pixels& pixels, int times) { return &derived_.halved(pixels, times); }
+    // All that has been drawn so far lies in the shade of what follows: a popup, say.
+    virtual void beginShade() {}
 
     DerivedPixels derived_;
 
@@ -76,7 +78,8 @@ private:
     void group(const DisplayObject& object, const DisplayObject* mask);
     void content(const DisplayObject& object);
     bool cutByPlainMask(const DisplayObject& mask);
-    bool goesBeyond(const Rect& box) const;
+    bool coversStage(const Rect& box) const;
+    bool goesBeyond(const Rect& box) const { return edges_ != targetArea() && coversStage(box); }  // on a stage that leaves room around it
     void drawBeyond(Vertex colour, bool isGround);
     Rect seenOf(const Picture& picture);
     void drawPlaced(const Pixels* pixels, bool smoothing);

@@ -49,7 +49,7 @@ Pixels::Pixels(int width, int height, Argb fill)
 
 Pixels::Pixels(int width, int height, Premultiplied pixels, Unpack again)
     : width_(std::max(width, 0)), height_(std::max(height, 0)), pixels_(std::move(pixels)) {
-    pixels_.resize(pixelCount(width, height));
+    pixels_.resize(pixelCount(width, height), 0);
     if (!again) return;
     file_ = std::make_unique<File>(std::move(again), Here());
     file_->unpacked = true;
@@ -82,7 +82,7 @@ void Pixels::unpack() const {
     if (unpacked.empty() && pixelCount(width_, height_) > 0) return;  // not here yet
     if (!pixels_.empty()) ++version_;                                 // somebody has read it before it came
     pixels_ = std::move(unpacked);
-    pixels_.resize(pixelCount(width_, height_));
+    pixels_.resize(pixelCount(width_, height_), 0);
     file_->idle = 0;
     file_->unpacked = true;
 }
@@ -92,7 +92,7 @@ void Pixels::unpackNow() const {
     const bool sound = base::guard("a picture", [this] { unpack(); });
     if (sound && !packed()) return;
     const std::scoped_lock lock(file_->mutex);
-    pixels_.resize(pixelCount(width_, height_));
+    pixels_.resize(pixelCount(width_, height_), 0);
     file_->unpacked = !sound;
 }
 

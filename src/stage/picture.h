@@ -24,7 +24,19 @@ using Argb = std::uint32_t;
 // it clear, until it is here.
 class Pixels : public base::Object {
 public:
-    using Premultiplied = std::vector<std::uint32_t>;
+    // Whoever makes so many writes all of them. To clear them first would take as long as to unpack them.
+    template <class T>
+    struct Unwritten : std::allocator<T> {
+        template <class U>
+        struct rebind {
+            using other = Unwritten<U>;
+        };
+        template <class U, class... Value>
+        void construct(U* place, Value&&... value) {
+            if constexpr (sizeof...(Value) > 0) std::construct_at(place, std::forward<Value>(value)...);
+        }
+    };
+    using Premultiplied = std::vector<std::uint32_t, Unwritten<std::uint32_t>>;
     using Unpack = std::function<Premultiplied()>;  // gives the same each time, on any thread; nothing while the file isn't here
     using Here = std::function<bool()>;             // asks for the file, and tells whether it can be unpacked now
 

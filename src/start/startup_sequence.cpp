@@ -114,6 +114,7 @@ void StartupSequence::initLoadBar() {
     context_.loaderMc->x = context_.stage->stageWidth() / 2;
     context_.loaderMc->y = context_.stage->stageHeight() / 2;
     context_.introLayer->addChild(context_.logo);
+    context_.introLayer->mouseEnabled = true;  // nobody taps what comes below it
     context_.introLayer->addChild(context_.loaderMc);
 }
 
@@ -132,17 +133,17 @@ void StartupSequence::updateLoaderMc(int percent) {
 
 void StartupSequence::hideLoaderMc() {
     if (!context_.loaderMc) return;
-    context_.loaderMc->removeFromParent();
-    context_.loaderMc.reset();
+    fadeOut(std::exchange(context_.loaderMc, nullptr));
     showProgress = false;
 }
 
 void StartupSequence::hideLogo() {
     picture_ = {};
+    context_.introLayer->mouseEnabled = false;
     if (const auto logo = std::exchange(context_.logo, nullptr)) fadeOut(logo);
 }
 
-void StartupSequence::fadeOut(const std::shared_ptr<stage::Bitmap>& picture) {
+void StartupSequence::fadeOut(const std::shared_ptr<stage::DisplayObject>& picture) {
     reel::Fade::make(*context_.pauseAnimControl->attachAnimList(this, picture), 1, 0, {.dur = 400, .killDob = true});
 }
 

@@ -37,7 +37,7 @@ public:
     frame::TaskSequence::Task needed(frame::TaskSequence::Task part);
 
     std::shared_ptr<stage::Bitmap> picture();  // all over the stage. Throws when it is missing
-    void fadeOut(const std::shared_ptr<stage::Bitmap>& picture);
+    void fadeOut(const std::shared_ptr<stage::DisplayObject>& picture);
 
     // The load bar moves on by some percent, by chance for 0. It never goes back.
     void initLoadBar();

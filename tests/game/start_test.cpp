@@ -12,11 +12,13 @@
 #include "screens/popup_mobile_credits.h"
 #include "screens/popup_notice.h"
 #include "screens/popup_vobi_splash_page.h"
+#include "screens/view_master.h"
 #include "shell/audio_managers.h"
 #include "social/popup_message_center.h"
 #include "start/program.h"
 #include "store/popup_store.h"
 #include "tests/game/game_test.h"
+#include "tests/platform/hidden_window.h"
 
 namespace game {
 namespace {
@@ -37,6 +39,37 @@ TEST_F(GameTest, StartsOnTheMap) {
     const std::string log = *platform->files->read(platform::Folder::storage, "QZ.log");
     for (const char* line : {"SS 1 ", "SS 2 ", "SS 3 ", "SS 4 ", "SS 5 ", "SS 6 ", "SS 8 ", "SS 9 ", "SS 10 ", "SS 11 "})
         EXPECT_THAT(log, testing::HasSubstr(line));
+}
+
+// On a page pictures come one by one, and some never.
+TEST_F(GameTest, TheTitleStaysUntilTheMapHasAllItsPictures) {
+    options.percentLoaded = 60;
+    for (const bool comes : {true, false}) {
+        program.reset();
+        platform = platform::Platform::headless();
+        platform::openHiddenWindow(*platform, 256, 192);
+        if (!platform->window) GTEST_SKIP() << "There is no graphics driver.";
+        launch();
+        const auto play = [this](int seconds) {
+            for (int frame = 0; frame < 60 * seconds; ++frame) {
+                platform->step(17);
+                platform->window->draw();
+            }
+        };
+        bool here = false;
+        const auto late = stage::Bitmap::make(stage::Picture::whole(std::make_shared<stage::Pixels>(
+            64, 64, [] { return stage::Pixels::Premultiplied(64 * 64, 0xff00ff00); }, [&here] { return here; })));
+        bus().once("map_shown", [&] { world().playfieldLayer->addChild(late); });
+        ASSERT_TRUE(wait("map_shown"));
+        play(5);
+        EXPECT_TRUE(program->context.logo);
+        EXPECT_EQ(count("startup_finished"), 0);
+        EXPECT_FALSE(world().viewMaster->popupShowing()) << "nobody would see it come";
+        here = comes;
+        play(comes ? 1 : 6);
+        EXPECT_FALSE(program->context.logo);
+        EXPECT_EQ(count("startup_finished"), 1);
+    }
 }
 
 TEST_F(GameTest, ThePageAroundItTellsWhereThePlayerIs) {

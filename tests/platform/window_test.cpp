@@ -180,6 +180,35 @@ TEST_F(WindowTest, DrawsOnlyWhatIsNew) {
     }
 }
 
+TEST_F(WindowTest, WhatMovesInTheShadeOfAPopupIsDrawnNowAndThen) {
+    open(256, 192);
+    if (IsSkipped()) return;
+    const auto make = [this] {
+        const auto bitmap = stage::Bitmap::make(stage::Picture::whole(std::make_shared<stage::Pixels>(200, 200, 0xffff0000)));
+        platform->stage->addChild(bitmap);
+        return bitmap;
+    };
+    const auto map = make();
+    const auto scrim = stage::Container::make();
+    scrim->drawing.rectangle({-1000, 0, 4048, 1536}, 0, 0.6);
+    platform->stage->addChild(scrim);
+    const auto popup = make();
+    const auto picturesOf = [this](stage::DisplayObject& moving) {
+        int drawn = 0;
+        for (int i = 0; i < 60; ++i) {
+            moving.x += 10;
+            drawn += platform->window->draw();
+        }
+        return drawn;
+    };
+    EXPECT_EQ(picturesOf(*popup), 60);
+    EXPECT_EQ(picturesOf(*map), 10);
+    for (int i = 0; i < 6; ++i) platform->window->draw();
+    EXPECT_FALSE(platform->window->draw()) << "where it has stopped is seen, too";
+    scrim->drawing.hole({100, 100, 200, 200});
+    EXPECT_EQ(picturesOf(*map), 60) << "a lesson shows it";
+}
+
 // The graphics card and the painter in main memory must show the same.
 TEST_F(WindowTest, LooksLikeAPictureMadeWithoutIt) {
     open(256, 192);
@@ -281,7 +310,7 @@ TEST_F(WindowTest, NoPictureWaitsForFilesThatAreOnTheirWay) {
     platform->stage->addChild(late);
     platform->stage->addChild(prompt);
     bool ready = false;
-    EXPECT_TRUE(platform->window->prepare(*late, base::whenAllLetGo([&ready] { ready = true; })));
+    platform->window->prepare(*late, base::whenAllLetGo([&ready] { ready = true; }));
     EXPECT_TRUE(platform->window->draw());
     EXPECT_EQ(platform->window->picture()->get(20, 20), red);
     EXPECT_EQ(platform->window->picture()->get(100, 100), 0xff000000);
