@@ -85,6 +85,23 @@ TEST_F(LevelPopupsTest, TheSameButtonStartsTheLevelOnceThereIsEnoughEnergy) {
     EXPECT_EQ(has("ps_supplies"), full - world().mapLocations->getLevelStartSupplyCost());
 }
 
+TEST_F(LevelPopupsTest, WhoLeavesBeforeTheKitchenIsThereHasPaidNothing) {
+    values().setPlayerScalar("ps_supplies", 5);
+    debug::jumpToLevel(world(), uid, true);
+    platform->step(1000);
+    tap<PopupLevelStart>("s_levelstart_play", 0);
+    while (!controller().inKitchen()) platform->step(1);
+    EXPECT_EQ(has("ps_supplies"), 5);
+    EXPECT_FALSE(controller().isAtStake());
+    startAgain();
+    EXPECT_EQ(has("ps_supplies"), 5);
+    play();
+    EXPECT_EQ(has("ps_supplies"), 0);
+    EXPECT_TRUE(controller().isAtStake());
+    startAgain();
+    EXPECT_EQ(has("ps_supplies"), 0);
+}
+
 TEST_F(LevelPopupsTest, ABoostIsSoldOnceAndComesAlong) {
     values().setPlayerScalar("ps_softCash", 100000);
     values().setPlayerScalar("ps_hardCash", 1000);
