@@ -50,6 +50,7 @@ const Page = (() => {
     if (!document.getElementById('canvas').getContext('webgl', look)) return Words.say('noPicture');
     Package.mayReload = async () => {
       while (waited < 3 * second && call('cooks')) await pause(200);
+      asks = false;
     };
     Deliveries.heardOffline = is => {
       offline = is;
@@ -127,6 +128,11 @@ const Page = (() => {
     if (document.hidden) Progress.leave();
   });
   addEventListener('pagehide', Progress.leave);
+  // Whoever closes the page in the middle of a level would lose it, and the energy that it took.
+  let asks = true;  // but not when the page loads itself anew
+  addEventListener('beforeunload', event => {
+    if (asks && call('isAtStake')) event.returnValue = true;
+  });
 
   start().catch(giveUp);
   return {

@@ -126,6 +126,7 @@ EMSCRIPTEN_KEEPALIVE bool turn() {
 EMSCRIPTEN_KEEPALIVE void shows(bool visible) { running->shows(visible); }
 EMSCRIPTEN_KEEPALIVE bool waits() { return running->run().waits(); }
 EMSCRIPTEN_KEEPALIVE bool cooks() { return running->run().cooks(); }
+EMSCRIPTEN_KEEPALIVE bool isAtStake() { return running->run().isAtStake(); }
 
 // Within an event of the page: only there it may bring up a keyboard, fill the clipboard or open another page.
 EMSCRIPTEN_KEEPALIVE void takeInput() {

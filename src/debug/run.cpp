@@ -64,9 +64,12 @@ bool Run::waits() const {
     return !started_ || !groups || groups->isShowSpinner();
 }
 
-bool Run::cooks() const {
-    return started_ && program_.context().gameContext && game().kitchenController && game().kitchenController->inKitchen();
+const kitchen::KitchenController* Run::kitchens() const {
+    return started_ && program_.context().gameContext ? game().kitchenController : nullptr;
 }
+
+bool Run::cooks() const { return kitchens() && kitchens()->inKitchen(); }
+bool Run::isAtStake() const { return kitchens() && kitchens()->isAtStake(); }
 
 std::optional<int> Run::percentLoaded() const {
     const frame::SystemContext& context = program_.context();

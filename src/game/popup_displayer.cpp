@@ -147,6 +147,10 @@ bool PopupDisplayer::offerAfterWin() {
 
 void PopupDisplayer::showNextPopup() {
     context_.log->info("showNextPopup - show initial popup ", this);
+    std::vector<std::function<void()>> due;
+    const auto offer = [&](std::string_view kind) {
+        if (auto show = showerOf(kind)) due.push_back(std::move(show));
+    };
     std::set<std::string_view> seen;
     for (const content::PopupOrderVO* row : context_.room<screens::PopupPriority>().getPopupsList()) {
         context_.log->info("Popup Id: " + row->uid);
@@ -157,17 +161,40 @@ void PopupDisplayer::showNextPopup() {
     }
     for (const Offer& one : offers)
         if (!one.needsRow && !seen.count(one.kind)) offer(one.kind);
+    greetWith(due);
     context_.dispatcher->removeKeyListener("show_initial_popups", base::on<&PopupDisplayer::showNextPopup>(this));
 }
 
-void PopupDisplayer::offer(std::string_view kind) const {
+// Nobody who is new taps his way through a row of popups: like all that greets him, one of them comes between two levels.
+void PopupDisplayer::greetWith(const std::vector<std::function<void()>>& due) const {
+    const screens::ViewMaster::Game& map = context_.viewMaster->game;
+    if (hasReached(context_, "c_show_popups_level", 10)) {
+        for (const auto& show : due) map.addMapShownCallback(show);
+        return;
+    }
+    const auto comes = [this](const std::function<void()>& show) {
+        show();
+        return context_.viewMaster->popupShowing();
+    };
+    map.addMapShownCallback([&map, due, comes] { map.greetOnMap([due, comes] { return std::ranges::any_of(due, comes); }); });
+}
+
+// Opens it on the map. Empty when it isn't due, or has found its own time.
+std::function<void()> PopupDisplayer::showerOf(std::string_view kind) const {
     const auto* const offer = std::ranges::find(offers, kind, [](const Offer& one) { return std::string_view(one.kind); });
-    if (offer == std::end(offers)) return context_.log->warning(".offer: nobody knows the popup " + std::string(kind), this);
+    if (offer == std::end(offers)) {
+        context_.log->warning(".offer: nobody knows the popup " + std::string(kind), this);
+        return {};
+    }
     const auto popup = context_.room<screens::PopupController>().popups.find(offer->popup);
-    if (popup == context_.room<screens::PopupController>().popups.end() || !offer->isDue(context_)) return;
-    if (offer->record) analytics::InGameBITracking(context_.systemContext).trackGameAction(offer->record, offer->action);
-    const auto show = [&popup = popup->second] { popup.showPopup({}); };
-    offer->onMap ? context_.viewMaster->game.addMapShownCallback(show) : show();
+    if (popup == context_.room<screens::PopupController>().popups.end() || !offer->isDue(context_)) return {};
+    const auto show = [this, offer, &popup = popup->second] {
+        if (offer->record) analytics::InGameBITracking(context_.systemContext).trackGameAction(offer->record, offer->action);
+        popup.showPopup({});
+    };
+    if (offer->onMap) return show;
+    show();
+    return {};
 }
 
 bool PopupDisplayer::saleIsNews() const {

@@ -1,7 +1,9 @@
 #pragma once
+#include <functional>
 #include <set>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/object.h"
 
@@ -10,7 +12,7 @@ namespace game {
 class CorvaneContext;
 
 // Greets the player with offers and news when the map shows for the first time in a run: those that are due now, in the order that the
-// content gives them; what it doesn't mention comes last. Each waits until the one before it has closed.
+// content gives them; what it doesn't mention comes last. Each waits until the one before it has closed. Who is new sees only the first.
 class PopupDisplayer : public base::Object {
 public:
     explicit PopupDisplayer(CorvaneContext& context) : context_(context) {}
@@ -20,7 +22,8 @@ public:
     void checkNewsAdPopup();  // an advertisement for the sale; also once
 
 private:
-    void offer(std::string_view kind) const;
+    std::function<void()> showerOf(std::string_view kind) const;
+    void greetWith(const std::vector<std::function<void()>>& due) const;
     bool saleIsNews() const;
     void showSalePopup();
     void friendsCame();

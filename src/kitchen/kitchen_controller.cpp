@@ -119,11 +119,12 @@ void KitchenController::begin(bool again) {
     build([this] { loadPictures(); });
 }
 
-// A kitchen that can't be built leads back to the map.
+// A kitchen that can't be built leads back to the map, and the bar there shows again what the player has: nothing was paid.
 bool KitchenController::build(const std::function<void()>& step) {
     if (base::guard("the kitchen can't be built", step)) return true;
     destroy();
     hideStill();
+    context_.scalarDisplay->updateTextField(context_.mapLocations->getLevelStartSupplyType());
     if (!context_.mapView->isShowing()) context_.mapView->showMap();
     return false;
 }
@@ -233,6 +234,12 @@ void KitchenController::leavePictures(const content::LevelsVO& level) {
 void KitchenController::addPurchasedBoost(const content::PowerUpsVO& boost) {
     purchasedBoosts.push_back(&boost);
     if (!base::has(activeBoosts, &boost)) activeBoosts.push_back(&boost);  // the next try may begin without asking
+}
+
+bool KitchenController::isAtStake() const {
+    if (!kitchen_ || playing() || context_.worlds->isNormalWorld()) return playing();
+    const double roundsCooked = kitchen_->levelRow.roundSeq - (kitchen_->level->getLevelEnded() ? 0 : 1);
+    return roundsCooked > 0 && roundsCooked < levels::SpecialLandModel::rounds;
 }
 
 double KitchenController::gameElapsedTime() const {

@@ -33,7 +33,7 @@ public:
 
     // From the map into the level where the player stands, and back.
     void startLevel();    // asks the player how to begin
-    void init();          // begins it: pays for it, loads its pictures, opens the kitchen. Raises "kitchen_init_complete"
+    void init();          // begins it: loads its pictures, opens the kitchen and pays for it. Raises "kitchen_init_complete"
     void reInit();        // once more, after a defeat
     void restartLevel();  // clears the kitchen for that
     void quitToMap();
@@ -43,6 +43,7 @@ public:
     Kitchen* kitchen() const { return kitchen_.get(); }
     bool inKitchen() const { return kitchen_ != nullptr; }
     bool playing() const { return kitchen_ && kitchen_->playing(); }  // and it isn't over
+    bool isAtStake() const;                                           // who ends the game now loses the level, or the whole feast
     double gameElapsedTime() const;                                   // milliseconds of play
 
     // The level stands still for as long as anybody keeps this. Raises "pause.game", true or false.

@@ -23,6 +23,7 @@ public:
 
     base::ListenerList<void()> activated{"activated"}, deactivated{"deactivated"};
     base::ListenerList<void()> quitting{"quitting"};  // the last moment to save and send
+    base::ListenerList<void()> stoodUp{"stoodUp"};    // somebody has turned the phone, and sees the game at half its size
 
     // Somebody has opened the game from outside: with "openUrl", the address, the program that it comes from, and what that one adds.
     base::ListenerList<void(const std::string& reason, const base::Value::List& arguments)> invoked{"invoked"};

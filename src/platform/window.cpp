@@ -133,6 +133,7 @@ struct Window::Work {
         const stage::Point here = onStage(x, y);
         ((*platform.listener(here)).*act)(here);
     }
+    void lookHowItStands();
     bool isOnStage(int x, int y) const {
         return stage::Rect{0, 0, platform.stage->stageWidth(), platform.stage->stageHeight()}.contains(onStage(x, y));
     }
@@ -151,7 +152,7 @@ struct Window::Work {
     std::unique_ptr<SdlPainter> painter;
     Surround surround{*platform.files};
     Held<SDL_Cursor> arrow{SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_ARROW)}, hand{SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_HAND)};
-    bool showsHand = false, typing = false, full = false;
+    bool showsHand = false, typing = false, full = false, upright = false;
     unsigned turn = 0;
     bool lost = true;  // what the window showed; it must be drawn in any case
     Workers workers{*platform.time};
@@ -180,7 +181,8 @@ Window::Work::Work(Platform& platform, int wantedWidth, int wantedHeight, bool v
 
     int width = 0, height = 0;
     SDL_GetRendererOutputSize(renderer.get(), &width, &height);
-    if (platform.device.touchType == "finger" && width < height) std::swap(width, height);  // a phone that stands will be turned
+    upright = platform.device.touchType == "finger" && width < height;
+    if (upright) std::swap(width, height);  // a phone that stands will be turned
     platform.stage = stage::Stage::make(stage::Stage::standardWidth, stageHeightFor(width, height));
     stage::Stage& stage = *platform.stage;
     float dots = 0;
@@ -285,6 +287,9 @@ void Window::Work::event(const SDL_Event& event) {
         case SDL_WINDOWEVENT:
             lost = true;  // it may have been covered, or has another size
             switch (event.window.event) {
+                case SDL_WINDOWEVENT_SIZE_CHANGED:
+                    lookHowItStands();
+                    break;
                 case SDL_WINDOWEVENT_LEAVE:
                     platform.listener({-1, -1})->pointerMoved({-1, -1});
                     break;
@@ -298,6 +303,13 @@ void Window::Work::event(const SDL_Event& event) {
             }
             break;
     }
+}
+
+void Window::Work::lookHowItStands() {
+    int width = 0, height = 0;
+    SDL_GetWindowSize(window.get(), &width, &height);
+    const bool stands = platform.device.touchType == "finger" && width < height;
+    if (std::exchange(upright, stands) != stands && stands) platform.application->stoodUp.call();
 }
 
 Fit Window::Work::fit() const {

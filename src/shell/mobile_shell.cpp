@@ -117,11 +117,10 @@ void MobileShell::initTapJoy() {
     }
 }
 
-// A level waits behind its popup until the player goes on.
 void MobileShell::pauseGame() {
     context_.log->info("pauseGame");
     awaitTap();
-    if (game.isLevelPlaying() && !game.isTutorialShowing()) game.pauseLevel();
+    interruptLevel();
 }
 
 void MobileShell::awaitTap() {

@@ -26,12 +26,14 @@ NativeShell::NativeShell(frame::SystemContext& context, const AppStore* store) :
 NativeShell::~NativeShell() {
     context_.platform->application->activated.remove(base::on<&NativeShell::onActivate>(this));
     context_.platform->application->deactivated.remove(base::on<&NativeShell::onDeactivate>(this));
+    context_.platform->application->stoodUp.remove(base::on<&NativeShell::interruptLevel>(this));
 }
 
 void NativeShell::initialize() {
     if (appStore) context_.log->info("Version::" + context_.appVersion, this);
     context_.platform->application->activated.add(base::on<&NativeShell::onActivate>(this));
     context_.platform->application->deactivated.add(base::on<&NativeShell::onDeactivate>(this));
+    context_.platform->application->stoodUp.add(base::on<&NativeShell::interruptLevel>(this));
 }
 
 void NativeShell::showNativeDialog(std::string_view name, Done closed, std::vector<Done> others) {
@@ -66,6 +68,10 @@ services::ITapJoyManager* NativeShell::getTapJoyManager() const {
 void NativeShell::setTapJoyManager(services::ITapJoyManager* manager) {
     if (!manager) return context_.log->warning("NativeShell.setTapJoyManager(): Attempted to set manager to null");
     tapJoyManager_ = manager;
+}
+
+void NativeShell::interruptLevel() {
+    if (game.isLevelPlaying() && !game.isTutorialShowing()) game.pauseLevel();
 }
 
 void NativeShell::onDeactivate() {

@@ -34,6 +34,7 @@ public:
 protected:
     virtual void onDeactivate();
     virtual void onActivate();
+    void interruptLevel();  // it waits behind its popup until the player goes on
 
     frame::SystemContext& context_;
 

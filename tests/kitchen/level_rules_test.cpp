@@ -91,8 +91,10 @@ TEST_F(LevelRulesTest, AKitchenThatCantBeBuiltLeadsBackToTheMap) {
     const content::LevelsVO sound = row;
     row.twistTrigger = {"twist_of_nobody"};
     row.twistEffect = {"eff_rush_hour"};
+    const double energy = player("ps_supplies");
     world().kitchenController->reInit();
     platform->step(1000);
+    EXPECT_EQ(player("ps_supplies"), energy);
     EXPECT_TRUE(world().mapView->isShowing());
     EXPECT_FALSE(world().kitchenController->inKitchen());
     row = sound;

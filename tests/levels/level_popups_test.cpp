@@ -143,6 +143,23 @@ TEST_F(LevelPopupsTest, TheCardTellsAllThatALevelTakesAndWhenMoreBoostsCome) {
     EXPECT_EQ(shown("btn_boost1", "txt_opens"), "Level 3");
 }
 
+TEST_F(LevelPopupsTest, WhoLeavesBeforeTheKitchenIsThereHasPaidNothing) {
+    values().setPlayerScalar("ps_supplies", 5);
+    debug::jumpToLevel(world(), uid, true);
+    platform->step(1000);
+    tap<PopupLevelStart>("s_levelstart_play", 0);
+    while (!controller().inKitchen()) platform->step(1);
+    EXPECT_EQ(has("ps_supplies"), 5);
+    EXPECT_FALSE(controller().isAtStake());
+    startAgain();
+    EXPECT_EQ(has("ps_supplies"), 5);
+    play();
+    EXPECT_EQ(has("ps_supplies"), 0);
+    EXPECT_TRUE(controller().isAtStake());
+    startAgain();
+    EXPECT_EQ(has("ps_supplies"), 0);
+}
+
 TEST_F(LevelPopupsTest, ABoostIsSoldOnceAndComesAlong) {
     values().setPlayerScalar("ps_softCash", 100000);
     values().setPlayerScalar("ps_hardCash", 1000);

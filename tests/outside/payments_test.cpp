@@ -2,8 +2,11 @@
 #include "base/encoding.h"
 #include "commands/player_values.h"
 #include "content/meta_data.h"
+#include "content/rows/level_rows.h"
+#include "debug/level_jump.h"
 #include "localserver/packaged_content.h"
 #include "localserver/server.h"
+#include "map/locations.h"
 #include "screens/popup.h"
 #include "social/klv_services.h"
 #include "store/popup_currency_sale.h"
@@ -20,7 +23,7 @@ struct PaymentsTest : PhoneTest {
         arrive();
     }
     void arrive() {
-        world().viewMaster->game.highestLevel = [] { return 5; };
+        world().viewMaster->game.highestLevel = [] { return 12; };
         platform->step(5000);
     }
     store::Sales& sales() const { return world().room<store::Sales>(); }
@@ -169,14 +172,31 @@ TEST_F(PaymentsTest, ASaleGreetsOnceADay) {
     const std::string sale = R"({"content": {"objects": {"Constants": [
         {"uid": "c_web_sale_start_end_time", "value": "2029/12/31-2030/01/09"}]}}})";
     world().metaData->read({{"test", base::parseJson(sale)}});
+    world().viewMaster->game.highestLevel = [] { return 11; };
     EXPECT_FALSE(greets()) << "beginners have other things to do";
-    world().viewMaster->game.highestLevel = [] { return 10; };
+    world().viewMaster->game.highestLevel = [] { return 12; };
     EXPECT_TRUE(greets("friends_loaded")) << "he may have none";
     EXPECT_FALSE(greets());
     static_cast<base::SteppedTime&>(*platform->time).sleep(24 * 3600 * 1000);
     EXPECT_FALSE(greets()) << "once between two levels, whatever it is";
     world().dispatcher->dispatchKeyEvent("kitchen_init_complete");
     EXPECT_TRUE(greets());
+}
+
+TEST_F(PaymentsTest, WhoIsNewIsGreetedByOneThingAtMostAndByNoShop) {
+    const std::pair<int, const char*> starts[] = {{3, ""}, {4, "popup_newspaper"}, {11, "popup_gacha_machine"}};
+    for (const auto& [level, greeting] : starts) {
+        debug::openLevelsBefore(world(), world().mapLocations->findLevelBySeq(level)->uid);
+        platform->step(2000);
+        startAgain();
+        std::string came;  // whoever closes one sees the next
+        for (int second = 0; second < 12; ++second, platform->step(1000)) {
+            if (!world().viewMaster->popupShowing()) continue;
+            came += base::replaceAll(world().viewMaster->getCurrentPopupName(), "view-top-", "");
+            world().viewMaster->closePopup();
+        }
+        EXPECT_EQ(came, greeting) << level;
+    }
 }
 
 TEST_F(PaymentsTest, OnlyASafePictureComesOverTheMap) {

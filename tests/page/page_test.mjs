@@ -2,7 +2,7 @@
 import assert from 'node:assert';
 import {readFile} from 'node:fs/promises';
 import {after, before, describe, test} from 'node:test';
-import {Browser, desktop, pause, phone, serve} from './browser.mjs';
+import {Browser, cook, desktop, pause, phone, serve} from './browser.mjs';
 
 let server;
 before(async () => server = await serve('--alone'));
@@ -51,4 +51,21 @@ describe('In a browser', {concurrency: true}, () => {
         await browser.start();
         await browser.play(server.address, hasStars);
       }));
+
+  test('a level waits for a phone that is turned upright, and whoever reloads the page is asked first', () =>
+    inBrowser(phone, async browser => {
+      const asked = [];
+      const page = await browser.play(server.address, `
+        wait startup_finished 60000
+        raise skip_tutorials
+        wait 1000
+        ${cook(3)}`, page => page.on('dialog', dialog => asked.push(dialog.type()) && dialog.dismiss()));
+      const paused = page.evaluate(() => new Promise(done => addEventListener('heard', ({detail}) => detail === 'pause.game' && done())));
+      await page.setViewport({...phone, width: phone.height, height: phone.width});
+      await paused;
+      await page.evaluate(() => void setTimeout(() => location.reload()));
+      await pause(3000);
+      assert.deepEqual(asked, ['beforeunload']);
+      assert(await page.evaluate(() => Page.runs()));
+    }));
 });

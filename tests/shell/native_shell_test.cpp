@@ -50,6 +50,14 @@ TEST_F(ShellTest, ComingBackAlwaysLeavesTheGameRunning) {
     EXPECT_EQ(heard, "pause pause ") << "the level knows whether its popup is open";
 }
 
+TEST_F(ShellTest, ALevelWaitsForWhoeverHasTurnedThePhoneUpright) {
+    platform->application->stoodUp.call();
+    EXPECT_EQ(heard, "") << "on the map";
+    shell.game.isLevelPlaying = [] { return true; };
+    platform->application->stoodUp.call();
+    EXPECT_EQ(heard, "pause ");
+}
+
 TEST_F(ShellTest, ComparesVersionsByTheirNumbers) {
     for (const auto& [app, required, highest] :
          {std::tuple{"2.10.0", "2.9.9", "2.10.0"}, {"1.2", "1.2.5", "1.2"}, {"1.4.0", "1.10.0", "1.10.0"}})
