@@ -95,7 +95,7 @@ Raster trimmed(cairo_surface_t* surface, int left, int top) {
         endY = i + 1;
     }
     if (endX <= x) return {};
-    std::vector<std::uint32_t> pixels;
+    stage::Pixels::Premultiplied pixels;
     pixels.reserve(std::size_t(endX - x) * std::size_t(endY - y));
     for (int i = y; i < endY; ++i) std::transform(row(i) + x, row(i) + endX, std::back_inserter(pixels), swapRedAndBlue);
     return {std::make_shared<stage::Pixels>(endX - x, endY - y, std::move(pixels)), left + x, top + y};
