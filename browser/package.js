@@ -49,7 +49,8 @@ const Package = (() => {
     const [address, count] = listed.packs[number], first = firstOf(listed.packs, number), those = files.slice(first, first + count);
     those.forEach((_, i) => later.add(first + i));
     const shelf = await Deliveries.shelf, isHere = await shelf?.match(address).catch(() => null);
-    const known = isHere ? new Map() : await (old ??= findOld().catch(() => new Map())), missing = those.filter(({checksum}) => !known.has(checksum));
+    const known = isHere ? new Map() : await (old ??= findOld().catch(() => new Map()));
+    const missing = those.filter(({checksum}) => !known.has(checksum));
     those.forEach((_, i) => later.delete(first + i));
     if (2 * sizeOf(missing) > sizeOf(those)) {
       const pack = Deliveries.bring(address, those, rank, (i, bytes) => got[first + i] = bytes);
@@ -108,7 +109,8 @@ const Package = (() => {
   async function tidy() {
     const shelf = await Deliveries.shelf;
     if (!shelf) return;
-    if (program) await shelf.put(programAddress, asProgram((await shelf.match(code[0])).body));  // unpacked, for `compileKept`
+    const packed = program && await shelf.match(code[0]);
+    if (packed) await shelf.put(programAddress, asProgram(packed.body));  // for `compileKept`
     const whole = address => new URL(address, location).href, page = whole(location.pathname);
     const needed = new Set(['listed', programAddress, ...listed.packs.map(([address]) => address), ...files.map(addressOf)].map(whole));
     const own = [page];  // its texts name each other
