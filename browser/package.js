@@ -58,7 +58,8 @@ const Package = (() => {
     const [address, count] = listed.packs[number], first = firstOf(listed.packs, number), those = files.slice(first, first + count);
     those.forEach((_, i) => later.add(first + i));
     const shelf = await Deliveries.shelf, isHere = await shelf?.match(address).catch(() => null);
-    const known = isHere ? new Map() : await (old ??= findOld().catch(() => new Map())), missing = those.filter(({checksum}) => !known.has(checksum));
+    const known = isHere ? new Map() : await (old ??= findOld().catch(() => new Map()));
+    const missing = those.filter(({checksum}) => !known.has(checksum));
     those.forEach((_, i) => later.delete(first + i));
     if (2 * sizeOf(missing) > sizeOf(those)) {
       const pack = Deliveries.bring(address, those, rank, (i, bytes) => got[first + i] = bytes);
