@@ -21,7 +21,7 @@ constexpr std::int64_t whenThere(bool right) { return right ? 2 * slide : slide;
 
 PopupStoryChat::PopupStoryChat(game::CorvaneContext& context)
     : Popup(context, {.id = "storyChat", .clip = "character_chat", .scrim = 0.5, .slides = false, .fresh = true}) {
-    setDefaultButton("btn_next");
+    setNextButton("btn_next");
 }
 
 void PopupStoryChat::show(game::CorvaneContext& context, const content::StoryVO& step) {

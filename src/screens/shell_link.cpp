@@ -71,7 +71,7 @@ void goOn(const game::CorvaneContext& context) {
     const auto& popups = context.viewMaster->popupInstances();
     const stage::Container* button = context.tutorials->nextButton();
     if (!button && !popups.empty())
-        button = clips::FindChild::byName<stage::Container>(popups.back()->control().defaultButton,
+        button = clips::FindChild::byName<stage::Container>(popups.back()->control().nextButton,
                                                             context.systemContext.viewHarness->topLayer.get());
     stage::Stage& stage = *context.stage;
     const auto field = std::dynamic_pointer_cast<stage::TextField>(stage.focus());

@@ -85,7 +85,7 @@ TEST_F(LevelPopupsTest, TheSameButtonStartsTheLevelOnceThereIsEnoughEnergy) {
     EXPECT_EQ(has("ps_supplies"), full - world().mapLocations->getLevelStartSupplyCost());
 }
 
-TEST_F(LevelPopupsTest, EnterPressesTheButtonThatGoesOnUnlessSomebodyTypes) {
+TEST_F(LevelPopupsTest, EnterPressesTheButtonThatGoesOnUnlessSomebodyTypesAndBuysNothing) {
     const auto enter = [this] {
         platform->stage->keyPressed(stage::keys::enter, 0);
         platform->stage->keyReleased(stage::keys::enter, 0);
@@ -102,6 +102,14 @@ TEST_F(LevelPopupsTest, EnterPressesTheButtonThatGoesOnUnlessSomebodyTypes) {
     enter();
     EXPECT_TRUE(popup<PopupLevelStart>().isVisible());
     platform->stage->setFocus(nullptr);
+    values().setPlayerScalar("ps_supplies", 4);
+    values().setPlayerScalar("ps_hardCash", 100);
+    enter();
+    ASSERT_TRUE(popup<store::PopupBuySupplies>().isVisible());
+    enter();
+    EXPECT_EQ(has("ps_hardCash"), 100) << "it buys nothing";
+    tap<store::PopupBuySupplies>("btn_close");
+    values().setPlayerScalar("ps_supplies", 50);
     enter();
     ASSERT_TRUE(controller().kitchen() || waitForKitchen());
     platform->step(8000);
