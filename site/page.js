@@ -93,6 +93,16 @@ async function buy(productId, onSale = false, words = '') {
   return tell('buy', {productId, onSale, order: newOrder()}).catch(() => choose('That didn\'t work', 'You have paid nothing.').then(() => ({})));
 }
 
+// On phones the game fills the screen with the first tap. Boxes lie above it, but not those that were open before.
+document.onfullscreenchange = () => {
+  for (const box of document.querySelectorAll('dialog')) {
+    box.remove();
+    box.open = false;
+    document.body.append(box);
+    box.showModal();
+  }
+};
+
 // Gives the first word of the choice, or nothing when the player closes the box.
 function choose(title, text, choices = []) {
   const box = document.createElement('dialog');
