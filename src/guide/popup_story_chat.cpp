@@ -20,7 +20,9 @@ constexpr std::int64_t whenThere(bool right) { return right ? 2 * slide : slide;
 }  // namespace
 
 PopupStoryChat::PopupStoryChat(game::CorvaneContext& context)
-    : Popup(context, {.id = "storyChat", .clip = "character_chat", .scrim = 0.5, .slides = false, .fresh = true}) {}
+    : Popup(context, {.id = "storyChat", .clip = "character_chat", .scrim = 0.5, .slides = false, .fresh = true}) {
+    setNextButton("btn_next");
+}
 
 void PopupStoryChat::show(game::CorvaneContext& context, const content::StoryVO& step) {
     PopupStoryChat& chat = getInstance(context);
@@ -31,9 +33,11 @@ void PopupStoryChat::show(game::CorvaneContext& context, const content::StoryVO&
     chat.open();
 }
 
-// The last page goes as the first one has come: a second tap still finds it there, and doesn't mean what lies below.
+// Quick taps turn no page that nobody can have read. The last one goes as the first one has come: a second tap still finds it there, and
+// doesn't mean what lies below.
 bool PopupStoryChat::selectItem(std::string_view name) {
-    if (!Popup::selectItem(name)) return false;
+    const bool isRead = context_.platform->time->sinceStart() >= shownAt_ + untilWords() + stage::doubleTap;
+    if ((name != "btn_skip" && !isRead) || !Popup::selectItem(name)) return false;
     const bool skips = name == "btn_skip", ends = skips || step_->nextStory.empty();
     analytics::ZestBIEvents events(context_.systemContext);
     skips ? events.logStorySkip(step_->uid) : events.logStoryStepComplete(step_->uid);
@@ -51,6 +55,7 @@ void PopupStoryChat::removeConnections() { context_.dispatcher->dispatchKeyEvent
 // ---- Looks. The scene stands in units of the play area, of which wide screens show the middle.
 
 void PopupStoryChat::initEveryTime() {
+    shownAt_ = context_.platform->time->sinceStart();
     context_.systemContext.viewHarness->makeCloseSound = false;
     scene_ = stage::Container::make("scene");
     context_.systemContext.viewHarness->topLayer->addChildAt(scene_, 0);
@@ -90,11 +95,15 @@ void PopupStoryChat::showBackdrop() const {
 }
 
 // Nobody speaks before having come in.
-void PopupStoryChat::showWords() const {
+std::int64_t PopupStoryChat::untilWords() const {
     const bool right = step_->bubbleSide == "right";
-    if (!(right ? step_->rightSlide : step_->leftSlide)) return;
+    return (right ? step_->rightSlide : step_->leftSlide) ? whenThere(right) : 0;
+}
+
+void PopupStoryChat::showWords() const {
+    if (untilWords() == 0) return;
     clip()->alpha = 0;
-    reel::Fade::make(*context_.pauseAnimControl->attachAnimList(this, clip()->shared()), 0, 1, {.wait = whenThere(right), .dur = 150});
+    reel::Fade::make(*context_.pauseAnimControl->attachAnimList(this, clip()->shared()), 0, 1, {.wait = untilWords(), .dur = 150});
 }
 
 // Everybody looks to the right, so whoever stands there is turned round.

@@ -26,12 +26,14 @@ private:
     void showBackdrop() const;
     void showCharacter(const std::string& picture, bool right, bool slides) const;
     void fillBubble() const;
+    std::int64_t untilWords() const;
     void showWords() const;
     void fillPage() const;
     void addButton(const char* name, const char* label, bool right);
     double lowerEdge(double distance = 0) const;
 
     const content::StoryVO* step_ = nullptr;
+    std::int64_t shownAt_ = 0;
     std::shared_ptr<stage::Container> scene_;  // behind the words
 };
 

@@ -32,6 +32,7 @@ public:
     // What the step waits for: a tap on it, or a finger that sweeps over it.
     bool wants(const stage::DisplayObject& item) const { return view_.handleItemClicked(item); }
     void handleItemClicked(stage::DisplayObject& item);
+    const stage::Container* nextButton() const { return view_.nextButton(); }
 
 private:
     void contentReady();

@@ -267,6 +267,12 @@ void TutorialView::guideTap(stage::Event& event) {
     context_.stage->pointerReleased(middle);
 }
 
+const stage::Container* TutorialView::nextButton() const {
+    const auto* const next = byName<stage::Container>(TUT_NEXT_BTN_NAME, speechLayer_.get());
+    const bool isSeen = time() - cameAt_ >= toReachForNext && time() - answer_.time >= stage::doubleTap;
+    return next && next->visible && isSeen ? next : nullptr;
+}
+
 bool TutorialView::isNextButton(const stage::DisplayObject& tapped) const {
     const auto* const next = byName<stage::Container>(TUT_NEXT_BTN_NAME, speechLayer_.get());
     return next && next->contains(tapped);

@@ -42,6 +42,7 @@ public:
     void endTutorialStep();
     void endTutorialSequence();
     bool handleItemClicked(const stage::DisplayObject& item) const;  // the tap is what the step wants
+    const stage::Container* nextButton() const;                      // null when it has none, or before the player has seen it
 
 private:
     bool watch();

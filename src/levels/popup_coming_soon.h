@@ -13,7 +13,7 @@ public:
 private:
     void initEveryTime() override {
         addCenteredImage("img_sneak_peek", fetchAndClearImgCont(), 0.87);
-        setDefaultButton("s_back_to_map");
+        setNextButton("s_back_to_map");
     }
 };
 

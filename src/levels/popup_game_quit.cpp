@@ -20,7 +20,7 @@ PopupGameQuit::PopupGameQuit(game::CorvaneContext& context)
 
 void PopupGameQuit::initEveryTime() {
     setTextField("s_quit_level_desc", context_.worlds->isSpecialWorld() ? "s_special_land_quit_level_desc" : "s_quit_level_desc");
-    setDefaultButton("s_pause_quit_to_map_no");
+    setNextButton("s_pause_quit_to_map_no");
 }
 
 // Both popups go with the kitchen, as soon as the map is there.

@@ -135,12 +135,15 @@ std::vector<PopupLevelBase::Slot> PopupLevelBase::goals() const {
     return slots;
 }
 
-void PopupLevelBase::setupCoinLine(const char* row, const char* label, const char* amountField, double amount) const {
+void PopupLevelBase::setupCoinLine(const char* row, const char* label, const char* amountField, double amount,
+                                   const std::vector<stage::Clip*>& beside) const {
     auto* const line = byName<stage::Container>(row, clip());
     if (!line) return;
     constexpr double gap = 10;
     setTextField(amountField, formatted(amount), line);
-    alignObjects(Row::centre, roomOf(*line), {byName(label, line), byName(amountField, line), byName("img_coin", line)}, gap);
+    std::vector<stage::DisplayObject*> parts{byName(label, line), byName(amountField, line), byName("img_coin", line)};
+    parts.insert(parts.end(), beside.begin(), beside.end());
+    alignObjects(Row::centre, roomOf(*line), parts, gap);
 }
 
 void PopupLevelBase::setupRounds(const char* strip, double current, const std::string& called) const {

@@ -38,8 +38,9 @@ protected:
     void setupSlots(const char* row, const char* slot, const char* textField, const std::vector<Slot>& shown, const char* word = "");
     std::vector<Slot> goals() const;  // "460/500": how far the player got, in coins and each order goal
 
-    // "You earned: 1,480" and a coin, likewise.
-    void setupCoinLine(const char* row, const char* label, const char* amountField, double amount) const;
+    // "You earned: 1,480" and a coin, likewise, and whatever stands beside them.
+    void setupCoinLine(const char* row, const char* label, const char* amountField, double amount,
+                       const std::vector<stage::Clip*>& beside = {}) const;
 
     // Of a feast: the rounds behind the player, his own, and those to come. They have titles, unless they are to be called "Round 1".
     void setupRounds(const char* strip, double current, const std::string& called = {}) const;

@@ -20,7 +20,7 @@ void PopupLevelEndSpecailLand::initEveryTime() {
     setTextField("txt_points", won ? explainVictory() : explainDefeat());
     setTextField("s_lvl_score", std::to_string(feast.getRoundScore()) + "/" + std::to_string(feast.getTotalScore()));
     setTextField("s_buy_now", "s_special_land_level_end_button");
-    setDefaultButton("s_buy_now");
+    setNextButton("s_buy_now");
 }
 
 // A feast brings points, and the last one prizes for all of them.

@@ -20,6 +20,12 @@ PopupLevelStart::PopupLevelStart(game::CorvaneContext& context) : Popup(context,
     };
 }
 
+std::vector<std::string> PopupLevelStart::getAssetList() {
+    std::vector<std::string> pictures;
+    for (const kitchen::OrderGoal& goal : kitchen::orderGoalsOf(level(), *context_.metaData)) pictures.push_back(goal.imageKey);
+    return pictures;
+}
+
 void PopupLevelStart::initEveryTime() {
     setupEntry(clip(), "s_levelstart_play");
     setTextField("header_txt", levelTitle());
@@ -41,7 +47,21 @@ void PopupLevelStart::showStars() {
     if (hasAll)
         setupCoinLine("component_star_max", "s_star_goal_max", "txt_coin_max", context_.highScores->getUserHighScore(level().levelSeq - 1));
     else
-        setupCoinLine("component_star_goal", "s_star_goal_new", "txt_coin_goal", nextCoinGoal());
+        setupCoinLine("component_star_goal", "s_star_goal_new", "txt_coin_goal", nextCoinGoal(), showOrderGoals());
+}
+
+// Coins alone don't win there: "+ 3" and what has to be in these dishes.
+std::vector<stage::Clip*> PopupLevelStart::showOrderGoals() const {
+    const std::vector<kitchen::OrderGoal> goals = kitchen::orderGoalsOf(level(), *context_.metaData);
+    std::vector<stage::Clip*> places = clips::FindChild::numbered("star_order", clip());
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        places[i]->visible = i < goals.size();
+        if (!places[i]->visible) continue;
+        setTextField("txt_goal", "+ " + formatted(goals[i].wanted), places[i]);
+        setIcon("img_container", goals[i].imageKey, places[i]);
+    }
+    places.resize(std::min(places.size(), goals.size()));
+    return places;
 }
 
 void PopupLevelStart::play() {

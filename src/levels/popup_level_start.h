@@ -7,10 +7,12 @@ namespace levels {
 class PopupLevelStart : public screens::Popup<PopupLevelStart, PopupLevelEntry> {
 public:
     explicit PopupLevelStart(game::CorvaneContext& context);
+    std::vector<std::string> getAssetList() override;
 
 private:
     void initEveryTime() override;
     void showStars();
+    std::vector<stage::Clip*> showOrderGoals() const;
     void play();
     void skip() override;
 };

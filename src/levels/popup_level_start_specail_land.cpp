@@ -20,7 +20,7 @@ void PopupLevelStartSpecailLand::initEveryTime() {
     setTextField("s_spl_land_title", "s_special_land_level_start_title_00" + base::numberToText(level().specialLandSeq));
     showRounds();
     showTickets();
-    setDefaultButton(startButton);
+    setNextButton(startButton);
     context_.scalarUtil->setTutScalar("tut_level_start_popup_" + level().uid, 1);
 }
 

@@ -39,7 +39,7 @@ void PopupLevelSuccess::initEveryTime() {
                           isMachine ? "machine" : "value"});
     }
     setupSlots("component_besides", "lvl_besides", "txt_amount", others, "s_levelsuccess_bonus");
-    setDefaultButton("s_levelsuccess_next");
+    setNextButton("s_levelsuccess_next");
 
     constexpr std::int64_t betweenStars = 450, betweenRewards = 200;
     std::int64_t next = 600;

@@ -15,6 +15,7 @@ PopupPause::PopupPause(game::CorvaneContext& context)
     : Popup(context, {.id = "PopupLvlPause", .clip = "popup_lvl_pause"}),
       powerUps_(*this, context,
                 {.button = "btn_powerup",
+                 .type = "powerup",
                  .all = [this] { return offer(); },
                  .isChosen = [this](const content::PowerUpsVO& one) { return isChosen(one); },
                  .toggle = [this](const content::PowerUpsVO& one) { toggle(one); },
@@ -45,7 +46,7 @@ void PopupPause::initEveryTime() {
     const bool feast = context_.worlds->isSpecialWorld();
     clips::ViewUtils::showChild(clip(), "component_powerup", !feast);
     clips::ViewUtils::showChild(clip(), "component_pause_rounds", feast);
-    setDefaultButton("s_pause_resume");
+    setNextButton("s_pause_resume");
     if (feast) {
         setTextField("s_powerups", "s_special_land_rounds");
         return setupRounds("component_pause_rounds", level().roundSeq);

@@ -28,7 +28,7 @@ void PopupPracticeEnd::show(game::CorvaneContext& context, const content::Produc
 
 void PopupPracticeEnd::initEveryTime() {
     showCheckMark();
-    setDefaultButton("s_done");
+    setNextButton("s_done");
     if (!dish_) return;
     setIcon("ui_recipe_img_container", dish_->icon);
     setTextField("recipe_name", dish_->descr);

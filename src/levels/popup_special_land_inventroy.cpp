@@ -20,7 +20,7 @@ void PopupSpecialLandInventroy::initEveryTime() {
         places[i]->visible = i < left.size();
         if (places[i]->visible) setupThing(*places[i], "txt_titel", "txt_qty", left[i]);
     }
-    setDefaultButton("s_ok");
+    setNextButton("s_ok");
 }
 
 // Tickets, also when there are none, and what is left of the things that the content names.

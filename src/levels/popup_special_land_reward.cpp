@@ -21,7 +21,7 @@ void PopupSpecialLandReward::initEveryTime() {
         if (places[i]->visible)
             setupThing(*places[i], "txt_qty", "s_new_payer_deal_desc", content::ScalarUtil::splitScalarString(reward[i]));
     }
-    setDefaultButton("btn_claim");
+    setNextButton("btn_claim");
     context_.hudView->displayInventoryOverPopup(*clip(), false);
 }
 

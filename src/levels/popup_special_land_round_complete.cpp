@@ -31,7 +31,7 @@ void PopupSpecialLandRoundComplete::initEveryTime() {
     setTextField("s_lvl_round_time",
                  time + (saved > 0 ? " + " + std::to_string(saved) : "") + " " + text("s_special_land_Round_time_secs"));
     setTextField("s_buy_now", "s_special_land_Round_button_001");
-    setDefaultButton("s_buy_now");
+    setNextButton("s_buy_now");
 }
 
 void PopupSpecialLandRoundComplete::tryToPlay() {

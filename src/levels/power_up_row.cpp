@@ -31,7 +31,7 @@ void PowerUpRow::show(const stage::Container* popupClip) {
             showButton(*buttons_[i], *offered_[i]);
             popup_.connectButton(*buttons_[i]);
         } else {
-            buttons_[i]->gotoAndStop("off");
+            kitchen::showLocked(context_, rules_.type, i, *buttons_[i]);
             buttons_[i]->alpha = 1;
             popup_.control().disconnectItem(*buttons_[i]);
         }
@@ -70,6 +70,7 @@ void PowerUpRow::showOffered() const {
 
 PowerUpRow::Rules boostRules(game::CorvaneContext& context) {
     return {.button = "btn_boost",
+            .type = "boost",
             .all = [&context] { return kitchen::offerBoosts(context, *context.levelRow()); },
             .isChosen =
                 [&context](const content::PowerUpsVO& boost) {

@@ -19,6 +19,7 @@ public:
     using PowerUps = std::vector<const content::PowerUpsVO*>;
     struct Rules {
         std::string button;             // "btn_boost": the first of them is "btn_boost1"
+        std::string type;               // what lies there, in the words of the content
         std::function<PowerUps()> all;  // that are offered; asked each time that the row shows
         std::function<bool(const content::PowerUpsVO& one)> isChosen;
         std::function<void(const content::PowerUpsVO& one)> toggle;

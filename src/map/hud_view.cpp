@@ -232,11 +232,6 @@ bool HUDView::shows(std::string_view name) const {
     return way != ways_.end() && (!way->second.open || way->second.open());
 }
 
-bool HUDView::isReady(std::string_view name) const {
-    const auto way = ways_.find(name);
-    return way == ways_.end() || !way->second.ready || way->second.ready();
-}
-
 bool HUDView::isIn(World world) const {
     const content::LandVO* const land = context_.locationRow();
     if (world == openLand && !(land && context_.mapLocations->findHighestUnlockedLevel(*land))) return false;
@@ -270,8 +265,6 @@ void HUDView::updateBottom() {
         stage::Clip* const clip = findChildHudBottom(button.name);
         if (!clip) continue;
         clip->visible = isIn(button.world) && shows(button.name);
-        clip->buttonMode = isReady(button.name);
-        clip->gotoAndStop(clip->buttonMode ? "up" : "disabled");
         showWaiting(button.name, *clip);
     }
     std::vector<std::shared_ptr<stage::Clip>> now;
@@ -371,7 +364,7 @@ void HUDView::pressed(const stage::Event& event) {
 void HUDView::tapped(const std::string& name, stage::Clip& button) {
     if (context_.resetting) return;
     const auto way = ways_.find(name);
-    if (way == ways_.end() || !way->second.tap || !isReady(name)) return;
+    if (way == ways_.end() || !way->second.tap) return;
     // The second half of a double tap would switch back. Arrows are for quick fingers.
     const bool isArrow = base::contains(name, "arrow"), isSwitch = !isArrow && base::has(webButtons, name);
     if (!isArrow && endsDoubleTap()) return;
@@ -394,6 +387,7 @@ bool HUDView::endsDoubleTap() const { return lastTap_.isRepeatedBy(tapNow()); }
 void HUDView::clicked(const stage::Event& event) {
     if (!event.target || (bottom_ && bottom_->contains(*event.target))) return;
     lastClick_ = tapNow();
+    if (event.target->buttonMode) lastPress_ = lastClick_;
     if (!event.target->stage()) lastTap_ = lastClick_;  // a popup that has closed with it
 }
 

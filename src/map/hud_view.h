@@ -31,7 +31,6 @@ public:
         base::Callback<void()> tap{};
         std::function<bool()> open{};         // whether it shows, asked each second. Unset: always
         std::function<std::string()> text{};  // a countdown or the like that stands on it, asked each second
-        std::function<bool()> ready{};        // false: it shows, but grey, and takes no taps yet. Unset: always
         std::function<int()> waiting{};       // how much waits behind it for the player: a red number on the button
     };
 
@@ -74,7 +73,6 @@ private:
     void tappedBehind();
     void clicked(const stage::Event& event);
     bool shows(std::string_view name) const;
-    bool isReady(std::string_view name) const;
     stage::Tap tapNow() const;
     void pressed(const stage::Event& event);
     bool isIn(World world) const;
@@ -96,6 +94,7 @@ private:
     std::vector<std::shared_ptr<stage::Clip>> row_;  // the buttons at the lower left, from the left
     stage::Tap lastTap_;                             // that did something, here or in a popup that has gone
     stage::Tap lastClick_;                           // beside the map's buttons
+    stage::Tap lastPress_;                           // likewise, on a button of a popup
     std::int64_t truckStoppedAt_ = 0;
     std::vector<Loan> loans_;  // the last one has it
 };

@@ -21,8 +21,7 @@ void leadWebControls(game::CorvaneContext& context) {
     leadArrow("btn_arrow_right", 1);
 
     hud.lead("ui_btn_newsletter", {.tap = [&context] { context.mapEvents->showBulletinBoard(); },
-                                   .open = [&context] { return context.webVersion; },
-                                   .ready = [&context] { return context.mapEvents->knowsBoard(); }});
+                                   .open = [&context] { return context.webVersion && context.mapEvents->knowsBoard(); }});
 
     const auto leadSwitch = [&](const char* whenOn, const char* whenOff, const std::function<void(bool)>& turn,
                                 const std::function<bool()>& isOn) {

@@ -235,7 +235,8 @@ void Window::Work::key(const SDL_KeyboardEvent& event) {
         stage->keyReleased(code, character, ctrl, shift, alt);
         return;
     }
-    if (event.repeat && stage != platform.stage) return;  // a key that is held closes one box, not all of them
+    // A key that is held presses one button, and closes one box, not all of them.
+    if (event.repeat && (code == stage::keys::enter || stage != platform.stage)) return;
     if (key.sym == SDLK_v && (key.mod & (KMOD_CTRL | KMOD_GUI))) return stage->textTyped(platform.application->clipboard());
     // Escape is the back key too, unless somebody has taken it as Escape.
     if (stage->keyPressed(code, character, ctrl, shift, alt) && code == stage::keys::escape && !event.repeat)

@@ -106,6 +106,11 @@ protected:
     // Those that show, side by side in the middle, as far apart as the content says.
     void centerButtons(const std::vector<std::string_view>& names, std::optional<double> gap = {}) const;
     void setDefaultButton(std::string_view name) { control().defaultButton = name; }  // glitters now and then, to say what to do next
+    // One that only leads on, and buys or asks for nothing: Enter presses it, too.
+    void setNextButton(std::string_view name) {
+        setDefaultButton(name);
+        control().nextButton = name;
+    }
 
     // Tabs are buttons of which one is chosen.
     stage::Clip* connectTab(std::string_view name, bool selected = false, stage::Container* container = nullptr);

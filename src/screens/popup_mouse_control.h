@@ -28,8 +28,8 @@ class PopupMouseControl {
 public:
     static constexpr double reach = 15;
 
-    bool useNewEffects = false;  // see `ClipEventHandler::newButtonEffects`
-    std::string defaultButton;   // see `Page::setDefaultButton`
+    bool useNewEffects = false;             // see `ClipEventHandler::newButtonEffects`
+    std::string defaultButton, nextButton;  // see `Page::setDefaultButton`
 
     PopupMouseControl(game::CorvaneContext& context, ClipEventHandler& popup) : context_(context), popup_(popup) {}
 

@@ -8,6 +8,7 @@ PopupNotice::PopupNotice(game::CorvaneContext& context)
         {"btn_close", [this] { dismiss(); }, [this] { return notice_.canClose; }, "notice_close_click"},
         {"s_system_update_continue", [this] { press(); }, [this] { return !notice_.button.empty(); }, "notice_continue_click"},
     };
+    setNextButton("s_system_update_continue");
 }
 
 void PopupNotice::show(game::CorvaneContext& context, Notice notice) {

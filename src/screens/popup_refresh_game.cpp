@@ -5,6 +5,7 @@ namespace screens {
 PopupRefreshGame::PopupRefreshGame(game::CorvaneContext& context)
     : Popup(context, {.id = "GameUpdateEventHandler", .clip = "popup_system_error", .important = true, .slides = false}) {
     buttons_ = {{"s_refresh_game_button", [this] { refresh(); }, {}, "PRG.ok"}};
+    setNextButton("s_refresh_game_button");
 }
 
 // Who hears it pauses the game.

@@ -10,7 +10,7 @@ PopupVobiSplashPage::PopupVobiSplashPage(game::CorvaneContext& context)
         {"btn_close", [this] { slideOutThenClose(); }},
         {"s_continue_to_game", [this] { slideOutThenClose(); }},
     };
-    setDefaultButton("s_continue_to_game");
+    setNextButton("s_continue_to_game");
 }
 
 void PopupVobiSplashPage::show(game::CorvaneContext& context, std::string_view imageKey, int quantity, base::Callback<void()> closed) {

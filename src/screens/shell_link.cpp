@@ -1,6 +1,9 @@
 #include "screens/shell_link.h"
 
+#include "clips/control_harness.h"
+#include "clips/find_child.h"
 #include "frame/sound_control.h"
+#include "guide/tutorial_controller.h"
 #include "map/hud_view.h"
 #include "map/map_event_handler.h"
 #include "screens/popup_mobile_exit_game_confirm.h"
@@ -62,6 +65,24 @@ void connectShell(game::CorvaneContext& context) {
     shell.game.showBank = [&context](std::string_view tab, std::string_view caller) { store::PopupBank::show(context, tab, caller); };
     shell.game.muteMusic = [&context](bool mute) { muteMusic(context, mute); };
     shell.game.muteSounds = [&context](bool mute) { muteSounds(context, mute); };
+}
+
+void goOn(const game::CorvaneContext& context) {
+    const auto& popups = context.viewMaster->popupInstances();
+    const stage::Container* button = context.tutorials->nextButton();
+    if (!button && !popups.empty())
+        button = clips::FindChild::byName<stage::Container>(popups.back()->control().nextButton,
+                                                            context.systemContext.viewHarness->topLayer.get());
+    stage::Stage& stage = *context.stage;
+    const auto field = std::dynamic_pointer_cast<stage::TextField>(stage.focus());
+    if (!button || stage.pointerDown() || (field && field->input)) return;
+    const stage::Rect box = button->bounds(stage);
+    const stage::Point middle{box.x + box.width / 2, box.y + box.height / 2}, pointer = stage.pointer();
+    const auto met = stage.objectAt(middle);
+    if (!met || !button->contains(*met)) return;
+    stage.pointerPressed(middle);
+    stage.pointerReleased(middle);
+    if (!stage.fingers) stage.pointerMoved(pointer);
 }
 
 }  // namespace screens

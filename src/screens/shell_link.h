@@ -10,4 +10,8 @@ namespace screens {
 // switches for music and sounds. Call it once the context has its `viewMaster`.
 void connectShell(game::CorvaneContext& context);
 
+// Enter: taps the button of a lesson that leads on, or else that of the popup on top. Whatever lies over it keeps the tap,
+// and whoever types the key.
+void goOn(const game::CorvaneContext& context);
+
 }  // namespace screens

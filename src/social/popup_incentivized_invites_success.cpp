@@ -71,7 +71,7 @@ void PopupIncentivizedInvitesSuccess::initEveryTime() {
     setIcon("reward_image", context_.scalarUtil->getImageForScalar(reward.uid));
     setTextField("txt_incentivized_invites_success",
                  isClaimer ? "s_incentivized_invites_success_new" : "s_incentivized_invites_success_player");
-    setDefaultButton("s_incentivized_invites_success_btn");
+    setNextButton("s_incentivized_invites_success_btn");
 }
 
 void PopupIncentivizedInvitesSuccess::removeConnections() {

@@ -7,6 +7,7 @@ namespace social {
 
 PopupLeaderboardLooser::PopupLeaderboardLooser(game::CorvaneContext& context) : Popup(context, {.id = "popup_leaderboard_fail"}) {
     buttons_ = {{"btn_close"}, {"btn_ok"}};
+    setNextButton("btn_ok");
 }
 
 void PopupLeaderboardLooser::show(game::CorvaneContext& context, const LeaderboardModel::Board& board) {

@@ -33,7 +33,7 @@ void PopupLeaderboardWinner::initEveryTime() {
         setTextField("s_new_payer_deal_desc", "", &place);
         setIcon("img_container", context_.scalarUtil->getImageForScalar(prize.uid), &place);
     }
-    setDefaultButton("btn_claim");
+    setNextButton("btn_claim");
 }
 
 void PopupLeaderboardWinner::claim() {

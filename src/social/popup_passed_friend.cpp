@@ -40,7 +40,7 @@ void PopupPassedFriend::initEveryTime() {
     showPortrait(context_, friend_, clips::FindChild::byName<stage::Container>("friend_portrait", clip()));
     showPortrait(context_, context_.room<Friends>().ownId(), clips::FindChild::byName<stage::Container>("player_portrait", clip()));
     context_.room<KLVServices>().getViewerData([] {});  // it wants to hear of it; what it says isn't needed
-    setDefaultButton("s_viral_friend_pass_close");
+    setNextButton("s_viral_friend_pass_close");
 }
 
 void PopupPassedFriend::tell() const {

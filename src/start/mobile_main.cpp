@@ -26,6 +26,7 @@
 #include "reel/events.h"
 #include "reel/loading.h"
 #include "reel/simple_demo_manager.h"
+#include "screens/shell_link.h"
 #include "shell/android_shell.h"
 #include "shell/desktop_shell.h"
 #include "shell/ios_shell.h"
@@ -381,10 +382,13 @@ void MobileMain::initRestartupSequence(bool relogin) {
 
 // The back key never leaves the game by itself. It works like a finger that is slow: one press in 800 ms.
 void MobileMain::keyPressed(stage::Event& event) {
+    const bool isPlaying = context.nativeShell && !startup_.isStartupSequenceShowing();
+    if (event.keyCode == stage::keys::enter && isPlaying && context.gameContext && context.gameContext->popupsReady)
+        return screens::goOn(*context.gameContext);
     if (event.keyCode != stage::keys::back && event.keyCode != stage::keys::escape) return;
     event.preventDefault();
     if (backKeyPause_.running()) return;
-    if (context.nativeShell && !startup_.isStartupSequenceShowing()) context.nativeShell->backKey.handleBackButton();
+    if (isPlaying) context.nativeShell->backKey.handleBackButton();
     backKeyPause_ = context.platform->timers->after(backKeyPause, [] {});
 }
 

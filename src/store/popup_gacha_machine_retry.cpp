@@ -7,6 +7,7 @@ namespace store {
 PopupGachaMachineRetry::PopupGachaMachineRetry(game::CorvaneContext& context)
     : Popup(context, {.id = "PopupGachaMachineRetry", .clip = "popup_system_error", .slides = false}) {
     buttons_ = {{"s_refresh_game_button", [this] { beginAnew(); }, {}, "PRG.ok"}};
+    setNextButton("s_refresh_game_button");
 }
 
 void PopupGachaMachineRetry::initEveryTime() {

@@ -17,15 +17,17 @@ using content::PowerUpsVO;
 
 namespace {
 
-constexpr const char* shelves[] = {"btn_subtab_boosts", "btn_subtab_powerups", "btn_subtab_super_rewards"};
+constexpr const char* doors[] = {"btn_subtab_boosts", "btn_subtab_powerups", "btn_subtab_super_rewards"};
 
 }  // namespace
 
 StoreTabBoost::StoreTabBoost(screens::ClipEventHandler& store) : UITabWindowBase(store) {
-    for (const Shelf shelf : {Shelf::boosts, Shelf::powerUps, Shelf::superRewards})
-        buttons_.push_back({shelves[static_cast<int>(shelf)], [this, shelf] {
-                                if (shelf != shown_) show(shelf);
-                            }});
+    for (const Shelf shelf : shelves) {
+        const auto open = [this, shelf] {
+            if (shelf != shown_) show(shelf);
+        };
+        buttons_.push_back({doors[static_cast<int>(shelf)], open, [this, shelf] { return !isEmpty(shelf); }});
+    }
 }
 
 std::vector<std::string> StoreTabBoost::getAssetList() {
@@ -45,12 +47,13 @@ StoreTabBoost::Shelf StoreTabBoost::shelfOf(const PowerUpsVO& powerUp) const {
     return powerUp.type == "boost" ? Shelf::boosts : Shelf::powerUps;
 }
 
+bool StoreTabBoost::isEmpty(Shelf shelf) const {
+    return std::ranges::none_of(context_.metaData->all<PowerUpsVO>(), [&](const auto* row) { return shelfOf(*row) == shelf; });
+}
+
 void StoreTabBoost::initEveryTime() {
-    // An empty shelf has no door.
-    const auto all = context_.metaData->all<PowerUpsVO>();
-    if (std::ranges::none_of(all, [this](const auto* row) { return shelfOf(*row) == Shelf::superRewards; }))
-        showChild(clip(), shelves[2], false);
-    show(Shelf::boosts);
+    const auto* const first = std::ranges::find_if(shelves, [this](Shelf shelf) { return !isEmpty(shelf); });
+    show(first == std::end(shelves) ? Shelf::boosts : *first);
 }
 
 void StoreTabBoost::removeConnections() {
@@ -61,10 +64,10 @@ void StoreTabBoost::removeConnections() {
 void StoreTabBoost::show(Shelf shelf) {
     constexpr int columns = 4;
     shown_ = shelf;
-    for (int i = 0; i < 3; ++i) {
-        auto* const button = byName<stage::Container>(shelves[i], clip());
-        showChild(button, "up", i == static_cast<int>(shelf));
-        showChild(button, "off", i != static_cast<int>(shelf));
+    for (const Shelf one : shelves) {
+        auto* const door = byName<stage::Container>(doors[static_cast<int>(one)], clip());
+        showChild(door, "up", one == shelf);
+        showChild(door, "off", one != shelf);
     }
     disconnectAllRowData();
     items_.clear();

@@ -13,7 +13,7 @@ struct PowerUpsVO;
 
 namespace store {
 
-// Boosts and power-ups on three shelves. A tap on one asks first, in the `PopupPurchasePrompt`.
+// Boosts and power-ups on three shelves, of which an empty one has no door. A tap on one asks first, in the `PopupPurchasePrompt`.
 class StoreTabBoost : public screens::UITabWindowBase {
 public:
     explicit StoreTabBoost(screens::ClipEventHandler& store);
@@ -23,6 +23,7 @@ public:
 
 private:
     enum class Shelf { boosts, powerUps, superRewards, none };
+    static constexpr Shelf shelves[] = {Shelf::boosts, Shelf::powerUps, Shelf::superRewards};
     struct Item {
         const content::PowerUpsVO* row;
         std::shared_ptr<stage::Clip> clip;
@@ -31,6 +32,7 @@ private:
     void initEveryTime() override;
     void removeConnections() override;
     Shelf shelfOf(const content::PowerUpsVO& powerUp) const;
+    bool isEmpty(Shelf shelf) const;
     void show(Shelf shelf);
     void showItem(const Item& item);
     void buy(const content::PowerUpsVO& powerUp, const std::string& price);

@@ -23,7 +23,7 @@ struct StoriesTest : game::GameTest {
     }
     void tap(const char* button) {
         chat().selectItem(button);
-        platform->step(500);
+        platform->step(1000);
     }
     bool nextCame_ = false;
 };
@@ -45,18 +45,22 @@ TEST_F(StoriesTest, AStoryIsToldToItsEndBeforeAnythingElseComesAndNeverAgain) {
     EXPECT_FALSE(stories().isShowing());
 }
 
-TEST_F(StoriesTest, ASecondTapOnTheLastPageDoesntMeanTheMapBelow) {
+TEST_F(StoriesTest, QuickTapsTurnNoPageThatNobodyCanHaveReadAndDontMeanTheMapBelowTheLastOne) {
     tell("land001_lvl0002");
-    tap("btn_next");
     const auto* const next = clips::FindChild::byName("btn_next", platform->stage.get());
     ASSERT_TRUE(next);
     const stage::Rect box = next->bounds(*platform->stage);
-    for (int taps = 0; taps < 2; ++taps) {
-        platform->stage->pointerPressed({box.x + box.width / 2, box.y + box.height / 2});
-        platform->stage->pointerReleased({box.x + box.width / 2, box.y + box.height / 2});
-        platform->step(150);
-    }
-    platform->step(1000);
+    const auto tapQuickly = [&](int taps) {
+        for (; taps > 0; --taps) {
+            platform->stage->pointerPressed({box.x + box.width / 2, box.y + box.height / 2});
+            platform->stage->pointerReleased({box.x + box.width / 2, box.y + box.height / 2});
+            platform->step(250);
+        }
+        platform->step(1000);
+    };
+    tapQuickly(2);
+    EXPECT_EQ(count("next.story.step"), 1);
+    tapQuickly(3);
     EXPECT_FALSE(world().viewMaster->popupShowing());
 }
 

@@ -249,19 +249,20 @@ TEST_F(TutorialStepsTest, WhoTapsTwiceSkipsNoStepAndMeansNothingThatLiesBelow) {
     below->drawing.rectangle({0, 0, 2048, 1536}, 0xff0000);
     below->addEventListener(stage::events::click, [&taps] { ++taps; });
     world().popupLayer->addChild(below);
-    const auto tapTwice = [this] {
+    const auto pressTwice = [this](bool enter) {
         stage::Point next;
         ASSERT_TRUE(findTap(next, 1));
+        platform->step(500);
         for (int i = 0; i < 2; ++i) {
-            tap(next);
+            enter ? void(platform->stage->keyPressed(stage::keys::enter, 0)) : tap(next);
             platform->step(150);
         }
         platform->step(1000);
     };
     tell("tut_two");
-    tapTwice();
+    pressTwice(true);
     EXPECT_EQ(earned(), 105) << "the second step has begun";
-    tapTwice();
+    pressTwice(false);
     EXPECT_EQ(earned(), 107);
     EXPECT_FALSE(showing());
     EXPECT_EQ(taps, 0);

@@ -102,6 +102,64 @@ TEST_F(LevelPopupsTest, WhoLeavesBeforeTheKitchenIsThereHasPaidNothing) {
     EXPECT_EQ(has("ps_supplies"), 0);
 }
 
+TEST_F(LevelPopupsTest, EnterPressesTheButtonThatGoesOnUnlessSomebodyTypesAndBuysNothing) {
+    const auto enter = [this] {
+        platform->stage->keyPressed(stage::keys::enter, 0);
+        platform->stage->keyReleased(stage::keys::enter, 0);
+        platform->step(1500);
+    };
+    enter();
+    EXPECT_FALSE(world().viewMaster->popupShowing()) << "the map has no such button";
+    debug::jumpToLevel(world(), uid, true);
+    platform->step(1500);
+    const auto field = stage::TextField::make();
+    field->input = true;
+    platform->stage->addChild(field);
+    platform->stage->setFocus(field);
+    enter();
+    EXPECT_TRUE(popup<PopupLevelStart>().isVisible());
+    platform->stage->setFocus(nullptr);
+    values().setPlayerScalar("ps_supplies", 4);
+    values().setPlayerScalar("ps_hardCash", 100);
+    enter();
+    ASSERT_TRUE(popup<store::PopupBuySupplies>().isVisible());
+    enter();
+    EXPECT_EQ(has("ps_hardCash"), 100) << "it buys nothing";
+    tap<store::PopupBuySupplies>("btn_close");
+    values().setPlayerScalar("ps_supplies", 50);
+    enter();
+    ASSERT_TRUE(controller().kitchen() || waitForKitchen());
+    platform->step(8000);
+    PopupPause::show(world());
+    platform->step(1500);
+    enter();
+    EXPECT_TRUE(controller().playing());
+    end(won);
+    platform->step(3000);
+    enter();
+    EXPECT_TRUE(wait("map.shown") || world().viewMaster->isViewShowing("mapView"));
+}
+
+TEST_F(LevelPopupsTest, TheCardTellsAllThatALevelTakesAndWhenMoreBoostsCome) {
+    const auto open = [this](const char* level) {
+        debug::jumpToLevel(world(), level, true);
+        platform->step(1500);
+    };
+    const auto shown = [this](const char* part, const char* text) -> std::string {
+        const auto* const place = clips::FindChild::byName<stage::Container>(part, platform->stage.get());
+        const auto* const field = clips::FindChild::byName<stage::TextField>(text, place);
+        return place && place->visible && field ? field->text() : "";
+    };
+    open("land001_lvl0005");
+    EXPECT_EQ(shown("star_order1", "txt_goal"), "+ 3");
+    EXPECT_EQ(shown("star_order2", "txt_goal"), "");
+    EXPECT_EQ(shown("btn_boost3", "txt_opens"), "Level 6");
+    tap<PopupLevelStart>("btn_close");
+    open("land001_lvl0002");
+    EXPECT_EQ(shown("star_order1", "txt_goal"), "");
+    EXPECT_EQ(shown("btn_boost1", "txt_opens"), "Level 3");
+}
+
 TEST_F(LevelPopupsTest, ABoostIsSoldOnceAndComesAlong) {
     values().setPlayerScalar("ps_softCash", 100000);
     values().setPlayerScalar("ps_hardCash", 1000);

@@ -522,6 +522,8 @@ TEST_F(MapViewTest, InsideAPageArrowsAndAFoldingMenuLeadOn) {
     platform->device = *platform::DeviceProfile::named("web");
     start();
     EXPECT_FALSE(clips::FindChild::byName("btn_arrow_left", platform->stage.get())->visible);
+    const auto* const notes = clips::FindChild::byName("ui_btn_newsletter", platform->stage.get());
+    EXPECT_FALSE(notes->visible) << "they come later";
     tapButton("btn_arrow_right");
     EXPECT_EQ(world().mapPanels->getCurrPanelIndex(), 1);
     tapButton("btn_arrow_left");

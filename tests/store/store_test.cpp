@@ -177,6 +177,20 @@ TEST_F(StoreTest, AShelfThatIsNotOpenLooksSoWhateverMouseAndFingerDo) {
     EXPECT_TRUE(looksOpen());
 }
 
+TEST_F(StoreTest, WhoHasOpenedNoBoostYetSeesWhatThereIsAndNoEmptyShelf) {
+    program.reset();
+    platform = platform::Platform::headless();
+    platform->device = *platform::DeviceProfile::named("web");
+    start();
+    open(PopupStore::boosts);
+    const auto shows = [this](const char* part) {
+        const auto* const found = clips::FindChild::byName(part, platform->stage.get());
+        return found && found->visible;
+    };
+    EXPECT_TRUE(shows("pu_magic_wand"));
+    EXPECT_FALSE(shows("btn_subtab_boosts"));
+}
+
 struct Films : services::IAdManager {
     int shown = 0;
     void showIncentiveAd(std::string_view) override { ++shown; }

@@ -60,7 +60,7 @@ PowerUpMenu::PowerUpMenu(Kitchen& kitchen, stage::Container& layer)
       button_(showAtTop(kitchen.context, "powerup_btn", menuButton, layer, kitchen.context.systemContext.gamePlayableWidth)),
       menu_(showAtTop(kitchen.context, "powerup_btn_menu", "powerup_menu", layer, kitchen.context.systemContext.gamePlayableWidth)),
       places_(numbered(menuButton, menu_.get())) {
-    for (stage::Clip* const place : places_) place->gotoAndStop("off");
+    for (std::size_t i = 0; i < places_.size(); ++i) showLocked(kitchen.context, "powerup", i, *places_[i]);
     if (menu_) {
         menu_->visible = false;
         screens::ClipTexts(kitchen.context.systemContext).convertTextFields(menu_.get(), true);

@@ -41,13 +41,18 @@ OrderGoal makeOrderGoal(const content::MetaData& metaData, const std::string& go
 
 }  // namespace
 
+std::vector<OrderGoal> orderGoalsOf(const content::LevelsVO& level, const content::MetaData& metaData) {
+    std::vector<OrderGoal> goals;
+    for (const std::string& goal : level.orderGoal) goals.push_back(makeOrderGoal(metaData, goal));
+    return goals;
+}
+
 LevelController::LevelController(Kitchen& kitchen)
     : IKitchenObjectController(kitchen),
       equipment(equipmentOf(kitchen)),
       previousStars_(context.mapLocations->starsOf(kitchen.levelRow.uid)),
-      heartGaugeMax_(drawHeartGaugeMax(kitchen)) {
-    for (const std::string& goal : kitchen.levelRow.orderGoal) orderGoals_.push_back(makeOrderGoal(*context.metaData, goal));
-}
+      heartGaugeMax_(drawHeartGaugeMax(kitchen)),
+      orderGoals_(orderGoalsOf(kitchen.levelRow, *context.metaData)) {}
 
 std::vector<std::string> LevelController::buildAssetList() {
     std::vector<std::string> pictures;

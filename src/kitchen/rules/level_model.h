@@ -5,6 +5,11 @@
 #include "kitchen/kitchen_part.h"
 #include "kitchen/rules/twists.h"
 
+namespace content {
+struct LevelsVO;
+class MetaData;
+}  // namespace content
+
 namespace kitchen {
 
 class CustomerOrder;
@@ -19,6 +24,7 @@ public:
     const std::string& getImageKey() const { return imageKey; }
     bool isCompleted() const { return currRequirementAmount <= 0; }
 };
+std::vector<OrderGoal> orderGoalsOf(const content::LevelsVO& level, const content::MetaData& metaData);
 
 // What the level wants and how far the player is: coins, stars, order goals, the chain of coins that are picked up one after the other.
 // Nothing that is asked here changes anything. How it ends is `settlement.h`.

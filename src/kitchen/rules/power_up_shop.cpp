@@ -5,6 +5,7 @@
 #include "analytics/in_game_bi_tracking.h"
 #include "base/has.h"
 #include "base/numbers.h"
+#include "base/text.h"
 #include "commands/player_loader.h"
 #include "content/meta_data.h"
 #include "content/power_ups.h"
@@ -17,8 +18,10 @@
 #include "guide/tutorial_controller.h"
 #include "kitchen/kitchen_controller.h"
 #include "kitchen/rules/power_up_controller.h"
+#include "map/locations.h"
 #include "map/worlds.h"
-#include "stage/display_object.h"
+#include "screens/view_master.h"
+#include "stage/clip.h"
 #include "store/pay.h"
 #include "store/popup_purchase_prompt.h"
 
@@ -41,6 +44,16 @@ bool payFor(game::CorvaneContext& context, const content::PowerUpsVO& powerUp, c
         context.audio->play("snd_item_purchased");
         context.playerLoader->commands.send<commands::PLAYER_PURCHASE_POWERUP>(powerUp.uid);
     });
+}
+
+// To whoever has come that far.
+bool isOfferedIn(const content::LevelsVO& level, const content::PowerUpsVO& powerUp, const content::ScalarUtil& values) {
+    const auto& types = powerUp.validLevelTypes;
+    return !powerUp.cantPurchase && (types.empty() || base::has(types, level.limitType)) &&
+           std::ranges::all_of(powerUp.unlockRequirement, [&](const std::string& needed) {
+               const content::Scalar value = content::ScalarUtil::splitScalarString(needed);
+               return (value.uid == "highest_level" && value.amount <= level.levelSeq) || values.hasScalar(needed);
+           });
 }
 
 }  // namespace
@@ -84,6 +97,22 @@ void sellPowerUp(game::CorvaneContext& context, const content::PowerUpsVO& power
                                                .purchase = [&context, &powerUp, price, bought = std::move(bought)] {
                                                    if (purchasePowerUp(context, powerUp, price)) bought();
                                                }});
+}
+
+void showLocked(const game::CorvaneContext& context, std::string_view type, std::size_t place, stage::Clip& button) {
+    const auto offers = [&](const content::LevelsVO& level) {
+        return static_cast<std::size_t>(std::ranges::count_if(level.powerups, [&](const std::string& uid) {
+            const auto* const row = context.metaData->find<content::PowerUpsVO>(uid);
+            return row && row->type == type && isOfferedIn(level, *row, *context.scalarUtil);
+        }));
+    };
+    const map::Locations& locations = *context.mapLocations;
+    const content::LevelsVO* level = context.worlds->isNormalWorld() ? context.levelRow() : nullptr;
+    while (level && offers(*level) <= place) level = locations.findNextLevelRowData(level->uid);
+    const std::string words =
+        level ? base::replaceFirst(context.metaData->getStringValue("s_level"), "{*level_num*}", std::to_string(level->levelSeq)) : "";
+    button.gotoAndStop("off");
+    context.viewMaster->setTextField("txt_opens", words, &button, true);
 }
 
 std::vector<const content::PowerUpsVO*> offerBoosts(game::CorvaneContext& context, const content::LevelsVO& level) {

@@ -1,5 +1,7 @@
 #pragma once
+#include <cstddef>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "base/callback.h"
@@ -12,8 +14,9 @@ namespace game {
 class CorvaneContext;
 }
 namespace stage {
+class Clip;
 class DisplayObject;
-}
+}  // namespace stage
 
 // Power-ups are bought and boosts chosen on the map as well as in a level. What was bought is the player's; which boosts come along
 // stands in the `KitchenController`.
@@ -29,6 +32,9 @@ void showWhetherOfUse(const game::CorvaneContext& context, const content::PowerU
 
 // Offers it to the player, unless it is of no use now. `bought` comes when he has taken it.
 void sellPowerUp(game::CorvaneContext& context, const content::PowerUpsVO& powerUp, base::Callback<void()> bought = {});
+
+// One of the places for boosts or power-ups, of which this level has fewer: says from which level on something lies there.
+void showLocked(const game::CorvaneContext& context, std::string_view type, std::size_t place, stage::Clip& button);
 
 // The boosts for a level, in its order. Those that were chosen for the same level or the one before it, or bought after a defeat, are
 // chosen again as long as there is one left; all others are not.
