@@ -82,6 +82,7 @@ void HUDView::updateCounters() {
 
 void HUDView::flyToCounter(std::string_view value, const stage::DisplayObject& from, const base::Callback<void()>& landed) const {
     constexpr int pieces = 5, gap = 100, flight = 800, untilAllLanded = 1300;
+    constexpr double size = 120;  // whatever the picture has
     const auto* const counter = std::ranges::find_if(counters, [&](const auto& one) { return one.value == value; });
     const auto* const target = counter == std::end(counters) ? nullptr : byName(std::string_view(counter->name), inventory_.get());
     if (!target) return landed();
@@ -90,6 +91,7 @@ void HUDView::flyToCounter(std::string_view value, const stage::DisplayObject& f
     const stage::Rect place = target->bounds(layer);
     for (int i = 0; i < pieces; ++i) {
         const auto piece = clips::RecyclableBitmap::makeScaled(context_, context_.scalarUtil->getImageForScalar(value), &layer);
+        piece->scaleX = piece->scaleY = piece->scaleX * size / std::max(piece->width(), piece->height());
         piece->x = start.x;
         piece->y = start.y;
         reel::BezierPath::make(*context_.pauseAnimControl->attachAnimList(piece.get(), piece), start, {start.x, start.y - 100},

@@ -72,7 +72,7 @@ struct BankTest : StoreTest {
 TEST_F(BankTest, SellsWhatItShowsOnce) {
     read(R"("PowerUps": [{"uid": "pu_energy_regen_1h", "type": "boost", "duration": "5400"}])");
     open("HARD");
-    EXPECT_EQ(text("txt_qty_boost", *tile("iap_gems_1")), "1.5 h of quick energy");
+    EXPECT_EQ(text("txt_qty_boost", *tile("iap_gems_1")), "1.5 h of fast energy");
     bank().close();
     const double coins = has("ps_softCash");
     const stage::DisplayObject* const money = byName("hud_map_inventory", world().viewMaster->topHud.get());

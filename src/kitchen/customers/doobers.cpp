@@ -151,6 +151,7 @@ void KitchenDoober::flyOut() const {
         const auto piece = clips::RecyclableSprite::make(&layer);
         piece->mouseEnabled = piece->mouseChildren = false;
         centre(*clips::RecyclableBitmap::makeScaled(kitchen_.context, collectImage_, piece.get()));
+        if (collectLocation_ == heartCounter) piece->scaleX = piece->scaleY = 0.7;  // its way leads over the orders
         piece->x = from.x;
         piece->y = from.y;
         reel::BezierPath::make(*kitchen_.context.animControl->attachAnimList(piece.get(), piece), {bend, std::trunc(from.y - 120)},

@@ -171,12 +171,13 @@ void LootDropController::reportOrders(DooberTouchData& paid) {
     if (chain > 1) showChain(paid.slot);
 }
 
-// Below the number that tells what was earned, where it leaves the chef's face free.
+// Beside the chef: below the number that tells what was earned, and at the last seat on her other side, beyond what she carries.
 void LootDropController::showChain(int slot) const {
-    constexpr double right = 60, below = 70, lastPlace = 1430;  // at the last seat the number itself stands lower
+    constexpr double right = 130, room = 230, left = -540, below = 70;
     stage::Container& layer = *kitchen.view->fxLayer;
     const stage::Point seat = layer.toLocal(kitchen.customers->getCustomerDooberCoordinate(slot));
-    screens::Floaters::makeChainFloater(context, layer, {std::min(seat.x + right, lastPlace), seat.y + below});
+    const bool hasRoom = seat.x + right + room < kitchen.context.systemContext.gamePlayableWidth;
+    screens::Floaters::makeChainFloater(context, layer, {seat.x + (hasRoom ? right : left), seat.y + below});
 }
 
 // Only for the player himself. What was in it flies in its place.
