@@ -68,4 +68,28 @@ describe('In a browser', {concurrency: true}, () => {
       assert.deepEqual(asked, ['beforeunload']);
       assert(await page.evaluate(() => Page.runs()));
     }));
+
+  test('the map comes though no worker unpacks its pictures, and they look as they were drawn', () =>
+    inBrowser(desktop, async browser => {
+      const page = await browser.play(server.address, 'wait startup_finished 60000', page => page.evaluateOnNewDocument(() => {
+        window.Worker = class {
+          constructor() { throw new Error('not here'); }
+        };
+      }));
+      const name = 'deploy_ipad1/images/anim_level_dot_unlocked.png', drawn = await readFile(`build/package/${name}`, 'base64');
+      const difference = await page.evaluate(async (name, drawn) => {
+        const numbers = ['unpack.wasm', name].map(Package.find);
+        numbers.forEach(Package.now);
+        const [program, bytes] = numbers.map(Package.bytes);
+        const unpacked = new Response(new Blob([program]).stream().pipeThrough(new DecompressionStream('gzip')));
+        const pixels = await unpack({code: await WebAssembly.compile(await unpacked.arrayBuffer()), bytes, half: 0});
+
+        const picture = await createImageBitmap(await (await fetch(`data:image/png;base64,${drawn}`)).blob()), {width, height} = picture;
+        const canvas = new OffscreenCanvas(width, height).getContext('2d');
+        canvas.drawImage(picture, 0, 0);
+        const {data} = canvas.getImageData(0, 0, width, height), seen = i => i % 4 === 3 ? data[i] : data[i] * data[i | 3] / 255;
+        return pixels.reduce((sum, value, i) => sum + Math.abs(value - seen(i)), 0) / pixels.length;
+      }, name, drawn);
+      assert(difference < 1, `${difference} of 255`);
+    }));
 });
