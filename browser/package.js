@@ -1,7 +1,7 @@
 // The program and the files of its package (src/platform/browser_package.cpp), each as soon as it is wanted. The build writes `listed`
 // above this text: the program, all files in the order of the first visit, and the packs in which the first ones come (first_visit.txt).
 const Package = (() => {
-  const WANTED = 0, SOON = 1, AHEAD = 2, START = 0, MAP = 1, KITCHEN = 2, SOUNDS = 3;
+  const WANTED = 0, SOON = 1, AHEAD = 2, START = 0, MAP = 1, KITCHEN = 2, NEXT = 3, SOUNDS = 4;
   // A line for each file: its name, size and checksum, and where the page itself shows it, if it does. A line for each folder above those
   // that lie in it.
   function read(lines) {
@@ -191,6 +191,7 @@ const Package = (() => {
     await Promise.all(shown.map(i => deliveries[i].ended));
   }
   const start = Promise.all([bringPack(START, WANTED), bringShown()]), map = bringPack(MAP, SOON);
+  const kitchen = map.then(() => bringPack(KITCHEN, SOON));  // while the game builds the map
   if (!serviceWorker?.controller) isReplaced().then(is => is && !playing && location.reload());
 
   return {
@@ -203,9 +204,9 @@ const Package = (() => {
     },
     async mapShows() {
       playing = true;
-      await map;
-      await bringPack(KITCHEN, SOON);
+      await kitchen;
       await bringPack(SOUNDS, SOON);
+      await bringPack(NEXT, SOON);
       later.clear();
       await tidy().catch(error => console.warn(`The next visit tidies up: ${error}`));
       serviceWorker?.register('worker.js').catch(error => console.warn(`The page needs a line to open: ${error}`));

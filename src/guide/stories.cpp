@@ -76,6 +76,11 @@ void Stories::tellMissed() {
     }
 }
 
+void Stories::expect(const std::string& event) const {
+    if (const StoryVO* const story = find(event, context_.currLevel))
+        context_.assetGroups->loadAssets(picturesOf(*context_.metaData, story));
+}
+
 const StoryVO* Stories::find(const std::string& key, std::string_view value) const {
     for (const StoryVO* row : context_.metaData->all<StoryVO>())
         if (row->event == key && (row->eventTarget.empty() || row->eventTarget == value) &&

@@ -25,6 +25,7 @@ public:
     bool isShowing() const { return first_; }  // also while its pictures load
     // A task of whoever starts a level: true as long as a story is told before that. Raises the event, "level_start".
     bool checkForStory(const std::string& event);
+    void expect(const std::string& event) const;                               // brings the pictures of the story that it will start
     void triggerStoryEvent(const std::string& key, const base::Value& value);  // as if this event had been raised
     void startLoading(const content::StoryVO& first);                          // and tells it
     const content::StoryVO* getStepToLoad() const { return first_; }

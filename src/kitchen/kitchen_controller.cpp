@@ -129,15 +129,35 @@ bool KitchenController::build(const std::function<void()>& step) {
     return false;
 }
 
+void KitchenController::expect(const content::LevelsVO& level) {
+    if (kitchen_ || context_.mapLocations->getLocationByLevel(level.uid) != context_.locationRow()) return;
+    unpackArt();
+    const auto standard = [this](const std::vector<std::string>& loaded) {
+        noteBrought(loaded);
+        context_.assetGroups->loadGroup(assets::AssetGroups::TYPE_KITCHEN);
+    };
+    base::guard("the next kitchen", [&] {
+        context_.assetGroups->loadAssets(std::make_shared<Kitchen>(context_, level)->buildAssetList(), base::guarded(this, standard));
+    });
+}
+
+void KitchenController::unpackArt() const {
+    context_.systemContext.assetLoader->unpack(
+        {"hud_kitchen", "component_order_bubble_complete", "component_meter_machine", "powerup_btn", "popup_lvl_goal"});
+}
+
+void KitchenController::noteBrought(const std::vector<std::string>& pictures) {
+    broughtPictures_.insert(broughtPictures_.end(), pictures.begin(), pictures.end());
+}
+
 void KitchenController::loadPictures() {
     analytics::ZestBIEvents(context_.systemContext).logGameLoadStart("play_" + kitchen_->levelRow.uid);
     context_.systemContext.assetLoader->beginScreen();
-    context_.systemContext.assetLoader->unpack(
-        {"hud_kitchen", "component_order_bubble_complete", "component_meter_machine", "powerup_btn", "popup_lvl_goal"});
+    unpackArt();
     // Whoever leaves meanwhile isn't brought back: the answer belongs to this level.
     const auto opened = base::guarded(kitchen_.get(), [this] { open(); });
     const auto standard = [this, opened](const std::vector<std::string>& loaded) {
-        broughtPictures_.insert(broughtPictures_.end(), loaded.begin(), loaded.end());
+        noteBrought(loaded);
         context_.assetGroups->loadGroup(assets::AssetGroups::TYPE_KITCHEN, opened, assets::Spinner::scrim);
     };
     context_.assetGroups->loadAssets(kitchen_->buildAssetList(), base::guarded(kitchen_.get(), standard), assets::Spinner::scrim);

@@ -32,7 +32,8 @@ public:
     void connect();
 
     // From the map into the level where the player stands, and back.
-    void startLevel();    // asks the player how to begin
+    void startLevel();                            // asks the player how to begin
+    void expect(const content::LevelsVO& level);  // brings the pictures of its kitchen: it probably comes next
     void init();          // begins it: loads its pictures, opens the kitchen and pays for it. Raises "kitchen_init_complete"
     void reInit();        // once more, after a defeat
     void restartLevel();  // clears the kitchen for that
@@ -77,7 +78,9 @@ private:
     void begin(bool again);
     void clear();
     bool build(const std::function<void()>& step);
+    void unpackArt() const;
     void loadPictures();
+    void noteBrought(const std::vector<std::string>& pictures);
     void open();
     void pay();
     void leavePictures(const content::LevelsVO& level);
@@ -88,7 +91,7 @@ private:
 
     game::CorvaneContext& context_;
     std::shared_ptr<Kitchen> kitchen_;
-    std::vector<std::string> broughtPictures_;  // by the level that is open
+    std::vector<std::string> broughtPictures_;  // by the level that is open, or comes next
     std::shared_ptr<stage::Container> still_;   // of the last room, until the next one is there
     base::Holds pauses_, dims_, hides_;
     base::Hold animations_;

@@ -34,6 +34,16 @@ void PopupLevelStart::initEveryTime() {
     context_.scalarUtil->setTutScalar("tut_level_start_popup_" + level().uid, 1);
 }
 
+// What comes next is brought while the player reads.
+std::shared_ptr<reel::AnimList> PopupLevelStart::slideIn(std::int64_t fadeDuration) {
+    const auto list = Popup::slideIn(fadeDuration);
+    reel::TaskAnim::make(*list)->addTask([this] {
+        context_.stories->expect("level_start");
+        context_.kitchenController->expect(level());
+    });
+    return list;
+}
+
 void PopupLevelStart::showStars() {
     const int held = context_.mapLocations->starsOf(level().uid);
     const auto stars = setupStars([&](int star) { return star < held ? StarLook{"high", "pass"} : StarLook{"none", "none"}; });

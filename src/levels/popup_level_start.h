@@ -11,6 +11,7 @@ public:
 
 private:
     void initEveryTime() override;
+    std::shared_ptr<reel::AnimList> slideIn(std::int64_t fadeDuration) override;
     void showStars();
     std::vector<stage::Clip*> showOrderGoals() const;
     void play();

@@ -23,9 +23,9 @@ struct GroupsTest : AssetsTest {
         context.metaData = game.metaData = &content;
         context.screenResolutionX = 2048, context.screenResolutionY = 1536;
         read(R"("Assets": [
-            {"uid": "img_star", "value": "star.png", "load": ["mp", "lsp"]},
-            {"uid": "img_dot", "value": "dot.png", "load": ["mp"]},
-            {"uid": "img_lost", "value": "lost.png", "load": ["mp"]},
+            {"uid": "img_star", "value": "star.png", "load": ["mp", "mp1", "lsp"]},
+            {"uid": "img_dot", "value": "dot.png", "load": ["mp", "mp1"]},
+            {"uid": "img_lost", "value": "lost.png", "load": ["mp", "mp1"]},
             {"uid": "img_panel", "value": "panel.png"},
             {"uid": "img_sky", "value": "panel.png"},
             {"uid": "img_sea", "value": "panel.png"},

@@ -77,8 +77,9 @@ struct TemporaryFolder {
 
 Packs playFirstVisit(const fs::path& package, const fs::path& script) {
     const TemporaryFolder own;
+    // On a phone, where each byte counts most.
     const debug::Options options =
-        debug::readCommandLine({"--headless", "--device", "web", "--language", "de", "--script", script});
+        debug::readCommandLine({"--headless", "--device", "desktop", "--language", "de", "--script", script});
     const auto platform = debug::openHeadless(options);
     auto files = std::make_unique<Witness>(package, own.path);
     Witness& witness = *files;
