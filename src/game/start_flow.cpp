@@ -145,10 +145,8 @@ void StartFlow::finishLoading() {
     if (context_.installedTime == 0) values.setPlayerScalar("install_time", now, true);
     values.setPlayerScalar("last_session_time", now, true);
     context_.nativeShell->postInitialize();
-    if (context_.mobileVersion && context_.metaData->getConstantsBoolean("c_landing_page_enabled")) {
-        context_.systemContext.startupSeq->hideLoaderMc();
+    if (context_.mobileVersion && context_.metaData->getConstantsBoolean("c_landing_page_enabled"))
         screens::MobileLandingPage::show(context_, needed<&StartFlow::play>(), needed<&StartFlow::play>());
-    }
     if (screens::MobileLandingPage::getInstance(context_).isOpen())
         context_.systemContext.startupSeq->waitForPlayer();
     else

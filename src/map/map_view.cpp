@@ -33,6 +33,7 @@
 #include "shell/inative_shell.h"
 
 namespace map {
+
 MapView::MapView(game::CorvaneContext& context)
     : context_(context), truck_(context), unlockShow_(context), scenes_(context), specialLandDoor_(context) {
     context.artAssetScaleFactor = panelWidth / context.gamePlayableWidth;

@@ -68,6 +68,11 @@ void StartupSequence::progress() {
     if (step_) patience_ = context_.platform->timers->after(patience, base::on<&StartupSequence::noSignOfLife>(this));
 }
 
+void StartupSequence::waitForPlayer() {
+    hideLoaderMc();
+    patience_.stop();
+}
+
 void StartupSequence::noSignOfLife() {
     if (context_.platform->dialogs->current())  // somebody has told the player already
         progress();

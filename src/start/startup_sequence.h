@@ -31,7 +31,7 @@ public:
     void restartSequence(
         const std::vector<frame::TaskSequence::Task>& steps);  // in the running game: one step a frame, instead of any before
     void progress();                                           // a sign of life
-    void waitForPlayer() { patience_.stop(); }                 // until the next sign of life
+    void waitForPlayer();                                      // until the next sign of life
     void fail(const std::string& problem, std::string_view dialog = "no_connection");
     // Wraps a listener that the start can't do without: one that throws fails the start. In the running game it is only reported.
     frame::TaskSequence::Task needed(frame::TaskSequence::Task part);

@@ -89,8 +89,10 @@ TEST_F(GroupsTest, LoadsThePicturesOfAScreenBehindTheSpinner) {
 }
 
 TEST_F(GroupsTest, ShowsTheMapBeforeWhatItsPopupsShowHasCome) {
-    read(R"("Assets": [{"uid": "img_prize", "value": "prize.png", "load": ["mp"]}, {"uid": "img_gift", "value": "star.png", "load": ["mp"]}])");
+    read(
+        R"("Assets": [{"uid": "img_prize", "value": "prize.png", "load": ["mp"]}, {"uid": "img_gift", "value": "star.png", "load": ["mp"]}])");
     ship("picture_sizes.json", R"({"deploy_ipad1/images/prize.png": [2, 1]})");
+    ship("deploy_ipad1/images/prize.png", png());
     groups.loadGroup("map", say("map"));
     platform->step(100);
     EXPECT_EQ(told, "map ");
@@ -98,8 +100,6 @@ TEST_F(GroupsTest, ShowsTheMapBeforeWhatItsPopupsShowHasCome) {
     const stage::Picture prize = store.getBitmapData("img_prize");
     EXPECT_TRUE(prize.pixels->packed());
     EXPECT_EQ(prize.width(), 1);
-
-    ship("deploy_ipad1/images/prize.png", png());
     groups.loadAssets({"img_prize"}, say("prize"));
     platform->step(100);
     EXPECT_EQ(told, "map prize ");

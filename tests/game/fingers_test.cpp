@@ -49,7 +49,7 @@ struct FingersTest : kitchen::OpenLevelTest {
         const std::shared_ptr<stage::DisplayObject> met = stage().meantAt(tap);
         for (const stage::DisplayObject* each = met.get(); each; each = each->parent()) {
             const auto* const container = dynamic_cast<const stage::Container*>(each);
-            if (container && container->knowsPlaces) return kitchen().userControl->objectAt(tap);
+            if (container && container->knowsPlaces && world().kitchenController->inKitchen()) return kitchen().userControl->objectAt(tap);
             if (each->buttonMode) return each;
         }
         return nullptr;
