@@ -36,7 +36,7 @@ Value counts(Asked& asked, const std::string& account) {
     return known;
 }
 
-constexpr int mostAccepted = 20, mostSent = 2;  // to each friend: one of one's own accord, and one in answer
+constexpr int mostAccepted = 20, mostSent = 2;  // to each friend: one of one's own accord, and one in answer. So many wishes, too
 
 std::string accountInfo(Asked& asked, const std::string& account) {
     const Value known = counts(asked, account);
@@ -169,9 +169,11 @@ Value networkSend(Asked& asked) {
     for (const Value& recipient : asked.arguments["recipients"].items()) recipients.push_back(recipient.text());
     for (const std::string& friendId : eachOnce(recipients)) {
         if (!isSomebody(asked, friendId)) continue;
-        if (type == Request::gift) {
-            if (sent[friendId].toInt() >= mostSent) continue;
-            sent.set(friendId, sent[friendId].toInt() + 1);
+        const bool getsAtOnce = type == Request::materials && givesAtOnce(asked, friendId);
+        if (type == Request::gift || getsAtOnce) {
+            const std::string count = (getsAtOnce ? "from " : "") + friendId;
+            if (sent[count].toInt() >= mostSent) continue;
+            sent.set(count, sent[count].toInt() + 1);
         }
         // Friends of the world give once a day: else each gift would be the answer to another one.
         const bool hasGiven = type == Request::gift && known["givers"].has(friendId);

@@ -68,6 +68,10 @@ bool isSomebody(const Asked& asked, const std::string& player) {
            std::ranges::any_of(peopleOf(asked.content), [&](const Value& one) { return one["id"] == player; });
 }
 
+bool givesAtOnce(const Asked& asked, const std::string& player) {
+    return !asked.records.secretOf(player).empty() && playsInPage(asked, player);
+}
+
 bool playsElsewhere(const Asked& asked, const std::string& account) {
     const Value friends = asked.content.world()["friends"];
     return std::ranges::any_of(friends.items(), [&](const Value& one) { return one["plays"].truthy() && one["id"].text() == account; });

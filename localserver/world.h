@@ -14,6 +14,7 @@ struct Friend {
 std::vector<Friend> friendsWhoPlay(const Asked& asked);
 base::Value::List peopleOf(const Content& content);                   // the friends, also those who don't play, and who has a phone here
 bool isSomebody(const Asked& asked, const std::string& player);       // one of them, or somebody who plays on this server
+bool givesAtOnce(const Asked& asked, const std::string& player);      // whatever somebody asks for: a page answers for him
 bool playsElsewhere(const Asked& asked, const std::string& account);  // a friend who plays has a phone and progress of his own
 
 std::string portraitOf(const Content& content, const std::string& person);  // a PNG file; "" for nobody

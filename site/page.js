@@ -68,7 +68,7 @@ var PAGE = {
     if (!names) return choose('You have chosen nobody');
     if (!await choose(title, names, [['yes', verb]])) return;
     const {complete} = await tell('send', {requestType, item: giftId, recipients: recipientIds, order: newOrder()});
-    if (complete.length === 0) return choose('That was enough for today', 'Each friend can get two gifts a day.');
+    if (complete.length === 0) return choose('That was enough for today', 'Each friend can give and get twice a day.');
     requestType === 1 ? gamecontent.giftsSent(complete) : gamecontent.gamedatachange();
   },
   async startStaffing({staffingUId}) {

@@ -825,6 +825,8 @@ TEST_F(SiteServerTest, SellsAndGivesOnceHoweverOftenTheSiteAsks) {
     EXPECT_EQ(gifts(noor).size(), 1u);
     EXPECT_EQ(gifts(mila).size(), 0u);
     EXPECT_EQ(ofSite("network.send", gift("nobody", "ps_supplies"))["result"]["complete"].size(), 0u);
+    for (int wishes = 0; wishes < 3; ++wishes) ofSite("network.send", gift("7", "ps_supplies").set("requestType", 3));
+    EXPECT_EQ(gifts(mila).size(), 2u) << "nobody lives on his friends";
 }
 
 TEST_F(SiteServerTest, RefusesWhatOnlyTheSiteMayDoAndWhatMakesNoSense) {
