@@ -8,7 +8,7 @@ set_property(TARGET page APPEND PROPERTY LINK_DEPENDS ${CMAKE_SOURCE_DIR}/browse
 
 # Unpacks pictures in a worker of the page. It comes with the package.
 add_executable(unpack browser/unpack.cpp)
-target_compile_options(unpack PRIVATE -O3)
+target_compile_options(unpack PRIVATE -O3 -finline-functions)  # the page's -Os has switched that off, and -O3 alone leaves it so
 set_target_properties(unpack PROPERTIES SUFFIX .wasm)
 target_link_libraries(unpack PRIVATE libraries ${BROWSER_LIBRARIES}/lib/libdav1d.a)
 target_link_options(unpack PRIVATE -O2 --no-entry -sSTANDALONE_WASM -sALLOW_MEMORY_GROWTH -sINITIAL_MEMORY=4194304 -sTOTAL_STACK=1048576

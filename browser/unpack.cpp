@@ -71,12 +71,15 @@ void convert(const Frames& frames, std::uint8_t* to) {
     constexpr int one = 1 << 16, half = one / 2, noise = 3;
     for (int y = 0; y < frames.colours.p.h; ++y) {
         const std::uint8_t *const bright = line(frames.colours, 0, y), *const blue = line(frames.colours, 1, y),
-                           *const red = line(frames.colours, 2, y), *const alpha = frames.alpha.data[0] ? line(frames.alpha, 0, y) : nullptr;
+                                  *const red = line(frames.colours, 2, y),
+                                  *const alpha = frames.alpha.data[0] ? line(frames.alpha, 0, y) : nullptr;
         for (int x = 0; x < frames.colours.p.w; ++x, to += 4) {
             const int seen = !alpha || alpha[x] >= 255 - noise ? 255 : alpha[x] <= noise ? 0 : alpha[x];
             const int grey = bright[x] * one + half, u = blue[x] - 128, v = red[x] - 128;
-            const std::uint8_t colour[] = {cut((grey + 91881 * v) >> 16), cut((grey - 22554 * u - 46802 * v) >> 16), cut((grey + 116130 * u) >> 16)};
-            for (int part = 0; part < 3; ++part) to[part] = static_cast<std::uint8_t>(seen == 255 ? colour[part] : (colour[part] * seen + 127) / 255);
+            const std::uint8_t colour[] = {cut((grey + 91881 * v) >> 16), cut((grey - 22554 * u - 46802 * v) >> 16),
+                                           cut((grey + 116130 * u) >> 16)};
+            for (int part = 0; part < 3; ++part)
+                to[part] = static_cast<std::uint8_t>(seen == 255 ? colour[part] : (colour[part] * seen + 127) / 255);
             to[3] = static_cast<std::uint8_t>(seen);
         }
     }
