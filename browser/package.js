@@ -58,7 +58,8 @@ const Package = (() => {
     const [address, count] = listed.packs[number], first = firstOf(listed.packs, number), those = files.slice(first, first + count);
     those.forEach((_, i) => later.add(first + i));
     const shelf = await Deliveries.shelf, isHere = await shelf?.match(address).catch(() => null);
-    const known = isHere ? new Map() : await (old ??= findOld().catch(() => new Map())), missing = those.filter(({checksum}) => !known.has(checksum));
+    const known = isHere ? new Map() : await (old ??= findOld().catch(() => new Map()));
+    const missing = those.filter(({checksum}) => !known.has(checksum));
     those.forEach((_, i) => later.delete(first + i));
     if (2 * sizeOf(missing) > sizeOf(those)) {
       const pack = Deliveries.bring(address, those, rank, (i, bytes) => got[first + i] = bytes);
@@ -82,6 +83,7 @@ const Package = (() => {
       delete got[i];
       delete deliveries[i];
     }
+    if (!await Deliveries.shelf) await (await fetch(programAddress)).arrayBuffer();  // for `compileKept`
   }
 
   const version = document.currentScript.src;
@@ -160,21 +162,25 @@ const Package = (() => {
     let unpacker = lzmaUnpacker(programSize), fed = 0;
     program = Deliveries.bring(packedAddress, [{size: packedSize, checksum: packedSum}], WANTED);
     program.insists = insist;
-    const stream = new ReadableStream({start(control) {
-      program.moved = () => {
-        if (program.at <= fed) return;
-        control.enqueue(unpacker.take(program.bytes.subarray(fed, fed = program.at), fed === packedSize));
-        if (fed === packedSize) control.close();
-      };
-    }});
+    const stream = new ReadableStream({
+      start(control) {
+        program.moved = () => {
+          if (program.at <= fed) return;
+          control.enqueue(unpacker.take(program.bytes.subarray(fed, fed = program.at), fed === packedSize));
+          if (fed === packedSize) control.close();
+        };
+      },
+      cancel: () => program.moved = () => {},  // something else came in its place
+    });
     const compiled = WebAssembly.compileStreaming(asProgram(stream)).catch(() => null);
     await program.ended;
-    if (program.wasDamaged) {
+    let result = !program.wasDamaged && await compiled;
+    if (!result) {
       unpacker = lzmaUnpacker(programSize);
       unpacker.take(program.bytes, true);
+      result = await WebAssembly.compile(unpacker.output);
     }
     program.bytes = null;
-    const result = !program.wasDamaged && await compiled || await WebAssembly.compile(unpacker.output);
     const shelf = await Deliveries.shelf;
     shelf?.put(programAddress, asProgram(unpacker.output)).catch(() => {});  // a full disk costs only time
     return result;

@@ -60,7 +60,7 @@ async function open(errs, words, use) {
   }
 }
 
-describe('The game starts though', {concurrency: 3}, () => {
+describe('The game starts though', () => {
   for (const [what, errs, words = ''] of [
     ['a script comes late', once(/package/, isGone)],
     ['the host\'s page came in place of a script', once(/page\.\w+\.js/, welcomes)],
@@ -71,7 +71,7 @@ describe('The game starts though', {concurrency: 3}, () => {
     ['the host has had enough for some seconds', forAWhile(429)],
     ['the link is spoilt', () => false, '?language=%22de%22%3E&language'],
   ])
-    test(what, () => open(errs, words, page => page.waitForFunction(() => Page.runs(), {timeout: 120000})));
+    test(what, () => open(errs, words, page => page.waitForFunction(() => typeof Page === 'object' && Page.runs(), {timeout: 120000})));
 });
 
 const asText = (name, response) => {

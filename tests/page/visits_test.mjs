@@ -4,7 +4,7 @@ import {test} from 'node:test';
 import {Browser, cook, desktop, pause, serve} from './browser.mjs';
 
 test('The page opens again without its host, with all that the first kitchen needs', async () => {
-  const server = await serve('--alone'), browser = await Browser.open(desktop);
+  const server = await serve('--alone'), browser = await Browser.open(desktop), sent = [];
   try {
     const page = await browser.play(server.address, 'wait startup_finished 60000');
     await page.evaluate(() => navigator.serviceWorker.ready);
@@ -22,7 +22,8 @@ test('The page opens again without its host, with all that the first kitchen nee
       wait 2500
       tap btn_skip
       wait tut_seq_started 30000
-      tap btn_grill_1`);
+      tap btn_grill_1`, page => page.on('response', answer => answer.fromServiceWorker() && sent.push(new URL(answer.url()).pathname)));
+    assert(sent.some(name => /^\/game\.\w+\.wasm$/.test(name)), 'only of such an answer browsers keep what they have compiled');
     await pause(3000);
     assert.equal(await again.$eval('#words', words => words.textContent), '', 'who can play on needs to hear of no line');
   } finally {
@@ -67,7 +68,7 @@ test('Nobody loses a level because the host gets another version meanwhile', asy
       page.on('request', request => {
         const {pathname} = new URL(request.url());
         if (pathname === '/cooks') ++kitchens;
-        if (kitchens && pathname === '/') request.respond({body: 'another'});
+        if (kitchens && pathname === '/') request.respond({body: 'package.00000000.js'});
         else if (kitchens && pathname.startsWith('/files/')) request.respond({status: 404});
         else request.continue();
       });
