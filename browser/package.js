@@ -175,12 +175,13 @@ const Package = (() => {
     });
     const compiled = WebAssembly.compileStreaming(asProgram(stream)).catch(() => null);
     await program.ended;
-    if (program.wasDamaged) {
+    let result = !program.wasDamaged && await compiled;
+    if (!result) {
       unpacker = lzmaUnpacker(programSize);
       unpacker.take(program.bytes, true);
+      result = await WebAssembly.compile(unpacker.output);
     }
     program.bytes = null;
-    const result = !program.wasDamaged && await compiled || await WebAssembly.compile(unpacker.output);
     const shelf = await Deliveries.shelf;
     shelf?.put(programAddress, asProgram(unpacker.output)).catch(() => {});  // a full disk costs only time
     return result;
