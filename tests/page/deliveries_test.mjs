@@ -1,4 +1,4 @@
-// What the page brings over bad lines (browser/deliveries.js) arrives, whole and right. Time passes fifty times as fast.
+// What the page brings over bad lines (browser/deliveries.js) arrives, whole and right. Time passes twenty times as fast.
 import assert from 'node:assert/strict';
 import {readFileSync} from 'node:fs';
 import {createServer} from 'node:http';
@@ -111,7 +111,7 @@ test('a line that is back', () => visit([response => response.destroy(), respons
   const before = performance.now();
   listeners.online();
   await delivery.ended;
-  assert.ok(performance.now() - before < 100);  // and not after the pause
+  assert.ok(performance.now() - before < 200);  // and not after the pause
   await new Promise(setImmediate);
   assert.deepEqual(told, [true, false]);
 }));

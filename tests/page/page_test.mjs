@@ -59,7 +59,8 @@ describe('In a browser', {concurrency: true}, () => {
         wait startup_finished 60000
         raise skip_tutorials
         wait 1000
-        ${cook(3)}`, page => page.on('dialog', dialog => asked.push(dialog.type()) && dialog.dismiss()));
+        ${cook(3)}
+        wait goal.anim.done 60000`, page => page.on('dialog', dialog => asked.push(dialog.type()) && dialog.dismiss()));
       const paused = page.evaluate(() => new Promise(done => addEventListener('heard', ({detail}) => detail === 'pause.game' && done())));
       await page.setViewport({...phone, width: phone.height, height: phone.width});
       await paused;
