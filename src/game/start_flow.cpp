@@ -178,7 +178,8 @@ void StartFlow::mapShown() {
 
 // The title stays before the map until that has all its pictures. What can't be had keeps nobody out.
 void StartFlow::finishOnceWhole() {
-    constexpr std::int64_t patience = 10000;
+    constexpr std::int64_t patience = 30000;
+    context_.systemContext.startupSeq->progress();
     const bool waits = context_.platform->time->sinceStart() - mapShownAt_ < patience;
     if (waits && !context_.platform->window->drewAll())
         return void(context_.clock->schedule(needed<&StartFlow::finishOnceWhole>(), 0));

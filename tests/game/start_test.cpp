@@ -66,7 +66,7 @@ TEST_F(GameTest, TheTitleStaysUntilTheMapHasAllItsPictures) {
         EXPECT_EQ(count("startup_finished"), 0);
         EXPECT_FALSE(world().viewMaster->popupShowing()) << "nobody would see it come";
         here = comes;
-        play(comes ? 1 : 6);
+        play(comes ? 1 : 26);
         EXPECT_FALSE(program->context.logo);
         EXPECT_EQ(count("startup_finished"), 1);
     }
