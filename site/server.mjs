@@ -62,6 +62,7 @@ const answers = {
     return {account, proof, player, friends: people, products};
   },
   // Here the money would be taken. The order has the account in it: nobody can use up somebody else's.
+  // What is on sale a real site knows itself, and doesn't take from the browser.
   buy: (account, {productId, onSale, order}) =>
     tellGame('page.sell', {player: account, productId, onSale, order: `${account} ${order}`}),
   // 1: a gift, 2: a request for help at a gate, 3: one for a gift
