@@ -20,7 +20,8 @@ const Package = (() => {
   function want(i, rank) {
     if (deliveries[i]) return Deliveries.hurry(deliveries[i], rank);
     deliveries[i] = Deliveries.bring(addressOf(files[i]), [files[i]], rank, (_, bytes) => got[i] = bytes);
-    deliveries[i].insists = insist;
+    const patience = i < listed.packs[START][1] ? Infinity : 10000, asked = performance.now();
+    deliveries[i].insists = async () => await insist() && performance.now() - asked < patience;
     deliveries[i].ended.then(isHere => isHere || miss(i));
   }
   async function miss(i) {
@@ -97,7 +98,7 @@ const Package = (() => {
     location.reload();
     await new Promise(() => {});  // nothing more happens here
   })();
-  // Without its first files the game can't begin. A host that is just being updated has them soon.
+  // Without its first files the game can't begin. A host that is just being updated has them soon; the map is worth a moment.
   async function insist() {
     if (!playing) await followHost();
     return !playing;

@@ -71,7 +71,8 @@ bool Run::cooks() const {
 std::optional<int> Run::percentLoaded() const {
     const frame::SystemContext& context = program_.context();
     const bool hasMap = context.gameContext && game().mapView && game().mapView->isShowing();
-    return context.loaderMc && !hasMap && platform_.above.stages().empty() ? std::optional(context.loadPercent) : std::nullopt;
+    const bool loads = !started_ && context.loaderMc && !hasMap && platform_.above.stages().empty();
+    return loads ? std::optional(context.loadPercent) : std::nullopt;
 }
 
 void Run::frame() {

@@ -52,7 +52,7 @@ Size sizeOfJpeg(std::string_view bytes) {
     return {};
 }
 
-using Raw = std::vector<std::uint32_t>;  // four bytes a pixel: red, green, blue, alpha
+using Raw = Pixels::Premultiplied;  // four bytes a pixel: red, green, blue, alpha
 
 // Straight to where it stays: taking fresh memory for pictures costs as much as decoding them.
 Raw decodePng(std::string_view bytes, Size size) {
