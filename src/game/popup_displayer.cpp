@@ -31,6 +31,8 @@ using World = CorvaneContext;
 bool hasReached(const World& world, const char* constant, double usual) {
     return world.viewMaster->game.highestLevel() >= world.metaData->getConstantsNumber(constant, usual);
 }
+// Whoever is new gets one greeting at a time, and none that sells.
+bool isSettled(const World& world) { return hasReached(world, "c_show_popups_level", 10); }
 bool isLearning(const World& world) { return world.nativeShell->game.isTutorialShowing(); }
 
 // Not on all phones.
@@ -74,10 +76,15 @@ struct Offer {
     bool onMap = true;                                // opens there; else it finds its own time
     bool needsRow = false;                            // in the content
     bool (*isDueAfterWin)(const World&) = nullptr;
+    bool sells = false;                               // whoever is new finds it himself, on the map or in the bank
 };
 constexpr Offer offers[] = {
-    {.kind = "popup_sale_event", .popup = "PopupSaleEvents", .isDue = saleEvent},
-    {.kind = "popup_new_payer_deal", .popup = "PopupNewPayerDeal", .isDue = newPayerDeal, .isDueAfterWin = newPayerDeal},
+    {.kind = "popup_sale_event", .popup = "PopupSaleEvents", .isDue = saleEvent, .sells = true},
+    {.kind = "popup_new_payer_deal",
+     .popup = "PopupNewPayerDeal",
+     .isDue = newPayerDeal,
+     .isDueAfterWin = newPayerDeal,
+     .sells = true},
     {.kind = "popup_rate_game", .popup = "PopupRateGame", .isDue = rateGame},
     {.kind = "popup_bank", .popup = "BankSale", .isDue = [](const World& world) { return !world.webVersion; }},
     {.kind = "popup_gacha_machine",
@@ -87,7 +94,7 @@ constexpr Offer offers[] = {
      .action = "modal_shown",
      .isDueAfterWin = mayTurnGacha},
     {.kind = "popup_newspaper", .popup = "PopupNewsPaper", .isDue = newspaper, .isDueAfterWin = hasNews},
-    {.kind = "popup_fb_bundle_sale", .popup = "PopupFBBundleSale", .isDue = webBundle, .isDueAfterWin = webBundle},
+    {.kind = "popup_fb_bundle_sale", .popup = "PopupFBBundleSale", .isDue = webBundle, .isDueAfterWin = webBundle, .sells = true},
     {.kind = "popup_leaderboard",
      .popup = "PopupLeaderboard",
      .isDue = [](const World&) { return true; },  // it waits for the login
@@ -99,6 +106,7 @@ constexpr Offer offers[] = {
      .action = "open",
      .needsRow = true},
 };
+bool mayGreet(const World& world, const Offer& offer) { return !offer.sells || isSettled(world); }
 
 }  // namespace
 
@@ -124,7 +132,7 @@ void PopupDisplayer::friendsCame() {
 bool PopupDisplayer::showWebSale() {
     constexpr const char* seen = "lastSeenSalePopup";
     const std::string today = frame::NumberUtils::dateStamp(base::Date::local(context_.platform->time->sinceEpoch()));
-    if (!hasReached(context_, "c_show_popups_level", 10) || isLearning(context_) || !context_.room<store::Sales>().hasCurrencySale() ||
+    if (!isSettled(context_) || isLearning(context_) || !context_.room<store::Sales>().hasCurrencySale() ||
         context_.metaData->getConstantsBoolean("c_generic_sale_flag") || context_.playerDataPersistence->getPlayerString(seen) == today)
         return false;
     context_.playerDataPersistence->setPlayerString(seen, today, true);
@@ -136,7 +144,7 @@ bool PopupDisplayer::offerAfterWin() {
     const auto& popups = context_.room<screens::PopupController>().popups;
     for (const Offer& one : offers) {
         const auto popup = popups.find(one.popup);
-        if (!one.isDueAfterWin || popup == popups.end() || !one.isDueAfterWin(context_)) continue;
+        if (!one.isDueAfterWin || popup == popups.end() || !mayGreet(context_, one) || !one.isDueAfterWin(context_)) continue;
         if (std::ranges::any_of(shown_, [&](const std::string& view) { return view.ends_with(popup->second.popupID); })) continue;
         if (one.record) analytics::InGameBITracking(context_.systemContext).trackGameAction(one.record, one.action);
         popup->second.showPopup({});
@@ -168,7 +176,7 @@ void PopupDisplayer::showNextPopup() {
 // Nobody who is new taps his way through a row of popups: like all that greets him, one of them comes between two levels.
 void PopupDisplayer::greetWith(const std::vector<std::function<void()>>& due) const {
     const screens::ViewMaster::Game& map = context_.viewMaster->game;
-    if (hasReached(context_, "c_show_popups_level", 10)) {
+    if (isSettled(context_)) {
         for (const auto& show : due) map.addMapShownCallback(show);
         return;
     }
@@ -187,7 +195,8 @@ std::function<void()> PopupDisplayer::showerOf(std::string_view kind) const {
         return {};
     }
     const auto popup = context_.room<screens::PopupController>().popups.find(offer->popup);
-    if (popup == context_.room<screens::PopupController>().popups.end() || !offer->isDue(context_)) return {};
+    if (popup == context_.room<screens::PopupController>().popups.end() || !mayGreet(context_, *offer) || !offer->isDue(context_))
+        return {};
     const auto show = [this, offer, &popup = popup->second] {
         if (offer->record) analytics::InGameBITracking(context_.systemContext).trackGameAction(offer->record, offer->action);
         popup.showPopup({});

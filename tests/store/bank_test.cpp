@@ -46,7 +46,7 @@ struct BankTest : StoreTest {
     BankTest() {
         start();
         platform->step(5000);
-        world().viewMaster->game.highestLevel = [] { return 13; };
+        world().viewMaster->game.highestLevel = [] { return 5; };
     }
 
     PopupBank& bank() const { return PopupBank::getInstance(world()); }
@@ -286,7 +286,7 @@ struct WebSaleTest : StoreTest {
         });
         program->context.mobileContext->config.set(
             "SystemConfiguration", base::Value::record({{"CURRENCY_SALE_URL", "http://payment.invalid/monetization/payment/v1?"}}));
-        world().viewMaster->game.highestLevel = [] { return 13; };
+        world().viewMaster->game.highestLevel = [] { return 5; };
         read(R"("Constants": [{"uid": "c_web_sale_start_end_time", "value": "2029/12/31-2030/01/04"}])");
     }
     WebOffers& offers() const { return world().room<Sales>().web; }
@@ -298,6 +298,7 @@ struct WebSaleTest : StoreTest {
 };
 
 TEST_F(WebSaleTest, TheSaleGreetsThePlayerAlsoWhenThePaymentServiceAnswersLast) {
+    world().viewMaster->game.highestLevel = [] { return 10; };
     world().dispatcher->dispatchKeyEvent("kitchen_init_complete");  // he may be greeted again
     ask(R"({"result": "success", "available": true, "price_points": [{"id": 7, "price": 4.99, "points": 300, "original_points": 250}]})");
     EXPECT_TRUE(PopupCurrencySale::getInstance(world()).isVisible());
