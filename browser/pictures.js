@@ -1,10 +1,11 @@
 // Pictures of the package are unpacked by a worker of the page (unpack.js), as that takes longer than a frame: one after the other, since
 // their pixels take much memory. The worker gives its own back when there is nothing to do.
 const Pictures = (() => {
-  const untilIdle = 3000, untilForgotten = 10000, untilTriedAgain = 10000;  // milliseconds
+  const untilIdle = 3000, untilTriedAgain = 10000;  // milliseconds
+  const untilForgotten = 600, whileOthersWait = 30;  // turns of the game: a slow one comes back later for what it wants
   const mostAhead = 16e6;                          // bytes that the game hasn't taken yet
   const NEVER = -1;
-  let code = null, worker = null, broken = false, running = null, ending = 0;
+  let code = null, worker = null, broken = false, running = null, ending = 0, turns = 0;
   const waiting = [], done = new Map();
 
   function begin() {
@@ -31,14 +32,14 @@ const Pictures = (() => {
   }
   function finish(pixels) {
     const {file} = running;
-    done.set(file, {pixels, size: pixels?.length ?? NEVER, asked: performance.now()});
-    forgetLater(file);
+    done.set(file, {pixels, size: pixels?.length ?? NEVER, asked: turns});
     running = null;
     next();
   }
+  const isFull = () => [...done.values()].reduce((sum, {size}) => sum + size, 0) > mostAhead;
   function next() {
     clearTimeout(ending);
-    if (!code || running || [...done.values()].reduce((sum, {size}) => sum + size, 0) > mostAhead) return;
+    if (!code || running || isFull()) return;
     if (!waiting.length) {
       ending = setTimeout(() => worker = worker?.terminate(), untilIdle);
       return;
@@ -53,12 +54,15 @@ const Pictures = (() => {
     done.delete(file);
     next();
   }
-  // Once nobody asks for it any more. The timer knows only its number: what the game has taken meanwhile must go.
-  function forgetLater(file) {
-    setTimeout(() => {
-      if (done.has(file)) performance.now() - done.get(file).asked > untilForgotten ? forget(file) : forgetLater(file);
-    }, untilForgotten);
+  // What nobody asks for any more, such as pictures of a popup that has closed before they came.
+  function countTurn() {
+    const patience = waiting.length && isFull() ? whileOthersWait : untilForgotten;
+    ++turns;
+    for (const [file, {asked}] of done)
+      if (turns - asked > patience) forget(file);
+    requestAnimationFrame(countTurn);
   }
+  countTurn();
 
   // The stage is 2048 units wide and at least 1152 high, and pictures have two pixels for each.
   const [short, long] = [screen.width, screen.height].sort((a, b) => a - b);
@@ -76,7 +80,7 @@ const Pictures = (() => {
     // Whether the game can have it now. Asks for it.
     here(file, half) {
       const picture = done.get(file);
-      if (picture) picture.asked = performance.now();
+      if (picture) picture.asked = turns;
       if (file < 0 || picture) return 1;
       if (!Package.here(file, 1)) return 0;
       if (!Package.bytes(file)) return 1;  // it can't be had: the game will find out

@@ -6,6 +6,7 @@
 #include <limits>
 #include <utility>
 
+#include "assets/asset_groups.h"
 #include "assets/asset_loader.h"
 #include "assets/scale9_bitmap_data.h"
 #include "assets/simple_assets.h"
@@ -184,6 +185,7 @@ bool TutorialView::watch() {
         show();
         return true;
     }
+    if (context_.assetGroups->isShowSpinner()) waitsSince_ = time();  // it is still on its way
     const double patience = context_.metaData->getConstantsNumber("end_tutorial_time", 10) * 1000;
     if (static_cast<double>(time() - waitsSince_) < patience) return true;
     if (isSeen(highlighted_) && !isSeen(clickObject_))

@@ -1,3 +1,4 @@
+#include "assets/asset_groups.h"
 #include "base/encoding.h"
 #include "clips/find_child.h"
 #include "content/meta_data.h"
@@ -185,6 +186,9 @@ TEST_F(TutorialStepsTest, WhatNeverComesEndsTheSequenceAndLeavesTheGameFree) {
 TEST_F(TutorialStepsTest, WhatComesLateIsShownAndSearchedAgainWhenItGoes) {
     tell("tut_a");
     pressNext();
+    base::Hold loading = world().assetGroups->showSpinner();
+    platform->step(15000);
+    loading = nullptr;  // the line was slow
     platform->step(8000);
     auto late = stage::Container::make("nobody");
     late->drawing.rectangle({0, 0, 200, 100}, 0xff0000);
