@@ -13,10 +13,8 @@
 #include "content/scaling.h"
 #include "frame/clock.h"
 #include "game/corvane_context.h"
-#include "reel/anim_control.h"
 #include "reel/loading.h"
 #include "reel/task_anim.h"
-#include "reel/tweens.h"
 #include "screens/clip_texts.h"
 #include "screens/view_master.h"
 #include "start/startup_sequence.h"
@@ -173,11 +171,7 @@ void AssetGroups::loadGroup(std::string_view type, Loaded loaded, Spinner spinne
         for (const Ids& list : {ids, mayCome}) flushQueue_.insert(flushQueue_.end(), list.begin(), list.end());
         checkFlushing();
     }
-    const bool spinsAlready = isShowSpinner();
     load(ids, mayCome, std::move(loaded), spinner);
-    if (type != TYPE_MAP || spinsAlready || !isShowSpinner()) return;
-    context_.spinnerLayer->alpha = 0;  // the kitchen still shows, and a spinner that turns for a moment would only flash
-    reel::Fade::make(*context_.pauseAnimControl->attachAnimList(this, context_.spinnerLayer), 0, 1, {.wait = 150, .dur = 150});
 }
 
 // Lets go of the pictures that have not been asked for in the longest time. All popups count on those of the map and the kitchen.
@@ -241,6 +235,9 @@ void AssetGroups::spin(bool on) {
     spinnerClip_->y = context_.stage->stageHeight() / 2 - (area.y + area.height / 2) * spinnerClip_->scaleY;
     context_.spinnerLayer->addChild(spinnerClip_);
     screens::ClipTexts(context_).convertTextFields(spinnerClip_.get());
+    constexpr std::int64_t worthIt = 250;  // milliseconds: one that turned only for a moment would flash
+    context_.spinnerLayer->alpha = 0;
+    appears_ = context_.platform->timers->after(worthIt, [&layer = *context_.spinnerLayer] { layer.alpha = 1; });
     spinnerClip_->gotoAndPlay(1);
     if (auto* const words = spinnerClip_->child<stage::Clip>("s_loading")) words->gotoAndPlay(1);
 }

@@ -9,6 +9,7 @@
 #include "base/callback.h"
 #include "base/hold.h"
 #include "base/object.h"
+#include "platform/timers.h"
 #include "stage/clip.h"
 
 namespace frame {
@@ -83,6 +84,7 @@ private:
     frame::SystemContext& context_;
     base::Holds spinner_;
     std::shared_ptr<stage::Clip> spinnerClip_;
+    platform::Timers::Timer appears_;
     std::deque<std::string> flushQueue_;  // what groups have loaded, the oldest first
     bool groupLoading_ = false;           // for a task
 };

@@ -106,7 +106,7 @@ void AssetLoader::prepare(const stage::Container& clip, const base::Hold& ready)
         base::Hold spinner;
         platform::Timers::Timer late;
     };
-    constexpr std::int64_t notWorthIt = 300;  // milliseconds
+    constexpr std::int64_t notWorthIt = 100;  // milliseconds
     const auto waiting = std::make_shared<Waiting>();
     waiting->late = context_.platform->timers->after(notWorthIt, [this, waiting = waiting.get()] {
         if (!context_.assetGroups->game.mapIsBeingBuilt()) waiting->spinner = context_.assetGroups->showSpinner(Spinner::plain);

@@ -60,10 +60,9 @@ struct FingersTest : kitchen::OpenLevelTest {
 struct SizesTest : FingersTest {
     static constexpr double enough = 155;  // they are measured in steps
     // Neighbours leave these 6 to 8 millimetres. Who means the bar, or a row that is cut off, can move the list anywhere.
-    static constexpr std::string_view closeTogether[] = {
-        "ui_btn_announce1", "ui_btn_announce2", "btn_checkmark", "btn_powerup",
-        "btn_scroll",       "PREFIX_UPGRADE_3", "hud_btn_fuel",  "s_gifting_button_request"};
-
+    static constexpr std::string_view closeTogether[] = {"ui_btn_announce1", "ui_btn_announce2", "btn_checkmark",
+                                                         "btn_powerup",      "btn_scroll",       "PREFIX_UPGRADE_3"};
+    static constexpr std::string_view closeOnSites[] = {"hud_btn_fuel", "s_gifting_button_request"};
     static constexpr std::string_view together = "ui_btn_pagi_";  // of these any one does
 
     // From the middle, both ways. More than enough doesn't matter.
@@ -84,8 +83,9 @@ struct SizesTest : FingersTest {
         for (const auto& child : container.children()) {
             const auto* const inner = dynamic_cast<const stage::Container*>(child.get());
             if (!inner || !inner->visible) continue;
-            const bool isMeasured = inner->buttonMode && !base::has(closeTogether, inner->name) && !inner->name.starts_with(together) &&
-                                    answerAt(middleOf(*inner)) == inner;
+            const bool isMeasured = inner->buttonMode && !base::has(closeTogether, inner->name) &&
+                                    !(platform->device.name == "webtouch" && base::has(closeOnSites, inner->name)) &&
+                                    !inner->name.starts_with(together) && answerAt(middleOf(*inner)) == inner;
             if (isMeasured && size(*inner) < enough) result += fmt::format("{}: {}\n", debug::pathOf(*inner), size(*inner));
             result += tooSmallIn(*inner);
         }

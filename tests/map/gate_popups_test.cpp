@@ -58,13 +58,13 @@ TEST_F(GatePopupsTest, MissingStarTokensCanBeBoughtAndTheGateOpens) {
     reachGateAfter("land001_lvl0005");
     ASSERT_TRUE(PopupTollGate::getInstance(world()).isVisible());
     EXPECT_TRUE(locations().isLockedLevel("land001_lvl0006"));
-    const int missing = 6;
+    const int missing = 4;
     values().setPlayerScalar("ps_hardCash", missing - 1);
     tap<PopupTollGate>("s_tollgate_button_buy");
     EXPECT_EQ(values().getPlayerScalar("ps_star_tokens"), 4) << "without enough gems";
     values().setPlayerScalar("ps_hardCash", missing);
     tap<PopupTollGate>("s_tollgate_button_buy");
-    EXPECT_EQ(values().getPlayerScalar("ps_star_tokens"), 10);
+    EXPECT_EQ(values().getPlayerScalar("ps_star_tokens"), 8);
     EXPECT_EQ(values().getPlayerScalar("ps_hardCash"), 0);
     tap<PopupTollGate>("s_tollgate_button_open");
     EXPECT_FALSE(PopupTollGate::getInstance(world()).isOpen());
@@ -91,12 +91,12 @@ TEST_F(GatePopupsTest, ASmallOfferSellsWhatIsMissingAndLeadsToTheGate) {
     PopupNeedResources::show(world());
     EXPECT_FALSE(offer.isOpen()) << "no gate, no offer";
     values().setPlayerScalar("starGate_fuel_1", Locations::STATUS_JUST_UNLOCKED);
-    values().setPlayerScalar("ps_star_tokens", 7);
+    values().setPlayerScalar("ps_star_tokens", 5);
     values().setPlayerScalar("ps_hardCash", 5);
     PopupNeedResources::show(world());
     platform->step(1000);
     tap<PopupNeedResources>("btn_buy");
-    EXPECT_EQ(values().getPlayerScalar("ps_star_tokens"), 10);
+    EXPECT_EQ(values().getPlayerScalar("ps_star_tokens"), 8);
     EXPECT_EQ(values().getPlayerScalar("ps_hardCash"), 2);
     EXPECT_FALSE(offer.isOpen());
     EXPECT_TRUE(PopupTollGate::getInstance(world()).isVisible());
@@ -277,7 +277,7 @@ TEST_F(GatePopupsTest, TheSignOfAStarGateFollowsTheTokens) {
         if (!sign) return std::string();
         return sign->childByName("enough")->visible ? "enough" : std::string(sign->child<stage::TextField>("txt_label")->text());
     };
-    EXPECT_EQ(missing(), "6");
+    EXPECT_EQ(missing(), "4");
     values().setPlayerScalar("ps_star_tokens", 12);
     EXPECT_EQ(missing(), "enough");
 }
