@@ -138,7 +138,10 @@ void Stories::stepClosed(const std::string&, const base::Value& uid) {
     if (step_ && step_->uid == uid.text()) end();
 }
 
+bool Stories::hasJustEnded() const { return context_.platform->time->sinceStart() - endedAt_ < moment; }
+
 void Stories::end() {
+    endedAt_ = context_.platform->time->sinceStart();
     first_ = step_ = nullptr;
     PopupStoryChat::getInstance(context_).close();
     mapQueue_ = nullptr;

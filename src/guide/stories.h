@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 #include <string>
 #include <string_view>
 
@@ -23,6 +24,7 @@ public:
     void connect();
 
     bool isShowing() const { return first_; }  // also while its pictures load
+    bool hasJustEnded() const;                 // who still turns its pages doesn't mean what lies below
     // A task of whoever starts a level: true as long as a story is told before that. Raises the event, "level_start".
     bool checkForStory(const std::string& event);
     void expect(const std::string& event);                                     // brings the pictures of the story that it will start
@@ -33,6 +35,8 @@ public:
     void skipAll();               // as if the player knew them all
 
 private:
+    static constexpr std::int64_t moment = 1000;  // milliseconds
+
     void tellMissed();
     const content::StoryVO* find(const std::string& key, std::string_view value) const;
     void loaded();
@@ -46,6 +50,7 @@ private:
     const content::StoryVO* first_ = nullptr;     // of the story that is told; null for none
     const content::StoryVO* expected_ = nullptr;  // by whoever looks at the card of its level
     const content::StoryVO* step_ = nullptr;      // that shows
+    std::int64_t endedAt_ = -moment;
     base::Hold mapQueue_;
     bool waitedFor_ = false;  // by `checkForStory`
 };

@@ -70,6 +70,8 @@ void TutorialController::scalarUpdated(const std::string&, const base::Value& ch
         sequenceChanged(*sequence);
     else if (const auto* const step = context_.metaData->find<TutorialStepVO>(uid))
         stepChanged(*step);
+    else if (isShowing() && std::ranges::any_of(seen_, [&](const TutorialSequenceVO* sequence) { return sequence->toldAt == uid; }))
+        missed_ = uid;
     else if (!isShowing() && !context_.stories->isShowing() && !context_.systemContext.logo)  // they speak in the same place
         lookForTrigger(uid);
 }
@@ -98,7 +100,9 @@ void TutorialController::sequenceChanged(const TutorialSequenceVO& sequence) {
         if (model_.tutorialSequence() != &sequence) return;
         context_.dispatcher->dispatchKeyEvent("tut_seq_ended");
         model_.endTutorialSequence();
+        const std::string missed = missed_;
         finish();
+        if (!missed.empty()) lookForTrigger(missed);
     }
 }
 
@@ -142,6 +146,7 @@ void TutorialController::skipAll() {
 void TutorialController::finish() {
     view_.endTutorialSequence();
     commands_ = nullptr;
+    missed_.clear();
 }
 
 }  // namespace guide

@@ -20,6 +20,7 @@
 #include "frame/sound_control.h"
 #include "frame/timer_util.h"
 #include "game/corvane_context.h"
+#include "guide/stories.h"
 #include "guide/tutorial_controller.h"
 #include "map/locations.h"
 #include "map/map_event_handler.h"
@@ -362,7 +363,7 @@ void HUDView::pressed(const stage::Event& event) {
 }
 
 void HUDView::tapped(const std::string& name, stage::Clip& button) {
-    if (context_.resetting) return;
+    if (context_.resetting || context_.stories->hasJustEnded()) return;
     const auto way = ways_.find(name);
     if (way == ways_.end() || !way->second.tap) return;
     // The second half of a double tap would switch back. Arrows are for quick fingers.

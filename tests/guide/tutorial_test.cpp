@@ -404,6 +404,19 @@ TEST_F(TutorialStepsTest, WhatIsSeenInTheRushIsToldLaterAndOnlyToThoseWhoSawIt) 
     EXPECT_FALSE(showing()) << "once is enough";
 }
 
+TEST_F(TutorialStepsTest, TwoLessonsOfOneCalmMomentComeOneAfterTheOther) {
+    tell("tut_rush");
+    tell("tut_two");
+    tell("tut_calm");
+    pressNext();
+    pressNext();
+    const double other = earned();
+    EXPECT_TRUE(showing());
+    pressNext();
+    EXPECT_FALSE(showing());
+    EXPECT_EQ(earned(), other);
+}
+
 TEST_F(TutorialStepsTest, WhoLeavesTheKitchenLeavesItsLesson) {
     world().kitchenController->init();
     ASSERT_TRUE(waitForKitchen());

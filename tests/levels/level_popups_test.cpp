@@ -133,14 +133,17 @@ TEST_F(LevelPopupsTest, TheCardTellsAllThatALevelTakesAndWhenMoreBoostsCome) {
         const auto* const field = clips::FindChild::byName<stage::TextField>(text, place);
         return place && place->visible && field ? field->text() : "";
     };
+    open("land001_lvl0002");
+    EXPECT_EQ(shown("star_order1", "txt_goal"), "");
+    EXPECT_EQ(shown("btn_boost1", "txt_opens"), "Level 3");
+    tap<PopupLevelStart>("btn_close");
     open("land001_lvl0005");
     EXPECT_EQ(shown("star_order1", "txt_goal"), "+ 3");
     EXPECT_EQ(shown("star_order2", "txt_goal"), "");
     EXPECT_EQ(shown("btn_boost3", "txt_opens"), "Level 6");
     tap<PopupLevelStart>("btn_close");
     open("land001_lvl0002");
-    EXPECT_EQ(shown("star_order1", "txt_goal"), "");
-    EXPECT_EQ(shown("btn_boost1", "txt_opens"), "Level 3");
+    EXPECT_EQ(shown("btn_boost1", "txt_opens"), "") << "he has been there";
 }
 
 TEST_F(LevelPopupsTest, WhoLeavesBeforeTheKitchenIsThereHasPaidNothing) {

@@ -110,7 +110,9 @@ void showLocked(const game::CorvaneContext& context, std::string_view type, std:
     const content::LevelsVO* level = context.worlds->isNormalWorld() ? context.levelRow() : nullptr;
     while (level && offers(*level) <= place) level = locations.findNextLevelRowData(level->uid);
     const std::string words =
-        level ? base::replaceFirst(context.metaData->getStringValue("s_level"), "{*level_num*}", std::to_string(level->levelSeq)) : "";
+        level && level->levelSeq > locations.highestLevel()
+            ? base::replaceFirst(context.metaData->getStringValue("s_level"), "{*level_num*}", std::to_string(level->levelSeq))
+            : "";
     button.gotoAndStop("off");
     context.viewMaster->setTextField("txt_opens", words, &button, true);
 }
