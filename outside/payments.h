@@ -14,7 +14,7 @@ class Payments {
 public:
     explicit Payments(World& world);
 
-    std::string server, player;  // of the game: the address that takes its commands, and who plays
+    std::string server, player;                          // of the game: the address that takes its commands, and who plays
     std::function<bool()> isOpen = [] { return true; };  // else it offers nothing
 
     // {"payment_id"}, or the empty record when nothing was paid
@@ -25,9 +25,8 @@ public:
 private:
     platform::HttpAnswer answer(const std::string& address) const;
     base::Value offer(std::string_view currency, std::string_view zone) const;
-    bool isNow(const base::Value& window) const;
     bool isOnSale(std::string_view currency) const;
-    void ask(const base::Value& product, bool onSale, const Ended& ended);
+    void ask(const base::Value& product, const Ended& ended);
     void drawShelf(stage::Stage& stage, std::string_view currency, bool onSale,
                    const std::function<void(const base::Value& product)>& chosen);
 

@@ -81,6 +81,7 @@ struct ServerTest : testing::Test {
         "Constants": {"c_facebook_connect_bonus_max_claim": {"value": "1"}, "c_facebook_connect_bonus_amount": {"value": "10"},
                       "c_facebook_connect_bonus_reward": {"value": "ps_hardCash"},
                       "c_incentiveAdsWatchMax": {"value": "1"},
+                      "c_web_sale_start_end_time": {"value": "2030/01/02 12:00-2030/01/03 12:00"},
                       "c_stranger_gifting_gift_request_sent_limit": {"value": "2"}},
         "Leaderboard": {"burns": {"start_date_time": "2029/12/31", "end_date_time": "2030/01/02 every 7 days",
                                   "reward": ["5*ps_hardCash|2*pu_glove", "3*ps_hardCash"]}},
@@ -814,8 +815,17 @@ TEST_F(SiteServerTest, SellsAndGivesOnceHoweverOftenTheSiteAsks) {
     for (int answers = 0; answers < 2; ++answers)
         EXPECT_EQ(ofSite("page.sell", sale("mila-42", "gems", "A1"))["result"]["payment_id"], "A1");
     EXPECT_EQ(gemsOf("mila-42"), 16);
-    ofSite("page.sell", sale("mila-42", "gems", "A2").set("onSale", true));
-    EXPECT_EQ(gemsOf("mila-42"), 16 + 24);
+    constexpr std::int64_t hour = 3600000, saleBegins = start + 36 * hour, saleEnds = saleBegins + 24 * hour;
+    const struct {
+        std::int64_t time, gems;
+    } purchases[] = {{saleBegins - 1, 16}, {saleBegins, 24}, {saleEnds + hour, 24}, {saleEnds + hour + 1, 16}};
+    for (const auto& [time, gems] : purchases) {
+        const std::int64_t before = gemsOf("mila-42");
+        now = time;
+        ofSite("page.sell", sale("mila-42", "gems", base::numberToText(time).c_str()).set("onSale", true));  // whatever a site says
+        EXPECT_EQ(gemsOf("mila-42") - before, gems) << time - saleBegins;
+    }
+    now = start;
 
     for (int answers = 0; answers < 2; ++answers)
         EXPECT_EQ(base::writeJson(ofSite("network.send", gift("7", "ps_supplies", "B1"))["result"]["complete"]), R"(["7"])");
