@@ -56,6 +56,13 @@ const Hands = (() => {
   const fillPhone = () => canFillScreen() && !fillsScreen() && !matchMedia('(display-mode: fullscreen)').matches && fillScreen(true);
   if (isPhone) addEventListener('touchend', fillPhone, {once: true});
 
+  // Boxes that a site opens around the game lie below a full screen. The next tap in the game brings that back.
+  function makeWay() {
+    if (!fillsScreen()) return;
+    fillScreen(false);
+    addEventListener(finger ? 'touchend' : 'mouseup', () => fillScreen(true), {once: true});
+  }
+
   // The back key does in the game what it does in the one for phones. Twice in a row it leaves the page in any case.
   function keepBackKey() {
     let last = 0;
@@ -90,7 +97,7 @@ const Hands = (() => {
     document.addEventListener(type, event => event.target !== typing && event.preventDefault(), {passive: false});
 
   return {
-    follow, canFillScreen, fillsScreen, fillScreen,
+    follow, canFillScreen, fillsScreen, fillScreen, makeWay,
     copy(text) {
       if (navigator.clipboard) return navigator.clipboard.writeText(text).catch(error => console.warn(`Copying: ${error}`));
       typing.value = text;  // a page without https

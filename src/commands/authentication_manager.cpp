@@ -118,7 +118,7 @@ void AuthenticationManager::findAccountSecret() {
         secret_ = device;
         const bool isNews = getGameAccountId() != account_ || secrets_.get(accountProofKey).text() != proof;
         if (isNews) return findAccountSecret();  // a network has answered meanwhile
-        if (isNamedBySite()) return askSite();
+        if (isNamedBySite() && context_.mobileContext->config["site"]["authKey"].truthy()) return askSite();
         refusedProof_ = proof;
         refusedAccount_ = std::exchange(account_, deviceId_);  // the device's own player goes on alone
         saveUserFacebookId("");
@@ -135,12 +135,15 @@ void AuthenticationManager::findAccountSecret() {
 bool AuthenticationManager::isNamedBySite() const { return account_ == context_.mobileContext->config["site"]["authId"].text(); }
 
 // Its proof has run out, or never was one. Its page has a new one when it loads again; after that only the player's wish makes it do so.
-// Nobody else may play meanwhile: it would look as if all progress were gone.
+// Nobody else may play meanwhile: it would look as if all progress were gone. Where no page can load again, only the server is asked anew.
 void AuthenticationManager::askSite() {
+    platform::HostPage& page = *context_.platform->page;
     const bool isFirst = secrets_.get(askedSiteKey) != account_;
     if (isFirst) secrets_.set(askedSiteKey, account_);
-    const auto loadAgain = [&page = *context_.platform->page] { return page.tell("startover"); };
-    if (!isFirst || !loadAgain()) context_.mobileContext->nativeDialogManager->showNativeDialog("not_signed_in", loadAgain);
+    if (isFirst && page.tell("startover", {"unasked"})) return;
+    context_.mobileContext->nativeDialogManager->showNativeDialog("not_signed_in", [this, &page] {
+        if (!page.tell("startover")) findAccountSecret();
+    });
 }
 
 void AuthenticationManager::getAuthToken() {
