@@ -159,19 +159,25 @@ void AuthenticationManager::getAuthToken() {
 
 void AuthenticationManager::joinAccounts() {
     change.call();
-    const auto join = [this] {
-        const base::Value args = base::Value::record({{"playerId", deviceId_}, {"somaAuthToken", authToken_}, {"bySite", isNamedBySite()}});
-        const std::string proof = CryptographyUtil::generateRequestToken(deviceId_, secrets_.get(secretKey).text(), serverTime_);
-        server_.call(args, MOBILE_FACEBOOK_INIT, authToken_, proof, [this] {
-            context_.playerId = account_;
-            finish();
-        });
-    };
     // What the device's player has earned must be there before a fresh account takes it over.
     if (Journal(context_, deviceId_).empty()) return join();
     const std::string accountSecret = std::exchange(secret_, secrets_.get(secretKey).text());
-    ask(GET_AUTH_TOKEN, deviceId_, {}, [this, join](const std::string& key) { sendJournal(deviceId_, key, join); });
+    ask(GET_AUTH_TOKEN, deviceId_, {}, [this](const std::string& key) { sendJournal(deviceId_, key, [this] { join(); }); });
     secret_ = accountSecret;
+}
+
+// Where somebody has gone further on this device than the account, the server wants to know whether that was the same player.
+void AuthenticationManager::join(const base::Value& isOwn) {
+    base::Value args = base::Value::record({{"playerId", deviceId_}, {"somaAuthToken", authToken_}, {"bySite", isNamedBySite()}});
+    if (!isOwn.isNone()) args.set("isOwn", isOwn);
+    const std::string proof = CryptographyUtil::generateRequestToken(deviceId_, secrets_.get(secretKey).text(), serverTime_);
+    server_.call(args, MOBILE_FACEBOOK_INIT, authToken_, proof, [this](const base::Value& reply) {
+        if (reply["data"][0]["result"]["isAhead"].truthy())
+            return context_.mobileContext->nativeDialogManager->showNativeDialog("other_game", [this] { join(false); },
+                                                                                 {[this] { join(true); }});
+        context_.playerId = account_;
+        finish();
+    });
 }
 
 void AuthenticationManager::finish() {

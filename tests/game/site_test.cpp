@@ -128,6 +128,23 @@ TEST_F(SiteTest, AKeyThatDoesNotCountAsksTheSiteOnceAndThenThePlayer) {
     EXPECT_EQ(startedOver(), 1) << "the next time it is asked anew";
 }
 
+TEST_F(SiteTest, WhoHasGoneFurtherInAnotherBrowserIsAskedWhetherThatWasHim) {
+    options.server = address;
+    play("42", sign("42", now()));
+    useAnotherBrowser();
+    play("");
+    values().setPlayerScalar("highest_level", 4, true);
+    platform->step(3000);
+    open("42", sign("42", now()));
+    platform->step(10000);
+    ASSERT_TRUE(platform->dialogs->current());
+    EXPECT_EQ(platform->dialogs->current()->title, "Was That You?");
+    platform->dialogs->press("Yes");
+    ASSERT_TRUE(wait("startup_finished"));
+    EXPECT_EQ(program->context.playerId, "42");
+    EXPECT_EQ(values().getPlayerScalar("highest_level"), 4);
+}
+
 TEST_F(SiteTest, WhereNothingIsKeptAWrongKeyTellsThePlayerAtOnce) {
     options.server = address;
     keeps = false;

@@ -893,6 +893,46 @@ TEST_F(SiteServerTest, ANameThatIsFreeWaitsForItsOwner) {
     EXPECT_EQ(enter("mila-42", "another", proof)["status"], mismatchStatus);
 }
 
+// A site that had no accounts before: everybody has played in each browser as somebody else.
+TEST_F(SiteServerTest, WhatWasPlayedFurtherElsewhereIsHisWhoSaysSo) {
+    const auto tell = [&](const std::string& key, const char* device, int level, int gems) {
+        const Value values = Value::record({{"highest_level", Value::list({level, ++now})}, {"ps_hardCash", Value::list({gems, now})}});
+        ask(batch(key, {}, values).set("deviceId", device));
+    };
+    const auto joinTo = [&](const std::string& account, const std::string& device, const Value& isOwn = {}) {
+        return preload(
+                   "player.mobile.facebookInit",
+                   Value::record(
+                       {{"playerId", device}, {"requestToken", token(device, "secret of " + device)}, {"bySite", true}, {"isOwn", isOwn}}),
+                   account)["result"]["isAhead"]
+            .truthy();
+    };
+    const auto levelOf = [&](const char* player) { return server.records.value(player, "highest_level").toInt64(); };
+    tell(join("phone"), "phone", 3, 9);
+    tell(join("computer"), "computer", 40, 5);
+    const std::string mila = joinFromSite("mila-42"), noor = joinFromSite("7");
+    login("7", noor, "tablet");
+    tell(noor, "tablet", 5, 0);
+    EXPECT_FALSE(joinTo(mila, "phone"));
+    login("mila-42", mila, "phone");
+    EXPECT_EQ(levelOf("mila-42"), 3);
+
+    EXPECT_TRUE(joinTo(noor, "computer"));
+    EXPECT_FALSE(joinTo(noor, "computer", false));
+    EXPECT_FALSE(joinTo(noor, "computer")) << "a friend who visits is asked once";
+    EXPECT_TRUE(joinTo(mila, "computer"));
+    EXPECT_EQ(levelOf("mila-42"), 3) << "nobody has said anything yet";
+    for (int answers = 0; answers < 2; ++answers) EXPECT_FALSE(joinTo(mila, "computer", true));
+    EXPECT_EQ(levelOf("mila-42"), 40);
+    EXPECT_EQ(gemsOf("mila-42"), 9) << "neither lost nor added up";
+    tell(mila, "phone", 3, 9);
+    EXPECT_EQ(levelOf("mila-42"), 40) << "the phone knows nothing of it yet";
+    tell(server.records.keyOf("computer"), "computer", 50, 500);
+    for (const std::string& account : {mila, noor}) EXPECT_FALSE(joinTo(account, "computer", true)) << "a guest, from now on";
+    EXPECT_EQ(levelOf("mila-42"), 40);
+    EXPECT_EQ(levelOf("7"), 5);
+}
+
 TEST_F(ServerTest, AFirstLoginTakesEverythingAlongOnce) {
     const std::string device = join("device");
     login("device", device);
