@@ -17,7 +17,7 @@
 // A site does the rest for its players, with its key:
 //
 //   page.login        account                              {proof}: with it the account plays, for a day
-//   page.sell         player productId order               {payment_id}: the player has it, and his game hears of it
+//   page.sell         player productId order seen          {payment_id}: the player has it, and his game hears of it
 //   network.send      account recipients requestType item  {complete: [ids of recipients]}; `item`: a value, or a gate
 //                     order
 //

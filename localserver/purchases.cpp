@@ -87,7 +87,7 @@ Value verifyReceipt(Asked& asked) {
     return Value::record();
 }
 
-// The page asks again when an answer was lost. Whoever has seen a sale may take some time to pay.
+// The page asks again when an answer was lost. Whoever has seen a sale gets what it promised, though he may take some time to pay.
 Value pageSell(Asked& asked) {
     const std::string player = asked.text("player"), product = asked.text("productId"), order = asked.text("order");
     const std::string name = "page order " + order;
@@ -97,9 +97,10 @@ Value pageSell(Asked& asked) {
     if (!sold.isNone() && sold != wanted) throw Refusal(refusedStatus, "This order was for somebody or something else.");
     if (sold.isNone()) {
         constexpr std::int64_t hour = 3600 * 1000;
+        const std::int64_t seen = asked.arguments.has("seen") ? asked.arguments["seen"].toInt64() : asked.now - hour;
         const Value row = rowOf(asked, product);
         const std::string currency = Reward(row["reward"][0].text()).key;
-        deliver(asked, player, row, isOnSale(asked.content, currency, asked.now) || isOnSale(asked.content, currency, asked.now - hour));
+        deliver(asked, player, row, isOnSale(asked.content, currency, asked.now) || isOnSale(asked.content, currency, seen));
     }
     asked.records.setNote("", name, wanted);
     return Value::record({{"payment_id", order}});

@@ -115,10 +115,11 @@ void Payments::ask(const Value& product, const Ended& ended) {
         tell("Zestoria", "This didn't work. You have paid nothing.");
         ended(Value::record());
     };
-    const auto answered = [this, product, ended, paid, failed](int button) {
+    const auto answered = [this, product, seen = world_.platform.time->sinceEpoch(), ended, paid, failed](int button) {
         if (button == 0) return ended(Value::record());
         const std::string order = base::hexEncode(base::secureRandomBytes(8));
-        askServer(world_, server, "page.sell", Value::record({{"player", player}, {"productId", product["product_id"]}, {"order", order}}),
+        askServer(world_, server, "page.sell",
+                  Value::record({{"player", player}, {"productId", product["product_id"]}, {"order", order}, {"seen", seen}}),
                   [paid, failed](const Value& payment) { payment.isRecord() ? paid(payment) : failed(); });
     };
     const std::string price = base::NumberFormatter(world_.platform.device.localeId).price(product["premium_price"].number(), "USD");
