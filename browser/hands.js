@@ -38,10 +38,11 @@ const Hands = (() => {
 
   const root = document.documentElement;
   const enter = root.requestFullscreen || root.webkitRequestFullscreen, leave = document.exitFullscreen || document.webkitExitFullscreen;
-  let wish = null;  // until the browser has made up its mind
+  let wish = null, change = null;  // until the browser has made up its mind
   const canFillScreen = () => Boolean(enter && (document.fullscreenEnabled || document.webkitFullscreenEnabled));
   const fillsScreen = () => wish ?? Boolean(document.fullscreenElement || document.webkitFullscreenElement);
-  async function fillScreen(fill) {
+  const fillScreen = fill => change = tryToFill(fill);
+  async function tryToFill(fill) {
     wish = fill;
     try {
       await (fill ? enter.call(root, {navigationUI: 'hide'}) : leave.call(document));
@@ -57,7 +58,8 @@ const Hands = (() => {
   if (isPhone) addEventListener('touchend', fillPhone, {once: true});
 
   // Boxes that a site opens around the game lie below a full screen. The next tap in the game brings that back.
-  function makeWay() {
+  async function makeWay() {
+    await change;  // the tap that opens the box may be the one that fills the screen
     if (!fillsScreen()) return;
     fillScreen(false);
     addEventListener(finger ? 'touchend' : 'mouseup', () => fillScreen(true), {once: true});
