@@ -6,7 +6,7 @@ const Deliveries = (() => {
   // Over plain http a browser has only its ordinary cache.
   const shelf = (async () => self.caches?.open('zestoria'))().catch(() => null);  // some refuse already to name it
   const find = async address => (await (await shelf)?.match(address))?.arrayBuffer();
-  const gone = [403, 404, 410];  // some hosts say that what they don't have is forbidden
+  const CUT = 416, gone = [403, 404, 410, CUT];  // some hosts say that what they don't have is forbidden
   const underWay = new Set();
   let resumes = false, broken = false;
 
@@ -53,7 +53,7 @@ const Deliveries = (() => {
         this.#finish(true);
       } catch (error) {
         const isGone = gone.includes(error.status) && !stop.signal.aborted;
-        if (isGone) this.#dropPiece();
+        if (isGone && this.at > before) this.#dropPiece();
         if (isGone && this.#asksHost && !await this.insists()) this.#finish(false);
         else if (!stop.signal.aborted || stop.hangs) {
           this.#asksHost = this.at <= before;
@@ -77,6 +77,7 @@ const Deliveries = (() => {
 
     async #receive(stop) {
       let watch, isPage = false;
+      const before = this.at;
       const lives = () => {
         clearTimeout(watch);
         watch = setTimeout(() => stop.abort(stop.hangs = true), hangs);
@@ -98,7 +99,7 @@ const Deliveries = (() => {
           this.#take(part.value.subarray(known));
           known = Math.max(0, known - part.value.length);
         }
-        if (!this.#isWhole) throw new Error('cut short');
+        if (!this.#isWhole) throw Object.assign(new Error('cut short'), {status: this.at > before ? 0 : CUT});
       } catch (error) {
         throw isPage ? Object.assign(error, {status: 404}) : error;  // a host's own page stood in place of the file
       } finally {

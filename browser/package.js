@@ -84,7 +84,6 @@ const Package = (() => {
       delete got[i];
       delete deliveries[i];
     }
-    if (!await Deliveries.shelf) await (await fetch(programAddress)).arrayBuffer();  // for `compileKept`
   }
 
   const version = document.currentScript.src;
@@ -151,12 +150,10 @@ const Package = (() => {
     }
   })();
 
-  // The program as an earlier visit has left it. What a browser has compiled of it, it keeps only where the host or worker.js has sent it.
+  // The program as an earlier visit has left it. What a browser has compiled of it, it keeps only where worker.js has sent it.
   async function compileKept() {
-    const shelf = await Deliveries.shelf, kept = await shelf?.match(programAddress);
-    if (shelf && !kept) return null;
-    return WebAssembly.compileStreaming(
-      shelf && !serviceWorker?.controller ? kept : fetch(programAddress, {cache: 'only-if-cached', mode: 'same-origin'}));
+    const kept = await (await Deliveries.shelf)?.match(programAddress);
+    return kept && WebAssembly.compileStreaming(serviceWorker?.controller ? fetch(programAddress) : kept);
   }
   let program = null;
   async function compileComing() {
@@ -194,6 +191,9 @@ const Package = (() => {
   }
   const start = Promise.all([bringPack(START, WANTED), bringShown()]), map = bringPack(MAP, SOON);
   const kitchen = map.then(() => bringPack(KITCHEN, SOON));  // while the game builds the map
+  // Who comes back has more of the map, and may have no line.
+  const isKept = async address => Boolean(await (await Deliveries.shelf)?.match(address));
+  const next = isKept(listed.packs[NEXT][0]).catch(() => false).then(is => is && bringPack(NEXT, SOON).then(() => true));
   if (!serviceWorker?.controller) isReplaced().then(is => is && !playing && location.reload());
 
   return {
@@ -208,7 +208,7 @@ const Package = (() => {
       playing = true;
       await kitchen;
       await bringPack(SOUNDS, SOON);
-      await bringPack(NEXT, SOON);
+      await next || await bringPack(NEXT, SOON);
       later.clear();
       await tidy().catch(error => console.warn(`The next visit tidies up: ${error}`));
       serviceWorker?.register('worker.js').catch(error => console.warn(`The page needs a line to open: ${error}`));

@@ -4,7 +4,6 @@ const Pictures = (() => {
   const untilIdle = 3000, untilTriedAgain = 10000;  // milliseconds
   const untilForgotten = 600, whileOthersWait = 30;  // turns of the game: a slow one comes back later for what it wants
   const mostAhead = 16e6;                          // bytes that the game hasn't taken yet
-  const NEVER = -1;
   let code = null, worker = null, broken = false, running = null, ending = 0, turns = 0;
   const waiting = [], done = new Map();
 
@@ -32,7 +31,7 @@ const Pictures = (() => {
   }
   function finish(pixels) {
     const {file} = running;
-    done.set(file, {pixels, size: pixels?.length ?? NEVER, asked: turns});
+    done.set(file, {pixels, size: pixels.length, asked: turns});
     running = null;
     next();
   }
@@ -91,7 +90,7 @@ const Pictures = (() => {
       return 0;
     },
     // In bytes; 0 while it isn't here, -1 when it can't be had.
-    size: file => done.get(file)?.size ?? (file < 0 || Package.here(file, 0) && !Package.bytes(file) ? NEVER : 0),
+    size: file => done.get(file)?.size ?? (file < 0 || Package.here(file, 0) && !Package.bytes(file) ? -1 : 0),
     take(file, to) {
       HEAPU8.set(done.get(file).pixels, to);
       forget(file);

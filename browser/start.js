@@ -125,8 +125,16 @@ const Page = (() => {
     Words.say('cannotRun');
   }
 
-  // A phone that is short of memory takes the graphics card away.
-  document.getElementById('canvas').addEventListener('webglcontextlost', () => stop('stopped'));
+  // A phone that is short of memory takes the graphics card away. Before the program draws, it only needs another canvas.
+  function watch(canvas) {
+    canvas.addEventListener('webglcontextlost', () => {
+      if (window.Module) return stop('stopped');
+      const fresh = canvas.cloneNode();
+      canvas.replaceWith(fresh);
+      watch(fresh);
+    });
+  }
+  watch(document.getElementById('canvas'));
   // A phone may end a hidden page without another word.
   document.addEventListener('visibilitychange', () => {
     call('shows', !document.hidden);

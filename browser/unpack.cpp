@@ -99,7 +99,7 @@ void halve(Picture& picture) {
 
 }  // namespace
 
-// Null when the file is damaged. Only even sizes can be halved.
+// Null when there is too little memory, or the file is damaged. Only even sizes can be halved.
 extern "C" EMSCRIPTEN_KEEPALIVE const Picture* unpack(const char* file, std::size_t size, bool half) {
     static Picture picture{};
     std::free(picture.pixels);

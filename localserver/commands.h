@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -20,7 +21,8 @@ struct Content {
     std::function<base::Value(std::string_view sheet)> sheet = [](std::string_view) { return base::Value(); };
     std::function<base::Value()> world = [] { return base::Value(); };  // "world.json": who else plays
     std::string testStoreReceipt = {};                                  // what the test store's purchases carry; "": it is closed
-    std::function<std::string(const std::string& name)> picture = [](const auto&) { return ""; };  // a PNG file; "" when there is none
+    // The bytes of a file; "" when there is none, nothing while a page still waits for it.
+    std::function<std::optional<std::string>(const std::string& name)> picture = [](const auto&) { return ""; };
 };
 
 constexpr const char* boughtBundles = "bundles_purchased_mobile";  // a note, and the player's value of this name from his login on

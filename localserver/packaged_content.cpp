@@ -48,7 +48,8 @@ Content packagedContent(const platform::Files& files) {
     if (const auto text = files.read(platform::Folder::package, "config-app.json"))
         base::guard("config-app.json", [&] { content.testStoreReceipt = base::parseJson(*text)["testStoreReceipt"].text(); });
     content.picture = [&files](const std::string& name) {
-        return files.read(platform::Folder::package, "deploy_ipad1/images/" + name + ".png").value_or("");
+        const std::string file = "deploy_ipad1/images/" + name + ".png";
+        return files.here(file) ? std::optional(files.read(platform::Folder::package, file).value_or("")) : std::nullopt;
     };
     return content;
 }

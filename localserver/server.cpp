@@ -89,14 +89,19 @@ Local Server::answer(const platform::HttpRequest& request, std::int64_t now) {
     return result;
 }
 
+HttpAnswer answerPicture(const std::optional<std::string>& picture) {
+    if (!picture) return {.status = 503};
+    return picture->empty() ? HttpAnswer{.status = 404} : HttpAnswer{.status = 200, .body = *picture};
+}
+
 // The portraits of friends, for those who have only an address: ".../portraits/10006945610009911.png". All else asks whether somebody is
 // here.
 HttpAnswer Server::answerPage(const std::string& address) const {
     constexpr std::string_view folder = "/portraits/", ending = ".png";
     const std::size_t at = address.rfind(folder);
     if (at == std::string::npos) return {.status = 200, .body = "OK"};
-    const std::string name = address.substr(at + folder.size()), picture = portraitOf(content_, name.substr(0, name.find(ending)));
-    return picture.empty() ? HttpAnswer{.status = 404} : HttpAnswer{.status = 200, .body = picture};
+    const std::string name = address.substr(at + folder.size());
+    return answerPicture(portraitOf(content_, name.substr(0, name.find(ending))));
 }
 
 base::Value Server::answerBatch(const base::Value& batch, std::int64_t now, const Trouble& trouble) {

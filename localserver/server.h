@@ -26,6 +26,9 @@ struct Trouble {
     int requests = 1;         // so many requests from now on
 };
 
+// 503 while it is still on its way to a page: who wants it asks again.
+platform::HttpAnswer answerPicture(const std::optional<std::string>& picture);
+
 // A function of a request and the present time: no thread, no clock. Posts carry a field "batch", in the form or in the query:
 //
 //   {"commands": [{"action", "args", "token", …}], "authKey", "pickupMessages", "lastLoginTime", "deviceInfo", "values"}

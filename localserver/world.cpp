@@ -77,10 +77,10 @@ bool playsElsewhere(const Asked& asked, const std::string& account) {
     return std::ranges::any_of(friends.items(), [&](const Value& one) { return one["plays"].truthy() && one["id"].text() == account; });
 }
 
-std::string portraitOf(const Content& content, const std::string& person) {
+std::optional<std::string> portraitOf(const Content& content, const std::string& person) {
     for (const Value& known : content.world()["friends"].items())
         if (known["id"].text() == person) return content.picture(known["portrait"].text());
-    return {};
+    return "";
 }
 
 // Somewhere between two stars and a little more than three.

@@ -17,8 +17,8 @@ bool isSomebody(const Asked& asked, const std::string& player);       // one of 
 bool givesAtOnce(const Asked& asked, const std::string& player);      // whatever somebody asks for: a page answers for him
 bool playsElsewhere(const Asked& asked, const std::string& account);  // a friend who plays has a phone and progress of his own
 
-std::string portraitOf(const Content& content, const std::string& person);  // a PNG file; "" for nobody
-std::string highScoresOf(const Asked& asked, const Friend& person);         // "120|80", level by level
+std::optional<std::string> portraitOf(const Content& content, const std::string& person);  // as `Content::picture`
+std::string highScoresOf(const Asked& asked, const Friend& person);                        // "120|80", level by level
 // On a board of which so much is over: 0 to 1.
 std::int64_t boardScoreOf(const Friend& person, const std::string& board, double share);
 

@@ -7,6 +7,7 @@
 #include "base/text.h"
 #include "base/time_window.h"
 #include "localserver/packaged_content.h"
+#include "localserver/server.h"
 #include "outside/paint.h"
 #include "outside/people.h"
 
@@ -45,7 +46,7 @@ Payments::Payments(World& world) : world_(world), content_(localserver::packaged
 platform::HttpAnswer Payments::answer(const std::string& address) const {
     if (!isOpen()) return {.status = 404};
     const auto isAbout = [&](std::string_view path) { return address.starts_with(service + std::string(path)); };
-    if (isAbout("offer_icon.png")) return {.status = 200, .body = content_.picture("img_offer_icon")};
+    if (isAbout("offer_icon.png")) return localserver::answerPicture(content_.picture("img_offer_icon"));
     if (isAbout("adunit")) {
         const Value icon =
             Value::record({{"type", "imageAndLink"}, {"image", service + std::string("offer_icon.png")}, {"link", "monetizationPage"}});

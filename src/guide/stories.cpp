@@ -47,7 +47,7 @@ void Stories::connect() {
     bus.addKeyListener("next.story.step", base::on<&Stories::nextStep>(this));
     bus.addKeyListener("skip.story", base::on<&Stories::finish>(this));
     bus.addKeyListener("story.step.destroy", base::on<&Stories::stepClosed>(this));
-    context_.assetGroups->game.storyImages = [this] { return picturesOf(*context_.metaData, first_); };
+    context_.assetGroups->game.storyImages = [this] { return picturesOf(*context_.metaData, first_ ? first_ : expected_); };
     context_.nativeShell->backKey[shell::BackKey::story] = [this] { return isShowing() && (doAndroidFinishStory(), true); };
 }
 
@@ -76,9 +76,9 @@ void Stories::tellMissed() {
     }
 }
 
-void Stories::expect(const std::string& event) const {
-    if (const StoryVO* const story = find(event, context_.currLevel))
-        context_.assetGroups->loadAssets(picturesOf(*context_.metaData, story));
+void Stories::expect(const std::string& event) {
+    expected_ = find(event, context_.currLevel);
+    if (expected_) context_.assetGroups->loadGroup(assets::AssetGroups::TYPE_STORY);
 }
 
 const StoryVO* Stories::find(const std::string& key, std::string_view value) const {

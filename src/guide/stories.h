@@ -25,7 +25,7 @@ public:
     bool isShowing() const { return first_; }  // also while its pictures load
     // A task of whoever starts a level: true as long as a story is told before that. Raises the event, "level_start".
     bool checkForStory(const std::string& event);
-    void expect(const std::string& event) const;                               // brings the pictures of the story that it will start
+    void expect(const std::string& event);                                     // brings the pictures of the story that it will start
     void triggerStoryEvent(const std::string& key, const base::Value& value);  // as if this event had been raised
     void startLoading(const content::StoryVO& first);                          // and tells it
     const content::StoryVO* getStepToLoad() const { return first_; }
@@ -43,8 +43,9 @@ private:
     void end();
 
     game::CorvaneContext& context_;
-    const content::StoryVO* first_ = nullptr;  // of the story that is told; null for none
-    const content::StoryVO* step_ = nullptr;   // that shows
+    const content::StoryVO* first_ = nullptr;     // of the story that is told; null for none
+    const content::StoryVO* expected_ = nullptr;  // by whoever looks at the card of its level
+    const content::StoryVO* step_ = nullptr;      // that shows
     base::Hold mapQueue_;
     bool waitedFor_ = false;  // by `checkForStory`
 };

@@ -70,7 +70,7 @@ for (const [name, answers, from] of [
   ['a host that doesn\'t have it yet', [says(404), anew], [0, 0]],
   ['a host that forbids it for a moment', [says(403), anew], [0, 0]],
   ['a host that has its own page in place of the file', [welcomes, anew], [0, 0]],
-  ['a line that breaks, and then a page', [breaksAfter(120000), welcomes, resuming], [0, 120000, 100001]],
+  ['a line that breaks, and then a page', [breaksAfter(120000), welcomes, resuming], [0, 120000, 120000]],
   ['a host to which everything is a page', [response => response.writeHead(200, page).end(bytes)], [0]],
   ['a host that hangs', [() => {}, anew], [0, 0]],
   ['a host that hangs half way', [response => response.write(bytes.subarray(0, 5000)), resuming], [0, 5000]],
@@ -84,8 +84,13 @@ for (const [name, answers, from] of [
     assert.deepEqual(asked.map(request => request.from), from);
   }));
 
-for (const [how, answer] of Object.entries({says: says(404), 'shows its page': welcomes}))
-  test(`what the host no longer has, and ${how} so`, () => visit([answer], async deliveries =>
+const half = bytes.subarray(0, 150000);
+const resumesHalf = (response, from) => from < half.length ? response.writeHead(from ? 206 : 200).end(half.subarray(from)) : says(416)(response);
+for (const [what, answer] of Object.entries({
+  'isn\'t there any more': says(404), 'became the host\'s own page': welcomes, 'was cut short': response => response.end(half),
+  'was cut short, on a host that can resume': resumesHalf,
+}))
+  test(`what ${what} is given up`, () => visit([answer], async deliveries =>
     assert.equal(await deliveries.bring('a', pieces, 0).ended, false)));
 
 test('whom somebody waits for overtakes', () => visit([

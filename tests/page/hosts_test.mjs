@@ -79,3 +79,16 @@ const asText = (name, response) => {
 };
 test('A host whose scripts no browser runs is told so', () => open(asText, '?language=de', page =>
   page.waitForFunction(() => document.getElementById('words').textContent.includes('text/javascript'), {timeout: 30000})));
+
+test('Who comes back plays though the host takes every request and answers none', () => {
+  let hangs = false;
+  return open(() => hangs, '', async page => {
+    const started = () => page.waitForFunction(() => typeof Page === 'object' && Page.runs() && !document.getElementById('splash'),
+                                               {timeout: 60000});
+    await started();
+    await page.evaluate(() => navigator.serviceWorker.ready);
+    hangs = true;
+    await page.reload();
+    await started();
+  });
+});

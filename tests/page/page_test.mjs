@@ -70,11 +70,18 @@ describe('In a browser', {concurrency: true}, () => {
       assert(await page.evaluate(() => Page.runs()));
     }));
 
-  test('the map comes though no worker unpacks its pictures, and they look as they were drawn', () =>
+  test('the map comes though no worker unpacks its pictures and memory is short, and they look as they were drawn', () =>
     inBrowser(desktop, async browser => {
       const page = await browser.play(server.address, 'wait startup_finished 60000', page => page.evaluateOnNewDocument(() => {
         window.Worker = class {
           constructor() { throw new Error('not here'); }
+        };
+        const {instantiate} = WebAssembly;
+        let isShort = true;  // of memory, for the first picture
+        WebAssembly.instantiate = async (...what) => {
+          const instance = await instantiate(...what), {unpack} = instance.exports;
+          const once = (...picture) => isShort ? Number(isShort = false) : unpack(...picture);
+          return unpack ? {exports: {...instance.exports, unpack: once}} : instance;
         };
       }));
       const name = 'deploy_ipad1/images/anim_level_dot_unlocked.png', drawn = await readFile(`build/package/${name}`, 'base64');

@@ -298,7 +298,7 @@ struct WebSaleTest : StoreTest {
 };
 
 TEST_F(WebSaleTest, TheSaleGreetsThePlayerAlsoWhenThePaymentServiceAnswersLast) {
-    world().viewMaster->game.highestLevel = [] { return 10; };
+    world().viewMaster->game.highestLevel = [] { return 12; };
     world().dispatcher->dispatchKeyEvent("kitchen_init_complete");  // he may be greeted again
     ask(R"({"result": "success", "available": true, "price_points": [{"id": 7, "price": 4.99, "points": 300, "original_points": 250}]})");
     EXPECT_TRUE(PopupCurrencySale::getInstance(world()).isVisible());
