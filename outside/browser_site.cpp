@@ -126,7 +126,7 @@ base::Value Site::call(std::string_view function, const base::Value::List& argum
     const bool isUnasked = !arguments.empty();  // by the player: the game does so once, and has to remember that
     if (name == "startover" && isUnasked && !siteRemembers()) throw std::runtime_error("The page would load again and again.");
     if (name == "startover" && siteStartOver()) return {};
-    if (!has(function)) throw std::runtime_error("The site has friends, but no " + name + ".");
+    if (!has(function)) throw std::runtime_error("Only the site reaches its friends, and it has no " + name + ".");
     const bool isSold = base::has(shops, function) && sells();
     if (isSold && !hasServer()) throw std::runtime_error("No game server could bring what the site sells.");
     if (name == "KLV.data.register" && !hasServer()) meetPlayer(arguments[2]);
@@ -142,7 +142,8 @@ base::Value Site::call(std::string_view function, const base::Value::List& argum
 
 // Nobody else can send anything to the friends of a site.
 bool Site::has(std::string_view function) const {
-    return !base::has(gifts, function) || siteHas(std::string(function).c_str()) || !siteHas("KLV.data.getAppFriends");
+    const bool hasFriends = hasAccounts() || siteHas("KLV.data.getAppFriends");
+    return !hasFriends || !base::has(gifts, function) || siteHas(std::string(function).c_str());
 }
 
 void Site::meetPlayer(const base::Value& id) {
