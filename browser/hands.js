@@ -38,10 +38,11 @@ const Hands = (() => {
 
   const root = document.documentElement;
   const enter = root.requestFullscreen || root.webkitRequestFullscreen, leave = document.exitFullscreen || document.webkitExitFullscreen;
-  let wish = null;  // until the browser has made up its mind
+  let wish = null, change = null;  // until the browser has made up its mind
   const canFillScreen = () => Boolean(enter && (document.fullscreenEnabled || document.webkitFullscreenEnabled));
   const fillsScreen = () => wish ?? Boolean(document.fullscreenElement || document.webkitFullscreenElement);
-  async function fillScreen(fill) {
+  const fillScreen = fill => change = tryToFill(fill);
+  async function tryToFill(fill) {
     wish = fill;
     try {
       await (fill ? enter.call(root, {navigationUI: 'hide'}) : leave.call(document));
@@ -55,6 +56,14 @@ const Hands = (() => {
   const isPhone = finger && Math.min(screen.width, screen.height) < 600 && screen.orientation?.lock;
   const fillPhone = () => canFillScreen() && !fillsScreen() && !matchMedia('(display-mode: fullscreen)').matches && fillScreen(true);
   if (isPhone) addEventListener('touchend', fillPhone, {once: true});
+
+  // Boxes that a site opens around the game lie below a full screen. The next tap in the game brings that back.
+  async function makeWay() {
+    await change;  // the tap that opens the box may be the one that fills the screen
+    if (!fillsScreen()) return;
+    fillScreen(false);
+    addEventListener(finger ? 'touchend' : 'mouseup', () => fillScreen(true), {once: true});
+  }
 
   // The back key does in the game what it does in the one for phones. Twice in a row it leaves the page in any case.
   function keepBackKey() {
@@ -90,7 +99,7 @@ const Hands = (() => {
     document.addEventListener(type, event => event.target !== typing && event.preventDefault(), {passive: false});
 
   return {
-    follow, canFillScreen, fillsScreen, fillScreen,
+    follow, canFillScreen, fillsScreen, fillScreen, makeWay,
     copy(text) {
       if (navigator.clipboard) return navigator.clipboard.writeText(text).catch(error => console.warn(`Copying: ${error}`));
       typing.value = text;  // a page without https

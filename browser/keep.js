@@ -226,6 +226,7 @@ const Progress = (() => {
       database = found;
     },
     hasPlayed: () => hasPlayed,  // before this visit
+    isKept: () => Boolean(database) && failures === 0,  // as far as is known
     // Before the program runs: lays the files where it looks for them.
     unpack() {
       FS.mkdirTree(top);

@@ -7,8 +7,13 @@ const Page = (() => {
   const finger = matchMedia('(pointer: coarse)').matches;
   const shareOfPage = 60;  // percent of the load bar; the program goes on from there
 
-  // A site shows the game in a frame of a page of its own, or has its functions in this one. It is asked with every kind of screen.
-  const site = Boolean(window.frameElement || window.KLV || window.PAGE);
+  // A site names its player or has functions for the game, in this page or in one around it that comes from the same place: browsers let
+  // nobody look into others. It is asked with every kind of screen. Others only show the game.
+  const windows = [window];
+  try {
+    if (parent !== window && parent.document) windows.push(parent);
+  } catch {}
+  const site = Boolean(Zestoria.parameters?.authId) || windows.some(({KLV, PAGE}) => KLV || PAGE);
   const {serverUrl, ...parameters} = {nginxUrl: '', ...Zestoria.parameters};  // the last is where the links of invitations lead
   const server = Zestoria.server || serverUrl?.replace(/batch\/?$/, '') || document.querySelector('meta[name=game-server]')?.content;
 
@@ -50,7 +55,7 @@ const Page = (() => {
     if (!document.getElementById('canvas').getContext('webgl', look)) return Words.say('noPicture');
     Package.mayReload = async () => {
       while (waited < 3 * second && call('cooks')) await pause(200);
-      asks = false;
+      loadsAnew();
     };
     Deliveries.heardOffline = is => {
       offline = is;
@@ -138,13 +143,14 @@ const Page = (() => {
   addEventListener('pagehide', Progress.leave);
   // Whoever closes the page in the middle of a level would lose it, and the energy that it took.
   let asks = true;  // but not when the page loads itself anew
+  const loadsAnew = () => asks = false;
   addEventListener('beforeunload', event => {
     if (asks && call('isAtStake')) event.returnValue = true;
   });
 
   start().catch(giveUp);
   return {
-    call, stop, giveUp, showLoaded,
+    call, stop, giveUp, showLoaded, loadsAnew, windows,
     runs: () => running,
     facts: {finger, site, forDevelopers, percentLoaded: shareOfPage, parameters},
     firstPicture() {

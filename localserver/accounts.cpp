@@ -91,6 +91,13 @@ void rememberDevice(Asked& asked, const std::string& device) {
     for (const std::string& player : {asked.player, device}) asked.records.keep(player, synced, base::join(devices, ","));
 }
 
+// Somebody has gone further in a browser than the account that its site names. That may be the same person, from before the site had
+// accounts, or anybody else: the player has to say so.
+bool isAhead(Asked& asked, const std::string& device) {
+    const auto level = [&](const std::string& player) { return asked.records.value(player, "highest_level").toInt64(); };
+    return asked.records.hasPlayed(asked.player) && level(device) > level(asked.player);
+}
+
 // The device's player goes on as the social account. A fresh account takes over what was played on the device. Of those that a site names
 // in the same browser only the first one does, and for that nobody is promised anything. All of this counts once, though the game asks
 // again at each start, and when an answer was lost.
@@ -101,6 +108,16 @@ base::Value joinAccounts(Asked& asked) {
     if (knowsDevice) checkToken(asked, device, secret);
     const base::Value connected = asked.records.note(asked.player, "connected");
     const bool bySite = asked.arguments["bySite"].truthy(), isTaken = bySite && asked.records.note(device, "heir").truthy();
+    if (bySite && knowsDevice && !isTaken && isAhead(asked, device)) {
+        const base::Value isOwn = asked.arguments["isOwn"];
+        base::Value strangers = asked.records.note(device, "strangers");
+        if (isOwn.isNone() && !strangers.has(asked.player)) return base::Value::record({{"isAhead", true}});
+        if (!isOwn.truthy()) {
+            asked.records.setNote(device, "strangers", strangers.set(asked.player, true));
+            return base::Value::record();  // whoever has played here may still come
+        }
+        asked.device.takeAlong(device, asked.now);
+    }
     if (knowsDevice && device != asked.player && connected.isNone() && !asked.records.hasPlayed(asked.player) && !isTaken) {
         asked.records.copyProgress(device, asked.player);
         takeScoresAlong(asked.records, device, asked.player);

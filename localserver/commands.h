@@ -97,6 +97,7 @@ std::int64_t strangerRequestsToday(const Asked& asked);
 void takeCodesAlong(Records& records, const std::string& from, const std::string& to);  // what friends do with them counts for `to`
 
 // Money, prizes and boosts
+bool isOnSale(const Content& content, std::string_view currency, std::int64_t now);  // "ps_hardCash": pages sell packs with more of it
 base::Value verifyReceipt(Asked& asked);
 base::Value moneySpent(Asked& asked);
 base::Value startBoost(Asked& asked);

@@ -62,6 +62,11 @@ void Device::tell(const std::string& key, const Value& value, std::int64_t time)
     if (records_.keep(player, key, result, time, id)) records_.believe(player, id, key, told);
 }
 
+void Device::takeAlong(const std::string& other, std::int64_t now) {
+    for (const auto& [key, value] : records_.values(other).entries())
+        records_.keep(player, key, merged(value, {}, records_.value(player, key), Kind::other), now);
+}
+
 void Device::hear(const Value& answer) {
     Value credited = Value::record();
     addCredits(credited, answer);

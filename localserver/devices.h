@@ -25,6 +25,9 @@ public:
     // A value as it is there since that time. Without one it comes by a command, and counts only while no device tells it beside them.
     void tell(const std::string& key, const base::Value& value, std::int64_t time = 0);
 
+    // What was played on it as somebody else, too: of each value the larger one counts, so nothing is lost, and nothing counts twice.
+    void takeAlong(const std::string& other, std::int64_t now);
+
     // The game adds to its values what an answer credits, and the messages in it. Until it tells otherwise, it is believed to have got it.
     void hear(const base::Value& answer);
     // It hasn't: it asks for the answer again. So this is missing in the values that it tells now.

@@ -23,6 +23,12 @@ std::string proofOf(Records& records, const std::string& account, const std::str
     return end + "." + signedBy(records, "network key", end + " " + account);
 }
 
+// Lists of players are written with other signs between them.
+bool mayBeAccount(const std::string& name) {
+    static const std::regex allowed(R"([A-Za-z\d._-]{1,64})");
+    return std::regex_match(name, allowed);
+}
+
 constexpr const char* giftCounts = "gift counts";
 
 // How many gifts somebody has sent and accepted, and from whom, for a day from the first one on. Where a clock was ahead, that day ends a
@@ -114,12 +120,13 @@ Value networkLogin(Asked& asked) {
         {{"user_id", account}, {"proof", signAccount(asked.records, account, asked.now)}, {"account", accountInfo(asked, account)}});
 }
 
-// Lists of players are written with other signs between them.
+std::string accountNamed(const std::string& name) {
+    return mayBeAccount(name) && !isDevicesOwn(name) ? name : base::hexEncode(base::sha1(name));
+}
+
 Value pageLogin(Asked& asked) {
-    static const std::regex name(R"([A-Za-z\d._-]{1,64})");
     const std::string account = asked.text("account");
-    if (!std::regex_match(account, name))
-        throw Refusal(mismatchStatus, "An account is 1 to 64 letters, digits, dots, dashes and underscores.");
+    if (!mayBeAccount(account)) throw Refusal(mismatchStatus, "An account is 1 to 64 letters, digits, dots, dashes and underscores.");
     if (isDevicesOwn(account)) throw Refusal(mismatchStatus, "Devices name players of their own so. Put a word before it: user-" + account);
     return Value::record({{"proof", signAccount(asked.records, account, asked.now)}});
 }

@@ -17,7 +17,7 @@
 // A site does the rest for its players, with its key:
 //
 //   page.login        account                              {proof}: with it the account plays, for a day
-//   page.sell         player productId onSale order        {payment_id}: the player has it, and his game hears of it
+//   page.sell         player productId order seen          {payment_id}: the player has it, and his game hears of it
 //   network.send      account recipients requestType item  {complete: [ids of recipients]}; `item`: a value, or a gate
 //                     order
 //
@@ -27,6 +27,8 @@ namespace localserver {
 
 // Devices give names like "0d1e2f3a-4b9c-4d2e-9f31-a2b3c4d6e8f0" to players of their own. All others are accounts of a network or a site.
 bool isDevicesOwn(const std::string& player);
+// The account of somebody whom his site names in another way, such as by an e-mail address.
+std::string accountNamed(const std::string& name);
 
 // What a network says about whoever has logged in there, for the game server alone: nobody else has the key. It holds for a day.
 std::string signAccount(Records& records, const std::string& account, std::int64_t now);

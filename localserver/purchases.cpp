@@ -5,6 +5,7 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "base/time_source.h"
+#include "base/time_window.h"
 #include "localserver/commands.h"
 #include "localserver/network.h"
 
@@ -31,35 +32,44 @@ std::optional<Sale> readReceipt(Asked& asked) {
     return Sale{order["productId"].text(), order["orderId"].text()};
 }
 
-// The first reward of a pack is what a sale makes larger.
-void deliver(Asked& asked, const std::string& player, const std::string& product, bool onSale) {
-    const Value rows = asked.content.sheet("InAppPurchase"), bundles = asked.content.sheet("MobileBundles");
-    for (const auto& [uid, row] : rows.entries()) {
-        if (row["product_id"].text() != product) continue;
-        const std::int64_t saleAmount = onSale ? row["sale_currency_amount"].toInt64() : 0;
-        bool first = true;
-        for (const Value& item : row["reward"].items()) {
-            Reward reward(item.text());
-            if (std::exchange(first, false) && saleAmount > 0) reward.amount = saleAmount;
-            Value credited = Value::record({{reward.key, reward.amount}});
-            if (const Value& bundle = bundles[reward.key]; !bundle.isNone()) {
-                credited = sumOf(bundle["reward"]);
-                const std::string bought = asked.records.note(player, boughtBundles).text();
-                asked.records.setNote(player, boughtBundles, (bought.empty() ? "" : bought + ",") + reward.key);
-            }
-            const std::string name = reward.key == "ps_special_tokens" ? "specialTokens" : reward.key;
-            asked.records.post(player, "transactions", Value::record({{name, reward.amount}}), credited);
-        }
-        Value spent = asked.records.note(player, "purchases");
-        asked.records.setNote(player, "purchases", spent.push(Value::list({asked.seconds(), row["premium_price"].number()})));
-        asked.records.keep(player, "mostRecentMonetizationDate", base::numberToText(asked.now));
-        asked.records.post(player, "purchaseChannel", asked.seconds());
-        return;
-    }
+Value rowOf(const Asked& asked, const std::string& product) {
+    const Value rows = asked.content.sheet("InAppPurchase");
+    for (const auto& [uid, row] : rows.entries())
+        if (row["product_id"].text() == product) return row;
     throw Refusal(refusedStatus, "There is no product " + product + ".");
 }
 
+// The first reward of a pack is what a sale makes larger.
+void deliver(Asked& asked, const std::string& player, const Value& row, bool onSale) {
+    const Value bundles = asked.content.sheet("MobileBundles");
+    const std::int64_t saleAmount = onSale ? row["sale_currency_amount"].toInt64() : 0;
+    bool first = true;
+    for (const Value& item : row["reward"].items()) {
+        Reward reward(item.text());
+        if (std::exchange(first, false) && saleAmount > 0) reward.amount = saleAmount;
+        Value credited = Value::record({{reward.key, reward.amount}});
+        if (const Value& bundle = bundles[reward.key]; !bundle.isNone()) {
+            credited = sumOf(bundle["reward"]);
+            const std::string bought = asked.records.note(player, boughtBundles).text();
+            asked.records.setNote(player, boughtBundles, (bought.empty() ? "" : bought + ",") + reward.key);
+        }
+        const std::string name = reward.key == "ps_special_tokens" ? "specialTokens" : reward.key;
+        asked.records.post(player, "transactions", Value::record({{name, reward.amount}}), credited);
+    }
+    Value spent = asked.records.note(player, "purchases");
+    asked.records.setNote(player, "purchases", spent.push(Value::list({asked.seconds(), row["premium_price"].number()})));
+    asked.records.keep(player, "mostRecentMonetizationDate", base::numberToText(asked.now));
+    asked.records.post(player, "purchaseChannel", asked.seconds());
+}
+
 }  // namespace
+
+bool isOnSale(const Content& content, std::string_view currency, std::int64_t now) {
+    const Value constants = content.sheet("Constants");
+    const std::string aboutGems = base::lowerCase(constants["c_web_sale_is_currency_hardcash"]["value"].text());
+    return currency == (aboutGems.empty() || aboutGems == "true" ? "ps_hardCash" : "ps_softCash") &&
+           base::runs(constants["c_web_sale_start_end_time"]["value"].text(), now);
+}
 
 Value verifyReceipt(Asked& asked) {
     const std::optional<Sale> sale = readReceipt(asked);
@@ -72,12 +82,12 @@ Value verifyReceipt(Asked& asked) {
     // What the button said that he tapped: for this order, else when he last bought the product.
     const auto promised = [&](const std::string& what) { return asked.records.value(asked.player, "on_sale_" + what); };
     const Value ofOrder = promised(sale->order);
-    deliver(asked, asked.player, sale->product, (ofOrder.isNone() ? promised(sale->product) : ofOrder).truthy());
+    deliver(asked, asked.player, rowOf(asked, sale->product), (ofOrder.isNone() ? promised(sale->product) : ofOrder).truthy());
     if (!sale->order.empty()) asked.records.setNote("", "order " + sale->order, asked.player);
     return Value::record();
 }
 
-// The page asks again when an answer was lost.
+// The page asks again when an answer was lost. Whoever has seen a sale gets what it promised, though he may take some time to pay.
 Value pageSell(Asked& asked) {
     const std::string player = asked.text("player"), product = asked.text("productId"), order = asked.text("order");
     const std::string name = "page order " + order;
@@ -85,7 +95,13 @@ Value pageSell(Asked& asked) {
     if (order.empty()) throw Refusal(refusedStatus, "Each purchase needs an order of its own.");
     if (asked.records.secretOf(player).empty()) throw Refusal(mismatchStatus, "Nobody here has this name.");
     if (!sold.isNone() && sold != wanted) throw Refusal(refusedStatus, "This order was for somebody or something else.");
-    if (sold.isNone()) deliver(asked, player, product, asked.arguments["onSale"].truthy());
+    if (sold.isNone()) {
+        constexpr std::int64_t hour = 3600 * 1000;
+        const std::int64_t seen = asked.arguments.has("seen") ? asked.arguments["seen"].toInt64() : asked.now - hour;
+        const Value row = rowOf(asked, product);
+        const std::string currency = Reward(row["reward"][0].text()).key;
+        deliver(asked, player, row, isOnSale(asked.content, currency, asked.now) || isOnSale(asked.content, currency, seen));
+    }
     asked.records.setNote("", name, wanted);
     return Value::record({{"payment_id", order}});
 }

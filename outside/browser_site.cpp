@@ -10,21 +10,15 @@
 #include "base/encoding.h"
 #include "base/has.h"
 #include "base/log.h"
+#include "base/text.h"
 #include "outside/page.h"
 
 namespace {
 
-// The site's script stands in this page, or in one around it that comes from the same place: browsers let nobody look into others.
-//
 // To the site the game is an object that has a function of any name. What it calls waits for the game's next turn. Addresses of pictures
 // count from the site's own page.
 EM_JS(void, siteOpen, (), {
-    const windows = [window];
-    try {
-        if (parent !== window && parent.document) windows.push(parent);
-    } catch (error) {
-    }
-    const page = windows[windows.length - 1], calls = [], known = {  // to any browser
+    const {windows} = Page, page = windows[windows.length - 1], calls = [], known = {  // to any browser
         getBrowserName : () => navigator.appName,
         callAndGetBrowserDetails : () => navigator.userAgent,
         getPageAddress : () => page.location.href
@@ -53,6 +47,7 @@ EM_JS(bool, siteStartOver, (), {
     if (!Page.facts.site) return false;
     const {find, page} = Module.site;
     Progress.kept().then(() => {
+        Page.loadsAnew();
         try {
             find("startover").found.call(page);
         } catch (error) {  // it has none, or one that fails
@@ -62,6 +57,8 @@ EM_JS(bool, siteStartOver, (), {
     return true;
 });
 
+EM_JS(bool, siteRemembers, (), { return Progress.isKept(); });
+
 // Gives "=" and the answer as JSON, "!" and what went wrong, or nothing where the site has no such function. A plain value of that name
 // is an answer, too.
 EM_JS(char*, siteCall, (const char* called, const char* words), {
@@ -70,6 +67,8 @@ EM_JS(char*, siteCall, (const char* called, const char* words), {
     if (name === "Orbelle.sendSocialAction" && list[2]) list[2] = site.game[list[2].callback];  // others take its name
     const known = site.find(name);
     if (!known) return 0;
+    const opensBox = new RegExp("^PAGE[.](start|show|launch)|onetization").test(name);
+    if (opensBox && site.page !== window) Hands.makeWay();
     try {
         const answer = typeof known.found === "function" ? known.found.apply(known.owner, list) : known.found;
         let text;
@@ -108,23 +107,31 @@ public:
     }
 
     base::Value call(std::string_view function, const base::Value::List& arguments) override;
+    bool has(std::string_view function) const override;
 
 private:
+    void meetPlayer(const base::Value& id);
     void hear();  // what the page has called since the last turn
     bool hasServer() const { return world_.server != World::serverInside; }
     bool hasAccounts() const { return hasServer() && siteHas("Zestoria.parameters.authKey"); }
     bool sells() const { return hasAccounts() || std::ranges::any_of(shops, siteHas); }
 
+    // The server inside the page may know the player by another name than the site. Both are JSON, and empty where no site names him.
+    std::string nameHere_, nameThere_;
     platform::Timers::Timer hears_;
 };
 
 base::Value Site::call(std::string_view function, const base::Value::List& arguments) {
     const std::string name(function);
+    const bool isUnasked = !arguments.empty();  // by the player: the game does so once, and has to remember that
+    if (name == "startover" && isUnasked && !siteRemembers()) throw std::runtime_error("The page would load again and again.");
     if (name == "startover" && siteStartOver()) return {};
-    if (base::has(gifts, function) && !hasServer()) return Page::call(function, arguments);
+    if (!has(function)) throw std::runtime_error("Only the site reaches its friends, and it has no " + name + ".");
     const bool isSold = base::has(shops, function) && sells();
     if (isSold && !hasServer()) throw std::runtime_error("No game server could bring what the site sells.");
-    const std::string answer = taken(siteCall(name.c_str(), base::writeJson(arguments).c_str()));
+    if (name == "KLV.data.register" && !hasServer()) meetPlayer(arguments[2]);
+    const std::string words = base::replaceAll(base::writeJson(arguments), nameHere_, nameThere_);
+    const std::string answer = taken(siteCall(name.c_str(), words.c_str()));
     if (answer.empty() && isSold) throw std::runtime_error("Only the site sells, and it has no " + name + ".");
     if (name == "KLV.data.register" && hasAccounts()) forgetPeople();
     if (answer.empty()) return Page::call(function, arguments);
@@ -133,10 +140,21 @@ base::Value Site::call(std::string_view function, const base::Value::List& argum
     return base::parseJson(answer.substr(1));
 }
 
+// Nobody else can send anything to the friends of a site.
+bool Site::has(std::string_view function) const {
+    const bool hasFriends = hasAccounts() || siteHas("KLV.data.getAppFriends");
+    return !hasFriends || !base::has(gifts, function) || siteHas(std::string(function).c_str());
+}
+
+void Site::meetPlayer(const base::Value& id) {
+    const std::string name = taken(siteCall("Zestoria.parameters.authId", "[]"));
+    if (name.starts_with("=\"")) nameHere_ = base::writeJson(id), nameThere_ = name.substr(1);
+}
+
 void Site::hear() {
     for (std::string text; !(text = taken(siteNextCall())).empty();)
         base::guard("page", [&] {
-            const base::Value call = base::parseJson(text);
+            const base::Value call = base::parseJson(base::replaceAll(text, nameThere_, nameHere_));
             callGame(call[0].text(), {call.items().begin() + 1, call.items().end()});
         });
 }

@@ -56,18 +56,8 @@ platform::HttpAnswer Payments::answer(const std::string& address) const {
     return {.status = 200, .body = base::writeJson(offer(fieldOf(address, "currency"), fieldOf(address, "zone")))};
 }
 
-bool Payments::isNow(const Value& window) const {
-    const std::int64_t now = world_.platform.time->sinceEpoch();
-    const auto present = base::TimeWindow::parse(base::presentWindow(window.text(), now));
-    return present && present->contains(now);
-}
-
-// The sale is about one currency.
 bool Payments::isOnSale(std::string_view currency) const {
-    const Value constants = content_.sheet("Constants");
-    const std::string aboutGems = base::lowerCase(constants["c_web_sale_is_currency_hardcash"]["value"].text());
-    return currency == (aboutGems.empty() || aboutGems == "true" ? "hard" : "soft") &&
-           isNow(constants["c_web_sale_start_end_time"]["value"]);
+    return localserver::isOnSale(content_, "ps_" + std::string(currency) + "Cash", world_.platform.time->sinceEpoch());
 }
 
 // A price point has the number of its product's row.
@@ -88,7 +78,8 @@ Value Payments::offer(std::string_view currency, std::string_view zone) const {
         };
         const Value& bundle = bundles[reward.uid];
         if (currency == "special_offer") {
-            if (isNow(bundle["start_date_time"].text() + "-" + bundle["end_date_time"].text())) add(reward.amount, reward.amount);
+            const std::string window = bundle["start_date_time"].text() + "-" + bundle["end_date_time"].text();
+            if (base::runs(window, world_.platform.time->sinceEpoch())) add(reward.amount, reward.amount);
         } else if (zone.empty()) {
             if (product["new_payer"].text() == "Y") add(product["currencyAmount"], product["currencyAmount"]);
         } else if (sale && reward.uid == "ps_" + std::string(currency) + "Cash" && product["sale_currency_amount"].toInt() > 0) {
@@ -104,11 +95,11 @@ void Payments::openDialog(int pricePoint, const Value& offer, const Ended& ended
     const Value rows = content_.sheet("InAppPurchase");
     for (const Value& point : offer["price_points"].items())
         if (point["id"] == pricePoint && pricePoint >= 0 && static_cast<std::size_t>(pricePoint) < rows.entries().size())
-            return ask(rows.entries().at(static_cast<std::size_t>(pricePoint)).second, point["points"] != point["original_points"], ended);
+            return ask(rows.entries().at(static_cast<std::size_t>(pricePoint)).second, ended);
     ended(Value::record());
 }
 
-void Payments::ask(const Value& product, bool onSale, const Ended& ended) {
+void Payments::ask(const Value& product, const Ended& ended) {
     Value title;
     for (const Value& sold : world_.people["store"].items())
         if (sold["productId"] == product["product_id"]) title = sold["title"];
@@ -125,11 +116,11 @@ void Payments::ask(const Value& product, bool onSale, const Ended& ended) {
         tell("Zestoria", "This didn't work. You have paid nothing.");
         ended(Value::record());
     };
-    const auto answered = [this, product, onSale, ended, paid, failed](int button) {
+    const auto answered = [this, product, seen = world_.platform.time->sinceEpoch(), ended, paid, failed](int button) {
         if (button == 0) return ended(Value::record());
         const std::string order = base::hexEncode(base::secureRandomBytes(8));
         askServer(world_, server, "page.sell",
-                  Value::record({{"player", player}, {"productId", product["product_id"]}, {"onSale", onSale}, {"order", order}}),
+                  Value::record({{"player", player}, {"productId", product["product_id"]}, {"order", order}, {"seen", seen}}),
                   [paid, failed](const Value& payment) { payment.isRecord() ? paid(payment) : failed(); });
     };
     const std::string price = base::NumberFormatter(world_.platform.device.localeId).price(product["premium_price"].number(), "USD");
@@ -168,7 +159,7 @@ void Payments::showShelf(const std::string& currency, const Ended& ended) {
     const platform::Platform& platform = world_.platform;
     const auto stage = stage::Stage::make(platform.stage->stageWidth(), platform.stage->stageHeight());
     const bool onSale = isOnSale(currency);
-    drawShelf(*stage, currency, onSale, [this, onSale, ended](const Value& product) { ask(product, onSale, ended); });
+    drawShelf(*stage, currency, onSale, [this, ended](const Value& product) { ask(product, ended); });
     stage->addEventListener(stage::events::enterFrame, [this, currency, onSale, ended] {
         if (isOnSale(currency) != onSale) showShelf(currency, ended);  // the sale has begun or ended meanwhile
     });

@@ -25,9 +25,8 @@ public:
 private:
     platform::HttpAnswer answer(const std::string& address) const;
     base::Value offer(std::string_view currency, std::string_view zone) const;
-    bool isNow(const base::Value& window) const;
     bool isOnSale(std::string_view currency) const;
-    void ask(const base::Value& product, bool onSale, const Ended& ended);
+    void ask(const base::Value& product, const Ended& ended);
     void drawShelf(stage::Stage& stage, std::string_view currency, bool onSale,
                    const std::function<void(const base::Value& product)>& chosen);
 

@@ -52,7 +52,7 @@ var KLV = {
   // An offer of the game, which waits to hear whether it was paid.
   async monetizationOpenPaymentDialog(id, offer, nothing, to) {
     const {productId, points, original_points: otherwise} = JSON.parse(offer).price_points.find(point => point.id === id);
-    answer(to, await buy(productId, points !== otherwise, points === otherwise ? '' : `On sale: ${points} instead of ${otherwise}.`));
+    answer(to, await buy(productId, points === otherwise ? '' : `On sale: ${points} instead of ${otherwise}.`));
   },
 };
 var PAGE = {
@@ -87,21 +87,11 @@ var PAGE = {
 const priceOf = id => `$${site.products[id].price}`;
 
 // Gives {payment_id}, or nothing in it when the player didn't pay.
-async function buy(productId, onSale = false, words = '') {
+async function buy(productId, words = '') {
   const paid = await choose(site.products[productId].name, `${words} Nothing is charged in this example.`, [['yes', 'Pay', priceOf(productId)]]);
   if (!paid) return {};
-  return tell('buy', {productId, onSale, order: newOrder()}).catch(() => choose('That didn\'t work', 'You have paid nothing.').then(() => ({})));
+  return tell('buy', {productId, order: newOrder()}).catch(() => choose('That didn\'t work', 'You have paid nothing.').then(() => ({})));
 }
-
-// On phones the game fills the screen with the first tap. Boxes lie above it, but not those that were open before.
-document.onfullscreenchange = () => {
-  for (const box of document.querySelectorAll('dialog')) {
-    box.remove();
-    box.open = false;
-    document.body.append(box);
-    box.showModal();
-  }
-};
 
 // Gives the first word of the choice, or nothing when the player closes the box.
 function choose(title, text, choices = []) {

@@ -61,10 +61,9 @@ const answers = {
     const people = Object.fromEntries(friends.map(id => [id, {...accounts[id], friends: undefined}]));
     return {account, proof, player, friends: people, products};
   },
-  // Here the money would be taken. The order has the account in it: nobody can use up somebody else's.
-  // What is on sale a real site knows itself, and doesn't take from the browser.
-  buy: (account, {productId, onSale, order}) =>
-    tellGame('page.sell', {player: account, productId, onSale, order: `${account} ${order}`}),
+  // Here the money would be taken: the price of `products`, whatever the browser says. The game server knows what is on sale. The order has
+  // the account in it: nobody can use up somebody else's.
+  buy: (account, {productId, order}) => tellGame('page.sell', {player: account, productId, order: `${account} ${order}`}),
   // 1: a gift, 2: a request for help at a gate, 3: one for a gift
   send: (account, {requestType, item, recipients, order}) =>
     tellGame('network.send', {account, requestType, item, order, recipients: recipients.filter(id => accounts[account].friends.includes(id))}),

@@ -8,6 +8,7 @@
 #include "frame/mobile_context.h"
 #include "game/corvane_context.h"
 #include "shell/inative_shell.h"
+#include "social/friends.h"
 #include "social/isocial_networks.h"
 #include "social/klv_services.h"
 
@@ -52,8 +53,9 @@ void OpenGraph::locationCompleted(std::string_view location) {
 }
 
 void OpenGraph::friendPassed(std::string_view friendName, std::string_view locationName, std::string_view friendID) {
-    const std::string picture =
-        context_.systemContext.loaderInfo["facebookGraphUrl"].text() + "/" + std::string(friendID) + "/picture?type=square";
+    const std::string picture = context_.webVersion ? context_.room<social::Friends>().getFriendData(friendID)["url"].text()
+                                                    : context_.systemContext.loaderInfo["facebookGraphUrl"].text() + "/" +
+                                                          std::string(friendID) + "/picture?type=square";
     publish({"Friend", "friend", "Pass", std::string(locationName), picture, "friend_pass",
              Value::record(
                  {{"user", ""}, {"friend", friendName}, {"location", locationName}, {"friend_pic", picture}, {"friend_ID", friendID}})});

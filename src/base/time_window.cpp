@@ -37,4 +37,9 @@ std::string presentWindow(std::string_view window, std::int64_t now) {
     return written(first->start + later) + "-" + written(first->end + later);
 }
 
+bool runs(std::string_view window, std::int64_t now) {
+    const auto present = TimeWindow::parse(presentWindow(window, now));
+    return present && present->contains(now);
+}
+
 }  // namespace base

@@ -18,5 +18,6 @@ struct TimeWindow {
 // content writes a single one: the one that runs, else the last one that did, else the first. It stays the same until the next one
 // begins, so a player's value can remember it. Any other text comes back as it is.
 std::string presentWindow(std::string_view window, std::int64_t now);
+bool runs(std::string_view window, std::int64_t now);
 
 }  // namespace base

@@ -118,7 +118,7 @@ void AuthenticationManager::findAccountSecret() {
         secret_ = device;
         const bool isNews = getGameAccountId() != account_ || secrets_.get(accountProofKey).text() != proof;
         if (isNews) return findAccountSecret();  // a network has answered meanwhile
-        if (isNamedBySite()) return askSite();
+        if (isNamedBySite() && context_.mobileContext->config["site"]["authKey"].truthy()) return askSite();
         refusedProof_ = proof;
         refusedAccount_ = std::exchange(account_, deviceId_);  // the device's own player goes on alone
         saveUserFacebookId("");
@@ -135,12 +135,15 @@ void AuthenticationManager::findAccountSecret() {
 bool AuthenticationManager::isNamedBySite() const { return account_ == context_.mobileContext->config["site"]["authId"].text(); }
 
 // Its proof has run out, or never was one. Its page has a new one when it loads again; after that only the player's wish makes it do so.
-// Nobody else may play meanwhile: it would look as if all progress were gone.
+// Nobody else may play meanwhile: it would look as if all progress were gone. Where no page can load again, only the server is asked anew.
 void AuthenticationManager::askSite() {
+    platform::HostPage& page = *context_.platform->page;
     const bool isFirst = secrets_.get(askedSiteKey) != account_;
     if (isFirst) secrets_.set(askedSiteKey, account_);
-    const auto loadAgain = [&page = *context_.platform->page] { return page.tell("startover"); };
-    if (!isFirst || !loadAgain()) context_.mobileContext->nativeDialogManager->showNativeDialog("not_signed_in", loadAgain);
+    if (isFirst && page.tell("startover", {"unasked"})) return;
+    context_.mobileContext->nativeDialogManager->showNativeDialog("not_signed_in", [this, &page] {
+        if (!page.tell("startover")) findAccountSecret();
+    });
 }
 
 void AuthenticationManager::getAuthToken() {
@@ -156,19 +159,25 @@ void AuthenticationManager::getAuthToken() {
 
 void AuthenticationManager::joinAccounts() {
     change.call();
-    const auto join = [this] {
-        const base::Value args = base::Value::record({{"playerId", deviceId_}, {"somaAuthToken", authToken_}, {"bySite", isNamedBySite()}});
-        const std::string proof = CryptographyUtil::generateRequestToken(deviceId_, secrets_.get(secretKey).text(), serverTime_);
-        server_.call(args, MOBILE_FACEBOOK_INIT, authToken_, proof, [this] {
-            context_.playerId = account_;
-            finish();
-        });
-    };
     // What the device's player has earned must be there before a fresh account takes it over.
     if (Journal(context_, deviceId_).empty()) return join();
     const std::string accountSecret = std::exchange(secret_, secrets_.get(secretKey).text());
-    ask(GET_AUTH_TOKEN, deviceId_, {}, [this, join](const std::string& key) { sendJournal(deviceId_, key, join); });
+    ask(GET_AUTH_TOKEN, deviceId_, {}, [this](const std::string& key) { sendJournal(deviceId_, key, [this] { join(); }); });
     secret_ = accountSecret;
+}
+
+// Where somebody has gone further on this device than the account, the server wants to know whether that was the same player.
+void AuthenticationManager::join(const base::Value& isOwn) {
+    base::Value args = base::Value::record({{"playerId", deviceId_}, {"somaAuthToken", authToken_}, {"bySite", isNamedBySite()}});
+    if (!isOwn.isNone()) args.set("isOwn", isOwn);
+    const std::string proof = CryptographyUtil::generateRequestToken(deviceId_, secrets_.get(secretKey).text(), serverTime_);
+    server_.call(args, MOBILE_FACEBOOK_INIT, authToken_, proof, [this](const base::Value& reply) {
+        if (reply["data"][0]["result"]["isAhead"].truthy())
+            return context_.mobileContext->nativeDialogManager->showNativeDialog("other_game", [this] { join(false); },
+                                                                                 {[this] { join(true); }});
+        context_.playerId = account_;
+        finish();
+    });
 }
 
 void AuthenticationManager::finish() {

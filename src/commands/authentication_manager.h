@@ -54,6 +54,7 @@ private:
     void askSite();
     void getAuthToken();
     void joinAccounts();
+    void join(const base::Value& isOwn = {});
     void finish();
 
     void ask(std::string_view action, const std::string& player, base::Value args, Answer answered, base::Callback<void()> refused = {});

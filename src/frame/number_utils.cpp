@@ -46,8 +46,7 @@ int dayOfYear(const base::Date& date) {
 }
 
 bool checkDateInRangeGMT(std::int64_t current, std::string_view start, std::string_view end) {
-    const auto window = presentWindow(std::string(start) + "-" + std::string(end), current);
-    return window && window->contains(current);
+    return base::runs(std::string(start) + "-" + std::string(end), current);
 }
 
 bool checkDateInWindowGMT(std::int64_t current, std::string_view window) {

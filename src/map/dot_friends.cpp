@@ -26,6 +26,7 @@ class DotGiftIcon : public screens::UIGiftIconBase {
 public:
     DotGiftIcon(game::CorvaneContext& context, const stage::Container& frame, const base::Value& person)
         : UIGiftIconBase(context, giftName, frame, person), sign_(frame.childByName("icon_checkMark")->shared()) {
+        sign_->visible = false;
         update();
     }
 

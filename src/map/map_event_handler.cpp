@@ -28,6 +28,7 @@
 #include "social/popup_invite_friends.h"
 #include "social/popup_social_gifting.h"
 #include "social/send_gifts_event_handler.h"
+#include "social/social_screens.h"
 
 namespace map {
 namespace {
@@ -121,7 +122,8 @@ void MapEventHandler::showSocialGifting() {
 }
 
 void MapEventHandler::showGiftPopup() {
-    if (!context_.tutorials->isShowing() && !context_.room<social::Friends>().getFriendsDataArray().empty())
+    const bool hasFriends = context_.room<social::SocialScreens>().hasFriends();
+    if (!context_.tutorials->isShowing() && hasFriends && !context_.room<social::Friends>().getFriendsDataArray().empty())
         context_.clock->schedule([&context = context_] { social::SendGiftsEventHandler::show(context); }, 0);
 }
 

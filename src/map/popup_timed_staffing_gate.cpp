@@ -106,7 +106,7 @@ void PopupTimedStaffingGate::showTime() {
 }
 
 bool PopupTimedStaffingGate::hasFriends() const {
-    return context_.platform->page->available() || context_.nativeShell->social->isFacebookLoggedIn();
+    return context_.platform->page->has("PAGE.startStaffing") || context_.nativeShell->social->isFacebookLoggedIn();
 }
 
 bool PopupTimedStaffingGate::mayFindFriends() const { return context_.dispatcher->hasKeyListener("login.facebook"); }

@@ -44,6 +44,7 @@ public:
     using Function = std::function<base::Value(const base::Value::List& arguments)>;
 
     virtual bool available() const { return false; }
+    virtual bool has(std::string_view /*function*/) const { return available(); }  // else the game doesn't offer to do it
     // Throws std::runtime_error when there is no page, when it has no such function, and when that one fails.
     base::Value call(std::string_view function, const base::Value::List& arguments) override;
 

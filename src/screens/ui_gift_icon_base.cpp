@@ -11,8 +11,8 @@
 namespace screens {
 
 UIGiftIconBase::UIGiftIconBase(game::CorvaneContext& context, std::string_view iconName, const stage::Container& parent,
-                               base::Value friendData)
-    : context_(context), friendData_(std::move(friendData)) {
+                               const base::Value& friendData)
+    : context_(context), friendData_(!context.webVersion || context.platform->page->has("PAGE.startGifting") ? friendData : base::Value()) {
     if (auto* const icon = clips::FindChild::byName<stage::Clip>(iconName, &parent))
         icon_ = std::static_pointer_cast<stage::Clip>(icon->shared());
 }
@@ -21,7 +21,7 @@ bool UIGiftIconBase::canSendGift() const {
     const double now = static_cast<double>(context_.serverClock->curServerTime()),
                  interval = context_.metaData->getConstantsNumber("c_gifting_interval", 24) * 60 * 60;
     const double passed = now - context_.viewMaster->game.lastGiftTime(friendData_["id"].text());
-    return now <= interval || std::abs(passed) >= interval;  // below 0 after a clock was ahead
+    return friendData_.truthy() && (now <= interval || std::abs(passed) >= interval);  // below 0 after a clock was ahead
 }
 
 void UIGiftIconBase::update() {

@@ -20,7 +20,7 @@ public:
                                 *UI_ICON_GIFT_FRAME_OVER = "over", *UI_ICON_GIFT_FRAME_OUT = "out", *UI_ICON_GIFT_FRAME_CLICK = "click",
                                 *UI_ICON_GIFT_FRAME_IDLE = "idle";
 
-    UIGiftIconBase(game::CorvaneContext& context, std::string_view iconName, const stage::Container& parent, base::Value friendData);
+    UIGiftIconBase(game::CorvaneContext& context, std::string_view iconName, const stage::Container& parent, const base::Value& friendData);
 
     stage::Clip* iconGift() const { return icon_.get(); }
     bool canSendGift() const;
@@ -37,7 +37,7 @@ protected:
 private:
     game::CorvaneContext& context_;
     std::shared_ptr<stage::Clip> icon_;
-    const base::Value friendData_;
+    const base::Value friendData_;  // none where nobody can be given anything
 };
 
 }  // namespace screens

@@ -13,7 +13,7 @@
 namespace social {
 
 // A site that names nobody has signed the last player out. The server inside the page lets everybody in, as does one that plays the world:
-// these sign for the player themselves.
+// these sign for the player themselves. Where nobody does, he plays as a guest.
 void PageNetworks::initSocialNetworkManager(bool knowsAccount, Done ready) {
     const base::Value& site = context_.mobileContext->config["site"];
     const std::string account = site["authId"].text(), key = site["authKey"].text();

@@ -137,7 +137,7 @@ std::shared_ptr<stage::Clip> PopupSocialGifting::makeCard(const Day& day, When w
     setTextField("txt_day", std::to_string(day.row->order), card.get());
     setIcon("img_container_gifting", day.row->image, card.get());
     if (when == When::future) return card;
-    const bool owned = owns(day), mayAsk = when == When::present && context_.platform->page->available();  // it is the page that asks
+    const bool owned = owns(day), mayAsk = when == When::present && context_.platform->page->has("PAGE.startGifting");
     if (owned) card->gotoAndStop(done[static_cast<int>(when)]);
     context_.viewMaster->convertTextFields(card.get());
     for (const char* const name : {askButton, buyButton}) {

@@ -55,7 +55,7 @@ void SocialScreens::connectShell() {
 // A computer has none, and the web page has a mailbox of its own. They need the game server, too.
 bool SocialScreens::hasNetworks() const { return context_.platform->device.isPhone() && context_.systemContext.useRealServer; }
 
-bool SocialScreens::hasFriends() const { return hasNetworks() || context_.platform->page->available(); }
+bool SocialScreens::hasFriends() const { return hasNetworks() || context_.platform->page->has("PAGE.startGifting"); }
 
 void SocialScreens::sendToFriends(SOMARequestType type, const std::string& value, screens::Page& popup) const {
     const bool isGift = type == SOMARequestType::GIFT, isStaffing = type == SOMARequestType::STAFFING;

@@ -20,6 +20,7 @@
 #include "frame/native_dialog_manager.h"
 #include "frame/system_const.h"
 #include "game/zestoria_tag_handlers.h"
+#include "localserver/network.h"
 #include "localserver/packaged_content.h"
 #include "localserver/server.h"
 #include "reel/anim_control.h"
@@ -170,9 +171,10 @@ void MobileMain::loadConfig() {
     context.parameters = config["parameters"];
     for (const auto& [name, value] : options_.parameters.entries()) context.parameters.set(name, value);
     // Logins change those, but not what the site has said: "authId" names the player's account, and "authKey" proves it to a server
-    // elsewhere.
+    // elsewhere. The one inside the program has an account for every name.
     base::Value site = options_.parameters.copy();
     if (options_.server.empty()) site.erase("authKey");
+    if (options_.server.empty() && site["authId"].truthy()) site.set("authId", localserver::accountNamed(site["authId"].text()));
     config.set("site", site);
     if (!context.nativeShell)
         context.nativeShell = context.own(createInstanceByPlatform(makeDesktopShell, makeIosShell, makeAndroidShell, context));

@@ -13,10 +13,13 @@ using base::Value;
 struct SiteTest : GameTest {
     struct Page : platform::HostPage {
         bool available() const override { return true; }
-        Value call(std::string_view function, const Value::List&) override {
+        Value call(std::string_view function, const Value::List& arguments) override {
+            if (function == "startover" && !arguments.empty() && !keeps) throw std::runtime_error("It would do so for ever.");
             startedOver += function == "startover";
             return {};
         }
+        explicit Page(bool keeps) : keeps(keeps) {}
+        const bool keeps;
         int startedOver = 0;
     };
 
@@ -25,7 +28,7 @@ struct SiteTest : GameTest {
         program.reset();
         platform = platform::Platform::headlessAgain(std::move(platform), ++visits);
         platform->device = *platform::DeviceProfile::named("web");
-        platform->page = std::make_unique<Page>();
+        platform->page = std::make_unique<Page>(keeps);
         platform->http->bind(address, [this](const platform::HttpRequest& request) { return server.answer(request, now()); });
         options.parameters = Value::record({{"authId", account}, {"authKey", key}, {"cmsEnvironment", "stage"}, {"cmsUseAPI", "true"}});
         launch();
@@ -48,6 +51,7 @@ struct SiteTest : GameTest {
     const std::string address = "http://site.test/game/";
     localserver::Server server{{}, localserver::packagedContent(*platform->files), "the site's key"};
     std::uint64_t visits = 1;  // each makes ids of its own
+    bool keeps = true;         // the browser keeps what the game does
 };
 
 TEST_F(SiteTest, EachAccountHasAGameOfItsOwnInTheSameBrowser) {
@@ -64,10 +68,29 @@ TEST_F(SiteTest, EachAccountHasAGameOfItsOwnInTheSameBrowser) {
     play("mila-42");
     EXPECT_EQ(coins(), 2000);
     EXPECT_EQ(program->context.parameters["cmsEnvironment"].text(), "stage") << "the server knows nothing better";
-    play("");
-    EXPECT_EQ(program->context.playerId, guest);
-    EXPECT_EQ(coins(), 1000);
-    EXPECT_EQ(startedOver(), 0);
+    for (const char* const name : {"anna@example.com", "0d1e2f3a-4b9c-4d2e-9f31-a2b3c4d6e8f0"}) {
+        play(name);
+        EXPECT_LT(coins(), 1000) << name;
+        earn(3000);
+        play("");
+        EXPECT_EQ(program->context.playerId, guest);
+        EXPECT_EQ(coins(), 1000);
+        play(name);
+        EXPECT_EQ(coins(), 3000) << name;
+        EXPECT_EQ(startedOver(), 0);
+    }
+}
+
+// A server without a site's key has no accounts.
+TEST_F(SiteTest, ANameWithoutAKeyLocksNobodyOut) {
+    options.server = address;
+    for (const char* const name : {"42", "42", "anna@example.com", ""}) {
+        play(name);
+        EXPECT_EQ(program->context.playerId, program->context.deviceId);
+        earn(coins() + 1000);
+        EXPECT_EQ(startedOver(), 0);
+    }
+    EXPECT_GE(coins(), 4000) << "it is the same guest";
 }
 
 TEST_F(SiteTest, AKeyThatDoesNotCountAsksTheSiteOnceAndThenThePlayer) {
@@ -103,6 +126,35 @@ TEST_F(SiteTest, AKeyThatDoesNotCountAsksTheSiteOnceAndThenThePlayer) {
     open("42", sign("43", now()));
     platform->step(10000);
     EXPECT_EQ(startedOver(), 1) << "the next time it is asked anew";
+}
+
+TEST_F(SiteTest, WhoHasGoneFurtherInAnotherBrowserIsAskedWhetherThatWasHim) {
+    options.server = address;
+    play("42", sign("42", now()));
+    useAnotherBrowser();
+    play("");
+    values().setPlayerScalar("highest_level", 4, true);
+    platform->step(3000);
+    open("42", sign("42", now()));
+    platform->step(10000);
+    ASSERT_TRUE(platform->dialogs->current());
+    EXPECT_EQ(platform->dialogs->current()->title, "Was That You?");
+    platform->dialogs->press("Yes");
+    ASSERT_TRUE(wait("startup_finished"));
+    EXPECT_EQ(program->context.playerId, "42");
+    EXPECT_EQ(values().getPlayerScalar("highest_level"), 4);
+}
+
+TEST_F(SiteTest, WhereNothingIsKeptAWrongKeyTellsThePlayerAtOnce) {
+    options.server = address;
+    keeps = false;
+    open("42", "wrong");
+    platform->step(10000);
+    EXPECT_EQ(startedOver(), 0) << "the page would load again and again";
+    ASSERT_TRUE(platform->dialogs->current());
+    platform->dialogs->press("Retry");
+    platform->step(100);
+    EXPECT_EQ(startedOver(), 1);
 }
 
 }  // namespace

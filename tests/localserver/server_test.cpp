@@ -81,6 +81,7 @@ struct ServerTest : testing::Test {
         "Constants": {"c_facebook_connect_bonus_max_claim": {"value": "1"}, "c_facebook_connect_bonus_amount": {"value": "10"},
                       "c_facebook_connect_bonus_reward": {"value": "ps_hardCash"},
                       "c_incentiveAdsWatchMax": {"value": "1"},
+                      "c_web_sale_start_end_time": {"value": "2030/01/02 12:00-2030/01/03 12:00"},
                       "c_stranger_gifting_gift_request_sent_limit": {"value": "2"}},
         "Leaderboard": {"burns": {"start_date_time": "2029/12/31", "end_date_time": "2030/01/02 every 7 days",
                                   "reward": ["5*ps_hardCash|2*pu_glove", "3*ps_hardCash"]}},
@@ -814,8 +815,17 @@ TEST_F(SiteServerTest, SellsAndGivesOnceHoweverOftenTheSiteAsks) {
     for (int answers = 0; answers < 2; ++answers)
         EXPECT_EQ(ofSite("page.sell", sale("mila-42", "gems", "A1"))["result"]["payment_id"], "A1");
     EXPECT_EQ(gemsOf("mila-42"), 16);
-    ofSite("page.sell", sale("mila-42", "gems", "A2").set("onSale", true));
-    EXPECT_EQ(gemsOf("mila-42"), 16 + 24);
+    constexpr std::int64_t hour = 3600000, saleBegins = start + 36 * hour, saleEnds = saleBegins + 24 * hour;
+    const struct {
+        std::int64_t time, gems;
+    } purchases[] = {{saleBegins - 1, 16}, {saleBegins, 24}, {saleEnds + hour, 24}, {saleEnds + hour + 1, 16}};
+    for (const auto& [time, gems] : purchases) {
+        const std::int64_t before = gemsOf("mila-42");
+        now = time;
+        ofSite("page.sell", sale("mila-42", "gems", base::numberToText(time).c_str()).set("onSale", true));  // whatever a site says
+        EXPECT_EQ(gemsOf("mila-42") - before, gems) << time - saleBegins;
+    }
+    now = start;
 
     for (int answers = 0; answers < 2; ++answers)
         EXPECT_EQ(base::writeJson(ofSite("network.send", gift("7", "ps_supplies", "B1"))["result"]["complete"]), R"(["7"])");
@@ -881,6 +891,46 @@ TEST_F(SiteServerTest, ANameThatIsFreeWaitsForItsOwner) {
     EXPECT_EQ(enter("mila-42", "secret", proof)["status"], 0);
     EXPECT_EQ(enter("mila-42", "secret", "")["status"], 0) << "the first answer was lost, and who has the secret needs no proof";
     EXPECT_EQ(enter("mila-42", "another", proof)["status"], mismatchStatus);
+}
+
+// A site that had no accounts before: everybody has played in each browser as somebody else.
+TEST_F(SiteServerTest, WhatWasPlayedFurtherElsewhereIsHisWhoSaysSo) {
+    const auto tell = [&](const std::string& key, const char* device, int level, int gems) {
+        const Value values = Value::record({{"highest_level", Value::list({level, ++now})}, {"ps_hardCash", Value::list({gems, now})}});
+        ask(batch(key, {}, values).set("deviceId", device));
+    };
+    const auto joinTo = [&](const std::string& account, const std::string& device, const Value& isOwn = {}) {
+        return preload(
+                   "player.mobile.facebookInit",
+                   Value::record(
+                       {{"playerId", device}, {"requestToken", token(device, "secret of " + device)}, {"bySite", true}, {"isOwn", isOwn}}),
+                   account)["result"]["isAhead"]
+            .truthy();
+    };
+    const auto levelOf = [&](const char* player) { return server.records.value(player, "highest_level").toInt64(); };
+    tell(join("phone"), "phone", 3, 9);
+    tell(join("computer"), "computer", 40, 5);
+    const std::string mila = joinFromSite("mila-42"), noor = joinFromSite("7");
+    login("7", noor, "tablet");
+    tell(noor, "tablet", 5, 0);
+    EXPECT_FALSE(joinTo(mila, "phone"));
+    login("mila-42", mila, "phone");
+    EXPECT_EQ(levelOf("mila-42"), 3);
+
+    EXPECT_TRUE(joinTo(noor, "computer"));
+    EXPECT_FALSE(joinTo(noor, "computer", false));
+    EXPECT_FALSE(joinTo(noor, "computer")) << "a friend who visits is asked once";
+    EXPECT_TRUE(joinTo(mila, "computer"));
+    EXPECT_EQ(levelOf("mila-42"), 3) << "nobody has said anything yet";
+    for (int answers = 0; answers < 2; ++answers) EXPECT_FALSE(joinTo(mila, "computer", true));
+    EXPECT_EQ(levelOf("mila-42"), 40);
+    EXPECT_EQ(gemsOf("mila-42"), 9) << "neither lost nor added up";
+    tell(mila, "phone", 3, 9);
+    EXPECT_EQ(levelOf("mila-42"), 40) << "the phone knows nothing of it yet";
+    tell(server.records.keyOf("computer"), "computer", 50, 500);
+    for (const std::string& account : {mila, noor}) EXPECT_FALSE(joinTo(account, "computer", true)) << "a guest, from now on";
+    EXPECT_EQ(levelOf("mila-42"), 40);
+    EXPECT_EQ(levelOf("7"), 5);
 }
 
 TEST_F(ServerTest, AFirstLoginTakesEverythingAlongOnce) {

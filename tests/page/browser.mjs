@@ -66,7 +66,8 @@ export class Browser {
     });
     const ended = new Promise(done => page.exposeFunction('scriptEnded', done));
     await prepare(page);
-    await page.goto(`${address}?language=en&script=${encodeURIComponent(script)}`);
+    // A site's page may load again before all of it is there.
+    await page.goto(`${address}?language=en&script=${encodeURIComponent(script)}`, {waitUntil: 'domcontentloaded'});
     const wellPlayed = await Promise.race([ended, pause(240000).then(() => false)]);
     if (!wellPlayed) {
       await page.screenshot({path: 'build/page_test.png'});

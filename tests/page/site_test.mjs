@@ -6,7 +6,7 @@ import {tmpdir} from 'node:os';
 import {join} from 'node:path';
 import {createInterface} from 'node:readline';
 import {test} from 'node:test';
-import {Browser, desktop, phone} from './browser.mjs';
+import {Browser, desktop, phone, serve} from './browser.mjs';
 
 async function openSite() {
   const folder = await mkdtemp(join(tmpdir(), 'zestoria-site-'));
@@ -34,7 +34,11 @@ async function play(browser, site, name, script, words = [], prepare = () => {})
     await page.waitForSelector('header:not([hidden])');
     await prepare(page);
     tapped = (async () => {
-      for (const each of words) await tap(`dialog button ::-p-text(${each})`);
+      for (const each of words) {
+        await page.waitForSelector('dialog', {timeout: 200000});
+        await page.waitForFunction(() => !document.fullscreenElement);  // the game lies above no box of the site
+        await tap(`dialog button ::-p-text(${each})`);
+      }
     })();
   });
   await tapped;
@@ -82,3 +86,36 @@ for (const [screenName, screen] of Object.entries({desktop, phone}))
       await Promise.all(browsers.map(browser => browser.close()));
     }
   });
+
+test('A site without a game server names its players as it likes, and sends their gifts', async () => {
+  const host = await serve('--alone', '--port', '0'), browser = await Browser.open(phone);
+  try {
+    const page = await browser.play(host.address, `
+      wait startup_finished 60000
+      raise skip_tutorials
+      wait 3000
+      console popup gifts
+      wait 3000
+      expect itemben@example.com/s_msg_player_name text Ben
+      tap s_btn_send
+      wait 3000`, async page => page.evaluateOnNewDocument(() => {
+      const anna = {'anna@example.com': {first_name: 'Anna'}}, ben = {'ben@example.com': {first_name: 'Ben'}};
+      const answer = (to, what) => window.gamecontent[to.callback](what);
+      window.Zestoria = {parameters: {authId: 'anna@example.com'}};
+      window.asked = [];
+      window.KLV = {data: {
+        getUsers(ids, to) {
+          window.asked.push(ids);
+          answer(to, anna);
+        },
+        getAppFriends: to => answer(to, ben),
+        getNonAppFriends: to => answer(to, {}),
+      }};
+      window.PAGE = {startGifting: ({recipientIds}) => void window.asked.push(recipientIds)};
+    }));
+    assert.deepEqual(await page.evaluate(() => window.asked), [['anna@example.com'], ['ben@example.com']]);
+  } finally {
+    host.close();
+    await browser.close();
+  }
+});
