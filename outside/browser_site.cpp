@@ -16,14 +16,25 @@
 namespace {
 
 // To the site the game is an object that has a function of any name. What it calls waits for the game's next turn. Addresses of pictures
-// count from the site's own page.
+// count from the site's own page. People may have names and pictures that nobody can read, such as half an emoji: all others still count.
 EM_JS(void, siteOpen, (), {
     const {windows} = Page, page = windows[windows.length - 1], calls = [], known = {  // to any browser
         getBrowserName : () => navigator.appName,
         callAndGetBrowserDetails : () => navigator.userAgent,
         getPageAddress : () => page.location.href
     };
-    const whole = (name, value) => name === "pic_square" && value ? new URL(value, page.document.baseURI).href : value;
+    const addressOf = (value) => {
+        try {
+            return new URL(value, page.document.baseURI).href;
+        } catch (error) {  // it is none
+            return "";
+        }
+    };
+    const halves = new RegExp("\\p{Surrogate}", "gu");
+    const whole = (name, value) => {
+        if (name === "pic_square" && value) return addressOf(value);
+        return typeof value === "string" ? value.replace(halves, String.fromCharCode(0xfffd)) : value;
+    };
     const call = (name) => (...words) => void calls.push(JSON.stringify([name].concat(words), whole));
     const game = new Proxy({}, {get : (nothing, name) => typeof name === "string" ? call(name) : undefined});
     // What a name means there, with the object that it belongs to.

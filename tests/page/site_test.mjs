@@ -96,10 +96,10 @@ test('A site without a game server names its players as it likes, and sends thei
       wait 3000
       console popup gifts
       wait 3000
-      expect itemben@example.com/s_msg_player_name text Ben
+      expect itemben@example.com/s_msg_player_name text Ben \ufffd
       tap s_btn_send
       wait 3000`, async page => page.evaluateOnNewDocument(() => {
-      const anna = {'anna@example.com': {first_name: 'Anna'}}, ben = {'ben@example.com': {first_name: 'Ben'}};
+      const anna = {'anna@example.com': {first_name: 'Anna'}}, ben = {'ben@example.com': {first_name: 'Ben \ud83d', pic_square: 'http://'}};
       const answer = (to, what) => window.gamecontent[to.callback](what);
       window.Zestoria = {parameters: {authId: 'anna@example.com'}};
       window.asked = [];
