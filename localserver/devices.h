@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <optional>
 #include <string>
 
 #include "localserver/records.h"
@@ -36,9 +37,11 @@ public:
     const std::string player, id;
 
 private:
+    bool hasRoom(const std::string& key, const base::Value& value, const base::Value& before);
     static void addCredits(base::Value& sums, const base::Value& answer);
 
     base::Value missing_ = base::Value::record();
+    std::optional<std::int64_t> length_;  // of all that the player keeps
     Records& records_;
     const Content& content_;
 };

@@ -46,6 +46,12 @@ bool Records::add(const std::string& player, const std::string& secret) {
     return true;
 }
 
+void Records::limitGrowth() {
+    constexpr std::int64_t step = 1024;  // pages of 4 KB; few limits, since each is a statement of its own
+    const std::int64_t steps = database.run("PRAGMA page_count").at(0).at(0).toInt64() / step;
+    database.run("PRAGMA max_page_count=" + std::to_string((steps + 2) * step));
+}
+
 std::string Records::secretOf(const std::string& player) {
     return first(database.run("SELECT secret FROM player WHERE id = ?", {player})).text();
 }
@@ -104,6 +110,10 @@ void Records::write(const std::string& player, const std::string& key, const bas
 
 bool Records::hasPlayed(const std::string& player) {
     return !database.run("SELECT 1 FROM kept WHERE player = ? AND changed > 0 LIMIT 1", {player}).empty();
+}
+
+std::int64_t Records::lengthOf(const std::string& player) {
+    return first(database.run("SELECT sum(length(key) + length(value)) FROM kept WHERE player = ?", {player})).toInt64();
 }
 
 std::int64_t Records::meet(const std::string& player, const std::string& device, std::int64_t now) {

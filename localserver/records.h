@@ -34,7 +34,8 @@ public:
     bool keep(const std::string& player, const std::string& key, const base::Value& value, std::int64_t time = 0,
               const base::Value& device = {});
     void credit(const std::string& player, const std::string& key, std::int64_t amount);
-    bool hasPlayed(const std::string& player);  // a device has told something
+    bool hasPlayed(const std::string& player);         // a device has told something
+    std::int64_t lengthOf(const std::string& player);  // of all his values, with their names
 
     // The player's devices. At its login each believes what is kept here. When a value changes, all go on believing what it was before,
     // until they are known to believe something else (devices.h).
@@ -70,6 +71,10 @@ public:
     base::Value answer(const std::string& player, const std::string& token, std::int64_t now);
     void rememberAnswer(const std::string& player, const std::string& token, const base::Value& answer, std::int64_t now);
     void postAgain(const std::string& player, const std::string& token, base::Value answer);  // the messages in it
+
+    // From now on the file may grow by some megabytes. What needs more fails, as on a full disk. Somebody who was offline for three months
+    // brings two.
+    void limitGrowth();
 
     platform::Database database;
 

@@ -79,7 +79,7 @@ Local Server::answer(const platform::HttpRequest& request, std::int64_t now) {
     try {
         result.answer = {.status = 200, .body = base::writeJson(answerBatch(batch, now, suffered))};
     } catch (const platform::DatabaseError& error) {  // nothing of it counts until it can be kept
-        report(error.what());
+        report(error.what() + fmt::format(" The request had {} KB.", batchText(request).size() / 1024));
         result.answer.status = error.diskFull ? HttpAnswer::diskFull : HttpAnswer::cantBeKept;
         return result;
     }
@@ -105,26 +105,38 @@ HttpAnswer Server::answerPage(const std::string& address) const {
 }
 
 base::Value Server::answerBatch(const base::Value& batch, std::int64_t now, const Trouble& trouble) {
+    records.limitGrowth();
     platform::Database::Transaction changes(records.database);
     const std::string player = records.playerOf(batch["authKey"].text());
     Device device(records, content_, player, deviceOf(batch));
     const std::string latest = records.note(player, "device").text();
     const bool old = !player.empty() && !device.id.empty() && !latest.empty() && device.id != latest && batch.has("lastLoginTime");
     if (!player.empty()) {
-        for (const base::Value& command : batch["commands"].items()) device.miss(records.answer(player, command["token"].text(), now));
+        std::vector<std::string> tokens;
+        for (const base::Value& command : batch["commands"].items()) tokens.push_back(command["token"].text());
+        for (const std::string& token : eachOnce(tokens)) device.miss(records.answer(player, token, now));
         keepValues(device, batch["values"]);
         Asked asked{records, content_, device, {}, now};
         letWorldAnswer(asked, player);
     }
 
+    constexpr std::size_t most = 4 << 20;  // a thousand times what a login gets; the game asks again for the rest
+    std::size_t length = 0;
     base::Value data = base::Value::list();
     for (const base::Value& command : batch["commands"].items()) {
+        if (length > most) {
+            data.push(entry(retryStatus, {}));
+            continue;
+        }
         const bool troubled = trouble.status != 0 && (trouble.action.empty() || trouble.action == command["action"].text());
         const base::Value refusal = troubled ? entry(trouble.status, {}, "This status was asked for.")
                                     : old    ? entry(mismatchStatus, {}, "Another device has logged in.")
                                              : base::Value();
-        data.push(answerOnce(batch, command, device, refusal, now));
+        const base::Value answer = answerOnce(batch, command, device, refusal, now);
+        length += base::writeJson(answer).size();
+        data.push(answer);
     }
+    if (length > most) report("an answer to " + player + " was too long.");
     changes.commit();
     if (isSite(batch)) records.database.run("PRAGMA wal_checkpoint");  // what was paid for outlasts a power cut
     return base::Value::record({{"protocolVersion", 1}, {"serverTimestamp", now / 1000}, {"serverTime", timeText(now)}, {"data", data}});

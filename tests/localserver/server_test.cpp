@@ -291,6 +291,48 @@ TEST_F(ServerTest, GrowsNoMoreThanItMust) {
     EXPECT_LE(sizeAfter(50), before + 2);
 }
 
+TEST_F(ServerTest, NobodyFillsTheDiskOrHoldsUpAllOthers) {
+    const std::string ann = join("ann"), bob = join("bob");
+    const auto tell = [&](const std::string& key, const std::string& name, const Value& value) {
+        return post(batch(key, {}, Value::record({{name, Value::list({value, ++now})}}))).answer.status;
+    };
+    tell(ann, "long", std::string(5'000'000, 'x'));
+    EXPECT_TRUE(server.records.value("ann", "long").isNone());
+    for (int i = 0; i < 40; ++i) tell(ann, "note " + std::to_string(i), std::string(60'000, 'x'));
+    EXPECT_LE(server.records.lengthOf("ann"), 1 << 20);
+    EXPECT_FALSE(lines.empty());
+
+    Value commands = Value::list();
+    for (int i = 0; i < 100; ++i) commands.push(command("player.getScalars"));
+    const std::string answer = post(batch(ann, {}).set("commands", commands)).answer.body;
+    EXPECT_LT(answer.size(), 6'000'000u);
+    EXPECT_EQ(base::parseJson(answer)["data"][0]["status"], 0);
+    EXPECT_EQ(base::parseJson(answer)["data"][99]["status"], retryStatus);
+
+    const std::string token(15'000'000, 'x');
+    EXPECT_EQ(post(batch(ann, {command("player.startLevel", Value::record(), token)})).answer.status, HttpAnswer::diskFull);
+    EXPECT_EQ(tell(bob, "ps_coin", 7), 200);
+    EXPECT_EQ(server.records.value("bob", "ps_coin"), 7) << "all others play on";
+}
+
+TEST_F(ServerTest, TakesAllThatWasPlayedWithoutALineForTwoWeeks) {
+    const std::string key = join("ann");
+    Value commands = Value::list();
+    const auto give = [&](const char* action, const Value& arguments = Value::record()) {
+        commands.push(command(action, arguments, "1893456000_" + std::to_string(commands.size())));
+    };
+    for (int level = 0; level < 14 * 40; ++level) {
+        give("player.startLevel", Value::record({{"level", "level_2"}}));
+        for (int dish = 0; dish < 20; ++dish) give("player.makeProduct");
+        give("player.setStrings", Value::record({{"kvPairs", "ps_highs='" + std::to_string(level) + "|900|800' level_2='2'"}}));
+        give("player.endLevel", Value::record({{"stars", 1}}));
+    }
+    const Value answers = ask(batch(key, {}).set("commands", commands))["data"];
+    ASSERT_EQ(answers.size(), commands.size());
+    for (const Value& answer : answers.items()) ASSERT_EQ(answer["status"], 0);
+    EXPECT_TRUE(lines.empty());
+}
+
 // The game was killed before it had the answer. Its next start brings the command once more, and can do nothing with messages yet.
 TEST_F(ServerTest, MessagesOfALostAnswerComeWithTheLogin) {
     const std::string key = join("ann");
