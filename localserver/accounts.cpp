@@ -108,6 +108,7 @@ base::Value joinAccounts(Asked& asked) {
     if (knowsDevice) checkToken(asked, device, secret);
     const base::Value connected = asked.records.note(asked.player, "connected");
     const bool bySite = asked.arguments["bySite"].truthy(), isTaken = bySite && asked.records.note(device, "heir").truthy();
+    bool takes = false;
     if (bySite && knowsDevice && !isTaken && isAhead(asked, device)) {
         const base::Value isOwn = asked.arguments["isOwn"];
         base::Value strangers = asked.records.note(device, "strangers");
@@ -117,17 +118,19 @@ base::Value joinAccounts(Asked& asked) {
             return base::Value::record();  // whoever has played here may still come
         }
         asked.device.takeAlong(device, asked.now);
+        takes = true;
     }
     if (knowsDevice && device != asked.player && connected.isNone() && !asked.records.hasPlayed(asked.player) && !isTaken) {
         asked.records.copyProgress(device, asked.player);
         takeScoresAlong(asked.records, device, asked.player);
         takeCodesAlong(asked.records, device, asked.player);
         setClaims(asked, asked.player, 0);  // whoever played here before may have had it
+        takes = asked.records.hasPlayed(device);
     }
     if (!connected.truthy() && !bySite) payConnectBonus(asked);
     asked.records.setNote(asked.player, "connected", true);
     if (!knowsDevice) return base::Value::record();
-    if (bySite && !isTaken) asked.records.setNote(device, "heir", asked.player);
+    if (bySite && takes) asked.records.setNote(device, "heir", asked.player);
     setClaims(asked, device, asked.records.value(asked.player, claims).toInt64());  // nobody is promised it twice
     rememberDevice(asked, device);
     return base::Value::record();

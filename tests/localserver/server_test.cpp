@@ -973,6 +973,11 @@ TEST_F(SiteServerTest, WhatWasPlayedFurtherElsewhereIsHisWhoSaysSo) {
     for (const std::string& account : {mila, noor}) EXPECT_FALSE(joinTo(account, "computer", true)) << "a guest, from now on";
     EXPECT_EQ(levelOf("mila-42"), 40);
     EXPECT_EQ(levelOf("7"), 5);
+
+    tell(join("laptop"), "laptop", 30, 5);
+    EXPECT_FALSE(joinTo(mila, "laptop"));
+    joinTo(joinFromSite("kim"), "laptop");
+    EXPECT_EQ(levelOf("kim"), 30) << "a visitor who is further along has taken nothing";
 }
 
 TEST_F(ServerTest, AFirstLoginTakesEverythingAlongOnce) {
