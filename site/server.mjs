@@ -81,7 +81,8 @@ async function answer(request, response) {
   if (request.method !== 'POST') return say(404);
 
   let body = '';
-  for await (const part of request) body += part;
+  for await (const part of request)
+    if ((body += part).length > 65536) throw Object.assign(new Error('Nobody has so much to say.'), {status: 413});
   const wanted = JSON.parse(body), account = sessions.get(/\bsession=(\w+)/.exec(request.headers.cookie)?.[1]);
   if (name === 'enter' && Object.hasOwn(accounts, wanted.account)) {  // without a password, since this is an example
     const session = randomBytes(16).toString('hex');

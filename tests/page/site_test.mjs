@@ -87,6 +87,19 @@ for (const [screenName, screen] of Object.entries({desktop, phone}))
     }
   });
 
+test('Who sends the site something endless is heard only for a while', async () => {
+  const site = await openSite();
+  let sent = 0;
+  const pull = stream => sent++ < 100 ? stream.enqueue(new Uint8Array(1e6)) : stream.close();
+  try {
+    await fetch(`${site.address}enter`, {method: 'POST', duplex: 'half', body: new ReadableStream({pull})}).catch(() => {});
+    assert.ok(sent < 50, `${sent} MB`);
+    assert.equal((await fetch(site.address)).status, 200);
+  } finally {
+    await site.close();
+  }
+});
+
 test('A site without a game server names its players as it likes, and sends their gifts', async () => {
   const host = await serve('--alone', '--port', '0'), browser = await Browser.open(phone);
   try {
