@@ -26,6 +26,7 @@ const products = {
   bundle_banquet: {name: 'Banquet', price: 19.99}, deal_tasting: {name: 'Tasting menu', price: 2.99},
 };
 const sessions = new Map();  // from the browser's cookie to the account
+const firstOrders = new Map();  // of each account that has bought something
 
 // ---- The game server, which nobody reaches but through this one
 
@@ -63,7 +64,12 @@ const answers = {
   },
   // Here the money would be taken: the price of `products`, whatever the browser says. The game server knows what is on sale. The order has
   // the account in it: nobody can use up somebody else's.
-  buy: (account, {productId, order}) => tellGame('page.sell', {player: account, productId, order: `${account} ${order}`}),
+  buy(account, {productId, order}) {
+    if (!firstOrders.has(account)) firstOrders.set(account, order);
+    if (productId === 'deal_tasting' && firstOrders.get(account) !== order)
+      throw Object.assign(new Error('This is for those who have never bought anything.'), {status: 422});
+    return tellGame('page.sell', {player: account, productId, order: `${account} ${order}`});
+  },
   // 1: a gift, 2: a request for help at a gate, 3: one for a gift
   send: (account, {requestType, item, recipients, order}) =>
     tellGame('network.send', {account, requestType, item, order, recipients: recipients.filter(id => accounts[account].friends.includes(id))}),

@@ -128,6 +128,18 @@ TEST_F(SiteTest, AKeyThatDoesNotCountAsksTheSiteOnceAndThenThePlayer) {
     EXPECT_EQ(startedOver(), 1) << "the next time it is asked anew";
 }
 
+TEST_F(SiteTest, ABrowserForgetsWhoHasSignedOutWhenTheGameOpensWithoutHim) {
+    options.server = address;
+    play("42", sign("42", now()));
+    play("42", "wrong");
+    EXPECT_EQ(program->context.playerId, "42") << "it knows her";
+    play("");
+    open("42", "wrong");
+    platform->step(10000);
+    EXPECT_EQ(startedOver(), 1);
+    EXPECT_EQ(count("map.init"), 0) << "the next one at this computer can't play on as her";
+}
+
 TEST_F(SiteTest, WhoHasGoneFurtherInAnotherBrowserIsAskedWhetherThatWasHim) {
     options.server = address;
     play("42", sign("42", now()));
