@@ -340,7 +340,7 @@ constexpr Command commands[] = {
     {"player.notifications.get", done},
     {"player.multipurpose.display", done},
     {"notifications.registerDeviceToken", keepDeviceToken},
-    {"test.player.init", beginAnew},
+    {"test.player.init", beginAnew, "", From::tester},
     {"test.player.content.reset", done},
     {"test.player.content.patches.add", done},
 };

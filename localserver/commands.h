@@ -75,8 +75,8 @@ struct Command {
     std::string_view name;
     base::Value (*answer)(Asked& asked);  // gives the result
     std::string_view amounts = {};        // arguments that are amounts: never negative, never absurd
-    // Who may ask. Where the world is played, everybody may do what else only the site does.
-    enum class From { player, anybody, site, world } from = From::player;
+    // Who may ask. Where the world is played, everybody may do what else only the site does. Testers are players, but of no site.
+    enum class From { player, anybody, site, world, tester } from = From::player;
 };
 
 const Command* findCommand(std::string_view name);

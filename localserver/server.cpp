@@ -193,9 +193,10 @@ base::Value Server::carryOut(const base::Value& command, Device& device, bool by
     }
     const std::string asking = arguments["playerId"].text();
     using From = Command::From;
+    const bool isHis = !player.empty() && (asking.empty() || asking == player);
     const bool allowed = known->from == From::anybody || (known->from == From::world && playsWorld) ||
-                         (known->from == From::site && (playsWorld || bySite)) ||
-                         (known->from == From::player && !player.empty() && (asking.empty() || asking == player));
+                         (known->from == From::site && (playsWorld || bySite)) || (known->from == From::player && isHis) ||
+                         (known->from == From::tester && isHis && siteKey_.empty());
     if (!allowed) return entry(mismatchStatus, {}, "This key doesn't open that.");
     for (const std::string& amount : base::split(known->amounts, " ")) {
         if (plausible(arguments[amount])) continue;

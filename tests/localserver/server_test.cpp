@@ -898,6 +898,7 @@ TEST_F(SiteServerTest, RefusesWhatOnlyTheSiteMayDoAndWhatMakesNoSense) {
         {"a player gives in somebody's name", mila, "network.send", gift("7", "ps_supplies")},
         {"a player wants to be another one", mila, "page.login", account("7")},
         {"nobody wants to be somebody", "", "page.login", account("7")},
+        {"a player forgets how much he has given today", mila, "test.player.init", Value::record({{"createPlayer", true}})},
         {"the site's key plays for nobody", site, "player.login", Value::record({{"playerId", "mila-42"}})},
         {"the world isn't played here", site, "network.login", account("7")},
         {"nor is the store of its phones", site, "store.sell", Value::record({{"productId", "gems"}})},
