@@ -13,7 +13,8 @@ const Page = (() => {
   try {
     if (parent !== window && parent.document) windows.push(parent);
   } catch {}
-  const site = Boolean(Zestoria.parameters?.authId) || windows.some(({KLV, PAGE}) => KLV || PAGE);
+  let site = false;
+  const findSite = () => site = Boolean(Zestoria.parameters?.authId) || windows.some(({KLV, PAGE}) => KLV || PAGE);
   const {serverUrl, ...parameters} = {nginxUrl: '', ...Zestoria.parameters};  // the last is where the links of invitations lead
   const server = Zestoria.server || serverUrl?.replace(/batch\/?$/, '') || document.querySelector('meta[name=game-server]')?.content;
 
@@ -65,6 +66,7 @@ const Page = (() => {
     const [program] = await Promise.all([Package.compiled, Package.start, openProgress()]);
     clearInterval(bar);
     while (document.hidden) await event(document, 'visibilitychange');
+    findSite();  // its scripts may have come late
     window.Module = {
       canvas: document.getElementById('canvas'),
       arguments: words(),
@@ -152,7 +154,7 @@ const Page = (() => {
   return {
     call, stop, giveUp, showLoaded, loadsAnew, windows,
     runs: () => running,
-    facts: {finger, site, forDevelopers, percentLoaded: shareOfPage, parameters},
+    facts: {finger, get site() { return site; }, forDevelopers, percentLoaded: shareOfPage, parameters},
     firstPicture() {
       const splash = document.getElementById('splash');
       splash?.classList.add('gone');

@@ -10,7 +10,6 @@
 #include "base/encoding.h"
 #include "base/has.h"
 #include "base/log.h"
-#include "base/text.h"
 #include "outside/page.h"
 
 namespace {
@@ -78,7 +77,7 @@ EM_JS(char*, siteCall, (const char* called, const char* words), {
     if (name === "Orbelle.sendSocialAction" && list[2]) list[2] = site.game[list[2].callback];  // others take its name
     const known = site.find(name);
     if (!known) return 0;
-    const opensBox = new RegExp("^PAGE[.](start|show|launch)|onetization").test(name);
+    const opensBox = new RegExp("^PAGE[.](start|show|launch)|onetization").test(name) && !(list[0] && list[0].recipientIds);
     if (opensBox && site.page !== window) Hands.makeWay();
     try {
         const answer = typeof known.found === "function" ? known.found.apply(known.owner, list) : known.found;
@@ -107,6 +106,15 @@ constexpr const char* shops[] = {"PAGE.showMonetization", "PAGE.launchNPPModal",
                                  "KLV.monetizationOpenPaymentDialog"};
 constexpr std::string_view gifts[] = {"PAGE.startGifting", "PAGE.startItemTransfer", "PAGE.startStaffing"};
 
+// Accounts stand in lists, and as the keys of records. What else reads the same may be a name.
+base::Value renamed(const base::Value& value, const std::string& from, const std::string& to) {
+    if (value.isText()) return value.text() == from ? to : value;
+    base::Value result = value.isList() ? base::Value::list() : value.isRecord() ? base::Value::record() : value;
+    for (const base::Value& item : value.items()) result.push(renamed(item, from, to));
+    for (const auto& [key, item] : value.entries()) result.set(key == from ? to : key, item.isText() ? item : renamed(item, from, to));
+    return result;
+}
+
 // Only the site sells, where it sells at all or has accounts of its own: nobody gets for nothing what others pay for. It sells nothing where
 // no game server could bring what was paid.
 class Site final : public Page {
@@ -127,7 +135,7 @@ private:
     bool hasAccounts() const { return hasServer() && siteHas("Zestoria.parameters.authKey"); }
     bool sells() const { return hasAccounts() || std::ranges::any_of(shops, siteHas); }
 
-    // The server inside the page may know the player by another name than the site. Both are JSON, and empty where no site names him.
+    // The server inside the page may know the player by another name than the site. Both are empty where no site names him.
     std::string nameHere_, nameThere_;
     platform::Timers::Timer hears_;
 };
@@ -141,7 +149,7 @@ base::Value Site::call(std::string_view function, const base::Value::List& argum
     const bool isSold = base::has(shops, function) && sells();
     if (isSold && !hasServer()) throw std::runtime_error("No game server could bring what the site sells.");
     if (name == "KLV.data.register" && !hasServer()) meetPlayer(arguments[2]);
-    const std::string words = base::replaceAll(base::writeJson(arguments), nameHere_, nameThere_);
+    const std::string words = base::writeJson(renamed(base::Value(arguments), nameHere_, nameThere_));
     const std::string answer = taken(siteCall(name.c_str(), words.c_str()));
     if (answer.empty() && isSold) throw std::runtime_error("Only the site sells, and it has no " + name + ".");
     if (name == "KLV.data.register" && hasAccounts()) forgetPeople();
@@ -159,13 +167,14 @@ bool Site::has(std::string_view function) const {
 
 void Site::meetPlayer(const base::Value& id) {
     const std::string name = taken(siteCall("Zestoria.parameters.authId", "[]"));
-    if (name.starts_with("=\"")) nameHere_ = base::writeJson(id), nameThere_ = name.substr(1);
+    nameThere_ = name.starts_with("=") ? base::parseJson(name.substr(1)).text() : "";
+    nameHere_ = nameThere_.empty() ? "" : id.text();
 }
 
 void Site::hear() {
     for (std::string text; !(text = taken(siteNextCall())).empty();)
         base::guard("page", [&] {
-            const base::Value call = base::parseJson(base::replaceAll(text, nameThere_, nameHere_));
+            const base::Value call = renamed(base::parseJson(text), nameThere_, nameHere_);
             callGame(call[0].text(), {call.items().begin() + 1, call.items().end()});
         });
 }

@@ -225,7 +225,10 @@ base::Hold AssetGroups::showSpinner(Spinner spinner, std::string_view clip) {
 void AssetGroups::spin(bool on) {
     if (!on && context_.gameContext && context_.gameContext->viewMaster) context_.gameContext->viewMaster->hideSpinnerScrim();
     if (!spinnerClip_) return;
+    constexpr std::int64_t worthIt = 250, moment = 100;  // milliseconds: one that turned only for a moment would flash
+    const std::int64_t now = context_.platform->time->sinceStart();
     if (!on) {
+        endedAt_ = now;
         spinnerClip_->stop();
         return spinnerClip_->removeFromParent();
     }
@@ -235,9 +238,10 @@ void AssetGroups::spin(bool on) {
     spinnerClip_->y = context_.stage->stageHeight() / 2 - (area.y + area.height / 2) * spinnerClip_->scaleY;
     context_.spinnerLayer->addChild(spinnerClip_);
     screens::ClipTexts(context_).convertTextFields(spinnerClip_.get());
-    constexpr std::int64_t worthIt = 250;  // milliseconds: one that turned only for a moment would flash
-    context_.spinnerLayer->alpha = 0;
-    appears_ = context_.platform->timers->after(worthIt, [&layer = *context_.spinnerLayer] { layer.alpha = 1; });
+    if (now - endedAt_ > moment) {  // else it goes on as it was
+        context_.spinnerLayer->alpha = 0;
+        appears_ = context_.platform->timers->after(worthIt, [&layer = *context_.spinnerLayer] { layer.alpha = 1; });
+    }
     spinnerClip_->gotoAndPlay(1);
     if (auto* const words = spinnerClip_->child<stage::Clip>("s_loading")) words->gotoAndPlay(1);
 }

@@ -85,6 +85,7 @@ private:
     base::Holds spinner_;
     std::shared_ptr<stage::Clip> spinnerClip_;
     platform::Timers::Timer appears_;
+    std::int64_t endedAt_ = -1000000;  // long ago
     std::deque<std::string> flushQueue_;  // what groups have loaded, the oldest first
     bool groupLoading_ = false;           // for a task
 };

@@ -116,7 +116,9 @@ void Stories::show(const StoryVO& step) {
 void Stories::nextStep() {
     if (!step_) return;
     const auto* const next = context_.metaData->find<StoryVO>(step_->nextStory);
-    next ? show(*next) : finish();
+    if (next) return show(*next);
+    endedAt_ = context_.platform->time->sinceStart();
+    finish();
 }
 
 void Stories::finish() {
@@ -138,10 +140,9 @@ void Stories::stepClosed(const std::string&, const base::Value& uid) {
     if (step_ && step_->uid == uid.text()) end();
 }
 
-bool Stories::hasJustEnded() const { return context_.platform->time->sinceStart() - endedAt_ < moment; }
+bool Stories::wasJustRead() const { return context_.platform->time->sinceStart() - endedAt_ < moment; }
 
 void Stories::end() {
-    endedAt_ = context_.platform->time->sinceStart();
     first_ = step_ = nullptr;
     PopupStoryChat::getInstance(context_).close();
     mapQueue_ = nullptr;

@@ -24,7 +24,7 @@ public:
     void connect();
 
     bool isShowing() const { return first_; }  // also while its pictures load
-    bool hasJustEnded() const;                 // who still turns its pages doesn't mean what lies below
+    bool wasJustRead() const;                  // to its end: who still turns pages doesn't mean what lies below
     // A task of whoever starts a level: true as long as a story is told before that. Raises the event, "level_start".
     bool checkForStory(const std::string& event);
     void expect(const std::string& event);                                     // brings the pictures of the story that it will start

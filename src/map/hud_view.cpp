@@ -363,7 +363,7 @@ void HUDView::pressed(const stage::Event& event) {
 }
 
 void HUDView::tapped(const std::string& name, stage::Clip& button) {
-    if (context_.resetting || context_.stories->hasJustEnded()) return;
+    if (context_.resetting || context_.stories->wasJustRead()) return;
     const auto way = ways_.find(name);
     if (way == ways_.end() || !way->second.tap) return;
     // The second half of a double tap would switch back. Arrows are for quick fingers.
