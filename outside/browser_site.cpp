@@ -29,10 +29,10 @@ EM_JS(void, siteOpen, (), {
             return "";
         }
     };
-    const halves = new RegExp("\\p{Surrogate}", "gu");
+    const encoder = new TextEncoder(), decoder = new TextDecoder();
     const whole = (name, value) => {
         if (name === "pic_square" && value) return addressOf(value);
-        return typeof value === "string" ? value.replace(halves, String.fromCharCode(0xfffd)) : value;
+        return typeof value === "string" ? decoder.decode(encoder.encode(value)) : value;
     };
     const call = (name) => (...words) => void calls.push(JSON.stringify([name].concat(words), whole));
     const game = new Proxy({}, {get : (nothing, name) => typeof name === "string" ? call(name) : undefined});

@@ -3,7 +3,7 @@
 // The line may break at any moment. What comes twice counts once, since it has the same order.
 async function tell(path, what = {}) {
   for (;;) {
-    const answer = await fetch(path, {method: 'POST', body: JSON.stringify(what)}).catch(() => null);
+    const answer = await fetch(path, {method: 'POST', body: JSON.stringify({account: site?.account, ...what})}).catch(() => null);
     if (answer?.ok) return answer.status === 204 ? null : answer.json();
     if (answer && answer.status < 500) throw new Error(`${path}: ${answer.status}`);
     await new Promise(done => setTimeout(done, 1000));
@@ -88,7 +88,8 @@ const priceOf = id => `$${site.products[id].price}`;
 
 // Gives {payment_id}, or nothing in it when the player didn't pay.
 async function buy(productId, words = '') {
-  const paid = await choose(site.products[productId].name, `${words} Nothing is charged in this example.`, [['yes', 'Pay', priceOf(productId)]]);
+  const {name, has = ''} = site.products[productId];
+  const paid = await choose(name, `${has} ${words} Nothing is charged in this example.`, [['yes', 'Pay', priceOf(productId)]]);
   if (!paid) return {};
   return tell('buy', {productId, order: newOrder()}).catch(() => choose('That didn\'t work', 'You have paid nothing.').then(() => ({})));
 }
