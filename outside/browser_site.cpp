@@ -29,7 +29,7 @@ EM_JS(void, siteOpen, (), {
             return "";
         }
     };
-    const halves = new RegExp("\\p{Surrogate}", "gu");
+    const halves = new RegExp("[" + String.fromCharCode(0xd800) + "-" + String.fromCharCode(0xdfff) + "]", "gu");
     const whole = (name, value) => {
         if (name === "pic_square" && value) return addressOf(value);
         return typeof value === "string" ? value.replace(halves, String.fromCharCode(0xfffd)) : value;
