@@ -93,7 +93,7 @@ void KitchenDoober::show(stage::Point location) {
     if (dooberVO_.showCloud) {
         const std::string name = "doober_cloud_" + std::to_string(touchData_->slot);
         constexpr double beside = 200;
-        if (kitchen_.view->layerCustomers->childByName(name)) sprite_->x -= beside;  // there is another one
+        if (kitchen_.view->layerCustomers->childByName(name)) sprite_->x += beside;  // there is another one
         sprite_->name = name;
         if (const auto cloud = addClip("doober_cloud")) centre(*cloud);
     }
