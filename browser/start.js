@@ -9,12 +9,12 @@ const Page = (() => {
 
   // A site names its player or has functions for the game, in this page or in one around it that comes from the same place: browsers let
   // nobody look into others. It is asked with every kind of screen. Others only show the game.
+  // Their scripts may come late.
   const windows = [window];
   try {
     if (parent !== window && parent.document) windows.push(parent);
   } catch {}
-  let site = false;
-  const findSite = () => site = Boolean(Zestoria.parameters?.authId) || windows.some(({KLV, PAGE}) => KLV || PAGE);
+  const isSite = () => Boolean(Zestoria.parameters?.authId) || windows.some(({KLV, PAGE}) => KLV || PAGE);
   const {serverUrl, ...parameters} = {nginxUrl: '', ...Zestoria.parameters};  // the last is where the links of invitations lead
   const server = Zestoria.server || serverUrl?.replace(/batch\/?$/, '') || document.querySelector('meta[name=game-server]')?.content;
 
@@ -22,7 +22,7 @@ const Page = (() => {
   function words() {
     const {clientWidth, clientHeight} = document.getElementById('game');
     const all = {
-      device: !finger ? 'web' : site ? 'webtouch' : 'desktop',  // by finger large buttons and strokes, and nobody around it is pretended
+      device: !finger ? 'web' : isSite() ? 'webtouch' : 'desktop',  // by finger large buttons and strokes, and nobody around it is pretended
       size: [Math.max(320, clientWidth), Math.max(200, clientHeight)].map(side => Math.min(side, 8192)).join('x'),
       server: server && new URL(server, location).href,
       language: Words.language,
@@ -66,7 +66,6 @@ const Page = (() => {
     const [program] = await Promise.all([Package.compiled, Package.start, openProgress()]);
     clearInterval(bar);
     while (document.hidden) await event(document, 'visibilitychange');
-    findSite();  // its scripts may have come late
     window.Module = {
       canvas: document.getElementById('canvas'),
       arguments: words(),
@@ -154,7 +153,7 @@ const Page = (() => {
   return {
     call, stop, giveUp, showLoaded, loadsAnew, windows,
     runs: () => running,
-    facts: {finger, get site() { return site; }, forDevelopers, percentLoaded: shareOfPage, parameters},
+    facts: {finger, get site() { return isSite(); }, forDevelopers, percentLoaded: shareOfPage, parameters},
     firstPicture() {
       const splash = document.getElementById('splash');
       splash?.classList.add('gone');

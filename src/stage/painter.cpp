@@ -396,7 +396,7 @@ void Painter::drawPlaced(const Pixels* pixels, bool smoothing) {
         const int x = std::max(0, static_cast<int>(std::floor(fromU))), y = std::max(0, static_cast<int>(std::floor(fromV)));
         const int endX = std::min(pixels->width(), static_cast<int>(std::ceil(toU)));
         const int endY = std::min(pixels->height(), static_cast<int>(std::ceil(toV)));
-        if (x >= endX || y >= endY) return;
+        if (x >= endX || y >= endY || !canRead(*pixels)) return;
         pixels = &derived_.recoloured(*pixels, {x, y, endX - x, endY - y}, *state_.colours);
         for (Vertex& vertex : placed_.vertices) vertex.u -= static_cast<float>(x), vertex.v -= static_cast<float>(y);
     }
