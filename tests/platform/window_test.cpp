@@ -322,5 +322,19 @@ TEST_F(WindowTest, NoPictureWaitsForFilesThatAreOnTheirWay) {
     EXPECT_EQ(late->picture.pixels->get(0, 0), green);
 }
 
+TEST_F(WindowTest, APictureInOtherColoursShowsAlsoWhenItsFileComesLate) {
+    playInRealTime();
+    open(256, 192);
+    if (IsSkipped()) return;
+    std::atomic<bool> here = false;
+    const auto late = stage::Bitmap::make(stage::Picture::whole(std::make_shared<stage::Pixels>(
+        200, 200, [&here] { return stage::Pixels::Premultiplied(here ? 200 * 200 : 0, 0xff00ff00); }, [&here] { return here.load(); })));
+    late->filters = {stage::Filter::grey()};
+    platform->stage->addChild(late);
+    platform->window->draw();
+    here = true;
+    EXPECT_TRUE(drawUntil([this](bool) { return platform->window->picture()->get(20, 20) == 0xffb7b7b7; }));
+}
+
 }  // namespace
 }  // namespace platform
