@@ -109,7 +109,7 @@ base::Value joinAccounts(Asked& asked) {
     const base::Value connected = asked.records.note(asked.player, "connected");
     const bool bySite = asked.arguments["bySite"].truthy(), isTaken = bySite && asked.records.note(device, "heir").truthy();
     bool takes = false;
-    if (bySite && knowsDevice && !isTaken && isAhead(asked, device)) {
+    if (knowsDevice && !isTaken && isAhead(asked, device)) {
         const base::Value isOwn = asked.arguments["isOwn"];
         base::Value strangers = asked.records.note(device, "strangers");
         if (isOwn.isNone() && !strangers.has(asked.player)) return base::Value::record({{"isAhead", true}});

@@ -43,40 +43,40 @@ std::optional<Board> firstEnded(const Asked& asked) {
     return std::nullopt;
 }
 
-struct Place {
-    std::string player;
-    std::int64_t score;
-};
+constexpr std::size_t most = 10;
 
-std::vector<Place> placesOf(const Asked& asked, const Board& board) {
-    std::vector<Place> places;
-    for (const auto& [player, score] : asked.records.note("", board.note()).entries()) places.push_back({player, score.toInt64()});
+// The first ten, and below them the player.
+Value listOf(const Asked& asked, const Board& board) {
+    std::vector<Records::Place> places = asked.records.best(board.note(), most);
+    const std::int64_t own = asked.records.score(board.note(), asked.player);
+    const auto isHis = [&](const Records::Place& place) { return place.player == asked.player; };
     const auto length = static_cast<double>(std::max<std::int64_t>(1, board.window.end - board.window.start));
     const double over = std::clamp(static_cast<double>(asked.now - board.window.start) / length, 0.0, 1.0);
     const double pace = board.row["type"] == "use" ? 0.12 : 1;  // boosts don't come by as often as guests
-    for (const Friend& person : friendsWhoPlay(asked))
-        if (const std::int64_t score = boardScoreOf(person, board.note(), over * pace); score > 0) places.push_back({person.id, score});
-    std::stable_sort(places.begin(), places.end(), [](const Place& one, const Place& other) { return one.score > other.score; });
-    return places;
-}
-
-// The first ten, and below them the player.
-Value listOf(const Asked& asked, const std::vector<Place>& places) {
-    constexpr std::size_t most = 10;
+    std::int64_t before = asked.records.countAbove(board.note(), own);
+    for (const Friend& person : friendsWhoPlay(asked)) {
+        const std::int64_t score = boardScoreOf(person, board.note(), over * pace);
+        if (score > 0) places.push_back({person.id, score});
+        before += score > own;
+    }
+    std::stable_sort(places.begin(), places.end(), [](const auto& one, const auto& other) { return one.score > other.score; });
+    if (places.size() > most) places.resize(most);
     Value list = Value::list();
     for (std::size_t i = 0; i < places.size(); ++i)
-        if (i < most || places[i].player == asked.player)
-            list.push(Value::record({{"_id", places[i].player}, {"rank", i + 1}, {"value", places[i].score}}));
+        list.push(Value::record({{"_id", places[i].player}, {"rank", i + 1}, {"value", places[i].score}}));
+    if (own > 0 && std::ranges::none_of(places, isHis))
+        list.push(Value::record({{"_id", asked.player}, {"rank", std::max<std::int64_t>(before, most) + 1}, {"value", own}}));
     return list;
 }
 
 }  // namespace
 
 Value addScore(Asked& asked) {
-    const Board board = boardAt(asked, asked.text("leaderboardId"), asked.now);
+    const std::string uid = asked.text("leaderboardId");
+    if (asked.content.sheet("Leaderboard")[uid].isNone()) throw Refusal(warningStatus, "There is no such leaderboard.");
+    const Board board = boardAt(asked, uid, asked.now);
     if (!board.window.contains(asked.now)) return Value::record();
-    Value scores = asked.records.note("", board.note());
-    asked.records.setNote("", board.note(), scores.set(asked.player, scores[asked.player].toInt64() + asked.arguments["amount"].toInt64()));
+    asked.records.addScore(board.note(), asked.player, asked.arguments["amount"].toInt64());
     const Value scored = Value::record({{"uid", board.uid}, {"start", board.window.start}});
     Value all = asked.records.note(asked.player, taken);
     if (!all.isList()) all = Value::list();
@@ -85,20 +85,16 @@ Value addScore(Asked& asked) {
 }
 
 void takeScoresAlong(Records& records, const std::string& from, const std::string& to) {
-    for (const Value& one : records.note(from, taken).items()) {
-        const std::string name = noteOf(one["uid"].text(), one["start"].toInt64());
-        Value scores = records.note("", name);
-        scores.set(to, scores[from]).mutableEntries().erase(from);
-        records.setNote("", name, scores);
-    }
+    for (const Value& one : records.note(from, taken).items())
+        records.takeScore(noteOf(one["uid"].text(), one["start"].toInt64()), from, to);
     records.setNote(from, taken, {});
 }
 
 Value score(Asked& asked) {
-    return asked.records.note("", boardAt(asked, asked.text("leaderboardId"), asked.now).note())[asked.player].toInt64();
+    return asked.records.score(boardAt(asked, asked.text("leaderboardId"), asked.now).note(), asked.player);
 }
 
-Value topPlayers(Asked& asked) { return listOf(asked, placesOf(asked, boardAt(asked, asked.text("leaderboardId"), asked.now))); }
+Value topPlayers(Asked& asked) { return listOf(asked, boardAt(asked, asked.text("leaderboardId"), asked.now)); }
 
 Value lastBoard(Asked& asked) {
     const auto board = firstEnded(asked);
@@ -108,7 +104,7 @@ Value lastBoard(Asked& asked) {
 Value winners(Asked& asked) {
     const std::string uid = asked.text("leaderboardId");
     const auto ended = firstEnded(asked);
-    return listOf(asked, placesOf(asked, ended && ended->uid == uid ? *ended : boardAt(asked, uid, asked.now)));
+    return listOf(asked, ended && ended->uid == uid ? *ended : boardAt(asked, uid, asked.now));
 }
 
 // The game has added it to the player's values, and shows it in its own time.

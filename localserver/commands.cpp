@@ -170,6 +170,7 @@ Value answerGift(Asked& asked) {
 // Invite codes: one for each player and offer.
 Value makeCode(Asked& asked) {
     const std::string offer = asked.text("redeemUid");
+    if (asked.content.sheet("Redeem")[offer].isNone()) throw Refusal(warningStatus, "There is no such offer.");
     Value codes = asked.records.note(asked.player, "codes");
     if (!codes.has(offer)) {
         std::string code;

@@ -215,6 +215,7 @@ int main(int count, char** words) try {
     httplib::Server front;
     front.new_task_queue = [] { return new Threads; };
     front.set_keep_alive_max_count(1000);  // requests of one connection
+    front.set_keep_alive_timeout(1);  // seconds: the library looks a hundred times a second at each that is silent
     front.set_tcp_nodelay(true);
     front.set_read_timeout(3);    // seconds without a byte
     front.set_write_timeout(30);  // likewise: a slow line has much on its way
@@ -237,6 +238,7 @@ int main(int count, char** words) try {
         const auto end = std::chrono::steady_clock::now() + patience;
         std::string body;
         const bool whole = request.has_header("Content-Length") &&  // else it waits for one
+                           !request.has_header("Content-Encoding") &&  // a few KB may unpack to all that fits
                            read([&](const char* bytes, std::size_t size) {
                                body.append(bytes, size);
                                return body.size() <= most && std::chrono::steady_clock::now() < end;

@@ -21,6 +21,11 @@ constexpr const char* schema = R"(
     DROP INDEX IF EXISTS answerOfPlayer;
     CREATE TABLE IF NOT EXISTS belief (player TEXT, device TEXT, key TEXT, value, UNIQUE (player, device, key));
     CREATE INDEX IF NOT EXISTS messageOfPlayer ON message (player);
+    CREATE TABLE IF NOT EXISTS score (board TEXT, player TEXT, score INTEGER, UNIQUE (board, player));
+    CREATE INDEX IF NOT EXISTS scoreOfBoard ON score (board, score);
+    INSERT OR IGNORE INTO score SELECT name, place.key, place.value FROM note, json_each(iif(json_valid(note.value), note.value, '{}')) AS place
+        WHERE player = '' AND name GLOB 'leaderboard *';
+    DELETE FROM note WHERE player = '' AND name GLOB 'leaderboard *';
 )";
 
 base::Value first(const std::vector<platform::Database::Row>& rows) { return rows.empty() ? base::Value() : rows[0][0]; }
@@ -119,6 +124,14 @@ std::int64_t Records::lengthOf(const std::string& player) {
 std::int64_t Records::meet(const std::string& player, const std::string& device, std::int64_t now) {
     base::Value devices = note(player, "devices");
     const std::int64_t latest = devices[device].toInt64();
+    // Each costs an entry for every value that changes. Whoever comes back after so many others begins with what is kept here.
+    constexpr std::size_t mostDevices = 20;
+    devices.mutableEntries().erase(device);
+    while (devices.size() >= mostDevices) {
+        const std::string oldest = devices.entries().at(0).first;
+        devices.mutableEntries().erase(oldest);
+        database.run("DELETE FROM belief WHERE player = ? AND device = ?", {player, oldest});
+    }
     setNote(player, "devices", devices.set(device, latest));
     database.run("DELETE FROM belief WHERE player = ? AND device = ?", {player, device});
     const std::int64_t days = devices.size() > 1 ? 90 : 7;
@@ -152,6 +165,29 @@ base::Value Records::note(const std::string& player, const std::string& name) {
 void Records::setNote(const std::string& player, const std::string& name, const base::Value& value) {
     database.run("INSERT INTO note VALUES (?, ?, ?) ON CONFLICT DO UPDATE SET value = excluded.value",
                  {player, name, base::writeJson(value)});
+}
+
+std::int64_t Records::score(const std::string& board, const std::string& player) {
+    return first(database.run("SELECT score FROM score WHERE board = ? AND player = ?", {board, player})).toInt64();
+}
+
+void Records::addScore(const std::string& board, const std::string& player, std::int64_t amount) {
+    database.run("INSERT INTO score VALUES (?, ?, ?) ON CONFLICT DO UPDATE SET score = score + excluded.score", {board, player, amount});
+}
+
+void Records::takeScore(const std::string& board, const std::string& from, const std::string& to) {
+    database.run("UPDATE OR REPLACE score SET player = ? WHERE board = ? AND player = ?", {to, board, from});
+}
+
+std::vector<Records::Place> Records::best(const std::string& board, std::int64_t most) {
+    std::vector<Place> places;
+    for (const auto& row : database.run("SELECT player, score FROM score WHERE board = ? ORDER BY score DESC LIMIT ?", {board, most}))
+        places.push_back({row[0].text(), row[1].toInt64()});
+    return places;
+}
+
+std::int64_t Records::countAbove(const std::string& board, std::int64_t score) {
+    return first(database.run("SELECT count(*) FROM score WHERE board = ? AND score > ?", {board, score})).toInt64();
 }
 
 void Records::copyProgress(const std::string& from, const std::string& to) {

@@ -48,6 +48,17 @@ public:
     base::Value note(const std::string& player, const std::string& name);
     void setNote(const std::string& player, const std::string& name, const base::Value& value);
 
+    // Leaderboards
+    struct Place {
+        std::string player;
+        std::int64_t score;
+    };
+    std::int64_t score(const std::string& board, const std::string& player);
+    void addScore(const std::string& board, const std::string& player, std::int64_t amount);
+    void takeScore(const std::string& board, const std::string& from, const std::string& to);
+    std::vector<Place> best(const std::string& board, std::int64_t most);
+    std::int64_t countAbove(const std::string& board, std::int64_t score);
+
     // To a player who is new: values, notes and messages that wait. What is noted of the new player already stays.
     void copyProgress(const std::string& from, const std::string& to);
 

@@ -76,6 +76,11 @@ Local Server::answer(const platform::HttpRequest& request, std::int64_t now) {
         result.answer.status = 400;
         return result;
     }
+    constexpr std::size_t mostCommands = 50000;  // twice what three months without a connection bring
+    if (batch["commands"].size() > mostCommands) {
+        result.answer.status = 400;
+        return result;
+    }
     try {
         result.answer = {.status = 200, .body = base::writeJson(answerBatch(batch, now, suffered))};
     } catch (const platform::DatabaseError& error) {  // nothing of it counts until it can be kept
@@ -188,7 +193,7 @@ base::Value Server::carryOut(const base::Value& command, Device& device, bool by
     const base::Value& arguments = command["args"];
     const Command* const known = findCommand(name);
     if (!known) {
-        report("there is no command " + name + ".");
+        report("there is no command " + name.substr(0, 40) + ".");
         return entry(warningStatus, {}, "There is no such command.");
     }
     const std::string asking = arguments["playerId"].text();

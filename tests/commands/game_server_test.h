@@ -61,8 +61,8 @@ struct GameServerTest : testing::Test, frame::ILog {
         }
     }
 
-    base::Value sheets;  // what the server knows of the content
-    localserver::Server server{{}, {.sheet = [this](std::string_view sheet) { return sheets[sheet]; }, .testStoreReceipt = "validReceipt"}};
+    base::Value sheets, boards = base::parseJson(R"({"board": {"type": "serve"}})");  // what the server knows of the content
+    localserver::Server server{{}, {.sheet = [this](std::string_view sheet) { return sheet == "Leaderboard" ? boards : sheets[sheet]; }, .testStoreReceipt = "validReceipt"}};
     std::unique_ptr<platform::Platform> platform = platform::Platform::headless();
     std::unique_ptr<frame::SystemContext> context;
     std::vector<base::Value> batches;  // what the server was asked

@@ -19,7 +19,7 @@ struct PlayerValuesTest : PlayingTest {
         game->values.setPlayerScalar("ps_softCash", game->values.getPlayerScalar("ps_softCash") + 1);
         game->loader.leaderboardCommands.addPlayerScoreCommand("board", 1);
     }
-    std::int64_t score() { return server.records.note("", "leaderboard board 0")[context->playerId].toInt64(); }
+    std::int64_t score() { return server.records.score("leaderboard board 0", context->playerId); }
     int earned = 0;
 };
 

@@ -142,7 +142,7 @@ struct RandomPlay : PlayingTest {
             if (game->values.getPlayerScalar(key) != amount || known(key) != amount)
                 wrong += key + ": " + std::to_string(amount) + ", the game has " + game->values.getPlayerString(key) + ", the server " +
                          base::Value(known(key)).text() + ". ";
-        const auto scored = server.records.note("", "leaderboard board 0")[context->playerId].toInt64();
+        const auto scored = server.records.score("leaderboard board 0", context->playerId);
         if (scored != score) wrong += "score: " + std::to_string(score) + ", the server has " + std::to_string(scored);
         return wrong;
     }
