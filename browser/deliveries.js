@@ -71,7 +71,7 @@ const Deliveries = (() => {
     #rest(error) {
       console.warn(`${this.address}: ${error.message}`);
       this.#pause = Math.min(2 * this.#pause || second / 2, longestPause[this.rank]);
-      this.#rests = setTimeout(() => this.wake(), this.#pause);
+      this.#rests = setTimeout(() => this.wake(), this.#pause) || -1;  // a page that has been left has no clock: it would ask for ever
       if (this.rank === 0 && this.#pause > second) tellBroken(true);
     }
 
