@@ -36,6 +36,15 @@ to_chars_result to_chars(char* first, char* last, double value, chars_format for
     return {copy(written.begin(), written.end(), first), {}};
 }
 
+}  // namespace std
+#endif
+
+#if _LIBCPP_VERSION < 200000
+#include <cerrno>
+#include <cstdlib>
+#include <string>
+namespace std {
+
 from_chars_result from_chars(const char* first, const char* last, double& value) {
     const char* at = first;
     const auto digits = [&] {

@@ -23,7 +23,6 @@ To bit_cast(const From& from) {
 
 // Numbers with a fraction, the shortest text that reads as the same number.
 to_chars_result to_chars(char* first, char* last, double value, chars_format format);
-from_chars_result from_chars(const char* first, const char* last, double& value);
 
 }  // namespace std
 
@@ -100,4 +99,10 @@ bool is_sorted(Range&& range) {
 }
 
 }  // namespace std::ranges
+#endif
+#if _LIBCPP_VERSION < 200000
+#include <charconv>
+namespace std {
+from_chars_result from_chars(const char* first, const char* last, double& value);
+}  // namespace std
 #endif
