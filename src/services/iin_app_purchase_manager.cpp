@@ -28,6 +28,7 @@ const std::string onSale = "on_sale_";  // values of the player, by product and 
 }  // namespace
 
 void IInAppPurchaseManager::whenProductsAreKnown(base::Callback<void()> callback) {
+    settle(false);  // whoever opens the shop anew may buy again
     if (getProducts()) return callback();
     constexpr std::int64_t limit = 10000;
     if (!base::has(waiting_, callback)) waiting_.push_back(std::move(callback));

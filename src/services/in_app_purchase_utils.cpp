@@ -78,7 +78,7 @@ std::string InAppPurchaseUtils::findProductPrice(const base::Value& products, st
 
 const content::PowerUpsVO* InAppPurchaseUtils::boostThatStarts(const game::CorvaneContext& context, std::string_view rewardBoost) {
     const bool starts =
-        context.mobileVersion && context.energyRegenerationModel->isEnergyRegenerationAvailable() && context.worlds->isNormalWorld();
+        !context.webVersion && context.energyRegenerationModel->isEnergyRegenerationAvailable() && context.worlds->isNormalWorld();
     return starts ? context.metaData->find<content::PowerUpsVO>(rewardBoost) : nullptr;
 }
 

@@ -192,6 +192,7 @@ double CustomerModel::heartTickTime() const {
 
 void CustomerModel::setCustomerPatience(double patience, bool resetOrderTime) {
     if (state_ >= STATE_CELEBRATE) return;
+    const double tick = heartTickTime(), rest = tick > 0 ? static_cast<double>(nextUpdate_ - time()) / tick : 1;  // of the half heart
     const double least = context_.metaData->getConstantsNumber("c_customer_min_patience_secs", 10), wait = totalWait() * patienceFactor_;
     patience_ = wait > 0 ? std::max(patience, least / wait) : patience;
     if (resetOrderTime) {
@@ -199,7 +200,7 @@ void CustomerModel::setCustomerPatience(double patience, bool resetOrderTime) {
         if (state_ == STATE_ANGRY) enter(STATE_POSTORDER);
         renderHearts();
     }
-    if (isWaiting()) restartHeartTick();
+    if (isWaiting() && heartStatus_ != "freeze") nextUpdateTime(heartTickTime() * (resetOrderTime ? 1 : rest));
 }
 
 void CustomerModel::multiplyPatience(double factor) {

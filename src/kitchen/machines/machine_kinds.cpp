@@ -586,7 +586,7 @@ void MachineAuto::doActionWaiting(Tap) {
         throw std::logic_error("MachineAuto._doActionWaiting too many ingredients found for machine class " + machineVO.type);
     const Rows& products = factory.getProductsMadeFromComponent(offered.front().componentUID());
     if (products.empty() || isMachineBusy()) return;
-    final_ = {factory.createProduct(products.front()->uid, offered)};
+    final_ = {factory.createProduct(products.front()->uid, {offered.front().filledBy(machineVO)})};
     operate(products);
 }
 
