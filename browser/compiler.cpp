@@ -1,12 +1,44 @@
 #include "browser/compiler.h"
 
-#if _LIBCPP_VERSION < 16000
 #include <fmt/format.h>
 
 #include <cerrno>
 #include <cstdlib>
 #include <string>
 
+#if _LIBCPP_VERSION < 200000
+namespace std {
+
+from_chars_result from_chars(const char* first, const char* last, double& value) {
+    const char* at = first;
+    const auto digits = [&] {
+        const char* const from = at;
+        while (at < last && *at >= '0' && *at <= '9') ++at;
+        return at > from;
+    };
+    if (at < last && *at == '-') ++at;
+    bool any = digits();
+    if (at < last && *at == '.') {
+        ++at;
+        any = digits() || any;
+    }
+    if (!any) return {first, errc::invalid_argument};
+    if (const char* const plain = at; at < last && (*at == 'e' || *at == 'E')) {
+        ++at;
+        if (at < last && (*at == '+' || *at == '-')) ++at;
+        if (!digits()) at = plain;
+    }
+    errno = 0;
+    const double read = strtod(string(first, at).c_str(), nullptr);
+    if (errno == ERANGE) return {at, errc::result_out_of_range};
+    value = read;
+    return {at, {}};
+}
+
+}  // namespace std
+#endif
+
+#if _LIBCPP_VERSION < 16000
 namespace std {
 
 to_chars_result to_chars(char* first, char* last, double value, chars_format format) {
@@ -34,41 +66,6 @@ to_chars_result to_chars(char* first, char* last, double value, chars_format for
         written += digits.substr(0, static_cast<size_t>(point)) + "." + digits.substr(static_cast<size_t>(point));
     if (written.size() > static_cast<size_t>(last - first)) return {last, errc::value_too_large};
     return {copy(written.begin(), written.end(), first), {}};
-}
-
-}  // namespace std
-#endif
-
-#if _LIBCPP_VERSION < 200000
-#include <cerrno>
-#include <cstdlib>
-#include <string>
-namespace std {
-
-from_chars_result from_chars(const char* first, const char* last, double& value) {
-    const char* at = first;
-    const auto digits = [&] {
-        const char* const from = at;
-        while (at < last && *at >= '0' && *at <= '9') ++at;
-        return at > from;
-    };
-    if (at < last && *at == '-') ++at;
-    bool any = digits();
-    if (at < last && *at == '.') {
-        ++at;
-        any = digits() || any;
-    }
-    if (!any) return {first, errc::invalid_argument};
-    if (const char* const plain = at; at < last && (*at == 'e' || *at == 'E')) {
-        ++at;
-        if (at < last && (*at == '+' || *at == '-')) ++at;
-        if (!digits()) at = plain;
-    }
-    errno = 0;
-    const double read = strtod(string(first, at).c_str(), nullptr);
-    if (errno == ERANGE) return {at, errc::result_out_of_range};
-    value = read;
-    return {at, {}};
 }
 
 }  // namespace std

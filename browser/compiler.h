@@ -1,11 +1,19 @@
-// What the standard library of the browser's compiler lacks. It is included before everything else, and can go, with compiler.cpp, once
-// Debian's emscripten is newer than 3.1.6 and the game compiles without.
+// What the standard library of the browser's compiler lacks: that of Debian 13 only reads no numbers with a fraction, that of Debian 12 lacks
+// all of this. It is included before everything else, and can go, with compiler.cpp, once the game compiles without.
 #pragma once
-#include <version>
+#include <charconv>
+
+#if _LIBCPP_VERSION < 200000
+namespace std {
+
+from_chars_result from_chars(const char* first, const char* last, double& value);
+
+}  // namespace std
+#endif
+
 #if _LIBCPP_VERSION < 16000
 #include <algorithm>
 #include <bit>
-#include <charconv>
 #include <cstring>
 #include <functional>
 #include <iterator>
@@ -99,10 +107,4 @@ bool is_sorted(Range&& range) {
 }
 
 }  // namespace std::ranges
-#endif
-#if _LIBCPP_VERSION < 200000
-#include <charconv>
-namespace std {
-from_chars_result from_chars(const char* first, const char* last, double& value);
-}  // namespace std
 #endif
