@@ -118,13 +118,23 @@ void handOut(const localserver::Page::File& file, const httplib::Request& reques
 }
 
 // Progress in a browser belongs to an address with its port. So it is always the same one, if nobody else has it.
-int bind(httplib::Server& front, const Options& options) {
-    const int usual = options.alone ? 8090 : 8080, tries = options.alone ? 20 : 1;
-    if (options.port == 0) return front.bind_to_any_port(options.host);
-    if (options.port) return front.bind_to_port(options.host, *options.port) ? *options.port : 0;
-    for (int port = usual; port < usual + tries; ++port)
-        if (front.bind_to_port(options.host, port)) return port;
-    return 0;
+std::pair<std::unique_ptr<httplib::Server>, int> bind(const Options& options) {
+    const int first = options.port.value_or(options.alone ? 8090 : 8080), tries = options.alone && !options.port ? 20 : 1;
+    for (int port = first; port < first + tries; ++port) {
+        auto server = std::make_unique<httplib::Server>();  // for each port: newer ones bind no more once they have failed
+        socket_t door = -1;
+        server->set_tcp_nodelay(true);
+        server->set_socket_options([&door](socket_t socket) {
+            const int yes = 1;
+            setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);  // the library's own choice lets two servers share a port
+            door = socket;
+        });
+        const int bound = port == 0 ? server->bind_to_any_port(options.host) : server->bind_to_port(options.host, port) ? port : -1;
+        if (bound <= 0) continue;
+        listen(door, SOMAXCONN);  // the library lets only five wait there
+        return {std::move(server), bound};
+    }
+    throw std::runtime_error("This port is taken. Choose another one with --port.");
 }
 
 // As others reach it. No packet leaves: this only asks which way one would go.
@@ -212,19 +222,13 @@ int main(int count, char** words) try {
     std::optional<Players> players;
     if (!options.alone) players.emplace(options);
 
-    httplib::Server front;
+    const auto [server, port] = bind(options);
+    httplib::Server& front = *server;
     front.new_task_queue = [] { return new Threads; };
     front.set_keep_alive_max_count(1000);  // requests of one connection
     front.set_keep_alive_timeout(1);  // seconds: the library looks a hundred times a second at each that is silent
-    front.set_tcp_nodelay(true);
     front.set_read_timeout(3);    // seconds without a byte
     front.set_write_timeout(30);  // likewise: a slow line has much on its way
-    socket_t door = -1;
-    front.set_socket_options([&door](socket_t socket) {
-        const int yes = 1;
-        setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);  // the library's own choice lets two servers share a port
-        door = socket;
-    });
     front.Get(".*", [&](const httplib::Request& request, httplib::Response& response) {
         if (const auto file = page.find(request.path, request.get_header_value("Accept-Encoding")))
             return handOut(*file, request, response);
@@ -247,12 +251,6 @@ int main(int count, char** words) try {
         if (players && whole)
             players->answer({.address = request.target, .method = platform::HttpRequest::Method::post, .form = form(body)}, response);
     });
-    const int port = bind(front, options);
-    if (port == 0) {
-        std::fputs("This port is taken. Choose another one with --port.\n", stderr);
-        return 1;
-    }
-    listen(door, SOMAXCONN);  // the library lets only five wait there
     const std::string address = "http://" + nameOf(options.host) + ":" + std::to_string(port) + "/";
     if (players) std::printf("The game server listens at %s.\n", address.c_str());
     if (page.exists()) std::printf("Play in a browser: %s\n", address.c_str());
