@@ -16,7 +16,7 @@ target_link_options(unpack PRIVATE -O2 --no-entry -sSTANDALONE_WASM -sALLOW_MEMO
 
 # The package and the tools come from the desktop's build, which knows what has changed.
 set(DESKTOP ${CMAKE_SOURCE_DIR}/build/play)
-set(FROM_DESKTOP ${DESKTOP}/page_package.stamp ${DESKTOP}/page_sounds.stamp ${DESKTOP}/art ${DESKTOP}/site_maker)
+set(FROM_DESKTOP ${CMAKE_BINARY_DIR}/package.stamp ${CMAKE_BINARY_DIR}/sounds.stamp ${DESKTOP}/art ${DESKTOP}/site_maker)
 add_custom_target(desktop BYPRODUCTS ${FROM_DESKTOP} COMMAND tools/build play page_package art site_maker
                   WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
 
