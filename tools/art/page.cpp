@@ -89,7 +89,7 @@ std::string avif(const stage::Pixels& pixels) {
     encoder->minQuantizer = encoder->maxQuantizer = isCutOut(pixels) ? figureLoss : sceneryLoss;
     encoder->minQuantizerAlpha = encoder->maxQuantizerAlpha = edgeLoss;
     // Flat colours and shapes that come again, as on the screen of a computer: a seventh less at the same quality, and quicker to unpack.
-    avifEncoderSetCodecSpecificOption(encoder.get(), "tune-content", "screen");
+    static_cast<void>(avifEncoderSetCodecSpecificOption(encoder.get(), "tune-content", "screen"));  // older versions give no answer
     avifRWData file = AVIF_DATA_EMPTY;
     const avifResult result = avifEncoderWrite(encoder.get(), image.get(), &file);
     const std::string bytes(reinterpret_cast<const char*>(file.data), file.size);

@@ -232,7 +232,8 @@ void drawIcon(const pugi::xml_document& source, pugi::xml_node group) {
     std::ostringstream text;
     small.save(text, "", pugi::format_raw);
 
-    const IconPicture& picture = iconPicture(text.str());
+    const std::string drawing = text.str();
+    const IconPicture& picture = iconPicture(drawing);
     group.remove_attribute("filter");
     group.remove_child(use);
     if (!picture.raster.pixels) return;
