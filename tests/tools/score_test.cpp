@@ -3,9 +3,12 @@
 #include <fmt/format.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <cmath>
+#include <set>
 
+#include "tools/art/files.h"
 #include "tools/side_by_side.h"
 #include "tools/sound_maker/wave.h"
 
@@ -58,6 +61,20 @@ TEST(ScoreTest, SoundsTheSameWhoeverElseIsPlaying) {
         for (std::size_t sample = 1; sample < wave.samples.size(); sample += 2) right[i] += std::abs(wave.samples[sample]);
     });
     EXPECT_THAT(right, testing::Each(right.front()));
+}
+
+// Else each build would cost everybody who plays the page all of its sounds again.
+TEST(WaveTest, TheSameSoundMakesTheSameFile) {
+    const Wave wave{.channels = 1, .samples = std::vector<float>(44100, 0.5f)};
+    const std::filesystem::path file = std::filesystem::path(testing::TempDir()) / fmt::format("wave_{}.ogg", getpid());
+    std::set<std::string> files;
+    for (int i = 0; i < 2; ++i) {
+        write(wave, file, FileKind::small);
+        files.insert(art::readFile(file));
+        EXPECT_EQ(readWave(file).frames(), wave.frames());
+    }
+    std::filesystem::remove(file);
+    EXPECT_EQ(files.size(), 1u);
 }
 
 }  // namespace

@@ -167,6 +167,7 @@ void layOutForPage(const fs::path& package, const fs::path& folder, const fs::pa
         if (!entry.is_regular_file() || isForDesktops || name.parent_path().filename() == "sounds") continue;
         for (Output& output : outputsOf(package, name, cache)) outputs.push_back(std::move(output));
     }
+    std::ranges::sort(outputs, {}, &Output::name);  // folders have no order of their own
     outputs.push_back({"picture_sizes.json", [sizes = sizesOf(package, outputs)] { return sizes; }});
     std::string mistake;
     std::mutex mutex;

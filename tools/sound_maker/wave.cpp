@@ -1,10 +1,13 @@
 #include "wave.h"
 
 #include <fluidsynth.h>
+#include <ogg/ogg.h>
 #include <sndfile.h>
 
 #include <algorithm>
 #include <cmath>
+#include <fstream>
+#include <iterator>
 #include <memory>
 #include <mutex>
 #include <stdexcept>
@@ -77,6 +80,25 @@ fluid_synth_t* makeSynth(fluid_settings_t* settings) {
     static std::mutex oneAtATime;
     const std::lock_guard held(oneAtATime);
     return new_fluid_synth(settings);
+}
+
+// Ogg draws a number for each stream. With another one each time, the same sound would be a new file for everybody who plays the page.
+void forgetStreamNumber(const std::filesystem::path& path) {
+    std::ifstream file(path, std::ios::binary);
+    const std::string bytes{std::istreambuf_iterator<char>(file), {}};
+    std::ofstream same(path, std::ios::binary);  // what was read stays in memory
+    ogg_sync_state stream;
+    ogg_sync_init(&stream);
+    std::ranges::copy(bytes, ogg_sync_buffer(&stream, static_cast<long>(bytes.size())));
+    ogg_sync_wrote(&stream, static_cast<long>(bytes.size()));
+    for (ogg_page page; ogg_sync_pageout(&stream, &page) == 1;) {
+        std::fill_n(page.header + 14, 4, 0);
+        ogg_page_checksum_set(&page);
+        same.write(reinterpret_cast<const char*>(page.header), page.header_len);
+        same.write(reinterpret_cast<const char*>(page.body), page.body_len);
+    }
+    ogg_sync_clear(&stream);
+    if (!same.flush()) throw std::runtime_error(path.string() + " can't be written");
 }
 
 }  // namespace
@@ -179,7 +201,7 @@ void write(const Wave& wave, const std::filesystem::path& path, FileKind kind) {
                  .format = kind == FileKind::quick ? SF_FORMAT_FLAC | SF_FORMAT_PCM_16 : SF_FORMAT_OGG | SF_FORMAT_VORBIS,
                  .sections = 0,
                  .seekable = 0};
-    const Held<SNDFILE, sf_close> file(sf_open(path.c_str(), SFM_WRITE, &info));
+    Held<SNDFILE, sf_close> file(sf_open(path.c_str(), SFM_WRITE, &info));
     if (!file) throw std::runtime_error(path.string() + " can't be written");
     double quality = 0.35;
     sf_command(file.get(), SFC_SET_VBR_ENCODING_QUALITY, &quality, sizeof quality);
@@ -191,6 +213,8 @@ void write(const Wave& wave, const std::filesystem::path& path, FileKind kind) {
             throw std::runtime_error(path.string() + " can't be written");
         }
     }
+    file.reset();  // writes the end
+    if (kind == FileKind::small) forgetStreamNumber(path);
 }
 
 Wave readWave(const std::filesystem::path& path) {
