@@ -95,7 +95,7 @@ Outcome ZestoriaDebugCommands::openPopup(const std::string& word) {
 std::string ZestoriaDebugCommands::popupNames() {
     std::vector<std::string> names;
     for (const PopupWord& popup : popupWords) names.emplace_back(popup.word);
-    std::ranges::sort(names);
+    std::sort(names.begin(), names.end());
     return base::join(names, ", ");
 }
 

@@ -1,6 +1,7 @@
 #pragma once
+#include <strings.h>
+
 #include <algorithm>
-#include <cctype>
 #include <span>
 #include <string>
 #include <string_view>
@@ -42,8 +43,7 @@ template <class Owner>
 std::string helpOf(std::span<const ConsoleWord<Owner>> words) {
     std::vector<std::string> lines;
     for (const ConsoleWord<Owner>& word : words) lines.push_back(std::string(word.word).append(word.help) + "\n");
-    const auto isLetterBefore = [](unsigned char a, unsigned char b) { return std::tolower(a) < std::tolower(b); };
-    std::ranges::sort(lines, [&](const auto& a, const auto& b) { return std::ranges::lexicographical_compare(a, b, isLetterBefore); });
+    std::sort(lines.begin(), lines.end(), [](const auto& a, const auto& b) { return strcasecmp(a.c_str(), b.c_str()) < 0; });
     std::string text;
     for (const std::string& line : lines) text += line;
     return text;
