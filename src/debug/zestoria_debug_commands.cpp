@@ -444,7 +444,8 @@ constexpr Word words[] = {
      [](Commands& console, Text text) {
          if (const auto* const story = console.context.metaData->find<content::StoryVO>(after(text, 6))) console.context.stories->startLoading(*story);
      }},
-    {"pu ", Word::prefix, stays, "<name> - opens a popup, too", [](Commands& console, Text text) { console.outcome = console.openPopup(after(text, 3)); }},
+    {"pu ", Word::prefix, stays, "<name> - opens a popup, too",
+     [](Commands& console, Text text) { console.outcome = console.openPopup(after(text, 3)); }},
     {"drop heartgem", Word::prefix, stays, " - makes every customer on level drop a heart doober ",
      [](Commands& console, Text) {
          if (kitchen::Kitchen* const kitchen = kitchenOf(console)) kitchen->customers->cheatHeartGem();
@@ -478,7 +479,8 @@ constexpr Word words[] = {
          values(console).setPlayerScalar("ps_rate_game_rated_game", 0, true);
      }},
     {"supplies", Word::prefix, stays, " <number> - sets the energy", supplies},
-    {"testpush", Word::prefix, stays, " - sends a test reminder two minutes after the next ones are set", [](Commands& console, Text) { console.context.nativeShell->notifications->enableTestLocalNotification(); }},
+    {"testpush", Word::prefix, stays, " - sends a test reminder two minutes after the next ones are set",
+     [](Commands& console, Text) { console.context.nativeShell->notifications->enableTestLocalNotification(); }},
     {"skip", Word::exact, closes, " - ends the tutorial that shows",
      [](Commands& console, Text) {
          if (console.context.tutorials->isShowing()) console.context.tutorials->endTutorial();
@@ -489,15 +491,19 @@ constexpr Word words[] = {
      [](Commands& console, Text) { std::fputs(console.context.assetHash->printData(true).c_str(), stderr); }},
     {"social", Word::exact, stays, " - does nothing", [](Commands& console, Text) { console.flags["showInvite"] = true; }},
     {"antisocial", Word::exact, stays, " - does nothing", [](Commands& console, Text) { console.flags["showInvite"] = false; }},
-    {"tollgate", Word::exact, closes, " - opens the popup of a star gate that was passed", [](Commands& console, Text) { console.openPopup("tollpass"); }},
+    {"tollgate", Word::exact, closes, " - opens the popup of a star gate that was passed",
+     [](Commands& console, Text) { console.openPopup("tollpass"); }},
     {"disableAds", Word::exact, stays, " - opens the offer without advertisements", openItsPopup},
     {"frustration", Word::exact, stays, " - opens the offer after defeats", openItsPopup},
     {"impatient", Word::exact, stays, " - does nothing", [](Commands& console, Text) { console.flags["shortenCustomerPatience"] = true; }},
     {"patient", Word::exact, stays, " - does nothing", [](Commands& console, Text) { console.flags["shortenCustomerPatience"] = false; }},
-    {"rush", Word::exact, stays, " - levels that start now last 20 seconds at most", setFlag<&game::CorvaneContext::shortenLevelDuration, true>},
+    {"rush", Word::exact, stays, " - levels that start now last 20 seconds at most",
+     setFlag<&game::CorvaneContext::shortenLevelDuration, true>},
     {"unrush", Word::exact, stays, " - levels last as long as usual again", setFlag<&game::CorvaneContext::shortenLevelDuration, false>},
-    {"c products", Word::exact, stays, " - logs every customers' orders at the counter", [](Commands& console, Text) { inKitchen(console, [](auto& kitchen) { kitchen.customers->logCustomersOrders(); }); }},
-    {"s products", Word::exact, stays, " - logs every product in the chef's hands", [](Commands& console, Text) { inKitchen(console, [](auto& kitchen) { kitchen.avatar->logAvatarProducts(); }); }},
+    {"c products", Word::exact, stays, " - logs every customers' orders at the counter",
+     [](Commands& console, Text) { inKitchen(console, [](auto& kitchen) { kitchen.customers->logCustomersOrders(); }); }},
+    {"s products", Word::exact, stays, " - logs every product in the chef's hands",
+     [](Commands& console, Text) { inKitchen(console, [](auto& kitchen) { kitchen.avatar->logAvatarProducts(); }); }},
     {"log products", Word::exact, stays, " - turns on extra logging for customer orders and things the chef picks up",
      [](Commands& console, Text) {
          console.log("Turning ON product logging");
@@ -517,8 +523,10 @@ constexpr Word words[] = {
     {"simulate", Word::prefix, stays, " - does nothing", nothing},
     {"autoplay", Word::prefix, stays, " [all OR off] - stories are skipped; with \"all\" popups press their main button, too", autoplay},
     {"autostart", Word::prefix, closes, " <times>:<number> - plays this level with autoplay", autostart},
-    {"hurry", Word::exact, stays, " - shorten cook and level durations to a few seconds (also see unhurry) ", [](Commands& console, Text) { console.flags["shortenCookDuration"] = true; }},
-    {"unhurry", Word::exact, stays, " - reset cook and level durations to their original values (also see hurry) ", [](Commands& console, Text) { console.flags["shortenCookDuration"] = false; }},
+    {"hurry", Word::exact, stays, " - shorten cook and level durations to a few seconds (also see unhurry) ",
+     [](Commands& console, Text) { console.flags["shortenCookDuration"] = true; }},
+    {"unhurry", Word::exact, stays, " - reset cook and level durations to their original values (also see hurry) ",
+     [](Commands& console, Text) { console.flags["shortenCookDuration"] = false; }},
     {"si", Word::prefix, stays, " <scale> - does nothing",
      [](Commands& console, Text text) {
          if (const double scale = base::wholeNumber(after(text, 3)); !std::isnan(scale)) console.flags["kitchenItemScale"] = scale;
@@ -540,10 +548,12 @@ constexpr Word words[] = {
      [](Commands& console, Text) {
          if (const auto bot = std::exchange(console.context.bot, nullptr)) bot->destroy(nullptr);
      }},
-    {"loginrefresh", Word::exact, stays, " - this session goes on though another one has begun", [](Commands& console, Text) { console.context.playerLoader->commands.loginMismatchRefresh = false; }},
+    {"loginrefresh", Word::exact, stays, " - this session goes on though another one has begun",
+     [](Commands& console, Text) { console.context.playerLoader->commands.loginMismatchRefresh = false; }},
     {"news", Word::exact, closes, " - opens the newspaper", openItsPopup},
     {"newsad", Word::exact, closes, " - opens the advertisement for the newspaper", openItsPopup},
-    {"socialgifting", Word::exact, closes, " - opens the calendar of presents", [](Commands& console, Text) { console.context.mapEvents->showSocialGifting(); }},
+    {"socialgifting", Word::exact, closes, " - opens the calendar of presents",
+     [](Commands& console, Text) { console.context.mapEvents->showSocialGifting(); }},
     {"add day", Word::prefix, stays, " <number> - moves the date on by so many days", addDays},
     {"reset days", Word::exact, stays, " - back to the true date", [](Commands& console, Text) { moveDate(console, 0); }},
     {"reset socialgifting", Word::exact, stays, " - begins the calendar of presents anew",
@@ -579,7 +589,8 @@ constexpr Word words[] = {
          console.log(".processPatchListCommand: " + after(text, 10));
          console.context.patchMgr->processPatchListCommand(after(text, 10));
      }},
-    {"patch ", Word::prefix, stays, "<filename> OR <sheet> <row> <col> <value> OR <sheet> <row> <value>", [](Commands& console, Text text) { console.context.patchMgr->processPatchCommand(after(text, 6)); }},
+    {"patch ", Word::prefix, stays, "<filename> OR <sheet> <row> <col> <value> OR <sheet> <row> <value>",
+     [](Commands& console, Text text) { console.context.patchMgr->processPatchCommand(after(text, 6)); }},
     {"hud ", Word::prefix, stays, "<1 or 0> - shows or hides the bars over the map",
      [](Commands& console, Text text) {
          if (console.context.mapView->isShowing()) console.context.viewMaster->showTopHud(base::leadingInteger(after(text, 4)) == 1);
@@ -594,16 +605,20 @@ constexpr Word words[] = {
          unlock(console, after(text, 7));
          console.log("unlocked " + after(text, 7));
      }},
-    {"mad ", Word::prefix, closes, "<guest> - does nothing", [](Commands& console, Text text) { console.log("customer " + after(text, 4) + " is mad"); }},
-    {"serve ", Word::prefix, closes, "<dish> - raises give.item", [](Commands& console, Text text) { raiseWithRest<6>(console, text, "give.item", "served customer "); }},
+    {"mad ", Word::prefix, closes, "<guest> - does nothing",
+     [](Commands& console, Text text) { console.log("customer " + after(text, 4) + " is mad"); }},
+    {"serve ", Word::prefix, closes, "<dish> - raises give.item",
+     [](Commands& console, Text text) { raiseWithRest<6>(console, text, "give.item", "served customer "); }},
     {"fortune", Word::prefix, closes, " - raises make.fortune", [](Commands& console, Text) { console.raise("make.fortune"); }},
-    {"earn ", Word::prefix, closes, "<coins> - earns them in the kitchen", [](Commands& console, Text text) { raiseWithRest<5>(console, text, "earn.coin", "earned "); }},
+    {"earn ", Word::prefix, closes, "<coins> - earns them in the kitchen",
+     [](Commands& console, Text text) { raiseWithRest<5>(console, text, "earn.coin", "earned "); }},
     {"world ", Word::prefix, closes, "<name> - shows another world of the map: lanterns",
      [](Commands& console, Text text) {
          console.context.mapView->switchWorld(after(text, 6));
          console.log("switched to world " + after(text, 6));
      }},
-    {"add ", Word::prefix, stays, "<key> <amount> - add resource", [](Commands& console, Text text) { addToGameState(console, after(text, 4)); }},
+    {"add ", Word::prefix, stays, "<key> <amount> - add resource",
+     [](Commands& console, Text text) { addToGameState(console, after(text, 4)); }},
     {"reel ", Word::prefix, closes, "<script> - runs a REEL script stored in the reel folder", runScript},
     {"gold", Word::prefix, stays, " <amount> - adds to hardCurrency of the game's state",
      [](Commands& console, Text text) { addToGameState(console, "hardCurrency" + (text == "gold" ? " 999999" : after(text, 4))); }},
@@ -628,9 +643,12 @@ constexpr Word words[] = {
          console.setScalar("ps_star_tokens", 0);
          console.log("tokens cleaned");
      }},
-    {"avail staff", Word::exact, stays, " - sets land002_lvl0014_staff_status", [](Commands& console, Text) { console.setScalar("land002_lvl0014_staff_status", 1); }},
-    {"avail starGate", Word::exact, stays, " - sets starGate_gate_002", [](Commands& console, Text) { console.setScalar("starGate_gate_002", 1); }},
-    {"sync", Word::exact, stays, " - to retrieve users state from server", [](Commands& console, Text) { console.context.playerLoader->getPlayerState(); }},
+    {"avail staff", Word::exact, stays, " - sets land002_lvl0014_staff_status",
+     [](Commands& console, Text) { console.setScalar("land002_lvl0014_staff_status", 1); }},
+    {"avail starGate", Word::exact, stays, " - sets starGate_gate_002",
+     [](Commands& console, Text) { console.setScalar("starGate_gate_002", 1); }},
+    {"sync", Word::exact, stays, " - to retrieve users state from server",
+     [](Commands& console, Text) { console.context.playerLoader->getPlayerState(); }},
     {"testgift", Word::exact, stays, " - to test gifting on mobile only", raiseItsName},
     {"testmaterial", Word::exact, stays, " - to test sending a materials request on mobile only", raiseItsName},
     {"testinvite", Word::exact, stays, " - to test facebook friend invites on mobile only", raiseItsName},
@@ -645,12 +663,16 @@ constexpr Word words[] = {
     {"gclogout", Word::exact, stays, " - raises gclogout", raiseItsName},
     {"commlogout", Word::exact, stays, " - raises commlogout", raiseItsName},
     {"unequip all", Word::exact, stays, " - clears the places of the land's machines", unequip},
-    {"equip all", Word::exact, stays, " - fills the empty places of the land's machines", [](Commands& console, Text) { equip(console, {"upper", "lower"}, "", true); }},
+    {"equip all", Word::exact, stays, " - fills the empty places of the land's machines",
+     [](Commands& console, Text) { equip(console, {"upper", "lower"}, "", true); }},
     {"equip all l2", Word::exact, stays, " - fills them with better machines",
      [](Commands& console, Text) { equip(console, {"upper", "lower", "fridge", "shelf", "trash", "pickup", "hold"}, "2", false); }},
-    {"last level", Word::exact, stays, " - opens what comes after the last level", [](Commands& console, Text) { console.openPopup("last"); }},
-    {"mobilereset", Word::exact, closes, " - begins anew from the login", [](Commands& console, Text) { console.context.systemContext.refreshApp(); }},
-    {"refreshPopup", Word::exact, stays, " - opens the popup that asks for a new session", [](Commands& console, Text) { console.openPopup("refresh"); }},
+    {"last level", Word::exact, stays, " - opens what comes after the last level",
+     [](Commands& console, Text) { console.openPopup("last"); }},
+    {"mobilereset", Word::exact, closes, " - begins anew from the login",
+     [](Commands& console, Text) { console.context.systemContext.refreshApp(); }},
+    {"refreshPopup", Word::exact, stays, " - opens the popup that asks for a new session",
+     [](Commands& console, Text) { console.openPopup("refresh"); }},
     {"resume", Word::exact, stays, " - goes on after a pause", [](Commands& console, Text) { console.context.animControl->resume(); }},
     {"restart ", Word::prefix, stays, "<number> - does nothing",
      [](Commands& console, Text text) {
@@ -666,7 +688,8 @@ constexpr Word words[] = {
     {"resetcollections", Word::exact, stays, " - resets collection data ", resetCollections},
     {"getCurrentPanelIndex", Word::exact, stays, "",
      [](Commands& console, Text) { console.log(std::to_string(console.context.mapPanels->getCurrPanelIndex())); }},
-    {"flush", Word::prefix, closes, " <on OR off> - commands are sent during a level, too", [](Commands& console, Text text) { console.sendAtOnce(after(text, 6) == "on"); }},
+    {"flush", Word::prefix, closes, " <on OR off> - commands are sent during a level, too",
+     [](Commands& console, Text text) { console.sendAtOnce(after(text, 6) == "on"); }},
     {"flagAnim", Word::prefix, stays, " <open OR clip> [gate] - plays how a staffing gate opens", playGateAnim},
 };
 
