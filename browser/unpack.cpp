@@ -10,6 +10,8 @@
 #include <cstring>
 #include <string_view>
 
+#include "opacity.h"
+
 namespace {
 
 struct Picture {
@@ -66,15 +68,15 @@ const std::uint8_t* line(const Dav1dPicture& of, int part, int y) {
 
 std::uint8_t cut(int value) { return static_cast<std::uint8_t>(std::clamp(value, 0, 255)); }
 
-// Brightness and two differences of colour become red, green and blue (ITU-R BT.601). What is all but clear or full was so.
+// Brightness and two differences of colour become red, green and blue (ITU-R BT.601).
 void convert(const Frames& frames, std::uint8_t* to) {
-    constexpr int one = 1 << 16, half = one / 2, noise = 3;
+    constexpr int one = 1 << 16, half = one / 2;
     for (int y = 0; y < frames.colours.p.h; ++y) {
         const std::uint8_t *const bright = line(frames.colours, 0, y), *const blue = line(frames.colours, 1, y),
                                   *const red = line(frames.colours, 2, y),
                                   *const alpha = frames.alpha.data[0] ? line(frames.alpha, 0, y) : nullptr;
         for (int x = 0; x < frames.colours.p.w; ++x, to += 4) {
-            const int seen = !alpha || alpha[x] >= 255 - noise ? 255 : alpha[x] <= noise ? 0 : alpha[x];
+            const int seen = alpha ? unpackedOpacity(alpha[x]) : 255;
             const int grey = bright[x] * one + half, u = blue[x] - 128, v = red[x] - 128;
             const std::uint8_t colour[] = {cut((grey + 91881 * v) >> 16), cut((grey - 22554 * u - 46802 * v) >> 16),
                                            cut((grey + 116130 * u) >> 16)};

@@ -6,6 +6,7 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "base/time_window.h"
+#include "localserver/commands.h"
 #include "localserver/packaged_content.h"
 #include "localserver/server.h"
 #include "outside/paint.h"
@@ -25,14 +26,7 @@ std::string fieldOf(const std::string& address, const std::string& name) {
     return {};
 }
 
-struct Reward {
-    explicit Reward(const Value& product) {
-        const auto parts = base::split(product["reward"][0].text(), "*");
-        amount = parts.front();
-        if (parts.size() > 1) uid = parts[1];
-    }
-    std::string amount, uid;
-};
+localserver::Reward rewardOf(const Value& product) { return localserver::Reward(product["reward"][0].text()); }
 
 }  // namespace
 
@@ -68,7 +62,7 @@ Value Payments::offer(std::string_view currency, std::string_view zone) const {
     for (std::size_t i = 0; i < rows.entries().size(); ++i) {
         const Value& product = rows.entries().at(i).second;
         if (!base::has(product["tags"].items(), Value("fb"))) continue;
-        const Reward reward(product);
+        const localserver::Reward reward = rewardOf(product);
         const auto add = [&](const Value& now, const Value& otherwise) {
             points.push(Value::record({{"id", i},
                                        {"productId", product["product_id"]},
@@ -76,13 +70,13 @@ Value Payments::offer(std::string_view currency, std::string_view zone) const {
                                        {"points", now},
                                        {"original_points", otherwise}}));
         };
-        const Value& bundle = bundles[reward.uid];
+        const Value& bundle = bundles[reward.key];
         if (currency == "special_offer") {
             const std::string window = bundle["start_date_time"].text() + "-" + bundle["end_date_time"].text();
             if (base::runs(window, world_.platform.time->sinceEpoch())) add(reward.amount, reward.amount);
         } else if (zone.empty()) {
             if (product["new_payer"].text() == "Y") add(product["currencyAmount"], product["currencyAmount"]);
-        } else if (sale && reward.uid == "ps_" + std::string(currency) + "Cash" && product["sale_currency_amount"].toInt() > 0) {
+        } else if (sale && reward.key == "ps_" + std::string(currency) + "Cash" && product["sale_currency_amount"].toInt() > 0) {
             add(product["sale_currency_amount"], reward.amount);
         }
     }
@@ -200,13 +194,13 @@ void Payments::drawShelf(stage::Stage& stage, std::string_view currency, bool on
     const base::NumberFormatter formatter(world_.platform.device.localeId);
     int number = 0;
     for (const auto& [uid, product] : content_.sheet("InAppPurchase").entries()) {
-        const Reward reward(product);
-        if (reward.uid != "ps_" + std::string(currency) + "Cash" || !base::has(product["tags"].items(), Value("fb"))) continue;
+        const localserver::Reward reward = rewardOf(product);
+        if (reward.key != "ps_" + std::string(currency) + "Cash" || !base::has(product["tags"].items(), Value("fb"))) continue;
         const double x = left + margin + number % columns * (width + gap), y = top + head + number / columns * (tall + gap);
         ++number;
         const auto tile = paint::button(uid, {x, y, width, tall}, card, 40, [chosen, product = product] { chosen(product); });
         tile->addChild(paint::picture(world_.platform, product["image"].text(), {(width - 310) / 2, 16, 310, 194}));
-        const double usual = Value(reward.amount).number(), more = onSale ? product["sale_currency_amount"].number() : 0;
+        const double usual = static_cast<double>(reward.amount), more = onSale ? product["sale_currency_amount"].number() : 0;
         writeAmount(*tile, formatter.number(usual), more > 0 ? formatter.number(more) : "", amount, {0, 210, width});
         plate(tile->drawing, {50, tall - 112, width - 100, 88}, leaf, shade, 44);
         tile->addChild(paint::words(formatter.price(product["premium_price"].number(), "USD"), price, 50, tall - 110, width - 100));

@@ -11,6 +11,7 @@
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
 #include "content/rows/store_rows.h"
+#include "content/scalar_util.h"
 #include "frame/system_context.h"
 #include "game/corvane_context.h"
 #include "social/istranger_gift_manager.h"
@@ -197,8 +198,10 @@ void PlayerLoader::grantBundles(const base::Value& message) {
     for (const auto& [uid, amount] : message.entries()) {
         const auto* const bundle = metaData_.find<content::MobileBundlesVO>(uid);
         if (!bundle || base::parseInt(amount.text()) <= 0) continue;
-        for (const std::string& item : bundle->reward)
-            if (const auto parts = base::split(item, "*"); parts.size() == 2) add(parts[1], parts[0]);
+        for (const std::string& item : bundle->reward) {
+            const content::Scalar part = content::ScalarUtil::splitScalarString(item);
+            add(part.uid, part.amount);
+        }
         const std::string bought = values_.getPlayerString(boughtBundles);
         values_.setPlayerString(boughtBundles, (bought.empty() ? "" : bought + ",") + uid);
     }

@@ -11,49 +11,6 @@
 namespace debug {
 namespace {
 
-// By the names of their classes, see `game/popup_table.cpp` and `popup_preview.cpp`
-struct PopupWord {
-    std::string_view word, popup;
-    bool closes = true;
-};
-constexpr PopupWord popupWords[] = {
-    {"gifts", "SendGiftsEventHandler"},
-    {"invite", "PopupInviteFriends"},
-    {"last", "PopupComingSoon"},
-    {"news", "PopupNewsPaper"},
-    {"pause", "PopupPause"},
-    {"pracend", "PopupPracticeEnd"},
-    {"staff", "PopupTimedStaffingGate"},
-    {"toll", "PopupTollGate"},
-    {"toll, whatever is reached", "PopupTollGate"},
-    {"tollpass", "PopupPassedTollGate"},
-    {"fakeua", "PopupFakeNotificationsAllowPrompt"},
-    {"upgrade", "PopupStore"},
-    {"store", "PopupStore"},
-    {"fail", "PopupLevelFail"},
-    {"lastChance", "PopupLastChance"},
-    {"success", "PopupLevelSuccess"},
-    {"fbconnect", "PopupFacebookConnect"},
-    {"passedFriend", "PopupPassedFriend"},
-    {"messagecenter", "PopupMessageCenter"},
-    {"mc", "PopupMessageCenter"},
-    {"start", "PopupLevelStart"},
-    {"mpf", "PopupMinimumPurchase"},
-    {"bank", "PopupBank", false},
-    // Other words open these.
-    {"disableAds", "PopupDisableAds"},
-    {"frustration", "PopupPlayerFrustration"},
-    {"newsad", "NewsAdPopup"},
-    {"sale", "PopupCurrencySale"},
-    {"newpayer", "PopupNewPayerDeal"},
-    {"newsinfo", "NewspaperItemInfoEventHandler"},
-    {"refresh", "PopupRefreshGame"},
-    {"redeem invite", "PopupIncentivizedInvitesShareMobile"},
-    {"redeem claim", "PopupIncentivizedInvitesRedeemMobile"},
-    {"redeem success", "PopupIncentivizedInvitesSuccess"},
-    {"collections", "PopupCollections"},
-};
-
 constexpr struct {
     const char *message, *image;
 } feedback[] = {{"s_msg_soma_problem", ""},
@@ -69,21 +26,77 @@ constexpr struct {
                 {"s_payment_screen_coins_received", "img_coins"},
                 {"s_payment_screen_purchase_failed", "img_cook_burn_icon"}};
 
+void showFeedback(game::CorvaneContext& context) {
+    screens::PopupSystemFeedback::show(context, "s_msg_gift_received_limit_reached", "img_tq_gift");
+}
+void showAllFeedback(game::CorvaneContext& context) {
+    for (const auto& [message, image] : feedback) screens::PopupSystemFeedback::showInTurn(context, message, image);
+}
+
+// By the names of their classes, see `game/popup_table.cpp` and `popup_preview.cpp`, or with a way of their own
+struct PopupWord {
+    std::string_view word, popup;
+    Outcome outcome = Outcome::closes;
+    void (*open)(game::CorvaneContext& context) = nullptr;
+};
+constexpr PopupWord popupWords[] = {
+    {.word = "rateGame", .open = screens::PopupRateGame::showDebug},
+    {.word = "mobupdate", .open = [](game::CorvaneContext& context) { context.nativeShell->showMobileUpdate(); }},
+    {.word = "systemFeedback", .open = showFeedback},
+    {.word = "systemFeedbackAll", .open = showAllFeedback},
+    {"gifts", "SendGiftsEventHandler"},
+    {"invite", "PopupInviteFriends"},
+    {"last", "PopupComingSoon"},
+    {"news", "PopupNewsPaper"},
+    {"pause", "PopupPause"},
+    {"pracend", "PopupPracticeEnd"},
+    {"staff", "PopupTimedStaffingGate"},
+    {"toll", "PopupTollGate"},
+    {"tollpass", "PopupPassedTollGate"},
+    {"fakeua", "PopupFakeNotificationsAllowPrompt"},
+    {"upgrade", "PopupStore"},
+    {"store", "PopupStore"},
+    {"fail", "PopupLevelFail"},
+    {"lastChance", "PopupLastChance"},
+    {"success", "PopupLevelSuccess"},
+    {"fbconnect", "PopupFacebookConnect"},
+    {"passedFriend", "PopupPassedFriend"},
+    {"messagecenter", "PopupMessageCenter"},
+    {"mc", "PopupMessageCenter"},
+    {"start", "PopupLevelStart"},
+    {"mpf", "PopupMinimumPurchase"},
+    {"bank", "PopupBank", Outcome::stays},
+    // Other words open these.
+    {"disableAds", "PopupDisableAds"},
+    {"frustration", "PopupPlayerFrustration"},
+    {"newsad", "NewsAdPopup"},
+    {"sale", "PopupCurrencySale"},
+    {"newpayer", "PopupNewPayerDeal"},
+    {"newsinfo", "NewspaperItemInfoEventHandler"},
+    {"refresh", "PopupRefreshGame"},
+    {"redeem invite", "PopupIncentivizedInvitesShareMobile"},
+    {"redeem claim", "PopupIncentivizedInvitesRedeemMobile"},
+    {"redeem success", "PopupIncentivizedInvitesSuccess"},
+    {"collections", "PopupCollections"},
+};
+
 }  // namespace
 
-bool ZestoriaDebugCommands::openPopup(const std::string& word) {
-    if (word == "rateGame") return screens::PopupRateGame::showDebug(context), true;
-    if (word == "mobupdate") return context.nativeShell->showMobileUpdate(), true;
-    if (word == "systemFeedback")
-        return screens::PopupSystemFeedback::show(context, "s_msg_gift_received_limit_reached", "img_tq_gift"), true;
-    if (word == "systemFeedbackAll") {
-        for (const auto& [message, image] : feedback) screens::PopupSystemFeedback::showInTurn(context, message, image);
-        return true;
-    }
+Outcome ZestoriaDebugCommands::openPopup(const std::string& word) {
     const auto found = std::ranges::find(popupWords, word, &PopupWord::word);
-    if (found == std::end(popupWords)) return false;
-    if (!PopupPreview::showNow(context, std::string(found->popup))) log("There is no popup for \"" + word + "\" here.");
-    return found->closes;
+    if (found == std::end(popupWords)) return Outcome::unknown;
+    if (found->open)
+        found->open(context);
+    else if (!PopupPreview::showNow(context, std::string(found->popup)))
+        log("There is no popup for \"" + word + "\" here.");
+    return found->outcome;
+}
+
+std::string ZestoriaDebugCommands::popupNames() {
+    std::vector<std::string> names;
+    for (const PopupWord& popup : popupWords) names.emplace_back(popup.word);
+    std::sort(names.begin(), names.end());
+    return base::join(names, ", ");
 }
 
 }  // namespace debug

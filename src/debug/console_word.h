@@ -1,19 +1,26 @@
 #pragma once
-#include <optional>
+#include <strings.h>
+
+#include <algorithm>
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace debug {
 
+// What has come of a text that was typed: nobody knows such a word, or it has acted, and then the console stays open or closes.
+enum class Outcome { unknown, stays, closes };
+
 // One word of the console: how it is told from others, and what it does. The words of a table are tried from the top, and the first one
-// that fits acts. `run` gets all that was typed; it may change `closes` of its owner, which the table has set before.
+// that fits acts. `run` gets all that was typed; it may change the `outcome` of its owner, which the table has set before.
 template <class Owner>
 struct ConsoleWord {
     enum Match { exact, prefix, contained };
     std::string_view word;
     Match match;
-    bool closes;  // the console, when the word has acted
+    Outcome outcome;
+    std::string_view help;  // goes on where the word ends: "play " "<number> - goes to this level"
     void (*run)(Owner& owner, const std::string& text);
 
     bool fits(std::string_view text) const {
@@ -22,16 +29,24 @@ struct ConsoleWord {
     }
 };
 
-// None when no word fits, else whether the console closes.
 template <class Owner>
-std::optional<bool> runWord(std::span<const ConsoleWord<Owner>> words, Owner& owner, const std::string& text) {
-    for (const ConsoleWord<Owner>& word : words) {
-        if (!word.fits(text)) continue;
-        owner.closes = word.closes;
-        word.run(owner, text);
-        return owner.closes;
-    }
-    return {};
+Outcome runWord(std::span<const ConsoleWord<Owner>> words, Owner& owner, const std::string& text) {
+    const auto found = std::ranges::find_if(words, [&](const auto& word) { return word.fits(text); });
+    if (found == words.end()) return Outcome::unknown;
+    owner.outcome = found->outcome;
+    found->run(owner, text);
+    return owner.outcome;
+}
+
+// A line for each word, by the alphabet.
+template <class Owner>
+std::string helpOf(std::span<const ConsoleWord<Owner>> words) {
+    std::vector<std::string> lines;
+    for (const ConsoleWord<Owner>& word : words) lines.push_back(std::string(word.word).append(word.help) + "\n");
+    std::sort(lines.begin(), lines.end(), [](const auto& a, const auto& b) { return strcasecmp(a.c_str(), b.c_str()) < 0; });
+    std::string text;
+    for (const std::string& line : lines) text += line;
+    return text;
 }
 
 // What stands behind so many letters; nothing beyond the end.

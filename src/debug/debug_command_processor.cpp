@@ -21,23 +21,7 @@ namespace {
 
 using Console = DebugCommandProcessor;
 using Word = ConsoleWord<Console>;
-
-constexpr const char* help =
-    "clear - clear log\n"
-    "clear.saved.games - Deletes all saved games\n"
-    "full - full screen\n"
-    "gridfull - force grid full\n"
-    "hi - iso tile highlighter\n"
-    "hide - hide scrim vignette\n"
-    "iso - list iso objects\n"
-    "mem - memory usage\n"
-    "paint <name> - paints a display object\n"
-    "toggle.debug.display - turns debug objects on/off\n"
-    "tree - dump display tree\n"
-    "treev - dump visible display tree\n"
-    "unpaint <name> - clears a display object\n"
-    "ver - version number\n"
-    "vm - what the game was compiled with\n";
+using enum Outcome;
 
 std::string megabytes(std::size_t bytes) { return fmt::format("{:.2f} MB", static_cast<double>(bytes) / 1024 / 1024); }
 
@@ -56,40 +40,46 @@ void switchFullScreen(Console& console, const std::string&) {
 void nothing(Console&, const std::string&) {}
 
 constexpr Word words[] = {
-    {"?", Word::exact, false, [](Console& console, auto&) { console.answer(console.helpText()); }},
-    {"help", Word::exact, false, [](Console& console, auto&) { console.answer(console.helpText()); }},
-    {"ver", Word::exact, false, [](Console& console, auto&) { console.context.startupSeq->logVersion(); }},
-    {"full", Word::exact, false, switchFullScreen},
-    {"crash", Word::exact, false,
+    {"?", Word::exact, stays, " - this list", [](Console& console, auto&) { console.answer(console.helpText()); }},
+    {"help", Word::exact, stays, " - this list", [](Console& console, auto&) { console.answer(console.helpText()); }},
+    {"ver", Word::exact, stays, " - version number", [](Console& console, auto&) { console.context.startupSeq->logVersion(); }},
+    {"full", Word::exact, stays, " - full screen", switchFullScreen},
+    {"crash", Word::exact, stays, " - logs an error, with the place in the program",
      [](Console& console, auto&) {
          console.context.log->error(".processConsoleCommand: test crash -> " + frame::StringUtils::getStackTrace(), &console);
      }},
-    {"warn", Word::exact, false,
+    {"warn", Word::exact, stays, " - logs a warning, with the place in the program",
      [](Console& console, auto&) {
          console.context.log->warning(".processConsoleCommand: test warning -> " + frame::StringUtils::getStackTrace(), &console);
      }},
-    {"hi", Word::exact, false, nothing},
-    {"mem", Word::exact, false, tellMemory},
-    {"vm", Word::exact, false, [](Console& console, auto&) { console.answer("VM = C++20, compiled by " __VERSION__); }},
-    {"treev", Word::prefix, false,
+    {"hi", Word::exact, stays, " - iso tile highlighter", nothing},
+    {"mem", Word::exact, stays, " - memory usage", tellMemory},
+    {"vm", Word::exact, stays, " - what the game was compiled with",
+     [](Console& console, auto&) { console.answer("VM = C++20, compiled by " __VERSION__); }},
+    {"treev", Word::prefix, stays, " - dump visible display tree",
      [](Console& console, const std::string& text) { console.dumpTree("Display Tree (visible only)", after(text, 5), true); }},
-    {"filter", Word::prefix, false, [](Console& console, const std::string& text) { console.setFilter(after(text, 7)); }},
-    {"tree", Word::prefix, false,
+    {"filter", Word::prefix, stays, " <text> - logs only what holds this text",
+     [](Console& console, const std::string& text) { console.setFilter(after(text, 7)); }},
+    {"tree", Word::prefix, stays, " - dump display tree",
      [](Console& console, const std::string& text) { console.dumpTree("Display Tree", after(text, 4), false); }},
-    {"paint ", Word::prefix, false, [](Console& console, const std::string& text) { console.paint(after(text, 6), true); }},
-    {"unpaint ", Word::prefix, false, [](Console& console, const std::string& text) { console.paint(after(text, 8), false); }},
-    {"reload", Word::exact, false,
+    {"paint ", Word::prefix, stays, "<name> - paints a display object",
+     [](Console& console, const std::string& text) { console.paint(after(text, 6), true); }},
+    {"unpaint ", Word::prefix, stays, "<name> - clears a display object",
+     [](Console& console, const std::string& text) { console.paint(after(text, 8), false); }},
+    {"reload", Word::exact, stays, " - starts the whole program anew",
      [](Console& console, auto&) { console.context.topLayer->dispatchEvent({.type = start::ReloadEvent::RELOAD}); }},
-    {"reset", Word::exact, false, [](Console& console, auto&) { console.context.dispatcher->dispatchKeyEvent("account.reset"); }},
-    {"toggle.debug.display", Word::exact, false, nothing},
-    {"clear.saved.games", Word::exact, false, nothing},
-    {"report", Word::exact, false, [](Console& console, auto&) { console.answer(console.context.animControl->report()); }},
-    {"pushConsent", Word::exact, false,
+    {"reset", Word::exact, stays, " - a new player: all that this one has is gone",
+     [](Console& console, auto&) { console.context.dispatcher->dispatchKeyEvent("account.reset"); }},
+    {"toggle.debug.display", Word::exact, stays, " - turns debug objects on/off", nothing},
+    {"clear.saved.games", Word::exact, stays, " - Deletes all saved games", nothing},
+    {"report", Word::exact, stays, " - how many animations were made and ended",
+     [](Console& console, auto&) { console.answer(console.context.animControl->report()); }},
+    {"pushConsent", Word::exact, stays, " - opens the question before the one for notifications",
      [](Console& console, auto&) {
          if (console.context.gameContext) screens::PopupFakeNotificationsAllowPrompt::show(*console.context.gameContext);
      }},
+    {"gridfull", Word::exact, closes, " - force grid full", nothing},
 };
-constexpr Word closeGrid[] = {{"gridfull", Word::exact, true, nothing}};
 
 }  // namespace
 
@@ -99,21 +89,20 @@ DebugCommandProcessor::DebugCommandProcessor(frame::SystemContext& system, Autop
     context.consoleCommandStackIndex = -1;
 }
 
-bool DebugCommandProcessor::processConsoleCommand(const std::string& text) {
-    if (text.empty()) return false;
+Outcome DebugCommandProcessor::processConsoleCommand(const std::string& text) {
+    if (text.empty()) return stays;
     context.consoleCommandStack.push_back(text);
     context.consoleCommandStackIndex = static_cast<int>(context.consoleCommandStack.size());
-    if (const auto closes = runWord<Console>(words, *this, text)) return *closes;
+    if (const Outcome known = runWord<Console>(words, *this, text); known != unknown) return known;
     if (!autoplay_.accessCode.empty() && text.starts_with(autoplay_.accessCode))
-        return switchAutoplay(after(text, autoplay_.accessCode.size() + 1)), false;
-    if (const auto closes = runWord<Console>(closeGrid, *this, text)) return *closes;
+        return switchAutoplay(after(text, autoplay_.accessCode.size() + 1)), stays;
     for (const auto& processor : processors_)
-        if (processor.processConsoleCommand(text)) return true;
-    return false;
+        if (const Outcome known = processor.processConsoleCommand(text); known != unknown) return known;
+    return unknown;
 }
 
 std::string DebugCommandProcessor::helpText() const {
-    std::string text = std::string("Commands:\n") + help;
+    std::string text = "Commands:\nclear - clear log\n" + helpOf<Console>(words);
     for (const auto& processor : processors_) text += processor.helpText;
     return text;
 }

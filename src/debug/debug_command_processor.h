@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "base/object.h"
+#include "debug/console_word.h"
 
 namespace frame {
 class SystemContext;
@@ -19,7 +20,7 @@ class DebugCommandProcessor : public base::Object {
 public:
     struct Processor {
         std::string helpText;
-        std::function<bool(const std::string& text)> processConsoleCommand;  // true: it has dealt with the text, and the console closes
+        std::function<Outcome(const std::string& text)> processConsoleCommand;
     };
     // A code that switches the game's autoplay on for some players, wherever they are.
     struct Autoplay {
@@ -29,14 +30,14 @@ public:
     DebugCommandProcessor(frame::SystemContext& context, Autoplay autoplay);
 
     void addProcessor(Processor processor) { processors_.push_back(std::move(processor)); }
-    bool processConsoleCommand(const std::string& text);  // true: the console closes
+    Outcome processConsoleCommand(const std::string& text);
     std::string helpText() const;
 
     void answer(std::string_view line) const;  // is seen whatever the log's filter says
     void dumpTree(const std::string& title, const std::string& name, bool visibleOnly) const;
     void setFilter(const std::string& filter) const;
     void paint(const std::string& name, bool on) const;
-    bool closes = false;  // after this word
+    Outcome outcome{};  // of the word that acts
     frame::SystemContext& context;
 
 private:

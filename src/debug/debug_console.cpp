@@ -137,14 +137,16 @@ void DebugConsole::toggle() {
     setLabel(*button_, isShowing() ? "Hide" : "Debug");
 }
 
-void DebugConsole::run(const std::string& text) {
+bool DebugConsole::run(const std::string& text) {
     if (text == "clear") {
         log.clear();
         context_.consoleCommandStack.push_back(text);
         context_.consoleCommandStackIndex = static_cast<int>(context_.consoleCommandStack.size());
-    } else if (commandProcessor && commandProcessor(text)) {
-        hide();
+        return true;
     }
+    const Outcome outcome = commandProcessor ? commandProcessor(text) : Outcome::unknown;
+    if (outcome == Outcome::closes) hide();
+    return outcome != Outcome::unknown;
 }
 
 void DebugConsole::append(std::string_view line) {

@@ -6,6 +6,7 @@
 
 #include "base/callback.h"
 #include "base/object.h"
+#include "debug/console_word.h"
 #include "debug/log_view.h"
 #include "stage/container.h"
 
@@ -32,15 +33,14 @@ public:
     DebugConsole(frame::SystemContext& context, Settings settings);
     ~DebugConsole() override;
 
-    // What the command line hands over. True: the panel closes.
-    std::function<bool(const std::string& text)> commandProcessor;
+    std::function<Outcome(const std::string& text)> commandProcessor;  // what the command line hands over
 
     void show(base::Callback<void(DebugConsole& console)> closed = {});
     void hide();
     void showPopup(bool visible = true) { visible ? show() : hide(); }
     bool isShowing() const { return panel_->visible; }
     bool hasBeenOpened() const { return opened_; }  // in this run
-    void run(const std::string& text);              // as if somebody had typed it
+    bool run(const std::string& text);              // as if somebody had typed it; false when nobody knows such a word
     void append(std::string_view line);             // of the log
 
     LogView log;                                   // all that it shows

@@ -50,7 +50,7 @@ void Run::connectDriver() {
     driver->shape = static_cast<double>(options_.width) / options_.height;
     driver->raiseEvent = [this](const std::string& key) { program_.context().dispatcher->dispatchKeyEvent(key); };
     driver->console = [this](const std::string& text) {
-        if (program_.context().dcon) program_.context().dcon->run(text);
+        return program_.context().dcon && program_.context().dcon->run(text);
     };
     driver->giveReward = [this](const std::string& reward) {
         const bool ready = program_.context().gameContext && game().metaDataReady;

@@ -227,7 +227,7 @@ ScriptDriver::Result ScriptDriver::raise(const std::vector<std::string>& words) 
 }
 
 ScriptDriver::Result ScriptDriver::tellConsole(const std::vector<std::string>& words) {
-    console(base::join({words.begin() + 1, words.end()}, " "));
+    if (!console(base::join({words.begin() + 1, words.end()}, " "))) throw Failure{"the console doesn't know it"};
     return Result::done;
 }
 
@@ -251,10 +251,9 @@ ScriptDriver::Result ScriptDriver::tree(const std::vector<std::string>& words) {
 
 ScriptDriver::Result ScriptDriver::expect(const std::vector<std::string>& words) {
     const auto object = find(words[1]);
-    const std::string wanted = base::join({words.begin() + 3, words.end()}, " ");
-    const std::string found = words[2] == "exists" ? (object ? "true" : "false")
-                              : object             ? propertyOf(*object, words[2])
-                                                   : "(not to be seen)";
+    std::string wanted = base::join({words.begin() + 3, words.end()}, " ");
+    if (words[2] != "text" && (wanted == "true" || wanted == "false")) wanted = wanted == "true" ? "1" : "0";
+    const std::string found = words[2] == "exists" ? (object ? "1" : "0") : object ? propertyOf(*object, words[2]) : "(not to be seen)";
     if (found == wanted) return Result::done;
     if (passed() < (patience - 1) * usualForObjects) return Result::goesOn;  // on a page, some come late
     throw Failure{"it is \"" + found + "\""};

@@ -27,7 +27,7 @@ namespace debug {
 //   give 50*ps_hardCash        to the player, as soon as there is one; power-ups and energy likewise
 //   shot FILE.png
 //   tree [NAME]          prints the display tree
-//   expect NAME PROPERTY VALUE     text, frame, visible, exists, x, y, width, height, alpha, …
+//   expect NAME PROPERTY VALUE     text, frame, visible, exists, x, y, width, height, alpha, …; "true" is 1
 //   dialog BUTTON        presses a button of the dialog that shows, or comes within ten seconds
 //   quit
 //
@@ -42,7 +42,8 @@ public:
 
     void heard(std::string_view key);                                             // connect the game's bus
     std::function<void(const std::string& key)> raiseEvent = [](const auto&) {};  // and this to it
-    std::function<void(const std::string& text)> console = [](const auto&) {};    // and the console
+    // And the console. False: it doesn't know such a word.
+    std::function<bool(const std::string& text)> console = [](const auto&) { return false; };
     // False: there is no player yet.
     std::function<bool(const std::string& reward)> giveReward = [](const auto&) { return false; };
     std::function<void(stage::Point place)> finger;  // taps from outside, as somebody would; without one the stage hears them at once

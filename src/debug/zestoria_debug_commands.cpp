@@ -54,7 +54,7 @@ using Commands = ZestoriaDebugCommands;
 using Word = ConsoleWord<Commands>;
 using Text = const std::string&;
 
-constexpr bool stays = false, closes = true;
+using enum Outcome;
 constexpr const char* restart = " - please restart the application";
 constexpr const char* currencies[] = {"ps_softCash", "ps_hardCash", "ps_star_tokens"};
 
@@ -152,7 +152,7 @@ void addToGameState(Commands& console, const std::string& text) {
 
 // Levels and lands
 
-void play(Commands& console, Text text) { console.closes = console.playLevel(base::parseInt(after(text, 5))); }
+void play(Commands& console, Text text) { console.outcome = console.playLevel(base::parseInt(after(text, 5))) ? closes : stays; }
 
 void autoplay(Commands& console, Text text) {
     game::CorvaneContext& game = console.context;
@@ -365,7 +365,7 @@ void chooseDevice(Commands& console, Text text) {
 void testPopups(Commands& console, Text text) {
     const std::string option = after(text, 2);
     const bool known = option.empty() || (option.size() == 1 && option[0] >= '0' && option[0] <= '4');
-    if (!console.context.mobileVersion || !known) return void(console.closes = !console.context.mobileVersion);
+    if (!console.context.mobileVersion || !known) return void(console.outcome = console.context.mobileVersion ? stays : closes);
     console.flags["popupTest"] = option != "0";
 }
 
@@ -428,290 +428,272 @@ void raiseWithRest(Commands& console, Text text, const char* event, const char* 
 }
 
 constexpr Word words[] = {
-    {"done", Word::exact, closes, expire},
-    {"getPremiumCookieCutter", Word::exact, stays,
+    {"done", Word::exact, closes, " - force clock to expire", expire},
+    {"getPremiumCookieCutter", Word::exact, stays, " - the better cookie board",
      [](Commands& console, Text) {
          values(console).setPlayerString("typ_cookie_board", "app_cookie_board_premium", true);
          console.log("granting typ_cookie_board::app_cookie_board_premium");
      }},
-    {"fps ", Word::prefix, stays, setFrameRate},
-    {"digits", Word::exact, closes, drawDigits},
-    {"popup ", Word::prefix, stays,
+    {"fps ", Word::prefix, stays, "<number> - how many frames a second has", setFrameRate},
+    {"digits", Word::exact, closes, " - draws the digits in all colours", drawDigits},
+    {"popup ", Word::prefix, stays, "<name> - opens a popup; the names stand below",
      [](Commands& console, Text text) {
-         console.closes = console.openPopup(base::contains(text, "toll") ? "toll, whatever is reached" : after(text, 6));
+         console.outcome = console.openPopup(base::contains(text, "toll") ? "toll" : after(text, 6));
      }},
-    {"story ", Word::prefix, closes,
+    {"story ", Word::prefix, closes, "<uid> - tells a story",
      [](Commands& console, Text text) {
          if (const auto* const story = console.context.metaData->find<content::StoryVO>(after(text, 6))) console.context.stories->startLoading(*story);
      }},
-    {"pu ", Word::prefix, stays, [](Commands& console, Text text) { console.closes = console.openPopup(after(text, 3)); }},
-    {"drop heartgem", Word::prefix, stays,
+    {"pu ", Word::prefix, stays, "<name> - opens a popup, too",
+     [](Commands& console, Text text) { console.outcome = console.openPopup(after(text, 3)); }},
+    {"drop heartgem", Word::prefix, stays, " - makes every customer on level drop a heart doober ",
      [](Commands& console, Text) {
          if (kitchen::Kitchen* const kitchen = kitchenOf(console)) kitchen->customers->cheatHeartGem();
      }},
-    {"abortSpec", Word::exact, stays,
+    {"abortSpec", Word::exact, stays, " - leaves the special land",
      [](Commands& console, Text) {
          console.context.mapView->switchWorld("");
          console.log("special location aborted");
      }},
-    {"cms ", Word::prefix, stays,
+    {"cms ", Word::prefix, stays, "<value> - stores it as use_CMS",
      [](Commands& console, Text text) {
          console.context.sharedObject->set("use_CMS", after(text, 4));
          console.log("CMS is " + after(text, 4) + restart);
      }},
-    {"fake trans", Word::prefix, stays, fakeTransaction},
-    {"fake staff", Word::prefix, stays, fakeStaff},
-    {"teststrangergifting", Word::prefix, stays, nothing},
-    {"tsg", Word::prefix, stays, nothing},
-    {"scalar ", Word::prefix, stays, scalar},
-    {"string ", Word::prefix, stays, string},
-    {"scalars", Word::prefix, stays, listScalars},
-    {"rich", Word::prefix, closes,
+    {"fake trans", Word::prefix, stays, " - 16 gems come as if they had been bought", fakeTransaction},
+    {"fake staff", Word::prefix, stays, " - a friend helps at the staffing gate that is reached", fakeStaff},
+    {"teststrangergifting", Word::prefix, stays, " - does nothing", nothing},
+    {"tsg", Word::prefix, stays, " - does nothing", nothing},
+    {"scalar ", Word::prefix, stays, "key       - to get\nscalar key=value - to set", scalar},
+    {"string ", Word::prefix, stays, "key       - to get\nstring key=value - to set", string},
+    {"scalars", Word::prefix, stays, " - lists all values of the player", listScalars},
+    {"rich", Word::prefix, closes, " - quickly add currency and energy",
      [](Commands& console, Text text) {
          const double amount = numberOr0(after(text, 4));
          setCurrencies(console, amount == 0 ? 999999 : amount, 50);
      }},
-    {"poor", Word::prefix, closes, [](Commands& console, Text) { setCurrencies(console, 0, 0); }},
-    {"resetRateGame", Word::prefix, stays,
+    {"poor", Word::prefix, closes, " - no money and no energy", [](Commands& console, Text) { setCurrencies(console, 0, 0); }},
+    {"resetRateGame", Word::prefix, stays, " - asks for a rating again",
      [](Commands& console, Text) {
          for (const char* const key : {"last_shown_ts", "times_shown"}) values(console).setPlayerScalar(std::string("ps_rate_game_popup_") + key, 0, true);
          values(console).setPlayerScalar("ps_rate_game_rated_game", 0, true);
      }},
-    {"supplies", Word::prefix, stays, supplies},
-    {"testpush", Word::prefix, stays, [](Commands& console, Text) { console.context.nativeShell->notifications->enableTestLocalNotification(); }},
-    {"skip", Word::exact, closes,
+    {"supplies", Word::prefix, stays, " <number> - sets the energy", supplies},
+    {"testpush", Word::prefix, stays, " - sends a test reminder two minutes after the next ones are set",
+     [](Commands& console, Text) { console.context.nativeShell->notifications->enableTestLocalNotification(); }},
+    {"skip", Word::exact, closes, " - ends the tutorial that shows",
      [](Commands& console, Text) {
          if (console.context.tutorials->isShowing()) console.context.tutorials->endTutorial();
      }},
-    {"printMemoryData", Word::exact, stays,
+    {"printMemoryData", Word::exact, stays, " - writes to standard error how much memory images take",
      [](Commands& console, Text) { std::fputs(console.context.assetHash->printData().c_str(), stderr); }},
-    {"printMemoryDataDetail", Word::exact, stays,
+    {"printMemoryDataDetail", Word::exact, stays, " - the same for each image",
      [](Commands& console, Text) { std::fputs(console.context.assetHash->printData(true).c_str(), stderr); }},
-    {"social", Word::exact, stays, [](Commands& console, Text) { console.flags["showInvite"] = true; }},
-    {"antisocial", Word::exact, stays, [](Commands& console, Text) { console.flags["showInvite"] = false; }},
-    {"tollgate", Word::exact, closes, [](Commands& console, Text) { console.openPopup("tollpass"); }},
-    {"disableAds", Word::exact, stays, openItsPopup},
-    {"frustration", Word::exact, stays, openItsPopup},
-    {"impatient", Word::exact, stays, [](Commands& console, Text) { console.flags["shortenCustomerPatience"] = true; }},
-    {"patient", Word::exact, stays, [](Commands& console, Text) { console.flags["shortenCustomerPatience"] = false; }},
-    {"rush", Word::exact, stays, setFlag<&game::CorvaneContext::shortenLevelDuration, true>},
-    {"unrush", Word::exact, stays, setFlag<&game::CorvaneContext::shortenLevelDuration, false>},
-    {"c products", Word::exact, stays, [](Commands& console, Text) { inKitchen(console, [](auto& kitchen) { kitchen.customers->logCustomersOrders(); }); }},
-    {"s products", Word::exact, stays, [](Commands& console, Text) { inKitchen(console, [](auto& kitchen) { kitchen.avatar->logAvatarProducts(); }); }},
-    {"log products", Word::exact, stays,
+    {"social", Word::exact, stays, " - does nothing", [](Commands& console, Text) { console.flags["showInvite"] = true; }},
+    {"antisocial", Word::exact, stays, " - does nothing", [](Commands& console, Text) { console.flags["showInvite"] = false; }},
+    {"tollgate", Word::exact, closes, " - opens the popup of a star gate that was passed",
+     [](Commands& console, Text) { console.openPopup("tollpass"); }},
+    {"disableAds", Word::exact, stays, " - opens the offer without advertisements", openItsPopup},
+    {"frustration", Word::exact, stays, " - opens the offer after defeats", openItsPopup},
+    {"impatient", Word::exact, stays, " - does nothing", [](Commands& console, Text) { console.flags["shortenCustomerPatience"] = true; }},
+    {"patient", Word::exact, stays, " - does nothing", [](Commands& console, Text) { console.flags["shortenCustomerPatience"] = false; }},
+    {"rush", Word::exact, stays, " - levels that start now last 20 seconds at most",
+     setFlag<&game::CorvaneContext::shortenLevelDuration, true>},
+    {"unrush", Word::exact, stays, " - levels last as long as usual again", setFlag<&game::CorvaneContext::shortenLevelDuration, false>},
+    {"c products", Word::exact, stays, " - logs every customers' orders at the counter",
+     [](Commands& console, Text) { inKitchen(console, [](auto& kitchen) { kitchen.customers->logCustomersOrders(); }); }},
+    {"s products", Word::exact, stays, " - logs every product in the chef's hands",
+     [](Commands& console, Text) { inKitchen(console, [](auto& kitchen) { kitchen.avatar->logAvatarProducts(); }); }},
+    {"log products", Word::exact, stays, " - turns on extra logging for customer orders and things the chef picks up",
      [](Commands& console, Text) {
          console.log("Turning ON product logging");
          console.context.productDebuggingOn = true;
      }},
-    {"testheyzap", Word::exact, stays,
+    {"testheyzap", Word::exact, stays, " - brings heyzap testMediationSuite",
      [](Commands& console, Text) {
          console.log("Testing heyzap mediation");
          console.context.nativeShell->launchTestMediationSuite();
      }},
-    {"testads", Word::exact, stays,
+    {"testads", Word::exact, stays, " - opens the test page of the advertisements",
      [](Commands& console, Text) {
          console.log("Testing the mediation of ads");
          console.context.nativeShell->launchIronSourceTestMediationSuite();
      }},
-    {"showfps", Word::exact, stays, showFps},
-    {"simulate", Word::prefix, stays, nothing},
-    {"autoplay", Word::prefix, stays, autoplay},
-    {"autostart", Word::prefix, closes, autostart},
-    {"hurry", Word::exact, stays, [](Commands& console, Text) { console.flags["shortenCookDuration"] = true; }},
-    {"unhurry", Word::exact, stays, [](Commands& console, Text) { console.flags["shortenCookDuration"] = false; }},
-    {"si", Word::prefix, stays,
+    {"showfps", Word::exact, stays, " - counts the frames of each second", showFps},
+    {"simulate", Word::prefix, stays, " - does nothing", nothing},
+    {"autoplay", Word::prefix, stays, " [all OR off] - stories are skipped; with \"all\" popups press their main button, too", autoplay},
+    {"autostart", Word::prefix, closes, " <times>:<number> - plays this level with autoplay", autostart},
+    {"hurry", Word::exact, stays, " - shorten cook and level durations to a few seconds (also see unhurry) ",
+     [](Commands& console, Text) { console.flags["shortenCookDuration"] = true; }},
+    {"unhurry", Word::exact, stays, " - reset cook and level durations to their original values (also see hurry) ",
+     [](Commands& console, Text) { console.flags["shortenCookDuration"] = false; }},
+    {"si", Word::prefix, stays, " <scale> - does nothing",
      [](Commands& console, Text text) {
          if (const double scale = base::wholeNumber(after(text, 3)); !std::isnan(scale)) console.flags["kitchenItemScale"] = scale;
      }},
-    {"endstar", Word::contained, closes, endStar},
-    {"end", Word::prefix, closes, nothing},
-    {"lose", Word::exact, closes, [](Commands& console, Text) { console.raise("stop.game.timer"); }},
-    {"fail", Word::exact, closes, [](Commands& console, Text) { console.raise("stop.game.timer"); }},
-    {"onfire", Word::exact, stays,
+    {"endstar", Word::contained, closes, " <1, 2 or 3> - ends the level with so many stars", endStar},
+    {"end", Word::prefix, closes, " - combination of earn + times up + mad", nothing},
+    {"lose", Word::exact, closes, " - ends the level", [](Commands& console, Text) { console.raise("stop.game.timer"); }},
+    {"fail", Word::exact, closes, " - ends the level", [](Commands& console, Text) { console.raise("stop.game.timer"); }},
+    {"onfire", Word::exact, stays, " - raises on.fire.mode.debug",
      [](Commands& console, Text) {
          console.raise("on.fire.mode.debug");
          console.log("create on-fire doober");
      }},
-    {"mad", Word::exact, closes,
+    {"mad", Word::exact, closes, " - all guests lose patience",
      [](Commands& console, Text) {
          if (kitchen::Kitchen* const kitchen = kitchenOf(console)) kitchen->customers->abortCustomers();
      }},
-    {"stop bot", Word::exact, closes,
+    {"stop bot", Word::exact, closes, " - stops the bot that plays levels",
      [](Commands& console, Text) {
          if (const auto bot = std::exchange(console.context.bot, nullptr)) bot->destroy(nullptr);
      }},
-    {"loginrefresh", Word::exact, stays, [](Commands& console, Text) { console.context.playerLoader->commands.loginMismatchRefresh = false; }},
-    {"news", Word::exact, closes, openItsPopup},
-    {"newsad", Word::exact, closes, openItsPopup},
-    {"socialgifting", Word::exact, closes, [](Commands& console, Text) { console.context.mapEvents->showSocialGifting(); }},
-    {"add day", Word::prefix, stays, addDays},
-    {"reset days", Word::exact, stays, [](Commands& console, Text) { moveDate(console, 0); }},
-    {"reset socialgifting", Word::exact, stays,
+    {"loginrefresh", Word::exact, stays, " - this session goes on though another one has begun",
+     [](Commands& console, Text) { console.context.playerLoader->commands.loginMismatchRefresh = false; }},
+    {"news", Word::exact, closes, " - opens the newspaper", openItsPopup},
+    {"newsad", Word::exact, closes, " - opens the advertisement for the newspaper", openItsPopup},
+    {"socialgifting", Word::exact, closes, " - opens the calendar of presents",
+     [](Commands& console, Text) { console.context.mapEvents->showSocialGifting(); }},
+    {"add day", Word::prefix, stays, " <number> - moves the date on by so many days", addDays},
+    {"reset days", Word::exact, stays, " - back to the true date", [](Commands& console, Text) { moveDate(console, 0); }},
+    {"reset socialgifting", Word::exact, stays, " - begins the calendar of presents anew",
      [](Commands& console, Text) {
          for (const auto* const day : console.context.metaData->all<content::SocialGiftingVO>()) {
              values(console).setPlayerScalar(day->scalar, 0, true);
              console.log("scalar: " + day->scalar + " set to 0");
          }
      }},
-    {"reset first login", Word::exact, stays,
+    {"reset first login", Word::exact, stays, " - the next login counts as the first one of the day",
      [](Commands& console, Text) {
          values(console).setPlayerString("lastFirstLoginDate", "", true);
          console.log("Logins for today set to 0.");
      }},
-    {"sale", Word::exact, closes, openItsPopup},
-    {"newpayer", Word::exact, stays, openItsPopup},
-    {"newsinfo", Word::exact, stays, openItsPopup},
-    {"refresh", Word::exact, closes, openItsPopup},
-    {"redeem invite", Word::exact, closes, openItsPopup},
-    {"redeem claim", Word::exact, closes, openItsPopup},
-    {"redeem success", Word::exact, closes, openItsPopup},
-    {"show scores", Word::prefix, stays, showScores},
-    {"device", Word::exact, stays, chooseDevice},
-    {"pt", Word::prefix, closes, testPopups},
-    {"device ", Word::prefix, stays, chooseDevice},
-    {"set ", Word::prefix, stays, setValue},
-    {"constant ", Word::prefix, stays,
+    {"sale", Word::exact, closes, " - opens the sale of gems", openItsPopup},
+    {"newpayer", Word::exact, stays, " - opens the offer for the first purchase", openItsPopup},
+    {"newsinfo", Word::exact, stays, " - opens what the newspaper explains", openItsPopup},
+    {"refresh", Word::exact, closes, " - refresh the webpage if applicable", openItsPopup},
+    {"redeem invite", Word::exact, closes, " - opens the popup that shares an invite code", openItsPopup},
+    {"redeem claim", Word::exact, closes, " - opens the popup that takes an invite code", openItsPopup},
+    {"redeem success", Word::exact, closes, " - opens the popup after an invite code was taken", openItsPopup},
+    {"show scores", Word::prefix, stays, " <number> - logs the scores that are stored for this level", showScores},
+    {"device", Word::exact, stays, " - simulates no device any more", chooseDevice},
+    {"pt", Word::prefix, closes, " <0 to 4> - does nothing", testPopups},
+    {"device ", Word::prefix, stays, "<name> - simulates this device", chooseDevice},
+    {"set ", Word::prefix, stays, "<key=value>", setValue},
+    {"constant ", Word::prefix, stays, "<key> <value> - does nothing",
      [](Commands& console, Text text) {
          if (after(text, 9).empty()) console.log(".processConstantCommand: commend must be in the form 'constant key value'");
      }},
-    {"patchlist", Word::prefix, stays,
+    {"patchlist", Word::prefix, stays, " <uid> - chooses what content the player gets",
      [](Commands& console, Text text) {
          console.log(".processPatchListCommand: " + after(text, 10));
          console.context.patchMgr->processPatchListCommand(after(text, 10));
      }},
-    {"patch ", Word::prefix, stays, [](Commands& console, Text text) { console.context.patchMgr->processPatchCommand(after(text, 6)); }},
-    {"hud ", Word::prefix, stays,
+    {"patch ", Word::prefix, stays, "<filename> OR <sheet> <row> <col> <value> OR <sheet> <row> <value>",
+     [](Commands& console, Text text) { console.context.patchMgr->processPatchCommand(after(text, 6)); }},
+    {"hud ", Word::prefix, stays, "<1 or 0> - shows or hides the bars over the map",
      [](Commands& console, Text text) {
          if (console.context.mapView->isShowing()) console.context.viewMaster->showTopHud(base::leadingInteger(after(text, 4)) == 1);
      }},
-    {"play ", Word::prefix, stays, play},
-    {"lang ", Word::prefix, stays, chooseLanguage},
-    {"unlock all", Word::exact, stays, unlockAll},
-    {"unlock until ", Word::contained, stays, unlockUntil},
-    {"reset ", Word::prefix, stays, resetPlayer},
-    {"unlock ", Word::prefix, stays,
+    {"play ", Word::prefix, stays, "<number> - goes to this level", play},
+    {"lang ", Word::prefix, stays, "<locale> - chooses the language", chooseLanguage},
+    {"unlock all", Word::exact, stays, " - unlock all map levels", unlockAll},
+    {"unlock until ", Word::contained, stays, "- unlocks all the levels up until a certain level number ", unlockUntil},
+    {"reset ", Word::prefix, stays, "OR reset scalars", resetPlayer},
+    {"unlock ", Word::prefix, stays, "<uid> - unlocks this level",
      [](Commands& console, Text text) {
          unlock(console, after(text, 7));
          console.log("unlocked " + after(text, 7));
      }},
-    {"mad ", Word::prefix, closes, [](Commands& console, Text text) { console.log("customer " + after(text, 4) + " is mad"); }},
-    {"serve ", Word::prefix, closes, [](Commands& console, Text text) { raiseWithRest<6>(console, text, "give.item", "served customer "); }},
-    {"fortune", Word::prefix, closes, [](Commands& console, Text) { console.raise("make.fortune"); }},
-    {"earn ", Word::prefix, closes, [](Commands& console, Text text) { raiseWithRest<5>(console, text, "earn.coin", "earned "); }},
-    {"world ", Word::prefix, closes,
+    {"mad ", Word::prefix, closes, "<guest> - does nothing",
+     [](Commands& console, Text text) { console.log("customer " + after(text, 4) + " is mad"); }},
+    {"serve ", Word::prefix, closes, "<dish> - raises give.item",
+     [](Commands& console, Text text) { raiseWithRest<6>(console, text, "give.item", "served customer "); }},
+    {"fortune", Word::prefix, closes, " - raises make.fortune", [](Commands& console, Text) { console.raise("make.fortune"); }},
+    {"earn ", Word::prefix, closes, "<coins> - earns them in the kitchen",
+     [](Commands& console, Text text) { raiseWithRest<5>(console, text, "earn.coin", "earned "); }},
+    {"world ", Word::prefix, closes, "<name> - shows another world of the map: lanterns",
      [](Commands& console, Text text) {
          console.context.mapView->switchWorld(after(text, 6));
          console.log("switched to world " + after(text, 6));
      }},
-    {"add ", Word::prefix, stays, [](Commands& console, Text text) { addToGameState(console, after(text, 4)); }},
-    {"reel ", Word::prefix, closes, runScript},
-    {"gold", Word::prefix, stays,
+    {"add ", Word::prefix, stays, "<key> <amount> - add resource",
+     [](Commands& console, Text text) { addToGameState(console, after(text, 4)); }},
+    {"reel ", Word::prefix, closes, "<script> - runs a REEL script stored in the reel folder", runScript},
+    {"gold", Word::prefix, stays, " <amount> - adds to hardCurrency of the game's state",
      [](Commands& console, Text text) { addToGameState(console, "hardCurrency" + (text == "gold" ? " 999999" : after(text, 4))); }},
-    {"gift ", Word::prefix, stays, fakeGift},
-    {"event ", Word::prefix, stays,
+    {"gift ", Word::prefix, stays, "<key> - ten of this value come as a gift", fakeGift},
+    {"event ", Word::prefix, stays, "<key> - dispatches a key event",
      [](Commands& console, Text text) {
          const Pair pair = pairOf(after(text, 6));
          console.log("key event dispatched: " + after(text, 6));
          console.context.dispatcher->dispatchKeyEvent(pair.key, pair.hasValue ? base::Value(pair.value) : base::Value());
      }},
-    {"goal ", Word::prefix, stays, nothing},
-    {"abort tut", Word::exact, stays, [](Commands& console, Text) { console.raise("abort.tutorial"); }},
-    {"times up", Word::exact, closes, [](Commands& console, Text) { console.raise("stop.game.timer"); }},
-    {"complete staff", Word::exact, stays, completeStaff},
-    {"tokens", Word::exact, stays,
+    {"goal ", Word::prefix, stays, "<key> - dispatches a quest goal event", nothing},
+    {"abort tut", Word::exact, stays, " - abort tutorial", [](Commands& console, Text) { console.raise("abort.tutorial"); }},
+    {"times up", Word::exact, closes, " - stops the game timer", [](Commands& console, Text) { console.raise("stop.game.timer"); }},
+    {"complete staff", Word::exact, stays, " - opens the staffing gate that is reached", completeStaff},
+    {"tokens", Word::exact, stays, " - 9999 star tokens",
      [](Commands& console, Text) {
          console.setScalar("ps_star_tokens", 9999);
          console.log("tokens added");
      }},
-    {"clean tokens", Word::exact, stays,
+    {"clean tokens", Word::exact, stays, " - no star tokens",
      [](Commands& console, Text) {
          console.setScalar("ps_star_tokens", 0);
          console.log("tokens cleaned");
      }},
-    {"avail staff", Word::exact, stays, [](Commands& console, Text) { console.setScalar("land002_lvl0014_staff_status", 1); }},
-    {"avail starGate", Word::exact, stays, [](Commands& console, Text) { console.setScalar("starGate_gate_002", 1); }},
-    {"sync", Word::exact, stays, [](Commands& console, Text) { console.context.playerLoader->getPlayerState(); }},
-    {"testgift", Word::exact, stays, raiseItsName},
-    {"testmaterial", Word::exact, stays, raiseItsName},
-    {"testinvite", Word::exact, stays, raiseItsName},
-    {"acceptallgifts", Word::exact, stays, raiseItsName},
-    {"acceptallinvites", Word::exact, stays, raiseItsName},
-    {"acceptallmaterials", Word::exact, stays, raiseItsName},
-    {"declinegift", Word::exact, stays, raiseItsName},
-    {"declineinvite", Word::exact, stays, raiseItsName},
-    {"declinematerial", Word::exact, stays, raiseItsName},
-    {"refreshrequests", Word::exact, stays, raiseItsName},
-    {"fblogout", Word::exact, stays, raiseItsName},
-    {"gclogout", Word::exact, stays, raiseItsName},
-    {"commlogout", Word::exact, stays, raiseItsName},
-    {"unequip all", Word::exact, stays, unequip},
-    {"equip all", Word::exact, stays, [](Commands& console, Text) { equip(console, {"upper", "lower"}, "", true); }},
-    {"equip all l2", Word::exact, stays,
+    {"avail staff", Word::exact, stays, " - sets land002_lvl0014_staff_status",
+     [](Commands& console, Text) { console.setScalar("land002_lvl0014_staff_status", 1); }},
+    {"avail starGate", Word::exact, stays, " - sets starGate_gate_002",
+     [](Commands& console, Text) { console.setScalar("starGate_gate_002", 1); }},
+    {"sync", Word::exact, stays, " - to retrieve users state from server",
+     [](Commands& console, Text) { console.context.playerLoader->getPlayerState(); }},
+    {"testgift", Word::exact, stays, " - to test gifting on mobile only", raiseItsName},
+    {"testmaterial", Word::exact, stays, " - to test sending a materials request on mobile only", raiseItsName},
+    {"testinvite", Word::exact, stays, " - to test facebook friend invites on mobile only", raiseItsName},
+    {"acceptallgifts", Word::exact, stays, " - to test accepting all gifts", raiseItsName},
+    {"acceptallinvites", Word::exact, stays, " - to test accepting all friend invites", raiseItsName},
+    {"acceptallmaterials", Word::exact, stays, " - to test accepting all material requests", raiseItsName},
+    {"declinegift", Word::exact, stays, " - to test declining a random gift", raiseItsName},
+    {"declineinvite", Word::exact, stays, " - to test declining a random friend invite", raiseItsName},
+    {"declinematerial", Word::exact, stays, " - to test declining a material request", raiseItsName},
+    {"refreshrequests", Word::exact, stays, " - to test refresh requests", raiseItsName},
+    {"fblogout", Word::exact, stays, " - raises fblogout", raiseItsName},
+    {"gclogout", Word::exact, stays, " - raises gclogout", raiseItsName},
+    {"commlogout", Word::exact, stays, " - raises commlogout", raiseItsName},
+    {"unequip all", Word::exact, stays, " - clears the places of the land's machines", unequip},
+    {"equip all", Word::exact, stays, " - fills the empty places of the land's machines",
+     [](Commands& console, Text) { equip(console, {"upper", "lower"}, "", true); }},
+    {"equip all l2", Word::exact, stays, " - fills them with better machines",
      [](Commands& console, Text) { equip(console, {"upper", "lower", "fridge", "shelf", "trash", "pickup", "hold"}, "2", false); }},
-    {"last level", Word::exact, stays, [](Commands& console, Text) { console.openPopup("last"); }},
-    {"mobilereset", Word::exact, closes, [](Commands& console, Text) { console.context.systemContext.refreshApp(); }},
-    {"refreshPopup", Word::exact, stays, [](Commands& console, Text) { console.openPopup("refresh"); }},
-    {"resume", Word::exact, stays, [](Commands& console, Text) { console.context.animControl->resume(); }},
-    {"restart ", Word::prefix, stays,
+    {"last level", Word::exact, stays, " - opens what comes after the last level",
+     [](Commands& console, Text) { console.openPopup("last"); }},
+    {"mobilereset", Word::exact, closes, " - begins anew from the login",
+     [](Commands& console, Text) { console.context.systemContext.refreshApp(); }},
+    {"refreshPopup", Word::exact, stays, " - opens the popup that asks for a new session",
+     [](Commands& console, Text) { console.openPopup("refresh"); }},
+    {"resume", Word::exact, stays, " - goes on after a pause", [](Commands& console, Text) { console.context.animControl->resume(); }},
+    {"restart ", Word::prefix, stays, "<number> - does nothing",
      [](Commands& console, Text text) {
          if (!after(text, 8).empty()) console.log("Number of times to restart: " + after(text, 8));
-         console.closes = !console.context.kitchenController->playing();
+         console.outcome = console.context.kitchenController->playing() ? stays : closes;
      }},
-    {"place on", Word::exact, closes, place<true>},
-    {"place off", Word::exact, closes, place<false>},
-    {"place item ", Word::contained, stays, nothing},
-    {"place held item ", Word::contained, stays, nothing},
-    {"burn all", Word::exact, stays, nothing},
-    {"collections", Word::exact, closes, openItsPopup},
-    {"resetcollections", Word::exact, stays, resetCollections},
-    {"getCurrentPanelIndex", Word::exact, stays,
+    {"place on", Word::exact, closes, " - machines can be dragged, and tell what to write into their rows", place<true>},
+    {"place off", Word::exact, closes, " - machines stay where they are", place<false>},
+    {"place item ", Word::contained, stays, "- does nothing", nothing},
+    {"place held item ", Word::contained, stays, "- does nothing", nothing},
+    {"burn all", Word::exact, stays, " - does nothing", nothing},
+    {"collections", Word::exact, closes, " - opens the collections", openItsPopup},
+    {"resetcollections", Word::exact, stays, " - resets collection data ", resetCollections},
+    {"getCurrentPanelIndex", Word::exact, stays, "",
      [](Commands& console, Text) { console.log(std::to_string(console.context.mapPanels->getCurrPanelIndex())); }},
-    {"flush", Word::prefix, closes, [](Commands& console, Text text) { console.sendAtOnce(after(text, 6) == "on"); }},
-    {"flagAnim", Word::prefix, stays, playGateAnim},
+    {"flush", Word::prefix, closes, " <on OR off> - commands are sent during a level, too",
+     [](Commands& console, Text text) { console.sendAtOnce(after(text, 6) == "on"); }},
+    {"flagAnim", Word::prefix, stays, " <open OR clip> [gate] - plays how a staffing gate opens", playGateAnim},
 };
 
 }  // namespace
-
-const char* const ZestoriaDebugCommands::helpText =
-    "abort tut - abort tutorial\n"
-    "add <key> <amount> - add resource\n"
-    "done - force clock to expire\n"
-    "drop heartgem - makes every customer on level drop a heart doober \n"
-    "end - combination of earn + times up + mad\n"
-    "event <key> - dispatches a key event\n"
-    "reel <script> - runs a REEL script stored in the reel folder\n"
-    "getCurrentPanelIndex\n"
-    "goal <key> - dispatches a quest goal event\n"
-    "hurry - shorten cook and level durations to a few seconds (also see unhurry) \n"
-    "testpush - sends a test reminder two minutes after the next ones are set\n"
-    "patch <filename> OR <sheet> <row> <col> <value> OR <sheet> <row> <value>\n"
-    "refresh - refresh the webpage if applicable\n"
-    "reset OR reset scalars\n"
-    "resetcollections - resets collection data \n"
-    "rich - quickly add currency and energy\n"
-    "scalar key       - to get\n"
-    "scalar key=value - to set\n"
-    "set <key=value>\n"
-    "sync - to retrieve users state from server\n"
-    "testgift - to test gifting on mobile only\n"
-    "testinvite - to test facebook friend invites on mobile only\n"
-    "testmaterial - to test sending a materials request on mobile only\n"
-    "testtapjoy - [Mobile Only] show TapJoy Offer Wall \n"
-    "times up - stops the game timer\n"
-    "unhurry - reset cook and level durations to their original values (also see hurry) \n"
-    "unlock all - unlock all map levels\n"
-    "unlock until - unlocks all the levels up until a certain level number \n"
-    "acceptallgifts - to test accepting all gifts\n"
-    "acceptallinvites - to test accepting all friend invites\n"
-    "acceptallmaterials - to test accepting all material requests\n"
-    "declinegift - to test declining a random gift\n"
-    "declineinvite - to test declining a random friend invite\n"
-    "declinematerial - to test declining a material request\n"
-    "refreshrequests - to test refresh requests\n"
-    "c products - logs every customers' orders at the counter\n"
-    "s products - logs every product in the chef's hands\n"
-    "log products - turns on extra logging for customer orders and things the chef picks up\n"
-    "testheyzap - brings heyzap testMediationSuite\n";
 
 ZestoriaDebugCommands::ZestoriaDebugCommands(game::CorvaneContext& game) : context(game), placement(game) {
     context.stage->addEventListener(stage::events::keyDown, base::on<&ZestoriaDebugCommands::keyPressed>(this));
@@ -724,7 +706,9 @@ ZestoriaDebugCommands::~ZestoriaDebugCommands() {
     context.stage->removeEventListener(stage::events::keyDown, base::on<&ZestoriaDebugCommands::keyPressed>(this));
 }
 
-bool ZestoriaDebugCommands::processConsoleCommand(const std::string& text) { return runWord<Commands>(words, *this, text).value_or(false); }
+std::string ZestoriaDebugCommands::helpText() { return helpOf<Commands>(words) + "Popups: " + popupNames() + "\n"; }
+
+Outcome ZestoriaDebugCommands::processConsoleCommand(const std::string& text) { return runWord<Commands>(words, *this, text); }
 
 void ZestoriaDebugCommands::log(std::string_view line) const { context.log->info(line); }
 void ZestoriaDebugCommands::raise(std::string_view event) const { context.dispatcher->dispatchKeyEvent(std::string(event)); }

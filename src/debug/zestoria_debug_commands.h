@@ -6,6 +6,7 @@
 
 #include "base/hold.h"
 #include "base/object.h"
+#include "debug/console_word.h"
 #include "debug/placement_tool_util.h"
 #include "stage/event.h"
 
@@ -22,14 +23,14 @@ public:
     explicit ZestoriaDebugCommands(game::CorvaneContext& context);
     ~ZestoriaDebugCommands() override;
 
-    static const char* const helpText;
-    bool processConsoleCommand(const std::string& text);  // true: the console closes
+    static std::string helpText();
+    Outcome processConsoleCommand(const std::string& text);
 
-    // Opens a popup, outside the conditions under which the game would. False for a word that isn't known.
-    bool openPopup(const std::string& word);
+    Outcome openPopup(const std::string& word);  // outside the conditions under which the game would
+    static std::string popupNames();
 
     game::CorvaneContext& context;
-    bool closes = false;  // after this word
+    Outcome outcome{};  // of the word that acts
 
     // For the words
     void log(std::string_view line) const;

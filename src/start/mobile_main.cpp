@@ -328,7 +328,7 @@ void MobileMain::addGameWords(game::CorvaneContext& game) {
     if (!context.debugCommandProcessor || !context.mobileContext->config["console"]["gameWords"].truthy()) return;
     auto* const words = context.own(std::make_unique<debug::ZestoriaDebugCommands>(game));
     context.debugCommandProcessor->addProcessor(
-        {debug::ZestoriaDebugCommands::helpText, [words](const std::string& text) { return words->processConsoleCommand(text); }});
+        {debug::ZestoriaDebugCommands::helpText(), [words](const std::string& text) { return words->processConsoleCommand(text); }});
 }
 
 void MobileMain::finishStartupSequence() {

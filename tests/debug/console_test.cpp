@@ -73,13 +73,13 @@ TEST_F(ConsoleTest, WordsAreTriedInTheirOrder) {
     start();
     const auto value = [this](const char* key) { return values().getPlayerScalar(key); };
     const auto run = [this](const char* text) { return program->context.debugCommandProcessor->processConsoleCommand(text); };
-    EXPECT_TRUE(run("rich 70"));
+    EXPECT_EQ(run("rich 70"), Outcome::closes);
     EXPECT_EQ(value("ps_hardCash"), 70);
-    EXPECT_FALSE(run("scalar ps_hardCash=5"));
+    EXPECT_EQ(run("scalar ps_hardCash=5"), Outcome::stays);
     EXPECT_EQ(value("ps_hardCash"), 5);
-    EXPECT_FALSE(run("set ps_hardCash 9"));
+    EXPECT_EQ(run("set ps_hardCash 9"), Outcome::stays);
     EXPECT_EQ(value("ps_hardCash"), 9);
-    EXPECT_FALSE(run("unlock until 3"));
+    EXPECT_EQ(run("unlock until 3"), Outcome::stays);
     EXPECT_EQ(world().mapLocations->starsOf("land001_lvl0003"), 3);
     EXPECT_EQ(world().mapLocations->starsOf("land001_lvl0004"), 0);
 
@@ -101,7 +101,8 @@ TEST_F(ConsoleTest, WordsAreTriedInTheirOrder) {
           "equip all", "autostart", "place item",   "pu x",           "popup",          "hum"})
         run(text);
     EXPECT_EQ(value("ps_hardCash"), before);
-    EXPECT_TRUE(run("ending")) << "everything that begins with \"end\" closes the console";
+    EXPECT_EQ(run("ending"), Outcome::closes) << "everything that begins with \"end\" closes the console";
+    for (const char* const slip : {"hum", "plya 5", "popup storre"}) EXPECT_FALSE(console().run(slip)) << "a script fails here";
 }
 
 TEST_F(ConsoleTest, WordsLeaveTheGameAndItsPlayerWhole) {

@@ -38,12 +38,12 @@ struct ScriptDriverTest : testing::Test {
 
 TEST_F(ScriptDriverTest, TapsWaitsAndLooks) {
     raise = "ready";
-    EXPECT_EQ(play("wait ready\ntap popup/close  # the red one\nexpect popup x 100\nquit"), 0);
+    EXPECT_EQ(play("wait ready\ntap popup/close  # the red one\nexpect popup x 100\nexpect popup exists 1\nexpect popup visible true\nquit"), 0);
     EXPECT_EQ(clicks, 1);
 }
 
 TEST_F(ScriptDriverTest, EndsWithTheFirstFailure) {
-    for (const char* script : {"wait never 500", "tap nobody", "expect popup x 7", "dialog Retry"}) {
+    for (const char* script : {"wait never 500", "tap nobody", "expect popup x 7", "dialog Retry", "console hum"}) {
         platform = platform::Platform::headless();
         EXPECT_EQ(play((std::string(script) + "\nquit").c_str()), 1) << script;
     }

@@ -40,7 +40,46 @@ const hasStars = `
   wait 3000
   expect land001_lvl0001/container_stars visible 1`;
 
+// A dish of each land, from the first ingredient into the chef's hands.
+const made = dish => `tap ${dish}_final_product_bubble`;
+const burger = `${cook(4)}
+  tap btn_grill_1
+  ${made('p_patty')}
+  tap btn_buns
+  ${made('p_burger')}`;
+const sundae = `${cook(10)}
+  tap btn_scoop_1
+  tap btn_glass_1
+  tap btn_scoop_2
+  tap btn_glass_2
+  ${made('p_sundae')}`;
+const pancakes = `${cook(18)}
+  tap btn_griddle_1
+  ${made('p_pancakes')}
+  tap btn_spread_1
+  ${made('p_maple_pancakes')}`;
+const noodles = `
+  give 9*ps_special_tokens
+  console world lanterns
+  wait map_shown 20000
+  wait 5000
+  tap lanterns_lvl1000
+  wait 5000
+  tap s_buy_now
+  wait kitchen_init_complete
+  wait 5000
+  tap btn_wok_1
+  ${made('p_noodles')}`;
+
 describe('In a browser', {concurrency: true}, () => {
+  for (const [name, screen, dishes] of [['by mouse', desktop, [burger, sundae, pancakes, noodles]], ['by finger', phone, [sundae]]])
+    test(`dishes are made ${name}, also where a machine shows no place to tap`, () => inBrowser(screen, browser => browser.play(server.address, `
+      wait startup_finished 60000
+      raise skip_tutorials
+      wait 1000
+      console unlock until 25
+      ${dishes.join('\n')}`)));
+
   for (const [name, screen] of Object.entries({desktop, phone}))
     test(`on a ${name}'s screen, somebody wins the first level, hears it, and keeps his stars though the browser is killed`, () =>
       inBrowser(screen, async browser => {

@@ -11,6 +11,9 @@
 #include "stage/text_field.h"
 #include "tools/art/atlas.h"
 #include "tools/art/drawing.h"
+#include "tools/art/files.h"
+#include "tools/art/page.h"
+#include "tools/art/rendering.h"
 #include "tools/art/screen.h"
 #include "tools/art/sharing.h"
 
@@ -125,6 +128,24 @@ TEST_F(ArtCompiler, SaysWhatIsWrongAndWhere) {
 }
 
 // Many megabytes at once would hold up the game on their way to the graphics card.
+// A place that nobody sees, beside one that everybody does
+TEST_F(ArtCompiler, PlacesToTapCanBeTappedOnAPageToo) {
+    const auto layOut = [&](std::uint32_t faint) -> std::string {
+        stage::Pixels pixels(96, 48);
+        pixels.fill({2, 2, 28, 44}, 0xffff8000);
+        pixels.fill({34, 2, 60, 44}, faint << 24 | 0x888888);
+        art::writeFile(folder_ / "package/button.png", art::png(pixels));
+        try {
+            art::layOutForPage(folder_ / "package", folder_ / "page", folder_ / "cache");
+            return "";
+        } catch (const std::exception& error) {
+            return error.what();
+        }
+    };
+    EXPECT_THAT(layOut(3), HasSubstr("button.png: It takes taps at 48, 16"));
+    EXPECT_EQ(layOut(8), "");
+}
+
 TEST(Atlas, TakesNeighboursTogetherUntilItIsFull) {
     constexpr int sides[] = {900, 300, 800, 1200};
     const auto colour = [](int side) { return 0xff000000u + static_cast<unsigned>(side); };

@@ -11,6 +11,7 @@
 #include <set>
 
 #include "base/encoding.h"
+#include "browser/opacity.h"
 #include "files.h"
 #include "rendering.h"
 #include "stage/library.h"
@@ -98,6 +99,33 @@ std::string avif(const stage::Pixels& pixels) {
     return bytes;
 }
 
+using Unpacked = std::unique_ptr<avifImage, decltype(&avifImageDestroy)>;
+
+Unpacked unpacked(const std::string& file) {
+    const std::unique_ptr<avifDecoder, decltype(&avifDecoderDestroy)> decoder(avifDecoderCreate(), avifDecoderDestroy);
+    Unpacked image(avifImageCreateEmpty(), avifImageDestroy);
+    check(avifDecoderReadMemory(decoder.get(), image.get(), reinterpret_cast<const std::uint8_t*>(file.data()), file.size()));
+    return image;
+}
+
+// The kitchen finds out what was tapped by what is drawn there, however faint it is (`stage::Bitmap::ownAlpha`). So no part of a picture may
+// become clear on a page. Only the rims of shadows and lights do: nobody taps them.
+void checkTaps(const stage::Pixels& drawn, const std::string& file) {
+    constexpr int room = 16;
+    const Unpacked image = unpacked(file);
+    if (!image->alphaPlane) return;
+    const auto hasGone = [&](int x, int y) {
+        return drawn.alphaAt(x, y) > 0 && unpackedOpacity(image->alphaPlane[std::size_t(y) * image->alphaRowBytes + std::size_t(x)]) == 0;
+    };
+    for (int top = 0; top + room <= drawn.height(); top += room)
+        for (int left = 0; left + room <= drawn.width(); left += room) {
+            int pixel = 0;
+            while (pixel < room * room && hasGone(left + pixel % room, top + pixel / room)) ++pixel;
+            if (pixel == room * room)
+                throw std::runtime_error(fmt::format("It takes taps at {}, {}, but not on a page. Draw class=\"taps\" there.", left, top));
+        }
+}
+
 // For pictures that the program of the page reads itself, like photos from the web.
 bool isLikeFromTheWeb(const std::string& name) {
     return name.starts_with("img_friend_") || name == "img_offer_icon.png" || name == "img_window_icon.png";
@@ -122,8 +150,10 @@ std::vector<Output> outputsOf(const fs::path& package, const fs::path& name, con
     const auto small = [cache](const stage::Pixels& pixels) {
         const std::size_t size = std::size_t(pixels.width()) * std::size_t(pixels.height()) * 4;
         const std::string_view bytes(reinterpret_cast<const char*>(pixels.data()), size);
-        return cached(cache, fmt::format("{} {} {} {} {} {}", sceneryLoss, figureLoss, edgeLoss, speed, pixels.width(), bytes),
-                      [&] { return avif(pixels); });
+        const std::string things = fmt::format("{} {} {} {} {} {}", sceneryLoss, figureLoss, edgeLoss, speed, pixels.width(), bytes);
+        std::string file = cached(cache, things, [&] { return avif(pixels); });
+        checkTaps(pixels, file);
+        return file;
     };
     if (isLikeFromTheWeb(name.filename()))
         return {{name, [=] { return webp(*stage::readImage(readFile(package / name), name.string())); }}};
@@ -176,7 +206,7 @@ void layOutForPage(const fs::path& package, const fs::path& folder, const fs::pa
             writeFile(folder / outputs[i].name, outputs[i].make());
         } catch (const std::exception& error) {
             const std::lock_guard lock(mutex);
-            mistake = error.what();
+            mistake = fmt::format("{}: {}", outputs[i].name.string(), error.what());
         }
     });
     if (!mistake.empty()) throw std::runtime_error(mistake);
@@ -194,9 +224,7 @@ bool isPagePicture(const std::string& file) { return file.size() > 12 && file.co
 
 std::string readable(std::string file) {
     if (!isPagePicture(file)) return file;
-    const std::unique_ptr<avifDecoder, decltype(&avifDecoderDestroy)> decoder(avifDecoderCreate(), avifDecoderDestroy);
-    const std::unique_ptr<avifImage, decltype(&avifImageDestroy)> image(avifImageCreateEmpty(), avifImageDestroy);
-    check(avifDecoderReadMemory(decoder.get(), image.get(), reinterpret_cast<const std::uint8_t*>(file.data()), file.size()));
+    const Unpacked image = unpacked(file);
     stage::Pixels pixels(static_cast<int>(image->width), static_cast<int>(image->height));
     avifRGBImage to;
     avifRGBImageSetDefaults(&to, image.get());
