@@ -19,6 +19,8 @@
 #include "content/rows/customer_rows.h"
 #include "content/rows/kitchen_rows.h"
 #include "content/rows/level_rows.h"
+#include "content/rows/reward_rows.h"
+#include "content/rows/rule_rows.h"
 #include "content/rows/store_rows.h"
 #include "content/rows/text_rows.h"
 #include "content/rows/tutorial_rows.h"
@@ -449,6 +451,13 @@ private:
         }
         for (const ProductVO* product : metaData_.all<ProductVO>())
             if (kitchen.obstacle(product->uid).empty()) cooked.insert(product->uid);
+        const auto hasFavourite = [&](const WeightedUid& guest) {
+            return std::ranges::any_of(metaData_.get<CustomerVO>(guest.uid).secretPref,
+                                       [&](const WeightedUid& dish) { return kitchen.obstacle(dish.uid).empty(); });
+        };
+        if (std::ranges::count(level.orders, "p_MYSTERY_DISH", &WeightedUid::uid) > 0 &&
+            std::ranges::none_of(level.customers, hasFavourite))
+            wrong("customers", "nobody there has a favourite that can be cooked: surprises would never pay more");
         checkButtons(kitchen, level);
     }
 
@@ -524,7 +533,11 @@ private:
             if (!land->panelAnims.empty() && land->panelAnims.size() != land->panels.size())
                 report("Land", land->uid, "panel_anims", "must be as many as there are panels");
         for (const IngredientVO* ingredient : metaData_.all<IngredientVO>()) checkPromise(*ingredient);
-        for (const UpgradeSetVO* set : metaData_.all<UpgradeSetVO>()) checkSteps(*set);
+        for (const UpgradeSetVO* set : metaData_.all<UpgradeSetVO>()) {
+            checkSteps(*set);
+            checkUse(*set);
+        }
+        for (const InAppPurchaseVO* pack : metaData_.all<InAppPurchaseVO>()) checkNormalPrice(*pack);
         for (const MobileBundlesVO* bundle : metaData_.all<MobileBundlesVO>())
             if (bundle->reward.size() != bundle->rewardStrings.size() || bundle->reward.size() != bundle->images.size())
                 report("MobileBundles", bundle->uid, "reward", "each needs one of \"reward_strings\" and one of \"images\"");
@@ -570,6 +583,62 @@ private:
                 report("Upgrade", uid, "base_item", "must be " + base::numberToText(owned) + " of what the player has at first");
             before = upgrade;
         }
+    }
+
+    // Whoever pays for something better wants to cook with it, and not in a single level.
+    void checkUse(const UpgradeSetVO& set) {
+        const auto* const first = set.sets.empty() ? nullptr : metaData_.find<UpgradeVO>(set.sets.front());
+        if (!first || first->nextItem.empty()) return;
+        const std::string item = ScalarUtil::splitScalarString(first->nextItem.front()).uid;
+        const std::string& machine = metaData_.get<MachineVO>(item).type;
+        const auto isWorkedWith = [&](const std::string& ingredient) {
+            return ingredient == item || (!machine.empty() && typeOf(ingredient) == machine);
+        };
+        const auto ingredients = metaData_.all<IngredientVO>();
+        if (std::ranges::none_of(ingredients, [&](const auto* each) { return isWorkedWith(each->uid); })) return;  // a plate, for instance
+
+        double from = 0;
+        for (const std::string& cost : set.unlockCost)
+            if (const Scalar needed = ScalarUtil::splitScalarString(cost); needed.uid == "highest_level") from = needed.amount;
+        const auto count = std::ranges::count_if(metaData_.all<LevelsVO>(), [&](const LevelsVO* level) {
+            return level->levelSeq >= from && std::ranges::any_of(level->ingredients, isWorkedWith, &WeightedUid::uid);
+        });
+        if (count < 2) report("UpgradeSet", set.uid, "unlock_cost", "fewer than two levels from then on need " + item);
+    }
+    const std::string& typeOf(const std::string& ingredient) const {
+        return metaData_.get<ComponentVO>(metaData_.get<IngredientVO>(ingredient).component).machine;
+    }
+
+    // What is crossed out beside a bundle's price is no more than what the bank asks for its parts.
+    void checkNormalPrice(const InAppPurchaseVO& bundle) {
+        std::map<std::string, double> money;
+        for (const std::string& text : metaData_.get<MobileBundlesVO>(bundle.currencyType).reward) {
+            const Scalar part = ScalarUtil::splitScalarString(text);
+            const auto& value = metaData_.get<PlayerScalarVO>(part.uid);
+            const Scalar cost = ScalarUtil::splitScalarString(metaData_.get<PowerUpsVO>(part.uid).purchaseCost);
+            if (packFor(part))
+                money[part.uid] += part.amount;
+            else if (!cost.uid.empty())
+                money[cost.uid] += part.amount * cost.amount;
+            else
+                money[value.currency] += part.amount * value.cost;
+        }
+        double price = 0;
+        for (const auto& [currency, amount] : money)
+            if (const auto* const pack = packFor({amount, currency}))
+                price += base::wholeNumber(pack->premiumPrice) * amount / pack->currencyAmount;
+        if (!money.empty() && base::wholeNumber(bundle.normalPrice) > price)
+            report("InAppPurchase", bundle.uid, "normal_price",
+                   "the bank asks only " + base::numberToText(std::floor(price * 100) / 100) + " for what it holds");
+    }
+    // The smallest one that brings so much, else the largest.
+    const InAppPurchaseVO* packFor(const Scalar& need) const {
+        std::map<double, const InAppPurchaseVO*> packs;  // by what they bring
+        for (const InAppPurchaseVO* pack : metaData_.all<InAppPurchaseVO>())
+            if (pack->currencyType == need.uid) packs[pack->currencyAmount] = pack;
+        if (packs.empty()) return nullptr;
+        const auto enough = packs.lower_bound(need.amount);
+        return enough == packs.end() ? packs.rbegin()->second : enough->second;
     }
 
     void checkFrames(const AnimsVO& anim) {

@@ -331,6 +331,7 @@ const Rule rules[] = {
     {"SocialGifting", "start_date", Entry::time, {"end_date"}},
     {"SocialGifting", "order", Entry::numbers, {"1"}},
     {"SocialGifting", "cost", Entry::numbers, {"1"}},
+    {"SocialGifting", "quantity", Entry::numbers, {"1"}},
     {"Redeem", "image_path", Entry::names, {"Assets"}},
     {"Redeem", "sender_rewards", Entry::amount, {"PlayerScalar", "PowerUps"}},
     {"Redeem", "receiver_rewards", Entry::amount, {"PlayerScalar", "PowerUps"}},

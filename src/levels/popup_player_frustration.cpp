@@ -70,10 +70,7 @@ void PopupPlayerFrustration::show(game::CorvaneContext& context, base::Callback<
 }
 
 std::vector<std::string> PopupPlayerFrustration::getAssetList() {
-    if (!upgrades_) return {powerUp_->image};
-    std::vector<std::string> pictures{store::shownUpgradeOf(context_, *upgrades_).image};
-    for (const auto* const stat : context_.metaData->all<content::BonusStatVO>()) pictures.push_back(stat->icon);
-    return pictures;
+    return upgrades_ ? store::picturesOf(context_, {upgrades_}) : std::vector{powerUp_->image};
 }
 
 void PopupPlayerFrustration::initEveryTime() {

@@ -166,6 +166,7 @@ void PopupSocialGifting::showProgress() {
     auto* const progress = byName<stage::Container>("gifting_progress_indicator", clip());
     context_.viewMaster->convertTextFields(progress);
     setIcon("img_container", last.image, progress);
+    setTextField("txt_qty", last.quantity > 1 ? "x" + std::to_string(last.quantity) : "", progress);
     if (hasAll && !collected) connect(*byName<stage::Clip>(collectButton, progress), last);
 }
 
@@ -215,7 +216,7 @@ void PopupSocialGifting::buy(const content::SocialGiftingVO& day) {
 void PopupSocialGifting::collect() {
     const content::SocialGiftingVO& last = *days().back().row;
     if (context_.scalarUtil->getScalar(last.uid) > 0) return;
-    context_.scalarUtil->addScalar(last.scalar, 1, true);
+    context_.scalarUtil->addScalar(last.scalar, last.quantity, true);
     context_.scalarUtil->setScalar(last.uid, 1, true);
     analytics::ZestBIEvents(context_.systemContext).logCollectFinalSocialGift(last.collectionID + "_" + last.uid);
     showProgress();

@@ -121,7 +121,12 @@ std::vector<std::string> picturesOf(const game::CorvaneContext& context, const s
         if (!picture.empty() && !base::has(pictures, picture)) pictures.push_back(picture);
     };
     for (const auto* const set : sets)
-        for (const std::string& upgrade : set->sets) add(context.metaData->get<UpgradeVO>(upgrade).image);
+        for (const std::string& uid : set->sets) {
+            const auto& upgrade = context.metaData->get<UpgradeVO>(uid);
+            add(upgrade.image);
+            for (const std::string& present : upgrade.reward)
+                add(context.scalarUtil->getImageForScalar(ScalarUtil::splitScalarString(present).uid));
+        }
     for (const auto* const stat : context.metaData->all<content::BonusStatVO>()) add(stat->icon);
     return pictures;
 }
@@ -133,7 +138,15 @@ std::vector<Cost> pricesOf(const UpgradeVO& upgrade) {
 }
 
 std::vector<clips::UpgradeStat> statsOf(const game::CorvaneContext& context, const UpgradeSetVO& set, const UpgradeVO& upgrade) {
-    return set.type == "MACHINE" ? machineGains(context, upgrade) : ingredientGains(context, upgrade);
+    std::vector<clips::UpgradeStat> stats = set.type == "MACHINE" ? machineGains(context, upgrade) : ingredientGains(context, upgrade);
+    for (const std::string& text : upgrade.reward) {
+        const content::Scalar present = ScalarUtil::splitScalarString(text);
+        stats.push_back({.uid = present.uid,
+                         .title = context.scalarUtil->getTitleForScalar(present.uid, present.amount),
+                         .icon = context.scalarUtil->getImageForScalar(present.uid),
+                         .newStatVal = present.amount});
+    }
+    return stats;
 }
 
 // A machine takes the place of the one before it. It is there in the next level.

@@ -24,6 +24,7 @@ const content::UpgradeVO& shownUpgradeOf(const game::CorvaneContext& context, co
 
 std::vector<std::string> picturesOf(const game::CorvaneContext& context, const std::vector<const content::UpgradeSetVO*>& sets);
 std::vector<Cost> pricesOf(const content::UpgradeVO& upgrade);  // one, or two to choose from: first coins, then gems
+// What gets better, and what comes with it.
 std::vector<clips::UpgradeStat> statsOf(const game::CorvaneContext& context, const content::UpgradeSetVO& set,
                                         const content::UpgradeVO& upgrade);
 

@@ -362,11 +362,11 @@ TEST_F(BoardsTest, TheCalendarOfPresentsIsPaidOnceAndBeginsAnew) {
     const auto& last = world().metaData->get<content::SocialGiftingVO>("present_box");
     for (int taps = 0; taps < 2; ++taps) calendar.selectRowData(last, collect);
     EXPECT_EQ(progress(), "complete");
-    EXPECT_EQ(values().getPlayerScalar("pu_super_magic_wand"), before + 1);
+    EXPECT_EQ(values().getPlayerScalar("pu_super_magic_wand"), before + 3);
     sleep(7 * day);
     platform->step(2000);
     EXPECT_EQ(progress(), "not_ready");
-    EXPECT_EQ(values().getPlayerScalar("pu_super_magic_wand"), before + 1);
+    EXPECT_EQ(values().getPlayerScalar("pu_super_magic_wand"), before + 3);
 
     values().setPlayerScalar("biscuit_star", 1);
     for (const std::int64_t time : {-day / 2, day / 2}) {  // somebody flies west, and a new day begins there, too

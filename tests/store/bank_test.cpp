@@ -72,7 +72,7 @@ struct BankTest : StoreTest {
 TEST_F(BankTest, SellsWhatItShowsOnce) {
     read(R"("PowerUps": [{"uid": "pu_energy_regen_1h", "type": "boost", "duration": "5400"}])");
     open("HARD");
-    EXPECT_EQ(text("txt_qty_boost", *tile("iap_gems_1")), "1.5 h of fast energy");
+    EXPECT_EQ(text("txt_qty_boost", *tile("iap_gems_1")), "1.5 h fast energy from now");
     bank().close();
     const double coins = has("ps_softCash");
     const stage::DisplayObject* const money = byName("hud_map_inventory", world().viewMaster->topHud.get());
@@ -121,7 +121,7 @@ TEST_F(BankTest, PacksHoldMoreDuringASaleAndTheBankClosesWhenItEnds) {
     EXPECT_EQ(text("txt_qty_new", *tile("iap_gems_2")), "300");
     EXPECT_EQ(text("txt_percent", *tile("iap_gems_2")), "20%");
     EXPECT_EQ(text("txt_qty", *tile("iap_gems_1")), "80");
-    EXPECT_EQ(text("s_mobile_sale_popup_description", clip()), "50% more for the same money!");
+    EXPECT_EQ(text("s_mobile_sale_popup_description", clip()), "Up to 50% more for the same money!");
     EXPECT_TRUE(byName("component_anim_burst_sale_sm", byName<stage::Container>("btn_tab1", &clip())));
     tap("btn_purchase", *tile("iap_gems_2"));
     platform->step(5000);

@@ -78,23 +78,28 @@ TEST_F(StoreTest, OfTwoPricesTheOneIsPaidThatWasTapped) {
     EXPECT_EQ(has("ps_softCash"), 100);
 }
 
-TEST_F(StoreTest, AnIngredientPaysWhatTheStoreHasPromised) {
+TEST_F(StoreTest, AnIngredientPaysWhatTheStoreHasPromisedAndTheLastStepBringsAPresent) {
     values().setPlayerScalar("ps_softCash", 1000);
     const content::UpgradeSetVO& cheese = set("up_i_cheese");
     EXPECT_FALSE(buyUpgrade(world(), cheese, {"60*ps_softCash"}, nullptr)) << "the player hasn't met it yet";
     values().setPlayerScalar("highest_level", 5);
-    const double promised[] = {1, 1, 1};
+    const double promised[] = {1, 1, 2}, boosts = has("pu_patience");
     for (const double gain : promised) {
         const content::UpgradeVO* const next = nextUpgradeOf(world(), cheese);
         ASSERT_TRUE(next);
         const auto stats = statsOf(world(), cheese, *next);
-        ASSERT_EQ(stats.size(), 1u);
+        ASSERT_EQ(stats.size(), 1 + next->reward.size());
         EXPECT_EQ(stats[0].newStatVal - stats[0].oldStatVal, gain);
+        if (stats.size() > 1) EXPECT_EQ(std::pair(stats[1].title, stats[1].newStatVal), std::pair(std::string("Herbal tea"), 2.0));
         EXPECT_TRUE(buyUpgrade(world(), cheese, pricesOf(*next).front(), nullptr));
     }
     EXPECT_EQ(has("ps_softCash"), 1000 - 60 - 110 - 540);
+    EXPECT_EQ(has("pu_patience"), boosts + 2);
     EXPECT_EQ(nextUpgradeOf(world(), cheese), nullptr);
     EXPECT_FALSE(buyUpgrade(world(), cheese, {}, nullptr));
+    startAgain();
+    EXPECT_EQ(has("i_cheese"), 3);
+    EXPECT_EQ(has("pu_patience"), boosts + 2);
 }
 
 TEST_F(StoreTest, SetsThatHaveJustOpenedAreMarkedAFewTimes) {

@@ -48,6 +48,7 @@ struct RedeemVO : BaseVO {
 struct SocialGiftingVO : BaseVO {
     std::string collectionID, scalar, startDate, endDate, image, descr;
     std::int32_t order = 0, cost = 0;
+    std::int32_t quantity = 1;  // of the present
 
     void init(const RowData& row) override {
         row.read("collectionId", collectionID);
@@ -58,6 +59,7 @@ struct SocialGiftingVO : BaseVO {
         row.read("descr", descr);
         row.read("order", order);
         row.read("cost", cost);
+        row.read("quantity", quantity);
     }
 };
 
