@@ -7,6 +7,7 @@
 #include "base/time_window.h"
 #include "commands/server_clock.h"
 #include "content/meta_data.h"
+#include "content/rows/level_rows.h"
 #include "content/rows/rule_rows.h"
 #include "content/scalar_util.h"
 #include "game/corvane_context.h"
@@ -17,6 +18,18 @@ namespace content {
 bool isAvailableForLevel(const PowerUpsVO& powerUp, const ScalarUtil& scalars, std::string_view limitType) {
     const auto& types = powerUp.validLevelTypes;
     return scalars.hasScalars(powerUp.unlockRequirement) && (types.empty() || base::has(types, limitType));
+}
+
+std::vector<const PowerUpsVO*> powerUpsFor(const game::CorvaneContext& context, const LevelsVO& level, std::string_view type,
+                                           bool superRewards) {
+    std::vector<const PowerUpsVO*> offered;
+    for (const std::string& uid : level.powerups) {
+        const auto* const row = context.metaData->find<PowerUpsVO>(uid);
+        if (row && row->type == type && (!row->cantPurchase || (superRewards && row->subType == "super_reward")) &&
+            isAvailableForLevel(*row, *context.scalarUtil, level.limitType))
+            offered.push_back(row);
+    }
+    return offered;
 }
 
 std::string getRewardQuantity(const PowerUpsVO& powerUp, const ScalarUtil& scalars) {

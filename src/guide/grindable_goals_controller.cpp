@@ -119,7 +119,7 @@ void GrindableGoalsController::track(std::string_view type, const GoalEvent& eve
     for (std::size_t i = active_.size(); i-- > 0;) {
         const auto goal = i < active_.size() ? active_[i] : nullptr;
         if (!goal || goal->goalVO.goalType != type) continue;
-        if (!goal->isUnlocked() || goal->state() != GrindableGoalBase::INCOMPLETE) continue;
+        if (!goal->isUnlocked() || goal->state() != GrindableGoalBase::INCOMPLETE) return;
         if (!goal->trackProgress(event)) continue;
         goal->incrementGoalProgress(event);
         if (goal->isGoalMet()) complete(*goal);

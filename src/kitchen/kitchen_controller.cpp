@@ -40,6 +40,7 @@
 #include "reel/task_anim.h"
 #include "reel/tweens.h"
 #include "screens/scalar_display.h"
+#include "screens/sound_switches.h"
 #include "screens/view_master.h"
 #include "services/iad_manager.h"
 #include "shell/inative_shell.h"
@@ -47,6 +48,15 @@
 #include "stage/stage.h"
 
 namespace kitchen {
+namespace {
+
+// Each sounds as long as it works, so the switch has to reach what has begun already.
+void hearMachines(const KitchenController& controller, const game::CorvaneContext& context) {
+    if (controller.inKitchen())
+        controller.kitchen()->machines->pauseMachineSounds(controller.gamePaused() || context.systemContext.soundsMuted);
+}
+
+}  // namespace
 
 KitchenController::KitchenController(game::CorvaneContext& context)
     : feasts(std::make_shared<levels::SpecialLandModel>(context)),
@@ -67,6 +77,7 @@ void KitchenController::connect() {
     shell.backKey[shell::BackKey::kitchen] = [this] { return handleBackKey(); };
     shell.game.isLevelPlaying = [this] { return playing(); };
     shell.game.pauseLevel = [this] { pauseGame(); };
+    context_.dispatcher->addKeyListener(screens::soundSwitched, base::guarded(this, [this] { hearMachines(*this, context_); }));
 }
 
 bool KitchenController::handleBackKey() {
@@ -277,7 +288,7 @@ base::Hold KitchenController::pause(Shows shows) {
 
 void KitchenController::paused(bool now) {
     animations_ = now ? context_.animControl->pause() : nullptr;
-    if (kitchen_) kitchen_->machines->pauseMachineSounds(now);
+    hearMachines(*this, context_);
     context_.dispatcher->dispatchKeyEvent("pause.game", now);
 }
 

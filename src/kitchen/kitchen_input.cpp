@@ -124,6 +124,7 @@ void KitchenMouseControlOptimized::handleMouseUp(const stage::Event& event) {
     if (dish) return kitchen_.selectElement(ctMachineButton, dish);
     const bool isStroke = !stage::Tap::areNear(context_.stage->pressedAt(), event.position);
     if (!isStroke) element = meantAround(event.position, element);
+    if (!element && !isStroke && !paused()) kitchen_.machines->explainPlace(event.position);
     if (!element || !counts(*element)) return;
     const stage::Tap tap{context_.platform->time->sinceStart(), event.position};
     if (endsDoubleTap(*element, tap)) return kitchen_.machines->tapAgain(last_.relatedObject);

@@ -62,13 +62,7 @@ void PopupPause::showSounds() {
 PowerUpRow::PowerUps PopupPause::offer() {
     const int before = std::exchange(chosenFor_, level().levelSeq);
     if (before != chosenFor_ && before != chosenFor_ - 1) chosen_.clear();
-    PowerUpRow::PowerUps offered;
-    for (const std::string& uid : level().powerups) {
-        const auto* const row = context_.metaData->find<content::PowerUpsVO>(uid);
-        if (row && row->type == "powerup" && !row->cantPurchase &&
-            content::isAvailableForLevel(*row, *context_.scalarUtil, level().limitType))
-            offered.push_back(row);
-    }
+    const PowerUpRow::PowerUps offered = content::powerUpsFor(context_, level(), "powerup");
     std::erase_if(chosen_, [this](const std::string& uid) { return context_.scalarUtil->getScalar(uid) <= 0; });  // used up
     if (!flag) forgetUnusedWand(offered);
     return offered;

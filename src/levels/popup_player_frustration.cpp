@@ -22,14 +22,12 @@ using clips::FindChild::byName;
 
 namespace {
 
-// Power-ups that the level allows and the player can keep, and what his kitchen could have next.
+// Power-ups that the level sells and the player can keep, and what his kitchen could have next.
 std::vector<const content::BaseVO*> whatHelps(const game::CorvaneContext& context) {
     std::vector<const content::BaseVO*> helps;
-    for (const std::string& uid : context.levelRow()->powerups)
-        if (const auto* const row = context.metaData->find<content::PowerUpsVO>(uid);
-            row && !row->isTemporary && !row->cantPurchase &&
-            content::isAvailableForLevel(*row, *context.scalarUtil, context.levelRow()->limitType))
-            helps.push_back(row);
+    for (const char* const type : {"boost", "powerup"})
+        for (const auto* const row : content::powerUpsFor(context, *context.levelRow(), type))
+            if (!row->isTemporary) helps.push_back(row);
     for (const char* const type : {"MACHINE", "INGREDIENT"})
         for (const auto* const set : store::upgradeSetsOf(context, type))
             if (store::isUnlocked(context, *set) && store::nextUpgradeOf(context, *set)) helps.push_back(set);

@@ -1,5 +1,7 @@
 #include "social/page_networks.h"
 
+#include <algorithm>
+
 #include "assets/asset_loader.h"
 #include "base/encoding.h"
 #include "base/text.h"
@@ -11,6 +13,17 @@
 #include "social/klv_services.h"
 
 namespace social {
+namespace {
+
+// The middle of a photo: sites show them in any shape.
+stage::Picture squareOf(stage::Picture photo) {
+    const int size = std::min(photo.columns, photo.rows);
+    photo.x += (photo.columns - size) / 2, photo.y += (photo.rows - size) / 2;
+    photo.columns = photo.rows = size;
+    return photo;
+}
+
+}  // namespace
 
 // A site that names nobody has signed the last player out. The server inside the page lets everybody in, as does one that plays the world:
 // these sign for the player themselves. Where nobody does, he plays as a guest.
@@ -38,7 +51,7 @@ void PageNetworks::getFacebookPhoto(std::string_view id, Photo shown) {
         address = context_.loaderInfo["facebookGraphUrl"].text() + "/" + base::uriEncode(id) + "/picture?height=160&width=160";
     if (!base::startsWith(address, "http")) return shown({});  // the page names no file of the game
     context_.assetLoader->load({.type = assets::TYPE_EXT_DOB, .key = "photo." + std::string(id), .url = address, .downgradeError = true},
-                               [shown = std::move(shown)](const assets::LoadItem& item) { shown(item.picture); });
+                               [shown = std::move(shown)](const assets::LoadItem& item) { shown(squareOf(item.picture)); });
 }
 
 void PageNetworks::getUsersByIDs(const std::vector<std::string>& ids, base::Callback<void(const SOMAUsers&)> found) {

@@ -1,4 +1,6 @@
 // The side goals of the lands, in the whole game.
+#include <set>
+
 #include "clips/find_child.h"
 #include "content/meta_data.h"
 #include "content/rows/kitchen_rows.h"
@@ -120,6 +122,21 @@ TEST_F(LandGoalsTest, AGoalThatNeedsAnotherOneCompletesAtTheSameMomentAndOnce) {
     goals().trackUseMachine(content::MachineVO());
     EXPECT_EQ(count("grindable_goal_completed"), 3);
     for (const char* const goal : {"first", "second", "third"}) EXPECT_EQ(stateOf(goal), GrindableGoalBase::COMPLETE) << goal;
+}
+
+// One that is locked holds up those of its type before it. "Make 15 sundaes" would stop as soon as it comes into the list.
+TEST_F(LandGoalsTest, NoGoalStopsTheOthersOnceOneHasBeenCollected) {
+    start();
+    for (const auto* const land : world().metaData->all<content::LandVO>())
+        for (const std::string& collected : land->grindableGoals) {
+            world().mapLocations->setHighestLevel(world().metaData->get<content::LevelsVO>(land->levels.front()).levelSeq);
+            values().setPlayerScalar(collected, GrindableGoalBase::COLLECTED);
+            goals().refreshActiveGoals(*land);
+            values().setPlayerScalar(collected, GrindableGoalBase::INCOMPLETE);
+            std::set<std::string> types;
+            for (const auto& goal : goals().getActiveGoals())
+                EXPECT_TRUE(types.insert(goal->goalVO.goalType).second || goal->isUnlocked()) << goal->goalVO.uid;
+        }
 }
 
 TEST_F(LandGoalsTest, ALandTellsWhatItStillHasInStore) {

@@ -1,11 +1,16 @@
 #include <set>
 
+#include "content/meta_data.h"
 #include "content/rows/customer_rows.h"
+#include "content/rows/kitchen_rows.h"
 #include "content/rows/level_rows.h"
 #include "kitchen/avatar_controller.h"
 #include "kitchen/customers/customer_controller.h"
 #include "kitchen/customers/customer_model.h"
 #include "kitchen/customers/customer_view.h"
+#include "kitchen/machines/machine_controller.h"
+#include "kitchen/machines/machine_touch.h"
+#include "kitchen/machines/machine_view.h"
 #include "kitchen/machines/product_factory.h"
 #include "reel/anim_list.h"
 #include "tests/kitchen/open_level.h"
@@ -210,6 +215,51 @@ TEST_F(GuestsTest, AModifierReachesThoseWhomItsTargetMeans) {
         for (const auto& guest : all)
             if (guest->numberHearts() == 2.5) changed.push_back(guest);
         EXPECT_EQ(changed, reached) << target;
+    }
+}
+
+// Cocoa that comes by once a second.
+TEST_F(GuestsTest, WhatGivesPatienceStretchesTheHalfHeartThatIsLeftAndDoesntBeginItAnew) {
+    enterAlone("land001_lvl0003");
+    const auto guest = waitingGuest();
+    const double own = guest->getCustomerPatience();
+    const auto timeForHalfAHeart = [&](int cups) {
+        guest->setCustomerPatience(own, true);
+        int passed = 0;
+        for (; guest->numberHearts() == 3 && passed < 60000; passed += 10) {
+            if (passed % 1000 == 0)
+                for (int cup = 0; cup < cups; ++cup) kitchen().modifiers->modifyObject({"1.5*patience"}, 0.5, {"any"});
+            platform->step(10);
+        }
+        return passed;
+    };
+    const int alone = timeForHalfAHeart(0), withCocoa = timeForHalfAHeart(1), withTwo = timeForHalfAHeart(2);
+    EXPECT_GT(withCocoa, alone * 1.1);
+    EXPECT_LT(withCocoa, alone * 1.5);
+    EXPECT_GT(withTwo, withCocoa) << "two cups are better than one";
+    platform->step(1000);
+    EXPECT_EQ(guest->getCustomerPatience(), own);
+}
+
+TEST_F(GuestsTest, WhoeverSmellsAFreshCookieOrSeesIceCreamWaitsLongerForAWhile) {
+    struct {
+        const char *level, *machine, *better;
+        double factor;
+    } const cases[] = {{"land001_lvl0008", "app_cookies", "app_cookies_3", 1.2}, {"land002_lvl0009", "app_icecream", "app_icecream_2", 1.1}};
+    start();
+    for (const auto& [level, machine, better, factor] : cases) {
+        debug::openLevelsBefore(world(), level);
+        values().setPlayerScalar(machine, 0);
+        values().setPlayerScalar(better, 1);
+        enterAlone(level);
+        const auto guest = waitingGuest();
+        const double own = guest->getCustomerPatience();
+        const auto& row = world().metaData->get<content::MachineVO>(better);
+        kitchen().machines->doAction({kitchen().machines->getMachineViewByVO(row)->buttonTouchData(0)});
+        platform->step(100);
+        EXPECT_DOUBLE_EQ(guest->getCustomerPatience(), own * factor) << better;
+        platform->step(5000);
+        EXPECT_EQ(guest->getCustomerPatience(), own) << better;
     }
 }
 

@@ -8,7 +8,9 @@
 #include "kitchen/machines/machine_controller.h"
 #include "kitchen/machines/machine_kinds.h"
 #include "kitchen/machines/machine_view.h"
+#include "screens/sound_switches.h"
 #include "tests/kitchen/open_level.h"
+#include "tests/platform/ear.h"
 
 namespace kitchen {
 namespace {
@@ -284,6 +286,21 @@ TEST_F(MachinesTest, APauseCostsNoTime) {
     EXPECT_EQ(machine("app_grill").state(), AbstractMachine::STATE_WORKING);
     pass(200);
     EXPECT_EQ(machine("app_grill").state(), AbstractMachine::STATE_READY);
+}
+
+TEST_F(MachinesTest, OneThatWorksIsHeardWhileSoundsAreOnAndTheLevelGoesOn) {
+    enter("land001_lvl0008");
+    const platform::Ear& ear = platform::Ear::listenTo(*platform);
+    const auto isHeard = [&] { return ear.music() > 0; };
+    tap("app_grill");
+    EXPECT_TRUE(isHeard());
+    screens::switchSounds(world(), false);
+    EXPECT_FALSE(isHeard());
+    auto pause = world().kitchenController->pause();
+    screens::switchSounds(world(), true);
+    EXPECT_FALSE(isHeard());
+    pause = nullptr;
+    EXPECT_TRUE(isHeard());
 }
 
 TEST_F(MachinesTest, ToppingsGoOnWhatTheChefCarries) {

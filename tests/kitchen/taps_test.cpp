@@ -162,6 +162,25 @@ TEST_F(TapsTest, WhereNothingCanBeDoneACrossShowsAndTheChefStaysWhereHeIs) {
     EXPECT_EQ(kitchen().avatar->getAvatarProducts().size(), 1) << "that costs nothing else that was planned";
 }
 
+TEST_F(TapsTest, WhoWantsToPutSomethingDownOnTheBoardSeesWhatBelongsThere) {
+    openWithGuests();
+    while (!kitchen().avatar->areAvatarHandsFull()) kitchen().avatar->giveAvatarProduct(dish("p_soda"));
+    const auto popsUp = [this](const char* machine, const char* tray) {
+        const auto* const button = clips::FindChild::byName(tray, &stage());
+        const double size = button->scaleX;
+        const MachineView& view = *kitchen().machines->getMachineViewByVO(machineOf(machine).machineVO);
+        tap(view.getCheckmarkFinalProductPos(0));
+        platform->step(70);
+        const bool grown = button->scaleX > size;
+        platform->step(500);
+        return grown && button->scaleX == size;
+    };
+    EXPECT_TRUE(popsUp("app_buns", "btn_buns"));
+    EXPECT_TRUE(popsUp("app_toppings", "btn_topping_1"));
+    EXPECT_TRUE(popsUp("app_toppings", "btn_topping_2"));
+    EXPECT_FALSE(kitchen().avatar->isAvatarBusy());
+}
+
 TEST_F(TapsTest, TheSecondHalfOfADoubleTapUndoesNothingAndMeansNothingElse) {
     openWithGuests();
     world().scalarUtil->setScalar("pu_magic_wand", 1);

@@ -773,7 +773,16 @@ TEST_F(NetworksTest, ThePageKnowsThePlayersFriendsAndAnswersForThem) {
         return platform::Http::LocalAnswer{.answer = {.status = 404}};
     });
     social().getFacebookPhoto("1234", [](const stage::Picture&) {});
+    platform->http->bind("http://faces.example/56/", [&](const platform::HttpRequest&) {
+        const auto wide = platform->files->read(platform::Folder::package, "deploy_ipad1/images/img_app_plate.png");
+        return platform::Http::LocalAnswer{.answer = {.status = 200, .body = wide.value()}};
+    });
+    stage::Picture photo;
+    social().getFacebookPhoto("56", [&](const stage::Picture& shown) { photo = shown; });
     platform->step(2000);
+    ASSERT_TRUE(photo);
+    EXPECT_EQ(photo.columns, photo.rows) << "nobody is squeezed";
+    EXPECT_EQ(photo.x, (photo.pixels->width() - photo.columns) / 2);
     const auto wholeNameOf = [](const base::Value& one) { return testing::StartsWith(one["name"].text() + " "); };
     EXPECT_THAT(named, testing::UnorderedElementsAre(wholeNameOf(friends[0]), wholeNameOf(friends[1])));
     EXPECT_EQ(address, "http://faces.example/1234/picture?height=160&width=160");

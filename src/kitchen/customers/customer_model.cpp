@@ -76,8 +76,8 @@ bool CustomerModel::step() {
     if (time() < nextUpdate_) return false;
     // What he does when the time of a state is over. Whoever is gone only waits for his drops to be collected.
     static constexpr void (CustomerModel::*next[])() = {&CustomerModel::decide, &CustomerModel::order,      &CustomerModel::wait,
-                                                        &CustomerModel::wait,   &CustomerModel::celebrated, &CustomerModel::celebrated,
-                                                        &CustomerModel::fail};
+                                                        &CustomerModel::wait,   &CustomerModel::celebrated, &CustomerModel::leaveServed,
+                                                        &CustomerModel::leaveAngry};
     if (state_ == STATE_LEAVING) return !kitchen_.lootDrops->isDropInSlot(slot);
     const auto action = next[state_];
     try {
@@ -140,12 +140,12 @@ void CustomerModel::wait() {
 }
 
 void CustomerModel::celebrated() {
-    if (state_ == STATE_CELEBRATE) {
-        countForLeaderboard();
-        nextUpdateTime(context_.metaData->getConstantsNumber("c_customer_fade_celebrate", 500));
-        enter(STATE_LEAVING_SUCCESS);
-        return;
-    }
+    countForLeaderboard();
+    nextUpdateTime(context_.metaData->getConstantsNumber("c_customer_fade_celebrate", 500));
+    enter(STATE_LEAVING_SUCCESS);
+}
+
+void CustomerModel::leaveServed() {
     kitchen_.customers->updateCustomersServed();
     enter(STATE_LEAVING);
 }
@@ -158,7 +158,7 @@ void CustomerModel::countForLeaderboard() const {
         if (least < 3 ? numberHearts_ >= least : numberHearts_ == 3) boards.count("serve", "customer", {hearts[least - 1]});
 }
 
-void CustomerModel::fail() {
+void CustomerModel::leaveAngry() {
     view_->disconnectElement();
     kitchen_.customers->removeFromBaronessCustomer(*this);
     kitchen_.customers->updateCustomersFailed();
@@ -192,7 +192,7 @@ double CustomerModel::heartTickTime() const {
 
 void CustomerModel::setCustomerPatience(double patience, bool resetOrderTime) {
     if (state_ >= STATE_CELEBRATE) return;
-    const double tick = heartTickTime(), rest = tick > 0 ? static_cast<double>(nextUpdate_ - time()) / tick : 1;  // of the half heart
+    const double left = static_cast<double>(nextUpdate_ - time()) / heartTickTime();  // of the half heart that he is losing
     const double least = context_.metaData->getConstantsNumber("c_customer_min_patience_secs", 10), wait = totalWait() * patienceFactor_;
     patience_ = wait > 0 ? std::max(patience, least / wait) : patience;
     if (resetOrderTime) {
@@ -200,7 +200,7 @@ void CustomerModel::setCustomerPatience(double patience, bool resetOrderTime) {
         if (state_ == STATE_ANGRY) enter(STATE_POSTORDER);
         renderHearts();
     }
-    if (isWaiting() && heartStatus_ != "freeze") nextUpdateTime(heartTickTime() * (resetOrderTime ? 1 : rest));
+    if (isWaiting()) restartHeartTick(resetOrderTime ? 1 : left);
 }
 
 void CustomerModel::multiplyPatience(double factor) {
@@ -210,8 +210,8 @@ void CustomerModel::multiplyPatience(double factor) {
 }
 
 // What was bought to freeze the hearts isn't lost by it.
-void CustomerModel::restartHeartTick() {
-    if (heartStatus_ != "freeze") nextUpdateTime(heartTickTime());
+void CustomerModel::restartHeartTick(double left) {
+    if (heartStatus_ != "freeze") nextUpdateTime(heartTickTime() * left);
 }
 
 void CustomerModel::renderHearts() { view_->renderCustomerHearts(numberHearts_, heartStatus_); }
@@ -393,8 +393,9 @@ void CustomerModel::addHearts(double hearts) {
     renderHearts();
 }
 
+// Each gives him more of his own, also when several come together.
 void CustomerModel::changePatience() {
-    const double own = customerDefaultPatience(), patience = modifierList ? modifierList->getModifierValue("patience", own) : own;
+    const double patience = customerDefaultPatience() * (modifierList ? modifierList->getModifierValue("patience", 1) : 1);
     setCustomerPatience(patience, patience >= CustomerController::endlessPatience);
 }
 

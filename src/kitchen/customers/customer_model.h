@@ -81,18 +81,20 @@ private:
     void wait();
     bool isAngry() const;
     void celebrated();
-    void fail();
+    void leaveServed();
+    void leaveAngry();
     void countForLeaderboard() const;
 
     double customerDefaultPatience() const;
     double totalWait() const;
     double heartTickTime() const;
-    void restartHeartTick();
+    void restartHeartTick(double left = 1);  // so much of a half heart
     void renderHearts();
     void thaw();
 
     bool handOver(const std::shared_ptr<Product>& product);
     void giveGift(const Product& gift);
+    // Land goals count each order when it is served, the leaderboard a guest when he has celebrated, and the level when he has left.
     void orderCompleted();
     void nextOrder();
     void allServed();

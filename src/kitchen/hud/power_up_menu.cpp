@@ -36,18 +36,6 @@ using clips::FindChild::numbered;
 constexpr int noPowerUp = 1000;  // a tap on the board itself
 constexpr const char *menuButton = "btn_powerup", *closing = "btn_powerup_close", *heldIcon = "in_game_powerup";
 
-PowerUps offeredIn(const Kitchen& kitchen) {
-    const game::CorvaneContext& context = kitchen.context;
-    PowerUps offered;
-    for (const std::string& uid : kitchen.levelRow.powerups) {
-        const auto* const row = context.metaData->find<content::PowerUpsVO>(uid);
-        if (row && row->type == "powerup" && (!row->cantPurchase || row->subType == "super_reward") &&
-            content::isAvailableForLevel(*row, *context.scalarUtil, kitchen.levelRow.limitType))
-            offered.push_back(row);
-    }
-    return offered;
-}
-
 void showIcon(const game::CorvaneContext& context, const content::PowerUpsVO& powerUp, const stage::Clip& button) {
     clips::ViewUtils::replaceImgContainerIcon(byName<stage::Container>("img_container", &button), powerUp.image, *context.assetHash);
 }
@@ -56,7 +44,7 @@ void showIcon(const game::CorvaneContext& context, const content::PowerUpsVO& po
 
 PowerUpMenu::PowerUpMenu(Kitchen& kitchen, stage::Container& layer)
     : kitchen_(kitchen),
-      powerUps_(offeredIn(kitchen)),
+      powerUps_(content::powerUpsFor(kitchen.context, kitchen.levelRow, "powerup", true)),
       button_(showAtTop(kitchen.context, "powerup_btn", menuButton, layer, kitchen.context.systemContext.gamePlayableWidth)),
       menu_(showAtTop(kitchen.context, "powerup_btn_menu", "powerup_menu", layer, kitchen.context.systemContext.gamePlayableWidth)),
       places_(numbered(menuButton, menu_.get())) {

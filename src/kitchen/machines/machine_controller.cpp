@@ -289,6 +289,16 @@ TouchData MachineController::dishToComeAt(stage::Point point) const {
     return nullptr;
 }
 
+void MachineController::explainPlace(stage::Point point) const {
+    if (!kitchen.avatar->areAvatarHandsFull() || context.tutorials->isShowing()) return;
+    for (const Machine& machine : machines_) {
+        if (!machine.view->finalProductAt(point)) continue;
+        refuse(machine, point);
+        for (std::size_t i = 0; i < machine.model->machineButtons.size(); ++i) machine.view->selectMachineButton(static_cast<int>(i));
+        return;
+    }
+}
+
 // What the chef has yet to do may change the answer. But a machine at work goes on with it until he touches it.
 bool MachineController::isCertain(const AbstractMachine& machine) const {
     if (!kitchen.avatar->isAvatarBusy()) return true;

@@ -174,9 +174,10 @@ void MachineView::selectMachineButton(int index) {
 
 void MachineView::pop(const std::shared_ptr<stage::DisplayObject>& item) {
     const double growth = kitchen_.context.metaData->getConstantsNumber("c_kitchen_item_click_scale_percentage", 0.15);
-    if (growth <= 0 || (pop_ && !pop_->ended())) return;
-    pop_ = kitchen_.context.animControl->attachAnimList(this, item);
-    reel::Scale::make(*pop_, item->scaleX, item->scaleX * (1 + growth), {.dur = 100, .osc = true, .repeat = 1}, {.center = true});
+    std::erase_if(pops_, [](const auto& pop) { return pop->ended(); });
+    if (growth <= 0 || std::ranges::any_of(pops_, [&](const auto& pop) { return pop->dob == item; })) return;
+    pops_.push_back(kitchen_.context.animControl->attachAnimList(this, item));
+    reel::Scale::make(*pops_.back(), item->scaleX, item->scaleX * (1 + growth), {.dur = 100, .osc = true, .repeat = 1}, {.center = true});
 }
 
 void MachineView::showThatItIsBusy() {
@@ -308,7 +309,7 @@ void MachineView::finish() {
     resetAnimation();
     for (DoneBubble& bubble : doneBubbles_)
         if (bubble.alertAnim) bubble.alertAnim->destroy(this);
-    if (pop_) pop_->destroy(this);
+    for (const auto& pop : pops_) pop->destroy(this);
     for (auto& [type, rings] : rings_) endRings(rings);
 }
 

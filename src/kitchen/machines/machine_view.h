@@ -123,7 +123,8 @@ private:
     AbstractMachine::State shown_ = AbstractMachine::STATE_WAITING;
     enum { idle, in, working, out } animState_ = idle;
     std::int64_t nextAnim_ = 0;  // when the next part may begin
-    std::shared_ptr<reel::AnimList> machineAnim_, buttonAnim_, pop_;
+    std::shared_ptr<reel::AnimList> machineAnim_, buttonAnim_;
+    std::vector<std::shared_ptr<reel::AnimList>> pops_;  // what answers a tap just now
     std::map<std::string, Rings> rings_;  // by the type of the power-up that shows them
 };
 

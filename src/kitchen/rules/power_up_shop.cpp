@@ -118,12 +118,7 @@ void showLocked(const game::CorvaneContext& context, std::string_view type, std:
 }
 
 std::vector<const content::PowerUpsVO*> offerBoosts(game::CorvaneContext& context, const content::LevelsVO& level) {
-    std::vector<const content::PowerUpsVO*> offered;
-    for (const std::string& uid : level.powerups) {
-        const auto* const row = context.metaData->find<content::PowerUpsVO>(uid);
-        if (row && row->type == "boost" && !row->cantPurchase && content::isAvailableForLevel(*row, *context.scalarUtil, level.limitType))
-            offered.push_back(row);
-    }
+    const std::vector<const content::PowerUpsVO*> offered = content::powerUpsFor(context, level, "boost");
     KitchenController& controller = *context.kitchenController;
     const int before = std::exchange(controller.boostsChosenFor, level.levelSeq);
     const auto chosenBefore = std::exchange(controller.activeBoosts, {}), bought = std::exchange(controller.purchasedBoosts, {});
