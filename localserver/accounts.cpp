@@ -68,18 +68,22 @@ base::Value playerSecret(Asked& asked) {
     return secret;
 }
 
-constexpr const char* claims = "ps_facebook_connect_bonus_claim";
+// ---- Somebody plays on as an account, on a device that has a player of its own
 
-void setClaims(Asked& asked, const std::string& player, std::int64_t count) {
-    asked.records.credit(player, claims, count - asked.records.value(player, claims).toInt64());
+namespace {
+
+// The content promises something for connecting, so many times. This value of the game counts how often the player has had it.
+constexpr const char* bonusesPaid = "ps_facebook_connect_bonus_claim";
+
+void setBonusesPaid(Asked& asked, const std::string& player, std::int64_t count) {
+    asked.records.credit(player, bonusesPaid, count - asked.records.value(player, bonusesPaid).toInt64());
 }
 
-// The content promises something for connecting, so many times.
 void payConnectBonus(Asked& asked) {
     const base::Value constants = asked.content.sheet("Constants");
     const auto constant = [&](const std::string& name) { return constants["c_facebook_connect_bonus_" + name]["value"]; };
-    if (asked.records.value(asked.player, claims).toInt64() >= constant("max_claim").toInt64()) return;
-    asked.records.credit(asked.player, claims, 1);
+    if (asked.records.value(asked.player, bonusesPaid).toInt64() >= constant("max_claim").toInt64()) return;
+    asked.records.credit(asked.player, bonusesPaid, 1);
     asked.records.credit(asked.player, constant("reward").text(), constant("amount").toInt64());
 }
 
@@ -91,47 +95,70 @@ void rememberDevice(Asked& asked, const std::string& device) {
     for (const std::string& player : {asked.player, device}) asked.records.keep(player, synced, base::join(devices, ","));
 }
 
-// Somebody has gone further in a browser than the account that its site names. That may be the same person, from before the site had
-// accounts, or anybody else: the player has to say so.
-bool isAhead(Asked& asked, const std::string& device) {
+// Notes: whether an account is connected at present; of a device's player, who has taken his progress, and which accounts are other people.
+constexpr const char *connected = "connected", *heir = "heir", *strangers = "strangers";
+
+// What becomes of a device's progress when somebody plays there as an account.
+enum class Progress {
+    stays,            // there: the account has its own
+    moves,            // to a fresh account
+    joins,            // the account's: of each value the larger one counts
+    isSomebodyElses,  // the player has said so
+    isUnclear,        // it is ahead of the account's. That may be the same person, or anybody else: the player has to say so
+};
+
+Progress progressOf(Asked& asked, const std::string& device, bool bySite) {
+    const std::string& account = asked.player;
     const auto level = [&](const std::string& player) { return asked.records.value(player, "highest_level").toInt64(); };
-    return asked.records.hasPlayed(asked.player) && level(device) > level(asked.player);
+    // Of the accounts that a site names in the same browser only the first one gets anything.
+    if (device == account || (bySite && asked.records.note(device, heir).truthy())) return Progress::stays;
+    if (!asked.records.hasPlayed(account)) return asked.records.note(account, connected).isNone() ? Progress::moves : Progress::stays;
+    if (level(device) <= level(account)) return Progress::stays;
+    if (const base::Value& isOwn = asked.arguments["isOwn"]; !isOwn.isNone())
+        return isOwn.truthy() ? Progress::joins : Progress::isSomebodyElses;
+    return asked.records.note(device, strangers).has(account) ? Progress::isSomebodyElses : Progress::isUnclear;
 }
 
-// The device's player goes on as the social account. A fresh account takes over what was played on the device. Of those that a site names
-// in the same browser only the first one does, and for that nobody is promised anything. All of this counts once, though the game asks
-// again at each start, and when an answer was lost.
+}  // namespace
+
+// The device's player goes on as the account. All of this counts once, though the game asks again at each start, and when an answer was
+// lost.
 base::Value joinAccounts(Asked& asked) {
     const std::string device = asked.text("playerId"), secret = asked.records.secretOf(device);
     if (asked.player.empty()) throw Refusal(mismatchStatus, "Nobody has this key.");
     const bool knowsDevice = !secret.empty();  // it may have lost its memory
     if (knowsDevice) checkToken(asked, device, secret);
-    const base::Value connected = asked.records.note(asked.player, "connected");
-    const bool bySite = asked.arguments["bySite"].truthy(), isTaken = bySite && asked.records.note(device, "heir").truthy();
-    bool takes = false;
-    if (knowsDevice && !isTaken && isAhead(asked, device)) {
-        const base::Value isOwn = asked.arguments["isOwn"];
-        base::Value strangers = asked.records.note(device, "strangers");
-        if (isOwn.isNone() && !strangers.has(asked.player)) return base::Value::record({{"isAhead", true}});
-        if (!isOwn.truthy()) {
-            asked.records.setNote(device, "strangers", strangers.set(asked.player, true));
+    const bool bySite = asked.arguments["bySite"].truthy();
+    const Progress progress = knowsDevice ? progressOf(asked, device, bySite) : Progress::stays;
+    const std::int64_t paidToDevice = asked.records.value(device, bonusesPaid).toInt64();
+    const bool isFirstTime = !asked.records.note(asked.player, connected).truthy();
+
+    switch (progress) {
+        case Progress::isUnclear:
+            return base::Value::record({{"isAhead", true}});
+        case Progress::isSomebodyElses:
+            asked.records.setNote(device, strangers, asked.records.note(device, strangers).set(asked.player, true));
             return base::Value::record();  // whoever has played here may still come
-        }
-        asked.device.takeAlong(device, asked.now);
-        takes = true;
+        case Progress::joins:
+            asked.device.takeAlong(device, asked.now);
+            if (!bySite) setBonusesPaid(asked, asked.player, paidToDevice);  // what this device has promised comes, too
+            break;
+        case Progress::moves:
+            asked.records.copyProgress(device, asked.player);
+            takeScoresAlong(asked.records, device, asked.player);
+            takeCodesAlong(asked.records, device, asked.player);
+            setBonusesPaid(asked, asked.player, 0);  // whoever played here before may have had it
+            break;
+        case Progress::stays:
+            break;
     }
-    if (knowsDevice && device != asked.player && connected.isNone() && !asked.records.hasPlayed(asked.player) && !isTaken) {
-        asked.records.copyProgress(device, asked.player);
-        takeScoresAlong(asked.records, device, asked.player);
-        takeCodesAlong(asked.records, device, asked.player);
-        setClaims(asked, asked.player, 0);  // whoever played here before may have had it
-        takes = asked.records.hasPlayed(device);
-    }
-    if (!connected.truthy() && !bySite) payConnectBonus(asked);
-    asked.records.setNote(asked.player, "connected", true);
+    if (!bySite && (isFirstTime || progress == Progress::joins)) payConnectBonus(asked);
+    asked.records.setNote(asked.player, connected, true);
     if (!knowsDevice) return base::Value::record();
-    if (bySite && takes) asked.records.setNote(device, "heir", asked.player);
-    setClaims(asked, device, asked.records.value(asked.player, claims).toInt64());  // nobody is promised it twice
+
+    const bool hasMoved = progress == Progress::moves && asked.records.hasPlayed(device);
+    if (bySite && (hasMoved || progress == Progress::joins)) asked.records.setNote(device, heir, asked.player);
+    setBonusesPaid(asked, device, asked.records.value(asked.player, bonusesPaid).toInt64());  // nobody is promised it twice
     rememberDevice(asked, device);
     return base::Value::record();
 }
@@ -145,7 +172,7 @@ base::Value beginAnew(Asked& asked) {
 }
 
 base::Value leaveNetwork(Asked& asked) {
-    asked.records.setNote(asked.player, "connected", false);
+    asked.records.setNote(asked.player, connected, false);
     return base::Value::record();
 }
 
@@ -166,6 +193,8 @@ base::Value login(Asked& asked) {
     });
     asked.records.setNote(asked.player, "session", session);
     asked.records.setNote(asked.player, "device", asked.text("deviceId"));
+    // Whoever has signed out and comes back is asked again whose progress this is: he may have meant the other answer.
+    if (asked.player == asked.text("deviceId")) asked.records.setNote(asked.player, strangers, {});
     base::Value scalars = asked.records.values(asked.player);
     // One that has ended while nobody played is less than nothing: the energy of that time counts, too.
     if (const base::Value boost = asked.records.note(asked.player, "boost"); boost.has("ends"))

@@ -243,6 +243,9 @@ Value endLevel(Asked& asked) {
     return Value::record();
 }
 
+// A new day may have begun while the game was open.
+Value news(Asked& asked) { return Value::record({{"strangerRequestCount", strangerRequestsToday(asked)}}); }
+
 constexpr Command commands[] = {
     {"auth.preauth.getServerTime", serverTime, "", From::anybody},
     {"auth.preauth.registerPlayerAndGetAuthToken", registerPlayer, "", From::anybody},
@@ -338,7 +341,7 @@ constexpr Command commands[] = {
 
     // Everything else
     {"player.tos.respond", answerTerms},
-    {"player.notifications.get", done},
+    {"player.notifications.get", news},
     {"player.multipurpose.display", done},
     {"notifications.registerDeviceToken", keepDeviceToken},
     {"test.player.init", beginAnew, "", From::tester},

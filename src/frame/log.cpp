@@ -25,13 +25,17 @@ std::string withCaller(const std::string& message, const std::string& caller) {
 
 }  // namespace
 
+void Log::forgetEarlierRun(platform::Platform& platform) {
+    if (!platform.files->remove(platform::Folder::storage, fileName))
+        base::Trace::write(base::LogLevel::warning, "Unable to delete log file.");
+}
+
 Log::Log(platform::Platform& platform, std::string_view name) : platform_(platform) {
     base::Trace::to([this](base::LogLevel level, std::string_view line) {
         if (level == base::LogLevel::error) return error(line);
         if (level == base::LogLevel::warning) return warning(line);
         info(line);
     });
-    if (!platform.files->remove(platform::Folder::storage, fileName)) warning("Unable to delete log file.");
     fileOpen_ = platform.files->append(platform::Folder::storage, fileName, "");
     if (!fileOpen_) info("Unable to log to file: " + std::string(fileName));
     info(std::string(name) + ".<init>");

@@ -19,6 +19,8 @@ namespace frame {
 class Log : public ILog, public base::Object {
 public:
     Log(platform::Platform& platform, std::string_view name);  // which stands in the first line
+    // Empties the file. Whoever begins anew in the same run goes on with it: it tells why.
+    static void forgetEarlierRun(platform::Platform& platform);
     ~Log() override;
 
     // What the console keeps, and one line that shows the latest. Either may be missing.

@@ -33,7 +33,8 @@ std::string NativeDialogManager::text(const base::Value& entries) const {
 
 platform::Dialog NativeDialogManager::dialog(std::string_view name) const {
     const base::Value& entry = popups_[name];
-    platform::Dialog dialog{text(entry["title"]), text(entry["message"]), {}, {}};
+    const bool hasOwn = context_.platform->device.isPhone() && entry.has("message_phone");  // where others speak of the browser
+    platform::Dialog dialog{text(entry["title"]), text(entry[hasOwn ? "message_phone" : "message"]), {}, {}};
     if (entry.isRecord()) dialog.buttons.push_back(text(entry["close"]));
     for (std::int64_t i = 0; entry.has("otherButton" + base::numberToText(i)); ++i) {
         const std::string label = text(entry["otherButton" + base::numberToText(i)]);

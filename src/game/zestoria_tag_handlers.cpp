@@ -194,7 +194,8 @@ void ZestoriaTagHandlers::connect() {
     make<services::InAppPurchaseModel>(context, context.nativeShell->iapModel, context);
     context.playerLoader->game.loadPatches = [this](const base::Value& patches) {
         content::PatchManager::Files files = context.patchMgr->getFullPatchList(patches);
-        if (context.webVersion) std::erase(files, "patches/base_mobile.json");  // the server can't tell who asks
+        if (context.webVersion)  // the server can't tell who asks
+            std::erase_if(files, [](const std::string& file) { return base::startsWith(file, "patches/base_mobile."); });
         context.patchMgr->loadPatchList(files);
     };
     context.playerLoader->game.changeSupplies = [this](int change, bool onScreen) {

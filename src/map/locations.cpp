@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "analytics/amplitude_logger.h"
+#include "analytics/open_graph.h"
 #include "analytics/zest_bi_events.h"
 #include "assets/asset_manager.h"
 #include "base/has.h"
@@ -228,7 +229,9 @@ bool Locations::unlockLevel(std::string_view uid, Status status) {
 void Locations::tellLandCompleted(const LevelsVO& last) const {
     const LevelsVO* const next = findLevelBySeq(last.levelSeq + 1);
     const LandVO* const land = getLocationByLevel(last.uid);
-    if (land && (!next || land != getLocationByLevel(next->uid))) context_.nativeShell->achievementsController->landCompleted(*land);
+    if (!land || (next && land == getLocationByLevel(next->uid))) return;
+    context_.nativeShell->achievementsController->landCompleted(*land);
+    context_.openGraph->locationCompleted(land->uid);
 }
 
 void Locations::tellPage(std::string_view event, std::string_view landOrLevel) const {

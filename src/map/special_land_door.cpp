@@ -1,9 +1,11 @@
 #include "map/special_land_door.h"
 
 #include "analytics/zest_bi_events.h"
+#include "base/numbers.h"
 #include "content/meta_data.h"
 #include "content/rows/level_rows.h"
 #include "frame/gtimer_manager.h"
+#include "frame/hashtable.h"
 #include "frame/timer_util.h"
 #include "game/corvane_context.h"
 #include "kitchen/kitchen_controller.h"
@@ -55,6 +57,10 @@ void SpecialLandDoor::enter() {
 void SpecialLandDoor::mapShown() {
     const levels::SpecialLandModel& feasts = *context_.kitchenController->feasts;
     if (!feasts.landCompleteReward().empty()) context_.mapEvents->addMapShownCallback(base::on<&SpecialLandDoor::thank>(this));
+    if (const stage::Clip* const button = context_.hudView->findChildHudBottom("ui_btn_special_location")) {  // where scenes may start
+        context_.animVars->setInt("special_btn_start_x", base::toInt32(button->x));
+        context_.animVars->setInt("special_btn_start_y", base::toInt32(button->y));
+    }
     watch();
 }
 

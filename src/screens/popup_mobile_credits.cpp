@@ -58,11 +58,9 @@ std::string PopupMobileCredits::supportMail() const {
         rule, date(system.serverClock->curServerTime()), date(system.platform->time->sinceEpoch() / 1000), system.playerId, system.deviceId,
         system.language, system.appVersion, mobile.mobileModel.empty() ? device.manufacturer : mobile.mobileModel,
         mobile.mobileOSVersion.empty() ? device.operatingSystem : mobile.mobileOSVersion, rule);
-    const auto constant = [&](const char* uid, const char* usual) {
-        return context_.metaData->getConstantsString(uid, system.mobileContext->systemConfiguration(usual));
-    };
-    return fmt::format("mailto:{}?subject={}&body={}", constant("c_support_email", "SUPPORT_EMAIL"),
-                       base::uriEncode(constant("c_support_subject", "SUPPORT_EMAIL_SUBJECT")), base::uriEncode(body));
+    const std::string subject =
+        context_.metaData->getConstantsString("c_support_subject", mobile.systemConfiguration("SUPPORT_EMAIL_SUBJECT"));
+    return fmt::format("mailto:{}?subject={}&body={}", supportAddress(context_), base::uriEncode(subject), base::uriEncode(body));
 }
 
 }  // namespace screens

@@ -1,5 +1,7 @@
 #include "screens/popup_system_feedback.h"
 
+#include <algorithm>
+
 namespace screens {
 
 PopupSystemFeedback::PopupSystemFeedback(game::CorvaneContext& context)
@@ -7,24 +9,27 @@ PopupSystemFeedback::PopupSystemFeedback(game::CorvaneContext& context)
     buttons_ = {{"btn_close", [] {}, [] { return false; }}};  // the back key doesn't close it
 }
 
-void PopupSystemFeedback::show(game::CorvaneContext& context, std::string_view message, std::string_view imageKey) {
+void PopupSystemFeedback::show(game::CorvaneContext& context, std::string_view message, std::string_view imageKey, double seconds) {
     PopupSystemFeedback& popup = getInstance(context);
     if (popup.isOpen()) return;
     popup.message_ = message;
     popup.imageKey_ = imageKey;
+    popup.seconds_ = seconds;
     popup.open();
 }
 
-void PopupSystemFeedback::showInTurn(game::CorvaneContext& context, std::string_view message, std::string_view imageKey) {
+void PopupSystemFeedback::showInTurn(game::CorvaneContext& context, std::string_view message, std::string_view imageKey, double seconds) {
     PopupSystemFeedback& popup = getInstance(context);
-    if (!popup.isOpen()) return show(context, message, imageKey);
-    popup.afterClose([&context, message = std::string(message), image = std::string(imageKey)] { showInTurn(context, message, image); });
+    if (!popup.isOpen()) return show(context, message, imageKey, seconds);
+    popup.afterClose([&context, message = std::string(message), image = std::string(imageKey), seconds] {
+        showInTurn(context, message, image, seconds);
+    });
 }
 
 void PopupSystemFeedback::initEveryTime() {
     if (!fetchImgCont()) context_.log->info("img sprite holder missing", this);
     initButton(clip(), {.label = message_, .icon = imageKey_, .iconFirst = true});
-    const double seconds = context_.metaData->getConstantsNumber("c_system_feedback_dur", 2.5);
+    const double seconds = std::max(seconds_, context_.metaData->getConstantsNumber("c_system_feedback_dur", 2.5));
     end_ = context_.platform->timers->after(base::toInt64(seconds * 1000), [this] { slideOutThenClose(); });
     context_.platform->application->activated.add(base::on<&ClipEventHandler::close>(this));  // nobody was there to read it
 }

@@ -16,19 +16,22 @@ public:
                                 *PBC_COINS_RECEIVED = "s_payment_screen_coins_received",
                                 *PBC_BUNDLE_RECEIVED = "s_payment_screen_bundle_received",
                                 *PBC_PURCHASE_FAILED = "s_payment_screen_purchase_failed",
+                                *PBC_PURCHASE_REFUSED = "s_payment_screen_purchase_refused",
                                 *PBC_PURCHASE_DENIED = "s_payment_screen_purchase_denied", *AD_NONE_AVAILABLE = "s_noAdsAvailable",
                                 *AD_REWARD_FAIL = "s_iaRewardFail", *AD_NO_VIDEO = "s_iaNoVideos";
 
     explicit PopupSystemFeedback(game::CorvaneContext& context);
-    static void show(game::CorvaneContext& context, std::string_view message, std::string_view imageKey = {});
+    // `seconds`: at least so long.
+    static void show(game::CorvaneContext& context, std::string_view message, std::string_view imageKey = {}, double seconds = 0);
     // Nobody should miss it: while another message shows, it waits until that one has gone.
-    static void showInTurn(game::CorvaneContext& context, std::string_view message, std::string_view imageKey = {});
+    static void showInTurn(game::CorvaneContext& context, std::string_view message, std::string_view imageKey = {}, double seconds = 0);
 
 private:
     void initEveryTime() override;
     void removeConnections() override;
 
     std::string message_, imageKey_;
+    double seconds_ = 0;
     platform::Timers::Timer end_;
 };
 

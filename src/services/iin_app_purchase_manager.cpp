@@ -5,12 +5,14 @@
 #include "analytics/in_game_bi_tracking.h"
 #include "base/has.h"
 #include "base/numbers.h"
+#include "base/text.h"
 #include "commands/player_loader.h"
 #include "commands/player_values.h"
 #include "commands/server_clock.h"
 #include "commands/server_errors.h"
 #include "content/meta_data.h"
 #include "game/corvane_context.h"
+#include "screens/leave_app.h"
 #include "screens/popup_system_feedback.h"
 #include "services/in_app_purchase_model.h"
 #include "services/in_app_purchase_utils.h"
@@ -28,7 +30,6 @@ const std::string onSale = "on_sale_";  // values of the player, by product and 
 }  // namespace
 
 void IInAppPurchaseManager::whenProductsAreKnown(base::Callback<void()> callback) {
-    settle(false);  // whoever opens the shop anew may buy again
     if (getProducts()) return callback();
     constexpr std::int64_t limit = 10000;
     if (!base::has(waiting_, callback)) waiting_.push_back(std::move(callback));
@@ -100,11 +101,13 @@ void IInAppPurchaseManager::judged(const std::string& productId, const base::Val
                 .trackError("purchase_failed", "InAppPurchaseCommandGP._purchaseFail",
                             "Receipt verification failed: " + productId + " error:" + text);
     }
-    status == 0 || status == seenBefore || status == doubtful ? productReceived(productId) : productUnverified();
+    const bool received = status == 0 || status == seenBefore || status == doubtful;
+    // What was paid is no longer under way: by now the store may ask about something else.
+    if (!isPaid() || !underWay_.running()) settle(received);
+    received ? productReceived(productId) : productUnverified();
 }
 
 void IInAppPurchaseManager::productReceived(const std::string& productId) {
-    settle(true);
     if (isPaid()) InAppPurchaseAnalytics::trackPurchase(context_, "", productId, InGameBITracking::IN_APP_PURCHASE_RECEIVED, caller_);
     commands::IPlayerDataPersistence& values = *context_.playerDataPersistence;
     values.setPlayerString("mostRecentMonetizationDate", base::numberToText(context_.serverClock->curServerTimeMS()));
@@ -117,9 +120,15 @@ void IInAppPurchaseManager::productReceived(const std::string& productId) {
     InAppPurchaseUtils::showIAPResultPopup(context_, item->getCurrencyUID(), item->rowData->rewardBoost);
 }
 
+// The store may have taken the money all the same.
 void IInAppPurchaseManager::productUnverified() {
-    settle(false);
-    screens::PopupSystemFeedback::showInTurn(context_, screens::PopupSystemFeedback::PBC_PURCHASE_FAILED, "img_cook_burn_icon");
+    using screens::PopupSystemFeedback;
+    constexpr double timeToReadAnAddress = 8;
+    constexpr const char* icon = "img_cook_burn_icon";
+    if (!isPaid()) return PopupSystemFeedback::showInTurn(context_, PopupSystemFeedback::PBC_PURCHASE_FAILED, icon);
+    const std::string words = context_.systemContext.text(PopupSystemFeedback::PBC_PURCHASE_REFUSED);
+    PopupSystemFeedback::showInTurn(context_, base::replaceFirst(words, "{*address*}", screens::supportAddress(context_)), icon,
+                                    timeToReadAnAddress);
 }
 
 void IInAppPurchaseManager::purchaseDenied() {

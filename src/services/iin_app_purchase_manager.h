@@ -32,14 +32,15 @@ public:
     virtual std::string getPrice(std::string_view productId) const = 0;  // "0.00": the store doesn't sell it
     virtual std::string getPriceFormatted(std::string_view productId) const = 0;
 
-    // `caller`: the screen, for the analytics. `showsSale`: it has promised the amount of a sale. One purchase at a time: until it is
-    // settled, further ones are ignored. `unsold`: the player may try again.
+    // `caller`: the screen, for the analytics. `showsSale`: it has promised the amount of a sale. One purchase at a time: until the store
+    // has answered, further ones are ignored. `unsold`: the player may try again.
     void buyProduct(std::string_view productId, std::string_view caller, bool showsSale = false, base::Callback<void()> unsold = {});
 
 protected:
     virtual void purchase(const std::string& productId) = 0;
     void productsReceived();
 
+    void sold() { underWay_.stop(); }  // the store has taken the money, and asks before it takes more. The server may be slow to judge
     // The store tells of an order. It keeps the promise under which it was bought, whatever later taps on the same product see.
     void keepPromise(const std::string& order, const std::string& productId);
     // Has the server check a receipt. `settled`: it has, and the store may forget the purchase. It doesn't come when there was no verdict.

@@ -98,6 +98,7 @@ void InAppPurchaseManagerGooglePlay::purchase(const std::string& productId) {
 
 // It is paid, and stays open until the game has finished it: what can't be read here, the store tells again.
 void InAppPurchaseManagerGooglePlay::purchaseSucceeded(const std::string& written) {
+    sold();
     base::Value purchase;
     if (!base::guard("purchaseSucceeded", [&] { purchase = base::parseJson(written); })) return restore();
     check(purchase);

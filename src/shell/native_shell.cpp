@@ -20,7 +20,7 @@ NativeShell::NativeShell(frame::SystemContext& context, const AppStore* store) :
     social = context.own(std::make_unique<social::PageNetworks>(context));
     notifications = context.own(std::make_unique<services::INotifications>());
     appStore = store;
-    if (store) context.appVersion = store->suffix + "." + context.platform->device.appVersion;
+    context.appVersion = (store ? store->suffix : "web") + "." + context.platform->device.appVersion;
 }
 
 NativeShell::~NativeShell() {
@@ -31,6 +31,9 @@ NativeShell::~NativeShell() {
 
 void NativeShell::initialize() {
     if (appStore) context_.log->info("Version::" + context_.appVersion, this);
+    frame::MobileContext& mobile = *context_.mobileContext;
+    if (platform::HostPage& page = *context_.platform->page; page.available())  // a browser names the phone and its system in one
+        mobile.mobileModel = mobile.mobileOSVersion = page.ask("callAndGetBrowserDetails").text();
     context_.platform->application->activated.add(base::on<&NativeShell::onActivate>(this));
     context_.platform->application->deactivated.add(base::on<&NativeShell::onDeactivate>(this));
     context_.platform->application->stoodUp.add(base::on<&NativeShell::interruptLevel>(this));

@@ -1,5 +1,6 @@
 #include "social/invite_tab_component.h"
 
+#include "frame/system_const.h"
 #include "screens/popup_system_feedback.h"
 #include "social/isocial_networks.h"
 #include "social/klv_services.h"
@@ -51,6 +52,7 @@ void FacebookConnectTabComponent::initEveryTime() {
         if (auto* const object = content_->childByName(part)) object->visible = bonus > 0;
     setTextField("s_fbconnect_connect_with", bonus > 0 ? "s_fbconnect_connect_with" : "s_fbconnect_connect_with_no_bonus", content_.get());
     setTextField("reward_amount", "x" + std::to_string(bonus), content_.get());
+    if (isForGifts_) context_.dispatcher->dispatchKeyEvent(frame::SystemConst::EVENT_GAME_DATA_CHANGE, 1);  // how often he may still wish
 }
 
 }  // namespace social

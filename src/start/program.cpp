@@ -1,8 +1,11 @@
 #include "start/program.h"
 
+#include "frame/log.h"
+
 namespace start {
 
 Program::Program(platform::Platform& platform, StartOptions options) : platform_(platform), options_(std::move(options)) {
+    frame::Log::forgetEarlierRun(platform);
     platform.page->offer("reload", [this](const auto&) { return onReload(), base::Value(); });
     begin();
 }

@@ -37,11 +37,11 @@ std::vector<std::string> StoreTabBoost::getAssetList() {
     return pictures;
 }
 
-// "Special" ones aren't sold: packs of the bank bring them, and they are used here. On the web no pack does.
+// "Special" ones aren't sold: packs of the bank bring them, and they are used here. Where there is no bank, nothing brings them.
 StoreTabBoost::Shelf StoreTabBoost::shelfOf(const PowerUpsVO& powerUp) const {
     if (!context_.scalarUtil->hasScalars(powerUp.unlockRequirement)) return Shelf::none;
     if (powerUp.subType == "super_reward") return Shelf::superRewards;
-    const bool isShown = powerUp.subType == "special" ? !context_.webVersion || context_.scalarUtil->getScalar(powerUp.uid) > 0
+    const bool isShown = powerUp.subType == "special" ? context_.nativeShell->getInAppPurchaseManager() || canTake(powerUp)
                                                       : !powerUp.cantPurchase && powerUp.subType != "specialland_powerups";
     if (!isShown) return Shelf::none;
     return powerUp.type == "boost" ? Shelf::boosts : Shelf::powerUps;
@@ -51,8 +51,16 @@ bool StoreTabBoost::isEmpty(Shelf shelf) const {
     return std::ranges::none_of(context_.metaData->all<PowerUpsVO>(), [&](const auto* row) { return shelfOf(*row) == shelf; });
 }
 
+bool StoreTabBoost::canTake(const PowerUpsVO& powerUp) const {
+    return powerUp.subType == "special" ? context_.scalarUtil->getScalar(powerUp.uid) > 0
+                                        : !powerUp.cantPurchase && powerUp.subType.empty();
+}
+
 void StoreTabBoost::initEveryTime() {
-    const auto* const first = std::ranges::find_if(shelves, [this](Shelf shelf) { return !isEmpty(shelf); });
+    const auto* const first = std::ranges::find_if(shelves, [this](Shelf shelf) {
+        return std::ranges::any_of(context_.metaData->all<PowerUpsVO>(),
+                                   [&](const auto* row) { return shelfOf(*row) == shelf && canTake(*row); });
+    });
     show(first == std::end(shelves) ? Shelf::boosts : *first);
 }
 
@@ -101,11 +109,10 @@ void StoreTabBoost::showItem(const Item& item) {
     setTextField("txt_boost_qty", std::to_string(owned), &clip);
 
     auto* const button = byName<stage::Container>("purchase_btn", &clip);
-    const bool isSold = !row.cantPurchase && row.subType.empty();
-    const bool isUsed = row.subType == "special" && owned > 0;
+    const bool isSpecial = row.subType == "special", isUsed = isSpecial && canTake(row);
     setTextField("txt_qty", row.subType == "super_reward" ? "" : describeQuantity(context_, row), &clip);
-    showChild(&clip, "purchase_btn", isSold || isUsed);
-    setTextField("txt_note", row.subType == "special" && !isUsed ? "s_bazaar_energy_boost_from" : "", &clip);
+    showChild(&clip, "purchase_btn", canTake(row));
+    setTextField("txt_note", isSpecial && !isUsed ? "s_bazaar_energy_boost_from" : "", &clip);
     showPrice(context_, row, button);
     showChild(button, "img_container", !isUsed);
     if (!isUsed) return;

@@ -33,6 +33,7 @@ private:
     void removeConnections() override;
     Shelf shelfOf(const content::PowerUpsVO& powerUp) const;
     bool isEmpty(Shelf shelf) const;
+    bool canTake(const content::PowerUpsVO& powerUp) const;  // to buy it, or to use one that he has
     void show(Shelf shelf);
     void showItem(const Item& item);
     void buy(const content::PowerUpsVO& powerUp, const std::string& price);

@@ -48,7 +48,11 @@ void StoreTabEnergy::showOffers() {
         if (auto* const offer = addOffer("component_energy_item_watch", "btn_watch"))
             setTextField("btn_watch", "s_buy_supplies_watch_ad", offer);
     if (context_.room<social::SocialScreens>().hasFriends())
-        if (auto* const offer = addOffer("component_energy_item_ask", "btn_ask")) setTextField("btn_ask", "s_energy_askfriends", offer);
+        if (auto* const offer = addOffer("component_energy_item_ask", "btn_ask")) {
+            setTextField("btn_ask", "s_energy_askfriends", offer);
+            // Phones send them a gift, in the hope of one in return. The page around the game only asks.
+            if (!context_.platform->page->available()) setTextField("s_store_energy_ask", "s_store_energy_swap", offer);
+        }
 
     // What is left stands in the middle.
     for (std::size_t i = 0; i < slots_.size(); ++i) {

@@ -73,6 +73,7 @@ TEST_F(LogTest, WritesTheFileInARhythm) {
     log.reset();
     EXPECT_TRUE(base::contains(file(), "last words\n"));
 
+    Log::forgetEarlierRun(*platform);
     log = std::make_unique<Log>(*platform, "Next");
     EXPECT_FALSE(base::contains(file(), "Test"));
     platform->step(4000);

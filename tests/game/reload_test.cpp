@@ -31,6 +31,7 @@ TEST(Reload, BeginsAnewAsOftenAsSomebodyAsks) {
     platform->stage->pointerReleased({5, 5});
     program.context().dispatcher->dispatchKeyEvent("skip_tutorials");
     const std::string player = program.context().playerId;
+    program.context().log->warning("The start has failed.");
     program.context().gameContext->playerDataPersistence->setPlayerScalar("ps_softCash", 70, true);
     reload();
     const auto counts = start();  // of a player who has been here before
@@ -42,6 +43,8 @@ TEST(Reload, BeginsAnewAsOftenAsSomebodyAsks) {
     EXPECT_EQ(started, 6);
     EXPECT_EQ(program.context().playerId, player);
     EXPECT_EQ(program.context().gameContext->playerDataPersistence->getPlayerScalar("ps_softCash"), 70);
+
+    EXPECT_THAT(*platform->files->read(platform::Folder::storage, "QZ.log"), testing::HasSubstr("The start has failed."));
 
     // In the middle of a start, and of a session that begins anew.
     reload();

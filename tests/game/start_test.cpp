@@ -5,6 +5,8 @@
 #include "base/encoding.h"
 #include "clips/find_child.h"
 #include "content/timed_resources.h"
+#include "frame/log.h"
+#include "frame/mobile_context.h"
 #include "localserver/packaged_content.h"
 #include "map/map_view.h"
 #include "reel/anim_parser.h"
@@ -86,10 +88,13 @@ TEST_F(GameTest, ThePageAroundItTellsWhereThePlayerIs) {
     start();
     EXPECT_EQ(platform->dialogs->current(), nullptr) << "and plays where it can't";
     program.reset();
+    frame::Log::forgetEarlierRun(*platform);
     dynamic_cast<Page&>(*platform->page).knows = true;
     start();
     EXPECT_EQ(world().getIsBrowserDetails(), "fg");
     EXPECT_TRUE(world().isFacebookVersion());
+    EXPECT_EQ(program->context.mobileContext->mobileModel, "Mozilla/5.0 FacebookCanvasDesktop") << "the support hears of it";
+    EXPECT_EQ(program->context.appVersion, "web.1.0.0");
     platform->step(10000);
     const std::string log = *platform->files->read(platform::Folder::storage, "QZ.log");
     EXPECT_EQ(base::split(log, "\"clicked_link\"").size(), 2u) << "one login is one record";
@@ -333,6 +338,20 @@ TEST_F(PackageTest, PlaysWithoutAnyServer) {
     program->context.refreshApp();
     EXPECT_TRUE(wait("game_refresh_complete"));
     EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 100000);
+}
+
+TEST_F(PackageTest, APageLeavesOutWhatIsMeantForPhonesPackedOrNot) {
+    const std::string mobile = base::parseJson(*platform->files->read(
+        platform::Folder::package, "patches/base_mobile.json"))["content"]["objects"]["Constants"][0]["uid"]
+                                   .text();
+    for (const bool packed : {false, true}) {
+        if (packed) change("config-app.json", R"("use_gzip": false)", R"("use_gzip": true)");
+        for (const char* device : {"android", "web"}) {
+            platform->device = *platform::DeviceProfile::named(device);
+            startAgain();
+            EXPECT_EQ(world().metaData->getConstantsString(mobile, "none") != "none", device == std::string("android")) << packed;
+        }
+    }
 }
 
 TEST_F(PackageTest, ARewardWaitsForItsReaderAndComesOnceInAStart) {

@@ -24,7 +24,8 @@ constexpr const char* journey = R"({"content": {"objects": {
                {"uid": "l4", "level_seq": "4"}, {"uid": "l5", "level_seq": "5"}, {"uid": "l6", "level_seq": "6"},
                {"uid": "l7", "level_seq": "7"}, {"uid": "l8", "level_seq": "8"}, {"uid": "l9", "level_seq": "9"}],
     "StarGates": [{"uid": "starGate_fuel1", "level_blocked": "l4", "tokens_req": "6"}],
-    "StaffGates": [{"uid": "staff_gate_1", "level_blocked": "l7", "staff_count": "2", "timer": "1", "timer_cost": "3"}]}}})";
+    "StaffGates": [{"uid": "staff_gate_1", "level_blocked": "l7", "staff_count": "2", "timer": "1", "timer_cost": "3"}],
+    "Virals": [{"uid": "open_graph_b", "value": "b.png"}]}}})";
 
 struct LocationsTest : game::GameTest {
     LocationsTest() {
@@ -152,8 +153,10 @@ TEST_F(LocationsTest, ThePageAroundTheGameHearsHowThePlayerGetsOn) {
     win("l1");
     win("l2");
     for (const char* level : {"l4", "l5", "l6"}) locations().unlockLevel(level), win(level);
+    EXPECT_EQ(values().getPlayerScalar("og_locationb"), 0);
     values().setPlayerScalar("staff_gate_1_timeGateComplete", 1);
     world().staffing->checkGates();
+    EXPECT_EQ(values().getPlayerScalar("og_locationb"), 1) << "its friends hear of a land that is completed";
     EXPECT_THAT(dynamic_cast<const game::HearingPage&>(*platform->page).heard,
                 testing::ElementsAre("location_end a", "location_start b", "location_end b", "staffing_start l7", "location_start c",
                                      "staffing_end l7"));

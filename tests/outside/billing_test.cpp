@@ -143,6 +143,29 @@ TEST_F(BillingTest, APurchaseIsFinishedWhenTheServerHasJudgedIt) {
     buy("Buy");
     EXPECT_EQ(gems(), before + 80);
     EXPECT_EQ(openPurchases(), 0u);
+    const std::string refused = world().metaData->getStringValue("s_payment_screen_purchase_refused");
+    EXPECT_TRUE(store::StoreTest::holds(*platform->stage, base::replaceFirst(refused, "{*address*}", "support@zestoria.example")));
+}
+
+// The server takes its time. Whoever wants more until then is asked by the store again: nobody pays twice by a second tap.
+TEST_F(BillingTest, APurchaseWithoutAVerdictKeepsNobodyFromTheNextOne) {
+    const double before = gems();
+    trouble({.kind = localserver::Trouble::Kind::silent, .requests = 1});
+    buy("Buy", 100);
+    bool mayTryAgain = false;
+    store().buyProduct("gems_1", "test", false, [&] { mayTryAgain = true; });
+    platform->step(200);
+    ASSERT_TRUE(platform->dialogs->current());
+    EXPECT_EQ(gems(), before);
+    EXPECT_EQ(openPurchases(), 1u) << "he hasn't agreed";
+    platform->step(50000);
+    EXPECT_EQ(gems(), before + 80);
+    EXPECT_FALSE(mayTryAgain) << "the store still asks about the second one";
+    ASSERT_TRUE(platform->dialogs->press("Not now"));
+    platform->step(1000);
+    EXPECT_TRUE(mayTryAgain);
+    EXPECT_EQ(gems(), before + 80);
+    EXPECT_EQ(openPurchases(), 0u);
 }
 
 TEST_F(BillingTest, WhatTheGameDidntSurviveIsCreditedAtTheNextStartOnce) {

@@ -19,6 +19,7 @@
 #include "social/message_center_requests_controller.h"
 #include "social/popup_facebook_connect.h"
 #include "social/popup_incentivized_invites_redeem.h"
+#include "social/popup_message_center.h"
 #include "social/popup_passed_friend.h"
 #include "social/stranger_gift_manager.h"
 
@@ -553,6 +554,58 @@ TEST_F(SharedServerTest, ALoginTakesProgressAlongAndASecondPhoneGoesOnWithIt) {
     EXPECT_EQ(values().getPlayerScalar("ps_softCash"), 888);
 }
 
+TEST_F(SharedServerTest, WhoIsFurtherOnASecondPhoneIsAskedWhetherThatWasHim) {
+    plugIn();
+    startOn("android");
+    logIn();
+    values().setPlayerScalar("ps_hardCash", 7, true);
+    platform->step(40000);
+    otherPhone("ios");
+    const std::string device = player();
+    values().setPlayerScalar("highest_level", 8, true);
+    values().setPlayerScalar("ps_hardCash", 300, true);
+    platform->step(40000);
+
+    const auto isAsked = [this] {
+        const platform::Dialog* const box = platform->dialogs->current();
+        return box && base::contains(box->text, "on this device");
+    };
+    const auto waitForQuestion = [&] {
+        for (int frames = 0; !isAsked() && frames < 3000; ++frames) {
+            if (const platform::Dialog* const box = platform->dialogs->current()) platform->dialogs->press(box->buttons.back());
+            platform->step(20);
+        }
+        platform->step(90000);  // he takes his time
+        EXPECT_TRUE(isAsked());
+    };
+    social().facebookConnect({}, {});
+    waitForQuestion();
+    program.reset();  // the phone has ended the game: nothing is decided yet
+    surroundings.reset();
+    platform = platform::Platform::headlessAgain(std::move(platform));
+    surroundings.emplace(*platform);
+    plugIn();
+    launch();
+    waitForQuestion();
+    platform->dialogs->keyPressed(stage::keys::back);
+    ASSERT_TRUE(wait("startup_finished"));
+    bus().dispatchKeyEvent("skip_tutorials");
+    platform->step(3000);
+    EXPECT_EQ(player(), account);
+    EXPECT_EQ(values().getPlayerScalar("ps_hardCash"), 7);
+
+    logOut();
+    EXPECT_EQ(player(), device);
+    EXPECT_EQ(values().getPlayerScalar("ps_hardCash"), 300) << "nothing is lost";
+    social().facebookConnect({}, {});
+    waitForQuestion();  // he may have meant the other button
+    platform->dialogs->press("Yes");
+    ASSERT_TRUE(wait("game_refresh_complete"));
+    EXPECT_EQ(player(), account);
+    EXPECT_EQ(values().getPlayerScalar("highest_level"), 8);
+    EXPECT_EQ(values().getPlayerScalar("ps_hardCash"), 310) << "and what was promised for connecting";
+}
+
 TEST_F(NetworksTest, AccountsOfOthersStayTheirs) {
     startOn("android");
     pass(3000, [this] { return social().isGPGSLoggedIn(); });
@@ -747,8 +800,9 @@ TEST_F(NetworksTest, StrangersGiftsComeWhenTheyAreDue) {
     EXPECT_EQ(world().room<StrangerGiftManager>().currentRequests().size(), 1u);
     EXPECT_EQ(values().getPlayerScalar("strangerRequestCount"), 3);
     dynamic_cast<base::SteppedTime&>(*platform->time).sleep(86400000);
-    startAgain();
-    EXPECT_EQ(values().getPlayerScalar("strangerRequestCount"), 0) << "a new day";
+    PopupMessageCenter::show(world(), PopupMessageCenter::GIFTS);
+    platform->step(3000);
+    EXPECT_EQ(values().getPlayerScalar("strangerRequestCount"), 0) << "a new day, though the game was never closed";
 }
 
 TEST_F(NetworksTest, ThePageKnowsThePlayersFriendsAndAnswersForThem) {

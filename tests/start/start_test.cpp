@@ -8,6 +8,7 @@
 #include "base/encoding.h"
 #include "base/text.h"
 #include "frame/hashtable.h"
+#include "frame/log.h"
 #include "frame/mobile_context.h"
 #include "frame/retry.h"
 #include "frame/string_utils.h"
@@ -53,6 +54,7 @@ struct StartTest : testing::Test {
 
     void write(const char* file, std::string_view text) { std::ofstream(package / file) << text; }
     void start(std::int64_t milliseconds = 1000) {
+        frame::Log::forgetEarlierRun(*platform);
         game = std::make_unique<start::MobileMain>(*platform, start::StartOptions{.server = "http://test.server/"});
         platform->step(milliseconds);
     }

@@ -110,6 +110,27 @@ TEST_F(ShortagesTest, HelpAfterManyDefeatsIsBoughtOnceAndThePlayerGoesOn) {
     EXPECT_EQ(goesOn, 1);
 }
 
+// On a site the page sells gems, and nothing else with them.
+TEST_F(ShortagesTest, APackPromisesFastEnergyOnlyWhereItBringsSome) {
+    for (const std::string device : {"desktop", "webtouch"}) {
+        SCOPED_TRACE(device);
+        program.reset();
+        platform = platform::Platform::headless();
+        platform->device = *platform::DeviceProfile::named(device);
+        start();
+        world().mapLocations->setLevel("land001_lvl0002");
+        values().setPlayerScalar("ps_supplies", 4);
+        values().setPlayerScalar("ps_hardCash", 0);
+        PopupBuySupplies::show(world());
+        platform->step(1000);
+        tap<PopupBuySupplies>("btn_buy", 15000);
+        ASSERT_TRUE(popup<PopupMinimumPurchase>().isVisible());
+        const auto* const boost = clips::FindChild::byName("txt_qty_boost", world().popupLayer.get());
+        ASSERT_TRUE(boost);
+        EXPECT_EQ(boost->visible, device == "desktop");
+    }
+}
+
 // Who taps again, since nothing seems to happen, hits what has just come in.
 TEST_F(ShortagesTest, ATapTooManyCostsNothing) {
     const auto open = [this](const char* popup) {

@@ -165,7 +165,7 @@ TEST_F(StoreTest, ASaleOfBoostsEndsWhileTheStoreIsOpen) {
 
 TEST_F(StoreTest, AShelfThatIsNotOpenLooksSoWhateverMouseAndFingerDo) {
     open(PopupStore::boosts);
-    const auto* const shelf = clips::FindChild::byName<stage::Container>("btn_subtab_powerups", platform->stage.get());
+    const auto* const shelf = clips::FindChild::byName<stage::Container>("btn_subtab_boosts", platform->stage.get());
     ASSERT_TRUE(shelf);
     const auto looksOpen = [&] { return clips::FindChild::byName("up", shelf)->visible; };
     const stage::Point there = shelf->toGlobal({}), away{5, 5};
@@ -183,17 +183,20 @@ TEST_F(StoreTest, AShelfThatIsNotOpenLooksSoWhateverMouseAndFingerDo) {
 }
 
 TEST_F(StoreTest, WhoHasOpenedNoBoostYetSeesWhatThereIsAndNoEmptyShelf) {
-    program.reset();
-    platform = platform::Platform::headless();
-    platform->device = *platform::DeviceProfile::named("web");
-    start();
-    open(PopupStore::boosts);
     const auto shows = [this](const char* part) {
         const auto* const found = clips::FindChild::byName(part, platform->stage.get());
         return found && found->visible;
     };
-    EXPECT_TRUE(shows("pu_magic_wand"));
-    EXPECT_FALSE(shows("btn_subtab_boosts"));
+    for (const std::string device : {"web", "ios", "desktop"}) {
+        SCOPED_TRACE(device);
+        program.reset();
+        platform = platform::Platform::headless();
+        platform->device = *platform::DeviceProfile::named(device);
+        start();
+        open(PopupStore::boosts);
+        EXPECT_TRUE(shows("pu_magic_wand")) << "what can be bought";
+        EXPECT_EQ(shows("btn_subtab_boosts"), device == "desktop") << "packs of the bank bring some";
+    }
 }
 
 struct Films : services::IAdManager {
