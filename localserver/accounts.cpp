@@ -189,8 +189,9 @@ base::Value login(Asked& asked) {
         {"consecutiveLiveDays", lastDay == today       ? days
                                 : lastDay == today - 1 ? days + 1
                                                        : 1},
-        {"lastChange", asked.records.meet(asked.player, asked.text("deviceId"), asked.now)},
+        {"lastChange", asked.records.meet(asked.player, asked.text("deviceId"))},
     });
+    if (lastDay != today) asked.records.forgetAnswers(asked.player, asked.now);
     asked.records.setNote(asked.player, "session", session);
     asked.records.setNote(asked.player, "device", asked.text("deviceId"));
     // Whoever has signed out and comes back is asked again whose progress this is: he may have meant the other answer.

@@ -35,10 +35,10 @@ Board boardAt(const Asked& asked, const std::string& uid, std::int64_t moment) {
 }
 
 // Boards on which the player has scored, until he has heard how they ended: the oldest first.
-constexpr const char* taken = "leaderboards";
+constexpr const char* playedBoards = "leaderboards";
 
 std::optional<Board> firstEnded(const Asked& asked) {
-    for (const Value& one : asked.records.note(asked.player, taken).items())
+    for (const Value& one : asked.records.note(asked.player, playedBoards).items())
         if (const Board board = boardAt(asked, one["uid"].text(), one["start"].toInt64()); board.window.end < asked.now) return board;
     return std::nullopt;
 }
@@ -46,18 +46,18 @@ std::optional<Board> firstEnded(const Asked& asked) {
 constexpr std::size_t most = 10;
 
 // The first ten, and below them the player.
-Value listOf(const Asked& asked, const Board& board) {
+Value rankingOf(const Asked& asked, const Board& board) {
     std::vector<Records::Place> places = asked.records.best(board.note(), most);
     const std::int64_t own = asked.records.score(board.note(), asked.player);
     const auto isHis = [&](const Records::Place& place) { return place.player == asked.player; };
     const auto length = static_cast<double>(std::max<std::int64_t>(1, board.window.end - board.window.start));
     const double over = std::clamp(static_cast<double>(asked.now - board.window.start) / length, 0.0, 1.0);
     const double pace = board.row["type"] == "use" ? 0.12 : 1;  // boosts don't come by as often as guests
-    std::int64_t before = asked.records.countAbove(board.note(), own);
+    std::int64_t ahead = asked.records.countAbove(board.note(), own);
     for (const Friend& person : friendsWhoPlay(asked)) {
         const std::int64_t score = boardScoreOf(person, board.note(), over * pace);
         if (score > 0) places.push_back({person.id, score});
-        before += score > own;
+        ahead += score > own;
     }
     std::stable_sort(places.begin(), places.end(), [](const auto& one, const auto& other) { return one.score > other.score; });
     if (places.size() > most) places.resize(most);
@@ -65,36 +65,38 @@ Value listOf(const Asked& asked, const Board& board) {
     for (std::size_t i = 0; i < places.size(); ++i)
         list.push(Value::record({{"_id", places[i].player}, {"rank", i + 1}, {"value", places[i].score}}));
     if (own > 0 && std::ranges::none_of(places, isHis))
-        list.push(Value::record({{"_id", asked.player}, {"rank", std::max<std::int64_t>(before, most) + 1}, {"value", own}}));
+        list.push(Value::record({{"_id", asked.player}, {"rank", std::max<std::int64_t>(ahead, most) + 1}, {"value", own}}));
     return list;
 }
 
 }  // namespace
 
 Value addScore(Asked& asked) {
+    // The three rounds of a feast bring some thousands. What was counted in feasts without a record comes together, too.
+    constexpr std::int64_t mostPoints = 20000;
     const std::string uid = asked.text("leaderboardId");
+    const std::int64_t points = asked.arguments["amount"].toInt64();
     if (asked.content.sheet("Leaderboard")[uid].isNone()) throw Refusal(warningStatus, "There is no such leaderboard.");
+    if (points > mostPoints) throw Refusal(warningStatus, "No level brings so many points.");
     const Board board = boardAt(asked, uid, asked.now);
     if (!board.window.contains(asked.now)) return Value::record();
-    asked.records.addScore(board.note(), asked.player, asked.arguments["amount"].toInt64());
+    asked.records.addScore(board.note(), asked.player, points);
     const Value scored = Value::record({{"uid", board.uid}, {"start", board.window.start}});
-    Value all = asked.records.note(asked.player, taken);
+    Value all = asked.records.note(asked.player, playedBoards);
     if (!all.isList()) all = Value::list();
-    if (!base::has(all.items(), scored)) asked.records.setNote(asked.player, taken, all.push(scored));
+    if (!base::has(all.items(), scored)) asked.records.setNote(asked.player, playedBoards, all.push(scored));
     return Value::record();
 }
 
 void takeScoresAlong(Records& records, const std::string& from, const std::string& to) {
-    for (const Value& one : records.note(from, taken).items())
+    for (const Value& one : records.note(from, playedBoards).items())
         records.takeScore(noteOf(one["uid"].text(), one["start"].toInt64()), from, to);
-    records.setNote(from, taken, {});
+    records.setNote(from, playedBoards, {});
 }
 
-Value score(Asked& asked) {
-    return asked.records.score(boardAt(asked, asked.text("leaderboardId"), asked.now).note(), asked.player);
-}
+Value score(Asked& asked) { return asked.records.score(boardAt(asked, asked.text("leaderboardId"), asked.now).note(), asked.player); }
 
-Value topPlayers(Asked& asked) { return listOf(asked, boardAt(asked, asked.text("leaderboardId"), asked.now)); }
+Value topPlayers(Asked& asked) { return rankingOf(asked, boardAt(asked, asked.text("leaderboardId"), asked.now)); }
 
 Value lastBoard(Asked& asked) {
     const auto board = firstEnded(asked);
@@ -104,16 +106,16 @@ Value lastBoard(Asked& asked) {
 Value winners(Asked& asked) {
     const std::string uid = asked.text("leaderboardId");
     const auto ended = firstEnded(asked);
-    return listOf(asked, ended && ended->uid == uid ? *ended : boardAt(asked, uid, asked.now));
+    return rankingOf(asked, ended && ended->uid == uid ? *ended : boardAt(asked, uid, asked.now));
 }
 
 // The game has added it to the player's values, and shows it in its own time.
 Value takePrize(Asked& asked) {
     const auto ended = firstEnded(asked);
     Value rest = Value::list();
-    for (const Value& one : asked.records.note(asked.player, taken).items())
+    for (const Value& one : asked.records.note(asked.player, playedBoards).items())
         if (!ended || one["uid"] != ended->uid || one["start"] != ended->window.start) rest.push(one);
-    asked.records.setNote(asked.player, taken, rest);
+    asked.records.setNote(asked.player, playedBoards, rest);
     return Value::record();
 }
 

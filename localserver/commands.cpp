@@ -33,8 +33,6 @@ Value content(Asked& asked) {
         {{"appCode", "zestoria"}, {"environment", "dev"}, {"manifestVersion", 0}, {"patches", patches}, {"cdnRoots", Value::record()}});
 }
 
-// One value as an argument pair, and many as a text: a='1' b='x y'. Nothing in it is escaped, so a value ends where the next
-// pair or the text's end follows its quote.
 Value setString(Asked& asked) {
     const Value& value = asked.arguments["value"];
     if (!value.isNumber() && !value.isText()) throw std::runtime_error("This is neither a number nor a text.");
@@ -42,21 +40,7 @@ Value setString(Asked& asked) {
     return Value::record();
 }
 
-Value answerTerms(Asked& asked) {
-    asked.records.keep(asked.player, "TOSAccepted", asked.arguments["accepted"].truthy() ? 1 : 0);
-    return Value::record();
-}
-
-Value keepDeviceToken(Asked& asked) {  // the game brings it again when it has changed
-    asked.records.keep(asked.player, "devicePushToken", asked.text("deviceToken"));
-    return Value::record();
-}
-
-Value activateLocation(Asked& asked) {  // the game only reads this value
-    asked.records.keep(asked.player, "current_special_location", asked.text("locationName"));
-    return Value::record();
-}
-
+// Many values as a text: a='1' b='x y'. Nothing in it is escaped, so a value ends where the next pair or the text's end follows its quote.
 Value setStrings(Asked& asked) {
     const std::string text = asked.text("kvPairs");
     for (std::size_t from = 0; from < text.size();) {
@@ -72,6 +56,21 @@ Value setStrings(Asked& asked) {
         asked.device.tell(text.substr(from, value - 2 - from), text.substr(value, end - value));
         from = end + 2;
     }
+    return Value::record();
+}
+
+Value answerTerms(Asked& asked) {
+    asked.records.keep(asked.player, "TOSAccepted", asked.arguments["accepted"].truthy() ? 1 : 0);
+    return Value::record();
+}
+
+Value keepDeviceToken(Asked& asked) {  // the game brings it again when it has changed
+    asked.records.keep(asked.player, "devicePushToken", asked.text("deviceToken"));
+    return Value::record();
+}
+
+Value activateLocation(Asked& asked) {  // the game only reads this value
+    asked.records.keep(asked.player, "current_special_location", asked.text("locationName"));
     return Value::record();
 }
 

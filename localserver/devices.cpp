@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 #include <vector>
 
 #include "base/log.h"
@@ -56,25 +57,34 @@ Kind kindOf(const Content& content, const std::string& key) {
 
 }  // namespace
 
-// A player's values have some hundred letters at most, and a few thousand in all. Whoever sends far more would only fill the disk, and let
-// all others wait.
-bool Device::hasRoom(const std::string& key, const Value& value, const Value& before) {
+// A player has some hundred values, of some hundred letters at most. Whoever sends far more would only fill the disk, and let all others
+// wait.
+bool Device::takeRoom(const std::string& key, const Value& value, const Value& before) {
     constexpr std::int64_t most = 1 << 16, mostOfAll = 1 << 20;
-    const auto length = [&](const Value& one) { return one.isNone() ? 0 : static_cast<std::int64_t>(key.size() + one.text().size()); };
+    const auto length = [&](const Value& one) {
+        return one.isNone() ? 0 : static_cast<std::int64_t>(key.size() + one.text().size()) + Records::place;
+    };
     if (!length_) length_ = records_.lengthOf(player);
     const std::int64_t all = *length_ + length(value) - length(before);
-    const bool fits = length(value) <= most && all <= mostOfAll;
+    const bool fits = length(value) <= most && all <= std::max(mostOfAll, *length_);
     if (fits) length_ = all;
     return fits;
 }
 
 void Device::tell(const std::string& key, const Value& value, std::int64_t time) {
     const Value believed = records_.believed(player, id, key), here = records_.value(player, key);
-    if (!hasRoom(key, value, here)) {
-        const std::string line = "Game server: the value " + key.substr(0, 40) + " of " + player + " is too long to be kept.";
-        return base::Trace::write(base::LogLevel::warning, line);
+    if (!takeRoom(key, value, here)) {
+        if (!std::exchange(hasComplained_, true))
+            base::Trace::write(base::LogLevel::warning,
+                               "Game server: the value " + key.substr(0, 40) + " of " + player + " is too long to be kept.");
+        return;
     }
     const Value told = missing_.has(key) ? sum(value, missing_[key]) : value;
+    if (!isForgotten_) isForgotten_ = records_.hasForgotten(player, id);
+    if (*isForgotten_) {
+        records_.keep(player, key, merged(told, {}, here, Kind::other), time, id);
+        return;
+    }
     const Value result = believed == here ? told : merged(told, believed, here, kindOf(content_, key));
     if (records_.keep(player, key, result, time, id)) records_.believe(player, id, key, told);
 }

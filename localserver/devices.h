@@ -16,7 +16,8 @@ struct Content;
 // - Energy grows on each device by itself: it doesn't rise above what this one has, or what is here.
 // - Of anything else, such as a level's state, the larger one counts, unless the device has set it back.
 //
-// Whoever plays on one device alone believes what is here, and what it tells counts as it stands.
+// Whoever plays on one device alone believes what is here, and what it tells counts as it stands. Of one that comes back after 20 others
+// nobody knows what it has believed: of each value the larger one counts until it has logged in.
 class Device {
 public:
     // Nobody's, "" and "", is fine where nothing is told.
@@ -37,11 +38,13 @@ public:
     const std::string player, id;
 
 private:
-    bool hasRoom(const std::string& key, const base::Value& value, const base::Value& before);
+    bool takeRoom(const std::string& key, const base::Value& value, const base::Value& before);  // false: there is none
     static void addCredits(base::Value& sums, const base::Value& answer);
 
     base::Value missing_ = base::Value::record();
     std::optional<std::int64_t> length_;  // of all that the player keeps
+    std::optional<bool> isForgotten_;
+    bool hasComplained_ = false;
     Records& records_;
     const Content& content_;
 };

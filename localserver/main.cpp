@@ -1,22 +1,26 @@
 // The game server as a program of its own, for games that are started with --server, and for the page, which it hands out.
 #include <httplib.h>
+#include <malloc.h>
 #include <netinet/tcp.h>
 #include <unistd.h>
 
+#include <array>
 #include <atomic>
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
+#include <ctime>
 #include <fstream>
 #include <iterator>
 #include <mutex>
+#include <thread>
 
 #include "base/encoding.h"
 #include "base/numbers.h"
 #include "base/text.h"
 #include "base/time_source.h"
 #include "localserver/packaged_content.h"
-#include "localserver/page.h"
+#include "localserver/page_files.h"
 #include "localserver/server.h"
 
 namespace {
@@ -50,7 +54,7 @@ std::string readKey(const char* file) {
     return key;
 }
 
-constexpr Option table[] = {
+constexpr Option optionTable[] = {
     {"--port", "8080", "listen here; 0 takes any that is free",
      [](Options& options, const char* value) { options.port = base::parseInt(value); }},
     {"--host", "127.0.0.1", "who may ask: 0.0.0.0 lets all devices of your network in",
@@ -70,15 +74,16 @@ constexpr Option table[] = {
 
 void printHelp(std::FILE* to) {
     std::fputs("localserver keeps the players of games that are started with --server http://HOST:PORT/, and hands out the page.\n\n", to);
-    for (const Option& option : table) std::fprintf(to, "  %-11s%-16s%s\n", option.name, option.value, option.help);
+    for (const Option& option : optionTable) std::fprintf(to, "  %-11s%-16s%s\n", option.name, option.value, option.help);
 }
 
-Options read(int count, char** words) {
+Options readOptions(int count, char** words) {
     Options options;
     for (int i = 1; i < count; ++i) {
         const std::string_view name = words[i];
-        const auto option = std::find_if(std::begin(table), std::end(table), [name](const Option& one) { return one.name == name; });
-        const bool known = option != std::end(table) && (!*option->value || i + 1 < count);
+        const auto option =
+            std::find_if(std::begin(optionTable), std::end(optionTable), [name](const Option& one) { return one.name == name; });
+        const bool known = option != std::end(optionTable) && (!*option->value || i + 1 < count);
         if (!known) {
             printHelp(name == "--help" ? stdout : stderr);
             std::exit(name == "--help" ? 0 : 2);
@@ -103,7 +108,7 @@ std::vector<std::pair<std::string, std::string>> form(std::string_view body) {
     return {};
 }
 
-void handOut(const localserver::Page::File& file, const httplib::Request& request, httplib::Response& response) {
+void handOut(const localserver::PageFiles::File& file, const httplib::Request& request, httplib::Response& response) {
     response.set_header("Cache-Control", file.forever ? "public, max-age=31536000, immutable" : "no-cache");
     response.set_header("ETag", file.version);
     response.set_header("Vary", "Accept-Encoding");
@@ -171,7 +176,11 @@ public:
             --taken_;
         });
     }
-    void shutdown() override { threads_.shutdown(); }
+    void shutdown() override {
+        threads_.shutdown();
+        ended_ = true;
+        guard_.join();
+    }
 
 private:
     static constexpr int most = 600;
@@ -190,34 +199,73 @@ private:
         ::shutdown(idlest, SHUT_RDWR);  // its thread notices that at once
     }
 
+    // The library keeps all lines of a request's head, and some send them without end.
+    static void dismissEndless() {
+        constexpr std::uint64_t longest = 32u << 20;  // all requests of one connection together
+        for (const auto& open : std::filesystem::directory_iterator("/proc/self/fd")) {
+            const int one = base::parseInt(open.path().filename().string());
+            std::array<std::uint64_t, 17> info{};  // `tcp_info`, and behind it how many bytes came in
+            socklen_t size = sizeof info;
+            if (getsockopt(one, IPPROTO_TCP, TCP_INFO, info.data(), &size) == 0 && info.back() > longest) ::shutdown(one, SHUT_RDWR);
+        }
+    }
+
     httplib::ThreadPool threads_{most};
     std::atomic<int> taken_ = 0;
+    std::atomic<bool> ended_ = false;
+    std::thread guard_{[this] {
+        for (int rounds = 0; !ended_; std::this_thread::sleep_for(std::chrono::milliseconds(100))) {
+            dismissEndless();
+            if (++rounds % 100 == 0) malloc_trim(0);  // gives back what they had filled
+        }
+    }};
 };
 
-// The game server, which answers one at a time.
-struct Players {
-    explicit Players(const Options& options) : server(options.database, localserver::packagedContent(files), options.siteKey) {
-        server.playsWorld = options.world;
+// The game server, which answers one request at a time. All that can be done without it is done before and after, so nobody waits for that.
+class Players {
+public:
+    explicit Players(const Options& options) : server_(options.database, localserver::packagedContent(files_), options.siteKey) {
+        server_.playsWorld = options.world;
+        server_.hasTime = [this] { return processorTime() < end_; };
     }
     void answer(const platform::HttpRequest& request, httplib::Response& response) {
-        const std::lock_guard lock(oneAtATime);
-        const platform::HttpAnswer given = server.answer(request, time.sinceEpoch()).answer;
+        const bool isPost = request.method == platform::HttpRequest::Method::post;
+        const std::optional<base::Value> batch = isPost ? localserver::readBatch(request) : std::nullopt;
+        if (isPost && !batch) {
+            response.status = 400;
+            return;
+        }
+        std::unique_lock turn(oneAtATime_);
+        end_ = processorTime() + patience;
+        const platform::HttpAnswer given =
+            isPost ? server_.answer(*batch, time_.sinceEpoch()) : server_.answer(request, time_.sinceEpoch()).answer;
+        turn.unlock();
         response.status = given.status;
         const bool isPicture = base::startsWith(given.body, "\x89PNG");
         response.set_content(given.body, isPicture ? "image/png" : "application/json;charset=UTF-8");
     }
 
-    const platform::Files files{platform::packageFolder(), "."};
-    localserver::Server server;
-    const base::RealTime time;
-    std::mutex oneAtATime;
+private:
+    static constexpr std::int64_t patience = 250;  // the end of a level takes a hundredth of it
+    static std::int64_t processorTime() {          // of this thread, in milliseconds: an honest player isn't to blame for a busy machine
+        timespec worked{};
+        clock_gettime(CLOCK_THREAD_CPUTIME_ID, &worked);
+        return worked.tv_sec * 1000 + worked.tv_nsec / 1000000;
+    }
+
+    const platform::Files files_{platform::packageFolder(), "."};
+    localserver::Server server_;
+    const base::RealTime time_;
+    std::mutex oneAtATime_;
+    std::int64_t end_ = 0;
 };
 
 }  // namespace
 
 int main(int count, char** words) try {
-    const Options options = read(count, words);
-    localserver::Page page(options.page, !options.alone);
+    mallopt(M_ARENA_MAX, 1);  // else each thread keeps what it once needed
+    const Options options = readOptions(count, words);
+    localserver::PageFiles page(options.page, !options.alone);
     if (options.alone && !page.exists()) throw std::runtime_error("There is no page in " + options.page.string() + ".");
     std::optional<Players> players;
     if (!options.alone) players.emplace(options);
@@ -225,9 +273,10 @@ int main(int count, char** words) try {
     const auto [server, port] = bind(options);
     httplib::Server& front = *server;
     front.new_task_queue = [] { return new Threads; };
-    front.set_keep_alive_max_count(1000);  // requests of one connection
-    front.set_keep_alive_timeout(1);  // seconds: the library looks a hundred times a second at each that is silent
-    front.set_read_timeout(3);    // seconds without a byte
+    front.set_keep_alive_max_count(100);  // requests of one connection
+    front.set_keep_alive_timeout(1);      // seconds: the library looks a hundred times a second at each that is silent
+    front.set_tcp_nodelay(true);
+    front.set_read_timeout(10);   // seconds without a byte: phones drive through tunnels
     front.set_write_timeout(30);  // likewise: a slow line has much on its way
     front.Get(".*", [&](const httplib::Request& request, httplib::Response& response) {
         if (const auto file = page.find(request.path, request.get_header_value("Accept-Encoding")))
@@ -238,18 +287,19 @@ int main(int count, char** words) try {
     });
     front.Post(".*", [&](const httplib::Request& request, httplib::Response& response, const httplib::ContentReader& read) {
         constexpr std::size_t most = 16u << 20;
-        constexpr std::chrono::seconds patience(10);
+        constexpr std::chrono::minutes patience(5);  // a phone far out may have several levels to tell
         const auto end = std::chrono::steady_clock::now() + patience;
         std::string body;
-        const bool whole = request.has_header("Content-Length") &&  // else it waits for one
-                           !request.has_header("Content-Encoding") &&  // a few KB may unpack to all that fits
-                           read([&](const char* bytes, std::size_t size) {
-                               body.append(bytes, size);
-                               return body.size() <= most && std::chrono::steady_clock::now() < end;
-                           });
-        response.status = players ? 400 : 404;
-        if (players && whole)
-            players->answer({.address = request.target, .method = platform::HttpRequest::Method::post, .form = form(body)}, response);
+        const bool isSensible = request.has_header("Content-Length") &&   // else it waits for one
+                                !request.has_header("Content-Encoding");  // a few KB may unpack to all that fits
+        const bool isWhole = isSensible && read([&](const char* bytes, std::size_t size) {
+                                 body.append(bytes, size);
+                                 return body.size() <= most && std::chrono::steady_clock::now() < end;
+                             });
+        if (players && isWhole)
+            return players->answer({.address = request.target, .method = platform::HttpRequest::Method::post, .form = form(body)},
+                                   response);
+        response.status = !players ? 404 : !isSensible || body.size() > most ? 400 : 503;  // the last one asks for it again
     });
     const std::string address = "http://" + nameOf(options.host) + ":" + std::to_string(port) + "/";
     if (players) std::printf("The game server listens at %s.\n", address.c_str());

@@ -169,13 +169,13 @@ Value networkSend(Asked& asked) {
     const std::string account = asked.text("account"), item = asked.text("item"), order = asked.text("order"), token = "sent " + order;
     if (const Value sent = order.empty() ? Value() : asked.records.answer(account, token, asked.now); !sent.isNone()) return sent;
     const auto type = static_cast<Request>(asked.arguments["requestType"].toInt());
-    if (type == Request::gift && giftOf(asked, item).isNone()) throw Refusal(refusedStatus, "Nobody can give \"" + item + "\".");
+    if (!canBeSent(asked, type, item)) throw Refusal(refusedStatus, "Nobody can send \"" + item + "\" in this way.");
     Value known = counts(asked, account), complete = Value::list();
     Value sent = known["sent"].copy();
     std::vector<std::string> recipients;
     for (const Value& recipient : asked.arguments["recipients"].items()) recipients.push_back(recipient.text());
     for (const std::string& friendId : eachOnce(recipients)) {
-        if (!isSomebody(asked, friendId)) continue;
+        if (friendId == account || !isSomebody(asked, friendId)) continue;
         const bool getsAtOnce = type == Request::materials && givesAtOnce(asked, friendId);
         if (type == Request::gift || getsAtOnce) {
             const std::string count = (getsAtOnce ? "from " : "") + friendId;
@@ -230,8 +230,10 @@ Value storeSell(Asked& asked) {
 }
 
 Value sendStaffingRequests(Asked& asked) {
+    const std::string gate = asked.text("staffingUid");
+    if (!canBeSent(asked, Request::staffing, gate)) throw Refusal(warningStatus, "There is no such gate.");
     for (const std::string& friendId : eachOnce(base::split(asked.text("staff"), "|")))
-        sendRequest(asked, asked.player, friendId, Request::staffing, asked.text("staffingUid"));
+        sendRequest(asked, asked.player, friendId, Request::staffing, gate);
     return Value::record();
 }
 Value acceptStaffingRequest(Asked& asked) { return reply(asked, asked.player, Value::list({asked.text("requestId")}), true); }

@@ -23,10 +23,17 @@ constexpr const char* schema = R"(
     CREATE INDEX IF NOT EXISTS messageOfPlayer ON message (player);
     CREATE TABLE IF NOT EXISTS score (board TEXT, player TEXT, score INTEGER, UNIQUE (board, player));
     CREATE INDEX IF NOT EXISTS scoreOfBoard ON score (board, score);
-    INSERT OR IGNORE INTO score SELECT name, place.key, place.value FROM note, json_each(iif(json_valid(note.value), note.value, '{}')) AS place
-        WHERE player = '' AND name GLOB 'leaderboard *';
+
+    -- Once each leaderboard was a note. An older version of the program may have begun some anew.
+    BEGIN;
+    INSERT INTO score SELECT name, place.key, place.value FROM note, json_each(iif(json_valid(note.value), note.value, '{}')) AS place
+        WHERE player = '' AND name GLOB 'leaderboard *' ON CONFLICT DO UPDATE SET score = score + excluded.score;
     DELETE FROM note WHERE player = '' AND name GLOB 'leaderboard *';
+    COMMIT;
 )";
+
+// Of one player. Each costs an entry for every value that changes.
+constexpr std::size_t mostDevices = 20;
 
 base::Value first(const std::vector<platform::Database::Row>& rows) { return rows.empty() ? base::Value() : rows[0][0]; }
 
@@ -118,14 +125,12 @@ bool Records::hasPlayed(const std::string& player) {
 }
 
 std::int64_t Records::lengthOf(const std::string& player) {
-    return first(database.run("SELECT sum(length(key) + length(value)) FROM kept WHERE player = ?", {player})).toInt64();
+    return first(database.run("SELECT sum(length(key) + length(value) + ?) FROM kept WHERE player = ?", {place, player})).toInt64();
 }
 
-std::int64_t Records::meet(const std::string& player, const std::string& device, std::int64_t now) {
+std::int64_t Records::meet(const std::string& player, const std::string& device) {
     base::Value devices = note(player, "devices");
     const std::int64_t latest = devices[device].toInt64();
-    // Each costs an entry for every value that changes. Whoever comes back after so many others begins with what is kept here.
-    constexpr std::size_t mostDevices = 20;
     devices.mutableEntries().erase(device);
     while (devices.size() >= mostDevices) {
         const std::string oldest = devices.entries().at(0).first;
@@ -134,12 +139,16 @@ std::int64_t Records::meet(const std::string& player, const std::string& device,
     }
     setNote(player, "devices", devices.set(device, latest));
     database.run("DELETE FROM belief WHERE player = ? AND device = ?", {player, device});
-    const std::int64_t days = devices.size() > 1 ? 90 : 7;
-    database.run("DELETE FROM answer WHERE player = ? AND time < ?", {player, now - days * 24 * 3600 * 1000});
     return latest;
 }
 
-bool Records::isNews(const std::string& player, const std::string& device, std::int64_t time) {
+bool Records::hasForgotten(const std::string& player, const std::string& device) {
+    const base::Value devices = note(player, "devices");
+    return devices.size() >= mostDevices && !devices.has(device);
+}
+
+bool Records::takeNews(const std::string& player, const std::string& device, std::int64_t time) {
+    if (hasForgotten(player, device)) return true;
     base::Value devices = note(player, "devices");
     if (time <= devices[device].toInt64()) return false;
     setNote(player, "devices", devices.set(device, time));
@@ -215,17 +224,24 @@ void Records::post(const std::string& player, const std::string& type, const bas
 base::Value Records::takeMessages(const std::string& player, std::int64_t session) {
     database.run("DELETE FROM message WHERE player = ? AND withLogin BETWEEN 1 AND ?", {player, value(player, "messages_heard").toInt64()});
     base::Value messages = base::Value::record();
+    constexpr std::int64_t most = 1000;  // the others wait for the next answer
     const auto rows =
-        database.run("SELECT type, message FROM message WHERE player = ? AND (withLogin = 0 OR ?) ORDER BY rowid", {player, session > 0});
+        database.run("SELECT type, message, rowid FROM message WHERE player = ? AND (withLogin = 0 OR ?) ORDER BY rowid LIMIT ?",
+                     {player, session > 0, most});
     if (rows.empty()) return messages;
     for (const auto& row : rows)
         if (const base::Value message = parsed(row[1]); !message.isNone())
             messages.mutableEntries()[row[0].text()].push(base::Value::record({{"message", message}}));
     if (session > 0)
-        database.run("UPDATE message SET withLogin = ? WHERE player = ?", {session, player});
+        database.run("UPDATE message SET withLogin = ? WHERE player = ? AND rowid <= ?", {session, player, rows.back()[2]});
     else
-        database.run("DELETE FROM message WHERE player = ? AND withLogin = 0", {player});
+        database.run("DELETE FROM message WHERE player = ? AND withLogin = 0 AND rowid <= ?", {player, rows.back()[2]});
     return messages;
+}
+
+void Records::forgetAnswers(const std::string& player, std::int64_t now) {
+    const std::int64_t days = note(player, "devices").size() > 1 ? 90 : 7;
+    database.run("DELETE FROM answer WHERE player = ? AND time < ?", {player, now - days * 24 * 3600 * 1000});
 }
 
 void Records::postAgain(const std::string& player, const std::string& token, base::Value answer) {
@@ -249,7 +265,12 @@ std::vector<base::Value> Records::due(const std::string& player, std::int64_t no
 }
 
 base::Value Records::answer(const std::string& player, const std::string& token, std::int64_t now) {
-    return parsed(first(database.run("UPDATE answer SET time = ? WHERE player = ? AND token = ? RETURNING answer", {now, player, token})));
+    constexpr std::int64_t day = 24 * 3600 * 1000;
+    const auto rows = database.run("SELECT answer, time FROM answer WHERE player = ? AND token = ?", {player, token});
+    if (rows.empty()) return {};
+    if (rows[0][1].toInt64() < now - day)  // whoever still asks for it may do so again
+        database.run("UPDATE answer SET time = ? WHERE player = ? AND token = ?", {now, player, token});
+    return parsed(rows[0][0]);
 }
 
 void Records::rememberAnswer(const std::string& player, const std::string& token, const base::Value& answer, std::int64_t now) {

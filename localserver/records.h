@@ -35,12 +35,14 @@ public:
               const base::Value& device = {});
     void credit(const std::string& player, const std::string& key, std::int64_t amount);
     bool hasPlayed(const std::string& player);         // a device has told something
-    std::int64_t lengthOf(const std::string& player);  // of all his values, with their names
+    static constexpr std::int64_t place = 200;         // what a value takes beside its letters
+    std::int64_t lengthOf(const std::string& player);  // of all his values, with their names and places
 
     // The player's devices. At its login each believes what is kept here. When a value changes, all go on believing what it was before,
     // until they are known to believe something else (devices.h).
-    std::int64_t meet(const std::string& player, const std::string& device, std::int64_t now);  // gives the time of the latest news there
-    bool isNews(const std::string& player, const std::string& device, std::int64_t time);  // false: not later than what has come before
+    std::int64_t meet(const std::string& player, const std::string& device);  // gives the time of the latest news there
+    bool hasForgotten(const std::string& player, const std::string& device);  // so many others have come since that it may have been one
+    bool takeNews(const std::string& player, const std::string& device, std::int64_t time);  // false: it has been here before
     base::Value believed(const std::string& player, const std::string& device, const std::string& key);
     void believe(const std::string& player, const std::string& device, const std::string& key, const base::Value& value);
 
@@ -81,6 +83,7 @@ public:
     // what it wrote last.
     base::Value answer(const std::string& player, const std::string& token, std::int64_t now);
     void rememberAnswer(const std::string& player, const std::string& token, const base::Value& answer, std::int64_t now);
+    void forgetAnswers(const std::string& player, std::int64_t now);  // that are too old. It looks at all of them: once a day is enough
     void postAgain(const std::string& player, const std::string& token, base::Value answer);  // the messages in it
 
     // From now on the file may grow by some megabytes. What needs more fails, as on a full disk. Somebody who was offline for three months

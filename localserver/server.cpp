@@ -32,7 +32,19 @@ base::Value entry(int status, const base::Value& result, const std::string& reas
     return made;
 }
 
-void report(const std::string& line) { base::Trace::write(base::LogLevel::warning, "Game server: " + line); }
+// Players, devices and tokens. They are written into many a note.
+bool isName(const base::Value& text) {
+    constexpr std::size_t longest = 100;
+    return text.text().size() <= longest;
+}
+
+// The longest command of a game asks for the scores of all friends: 5,000 at most.
+bool isSensible(const base::Value& command) {
+    constexpr std::size_t longest = 1 << 17;
+    const base::Value& arguments = command["args"];
+    return isName(command["token"]) && isName(arguments["playerId"]) && isName(arguments["deviceId"]) &&
+           base::writeJson(command).size() <= longest;
+}
 
 // Amounts are whole or broken numbers that a game can reach.
 bool plausible(const base::Value& amount) {
@@ -46,6 +58,7 @@ Content withoutWorld(Content content) {
     return content;
 }
 
+// Before the login only the command tells.
 std::string deviceOf(const base::Value& batch) { return (batch.has("deviceId") ? batch : batch["commands"][0]["args"])["deviceId"].text(); }
 
 }  // namespace
@@ -69,29 +82,30 @@ Local Server::answer(const platform::HttpRequest& request, std::int64_t now) {
         result.answer = answerPage(request.address);
         return result;
     }
-    base::Value batch;
-    try {
-        batch = base::parseJson(batchText(request));
-    } catch (const base::ParseError&) {
-        result.answer.status = 400;
-        return result;
-    }
-    constexpr std::size_t mostCommands = 50000;  // twice what three months without a connection bring
-    if (batch["commands"].size() > mostCommands) {
-        result.answer.status = 400;
-        return result;
-    }
-    try {
-        result.answer = {.status = 200, .body = base::writeJson(answerBatch(batch, now, suffered))};
-    } catch (const platform::DatabaseError& error) {  // nothing of it counts until it can be kept
-        report(error.what() + fmt::format(" The request had {} KB.", batchText(request).size() / 1024));
-        result.answer.status = error.diskFull ? HttpAnswer::diskFull : HttpAnswer::cantBeKept;
-        return result;
-    }
+    const std::optional<base::Value> batch = readBatch(request);
+    result.answer = batch ? answer(*batch, now, suffered) : HttpAnswer{.status = 400};
+    if (result.answer.status != 200) return result;
     if (suffered.kind == Trouble::Kind::dieAfterCommit) result.answer.body.clear();
     if (suffered.kind == Trouble::Kind::cutShort) result.answer.body.resize(result.answer.body.size() / 2);
     if (suffered.kind != Trouble::Kind::none) result.answer.failure = HttpAnswer::Failure::cutShort;
     return result;
+}
+
+// Three months without a connection bring 25,000 commands.
+std::optional<base::Value> readBatch(const platform::HttpRequest& request) try {
+    constexpr std::size_t mostCommands = 30000, mostValues = 5000;
+    base::Value batch = base::parseJson(batchText(request));
+    const bool isFromGame = batch["commands"].size() <= mostCommands && batch["values"].size() <= mostValues && isName(deviceOf(batch));
+    return isFromGame ? std::optional(std::move(batch)) : std::nullopt;
+} catch (const base::ParseError&) {
+    return std::nullopt;
+}
+
+HttpAnswer Server::answer(const base::Value& batch, std::int64_t now, const Trouble& trouble) try {
+    return {.status = 200, .body = base::writeJson(answerBatch(batch, now, trouble))};
+} catch (const platform::DatabaseError& error) {  // nothing of it counts until it can be kept
+    report(error.what() + fmt::format(" The request had {} KB.", base::writeJson(batch).size() / 1024));
+    return {.status = error.diskFull ? HttpAnswer::diskFull : HttpAnswer::cantBeKept};
 }
 
 HttpAnswer answerPicture(const std::optional<std::string>& picture) {
@@ -110,16 +124,15 @@ HttpAnswer Server::answerPage(const std::string& address) const {
 }
 
 base::Value Server::answerBatch(const base::Value& batch, std::int64_t now, const Trouble& trouble) {
+    complaints_ = 0;
     records.limitGrowth();
     platform::Database::Transaction changes(records.database);
     const std::string player = records.playerOf(batch["authKey"].text());
     Device device(records, content_, player, deviceOf(batch));
     const std::string latest = records.note(player, "device").text();
-    const bool old = !player.empty() && !device.id.empty() && !latest.empty() && device.id != latest && batch.has("lastLoginTime");
+    const bool isOvertaken = !player.empty() && !device.id.empty() && !latest.empty() && device.id != latest && batch.has("lastLoginTime");
     if (!player.empty()) {
-        std::vector<std::string> tokens;
-        for (const base::Value& command : batch["commands"].items()) tokens.push_back(command["token"].text());
-        for (const std::string& token : eachOnce(tokens)) device.miss(records.answer(player, token, now));
+        findLostAnswers(device, batch["commands"], now);
         keepValues(device, batch["values"]);
         Asked asked{records, content_, device, {}, now};
         letWorldAnswer(asked, player);
@@ -127,16 +140,18 @@ base::Value Server::answerBatch(const base::Value& batch, std::int64_t now, cons
 
     constexpr std::size_t most = 4 << 20;  // a thousand times what a login gets; the game asks again for the rest
     std::size_t length = 0;
+    const base::Value later = entry(retryStatus, {});
     base::Value data = base::Value::list();
     for (const base::Value& command : batch["commands"].items()) {
-        if (length > most) {
-            data.push(entry(retryStatus, {}));
+        if (length > most || (data.size() > 0 && !hasTime())) {
+            data.push(later);
             continue;
         }
         const bool troubled = trouble.status != 0 && (trouble.action.empty() || trouble.action == command["action"].text());
-        const base::Value refusal = troubled ? entry(trouble.status, {}, "This status was asked for.")
-                                    : old    ? entry(mismatchStatus, {}, "Another device has logged in.")
-                                             : base::Value();
+        const base::Value refusal = troubled               ? entry(trouble.status, {}, "This status was asked for.")
+                                    : isOvertaken          ? entry(mismatchStatus, {}, "Another device has logged in.")
+                                    : !isSensible(command) ? entry(warningStatus, {}, "No game says that much.")
+                                                           : base::Value();
         const base::Value answer = answerOnce(batch, command, device, refusal, now);
         length += base::writeJson(answer).size();
         data.push(answer);
@@ -147,10 +162,17 @@ base::Value Server::answerBatch(const base::Value& batch, std::int64_t now, cons
     return base::Value::record({{"protocolVersion", 1}, {"serverTimestamp", now / 1000}, {"serverTime", timeText(now)}, {"data", data}});
 }
 
+// A command that comes again tells that its answer was lost, with all that it credited.
+void Server::findLostAnswers(Device& device, const base::Value& commands, std::int64_t now) {
+    std::vector<std::string> tokens;
+    for (const base::Value& command : commands.items()) tokens.push_back(command["token"].text());
+    for (const std::string& token : eachOnce(tokens)) device.miss(records.answer(device.player, token, now));
+}
+
 void Server::keepValues(Device& device, const base::Value& values) {
     std::int64_t latest = 0;
     for (const auto& [key, entry] : values.entries()) latest = std::max(latest, entry[1].toInt64());
-    if (values.size() == 0 || !records.isNews(device.player, device.id, latest)) return;
+    if (values.size() == 0 || !records.takeNews(device.player, device.id, latest)) return;
     for (const auto& [key, entry] : values.entries()) {
         if (entry[0].isNumber() || entry[0].isText())
             device.tell(key, entry[0], entry[1].toInt64());
@@ -159,8 +181,8 @@ void Server::keepValues(Device& device, const base::Value& values) {
     }
 }
 
-// Before the login a game can do nothing with messages, another device may still play, and nobody reads them beside a refusal: they wait
-// for whoever asks next.
+// What has been here gets the same answer again. Messages go along where somebody reads them: before the login a game can do nothing with
+// them, another device may still play, and beside a refusal nobody looks. They wait for whoever asks next.
 base::Value Server::answerOnce(const base::Value& batch, const base::Value& command, Device& device, const base::Value& refusal,
                                std::int64_t now) {
     const std::string& player = device.player;
@@ -185,7 +207,29 @@ base::Value Server::answerOnce(const base::Value& batch, const base::Value& comm
     return answer;
 }
 
+void Server::report(const std::string& line) {
+    constexpr int most = 10;  // in one request
+    if (++complaints_ <= most) base::Trace::write(base::LogLevel::warning, "Game server: " + line);
+}
+
 bool Server::isSite(const base::Value& batch) const { return !siteKey_.empty() && base::isSameSecret(batch["authKey"].text(), siteKey_); }
+
+bool Server::mayAsk(const Command& command, const std::string& inNameOf, const std::string& player, bool bySite) const {
+    const bool isHis = !player.empty() && (inNameOf.empty() || inNameOf == player);
+    switch (command.from) {
+        case Command::From::anybody:
+            return true;
+        case Command::From::player:
+            return isHis;
+        case Command::From::tester:
+            return isHis && siteKey_.empty();
+        case Command::From::site:
+            return bySite || playsWorld;
+        case Command::From::world:
+            return playsWorld;
+    }
+    return false;
+}
 
 base::Value Server::carryOut(const base::Value& command, Device& device, bool bySite, std::int64_t now) {
     const std::string& player = device.player;
@@ -196,16 +240,10 @@ base::Value Server::carryOut(const base::Value& command, Device& device, bool by
         report("there is no command " + name.substr(0, 40) + ".");
         return entry(warningStatus, {}, "There is no such command.");
     }
-    const std::string asking = arguments["playerId"].text();
-    using From = Command::From;
-    const bool isHis = !player.empty() && (asking.empty() || asking == player);
-    const bool allowed = known->from == From::anybody || (known->from == From::world && playsWorld) ||
-                         (known->from == From::site && (playsWorld || bySite)) || (known->from == From::player && isHis) ||
-                         (known->from == From::tester && isHis && siteKey_.empty());
-    if (!allowed) return entry(mismatchStatus, {}, "This key doesn't open that.");
+    if (!mayAsk(*known, arguments["playerId"].text(), player, bySite)) return entry(mismatchStatus, {}, "This key doesn't open that.");
     for (const std::string& amount : base::split(known->amounts, " ")) {
         if (plausible(arguments[amount])) continue;
-        report(name + " came with " + amount + " = " + arguments[amount].text() + ".");
+        report(name + " came with " + amount + " = " + arguments[amount].text().substr(0, 40) + ".");
         return entry(warningStatus, {}, "This amount looks wrong: " + amount + ".");
     }
 

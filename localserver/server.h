@@ -1,6 +1,8 @@
 #pragma once
 #include <cstdint>
 #include <filesystem>
+#include <functional>
+#include <optional>
 #include <string>
 
 #include "localserver/commands.h"
@@ -29,6 +31,9 @@ struct Trouble {
 // 503 while it is still on its way to a page: who wants it asks again.
 platform::HttpAnswer answerPicture(const std::optional<std::string>& picture);
 
+// What a post brings. None where it can't be read, or is more than any game has to say. It needs no server: nobody has to wait for it.
+std::optional<base::Value> readBatch(const platform::HttpRequest& request);
+
 // A function of a request and the present time: no thread, no clock. Posts carry a field "batch", in the form or in the query:
 //
 //   {"commands": [{"action", "args", "token", …}], "authKey", "pickupMessages", "lastLoginTime", "deviceInfo", "values"}
@@ -47,7 +52,10 @@ public:
     explicit Server(const std::filesystem::path& database, Content content = {}, std::string siteKey = {});
 
     platform::Http::LocalAnswer answer(const platform::HttpRequest& request, std::int64_t now);
+    platform::HttpAnswer answer(const base::Value& batch, std::int64_t now, const Trouble& trouble = {});  // to a post that is read already
 
+    // Whether a batch may go on once it has begun. What is left of it gets a status with which games bring it once more.
+    std::function<bool()> hasTime = [] { return true; };
     Trouble trouble{.requests = 0};
     bool playsWorld;  // answers whatever plays the networks and stores around a phone, see network.h; not for a site
     Records records;
@@ -56,13 +64,17 @@ private:
     platform::HttpAnswer answerPage(const std::string& address) const;
     base::Value answerBatch(const base::Value& batch, std::int64_t now, const Trouble& trouble);
     bool isSite(const base::Value& batch) const;
+    bool mayAsk(const Command& command, const std::string& inNameOf, const std::string& player, bool bySite) const;
+    void findLostAnswers(Device& device, const base::Value& commands, std::int64_t now);
     void keepValues(Device& device, const base::Value& values);
     base::Value answerOnce(const base::Value& batch, const base::Value& command, Device& device, const base::Value& refusal,
                            std::int64_t now);
     base::Value carryOut(const base::Value& command, Device& device, bool bySite, std::int64_t now);
+    void report(const std::string& line);
 
     const std::string siteKey_;
     const Content content_;
+    int complaints_ = 0;  // in this request
 };
 
 }  // namespace localserver

@@ -111,6 +111,19 @@ Value giftOf(const Asked& asked, const std::string& item) {
     return {};
 }
 
+bool canBeSent(const Asked& asked, Request type, const std::string& item) {
+    switch (type) {
+        case Request::invite:
+            return true;
+        case Request::staffing:
+            return asked.content.sheet("StaffGates").has(item);
+        case Request::gift:
+        case Request::materials:
+            return !giftOf(asked, item).isNone();
+    }
+    return false;
+}
+
 void putRequest(Asked& asked, const std::string& sender, const std::string& receiver, Request type, const std::string& item) {
     const std::string id = base::hexEncode(base::secureRandomBytes(8));
     Value box = asked.records.note(receiver, "requests");

@@ -25,7 +25,8 @@ std::int64_t boardScoreOf(const Friend& person, const std::string& board, double
 // What players ask of each other, as numbers that the networks have for it. `item`: the value that a gift is about, or the gate that needs
 // cooks. A request that is sent reaches somebody who plays on this server, or a friend of the world, who answers in time.
 enum class Request { invite, gift, staffing, materials };
-base::Value giftOf(const Asked& asked, const std::string& item);  // as the game hears of it; none for what nobody can give
+base::Value giftOf(const Asked& asked, const std::string& item);            // as the game hears of it; none for what nobody can give
+bool canBeSent(const Asked& asked, Request type, const std::string& item);  // there is such a gift, or such a gate
 void putRequest(Asked& asked, const std::string& sender, const std::string& receiver, Request type, const std::string& item);
 void sendRequest(Asked& asked, const std::string& sender, const std::string& receiver, Request type, const std::string& item);
 void help(Asked& asked, const std::string& player, const std::string& gate, const std::string& helper);

@@ -28,7 +28,7 @@ const products = {
   deal_tasting: {name: 'Tasting menu', price: 2.99, has: '100 gems, 5,000 coins and 30 energy.'},
 };
 const sessions = new Map();  // from the browser's cookie to the account
-const firstOrders = new Map();  // of each account that has bought something
+const firstPurchases = new Map();  // of each account that has bought something
 
 // ---- The game server, which nobody reaches but through this one
 
@@ -66,11 +66,17 @@ const answers = {
   },
   // Here the money would be taken: the price of `products`, whatever the browser says. The game server knows what is on sale. The order has
   // the account in it: nobody can use up somebody else's.
-  buy(account, {productId, order}) {
-    if (!firstOrders.has(account)) firstOrders.set(account, order);
-    if (productId === 'deal_tasting' && firstOrders.get(account) !== order)
+  async buy(account, {productId, order}) {
+    const purchase = `${productId} ${order}`;
+    if (!firstPurchases.has(account)) firstPurchases.set(account, purchase);
+    if (productId === 'deal_tasting' && firstPurchases.get(account) !== purchase)
       throw Object.assign(new Error('This is for those who have never bought anything.'), {status: 422});
-    return tellGame('page.sell', {player: account, productId, order: `${account} ${order}`});
+    try {
+      return await tellGame('page.sell', {player: account, productId, order: `${account} ${order}`});
+    } catch (error) {  // without an answer he may have it: the page asks again with the same order
+      if (error.status === 422 && firstPurchases.get(account) === purchase) firstPurchases.delete(account);
+      throw error;
+    }
   },
   // 1: a gift, 2: a request for help at a gate, 3: one for a gift
   send: (account, {requestType, item, recipients, order}) =>

@@ -14,6 +14,7 @@ struct RandomPlay : PlayingTest {
         sheets.set("Redeem", base::parseJson(R"({"offer": {"sender_rewards": ["20*ps_hardCash"], "receiver_rewards": []}})"));
         server.records.setNote("", "code CODE", Value::record({{"owner", context->playerId}, {"offer", "offer"}}));
         server.records.add("friend", "secret");
+        server.hasTime = [this] { return upTo(9) > 0; };
         change("ps_hardCash", 1000);
     }
     void TestBody() override {}
@@ -133,6 +134,7 @@ struct RandomPlay : PlayingTest {
             if (upTo(1)) pass(upTo(7) / 10.0);
         }
         server.trouble.requests = 0;
+        server.hasTime = [] { return true; };
         makeRoom();
         logIn();
         game->loader.activateLocation("land002");

@@ -8,6 +8,7 @@
 #include "base/random.h"
 #include "base/text.h"
 #include "localserver/network.h"
+#include "platform/files.h"
 
 namespace localserver {
 namespace {
@@ -19,7 +20,7 @@ using platform::HttpRequest;
 const std::int64_t start = 1893456000000;
 
 struct ServerTest : testing::Test {
-    explicit ServerTest(std::string siteKey = {}) : server({}, content, std::move(siteKey)) {
+    explicit ServerTest(const std::string& siteKey = {}) : hasSite(!siteKey.empty()), server({}, content, siteKey) {
         base::Trace::to([this](base::LogLevel, std::string_view line) { lines.emplace_back(line); });
     }
     ~ServerTest() override { base::Trace::to({}); }
@@ -67,6 +68,22 @@ struct ServerTest : testing::Test {
         return result;
     }
 
+    // What somebody has played on a device, as its own player or as an account.
+    void play(const std::string& key, const char* device, int level, int gems) {
+        const Value values = Value::record({{"highest_level", Value::list({level, ++now})}, {"ps_hardCash", Value::list({gems, now})}});
+        ask(batch(key, {}, values).set("deviceId", device));
+    }
+    // He goes on there as an account. True: first the server wants to know whether he is the one who has played there.
+    bool connect(const std::string& account, const std::string& device, const Value& isOwn = {}) {
+        const Value joining = Value::record(
+            {{"playerId", device}, {"requestToken", token(device, "secret of " + device)}, {"bySite", hasSite}, {"isOwn", isOwn}});
+        return preload("player.mobile.facebookInit", joining, account)["result"]["isAhead"].truthy();
+    }
+    std::string levelAndGems(const char* player) {
+        return server.records.value(player, "highest_level").text() + ", " + server.records.value(player, "ps_hardCash").text();
+    }
+
+    const bool hasSite;
     std::vector<std::string> lines;
     std::int64_t now = start;
     Value sheets = base::parseJson(R"({
@@ -309,10 +326,63 @@ TEST_F(ServerTest, NobodyFillsTheDiskOrHoldsUpAllOthers) {
     EXPECT_EQ(base::parseJson(answer)["data"][0]["status"], 0);
     EXPECT_EQ(base::parseJson(answer)["data"][99]["status"], retryStatus);
 
-    const std::string token(15'000'000, 'x');
-    EXPECT_EQ(post(batch(ann, {command("player.startLevel", Value::record(), token)})).answer.status, HttpAnswer::diskFull);
+    Value strangers = Value::list();
+    for (int i = 0; i < 150; ++i) {
+        const std::string name = "stranger " + std::to_string(i), secret(100'000, 'x');
+        strangers.push(
+            command("auth.preauth.registerPlayerAndGetAuthToken", Value::record({{"playerId", name},
+                                                                                 {"secret", secret},
+                                                                                 {"requestToken", token(name, secret)},
+                                                                                 {"proof", signAccount(server.records, name, now)}})));
+    }
+    EXPECT_EQ(post(batch("", {}).set("commands", strangers)).answer.status, HttpAnswer::diskFull);
     EXPECT_EQ(tell(bob, "ps_coin", 7), 200);
     EXPECT_EQ(server.records.value("bob", "ps_coin"), 7) << "all others play on";
+}
+
+// What is sensible in the same request counts, and a game brings all that it may once more.
+TEST_F(ServerTest, WhatNoGameSendsIsLeftOut) {
+    const std::string ann = join("ann"), long_(101, 'x');
+    const Value won = Value::record({{"leaderboardId", "burns"}, {"amount", 20}});
+    const auto with = [](const Value& arguments, const char* name, const Value& value) { return arguments.copy().set(name, value); };
+    const Value commands = Value::list({
+        command("leaderboard.increment.user.score", won, "1"),
+        command("leaderboard.increment.user.score", with(won, "amount", 1e12), "2"),
+        command("leaderboard.increment.user.score", with(won, "leaderboardId", "invented"), "3"),
+        command("leaderboard.increment.user.score", won, long_),
+        command("player.neighbors.getHighScores", Value::record({{"friendIds", std::string(200'000, ',')}}), "5"),
+        command("player.staffing.sendRequests", Value::record({{"staffingUid", "invented"}, {"staff", "ann"}}), "6"),
+        command("player.login", Value::record({{"deviceId", long_}}), "7"),
+        command("leaderboard.increment.user.score", won, "8"),
+    });
+    std::string statuses;
+    for (const Value& answer : ask(batch(ann, {}).set("commands", commands))["data"].items()) statuses += answer["status"].text() + " ";
+    EXPECT_EQ(statuses, "0 922 922 922 922 922 922 0 ");
+    EXPECT_EQ(ask(batch(ann, {command("leaderboard.score", won)}))["data"][0]["result"], 40);
+
+    Value values = Value::record();
+    for (int i = 0; i <= 5000; ++i) values.set("value " + std::to_string(i), Value::list({1, now}));
+    EXPECT_EQ(post(batch(ann, {}, values)).answer.status, 400);
+    EXPECT_EQ(post(batch(ann, {}).set("deviceId", long_)).answer.status, 400);
+}
+
+TEST_F(ServerTest, ARequestThatTakesTooLongIsAnsweredInParts) {
+    const std::string ann = join("ann");
+    const Value board = Value::record({{"leaderboardId", "burns"}, {"amount", 1}});
+    int time = 0, requests = 0;
+    server.hasTime = [&time] { return --time > 0; };
+    Value::List waiting;
+    for (int i = 0; i < 7; ++i) waiting.push_back(command("leaderboard.increment.user.score", board, std::to_string(i)));
+    for (; !waiting.empty() && requests < 10; ++requests) {
+        time = requests % 2 * 3;  // for three of them, or for none
+        const Value answers = ask(batch(ann, {}).set("commands", Value(waiting)))["data"];
+        ASSERT_EQ(answers.size(), waiting.size());
+        for (std::size_t i = answers.size(); i-- > 0;)
+            if (answers[i]["status"] == 0) waiting.erase(waiting.begin() + static_cast<std::ptrdiff_t>(i));
+    }
+    EXPECT_EQ(requests, 4);
+    server.hasTime = [] { return true; };
+    EXPECT_EQ(ask(batch(ann, {command("leaderboard.score", board)}))["data"][0]["result"], 7);
 }
 
 TEST_F(ServerTest, TakesAllThatWasPlayedWithoutALineForTwoWeeks) {
@@ -483,6 +553,22 @@ TEST_F(ServerTest, TellsHowABoardHasEndedUntilThePrizeIsTaken) {
     EXPECT_EQ(answer("leaderboard.get.last.participated").text(), "");
     now += 7 * 86400000;
     EXPECT_EQ(answer("leaderboard.get.last.participated").text(), "burns") << "the next one";
+}
+
+// It kept each one in a note, and somebody may have gone back to it for a while.
+TEST_F(ServerTest, ABoardOfAnOlderVersionGoesOn) {
+    const auto files = platform::Files::forThisRun({});
+    files->write(platform::Folder::storage, "players.db", "");
+    const std::filesystem::path file = *files->path(platform::Folder::storage, "players.db");
+    const std::string board = "leaderboard burns 1893369600000";
+    Records(file).setNote("", board, Value::record({{"ann", 300}, {"bob", 7}}));
+    EXPECT_EQ(Records(file).score(board, "ann"), 300);
+    Records(file).setNote("", board, Value::record({{"ann", 40}}));
+    for (int starts = 0; starts < 2; ++starts) {
+        Records records(file);
+        EXPECT_EQ(records.score(board, "ann"), 340);
+        EXPECT_EQ(records.score(board, "bob"), 7);
+    }
 }
 
 TEST_F(ServerTest, FriendsHelpAtAGateAndGiveInTheirTime) {
@@ -804,6 +890,27 @@ TEST_F(ServerTest, WhatSeveralDevicesChangeMeets) {
     }
 }
 
+// Such as private windows, each of which is a device of its own.
+TEST_F(ServerTest, WhoComesBackAfterManyOtherDevicesTakesNothingBack) {
+    const std::string key = join("ann");
+    const auto tell = [&](const std::string& device, int coins, std::int64_t time) {
+        ask(batch(key, {}, Value::record({{"ps_softCash", Value::list({coins, time})}})).set("deviceId", device));
+        return server.records.value("ann", "ps_softCash").toInt64();
+    };
+    login("ann", key, "computer");
+    EXPECT_EQ(tell("computer", 100, ++now), 100);
+    for (int window = 0; window < 25; ++window) {
+        login("ann", key, "window " + std::to_string(window));
+        EXPECT_EQ(tell("window " + std::to_string(window), 110 + 10 * window, ++now), 110 + 10 * window);
+    }
+    EXPECT_EQ(tell("computer", 105, ++now), 350) << "earned before the line broke";
+    EXPECT_EQ(tell("invented", 90, ++now), 350);
+    login("ann", key, "computer");
+    EXPECT_EQ(tell("computer", 330, ++now), 330) << "it knows all again";
+    EXPECT_EQ(server.records.note("ann", "devices").size(), 20u);
+    EXPECT_EQ(server.records.database.run("SELECT count(DISTINCT device) FROM belief").at(0).at(0), 19);
+}
+
 TEST_F(ServerTest, CountsOnAfterADamagedFileHasLostItsNotes) {
     const std::string key = join("ann");
     const auto play = [&](int coins) {
@@ -876,7 +983,8 @@ TEST_F(SiteServerTest, SellsAndGivesOnceHoweverOftenTheSiteAsks) {
     };
     EXPECT_EQ(gifts(noor).size(), 1u);
     EXPECT_EQ(gifts(mila).size(), 0u);
-    EXPECT_EQ(ofSite("network.send", gift("nobody", "ps_supplies"))["result"]["complete"].size(), 0u);
+    for (const char* const none : {"nobody", "mila-42"})
+        EXPECT_EQ(ofSite("network.send", gift(none, "ps_supplies"))["result"]["complete"].size(), 0u) << none;
     for (int wishes = 0; wishes < 3; ++wishes) ofSite("network.send", gift("7", "ps_supplies").set("requestType", 3));
     EXPECT_EQ(gifts(mila).size(), 2u) << "nobody lives on his friends";
 }
@@ -908,6 +1016,9 @@ TEST_F(SiteServerTest, RefusesWhatOnlyTheSiteMayDoAndWhatMakesNoSense) {
         {"nothing that is sold", site, "page.sell", sale("mila-42", "pearls", "A3")},
         {"nobody who plays", site, "page.sell", sale("8", "gems", "A4")},
         {"nothing that can be given", site, "network.send", gift("7", "ps_hardCash")},
+        {"nothing that can be wished for", site, "network.send", gift("7", "ps_hardCash").set("requestType", 3)},
+        {"no gate", site, "network.send", gift("7", "ps_supplies").set("requestType", 2)},
+        {"no kind of gift", site, "network.send", gift("7", "ps_supplies").set("requestType", 7)},
         {"no account", site, "page.login", account("")},
         {"two accounts", site, "page.login", account("7,8")},
         {"a long account", site, "page.login", account(std::string(65, '7'))},
@@ -938,47 +1049,62 @@ TEST_F(SiteServerTest, ANameThatIsFreeWaitsForItsOwner) {
 
 // A site that had no accounts before: everybody has played in each browser as somebody else.
 TEST_F(SiteServerTest, WhatWasPlayedFurtherElsewhereIsHisWhoSaysSo) {
-    const auto tell = [&](const std::string& key, const char* device, int level, int gems) {
-        const Value values = Value::record({{"highest_level", Value::list({level, ++now})}, {"ps_hardCash", Value::list({gems, now})}});
-        ask(batch(key, {}, values).set("deviceId", device));
-    };
-    const auto joinTo = [&](const std::string& account, const std::string& device, const Value& isOwn = {}) {
-        return preload(
-                   "player.mobile.facebookInit",
-                   Value::record(
-                       {{"playerId", device}, {"requestToken", token(device, "secret of " + device)}, {"bySite", true}, {"isOwn", isOwn}}),
-                   account)["result"]["isAhead"]
-            .truthy();
-    };
-    const auto levelOf = [&](const char* player) { return server.records.value(player, "highest_level").toInt64(); };
-    tell(join("phone"), "phone", 3, 9);
-    tell(join("computer"), "computer", 40, 5);
+    play(join("phone"), "phone", 3, 9);
+    play(join("computer"), "computer", 40, 5);
     const std::string mila = joinFromSite("mila-42"), noor = joinFromSite("7");
     login("7", noor, "tablet");
-    tell(noor, "tablet", 5, 0);
-    EXPECT_FALSE(joinTo(mila, "phone"));
+    play(noor, "tablet", 5, 0);
+    EXPECT_FALSE(connect(mila, "phone"));
     login("mila-42", mila, "phone");
-    EXPECT_EQ(levelOf("mila-42"), 3);
+    EXPECT_EQ(levelAndGems("mila-42"), "3, 9");
 
-    EXPECT_TRUE(joinTo(noor, "computer"));
-    EXPECT_FALSE(joinTo(noor, "computer", false));
-    EXPECT_FALSE(joinTo(noor, "computer")) << "a friend who visits is asked once";
-    EXPECT_TRUE(joinTo(mila, "computer"));
-    EXPECT_EQ(levelOf("mila-42"), 3) << "nobody has said anything yet";
-    for (int answers = 0; answers < 2; ++answers) EXPECT_FALSE(joinTo(mila, "computer", true));
-    EXPECT_EQ(levelOf("mila-42"), 40);
-    EXPECT_EQ(gemsOf("mila-42"), 9) << "neither lost nor added up";
-    tell(mila, "phone", 3, 9);
-    EXPECT_EQ(levelOf("mila-42"), 40) << "the phone knows nothing of it yet";
-    tell(server.records.keyOf("computer"), "computer", 50, 500);
-    for (const std::string& account : {mila, noor}) EXPECT_FALSE(joinTo(account, "computer", true)) << "a guest, from now on";
-    EXPECT_EQ(levelOf("mila-42"), 40);
-    EXPECT_EQ(levelOf("7"), 5);
+    EXPECT_TRUE(connect(noor, "computer"));
+    EXPECT_FALSE(connect(noor, "computer", false));
+    EXPECT_FALSE(connect(noor, "computer")) << "a friend who visits is asked once";
+    EXPECT_TRUE(connect(mila, "computer"));
+    EXPECT_EQ(levelAndGems("mila-42"), "3, 9") << "nobody has said anything yet";
+    for (int answers = 0; answers < 2; ++answers) EXPECT_FALSE(connect(mila, "computer", true));
+    EXPECT_EQ(levelAndGems("mila-42"), "40, 9") << "neither lost nor added up";
+    play(mila, "phone", 3, 9);
+    EXPECT_EQ(levelAndGems("mila-42"), "40, 9") << "the phone knows nothing of it yet";
+    play(server.records.keyOf("computer"), "computer", 50, 500);
+    for (const std::string& account : {mila, noor}) EXPECT_FALSE(connect(account, "computer", true)) << "a guest, from now on";
+    EXPECT_EQ(levelAndGems("mila-42"), "40, 9");
+    EXPECT_EQ(levelAndGems("7"), "5, 0");
 
-    tell(join("laptop"), "laptop", 30, 5);
-    EXPECT_FALSE(joinTo(mila, "laptop"));
-    joinTo(joinFromSite("kim"), "laptop");
-    EXPECT_EQ(levelOf("kim"), 30) << "a visitor who is further along has taken nothing";
+    play(join("laptop"), "laptop", 30, 5);
+    EXPECT_FALSE(connect(mila, "laptop"));
+    connect(joinFromSite("kim"), "laptop");
+    EXPECT_EQ(levelAndGems("kim"), "30, 5") << "a visitor who is further along has taken nothing";
+}
+
+// A second phone, where the player has gone further than on the first one, and a friend who signs in on it.
+TEST_F(ServerTest, ConnectingHidesNothingThatWasPlayedOnASecondPhone) {
+    const std::string tablet = join("tablet");
+    play(join("phone"), "phone", 3, 20);
+    play(tablet, "tablet", 8, 300);
+    const std::string mila = enterAccount("77", "secret")["result"].text(), noor = enterAccount("78", "secret")["result"].text();
+    EXPECT_FALSE(connect(mila, "phone"));
+    EXPECT_EQ(levelAndGems("77"), "3, 30") << "with the present for connecting";
+    login("78", noor, "another phone");
+    play(noor, "another phone", 5, 0);
+
+    EXPECT_TRUE(connect(noor, "tablet"));
+    EXPECT_FALSE(connect(noor, "tablet", false));
+    EXPECT_FALSE(connect(noor, "tablet")) << "a friend is asked once";
+    EXPECT_EQ(levelAndGems("78"), "5, 0");
+    EXPECT_EQ(levelAndGems("tablet"), "8, 300") << "it is still there for whoever signs out";
+
+    EXPECT_FALSE(connect(mila, "tablet", false));
+    login("tablet", tablet, "tablet");
+    for (int starts = 0; starts < 2; ++starts) EXPECT_TRUE(connect(mila, "tablet")) << "he has signed out: it was the wrong button";
+    EXPECT_EQ(levelAndGems("77"), "3, 30") << "nobody has said anything yet";
+    for (int answers = 0; answers < 2; ++answers) EXPECT_FALSE(connect(mila, "tablet", true));
+    EXPECT_EQ(levelAndGems("77"), "8, 310") << "it was promised there, too, and comes once";
+
+    ask(batch(mila, {command("player.mobile.facebookDesync")}));
+    EXPECT_FALSE(connect(mila, "tablet"));
+    EXPECT_EQ(levelAndGems("77"), "8, 310") << "nor does it when he connects again";
 }
 
 TEST_F(ServerTest, AFirstLoginTakesEverythingAlongOnce) {

@@ -1,13 +1,11 @@
 // A browser with the page, for tests: real taps, real pictures, and a player who may kill it.
-import {spawn} from 'node:child_process';
 import {mkdtemp, rm} from 'node:fs/promises';
 import {tmpdir} from 'node:os';
 import {join} from 'node:path';
-import {createInterface} from 'node:readline';
 import puppeteer from 'puppeteer-core';
+import {pause} from './serve.mjs';
 
-// Nobody has to wait for one that has lost its meaning.
-export const pause = milliseconds => new Promise(done => setTimeout(done, milliseconds).unref());
+export {pause, serve} from './serve.mjs';
 
 export const desktop = {width: 1280, height: 960};
 export const phone = {width: 844, height: 390, deviceScaleFactor: 3, isMobile: true, hasTouch: true};
@@ -19,16 +17,6 @@ export const cook = level => `
   tap s_levelstart_play
   wait kitchen_init_complete
   wait 5000`;
-
-// The page on this machine, as `localserver` hands it out. `words` are those of its command line.
-export async function serve(...words) {
-  const server = spawn('build/play/localserver', words, {stdio: ['ignore', 'pipe', 'inherit']});
-  for await (const line of createInterface({input: server.stdout})) {
-    const address = /Play in a browser: (\S+)/.exec(line);
-    if (address) return {address: address[1], close: () => server.kill()};
-  }
-  throw new Error('localserver hands out no page.');
-}
 
 export class Browser {
   static async open(screen, options = {}) {  // of `puppeteer.launch`

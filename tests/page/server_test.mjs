@@ -1,8 +1,12 @@
 // `localserver` in a network with strangers.
 import assert from 'node:assert';
+import {mkdtemp, rm} from 'node:fs/promises';
 import {connect} from 'node:net';
+import {tmpdir} from 'node:os';
+import {join} from 'node:path';
 import {test} from 'node:test';
-import {pause, serve} from './browser.mjs';
+import {pause, serve} from './serve.mjs';
+import {spite, waitBeside} from './players.mjs';
 
 test('Hundreds of slow connections keep nobody else out', async () => {
   const server = await serve('--alone'), {port} = new URL(server.address), slow = [];
@@ -23,5 +27,19 @@ test('Hundreds of slow connections keep nobody else out', async () => {
     clearInterval(drip);
     slow.forEach(one => one.destroy());
     server.close();
+  }
+});
+
+test('One guest who does his worst delays nobody by more than a second', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'zestoria-spite-'));
+  const server = await serve('--port', '0', '--database', join(folder, 'players.db'));
+  try {
+    for (const shape of Object.keys(spite)) {
+      const longest = await waitBeside(server.address, shape, 2, server.worked);
+      assert(longest < 1000, `${shape}: ${longest.toFixed(0)} ms`);
+    }
+  } finally {
+    server.close();
+    await rm(folder, {recursive: true});
   }
 });

@@ -7,6 +7,7 @@ import {join} from 'node:path';
 import {createInterface} from 'node:readline';
 import {test} from 'node:test';
 import {Browser, desktop, phone, serve} from './browser.mjs';
+import {Player} from './players.mjs';
 
 async function openSite() {
   const folder = await mkdtemp(join(tmpdir(), 'zestoria-site-'));
@@ -86,6 +87,26 @@ for (const [screenName, screen] of Object.entries({desktop, phone}))
       await Promise.all(browsers.map(browser => browser.close()));
     }
   });
+
+test('A purchase that fails costs nobody the offer for those who have never bought anything', async () => {
+  const site = await openSite();
+  let cookie;
+  const ask = (name, wanted) => fetch(site.address + name, {method: 'POST', headers: {cookie}, body: JSON.stringify(wanted)});
+  const buy = async (productId, order) => (await ask('buy', {productId, order})).status;
+  try {
+    cookie = (await ask('enter', {account: 'mila'})).headers.get('set-cookie');
+    assert.equal(await buy('gems_1', 'a'), 422, 'she has never opened the game');
+    const mila = new Player(`${site.address}game/`);
+    mila.id = 'mila';
+    await mila.enter((await (await ask('view', {})).json()).proof);
+    for (const answers of [1, 2]) assert.equal(await buy('deal_tasting', 'b'), 200, `answer ${answers}`);
+    for (const order of ['b', 'c']) assert.equal(await buy('gems_1', order), order === 'b' ? 422 : 200);
+    assert.equal(await buy('deal_tasting', 'd'), 422);
+    mila.agent.destroy();
+  } finally {
+    await site.close();
+  }
+});
 
 test('Who sends the site something endless is heard only for a while', async () => {
   const site = await openSite();

@@ -878,6 +878,8 @@ TEST_F(NetworksTest, ThePageKnowsThePlayersFriendsAndAnswersForThem) {
     const double gems = values().getPlayerScalar("ps_hardCash");
     page.startGifting("request", "ps_hardCash");
     platform->dialogs->press("Ask");
+    platform->step(1000);
+    platform->dialogs->press("Close");  // "That didn't go out."
     platform->step(60000);
     world().dispatcher->dispatchKeyEvent("game.data.change", 1);
     platform->step(2000);

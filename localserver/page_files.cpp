@@ -1,4 +1,4 @@
-#include "localserver/page.h"
+#include "localserver/page_files.h"
 
 #include <array>
 #include <filesystem>
@@ -44,35 +44,29 @@ std::string invited(const std::string& page) {
 
 }  // namespace
 
-std::optional<Page::File> Page::find(std::string_view path, std::string_view encodings) {
+std::optional<PageFiles::File> PageFiles::find(std::string_view path, std::string_view encodings) {
     std::string name(path.substr(std::min<std::size_t>(path.size(), 1)));
     if (name.empty()) name = start;
     auto bytes = files_.read(Folder::package, name);
     if (!bytes) return std::nullopt;
 
-    const bool invites = inviting_ && name == start;
-    if (invites) bytes = invited(*bytes);
+    if (inviting_ && name == start) bytes = invited(*bytes);
     std::error_code ignored;
     const auto changed = std::filesystem::last_write_time(*files_.path(Folder::package, name), ignored).time_since_epoch().count();
     const Type& type = typeOf(name);
     File file{.type = std::string(type.name), .forever = hasDigest(name)};
     file.version = std::to_string(static_cast<std::int64_t>(changed)) + "-" + std::to_string(bytes->size());
 
-    // The build may have packed it better than there is time for here.
-    for (const auto& [encoding, ending] : {std::pair{"br", ".br"}, {"gzip", ".gz"}}) {
-        if (!type.packs || file.bytes || !base::contains(encodings, encoding)) continue;
-        if (auto better = invites ? std::nullopt : files_.read(Folder::package, name + ending))
-            file.bytes = std::make_shared<const std::string>(std::move(*better));
-        else if (encoding == std::string_view("gzip"))
-            file.bytes = packed(name, file.version, *bytes);
-        if (file.bytes) file.encoding = encoding;
-    }
-    if (!file.bytes) file.bytes = std::make_shared<const std::string>(std::move(*bytes));
+    if (type.packs && base::contains(encodings, "gzip")) file.bytes = packed(name, file.version, *bytes);
+    if (file.bytes)
+        file.encoding = "gzip";
+    else
+        file.bytes = std::make_shared<const std::string>(std::move(*bytes));
     file.version = "\"" + file.version + file.encoding + "\"";
     return file;
 }
 
-std::shared_ptr<const std::string> Page::packed(const std::string& name, const std::string& version, const std::string& bytes) {
+std::shared_ptr<const std::string> PageFiles::packed(const std::string& name, const std::string& version, const std::string& bytes) {
     std::unique_lock lock(packing_);
     if (const Packed& kept = packed_[name]; kept.version == version) return kept.bytes;
     lock.unlock();  // nobody has to wait for a file that somebody else wants

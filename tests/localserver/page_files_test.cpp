@@ -1,4 +1,4 @@
-#include "localserver/page.h"
+#include "localserver/page_files.h"
 
 #include <gtest/gtest.h>
 
@@ -18,11 +18,13 @@ struct PageFilesTest : testing::Test {
     }
     void ship(const std::string& name, std::string_view bytes) { files->write(platform::Folder::cache, "site/" + name, bytes); }
     std::filesystem::path folder() const { return *files->path(platform::Folder::cache, "site"); }
-    Page::File get(std::string_view path, std::string_view encodings = "") { return page.find(path, encodings).value_or(Page::File{}); }
+    PageFiles::File get(std::string_view path, std::string_view encodings = "") {
+        return page.find(path, encodings).value_or(PageFiles::File{});
+    }
 
     const std::string script = std::string(5000, ' ') + "play();";
     const std::unique_ptr<platform::Files> files = platform::Files::forThisRun({});
-    Page page{folder(), true};
+    PageFiles page{folder(), true};
 };
 
 TEST_F(PageFilesTest, ABrowserGetsEachFileWithItsTypeAndTime) {
@@ -36,7 +38,7 @@ TEST_F(PageFilesTest, ABrowserGetsEachFileWithItsTypeAndTime) {
         {"/package/map.pack", "application/octet-stream", false},
     };
     for (const auto& expected : cases) {
-        const Page::File file = get(expected.path);
+        const PageFiles::File file = get(expected.path);
         EXPECT_EQ(file.type, expected.type) << expected.path;
         EXPECT_EQ(file.forever, expected.forever) << expected.path;
     }
@@ -45,21 +47,18 @@ TEST_F(PageFilesTest, ABrowserGetsEachFileWithItsTypeAndTime) {
 }
 
 TEST_F(PageFilesTest, WhatIsWorthItComesPacked) {
-    const Page::File packed = get("/game.3f9ac01d.js", "gzip, deflate"), plain = get("/game.3f9ac01d.js");
+    const PageFiles::File packed = get("/game.3f9ac01d.js", "gzip, deflate"), plain = get("/game.3f9ac01d.js");
     EXPECT_EQ(packed.encoding, "gzip");
     EXPECT_EQ(base::gunzip(*packed.bytes), script);
     EXPECT_EQ(*plain.bytes, script);
     EXPECT_NE(packed.version, plain.version);
     EXPECT_EQ(get("/10006945610009911.png", "gzip").encoding, "");
-
-    ship("game.3f9ac01d.js.br", "packed by the build");
-    EXPECT_EQ(*get("/game.3f9ac01d.js", "gzip, br").bytes, "packed by the build");
 }
 
 TEST_F(PageFilesTest, ANewVersionTakesThePlaceOfTheOldOne) {
     const std::string before = get("/package/map.pack", "gzip").version;
     ship("package/map.pack", script + "more();");
-    const Page::File now = get("/package/map.pack", "gzip");
+    const PageFiles::File now = get("/package/map.pack", "gzip");
     EXPECT_NE(now.version, before);
     EXPECT_EQ(base::gunzip(*now.bytes), script + "more();");
 }
@@ -67,7 +66,7 @@ TEST_F(PageFilesTest, ANewVersionTakesThePlaceOfTheOldOne) {
 TEST_F(PageFilesTest, OnlyWhoeverIsInvitedPlaysOnThisServer) {
     const std::string word = R"(<meta name="game-server" content="./">)";
     EXPECT_TRUE(base::contains(*get("/").bytes, word));
-    Page alone(folder(), false);
+    PageFiles alone(folder(), false);
     EXPECT_FALSE(base::contains(*alone.find("/", "")->bytes, word));
     EXPECT_NE(alone.find("/", "")->version, get("/").version) << "a browser that has one of them needs the other";
 }

@@ -11,10 +11,10 @@
 namespace localserver {
 
 // The files of the page, as browsers want them: with their types, packed, and only when they have changed. Many may ask at once.
-class Page {
+class PageFiles {
 public:
     // With `inviting` who opens the page plays on this server, else in the page alone, as on any other web host.
-    Page(std::filesystem::path folder, bool inviting) : files_(std::move(folder), {}), inviting_(inviting) {}
+    PageFiles(std::filesystem::path folder, bool inviting) : files_(std::move(folder), {}), inviting_(inviting) {}
 
     struct File {
         std::shared_ptr<const std::string> bytes{};
@@ -29,13 +29,15 @@ public:
 
 private:
     static constexpr const char* start = "index.html";
+
+    // Null where it isn't worth it. Each version of a file is packed once.
     std::shared_ptr<const std::string> packed(const std::string& name, const std::string& version, const std::string& bytes);
 
     const platform::Files files_;
     const bool inviting_;
     struct Packed {
         std::string version;
-        std::shared_ptr<const std::string> bytes;  // null: not worth it
+        std::shared_ptr<const std::string> bytes;
     };
     std::map<std::string, Packed> packed_;
     std::mutex packing_;
