@@ -6,10 +6,12 @@ const Deliveries = (() => {
   // Over plain http a browser has only its ordinary cache.
   const shelf = (async () => self.caches?.open('zestoria'))().catch(() => null);  // some refuse already to name it
   const find = async address => (await (await shelf)?.match(address))?.arrayBuffer();
-  const CUT = 416, gone = [403, 404, 410, CUT];  // some hosts say that what they don't have is forbidden
+  const interrupted = new Error('Somebody waits for something else');
+  const gone = why => Object.assign(new Error(why), {isGone: true});  // the host doesn't have it
   const underWay = new Set();
   let resumes = false, broken = false;
 
+  // CRC-32
   const table = new Int32Array(256).map((_, value) => {
     for (let bit = 0; bit < 8; ++bit) value = value & 1 ? value >>> 1 ^ 0xedb88320 : value >>> 1;
     return value;
@@ -24,7 +26,7 @@ const Deliveries = (() => {
     size; bytes = null;
     at = 0;               // the end of what is here
     #next = 0; #from = 0;  // the piece that comes now
-    #running = null; #pause = 0; #rests = 0; #damaged = false; #packed = false;
+    #running = null; #rests = false; #alarm = 0; #pause = 0; #damaged = false; #packed = false;
     #asksHost = false;     // and not the browser, which keeps errors, too
 
     // `pieces` lie there one after the other, each with its size and checksum. `arrived` gets each as soon as all of it is here. `moved` is
@@ -37,10 +39,10 @@ const Deliveries = (() => {
     get isReady() { return !this.#rests; }
     get isRunning() { return this.#running !== null; }
     get wasDamaged() { return this.#damaged; }
-    interrupt() { this.#running.abort(); }
+    interrupt() { this.#running.abort(interrupted); }
     wake() {
-      clearTimeout(this.#rests);
-      this.#rests = 0;
+      clearTimeout(this.#alarm);
+      this.#rests = false;
       start();
     }
 
@@ -52,16 +54,16 @@ const Deliveries = (() => {
         if (!this.#isWhole) await this.#receive(stop);
         this.#finish(true);
       } catch (error) {
-        const isGone = gone.includes(error.status) && !stop.signal.aborted;
-        if (isGone && this.at > before) this.#dropPiece();
-        if (isGone && this.#asksHost && !await this.insists()) this.#finish(false);
-        else if (!stop.signal.aborted || stop.hangs) {
-          this.#asksHost = this.at <= before;
-          this.#rest(error);
-        }
+        if (stop.signal.reason !== interrupted) await this.#fail(error, before);
       }
       this.#running = null;
       start();
+    }
+    async #fail(error, before) {
+      if (error.isGone && this.at > before) this.#dropPiece();
+      if (error.isGone && this.#asksHost && !await this.insists()) return this.#finish(false);
+      this.#asksHost = this.at <= before;
+      this.#rest(error);
     }
     get #isWhole() { return this.#next === this.pieces.length; }
     #finish(isHere) {
@@ -71,7 +73,8 @@ const Deliveries = (() => {
     #rest(error) {
       console.warn(`${this.address}: ${error.message}`);
       this.#pause = Math.min(2 * this.#pause || second / 2, longestPause[this.rank]);
-      this.#rests = setTimeout(() => this.wake(), this.#pause) || -1;  // a page that has been left has no clock: it would ask for ever
+      this.#rests = true;
+      this.#alarm = setTimeout(() => this.wake(), this.#pause);  // never, on a page that has been left: it has no clock
       if (this.rank === 0 && this.#pause > second) tellBroken(true);
     }
 
@@ -80,14 +83,15 @@ const Deliveries = (() => {
       const before = this.at;
       const lives = () => {
         clearTimeout(watch);
-        watch = setTimeout(() => stop.abort(stop.hangs = true), hangs);
+        watch = setTimeout(() => stop.abort(new Error('nothing came for a while')), hangs);
       };
       lives();
       try {
         // The rest of something packed would come unpacked, which takes longer than all of it.
         const headers = this.at && !this.#packed ? {Range: `bytes=${this.at}-`} : {};
         const answer = await fetch(this.address, {signal: stop.signal, cache: this.#asksHost ? 'reload' : 'force-cache', headers});
-        if (!answer.ok) throw Object.assign(new Error(answer.status), {status: answer.status});
+        if ([403, 404, 410, 416].includes(answer.status)) throw gone(answer.status);  // some hosts say that it is forbidden
+        if (!answer.ok) throw new Error(answer.status);
         this.#packed = answer.headers.has('Content-Encoding');
         resumes ||= answer.headers.get('Accept-Ranges') === 'bytes';
         isPage = answer.headers.get('Content-Type')?.startsWith('text/html');
@@ -99,9 +103,9 @@ const Deliveries = (() => {
           this.#take(part.value.subarray(known));
           known = Math.max(0, known - part.value.length);
         }
-        if (!this.#isWhole) throw Object.assign(new Error('cut short'), {status: this.at > before ? 0 : CUT});
+        if (!this.#isWhole) throw this.at > before ? new Error('cut short') : gone('nothing came');
       } catch (error) {
-        throw isPage ? Object.assign(error, {status: 404}) : error;  // a host's own page stood in place of the file
+        throw isPage ? gone('a page of the host stood in its place') : error;
       } finally {
         clearTimeout(watch);
       }
@@ -110,24 +114,22 @@ const Deliveries = (() => {
     }
     #take(part) {
       this.bytes ??= new Uint8Array(this.size);
-      if (this.at + part.length > this.size) this.#beginPieceAnew();
+      if (this.at + part.length > this.size) throw this.#dropPiece();
       this.bytes.set(part, this.at);
       this.at += part.length;
-      for (let size; !this.#isWhole && this.#from + (size = this.pieces[this.#next].size) <= this.at; ++this.#next) {
-        const piece = this.bytes.subarray(this.#from, this.#from + size);
-        if (!isRight(piece, this.pieces[this.#next].checksum)) this.#beginPieceAnew();
-        this.#from += size;
-        this.arrived(this.#next, piece);
-      }
+      while (!this.#isWhole && this.#from + this.pieces[this.#next].size <= this.at) this.#endPiece();
       this.moved();
     }
-    #beginPieceAnew() {
-      this.#dropPiece();
-      throw new Error('damaged');
+    #endPiece() {
+      const {size, checksum} = this.pieces[this.#next], piece = this.bytes.subarray(this.#from, this.#from + size);
+      if (!isRight(piece, checksum)) throw this.#dropPiece();
+      this.#from += size;
+      this.arrived(this.#next++, piece);
     }
-    #dropPiece() {
+    #dropPiece() {  // it comes anew
       this.#damaged ||= this.at > this.#from;
       this.at = this.#from;
+      return new Error('damaged');
     }
   }
 

@@ -83,13 +83,16 @@ const Progress = (() => {
   let certain = new Map();    // the files of the last copy that is there for sure, by their paths; null when there may be none
   const written = new Set();  // paths that the database may have
   let copies = 0, underWay = 0, failures = 0;
-  let within = false;  // a turn that has changed something
+  let midTurn = false;  // one that has changed something: files may be half written
   let waiting = [];    // who wants to know when a copy is there: [its number, whom to tell]
-  let again = 0;       // the timer of the next attempt, after one has failed
+  let retry = 0;       // the timer of the next attempt, after one has failed
 
   function touch(node, from, to) {
     if (node.mount.mountpoint !== top || passing.test(FS.getPath(node))) return;
-    within = true;
+    midTurn = true;
+    mark(node, from, to);
+  }
+  function mark(node, from, to) {
     if (!changed.has(node)) changed.set(node, new Map());
     for (let block = Math.floor(from / blockSize); block * blockSize < to; ++block) changed.get(node).set(block, copies);
   }
@@ -121,24 +124,24 @@ const Progress = (() => {
 
   // It has all that isn't there for certain, so it doesn't matter what becomes of another one that is under way.
   function copy() {
-    if (!database || again || within || (certain && changed.size === 0)) return;
+    if (!database || retry || midTurn || (certain && changed.size === 0)) return;
     let transaction;
     try {
       transaction = database.transaction('blocks', 'readwrite', {durability: 'relaxed'});
     } catch (error) {
       return reconnect();
     }
-    const store = transaction.objectStore('blocks'), files = filesIn(FS.lookupPath(top).node), number = ++copies;
+    const store = transaction.objectStore('blocks'), files = filesIn(FS.lookupPath(top).node);
     for (const path of written)
       if (!files.has(path)) store.delete(entriesOf(path));
     for (const [path, node] of files) {
       if (certain?.get(path) !== node) {
         store.delete(entriesOf(path));
-        touch(node, 0, node.usedBytes);
+        mark(node, 0, node.usedBytes);
       }
       if (changed.has(node)) put(store, path, node);
     }
-    within = false;
+    const number = ++copies;  // what changes from now on is for the next one
     transaction.commit?.();
     ++underWay;
     transaction.oncomplete = () => {
@@ -183,8 +186,8 @@ const Progress = (() => {
     letGo(Infinity);
     if (++failures === 1) console.warn(`Progress isn't kept at the moment: ${error}`);
     else Words.say('notKept');
-    again = again || setTimeout(() => {
-      again = 0;
+    retry = retry || setTimeout(() => {
+      retry = 0;
       if (database) copy();
       else connect();
     }, failures < 3 ? 500 : 3000);
@@ -243,12 +246,12 @@ const Progress = (() => {
     },
     // While a copy is under way the next one waits for it.
     turnEnded() {
-      within = false;
+      midTurn = false;
       if (underWay === 0) copy();
     },
     // When the page may end, what waits goes at once. A turn that has broken off, as the program has failed, doesn't count.
     leave: copy,
     // When all that has been written by now is there, or can't be for the time being: no server may be ahead of what is kept here.
-    kept: () => new Promise(done => database && !again && changed.size > 0 ? waiting.push([copies + 1, done]) : done()),
+    kept: () => new Promise(done => database && !retry && changed.size > 0 ? waiting.push([copies + 1, done]) : done()),
   };
 })();

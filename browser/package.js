@@ -1,125 +1,191 @@
 // The program and the files of its package (src/platform/browser_package.cpp), each as soon as it is wanted. The build writes `listed`
-// above this text: the program, all files in the order of the first visit, and the packs in which the first ones come (first_visit.txt).
+// above this text: the program, the packs in which the first files come (first_visit.txt), and all other files.
 const Package = (() => {
-  const WANTED = 0, SOON = 1, AHEAD = 2, START = 0, MAP = 1, KITCHEN = 2, NEXT = 3, SOUNDS = 4;
+  const WANTED = 0, SOON = 1, AHEAD = 2;  // ranks
+
   // A line for each file: its name, size and checksum, and where the page itself shows it, if it does. A line for each folder above those
   // that lie in it.
   function read(lines) {
     let folder = '';
     return lines.trim().split('\n').flatMap(line => {
       const [name, size, checksum, shownAt] = line.split(' ');
-      if (size) return {name: folder + name, size: +size, checksum, shownAt};
+      if (size) return {name: folder + name, size: +size, checksum, shownAt, address: shownAt ?? `files/${name}.${checksum}.bin`};
       folder = name;
       return [];
     });
   }
-  const files = read(listed.files);
-  const addressOf = ({name, checksum, shownAt}) => shownAt ?? `files/${name.slice(name.lastIndexOf('/') + 1)}.${checksum}.bin`;
+  const packs = listed.packs.map(({address, files}) => ({address, files: read(files)}));
+  const [forStart, forMap, forKitchen, forNextLevels, sounds] = packs;
+  // What becomes of each:
+  //   bytes      once it is here
+  //   delivery   which brings it, maybe with others
+  //   isLost     it can't be had
+  //   mayWait    nobody needs to ask for it yet: its pack is just being looked for, or it is a sound, and the packs aren't here
+  const files = [...packs.flatMap(pack => pack.files), ...read(listed.others)];
+  for (const file of files) file.mayWait = file.name.endsWith('.mp3');
   const numbers = new Map(files.map(({name}, i) => [name, i]));
   const folders = new Set(files.flatMap(({name}) => [...name.matchAll(/\//g)].map(({index}) => name.slice(0, index))));
-  const got = [], lost = new Set(), deliveries = [];  // by the number of the file
-  // What comes with a pack that is just being looked for, or can wait until the packs are here: sounds.
-  const later = new Set([...files.keys()].filter(i => files[i].name.endsWith('.mp3')));
-  // The program comes packed, and is kept unpacked under an address of its own.
-  const [packedAddress, packedSize, packedSum, programSize] = listed.program, programAddress = `game.${packedSum}.wasm`;
-  const asProgram = bytes => new Response(bytes, {headers: {'Content-Type': 'application/wasm'}});
   const sizeOf = those => those.reduce((sum, {size}) => sum + size, 0);
   let playing = false;
 
-  function want(i, rank) {
-    if (deliveries[i]) return Deliveries.hurry(deliveries[i], rank);
-    deliveries[i] = Deliveries.bring(addressOf(files[i]), [files[i]], rank, (_, bytes) => got[i] = bytes);
-    const patience = i < listed.packs[START][1] ? Infinity : 10000, asked = performance.now();
-    deliveries[i].insists = async () => await insist() && performance.now() - asked < patience;
-    deliveries[i].ended.then(isHere => isHere || miss(i));
+  // ---- Versions of the page
+
+  const version = document.currentScript.src;
+  const isPage = text => /package\.[\da-f]{8}\.js/.test(text);  // and not somebody's who sells the line
+  const isOurs = page => page.includes(version.slice(version.lastIndexOf('/') + 1));
+
+  // The page as the host has it by now, where that is another version. Each version is left only once, so that no page loads itself for
+  // ever.
+  async function findNewPage() {
+    try {
+      if (sessionStorage.getItem('left') === version) return null;
+      const answer = await fetch(location.pathname, {cache: 'no-cache'}), text = await answer.text();
+      return answer.ok && isPage(text) && !isOurs(text) ? new Response(text, answer) : null;
+    } catch {
+      return null;
+    }
   }
-  async function miss(i) {
-    if (deliveries[i].rank < AHEAD) await followHost();
-    lost.add(i);
+  async function goOverTo(page) {
+    sessionStorage.setItem('left', version);
+    const shelf = await Deliveries.shelf;
+    await shelf?.put(location.pathname, page).catch(() => {});  // else worker.js opens the old one again when the host is slow
+    location.reload();
+    await new Promise(() => {});  // nothing more happens here
+  }
+  let following = null;  // whoever misses something waits for the new version
+  const followHost = () => following ??= (async () => {
+    const page = await findNewPage();
+    if (page) {
+      await Package.mayReload();
+      await goOverTo(page);
+    }
+    following = null;
+  })();
+
+  // ---- Files
+
+  // Gives whether it is here, once that is certain.
+  function want(file, rank) {
+    if (file.delivery) Deliveries.hurry(file.delivery, rank);
+    else bringAlone(file, rank);
+    return file.delivery.ended;
+  }
+  function bringAlone(file, rank) {
+    const patience = forStart.files.includes(file) ? Infinity : 10000, asked = performance.now();
+    file.delivery = Deliveries.bring(file.address, [file], rank, (_, bytes) => file.bytes = bytes);
+    file.delivery.insists = async () => await insist() && performance.now() - asked < patience;
+    file.delivery.ended.then(isHere => isHere || miss(file));
+  }
+  // Without its first files the game can't begin. A host that is just being updated has them soon; the map is worth a moment.
+  async function insist() {
+    if (!playing) await followHost();
+    return !playing;
+  }
+  // A host may lose its old files before it has the new page: then the player would stay on a black map, unless somebody looks again.
+  let watch = 0;
+  async function miss(file) {
+    if (file.delivery.rank < AHEAD) {
+      await followHost();
+      watch ||= setInterval(followHost, 15000);
+    }
+    file.isLost = true;
   }
 
-  const firstOf = (packs, number) => packs.slice(0, number).reduce((sum, [, count]) => sum + count, 0);
-  // What an earlier version has left here: its first files, by their checksums.
+  // What an earlier version has left here: the files of its packs, by their checksums.
   async function findOld() {
     const shelf = await Deliveries.shelf, old = await (await shelf?.match('listed'))?.json(), found = new Map();
-    for (const [number, [address, count]] of old?.packs.entries() ?? []) {
+    for (const {address, files} of old?.packs ?? []) {
       const pack = await (await shelf.match(address))?.arrayBuffer();
       let at = 0;
-      for (const {size, checksum} of pack ? read(old.files).slice(firstOf(old.packs, number)).slice(0, count) : []) {
+      for (const {size, checksum} of pack ? read(files) : []) {
         found.set(checksum, new Uint8Array(pack, at, size));
         at += size;
       }
     }
     return found;
   }
-  let old = null;
+  let fromOldVersion = null;  // once it has been looked for
 
   // Most of a pack may be here: then the rest comes file by file.
-  async function bringPack(number, rank) {
-    const [address, count] = listed.packs[number], first = firstOf(listed.packs, number), those = files.slice(first, first + count);
-    those.forEach((_, i) => later.add(first + i));
-    const shelf = await Deliveries.shelf, isHere = await shelf?.match(address).catch(() => null);
-    const known = isHere ? new Map() : await (old ??= findOld().catch(() => new Map()));
-    const missing = those.filter(({checksum}) => !known.has(checksum));
-    those.forEach((_, i) => later.delete(first + i));
-    if (2 * sizeOf(missing) > sizeOf(those)) {
-      const pack = Deliveries.bring(address, those, rank, (i, bytes) => got[first + i] = bytes);
-      those.forEach((_, i) => deliveries[first + i] ??= pack);
+  async function bringPack({address, files}, rank) {
+    for (const file of files) file.mayWait = true;
+    const shelf = await Deliveries.shelf, isKept = await shelf?.match(address).catch(() => null);
+    const known = isKept ? new Map() : await (fromOldVersion ??= findOld().catch(() => new Map()));
+    for (const file of files) file.mayWait = false;
+    if (2 * sizeOf(files.filter(({checksum}) => !known.has(checksum))) > sizeOf(files)) {
+      const pack = Deliveries.bring(address, files, rank, (i, bytes) => files[i].bytes = bytes);
+      for (const file of files) file.delivery ??= pack;
       if (await pack.ended) return;
-      those.forEach((_, i) => delete deliveries[first + i]);
+      for (const file of files) if (file.delivery === pack) file.delivery = null;
     }
-    those.forEach(({checksum}, i) => got[first + i] ??= known.get(checksum));
-    await Promise.all(those.map((_, i) => got[first + i] || (want(first + i, rank), deliveries[first + i].ended)));
-    if (those.every((_, i) => got[first + i]))
-      await shelf?.put(address, new Response(new Blob(got.slice(first, first + count)))).catch(() => {});  // a full disk costs only time
+    for (const file of files) file.bytes ??= known.get(file.checksum);
+    await Promise.all(files.map(file => file.bytes || want(file, rank)));
+    if (files.every(({bytes}) => bytes))
+      await shelf?.put(address, new Response(new Blob(files.map(({bytes}) => bytes)))).catch(() => {});  // a full disk costs only time
   }
   // Into the browser's keeping, one by one. Fonts are for letters that few players ever see.
   async function bringTheRest() {
-    for (const [i, {name}] of files.entries()) {
-      if (got[i] || deliveries[i] || name.startsWith('fonts/')) continue;
-      want(i, AHEAD);
-      await deliveries[i].ended;
-      if (deliveries[i].rank < AHEAD) continue;
-      lost.delete(i);  // whoever wants it asks again, and may find another version
-      delete got[i];
-      delete deliveries[i];
+    for (const file of files) {
+      if (file.bytes || file.delivery || file.name.startsWith('fonts/')) continue;
+      await want(file, AHEAD);
+      if (file.delivery.rank < AHEAD) continue;  // somebody wants it by now
+      Object.assign(file, {bytes: null, delivery: null, isLost: false});  // whoever wants it asks again, and may find another version
     }
   }
 
-  const version = document.currentScript.src;
-  const isPage = text => /package\.[\da-f]{8}\.js/.test(text);  // and not somebody's who sells the line
-  const isOurs = page => page.includes(version.slice(version.lastIndexOf('/') + 1));
-  // Whether the host has another version of the page by now. Once for each version, so that no page loads itself for ever.
-  async function isReplaced() {
+  // ---- The program, which comes packed, and is kept unpacked under an address of its own
+
+  const {program} = listed, programAddress = `game.${program.checksum}.wasm`;
+  const asProgram = bytes => new Response(bytes, {headers: {'Content-Type': 'application/wasm'}});
+  // Some hosts let browsers show a page that they have kept. With worker.js that can't happen.
+  const serviceWorker = (() => {
     try {
-      const answer = await fetch(location.pathname, {cache: 'no-cache'});
-      const text = await answer.text();
-      if (!answer.ok || !isPage(text) || isOurs(text)) return false;
-      const known = sessionStorage.getItem('replaced') === version;
-      sessionStorage.setItem('replaced', version);
-      return !known;
-    } catch {
-      return false;
+      return navigator.serviceWorker;
+    } catch {  // this page may keep nothing
     }
-  }
-  let following = null;  // whoever misses something waits for the new version
-  const followHost = () => following ??= (async () => {
-    if (!await isReplaced()) return following = null;
-    await Package.mayReload();
-    location.reload();
-    await new Promise(() => {});  // nothing more happens here
   })();
-  // Without its first files the game can't begin. A host that is just being updated has them soon; the map is worth a moment.
-  async function insist() {
-    if (!playing) await followHost();
-    return !playing;
+
+  // As an earlier visit has left it. What a browser has compiled of it, it keeps only where worker.js has sent it.
+  async function compileKept() {
+    const kept = await (await Deliveries.shelf)?.match(programAddress);
+    return kept && WebAssembly.compileStreaming(serviceWorker?.controller ? fetch(programAddress) : kept);
   }
-  // What the page itself needs to open without a line stays here, too, and what earlier versions have left goes.
+  let coming = null;  // what brings it
+  async function compileComing() {
+    let unpacker = lzmaUnpacker(program.unpackedSize), fed = 0;
+    coming = Deliveries.bring(program.address, [program], WANTED);
+    coming.insists = insist;
+    const stream = new ReadableStream({
+      start(control) {
+        coming.moved = () => {
+          if (coming.at <= fed) return;  // something damaged comes anew
+          control.enqueue(unpacker.take(coming.bytes.subarray(fed, fed = coming.at), fed === program.size));
+          if (fed === program.size) control.close();
+        };
+      },
+      cancel: () => coming.moved = () => {},  // something else came in its place
+    });
+    const compiled = WebAssembly.compileStreaming(asProgram(stream)).catch(() => null);
+    await coming.ended;
+    let result = !coming.wasDamaged && await compiled;
+    if (!result) {  // now that all of it is here and right
+      unpacker = lzmaUnpacker(program.unpackedSize);
+      unpacker.take(coming.bytes, true);
+      result = await WebAssembly.compile(unpacker.output);
+    }
+    const shelf = await Deliveries.shelf;
+    shelf?.put(programAddress, asProgram(unpacker.output)).catch(() => {});  // a full disk costs only time
+    coming.bytes = unpacker = null;  // megabytes
+    return result;
+  }
+
+  // ---- What the page needs to open without a line stays here, too, and what earlier versions have left goes
+
   async function tidy() {
     const shelf = await Deliveries.shelf;
     if (!shelf) return;
     const whole = address => new URL(address, location).href, page = whole(location.pathname);
-    const needed = new Set(['listed', programAddress, ...listed.packs.map(([address]) => address), ...files.map(addressOf)].map(whole));
+    const needed = new Set(['listed', programAddress, ...[...packs, ...files].map(({address}) => address)].map(whole));
     const own = [page];  // its texts name each other
     for (const address of own) {
       const answer = await (address === page ? fetch(page, {cache: 'no-cache'}) : bringOwn(address));
@@ -142,74 +208,32 @@ const Package = (() => {
     throw new Error(`${address} isn't right`);
   }
 
-  // Some hosts let browsers show a page that they have kept. With worker.js that can't happen.
-  const serviceWorker = (() => {
-    try {
-      return navigator.serviceWorker;
-    } catch {  // this page may keep nothing
-    }
-  })();
+  // ---- The visit
 
-  // The program as an earlier visit has left it. What a browser has compiled of it, it keeps only where worker.js has sent it.
-  async function compileKept() {
-    const kept = await (await Deliveries.shelf)?.match(programAddress);
-    return kept && WebAssembly.compileStreaming(serviceWorker?.controller ? fetch(programAddress) : kept);
-  }
-  let program = null;
-  async function compileComing() {
-    let unpacker = lzmaUnpacker(programSize), fed = 0;
-    program = Deliveries.bring(packedAddress, [{size: packedSize, checksum: packedSum}], WANTED);
-    program.insists = insist;
-    const stream = new ReadableStream({
-      start(control) {
-        program.moved = () => {
-          if (program.at <= fed) return;
-          control.enqueue(unpacker.take(program.bytes.subarray(fed, fed = program.at), fed === packedSize));
-          if (fed === packedSize) control.close();
-        };
-      },
-      cancel: () => program.moved = () => {},  // something else came in its place
-    });
-    const compiled = WebAssembly.compileStreaming(asProgram(stream)).catch(() => null);
-    await program.ended;
-    let result = !program.wasDamaged && await compiled;
-    if (!result) {
-      unpacker = lzmaUnpacker(programSize);
-      unpacker.take(program.bytes, true);
-      result = await WebAssembly.compile(unpacker.output);
-    }
-    program.bytes = null;
-    const shelf = await Deliveries.shelf;
-    shelf?.put(programAddress, asProgram(unpacker.output)).catch(() => {});  // a full disk costs only time
-    return result;
-  }
   const compiled = compileKept().catch(() => null).then(kept => kept ?? compileComing());
-  async function bringShown() {
-    const shown = [...files.keys()].filter(i => files[i].shownAt);
-    shown.forEach(i => want(i, WANTED));
-    await Promise.all(shown.map(i => deliveries[i].ended));
-  }
-  const start = Promise.all([bringPack(START, WANTED), bringShown()]), map = bringPack(MAP, SOON);
-  const kitchen = map.then(() => bringPack(KITCHEN, SOON));  // while the game builds the map
+  const shown = files.filter(({shownAt}) => shownAt).map(file => want(file, WANTED));
+  const start = Promise.all([bringPack(forStart, WANTED), ...shown]), map = bringPack(forMap, SOON);
+  const kitchen = map.then(() => bringPack(forKitchen, SOON));  // while the game builds the map
   // Who comes back has more of the map, and may have no line.
-  const isKept = async address => Boolean(await (await Deliveries.shelf)?.match(address));
-  const next = isKept(listed.packs[NEXT][0]).catch(() => false).then(is => is && bringPack(NEXT, SOON).then(() => true));
-  if (!serviceWorker?.controller) isReplaced().then(is => is && !playing && location.reload());
+  const isKept = async ({address}) => Boolean(await (await Deliveries.shelf)?.match(address));
+  const nextLevels = isKept(forNextLevels).catch(() => false).then(is => is && bringPack(forNextLevels, SOON).then(() => true));
+  if (!serviceWorker?.controller) findNewPage().then(page => page && !playing && goOverTo(page));
 
   return {
     // For the page. The program may begin when `start` has ended.
     start, compiled,
     async mayReload() {},  // the page may put a function here: it ends when nobody loses what he is doing
     loaded() {  // the share of what it needs until then
-      const those = files.slice(0, listed.packs[START][1]);
-      return ((program?.at ?? 0) + sizeOf(those.filter((_, i) => got[i]))) / (packedSize + sizeOf(those));
+      const here = sizeOf(forStart.files.filter(({bytes}) => bytes)) + (coming?.at ?? 0);
+      return here / (sizeOf(forStart.files) + program.size);
     },
     async mapShows() {
       playing = true;
       await kitchen;
-      await bringPack(SOUNDS, SOON);
-      await next || await bringPack(NEXT, SOON);
-      later.clear();
+      await bringPack(sounds, SOON);
+      await nextLevels || await bringPack(forNextLevels, SOON);
+      fromOldVersion = null;
+      for (const file of files) file.mayWait = false;
       await tidy().catch(error => console.warn(`The next visit tidies up: ${error}`));
       serviceWorker?.register('worker.js').catch(error => console.warn(`The page needs a line to open: ${error}`));
       if (!navigator.connection?.saveData) await bringTheRest();
@@ -217,7 +241,7 @@ const Package = (() => {
 
     // Where a script of the program lies unpacked: not every host packs them. Nothing where the browser can't do it, either.
     async unpackedAddress(name) {
-      const bytes = got[numbers.get(name)];
+      const {bytes} = files[numbers.get(name)];
       if (!self.DecompressionStream || !bytes) return null;
       const script = new Blob([bytes]).stream().pipeThrough(new DecompressionStream('gzip'));
       return URL.createObjectURL(await new Response(script, {headers: {'Content-Type': 'text/javascript'}}).blob());
@@ -228,15 +252,17 @@ const Package = (() => {
     isFolder: name => folders.has(name) ? 1 : 0,
     // Whether it can be taken, or can't be had at all. Who wants it asks for it by that, again and again.
     here(i, wants) {
-      if (got[i] || lost.has(i)) return 1;
-      if (wants && !later.has(i)) want(i, files[i].name.endsWith('.mp3') ? AHEAD : WANTED);
+      const file = files[i];
+      if (file.bytes || file.isLost) return 1;
+      if (wants && !file.mayWait) want(file, file.name.endsWith('.mp3') ? AHEAD : WANTED);
       return 0;
     },
     // Its size, or -1. Who can't wait holds up the page.
     now(i) {
-      if (got[i]) return got[i].length;
+      const file = files[i];
+      if (file.bytes) return file.bytes.length;
       const request = new XMLHttpRequest();
-      request.open('GET', addressOf(files[i]), false);
+      request.open('GET', file.address, false);
       request.overrideMimeType('text/plain; charset=x-user-defined');
       try {
         request.send();
@@ -244,11 +270,11 @@ const Package = (() => {
         return -1;
       }
       const bytes = Uint8Array.from(request.responseText, letter => letter.charCodeAt(0));
-      if (request.status !== 200 || !Deliveries.isRight(bytes, files[i].checksum)) return -1;
-      console.warn(`The page has waited for ${files[i].name}`);
-      return (got[i] = bytes).length;
+      if (request.status !== 200 || !Deliveries.isRight(bytes, file.checksum)) return -1;
+      console.warn(`The page has waited for ${file.name}`);
+      return (file.bytes = bytes).length;
     },
-    take: (i, to) => HEAPU8.set(got[i], to),
-    bytes: i => got[i],  // for browser/pictures.js
+    take: (i, to) => HEAPU8.set(files[i].bytes, to),
+    bytes: i => files[i].bytes,  // for browser/pictures.js
   };
 })();

@@ -43,6 +43,7 @@ add_custom_command(OUTPUT ${SITE}/index.html
                    COMMAND cwebp -quiet -q 80 ${PAGE}/icon.png -o ${PAGE}/icon.webp
                    COMMAND ${CMAKE_COMMAND} -E copy ${CMAKE_BINARY_DIR}/unpack.wasm ${CMAKE_BINARY_DIR}/package
                    COMMAND ${CMAKE_COMMAND} -E copy ${CMAKE_BINARY_DIR}/game.js ${CMAKE_BINARY_DIR}/package/program.js
+                   # The program shows the title, too. With the same bytes it takes the page's own file, whatever kind its name tells.
                    COMMAND ${CMAKE_COMMAND} -E copy ${PAGE}/splash.webp ${CMAKE_BINARY_DIR}/package/deploy_ipad1/images/img_load_screen.png
                    COMMAND ${DESKTOP}/site_maker ${CMAKE_BINARY_DIR}/game.wasm ${CMAKE_BINARY_DIR}/package ${PAGE} browser/first_visit.txt ${SITE}
                    COMMAND ${CMAKE_COMMAND} -E touch ${SITE}/index.html

@@ -3,7 +3,7 @@
 const Pictures = (() => {
   const untilIdle = 3000, untilTriedAgain = 10000;  // milliseconds
   const untilForgotten = 600, whileOthersWait = 30;  // turns of the game: a slow one comes back later for what it wants
-  const mostAhead = 16e6;                          // bytes that the game hasn't taken yet
+  const mostAhead = 16e6;                            // bytes that the game hasn't taken yet
   let code = null, worker = null, broken = false, running = null, ending = 0, turns = 0;
   const waiting = [], done = new Map();
 
@@ -43,8 +43,9 @@ const Pictures = (() => {
       ending = setTimeout(() => worker = worker?.terminate(), untilIdle);
       return;
     }
-    const one = waiting.shift();
-    running = {...one, code, bytes: Package.bytes(one.file).slice()};  // it may be a part of something larger
+    const one = waiting.shift(), bytes = Package.bytes(one.file);
+    if (!bytes) return next();  // they have gone meanwhile: who still wants it asks for them again
+    running = {...one, code, bytes: bytes.slice()};  // it may be a part of something larger
     if (broken) return unpackHere();
     if (!worker) begin();
     worker?.postMessage(running);
@@ -53,15 +54,6 @@ const Pictures = (() => {
     done.delete(file);
     next();
   }
-  // What nobody asks for any more, such as pictures of a popup that has closed before they came.
-  function countTurn() {
-    const patience = waiting.length && isFull() ? whileOthersWait : untilForgotten;
-    ++turns;
-    for (const [file, {asked}] of done)
-      if (turns - asked > patience) forget(file);
-    requestAnimationFrame(countTurn);
-  }
-  countTurn();
 
   // The stage is 2048 units wide and at least 1152 high, and pictures have two pixels for each.
   const [short, long] = [screen.width, screen.height].sort((a, b) => a - b);
@@ -70,6 +62,14 @@ const Pictures = (() => {
   begin();  // it has come by the time that the program wants it
 
   return {
+    // Forgets what nobody asks for any more, such as pictures of a popup that has closed before they came.
+    turnEnded() {
+      const patience = waiting.length && isFull() ? whileOthersWait : untilForgotten;
+      ++turns;
+      for (const [file, {asked}] of done)
+        if (turns - asked > patience) forget(file);
+    },
+
     half: pixelsPerUnit < 1.1 ? 1 : 0,  // the screen shows no more than every second pixel
     async unpackWith(program) {  // unpack.cpp, which the package has
       code = await WebAssembly.compile(program);

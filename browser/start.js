@@ -18,8 +18,8 @@ const Page = (() => {
   const {serverUrl, ...parameters} = {nginxUrl: '', ...Zestoria.parameters};  // the last is where the links of invitations lead
   const server = Zestoria.server || serverUrl?.replace(/batch\/?$/, '') || document.querySelector('meta[name=game-server]')?.content;
 
-  // As on the command line of a desktop.
-  function words() {
+  // As on a desktop.
+  function commandLine() {
     const {clientWidth, clientHeight} = document.getElementById('game');
     const all = {
       device: !finger ? 'web' : isSite() ? 'webtouch' : 'desktop',  // by finger large buttons and strokes, and nobody around it is pretended
@@ -42,6 +42,66 @@ const Page = (() => {
   const event = (target, name) => new Promise(done => target.addEventListener(name, done, {once: true}));
   const pause = milliseconds => new Promise(done => setTimeout(done, milliseconds));
 
+  // ---- The program, while it runs
+
+  let state = 'starting', next = 0;  // then it is 'running', and in the end 'over'
+  // Much of the game is here before somebody wants it: he plays on, and hears of the line only when he has to wait.
+  const second = 60;  // turns
+  let offline = false, waited = 0;  // for so many turns
+  const tellOffline = () => offline && (state !== 'running' || waited > second) ? Words.say('offline') : Words.takeBack('offline');
+  function begin() {
+    if (state !== 'starting') return;
+    state = 'running';
+    if (document.hidden) call('shows', false);
+    requestAnimationFrame(turn);
+  }
+  // A call of the program that fails ends it: what it was doing is half done. All that was whole is kept.
+  function call(name, ...more) {
+    if (state !== 'running') return;
+    try {
+      const result = Module[`_${name}`](...more);
+      Progress.turnEnded();
+      return result;
+    } catch (error) {
+      console.error(error);
+      stop('stopped');
+    }
+  }
+  function turn(now) {
+    if (state !== 'running') return;
+    requestAnimationFrame(turn);
+    if (now < next - 4) return;  // the game turns 60 times a second, also on quicker screens
+    next = Math.max(next, now - 1000 / 60) + 1000 / 60;
+    if (call('turn') === 0) stop('left');
+    Pictures.turnEnded();
+    Hands.follow();
+    waited = call('waits') ? waited + 1 : 0;
+    if (offline) tellOffline();
+  }
+  function stop(why) {
+    state = 'over';
+    window.Module?.sound?.context?.suspend();
+    Words.say(why, () => location.reload());
+  }
+  function giveUp(why) {
+    console.error(why);
+    state = 'over';
+    Words.say('cannotRun');
+  }
+  // Ends when the page may load itself anew: not while somebody cooks, unless he would wait for ever.
+  async function mayReload() {
+    while (waited < 3 * second && call('cooks')) await pause(200);
+    loadsAnew();
+  }
+  // Whoever closes the page in the middle of a level would lose it, and the energy that it took.
+  let asks = true;  // but not when the page loads itself anew
+  const loadsAnew = () => asks = false;
+  addEventListener('beforeunload', event => {
+    if (asks && call('isAtStake')) event.returnValue = true;
+  });
+
+  // ---- How it starts
+
   // Where the browser keeps nothing, the player knows before he begins.
   const openProgress = () => Progress.open(() => Words.say('running')).then(
     () => Words.takeBack('running'),
@@ -54,10 +114,7 @@ const Page = (() => {
     // The program will find this one, and makes none of its own: without a graphics card that takes a second.
     const look = {alpha: false, depth: false, stencil: false, antialias: false};
     if (!document.getElementById('canvas').getContext('webgl', look)) return Words.say('noPicture');
-    Package.mayReload = async () => {
-      while (waited < 3 * second && call('cooks')) await pause(200);
-      loadsAnew();
-    };
+    Package.mayReload = mayReload;
     Deliveries.heardOffline = is => {
       offline = is;
       tellOffline();
@@ -68,7 +125,7 @@ const Page = (() => {
     while (document.hidden) await event(document, 'visibilitychange');
     window.Module = {
       canvas: document.getElementById('canvas'),
-      arguments: words(),
+      arguments: commandLine(),
       instantiateWasm(imports, done) {
         WebAssembly.instantiate(program, imports).then(instance => done(instance, program)).catch(giveUp);
         return {};  // it comes later
@@ -79,51 +136,7 @@ const Page = (() => {
       printErr: text => console.error(text),
     };
     const script = await Package.unpackedAddress('program.js');
-    if (!script || !await runs(script)) await load('game.js');
-  }
-
-  let running = false, stopped = false, next = 0;
-  // Much of the game is here before somebody wants it: he plays on, and hears of the line only when he has to wait.
-  const second = 60;  // turns
-  let offline = false, waited = 0;  // for so many turns
-  const tellOffline = () => offline && (!running || waited > second) ? Words.say('offline') : Words.takeBack('offline');
-  function begin() {
-    running = !stopped;
-    if (document.hidden) call('shows', false);
-    requestAnimationFrame(turn);
-  }
-  // A call of the program that fails ends it: what it was doing is half done. All that was whole is kept.
-  function call(name, ...more) {
-    if (!running) return;
-    try {
-      const result = Module[`_${name}`](...more);
-      Progress.turnEnded();
-      return result;
-    } catch (error) {
-      console.error(error);
-      stop('stopped');
-    }
-  }
-  function turn(now) {
-    if (!running) return;
-    requestAnimationFrame(turn);
-    if (now < next - 4) return;  // the game turns 60 times a second, also on quicker screens
-    next = Math.max(next, now - 1000 / 60) + 1000 / 60;
-    if (call('turn') === 0) stop('left');
-    Hands.follow();
-    waited = call('waits') ? waited + 1 : 0;
-    if (offline) tellOffline();
-  }
-  function stop(why) {
-    running = false;
-    stopped = true;
-    window.Module?.sound?.context?.suspend();
-    Words.say(why, () => location.reload());
-  }
-  function giveUp(why) {
-    console.error(why);
-    stopped = true;
-    Words.say('cannotRun');
+    if (!script || !await runScript(script)) await loadScripts('game.js');
   }
 
   // A phone that is short of memory takes the graphics card away. Before the program draws, it only needs another canvas.
@@ -142,17 +155,21 @@ const Page = (() => {
     if (document.hidden) Progress.leave();
   });
   addEventListener('pagehide', Progress.leave);
-  // Whoever closes the page in the middle of a level would lose it, and the energy that it took.
-  let asks = true;  // but not when the page loads itself anew
-  const loadsAnew = () => asks = false;
-  addEventListener('beforeunload', event => {
-    if (asks && call('isAtStake')) event.returnValue = true;
-  });
+
+  // Browsers may throw away what they keep when the disk is full, unless they have agreed not to. Some ask the player, over his game: so it
+  // is only for those who have come back, and who know what they would lose, and only once. Others answer at once, and may agree later.
+  async function askToKeep() {
+    const asked = 'askedToKeep', untilPlayerAnswers = 2000;  // milliseconds: hardly anybody is quicker
+    if (!navigator.storage?.persist || localStorage.getItem(asked)) return;
+    const watch = setTimeout(() => localStorage.setItem(asked, 'true'), untilPlayerAnswers);
+    await navigator.storage.persist();
+    clearTimeout(watch);
+  }
 
   start().catch(giveUp);
   return {
     call, stop, giveUp, showLoaded, loadsAnew, windows,
-    runs: () => running,
+    runs: () => state === 'running',
     facts: {finger, get site() { return isSite(); }, forDevelopers, percentLoaded: shareOfPage, parameters},
     firstPicture() {
       const splash = document.getElementById('splash');
@@ -168,8 +185,7 @@ const Page = (() => {
       console.log('startup_finished');
       Page.firstPicture();
       Package.mapShows();
-      // Some browsers ask the player. Who has come back knows what he would lose.
-      if (Progress.hasPlayed()) navigator.storage?.persist?.();
+      if (Progress.hasPlayed()) askToKeep().catch(() => {});
     },
   };
 })();

@@ -159,7 +159,11 @@ base::Value Server::answerBatch(const base::Value& batch, std::int64_t now, cons
     if (length > most) report("an answer to " + player + " was too long.");
     changes.commit();
     if (isSite(batch)) records.database.run("PRAGMA wal_checkpoint");  // what was paid for outlasts a power cut
-    return base::Value::record({{"protocolVersion", 1}, {"serverTimestamp", now / 1000}, {"serverTime", timeText(now)}, {"data", data}});
+    return base::Value::record({{"protocolVersion", 1},
+                                {"serverTimestamp", now / 1000},
+                                {"serverTime", timeText(now)},
+                                {"hasSite", !siteKey_.empty()},  // which says who is who
+                                {"data", data}});
 }
 
 // A command that comes again tells that its answer was lost, with all that it credited.
@@ -212,7 +216,10 @@ void Server::report(const std::string& line) {
     if (++complaints_ <= most) base::Trace::write(base::LogLevel::warning, "Game server: " + line);
 }
 
-bool Server::isSite(const base::Value& batch) const { return !siteKey_.empty() && base::isSameSecret(batch["authKey"].text(), siteKey_); }
+// The site may send its key as it stands in the file, with a line break behind it.
+bool Server::isSite(const base::Value& batch) const {
+    return !siteKey_.empty() && base::isSameSecret(base::trimString(batch["authKey"].text()), siteKey_);
+}
 
 bool Server::mayAsk(const Command& command, const std::string& inNameOf, const std::string& player, bool bySite) const {
     const bool isHis = !player.empty() && (inNameOf.empty() || inNameOf == player);

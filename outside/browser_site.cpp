@@ -154,8 +154,8 @@ base::Value Site::call(std::string_view function, const base::Value::List& argum
     if (answer.empty() && isSold) throw std::runtime_error("Only the site sells, and it has no " + name + ".");
     if (name == "KLV.data.register" && hasAccounts()) forgetPeople();
     if (answer.empty()) return Page::call(function, arguments);
+    if (name == "KLV.data.register") Page::call(function, arguments);  // for what the site leaves to it
     if (answer.front() == '!') throw std::runtime_error("The page failed in " + name + ": " + answer.substr(1));
-    if (function == "KLV.data.register") Page::call(function, arguments);  // for what the site leaves to it
     return base::parseJson(answer.substr(1));
 }
 

@@ -46,20 +46,20 @@ void AuthenticationManager::getUserIdSecretPair(std::int64_t serverTime) {
     reset();
     serverTime_ = serverTime;
     // Who has played until now may never come back to this device: what he has earned leaves it first.
-    if (const std::string before = context_.playerId; !before.empty() && before != deviceId_ && before != getGameAccountId())
+    if (const std::string before = context_.playerId; !before.empty() && before != device_.id && before != getGameAccountId())
         return sendJournal(before, context_.authKey, [this] { findPlayer(); });
     findPlayer();
 }
 
 void AuthenticationManager::findPlayer() {
     findDevicePlayer();
-    const bool isNewUser = deviceId_.empty() || secret_.empty();
+    const bool isNewUser = device_.id.empty() || device_.secret.empty();
     context_.mobileContext->isNewUser = isNewUser;
     context_.playerAge = isNewUser || !store_.has(PLAYER_AGE_KEY) ? -1 : store_.get(PLAYER_AGE_KEY).toInt();
     context_.isPreviousGPGSLoggedIn = store_.get(gpgsKey).toInt() == 1;
     context_.log->info(std::string("isPreviousGPGSLoggedIn - ") + (context_.isPreviousGPGSLoggedIn ? "true" : "false"));
     if (isNewUser) return generateUser();
-    context_.playerId = context_.deviceId = deviceId_;
+    context_.playerId = context_.deviceId = device_.id;
     initSocial();
 }
 
@@ -68,16 +68,15 @@ void AuthenticationManager::findDevicePlayer() {
     for (const char* key : {secretKey, accountSecretKey})  // once they lay beside the names
         if (store_.has(key) && secrets_.set(key, store_.get(key))) store_.erase(key);
 
-    deviceId_ = (secrets_.has(playerIdKey) ? secrets_ : store_).get(playerIdKey).text();
-    secret_ = secrets_.get(secretKey).text();
-    context_.mobileContext->recallPlayer(deviceId_, secret_);
-    if (!deviceId_.empty() && !secret_.empty()) keepDevicePlayer();
+    device_ = {(secrets_.has(playerIdKey) ? secrets_ : store_).get(playerIdKey).text(), secrets_.get(secretKey).text()};
+    context_.mobileContext->recallPlayer(device_.id, device_.secret);
+    if (!device_.id.empty() && !device_.secret.empty()) keepDevicePlayer();
 }
 
 void AuthenticationManager::keepDevicePlayer() {
-    if (secrets_.get(playerIdKey) != deviceId_ || secrets_.get(secretKey) != secret_)
-        secrets_.setAll(base::Value::record({{playerIdKey, deviceId_}, {secretKey, secret_}}));
-    if (store_.get(playerIdKey) != deviceId_) store_.set(playerIdKey, deviceId_);
+    if (secrets_.get(playerIdKey) != device_.id || secrets_.get(secretKey) != device_.secret)
+        secrets_.setAll(base::Value::record({{playerIdKey, device_.id}, {secretKey, device_.secret}}));
+    if (store_.get(playerIdKey) != device_.id) store_.set(playerIdKey, device_.id);
 }
 
 void AuthenticationManager::reset() {
@@ -87,9 +86,9 @@ void AuthenticationManager::reset() {
 
 void AuthenticationManager::generateUser() {
     change.call();
-    context_.playerId = context_.deviceId = deviceId_ = newPlayerId(*context_.platform);
-    secret_ = newSecret(*context_.platform);
-    registerPlayer(deviceId_, [this] {
+    device_ = {newPlayerId(*context_.platform), newSecret(*context_.platform)};
+    context_.playerId = context_.deviceId = device_.id;
+    registerPlayer(device_, [this] {
         keepDevicePlayer();
         initSocial();
     });
@@ -106,40 +105,43 @@ void AuthenticationManager::initSocial() {
 
 void AuthenticationManager::findAccountSecret() {
     change.call();
-    account_ = getGameAccountId();
-    if (account_ == deviceId_) return getAuthToken();
+    playing_ = device_;
+    if (getGameAccountId() == device_.id) return getAuthToken();
+    // Who has played as this account before, on this device, has its secret. Else the network's word must do.
+    playing_.id = getGameAccountId();
+    if (const std::string known = secrets_.get(accountSecretKey).text(); !known.empty()) {
+        playing_.secret = known;
+        context_.mobileContext->recallPlayer(playing_.id, playing_.secret);
+    }
     const auto found = [this](const std::string& secret) {
         const bool isNew = secret.empty();  // nobody has played as this account yet
-        secret_ = isNew ? newSecret(*context_.platform) : secret;
-        if (getGameAccountId() == account_) secrets_.set(accountSecretKey, secret_);
-        isNew ? registerPlayer(account_, [this] { getAuthToken(); }) : getAuthToken();
+        playing_.secret = isNew ? newSecret(*context_.platform) : secret;
+        if (getGameAccountId() == playing_.id) secrets_.set(accountSecretKey, playing_.secret);
+        isNew ? registerPlayer(playing_, [this] { getAuthToken(); }) : getAuthToken();
     };
-    const auto refused = [this, device = secret_, proof = secrets_.get(accountProofKey).text()] {
-        secret_ = device;
-        const bool isNews = getGameAccountId() != account_ || secrets_.get(accountProofKey).text() != proof;
+    const auto refused = [this, proof = secrets_.get(accountProofKey).text()](const base::Value& reply) {
+        const bool isNews = getGameAccountId() != playing_.id || secrets_.get(accountProofKey).text() != proof;
         if (isNews) return findAccountSecret();  // a network has answered meanwhile
-        if (isNamedBySite() && context_.mobileContext->config["site"]["authKey"].truthy()) return askSite();
+        const bool hasProof = context_.mobileContext->config["site"]["authKey"].truthy();
+        if (isNamedBySite() && (hasProof || reply["hasSite"].truthy())) return askSite();
         refusedProof_ = proof;
-        refusedAccount_ = std::exchange(account_, deviceId_);  // the device's own player goes on alone
+        refusedAccount_ = playing_.id;
+        playing_ = device_;  // who goes on alone
         saveUserFacebookId("");
         getAuthToken();
     };
-    // Who has played as this account before, on this device, has its secret. Else the network's word must do.
-    if (const std::string known = secrets_.get(accountSecretKey).text(); !known.empty()) {
-        secret_ = known;
-        context_.mobileContext->recallPlayer(account_, secret_);
-    }
-    ask(GET_PLAYER_SECRET, account_, proofOf(account_), found, refused);
+    ask(GET_PLAYER_SECRET, playing_, proofOf(playing_), found, refused);
 }
 
-bool AuthenticationManager::isNamedBySite() const { return account_ == context_.mobileContext->config["site"]["authId"].text(); }
+bool AuthenticationManager::isNamedBySite() const { return playing_.id == context_.mobileContext->config["site"]["authId"].text(); }
 
-// Its proof has run out, or never was one. Its page has a new one when it loads again; after that only the player's wish makes it do so.
-// Nobody else may play meanwhile: it would look as if all progress were gone. Where no page can load again, only the server is asked anew.
+// Its proof has run out, never was one, or is missing for the moment. Its page has a new one when it loads again; after that only the
+// player's wish makes it do so. Nobody else may play meanwhile: it would look as if all progress were gone. Where no page can load again,
+// only the server is asked anew.
 void AuthenticationManager::askSite() {
     platform::HostPage& page = *context_.platform->page;
-    const bool isFirst = secrets_.get(askedSiteKey) != account_;
-    if (isFirst) secrets_.set(askedSiteKey, account_);
+    const bool isFirst = secrets_.get(askedSiteKey) != playing_.id;
+    if (isFirst) secrets_.set(askedSiteKey, playing_.id);
     if (isFirst && page.tell("startover", {"unasked"})) return;
     context_.mobileContext->nativeDialogManager->showNativeDialog("not_signed_in", [this, &page] {
         if (!page.tell("startover")) findAccountSecret();
@@ -150,32 +152,30 @@ void AuthenticationManager::getAuthToken() {
     change.call();
     const auto got = [this](const std::string& token) {
         authToken_ = token;
-        account_ == context_.playerId ? finish() : joinAccounts();
+        playing_.id == context_.playerId ? finish() : joinAccounts();
     };
     // A server that doesn't know the device's player is a new one, or has lost its memory.
-    const auto refused = [this, got] { registerPlayer(deviceId_, got); };
-    ask(GET_AUTH_TOKEN, account_, {}, got, account_ == deviceId_ ? base::Callback<void()>(refused) : nullptr);
+    const auto refused = [this, got] { registerPlayer(device_, got); };
+    ask(GET_AUTH_TOKEN, playing_, {}, got, playing_.id == device_.id ? Reply(refused) : nullptr);
 }
 
 void AuthenticationManager::joinAccounts() {
     change.call();
     // What the device's player has earned must be there before a fresh account takes it over.
-    if (Journal(context_, deviceId_).empty()) return join();
-    const std::string accountSecret = std::exchange(secret_, secrets_.get(secretKey).text());
-    ask(GET_AUTH_TOKEN, deviceId_, {}, [this](const std::string& key) { sendJournal(deviceId_, key, [this] { join(); }); });
-    secret_ = accountSecret;
+    if (Journal(context_, device_.id).empty()) return join();
+    ask(GET_AUTH_TOKEN, device_, {}, [this](const std::string& key) { sendJournal(device_.id, key, [this] { join(); }); });
 }
 
 // Where somebody has gone further on this device than the account, the server wants to know whether that was the same player.
 void AuthenticationManager::join(const base::Value& isOwn) {
-    base::Value args = base::Value::record({{"playerId", deviceId_}, {"somaAuthToken", authToken_}, {"bySite", isNamedBySite()}});
+    base::Value args = base::Value::record({{"playerId", device_.id}, {"somaAuthToken", authToken_}, {"bySite", isNamedBySite()}});
     if (!isOwn.isNone()) args.set("isOwn", isOwn);
-    const std::string proof = CryptographyUtil::generateRequestToken(deviceId_, secrets_.get(secretKey).text(), serverTime_);
+    const std::string proof = CryptographyUtil::generateRequestToken(device_.id, device_.secret, serverTime_);
     server_.call(args, MOBILE_FACEBOOK_INIT, authToken_, proof, [this](const base::Value& reply) {
         if (reply["data"][0]["result"]["isAhead"].truthy())
             return context_.mobileContext->nativeDialogManager->showNativeDialog("other_game", [this] { join(false); },
                                                                                  {[this] { join(true); }});
-        context_.playerId = account_;
+        context_.playerId = playing_.id;
         finish();
     });
 }
@@ -188,29 +188,28 @@ void AuthenticationManager::finish() {
         context_.parameters.set("authId", context_.playerId)
             .set("playerId", context_.playerId)
             .set("authKey", authToken_)
-            .set("deviceId", deviceId_);
+            .set("deviceId", device_.id);
         complete.call();
     });
 }
 
-void AuthenticationManager::ask(std::string_view action, const std::string& player, base::Value args, Answer answered,
-                                base::Callback<void()> refused) {
-    args.set("playerId", player);
+void AuthenticationManager::ask(std::string_view action, const Player& player, base::Value args, Answer answered, Reply refused) {
+    args.set("playerId", player.id);
     server_.call(
-        args, action, "", CryptographyUtil::generateRequestToken(player, secret_, serverTime_),
+        args, action, "", CryptographyUtil::generateRequestToken(player.id, player.secret, serverTime_),
         [answered](const base::Value& reply) { answered(reply["data"][0]["result"].text()); }, refused);
 }
 
-base::Value AuthenticationManager::proofOf(const std::string& player) const {
-    const std::string proof = player == deviceId_ ? "" : secrets_.get(accountProofKey).text();
+base::Value AuthenticationManager::proofOf(const Player& player) const {
+    const std::string proof = player.id == device_.id ? "" : secrets_.get(accountProofKey).text();
     return proof.empty() ? base::Value::record() : base::Value::record({{"proof", proof}});
 }
 
-void AuthenticationManager::registerPlayer(const std::string& player, Answer registered) {
+void AuthenticationManager::registerPlayer(const Player& player, Answer registered) {
     const shell::AppStore& store = shell::AppStoreConsts::googlePlay;  // on every platform
     ask(REGISTER_PLAYER, player,
         proofOf(player)
-            .set("secret", secret_)
+            .set("secret", player.secret)
             .set("locale", context_.language)
             .set("network", store.network)
             .set("view_network", store.viewNetwork)
@@ -225,7 +224,7 @@ void AuthenticationManager::sendJournal(const std::string& player, const std::st
 
 std::string AuthenticationManager::getGameAccountId() const {
     const std::string account = store_.get(accountKey).text();
-    return account.empty() ? deviceId_ : account;
+    return account.empty() ? device_.id : account;
 }
 
 void AuthenticationManager::saveUserFacebookId(std::string_view id, std::string_view proof) {

@@ -27,7 +27,7 @@ public:
     void getUserIdSecretPair(std::int64_t serverTime);
     void reset();  // before it begins again: what is still on its way counts no more
 
-    const std::string& deviceId() const { return deviceId_; }       // the device's own player; "" before the first start
+    const std::string& deviceId() const { return device_.id; }      // the device's own player; "" before the first start
     static std::string rememberedPlayer(platform::Stores& stores);  // the same, before anybody has asked the server
 
     // The social account that somebody signed in to, and what its network has signed to prove it; "" after signing out. It counts from
@@ -40,7 +40,11 @@ public:
     void setIsPreviousLoggedInGPGS(bool loggedIn);
 
 private:
+    struct Player {
+        std::string id, secret;  // which signs what he asks
+    };
     using Answer = base::Callback<void(const std::string& result)>;
+    using Reply = PreloadServerCommunicationManager::Callback;
 
     void findPlayer();
     void findDevicePlayer();
@@ -57,18 +61,18 @@ private:
     void join(const base::Value& isOwn = {});
     void finish();
 
-    void ask(std::string_view action, const std::string& player, base::Value args, Answer answered, base::Callback<void()> refused = {});
-    void registerPlayer(const std::string& player, Answer registered);
-    base::Value proofOf(const std::string& player) const;  // an argument for the server: that the account is this player's
+    void ask(std::string_view action, const Player& player, base::Value args, Answer answered, Reply refused = {});
+    void registerPlayer(const Player& player, Answer registered);
+    base::Value proofOf(const Player& player) const;  // an argument for the server: that the account is this player's
     void sendJournal(const std::string& player, const std::string& authKey, base::Callback<void()> next);
 
     frame::SystemContext& context_;
     platform::Store& store_;
     platform::Store& secrets_;
     PreloadServerCommunicationManager server_;
-    std::string deviceId_, authToken_;
-    std::string account_;  // who plays from this login on: the device's player, or the social account that was known when it began
-    std::string secret_;   // signs what is asked: the device's own, or the social account's once it is known
+    Player device_;   // the device's own
+    Player playing_;  // from this login on: the device's own, or the social account that was known when it began
+    std::string authToken_;
     std::int64_t serverTime_ = 0;
     int run_ = 0;
     std::string refusedAccount_, refusedProof_;  // in this run: the networks may name it again, but only a new proof counts

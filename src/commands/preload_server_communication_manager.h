@@ -24,7 +24,7 @@ class Journal;
 // unless the caller has a failure callback.
 class PreloadServerCommunicationManager {
 public:
-    // Gets the whole reply: {protocolVersion, serverTimestamp, serverTime, data: [{status, result, messages}]}.
+    // Gets the whole reply: {protocolVersion, serverTimestamp, serverTime, hasSite, data: [{status, result, messages}]}.
     using Callback = base::Callback<void(const base::Value& reply)>;
 
     // The address is "serverUrl" of the context's parameters.

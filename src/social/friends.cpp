@@ -20,6 +20,7 @@ using base::Value;
 
 constexpr std::size_t mostOfAKind = 149;
 constexpr int mostRetries = 3;
+constexpr std::int64_t patience = 10000;  // in milliseconds; a page that is silent for longer has no data
 
 Value findBy(const char* field, std::string_view text, const Value::List& people) {
     const auto person = std::ranges::find_if(people, [&](const Value& one) { return one[field].text() == text; });
@@ -74,6 +75,7 @@ void Friends::take(Table& table, Value::List people) {
 void Friends::askPage() {
     context_.dispatcher->once("user.data", base::on<&Friends::takeOwnData>(this));
     context_.room<KLVServices>().getUsers({context_.systemContext.playerId});
+    silence_ = context_.platform->timers->after(patience, [this] { context_.dispatcher->dispatchKeyEvent("user.data", false); });
 }
 
 void Friends::takeOwnData(const std::string&, const Value& people) {
@@ -84,6 +86,9 @@ void Friends::takeOwnData(const std::string&, const Value& people) {
     own_ = people[context_.systemContext.playerId];
     if (!playing_.loaded) context_.room<KLVServices>().getAppFriends();
     if (!others_.loaded) context_.room<KLVServices>().getNonAppFriends();
+    silence_ = context_.platform->timers->after(patience, [this] {
+        if (!others_.loaded) take(others_, {});  // those who play show without them, and are asked for with each map
+    });
 }
 
 void Friends::takeFromPage(const std::string& key, const Value& people) {

@@ -4,6 +4,7 @@
 
 #include "base/object.h"
 #include "base/value.h"
+#include "platform/timers.h"
 
 namespace game {
 class CorvaneContext;
@@ -47,6 +48,7 @@ private:
     Table playing_, others_;
     base::Value own_;  // as the page tells of the player
     int ownRetries_ = 0;
+    platform::Timers::Timer silence_;
 };
 
 }  // namespace social

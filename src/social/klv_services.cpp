@@ -71,7 +71,9 @@ void KLVServices::offerOnce(const std::vector<std::pair<std::string, Answer>>& e
 
 bool KLVServices::init(std::string_view game) {
     const frame::SystemContext& system = context_.systemContext;
-    if (!call("KLV.data.register", {game, system.parameters["serverUrl"], system.playerId})) return false;
+    if (!context_.platform->page->available()) return false;
+    // A page that fails in this may sell and give all the same.
+    call("KLV.data.register", {game, system.parameters["serverUrl"], system.playerId});
     offer("giftsSent", base::guarded(this, [this](const Value& friends) {
               std::vector<std::string> ids;
               for (const Value& id : friends.items()) ids.push_back(id.text());

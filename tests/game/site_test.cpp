@@ -11,6 +11,9 @@ namespace {
 using base::Value;
 
 struct SiteTest : GameTest {
+    SiteTest() { withoutAccounts.playsWorld = false; }
+    ~SiteTest() override { program.reset(); }
+
     struct Page : platform::HostPage {
         bool available() const override { return true; }
         Value call(std::string_view function, const Value::List& arguments) override {
@@ -29,7 +32,7 @@ struct SiteTest : GameTest {
         platform = platform::Platform::headlessAgain(std::move(platform), ++visits);
         platform->device = *platform::DeviceProfile::named("web");
         platform->page = std::make_unique<Page>(keeps);
-        platform->http->bind(address, [this](const platform::HttpRequest& request) { return server.answer(request, now()); });
+        platform->http->bind(address, [this](const platform::HttpRequest& request) { return host->answer(request, now()); });
         options.parameters = Value::record({{"authId", account}, {"authKey", key}, {"cmsEnvironment", "stage"}, {"cmsUseAPI", "true"}});
         launch();
     }
@@ -49,7 +52,10 @@ struct SiteTest : GameTest {
     void earn(double coins) const { values().setPlayerScalar("ps_softCash", coins, true); }
 
     const std::string address = "http://site.test/game/";
-    localserver::Server server{{}, localserver::packagedContent(*platform->files), "the site's key"};
+    const platform::Files files{platform::packageFolder(), "."};
+    localserver::Server server{{}, localserver::packagedContent(files), "the site's key"};
+    localserver::Server withWorld{{}, localserver::packagedContent(files)}, withoutAccounts{{}, localserver::packagedContent(files)};
+    localserver::Server* host = &server;
     std::uint64_t visits = 1;  // each makes ids of its own
     bool keeps = true;         // the browser keeps what the game does
 };
@@ -81,8 +87,46 @@ TEST_F(SiteTest, EachAccountHasAGameOfItsOwnInTheSameBrowser) {
     }
 }
 
+// Nobody gets a guest's game under her own name because the site has no proof for a moment.
+TEST_F(SiteTest, WhoPlaysUnderAName) {
+    constexpr std::int64_t twoDays = 2 * localserver::day;
+    enum Proof { none, fresh, old };
+    const struct {
+        const char* what;
+        localserver::Server* host;
+        const char* before;  // who has played in this browser
+        Proof proof;
+        const char* player;
+    } cases[] = {
+        {"a proof", &server, "", fresh, "42"},
+        {"a proof, where somebody else has played", &server, "43", fresh, "42"},
+        {"an old proof", &server, "", old, "nobody"},
+        {"an old proof, where she has played", &server, "42", old, "42"},
+        {"no proof", &server, "", none, "nobody"},
+        {"no proof, where she has played", &server, "42", none, "42"},
+        {"no proof, where somebody else has played", &server, "43", none, "nobody"},
+        {"a server that lets everybody in", &withWorld, "", none, "42"},
+        {"a server without accounts", &withoutAccounts, "", none, "a guest"},
+        {"no server", nullptr, "", none, "42"},
+        {"no server, where somebody else has played", nullptr, "43", none, "42"},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.what);
+        useAnotherBrowser();
+        host = each.host;
+        options.server = host ? address : "";
+        if (*each.before) play(each.before, host ? sign(each.before, now()) : "");
+        open("42", each.proof == none ? "" : sign("42", each.proof == old ? now() - twoDays : now()));
+        const bool plays = wait("startup_finished");
+        const frame::SystemContext& context = program->context;
+        EXPECT_EQ(!plays ? "nobody" : context.playerId == context.deviceId ? "a guest" : context.playerId, each.player);
+        EXPECT_EQ(startedOver(), plays ? 0 : 1) << "the site is asked for a proof";
+    }
+}
+
 // A server without a site's key has no accounts.
 TEST_F(SiteTest, ANameWithoutAKeyLocksNobodyOut) {
+    host = &withoutAccounts;
     options.server = address;
     for (const char* const name : {"42", "42", "anna@example.com", ""}) {
         play(name);

@@ -1027,6 +1027,7 @@ TEST_F(SiteServerTest, RefusesWhatOnlyTheSiteMayDoAndWhatMakesNoSense) {
          Value::record({{"vendorKey", "mockStore"}, {"receipt", "validReceipt"}, {"extraParams", R"({"productId": "gems"})"}})},
     };
     for (const auto& request : requests) EXPECT_NE(preload(request.action, request.arguments, request.key)["status"], 0) << request.why;
+    EXPECT_EQ(preload("page.login", account("7"), site + "\n")["status"], 0) << "so it stands in its file";
     EXPECT_EQ(gemsOf("mila-42"), 0);
     EXPECT_EQ(gemsOf("7"), 16);
     for (const std::string& line : lines) EXPECT_EQ(line.find(site), std::string::npos) << "it is a secret";

@@ -7,6 +7,7 @@
 #include "kitchen/kitchen_controller.h"
 #include "levels/popup_level_success.h"
 #include "levels/popup_pause.h"
+#include "map/high_scores.h"
 #include "outside/page.h"
 #include "reel/anim_control.h"
 #include "screens/popup_mobile_credits.h"
@@ -270,6 +271,9 @@ INSTANTIATE_TEST_SUITE_P(Services, FailingServiceTest,
                              {"ios", ""},
                              {"ios", "com.valtara.extensions.device"},
                              {"web", ""},
+                             {"web", "KLV.data.register"},
+                             {"web", "KLV.data.getUsers"},
+                             {"web", "KLV.data.getNonAppFriends"},
                              {"web", "trackTeakEvent"},
                              {"web", "Kellvane.constants.viralsKey"},
                          }));
@@ -296,6 +300,22 @@ TEST_P(FailingServiceTest, TheGameStartsPlaysALevelBeginsAnewAndEnds) {
     }
     world().nativeShell->exitGame();
     EXPECT_EQ(platform->application->quitAsked(), platform->device.isPhone()) << "a page has no end";
+}
+
+// A page that fails in one thing does all others.
+struct FailingPageTest : FailingServiceTest {};
+INSTANTIATE_TEST_SUITE_P(Functions, FailingPageTest,
+                         testing::Values(std::pair("web", "KLV.data.register"), std::pair("web", "KLV.data.getUsers"),
+                                         std::pair("web", "KLV.data.getNonAppFriends")));
+
+TEST_P(FailingPageTest, ThePlayerStillHasFriendsAndTheBankOfThePage) {
+    start();
+    constexpr std::int64_t untilSilenceCounts = 25000;
+    platform->step(untilSilenceCounts);
+    EXPECT_THAT(world().highScores->getFriendsHighScores("land001_lvl0001", 5), testing::Not(testing::IsEmpty()));
+    world().nativeShell->showInAppProducts("HARD");
+    platform->step(1000);
+    EXPECT_FALSE(world().viewMaster->isPopupShowing("popupBank")) << "that is the one of phones";
 }
 
 // People send it to the support. Keys, tokens and the numbers of the device stay at home; the lines around them are there.

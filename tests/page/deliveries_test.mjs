@@ -38,7 +38,7 @@ async function visit(answers, use) {
   window.self = window;
   const deliveries = vm.runInContext(readFileSync(new URL('../../browser/deliveries.js', import.meta.url)) + ';Deliveries', window);
   try {
-    await use(deliveries, asked, listeners);
+    await use(deliveries, asked, listeners, window);
   } finally {
     server.closeAllConnections();
     server.close();
@@ -104,6 +104,13 @@ test('whom somebody waits for overtakes', () => visit([
   await Promise.all([music.ended.then(() => order.push('music')), picture.ended.then(() => order.push('picture'))]);
   assert.deepEqual(order, ['picture', 'music']);
   assert.deepEqual(asked.map(({url, from}) => [url, from]), [['/music', 0], ['/picture', 0], ['/music', 5000]]);
+}));
+
+test('a page that has been left has no clock, and asks no more', () => visit([says(503)], async (deliveries, asked, listeners, window) => {
+  window.setTimeout = () => 0;
+  deliveries.bring('a', pieces, 0);
+  await new Promise(done => setTimeout(done, 300));
+  assert.equal(asked.length, 1);
 }));
 
 test('a line that is back', () => visit([response => response.destroy(), response => response.destroy(), response => response.destroy(),

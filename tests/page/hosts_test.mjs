@@ -4,7 +4,7 @@ import {readFile} from 'node:fs/promises';
 import {createServer} from 'node:http';
 import {extname, join} from 'node:path';
 import {after, before, describe, test} from 'node:test';
-import {Browser, desktop} from './browser.mjs';
+import {Browser, desktop, pause} from './browser.mjs';
 
 const types = {'.html': 'text/html', '.js': 'text/javascript', '.json': 'application/json', '.wasm': 'application/wasm', '.webp': 'image/webp'};
 const forEver = {'Cache-Control': 'public, max-age=31536000, immutable'};
@@ -14,7 +14,7 @@ async function host(errs) {
   const server = createServer(async (request, response) => {
     const {pathname} = new URL(request.url, 'http://host'), name = pathname === '/' ? 'index.html' : pathname;
     response.setHeader('Content-Type', types[extname(name)] ?? 'application/octet-stream');
-    if (errs(name, response)) return;
+    if (await errs(name, response)) return;
     const bytes = await readFile(join('build/browser/site', name)).catch(() => null);
     response.writeHead(bytes ? 200 : 404).end(bytes);
   });
@@ -79,6 +79,60 @@ const asText = (name, response) => {
 };
 test('A host whose scripts no browser runs is told so', () => open(asText, '?language=de', page =>
   page.waitForFunction(() => document.getElementById('words').textContent.includes('text/javascript'), {timeout: 30000})));
+
+describe('When the host gets a new version, the page goes over to it', async () => {
+  const started = page => page.waitForFunction(() => typeof Page === 'object' && Page.runs() && !document.getElementById('splash'),
+                                               {timeout: 120000});
+  // It differs from the old one only by the name of a script.
+  const read = name => readFile(join('build/browser/site', name), 'utf8');
+  const index = await read('index.html'), [oldScript] = /package\.[\da-f]{8}\.js/.exec(index), newScript = 'package.00000001.js';
+  const hasNewVersion = (name, response) => {
+    if (name === 'index.html') response.end(index.replaceAll(oldScript, newScript));
+    else if (name.endsWith(newScript)) read(oldScript).then(text => response.end(text));
+    else return false;
+    return true;
+  };
+  const isNew = page => page.waitForFunction(name => document.querySelector(`script[src="${name}"]`), {timeout: 60000}, newScript);
+
+  test('also when its old files have gone before it is there', async () => {
+    const {program, packs: [start]} = JSON.parse(/const listed = (.*);/.exec(await read(oldScript))[1]);
+    let isThere = false, missed = 0;
+    const loses = (name, response) => {
+      if (!name.startsWith('/files/') || [program, start].some(({address}) => name === `/${address}`)) return false;
+      ++missed;
+      isGone(response);
+      return true;
+    };
+    await open((...request) => isThere ? hasNewVersion(...request) : loses(...request), '', async page => {
+      await started(page);
+      assert.notEqual(missed, 0);
+      isThere = true;
+      await isNew(page);
+      await started(page);
+    });
+  });
+
+  test('also when it takes its time, and the browser has the old page', async () => {
+    const slow = 6000;  // milliseconds
+    let isThere = false;
+    await open(async (name, response) => {
+      if (!isThere) return false;
+      if (name === 'index.html') await pause(slow);
+      if (!name.startsWith('/files/')) return hasNewVersion(name, response);
+      isGone(response);
+      return true;
+    }, '', async page => {
+      await page.evaluateOnNewDocument(() => Object.defineProperty(navigator, 'connection', {value: {saveData: true}}));
+      await page.reload();
+      await started(page);
+      await page.evaluate(() => navigator.serviceWorker.ready);
+      isThere = true;
+      await page.goto(`${page.url()}?level=land002_lvl0014`);  // a kitchen that the browser doesn't have
+      assert(await page.$(`script[src="${oldScript}"]`), 'it begins with the old page');
+      await isNew(page);
+    });
+  });
+});
 
 test('Who comes back plays though the host takes every request and answers none', () => {
   let hangs = false;

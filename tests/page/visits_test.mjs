@@ -80,6 +80,43 @@ test('Nobody loses a level because the host gets another version meanwhile', asy
   }
 });
 
+test('A browser that asks the player whether it may keep his game does so once, when he comes back', async () => {
+  const server = await serve('--alone'), browser = await Browser.open(desktop), asked = [];
+  try {
+    for (const visit of [1, 2, 3]) {
+      const page = await browser.play(server.address, 'wait startup_finished 60000\nwait 3000', async page => {
+        await page.exposeFunction('asksPlayer', () => void asked.push(visit));
+        await page.evaluateOnNewDocument(() => navigator.storage.persist = () => new Promise(() => window.asksPlayer()));
+      });
+      await page.close();
+    }
+    assert.deepEqual(asked, [2]);
+  } finally {
+    server.close();
+    await browser.close();
+  }
+});
+
+test('What the game writes goes into the browser\'s database once', async () => {
+  const server = await serve('--alone'), browser = await Browser.open(desktop);
+  try {
+    const page = await browser.play(server.address, 'wait startup_finished 60000\nwait 3000', page => page.evaluateOnNewDocument(() => {
+      const {put} = IDBObjectStore.prototype, blocks = new Map();
+      window.again = [];
+      IDBObjectStore.prototype.put = function (block, key) {
+        const name = key.join(), bytes = String(block);
+        if (block.length && blocks.get(name) === bytes) window.again.push(name);
+        blocks.set(name, bytes);
+        return put.call(this, block, key);
+      };
+    }));
+    assert.deepEqual(await page.evaluate(() => window.again), []);
+  } finally {
+    server.close();
+    await browser.close();
+  }
+});
+
 test('A part of the progress that the browser loses costs only what lay there', async () => {
   const server = await serve('--alone'), browser = await Browser.open(desktop);
   try {

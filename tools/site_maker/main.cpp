@@ -91,22 +91,23 @@ public:
         files_.at(start) = base::replaceFirst(files_.at(start), place, "<script>\n" + files_.at(script) + "</script>");
         files_.erase(script);
     }
-    // Where the page shows this file already; nothing if it doesn't.
-    std::string addressOf(const std::string& picture) {
-        const auto shown = std::ranges::find(files_, picture, &std::pair<const std::string, std::string>::second);
-        return shown == files_.end() ? "" : address(shown->first);
+    // Where the page has a file with these bytes; "" if it has none.
+    std::string addressWith(const std::string& bytes) {
+        const auto same = std::ranges::find(files_, bytes, &std::pair<const std::string, std::string>::second);
+        return same == files_.end() ? "" : publish(same->first);
     }
-    void write() {
+    void publishAll() {
         for (const auto& [name, bytes] : files_)
-            if (name != start) address(name);
-        address(start);  // once all else is there
+            if (name != start) publish(name);
+        publish(start);  // once all else is there
     }
 
 private:
     static constexpr const char* start = "index.html";
     static bool keepsName(const std::string& name) { return name == start || name == "worker.js" || name.starts_with("licences/"); }
 
-    const std::string& address(const std::string& name) {
+    // Writes a file, after all that it names, and gives its address. The second time it gives only that.
+    const std::string& publish(const std::string& name) {
         const auto [known, fresh] = addresses_.emplace(name, "");
         if (!fresh && known->second.empty()) throw std::runtime_error(name + " names a file that names it.");
         if (!fresh) return known->second;
@@ -118,12 +119,12 @@ private:
         site_.write(result, bytes);
         return known->second = std::move(result);
     }
-    // "page.js", 'page.js' and url(page.js) get its address.
+    // "page.js", 'page.js' and url(page.js) become its address.
     void nameAnew(std::string& text, const std::string& name) {
         for (std::size_t at = 1; (at = text.find(name, at)) != std::string::npos; ++at) {
             const char before = text[at - 1], after = text[std::min(at + name.size(), text.size() - 1)];
             if ((before == '"' && after == '"') || (before == '\'' && after == '\'') || (before == '(' && after == ')'))
-                text.replace(at, name.size(), address(name));
+                text.replace(at, name.size(), publish(name));
         }
     }
 
@@ -131,8 +132,29 @@ private:
     std::map<std::string, std::string> files_, addresses_;
 };
 
-// Writes all files of the package, the first ones in packs as well, and returns their list for browser/package.js.
-std::string addPackage(Site& site, Page& page, const fs::path& package, const Packs& packs) {
+// The files of the package as browser/package.js reads them: a line for each, below one for its folder.
+class List {
+public:
+    void add(const fs::path& name, const std::string& facts) {
+        if (name.parent_path() != folder_) lines_ += ((folder_ = name.parent_path()) / "").string() + "\n";
+        lines_ += name.filename().string() + " " + facts + "\n";
+    }
+    const std::string& lines() const { return lines_; }
+
+private:
+    fs::path folder_;
+    std::string lines_;
+};
+
+// What browser/package.js has to know of the program.
+base::Value publishProgram(Site& site, const std::string& program) {
+    const std::string packed = lzma(program), sum = checksum(packed), address = fmt::format("files/game.wasm.{}.bin", sum);
+    site.write(address, packed);
+    return base::Value::record({{"address", address}, {"size", packed.size()}, {"checksum", sum}, {"unpackedSize", program.size()}});
+}
+
+// Writes all files of the package, and the first ones in packs, too. Gives both lists.
+base::Value publishPackage(Site& site, Page& page, const fs::path& package, const Packs& packs) {
     struct File {
         std::string bytes, facts;
         bool comesWithPage = false;
@@ -147,34 +169,31 @@ std::string addPackage(Site& site, Page& page, const fs::path& package, const Pa
         // Not every host packs texts. The program unpacks them, but no pictures.
         if (std::string packed = base::gzip(bytes); packed.size() < bytes.size() * 9 / 10 && !art::isPagePicture(bytes))
             bytes = std::move(packed);
-        const std::string sum = checksum(bytes), shownAt = page.addressOf(bytes);
-        if (shownAt.empty()) site.write(fmt::format("files/{}.{}.bin", name.filename().string(), sum), bytes);
-        std::string facts = fmt::format("{} {}{}{}", bytes.size(), sum, shownAt.empty() ? "" : " ", shownAt);
+        std::string facts = fmt::format("{} {}", bytes.size(), checksum(bytes));
+        const std::string shownAt = page.addressWith(bytes);
+        if (shownAt.empty())
+            site.write(fmt::format("files/{}.{}.bin", name.filename().string(), checksum(bytes)), bytes);
+        else
+            facts += " " + shownAt;
         files[name] = {std::move(bytes), std::move(facts), !shownAt.empty()};
     }
-    std::string list = "packs: [\n", lines;
-    fs::path folder;
-    const auto add = [&](const fs::path& name, const File& file) {
-        if (name.parent_path() != folder) lines += ((folder = name.parent_path()) / "").string() + "\n";
-        lines += name.filename().string() + " " + file.facts + "\n";
-    };
+    base::Value listed = base::Value::list();
     for (const std::vector<std::string>& names : packs) {
         std::string pack;
-        int count = 0;
+        List list;
         for (const std::string& name : names) {
-            const File& file = files.at(name);
-            if (file.comesWithPage) continue;
-            pack += file.bytes;
-            add(name, file);
-            ++count;
+            if (files.at(name).comesWithPage) continue;
+            pack += files.at(name).bytes;
+            list.add(name, files.at(name).facts);
             files.erase(name);
         }
         const std::string address = fmt::format("files/pack.{}.bin", checksum(pack));
         site.write(address, pack);
-        list += fmt::format("  ['{}', {}],\n", address, count);
+        listed.push(base::Value::record({{"address", address}, {"files", list.lines()}}));
     }
-    for (const auto& [name, file] : files) add(name, file);
-    return list + "], files: `" + lines + "`";
+    List others;
+    for (const auto& [name, file] : files) others.add(name, file.facts);
+    return base::Value::record({{"packs", listed}, {"others", others.lines()}});
 }
 
 void make(const fs::path& program, const fs::path& package, const fs::path& pageFolder, const fs::path& firstVisit,
@@ -183,12 +202,11 @@ void make(const fs::path& program, const fs::path& package, const fs::path& page
     addSounds(packs, package);
     Site site(folder);
     Page page(site, pageFolder);
-    const std::string packed = lzma(readFile(program)), sum = checksum(packed), address = fmt::format("files/game.wasm.{}.bin", sum);
-    site.write(address, packed);
-    page["package.js"].insert(0, fmt::format("const listed = {{program: ['{}', {}, '{}', {}], {}}};\n", address, packed.size(), sum,
-                                             fs::file_size(program), addPackage(site, page, package, packs)));
+    base::Value listed = publishPackage(site, page, package, packs);
+    listed.set("program", publishProgram(site, readFile(program)));
+    page["package.js"].insert(0, "const listed = " + base::writeJson(listed) + ";\n");
     page.putInside("words.js");
-    page.write();
+    page.publishAll();
     site.clearUp();
 }
 
