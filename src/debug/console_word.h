@@ -12,6 +12,9 @@ namespace debug {
 // What has come of a text that was typed: nobody knows such a word, or it has acted, and then the console stays open or closes.
 enum class Outcome { unknown, stays, closes };
 
+// The help of words that the list tells of already with which all help begins. Its lines and their order stay as they are.
+constexpr std::string_view listed;
+
 // One word of the console: how it is told from others, and what it does. The words of a table are tried from the top, and the first one
 // that fits acts. `run` gets all that was typed; it may change the `outcome` of its owner, which the table has set before.
 template <class Owner>
@@ -20,7 +23,7 @@ struct ConsoleWord {
     std::string_view word;
     Match match;
     Outcome outcome;
-    std::string_view help;  // goes on where the word ends: "play " "<number> - goes to this level"
+    std::string_view help;  // goes on where the word ends: "play " "<number> - goes to this level"; or `listed`
     void (*run)(Owner& owner, const std::string& text);
 
     bool fits(std::string_view text) const {
@@ -38,11 +41,19 @@ Outcome runWord(std::span<const ConsoleWord<Owner>> words, Owner& owner, const s
     return owner.outcome;
 }
 
-// A line for each word, by the alphabet.
+template <class Owner>
+constexpr bool explainsAll(std::string_view list, std::span<const ConsoleWord<Owner>> words) {
+    return std::ranges::all_of(words, [&](const auto& word) {
+        return word.help != listed || list.starts_with(word.word) || list.find("\n" + std::string(word.word)) != list.npos;
+    });
+}
+
+// A line for each word that the list doesn't have, by the alphabet.
 template <class Owner>
 std::string helpOf(std::span<const ConsoleWord<Owner>> words) {
     std::vector<std::string> lines;
-    for (const ConsoleWord<Owner>& word : words) lines.push_back(std::string(word.word).append(word.help) + "\n");
+    for (const ConsoleWord<Owner>& word : words)
+        if (word.help != listed) lines.push_back(std::string(word.word).append(word.help) + "\n");
     std::sort(lines.begin(), lines.end(), [](const auto& a, const auto& b) { return strcasecmp(a.c_str(), b.c_str()) < 0; });
     std::string text;
     for (const std::string& line : lines) text += line;

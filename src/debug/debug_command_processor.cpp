@@ -39,11 +39,28 @@ void switchFullScreen(Console& console, const std::string&) {
 
 void nothing(Console&, const std::string&) {}
 
+constexpr std::string_view list =
+    "clear - clear log\n"
+    "clear.saved.games - Deletes all saved games\n"
+    "full - full screen\n"
+    "gridfull - force grid full\n"
+    "hi - iso tile highlighter\n"
+    "hide - hide scrim vignette\n"
+    "iso - list iso objects\n"
+    "mem - memory usage\n"
+    "paint <name> - paints a display object\n"
+    "toggle.debug.display - turns debug objects on/off\n"
+    "tree - dump display tree\n"
+    "treev - dump visible display tree\n"
+    "unpaint <name> - clears a display object\n"
+    "ver - version number\n"
+    "vm - what the game was compiled with\n";
+
 constexpr Word words[] = {
     {"?", Word::exact, stays, " - this list", [](Console& console, auto&) { console.answer(console.helpText()); }},
     {"help", Word::exact, stays, " - this list", [](Console& console, auto&) { console.answer(console.helpText()); }},
-    {"ver", Word::exact, stays, " - version number", [](Console& console, auto&) { console.context.startupSeq->logVersion(); }},
-    {"full", Word::exact, stays, " - full screen", switchFullScreen},
+    {"ver", Word::exact, stays, listed, [](Console& console, auto&) { console.context.startupSeq->logVersion(); }},
+    {"full", Word::exact, stays, listed, switchFullScreen},
     {"crash", Word::exact, stays, " - logs an error, with the place in the program",
      [](Console& console, auto&) {
          console.context.log->error(".processConsoleCommand: test crash -> " + frame::StringUtils::getStackTrace(), &console);
@@ -52,34 +69,32 @@ constexpr Word words[] = {
      [](Console& console, auto&) {
          console.context.log->warning(".processConsoleCommand: test warning -> " + frame::StringUtils::getStackTrace(), &console);
      }},
-    {"hi", Word::exact, stays, " - iso tile highlighter", nothing},
-    {"mem", Word::exact, stays, " - memory usage", tellMemory},
-    {"vm", Word::exact, stays, " - what the game was compiled with",
-     [](Console& console, auto&) { console.answer("VM = C++20, compiled by " __VERSION__); }},
-    {"treev", Word::prefix, stays, " - dump visible display tree",
+    {"hi", Word::exact, stays, listed, nothing},
+    {"mem", Word::exact, stays, listed, tellMemory},
+    {"vm", Word::exact, stays, listed, [](Console& console, auto&) { console.answer("VM = C++20, compiled by " __VERSION__); }},
+    {"treev", Word::prefix, stays, listed,
      [](Console& console, const std::string& text) { console.dumpTree("Display Tree (visible only)", after(text, 5), true); }},
     {"filter", Word::prefix, stays, " <text> - logs only what holds this text",
      [](Console& console, const std::string& text) { console.setFilter(after(text, 7)); }},
-    {"tree", Word::prefix, stays, " - dump display tree",
+    {"tree", Word::prefix, stays, listed,
      [](Console& console, const std::string& text) { console.dumpTree("Display Tree", after(text, 4), false); }},
-    {"paint ", Word::prefix, stays, "<name> - paints a display object",
-     [](Console& console, const std::string& text) { console.paint(after(text, 6), true); }},
-    {"unpaint ", Word::prefix, stays, "<name> - clears a display object",
-     [](Console& console, const std::string& text) { console.paint(after(text, 8), false); }},
+    {"paint ", Word::prefix, stays, listed, [](Console& console, const std::string& text) { console.paint(after(text, 6), true); }},
+    {"unpaint ", Word::prefix, stays, listed, [](Console& console, const std::string& text) { console.paint(after(text, 8), false); }},
     {"reload", Word::exact, stays, " - starts the whole program anew",
      [](Console& console, auto&) { console.context.topLayer->dispatchEvent({.type = start::ReloadEvent::RELOAD}); }},
     {"reset", Word::exact, stays, " - a new player: all that this one has is gone",
      [](Console& console, auto&) { console.context.dispatcher->dispatchKeyEvent("account.reset"); }},
-    {"toggle.debug.display", Word::exact, stays, " - turns debug objects on/off", nothing},
-    {"clear.saved.games", Word::exact, stays, " - Deletes all saved games", nothing},
+    {"toggle.debug.display", Word::exact, stays, listed, nothing},
+    {"clear.saved.games", Word::exact, stays, listed, nothing},
     {"report", Word::exact, stays, " - how many animations were made and ended",
      [](Console& console, auto&) { console.answer(console.context.animControl->report()); }},
     {"pushConsent", Word::exact, stays, " - opens the question before the one for notifications",
      [](Console& console, auto&) {
          if (console.context.gameContext) screens::PopupFakeNotificationsAllowPrompt::show(*console.context.gameContext);
      }},
-    {"gridfull", Word::exact, closes, " - force grid full", nothing},
+    {"gridfull", Word::exact, closes, listed, nothing},
 };
+static_assert(explainsAll<Console>(list, words));
 
 }  // namespace
 
@@ -102,8 +117,10 @@ Outcome DebugCommandProcessor::processConsoleCommand(const std::string& text) {
 }
 
 std::string DebugCommandProcessor::helpText() const {
-    std::string text = "Commands:\nclear - clear log\n" + helpOf<Console>(words);
+    std::string text = std::string("Commands:\n").append(list);
     for (const auto& processor : processors_) text += processor.helpText;
+    text += "\nMore commands:\n" + helpOf<Console>(words);
+    for (const auto& processor : processors_) text += processor.otherWords;
     return text;
 }
 

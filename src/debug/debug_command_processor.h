@@ -19,7 +19,8 @@ namespace debug {
 class DebugCommandProcessor : public base::Object {
 public:
     struct Processor {
-        std::string helpText;
+        std::string helpText;  // the list that is always the same; the lines of all other words follow those of everybody
+        std::string otherWords;
         std::function<Outcome(const std::string& text)> processConsoleCommand;
     };
     // A code that switches the game's autoplay on for some players, wherever they are.

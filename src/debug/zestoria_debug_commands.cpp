@@ -427,8 +427,49 @@ void raiseWithRest(Commands& console, Text text, const char* event, const char* 
     console.log(said + after(text, letters));
 }
 
+constexpr std::string_view list =
+    "abort tut - abort tutorial\n"
+    "add <key> <amount> - add resource\n"
+    "done - force clock to expire\n"
+    "drop heartgem - makes every customer on level drop a heart doober \n"
+    "end - combination of earn + times up + mad\n"
+    "event <key> - dispatches a key event\n"
+    "reel <script> - runs a REEL script stored in the reel folder\n"
+    "getCurrentPanelIndex\n"
+    "goal <key> - dispatches a quest goal event\n"
+    "hurry - shorten cook and level durations to a few seconds (also see unhurry) \n"
+    "testpush - sends a test reminder two minutes after the next ones are set\n"
+    "patch <filename> OR <sheet> <row> <col> <value> OR <sheet> <row> <value>\n"
+    "refresh - refresh the webpage if applicable\n"
+    "reset OR reset scalars\n"
+    "resetcollections - resets collection data \n"
+    "rich - quickly add currency and energy\n"
+    "scalar key       - to get\n"
+    "scalar key=value - to set\n"
+    "set <key=value>\n"
+    "sync - to retrieve users state from server\n"
+    "testgift - to test gifting on mobile only\n"
+    "testinvite - to test facebook friend invites on mobile only\n"
+    "testmaterial - to test sending a materials request on mobile only\n"
+    "testtapjoy - [Mobile Only] show TapJoy Offer Wall \n"
+    "times up - stops the game timer\n"
+    "unhurry - reset cook and level durations to their original values (also see hurry) \n"
+    "unlock all - unlock all map levels\n"
+    "unlock until - unlocks all the levels up until a certain level number \n"
+    "acceptallgifts - to test accepting all gifts\n"
+    "acceptallinvites - to test accepting all friend invites\n"
+    "acceptallmaterials - to test accepting all material requests\n"
+    "declinegift - to test declining a random gift\n"
+    "declineinvite - to test declining a random friend invite\n"
+    "declinematerial - to test declining a material request\n"
+    "refreshrequests - to test refresh requests\n"
+    "c products - logs every customers' orders at the counter\n"
+    "s products - logs every product in the chef's hands\n"
+    "log products - turns on extra logging for customer orders and things the chef picks up\n"
+    "testheyzap - brings heyzap testMediationSuite\n";
+
 constexpr Word words[] = {
-    {"done", Word::exact, closes, " - force clock to expire", expire},
+    {"done", Word::exact, closes, listed, expire},
     {"getPremiumCookieCutter", Word::exact, stays, " - the better cookie board",
      [](Commands& console, Text) {
          values(console).setPlayerString("typ_cookie_board", "app_cookie_board_premium", true);
@@ -446,7 +487,7 @@ constexpr Word words[] = {
      }},
     {"pu ", Word::prefix, stays, "<name> - opens a popup, too",
      [](Commands& console, Text text) { console.outcome = console.openPopup(after(text, 3)); }},
-    {"drop heartgem", Word::prefix, stays, " - makes every customer on level drop a heart doober ",
+    {"drop heartgem", Word::prefix, stays, listed,
      [](Commands& console, Text) {
          if (kitchen::Kitchen* const kitchen = kitchenOf(console)) kitchen->customers->cheatHeartGem();
      }},
@@ -464,10 +505,10 @@ constexpr Word words[] = {
     {"fake staff", Word::prefix, stays, " - a friend helps at the staffing gate that is reached", fakeStaff},
     {"teststrangergifting", Word::prefix, stays, " - does nothing", nothing},
     {"tsg", Word::prefix, stays, " - does nothing", nothing},
-    {"scalar ", Word::prefix, stays, "key       - to get\nscalar key=value - to set", scalar},
+    {"scalar ", Word::prefix, stays, listed, scalar},
     {"string ", Word::prefix, stays, "key       - to get\nstring key=value - to set", string},
     {"scalars", Word::prefix, stays, " - lists all values of the player", listScalars},
-    {"rich", Word::prefix, closes, " - quickly add currency and energy",
+    {"rich", Word::prefix, closes, listed,
      [](Commands& console, Text text) {
          const double amount = numberOr0(after(text, 4));
          setCurrencies(console, amount == 0 ? 999999 : amount, 50);
@@ -479,7 +520,7 @@ constexpr Word words[] = {
          values(console).setPlayerScalar("ps_rate_game_rated_game", 0, true);
      }},
     {"supplies", Word::prefix, stays, " <number> - sets the energy", supplies},
-    {"testpush", Word::prefix, stays, " - sends a test reminder two minutes after the next ones are set",
+    {"testpush", Word::prefix, stays, listed,
      [](Commands& console, Text) { console.context.nativeShell->notifications->enableTestLocalNotification(); }},
     {"skip", Word::exact, closes, " - ends the tutorial that shows",
      [](Commands& console, Text) {
@@ -500,16 +541,16 @@ constexpr Word words[] = {
     {"rush", Word::exact, stays, " - levels that start now last 20 seconds at most",
      setFlag<&game::CorvaneContext::shortenLevelDuration, true>},
     {"unrush", Word::exact, stays, " - levels last as long as usual again", setFlag<&game::CorvaneContext::shortenLevelDuration, false>},
-    {"c products", Word::exact, stays, " - logs every customers' orders at the counter",
+    {"c products", Word::exact, stays, listed,
      [](Commands& console, Text) { inKitchen(console, [](auto& kitchen) { kitchen.customers->logCustomersOrders(); }); }},
-    {"s products", Word::exact, stays, " - logs every product in the chef's hands",
+    {"s products", Word::exact, stays, listed,
      [](Commands& console, Text) { inKitchen(console, [](auto& kitchen) { kitchen.avatar->logAvatarProducts(); }); }},
-    {"log products", Word::exact, stays, " - turns on extra logging for customer orders and things the chef picks up",
+    {"log products", Word::exact, stays, listed,
      [](Commands& console, Text) {
          console.log("Turning ON product logging");
          console.context.productDebuggingOn = true;
      }},
-    {"testheyzap", Word::exact, stays, " - brings heyzap testMediationSuite",
+    {"testheyzap", Word::exact, stays, listed,
      [](Commands& console, Text) {
          console.log("Testing heyzap mediation");
          console.context.nativeShell->launchTestMediationSuite();
@@ -523,16 +564,16 @@ constexpr Word words[] = {
     {"simulate", Word::prefix, stays, " - does nothing", nothing},
     {"autoplay", Word::prefix, stays, " [all OR off] - stories are skipped; with \"all\" popups press their main button, too", autoplay},
     {"autostart", Word::prefix, closes, " <times>:<number> - plays this level with autoplay", autostart},
-    {"hurry", Word::exact, stays, " - shorten cook and level durations to a few seconds (also see unhurry) ",
+    {"hurry", Word::exact, stays, listed,
      [](Commands& console, Text) { console.flags["shortenCookDuration"] = true; }},
-    {"unhurry", Word::exact, stays, " - reset cook and level durations to their original values (also see hurry) ",
+    {"unhurry", Word::exact, stays, listed,
      [](Commands& console, Text) { console.flags["shortenCookDuration"] = false; }},
     {"si", Word::prefix, stays, " <scale> - does nothing",
      [](Commands& console, Text text) {
          if (const double scale = base::wholeNumber(after(text, 3)); !std::isnan(scale)) console.flags["kitchenItemScale"] = scale;
      }},
     {"endstar", Word::contained, closes, " <1, 2 or 3> - ends the level with so many stars", endStar},
-    {"end", Word::prefix, closes, " - combination of earn + times up + mad", nothing},
+    {"end", Word::prefix, closes, listed, nothing},
     {"lose", Word::exact, closes, " - ends the level", [](Commands& console, Text) { console.raise("stop.game.timer"); }},
     {"fail", Word::exact, closes, " - ends the level", [](Commands& console, Text) { console.raise("stop.game.timer"); }},
     {"onfire", Word::exact, stays, " - raises on.fire.mode.debug",
@@ -571,7 +612,7 @@ constexpr Word words[] = {
     {"sale", Word::exact, closes, " - opens the sale of gems", openItsPopup},
     {"newpayer", Word::exact, stays, " - opens the offer for the first purchase", openItsPopup},
     {"newsinfo", Word::exact, stays, " - opens what the newspaper explains", openItsPopup},
-    {"refresh", Word::exact, closes, " - refresh the webpage if applicable", openItsPopup},
+    {"refresh", Word::exact, closes, listed, openItsPopup},
     {"redeem invite", Word::exact, closes, " - opens the popup that shares an invite code", openItsPopup},
     {"redeem claim", Word::exact, closes, " - opens the popup that takes an invite code", openItsPopup},
     {"redeem success", Word::exact, closes, " - opens the popup after an invite code was taken", openItsPopup},
@@ -579,7 +620,7 @@ constexpr Word words[] = {
     {"device", Word::exact, stays, " - simulates no device any more", chooseDevice},
     {"pt", Word::prefix, closes, " <0 to 4> - does nothing", testPopups},
     {"device ", Word::prefix, stays, "<name> - simulates this device", chooseDevice},
-    {"set ", Word::prefix, stays, "<key=value>", setValue},
+    {"set ", Word::prefix, stays, listed, setValue},
     {"constant ", Word::prefix, stays, "<key> <value> - does nothing",
      [](Commands& console, Text text) {
          if (after(text, 9).empty()) console.log(".processConstantCommand: commend must be in the form 'constant key value'");
@@ -589,7 +630,7 @@ constexpr Word words[] = {
          console.log(".processPatchListCommand: " + after(text, 10));
          console.context.patchMgr->processPatchListCommand(after(text, 10));
      }},
-    {"patch ", Word::prefix, stays, "<filename> OR <sheet> <row> <col> <value> OR <sheet> <row> <value>",
+    {"patch ", Word::prefix, stays, listed,
      [](Commands& console, Text text) { console.context.patchMgr->processPatchCommand(after(text, 6)); }},
     {"hud ", Word::prefix, stays, "<1 or 0> - shows or hides the bars over the map",
      [](Commands& console, Text text) {
@@ -597,9 +638,9 @@ constexpr Word words[] = {
      }},
     {"play ", Word::prefix, stays, "<number> - goes to this level", play},
     {"lang ", Word::prefix, stays, "<locale> - chooses the language", chooseLanguage},
-    {"unlock all", Word::exact, stays, " - unlock all map levels", unlockAll},
-    {"unlock until ", Word::contained, stays, "- unlocks all the levels up until a certain level number ", unlockUntil},
-    {"reset ", Word::prefix, stays, "OR reset scalars", resetPlayer},
+    {"unlock all", Word::exact, stays, listed, unlockAll},
+    {"unlock until ", Word::contained, stays, listed, unlockUntil},
+    {"reset ", Word::prefix, stays, listed, resetPlayer},
     {"unlock ", Word::prefix, stays, "<uid> - unlocks this level",
      [](Commands& console, Text text) {
          unlock(console, after(text, 7));
@@ -617,21 +658,21 @@ constexpr Word words[] = {
          console.context.mapView->switchWorld(after(text, 6));
          console.log("switched to world " + after(text, 6));
      }},
-    {"add ", Word::prefix, stays, "<key> <amount> - add resource",
+    {"add ", Word::prefix, stays, listed,
      [](Commands& console, Text text) { addToGameState(console, after(text, 4)); }},
-    {"reel ", Word::prefix, closes, "<script> - runs a REEL script stored in the reel folder", runScript},
+    {"reel ", Word::prefix, closes, listed, runScript},
     {"gold", Word::prefix, stays, " <amount> - adds to hardCurrency of the game's state",
      [](Commands& console, Text text) { addToGameState(console, "hardCurrency" + (text == "gold" ? " 999999" : after(text, 4))); }},
     {"gift ", Word::prefix, stays, "<key> - ten of this value come as a gift", fakeGift},
-    {"event ", Word::prefix, stays, "<key> - dispatches a key event",
+    {"event ", Word::prefix, stays, listed,
      [](Commands& console, Text text) {
          const Pair pair = pairOf(after(text, 6));
          console.log("key event dispatched: " + after(text, 6));
          console.context.dispatcher->dispatchKeyEvent(pair.key, pair.hasValue ? base::Value(pair.value) : base::Value());
      }},
-    {"goal ", Word::prefix, stays, "<key> - dispatches a quest goal event", nothing},
-    {"abort tut", Word::exact, stays, " - abort tutorial", [](Commands& console, Text) { console.raise("abort.tutorial"); }},
-    {"times up", Word::exact, closes, " - stops the game timer", [](Commands& console, Text) { console.raise("stop.game.timer"); }},
+    {"goal ", Word::prefix, stays, listed, nothing},
+    {"abort tut", Word::exact, stays, listed, [](Commands& console, Text) { console.raise("abort.tutorial"); }},
+    {"times up", Word::exact, closes, listed, [](Commands& console, Text) { console.raise("stop.game.timer"); }},
     {"complete staff", Word::exact, stays, " - opens the staffing gate that is reached", completeStaff},
     {"tokens", Word::exact, stays, " - 9999 star tokens",
      [](Commands& console, Text) {
@@ -647,18 +688,18 @@ constexpr Word words[] = {
      [](Commands& console, Text) { console.setScalar("land002_lvl0014_staff_status", 1); }},
     {"avail starGate", Word::exact, stays, " - sets starGate_gate_002",
      [](Commands& console, Text) { console.setScalar("starGate_gate_002", 1); }},
-    {"sync", Word::exact, stays, " - to retrieve users state from server",
+    {"sync", Word::exact, stays, listed,
      [](Commands& console, Text) { console.context.playerLoader->getPlayerState(); }},
-    {"testgift", Word::exact, stays, " - to test gifting on mobile only", raiseItsName},
-    {"testmaterial", Word::exact, stays, " - to test sending a materials request on mobile only", raiseItsName},
-    {"testinvite", Word::exact, stays, " - to test facebook friend invites on mobile only", raiseItsName},
-    {"acceptallgifts", Word::exact, stays, " - to test accepting all gifts", raiseItsName},
-    {"acceptallinvites", Word::exact, stays, " - to test accepting all friend invites", raiseItsName},
-    {"acceptallmaterials", Word::exact, stays, " - to test accepting all material requests", raiseItsName},
-    {"declinegift", Word::exact, stays, " - to test declining a random gift", raiseItsName},
-    {"declineinvite", Word::exact, stays, " - to test declining a random friend invite", raiseItsName},
-    {"declinematerial", Word::exact, stays, " - to test declining a material request", raiseItsName},
-    {"refreshrequests", Word::exact, stays, " - to test refresh requests", raiseItsName},
+    {"testgift", Word::exact, stays, listed, raiseItsName},
+    {"testmaterial", Word::exact, stays, listed, raiseItsName},
+    {"testinvite", Word::exact, stays, listed, raiseItsName},
+    {"acceptallgifts", Word::exact, stays, listed, raiseItsName},
+    {"acceptallinvites", Word::exact, stays, listed, raiseItsName},
+    {"acceptallmaterials", Word::exact, stays, listed, raiseItsName},
+    {"declinegift", Word::exact, stays, listed, raiseItsName},
+    {"declineinvite", Word::exact, stays, listed, raiseItsName},
+    {"declinematerial", Word::exact, stays, listed, raiseItsName},
+    {"refreshrequests", Word::exact, stays, listed, raiseItsName},
     {"fblogout", Word::exact, stays, " - raises fblogout", raiseItsName},
     {"gclogout", Word::exact, stays, " - raises gclogout", raiseItsName},
     {"commlogout", Word::exact, stays, " - raises commlogout", raiseItsName},
@@ -685,13 +726,14 @@ constexpr Word words[] = {
     {"place held item ", Word::contained, stays, "- does nothing", nothing},
     {"burn all", Word::exact, stays, " - does nothing", nothing},
     {"collections", Word::exact, closes, " - opens the collections", openItsPopup},
-    {"resetcollections", Word::exact, stays, " - resets collection data ", resetCollections},
-    {"getCurrentPanelIndex", Word::exact, stays, "",
+    {"resetcollections", Word::exact, stays, listed, resetCollections},
+    {"getCurrentPanelIndex", Word::exact, stays, listed,
      [](Commands& console, Text) { console.log(std::to_string(console.context.mapPanels->getCurrPanelIndex())); }},
     {"flush", Word::prefix, closes, " <on OR off> - commands are sent during a level, too",
      [](Commands& console, Text text) { console.sendAtOnce(after(text, 6) == "on"); }},
     {"flagAnim", Word::prefix, stays, " <open OR clip> [gate] - plays how a staffing gate opens", playGateAnim},
 };
+static_assert(explainsAll<Commands>(list, words));
 
 }  // namespace
 
@@ -706,7 +748,8 @@ ZestoriaDebugCommands::~ZestoriaDebugCommands() {
     context.stage->removeEventListener(stage::events::keyDown, base::on<&ZestoriaDebugCommands::keyPressed>(this));
 }
 
-std::string ZestoriaDebugCommands::helpText() { return helpOf<Commands>(words) + "Popups: " + popupNames() + "\n"; }
+std::string ZestoriaDebugCommands::helpText() { return std::string(list); }
+std::string ZestoriaDebugCommands::otherWords() { return helpOf<Commands>(words) + "Popups: " + popupNames() + "\n"; }
 
 Outcome ZestoriaDebugCommands::processConsoleCommand(const std::string& text) { return runWord<Commands>(words, *this, text); }
 

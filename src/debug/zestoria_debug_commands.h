@@ -24,6 +24,7 @@ public:
     ~ZestoriaDebugCommands() override;
 
     static std::string helpText();
+    static std::string otherWords();
     Outcome processConsoleCommand(const std::string& text);
 
     Outcome openPopup(const std::string& word);  // outside the conditions under which the game would

@@ -1,7 +1,5 @@
 #include "social/page_networks.h"
 
-#include <algorithm>
-
 #include "assets/asset_loader.h"
 #include "base/encoding.h"
 #include "base/text.h"
@@ -11,19 +9,9 @@
 #include "game/corvane_context.h"
 #include "social/friends.h"
 #include "social/klv_services.h"
+#include "social/soma/soma_user.h"
 
 namespace social {
-namespace {
-
-// The middle of a photo: sites show them in any shape.
-stage::Picture squareOf(stage::Picture photo) {
-    const int size = std::min(photo.columns, photo.rows);
-    photo.x += (photo.columns - size) / 2, photo.y += (photo.rows - size) / 2;
-    photo.columns = photo.rows = size;
-    return photo;
-}
-
-}  // namespace
 
 // A site that names nobody has signed the last player out. The server inside the page lets everybody in, as does one that plays the world:
 // these sign for the player themselves. Where nobody does, he plays as a guest.

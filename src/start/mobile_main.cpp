@@ -327,8 +327,8 @@ void MobileMain::makeConsole() {
 void MobileMain::addGameWords(game::CorvaneContext& game) {
     if (!context.debugCommandProcessor || !context.mobileContext->config["console"]["gameWords"].truthy()) return;
     auto* const words = context.own(std::make_unique<debug::ZestoriaDebugCommands>(game));
-    context.debugCommandProcessor->addProcessor(
-        {debug::ZestoriaDebugCommands::helpText(), [words](const std::string& text) { return words->processConsoleCommand(text); }});
+    context.debugCommandProcessor->addProcessor({debug::ZestoriaDebugCommands::helpText(), debug::ZestoriaDebugCommands::otherWords(),
+                                                 [words](const std::string& text) { return words->processConsoleCommand(text); }});
 }
 
 void MobileMain::finishStartupSequence() {

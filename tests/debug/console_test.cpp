@@ -105,6 +105,19 @@ TEST_F(ConsoleTest, WordsAreTriedInTheirOrder) {
     for (const char* const slip : {"hum", "plya 5", "popup storre"}) EXPECT_FALSE(console().run(slip)) << "a script fails here";
 }
 
+TEST_F(ConsoleTest, HelpBeginsWithTheListThatIsAlwaysTheSame) {
+    start();
+    const std::string help = program->context.debugCommandProcessor->helpText();
+    EXPECT_TRUE(help.starts_with("Commands:\nclear - clear log\nclear.saved.games - Deletes all saved games\nfull - full screen\n"));
+    std::size_t at = 0;
+    for (const char* const line : {"\nvm - ", "\nabort tut - abort tutorial\nadd <key> <amount> - add resource\ndone - ", "\ntestheyzap - ",
+                                   "\ncrash - ", "\ncollections - opens the collections\n"}) {
+        const std::size_t found = help.find(line, at);
+        ASSERT_NE(found, help.npos) << line;
+        at = found;
+    }
+}
+
 TEST_F(ConsoleTest, WordsLeaveTheGameAndItsPlayerWhole) {
     start();
     const auto run = [this](const char* text) { program->context.debugCommandProcessor->processConsoleCommand(text); };

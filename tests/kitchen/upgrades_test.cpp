@@ -53,7 +53,8 @@ struct UpgradesTest : OpenLevelTest, testing::WithParamInterface<Equipment> {
                     ASSERT_TRUE(store::buyUpgrade(world(), *set, price, nullptr)) << next->uid;
                 }
                 const std::string item = content::ScalarUtil::splitScalarString(last->nextItem.front()).uid;
-                for (const clips::UpgradeStat& gain : gains) open.insert({item, gain.uid, gain.newStatVal});
+                for (const clips::UpgradeStat& gain : gains)  // what else comes with it is a present
+                    if (world().metaData->find<content::BonusStatVO>(gain.uid)) open.insert({item, gain.uid, gain.newStatVal});
             }
     }
 

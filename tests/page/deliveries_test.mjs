@@ -2,13 +2,13 @@
 import assert from 'node:assert/strict';
 import {readFileSync} from 'node:fs';
 import {createServer} from 'node:http';
-import {crc32} from 'node:zlib';
+import {gzipSync} from 'node:zlib';
 import test from 'node:test';
 import vm from 'node:vm';
 
 const quicker = 20;
 const bytes = Uint8Array.from({length: 300000}, (_, i) => i * i >> 5);
-const sum = part => crc32(part).toString(16).padStart(8, '0');
+const sum = part => gzipSync(part).subarray(-8).readUInt32LE().toString(16).padStart(8, '0');  // a gzip file ends with sum and length
 const pieces = [0, 100000, 100001].map((from, i, all) => {
   const part = bytes.subarray(from, all[i + 1]);
   return {size: part.length, checksum: sum(part)};
@@ -29,10 +29,12 @@ async function visit(answers, use) {
     setTimeout: (call, milliseconds) => setTimeout(call, milliseconds / quicker), clearTimeout,
     addEventListener: (name, call) => listeners[name] = call,
     fetch: async (address, options) => {
-      if (options.cache === 'force-cache' && errors.has(address)) return errors.get(address).clone();
+      if (options.cache === 'force-cache' && errors.has(address)) return errors.get(address)();
       const answer = await fetch(`http://127.0.0.1:${server.address().port}/${address}`, options);
-      if (!answer.ok || answer.headers.has('Content-Type')) errors.set(address, answer.clone());
-      return answer;
+      if (answer.ok && !answer.headers.has('Content-Type')) return answer;
+      const body = await answer.arrayBuffer();
+      errors.set(address, () => new Response(body, answer));
+      return errors.get(address)();
     },
   });
   window.self = window;

@@ -1,4 +1,4 @@
-// The page in a real browser:  node --test tests/page
+// The page in a real browser:  node --test tests/page/*_test.mjs
 import assert from 'node:assert';
 import {readFile} from 'node:fs/promises';
 import {after, before, describe, test} from 'node:test';

@@ -127,7 +127,6 @@ TEST_F(ArtCompiler, SaysWhatIsWrongAndWhere) {
         }
 }
 
-// Many megabytes at once would hold up the game on their way to the graphics card.
 // A place that nobody sees, beside one that everybody does
 TEST_F(ArtCompiler, PlacesToTapCanBeTappedOnAPageToo) {
     const auto layOut = [&](std::uint32_t faint) -> std::string {
@@ -146,6 +145,7 @@ TEST_F(ArtCompiler, PlacesToTapCanBeTappedOnAPageToo) {
     EXPECT_EQ(layOut(8), "");
 }
 
+// Many megabytes at once would hold up the game on their way to the graphics card.
 TEST(Atlas, TakesNeighboursTogetherUntilItIsFull) {
     constexpr int sides[] = {900, 300, 800, 1200};
     const auto colour = [](int side) { return 0xff000000u + static_cast<unsigned>(side); };

@@ -70,6 +70,14 @@ void sortByName(SOMAUsers& users) {
     std::ranges::stable_sort(users, {}, [](const auto& user) { return firstWordOfName(*user); });
 }
 
+stage::Picture squareOf(stage::Picture photo) {
+    const int size = std::min(photo.columns, photo.rows);
+    photo.x += (photo.columns - size) / 2;
+    photo.y += (photo.rows - size) / 2;
+    photo.columns = photo.rows = size;
+    return photo;
+}
+
 stage::Picture readPhoto(std::string_view bytes) {
     const auto photo = stage::readImage(bytes, "a friend's photo");
     const auto paper = std::make_shared<stage::Pixels>(photo->width(), photo->height(), 0xffffffff);
@@ -79,12 +87,7 @@ stage::Picture readPhoto(std::string_view bytes) {
         on[i] = pixel + light * 0x01010101;  // its colours are as dim as it is transparent, so no byte overflows
     }
     paper->changed();
-    stage::Picture square = stage::Picture::whole(paper);
-    const int size = std::min(square.columns, square.rows);
-    square.x = (square.columns - size) / 2;
-    square.y = (square.rows - size) / 2;
-    square.columns = square.rows = size;
-    return square;
+    return squareOf(stage::Picture::whole(paper));
 }
 
 }  // namespace social

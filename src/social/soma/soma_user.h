@@ -47,8 +47,9 @@ SOMASocialNetwork getPreferredNetwork(const SOMAUser& user);  // where somebody 
 // The friends' order: by the first word of these names.
 void sortByName(SOMAUsers& users);
 
-// The middle of a photo as a square, on white where it is transparent, so that it fills any frame without being bent. Throws when the
-// bytes are no picture.
+// The middle of a photo, so that one of any shape fills its frame without being bent.
+stage::Picture squareOf(stage::Picture photo);
+// Such a square, on white where the photo is transparent. Throws when the bytes are no picture.
 stage::Picture readPhoto(std::string_view bytes);
 
 }  // namespace social
