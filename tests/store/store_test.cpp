@@ -90,7 +90,9 @@ TEST_F(StoreTest, AnIngredientPaysWhatTheStoreHasPromisedAndTheLastStepBringsAPr
         const auto stats = statsOf(world(), cheese, *next);
         ASSERT_EQ(stats.size(), 1 + next->reward.size());
         EXPECT_EQ(stats[0].newStatVal - stats[0].oldStatVal, gain);
-        if (stats.size() > 1) EXPECT_EQ(std::pair(stats[1].title, stats[1].newStatVal), std::pair(std::string("Herbal tea"), 2.0));
+        if (stats.size() > 1) {
+            EXPECT_EQ(std::pair(stats[1].title, stats[1].newStatVal), std::pair(std::string("Herbal tea"), 2.0));
+        }
         EXPECT_TRUE(buyUpgrade(world(), cheese, pricesOf(*next).front(), nullptr));
     }
     EXPECT_EQ(has("ps_softCash"), 1000 - 60 - 110 - 540);
